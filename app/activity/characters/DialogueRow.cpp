@@ -33,10 +33,14 @@ void DialogueRow::Build(Node& parent, float labelWidth, const CharacterDef& char
   };
   Box& row = CreatorUI::LabelledRow(parent, "characters.talking.dialogue", labelWidth);
   UI::QueltUIFactory::FillWidth(CreatorLists::Dropdown(row, dialogues, now, picked).node());
-  CreatorUI::IconButton(
-      row, "NewDialogue", "add", "dialogues.new.tip",
-      Action<>([id = character.id, name = character.Name(), picked] { MakeNew(id, name, picked).Forget(); }),
-      ControlSize::Small);
+  const Action<> make([id = character.id, name = character.Name(), picked] { MakeNew(id, name, picked).Forget(); });
+  if (now.empty())
+    CreatorUI::Button(parent, "dialogues.new", ButtonVariant::Primary, "add", make, ControlSize::Small,
+                      "dialogues.new.tip")
+        .node()
+        .name = "NewDialogue";
+  else
+    CreatorUI::IconButton(row, "NewDialogue", "add", "dialogues.new.tip", make, ControlSize::Small);
 }
 
 }  // namespace Quelt::Creator

@@ -4,6 +4,7 @@
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/paths/QueltPoint.h"
 #include "app/activity/quizzes/QuizTask.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
 #include "app/blocks/pages/SceneBlocks.h"
@@ -90,6 +91,12 @@ All DialoguesThatNobodyBegins() {
 
 // ---- ready-made activities
 
+// Most points only say where something is. Learners never read their names.
+bool IsUnseen(const RuntimeMadeObject& element) {
+  const auto* point = element.node().Get<QueltPoint>();
+  return point && !point->block().shown && !point->block().teleport;
+}
+
 All WordsOfTheExample() {
   All found;
   Add<QuizzesSection>(found, QuizLibrary::Mine(),
@@ -98,7 +105,7 @@ All WordsOfTheExample() {
                         [](const DialogueDef& dialogue) { return ExampleWords::In(Record::ToTree(dialogue)); });
   for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
     const auto* text = dynamic_cast<const TPTexte*>(element->objectData.get());
-    if (element->MadeByPlay() || element->beingDeleted) continue;
+    if (element->MadeByPlay() || element->beingDeleted || IsUnseen(*element)) continue;
     if ((text && ExampleWords::Has(text->Text.value_or(""))) ||
         ExampleWords::In(ReadJson(element->CurrentProps()).OrDefault()))
       found.push_back({.name = text ? text->Text.value_or("") : element->myName, .element = Ref(element)});

@@ -5,6 +5,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltNotices.h"
+#include "app/interface/panels/CreatorModal.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/players/MyFeet.h"
@@ -102,9 +103,14 @@ void QueltObjectives::BeginTasks() {
   if (begins) (*Progressed)();  // they may hold something now that the card offers
 }
 
+// Of two places beside each other, one is reached first. Whoever reads what opened there arrives nowhere else
+// meanwhile.
 void QueltObjectives::CheckTasks() {
-  const std::optional<Vector3> feet = MyFeet();
-  const ObjectiveCheck check{*this, std::exchange(feet_, feet), feet};
+  constexpr double Opens = 1;  // seconds until what a task brings is there
+  const bool arrives = !CreatorModal::AnyInPlay() && Clock::RealTime() >= closedAt_ + Opens;
+  const std::optional<Vector3> feet = arrives ? MyFeet() : std::nullopt;
+  const ObjectiveCheck check{*this, feet_, feet};
+  if (arrives) feet_ = feet;
   const Shared progress = mine_->progress;  // closing a task makes another one
   const TaskDef* met = nullptr;
   for (const TaskDef* task : View().open) {
@@ -121,6 +127,7 @@ void QueltObjectives::CheckTasks() {
     if (task != met) CheckClocks(*task, now);
   }
   if (!met) return;
+  closedAt_ = Clock::RealTime();
   nextUpdate_ = 0;  // there may be more
   Request({.op = Op::Done, .task = met->id});
 }

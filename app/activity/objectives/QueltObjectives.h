@@ -142,6 +142,7 @@ class QueltObjectives final : public PlacedMarker<QueltObjectives, ObjectiveBloc
   std::map<std::string, double> asked_;
   double nextUpdate_ = 0;
   std::optional<Vector3> feet_;  // at the last look
+  double closedAt_ = -1000;      // when the person here has done a task of it last
   Live<Own<GuideHandle>> guide_;
   Shared guidedFor_;
   int64_t guideDue_ = 0;

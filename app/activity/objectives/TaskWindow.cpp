@@ -162,6 +162,8 @@ void TaskWindow::ChangeDone(F change) {
 
 void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
   Heading(page, "objectives.window.done");
+  // Before the many kinds: below them nobody would see that something is still to be chosen.
+  Node& fields = CreatorUI::Card(page, "Fields", ColorRole::SurfaceSunken).node();
   const std::vector<const ITaskCondition*> kinds = Conditions::All();
   std::vector<std::string> labels;
   for (const ITaskCondition* kind : kinds) labels.push_back(kind->LabelKey());
@@ -184,8 +186,7 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
     Factory::FillWidth(*buttons[i]->label);
   }
   done_ = task.done;
-  now.BuildFields(CreatorUI::Card(page, "Fields", ColorRole::SurfaceSunken).node(), done_,
-                  {this, [this] { ChangeDone([&](TaskCondition& done) { done = done_; }); }});
+  now.BuildFields(fields, done_, {this, [this] { ChangeDone([&](TaskCondition& done) { done = done_; }); }});
 }
 
 // ---- the way there

@@ -116,11 +116,13 @@ void QueltArrival::Wait() {
     SpreadHere();
 }
 
+// Whoever is taken back to the start, as everybody is for a new session, has their own place again.
 void QueltArrival::SpreadHere() {
   const Vector3 here = node().position();
   const Vector3 place = Around(here, node().rotation().ToEuler().y, Person() % Slots);
   PlayerMovement* movement = PlayerMovement::Instance();
   if (movement && Distance(place, here) > 0.1f) movement->changeMyPosition(place);
+  if (SpawnManager* spawner = SpawnManager::Instance.Get()) spawner->spawnPosition.position = place;
 }
 
 void QueltArrival::Arrive(const Place& at, bool move) {

@@ -60,6 +60,7 @@ struct Told {
   const Json& data;
   const std::string &name, &ref;  // name: of the thing, or what stands for it
   const ScoringSetup& setup;
+  EventWords::Form form;
 };
 
 std::string Item(const Json& data) {
@@ -70,8 +71,9 @@ std::string Item(const Json& data) {
 
 std::string ScoreChange(const Told& told) {
   const ScoreDef* score = told.setup.Score(told.ref);
-  std::string words =
-      ScoreHud::Change(static_cast<float>(NumberOf(told.data, "delta"))) + " " + (score ? score->Name() : told.name);
+  std::string words = score ? score->Name() : told.name;
+  if (told.form == EventWords::Whole)
+    words = ScoreHud::Change(static_cast<float>(NumberOf(told.data, "delta"))) + " " + words;
   const auto reason = Record::Read<ScoreReason>(PartOf(told.data, "reason"), Record::Blocks).OrDefault();
   const std::string why = reason.key.empty() ? TextOf(told.data, "why") : reason.Say();
   if (!why.empty()) words += " (" + why + ")";
@@ -262,7 +264,7 @@ std::string EventWords::System(const std::string& sys) {
   return QueltLoc::Has(key) ? QueltLoc::Get(key) : sys;
 }
 
-std::string EventWords::Say(const Json& event, const ScoringSetup& setup) {
+std::string EventWords::Say(const Json& event, const ScoringSetup& setup, Form form) {
   const Row* row = Find(event);
   const Json& data = PartOf(event, "data");
   if (!row) return Plain(event);
@@ -270,7 +272,7 @@ std::string EventWords::Say(const Json& event, const ScoringSetup& setup) {
   std::string name = TextOf(event, "name");
   if (name.empty() && row->nameOf) name = row->nameOf(ref);
   if (name.empty()) name = row->nameOf ? System(TextOf(event, "sys")) : ref;  // it is gone, and ids say nothing
-  return row->say({data, name, ref, setup});
+  return row->say({data, name, ref, setup, form});
 }
 
 }  // namespace Quelt::Creator

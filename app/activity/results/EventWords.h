@@ -13,7 +13,8 @@ struct EventWords {
   static void Boot();
   static std::string System(const std::string& sys);
   static std::string Points(double points);  // "7.5"
-  static std::string Say(const Json& event, const ScoringSetup& setup);
+  enum Form { Whole, WithoutPoints };        // where the points of a change stand beside it
+  static std::string Say(const Json& event, const ScoringSetup& setup, Form form = Whole);
 };
 
 }  // namespace Quelt::Creator

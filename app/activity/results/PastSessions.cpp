@@ -89,6 +89,7 @@ std::optional<PastSession> PastSession::Read(const Json& record) {
     TakeHeld(player, PartOf(state, "held"));
     std::erase(player.badges, "");
     if (const auto grade = session.GradeOf(player)) player.grade = grade->words;
+    if (player.host) player.grade.clear();  // nobody asks a trainer to pass
     if (const Json& tasks = PartOf(state, "objectives"); tasks.is_object())
       player.tasks = {static_cast<int>(WholeOf(tasks, "done")), static_cast<int>(WholeOf(tasks, "of"))};
     session.players.push_back(std::move(player));

@@ -39,6 +39,7 @@ class PastSessions final : public Object {
   void Leave() { shown_ = false; }
   void Refresh();
   void SessionChanged() { next_ = 0; }
+  void Pick(const std::string& id);
 
  private:
   struct Summary {
@@ -62,7 +63,6 @@ class PastSessions final : public Object {
   void DrawQuizzes();
   void DrawRecord();
   void OpenPlayer(int64_t user);
-  void Pick(const std::string& id);
   std::string Length(double opened, double ended, const std::string& id) const;
 
   Studio& studio_;

@@ -10,6 +10,7 @@
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/roles/QueltHostView.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/room/RoomTool.h"
@@ -135,8 +136,16 @@ Task<> ScoreHost::AskEnd() {
                                                     .cancel = QueltLoc::Get("common.cancel"),
                                                     .destructive = true});
   if (answer != UI::Answer::Yes) co_return;
+  const std::string session = QueltSessions::Current();
   QueltScore::EndSession(true);
   Close();
+  constexpr float Shown = 12;  // seconds
+  UI::QueltToasts::ShowAction(QueltLoc::Get("score.host.ended"), "flag", QueltLoc::Get("score.host.ended.see"),
+                              Action<>([session] {
+                                Open("past");
+                                instance_->past_->Pick(session);
+                              }),
+                              Shown);
 }
 
 }  // namespace Quelt::Creator

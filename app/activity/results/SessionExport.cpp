@@ -33,46 +33,56 @@ std::string BadgeName(const PastSession& session, const std::string& id) {
 }
 
 void WritePlayers(CsvWriter& table, const PastSession& session) {
-  table.Row("player", "user", "kind", "name", "value");
   for (const PastSession::Player* player : session.Learners()) {
-    const auto row = [&](const char* kind, const std::string& name, const auto& value) {
-      table.Row(player->name, player->user, kind, name, value);
+    const auto row = [&](const char* kind, const std::string& name, const auto& value, const auto& of) {
+      table.Row(player->name, player->user, kind, name, value, of, "", "", "", "", "", "", "", "", "");
     };
     for (const ScoreDef& score : session.setup.scores) {
       const auto value = player->scores.find(score.id);
-      if (score.IsPersonal() && value != player->scores.end()) row("score", score.Name(), value->second);
+      if (score.IsPersonal() && value != player->scores.end()) row("score", score.Name(), value->second, "");
     }
     for (const SkillDef& skill : session.setup.skills) {
       const float level = player->SkillOf(skill.id);
-      if (!std::isnan(level)) row("skill", skill.Name(), Numbers::RoundToInt(level));
+      if (!std::isnan(level)) row("skill", skill.Name(), Numbers::RoundToInt(level), "");
     }
-    for (const std::string& badge : player->badges) row("badge", BadgeName(session, badge), 1);
-    if (!player->grade.empty()) row("grade", "", player->grade);
-    if (player->tasks)
-      row("objectives", "", std::to_string(player->tasks->first) + "/" + std::to_string(player->tasks->second));
+    for (const std::string& badge : player->badges) row("badge", BadgeName(session, badge), 1, "");
+    if (!player->grade.empty()) row("grade", "", player->grade, "");
+    if (player->tasks) row("objectives", "", player->tasks->first, player->tasks->second);  // "3/4" would be a date
   }
 }
 
-// Each answer by itself, with its question: what a trainer sorts and counts.
-void WriteQuizzes(CsvWriter& table, const PastSession& session, const Json& events) {
-  table.Row("player", "user", "quiz", "question", "answer", "right", "points", "of attempt");
-  for (const Json& event : events) {
-    if (TextOf(event, "sys") != "quiz" || TextOf(event, "type") != "answer") continue;
-    const Json &data = PartOf(event, "data"), &right = PartOf(data, "right");
-    const int64_t user = AsWhole(PartOf(event, "user")).value_or(0);
+bool IsAnswer(const Json& event) { return TextOf(event, "sys") == "quiz" && TextOf(event, "type") == "answer"; }
+
+std::string YesOrNo(const Json& right) {
+  if (!right.is_boolean()) return {};
+  return UI::QueltLoc::Get(right.get<bool>() ? "score.csv.yes" : "score.csv.no");
+}
+
+void WriteEvent(CsvWriter& table, const PastSession& session, const Json& event) {
+  const Json& data = PartOf(event, "data");
+  const int64_t user = AsWhole(PartOf(event, "user")).value_or(0);
+  const std::string type = TextOf(event, "type"), at = TextOf(event, "at");
+  table.Add(session.NameOf(user));
+  table.Add(user ? std::to_string(user) : "");
+  if (IsAnswer(event)) {
     const std::string quiz = TextOf(event, "name"), question = TextOf(data, "question");
-    table.Add(session.NameOf(user));
-    table.Add(user ? std::to_string(user) : "");
-    table.Add(quiz.empty() ? TextOf(event, "ref") : quiz);
+    table.Add("answer");
     table.Add(question.empty() ? TextOf(data, "q") : question);
     table.Add(TextOf(data, "text"));
-    table.Add(!right.is_boolean() ? std::string()
-              : right.get<bool>() ? UI::QueltLoc::Get("score.csv.yes")
-                                  : UI::QueltLoc::Get("score.csv.no"));
+    table.Add("");
+    table.Add(quiz.empty() ? TextOf(event, "ref") : quiz);
+    table.Add(YesOrNo(PartOf(data, "right")));
     table.Add(NumberOf(data, "points"));
     table.Add(IntOf(data, "attempt"));
-    table.EndRow();
+  } else {
+    table.Add("event");
+    table.Add(EventWords::Say(event, session.setup, EventWords::WithoutPoints));
+    for (int i = 0; i < 4; ++i) table.Add("");
+    data.contains("delta") ? table.Add(NumberOf(data, "delta")) : table.Add("");
+    table.Add("");
   }
+  table.Row(at.size() > 19 ? at.substr(0, 19) + "Z" : at, TextOf(event, "sys"), type, TextOf(event, "ref"),
+            data.is_null() ? "" : WriteJson(data));
 }
 
 }  // namespace
@@ -85,17 +95,15 @@ Task<> SessionExport::Csv(PastSession session) {
 Task<CsvWriter> SessionExport::Table(PastSession session) {
   const std::optional<Json> events = co_await QueltSessions::Events(session.id, "limit=5000");
   CsvWriter table;
+  // One table, so that it can be sorted, filtered and counted: what everybody reached, then their answers, then all
+  // that happened.
+  table.Row("player", "user", "kind", "name", "value", "of", "quiz", "right", "points", "attempt", "at", "system",
+            "type", "ref", "details");
   WritePlayers(table, session);
-  table.EndRow();
-  WriteQuizzes(table, session, events ? *events : Json::array());
-  table.EndRow();
-  table.Row("at", "user", "system", "type", "ref", "details", "player", "what");
-  for (const Json& event : events ? *events : Json::array()) {
-    const std::string at = TextOf(event, "at");
-    const Json& data = PartOf(event, "data");
-    table.Row(at.size() > 19 ? at.substr(0, 19) + "Z" : at, event.contains("user") ? TextOf(event, "user") : "",
-              TextOf(event, "sys"), TextOf(event, "type"), TextOf(event, "ref"), data.is_null() ? "" : WriteJson(data),
-              session.NameOf(AsWhole(PartOf(event, "user")).value_or(0)), EventWords::Say(event, session.setup));
+  for (const bool answers : {true, false}) {
+    for (const Json& event : events ? *events : Json::array()) {
+      if (IsAnswer(event) == answers) WriteEvent(table, session, event);
+    }
   }
   if (!events) UI::QueltToasts::ShowKey("score.past.failed", UI::ToastKind::Warning);
   co_return table;

@@ -11,14 +11,22 @@ namespace {
 // A program that expects another separator, or breaks lines inside quotes, begins a new cell after each of these.
 constexpr std::string_view Separators = ",;\t\r\n", FormulaSigns = "=+-@";
 
+// "-5 °C" and "+3 points" calculate nothing. "-5-2" would.
+bool IsAmount(std::string_view text) {
+  constexpr std::string_view Calculates = "=+-*/^&<>()[]{}|!:'\"@#$";
+  const std::string_view rest = text.substr(1, text.find_first_of(Separators) - 1);
+  return (text[0] == '+' || text[0] == '-') && !rest.empty() && rest[0] >= '0' && rest[0] <= '9' &&
+         rest.find_first_of(Calculates) == rest.npos;
+}
+
+bool IsFormula(std::string_view text) { return FormulaSigns.find(text[0]) != text.npos && !IsAmount(text); }
+
 std::string WithoutFormulas(std::string_view text) {
   std::string safe;
   bool begins = true;
   for (size_t at = 0; at < text.size(); ++at) {
     const size_t first = at == 0 ? 0 : text.find_first_not_of('"', at);
-    if (begins && first != std::string_view::npos && FormulaSigns.find(text[first]) != std::string_view::npos) {
-      safe += '\'';
-    }
+    if (begins && first != text.npos && IsFormula(text.substr(first))) safe += '\'';
     safe += text[at];
     begins = Separators.find(text[at]) != std::string_view::npos;
   }

@@ -30,17 +30,22 @@ class StudioSection : public ILibrarySection {
     self.store().MineChanged.Listen(&section, [&self] { self.Renew(); });
   }
 
-  void Open(Def document) {
+  void Open(Def document, bool fromSpace = false) {
     if (studio_) studio_->Close();
     studio_ = Window::Open(std::move(document));
-    studio_->Closed.Listen(this, [this] { studio_ = nullptr; });
+    studio_->Closed.Listen(this, [this, fromSpace] {
+      if (fromSpace) QueltLibrary::Close();
+      studio_ = nullptr;
+    });
   }
-  static void OpenMine(const std::string& id) {  // in the library's window
+  // In the library's window. Whoever wasn't there goes straight back to the space.
+  static void OpenMine(const std::string& id) {
     StudioSection& self = Current();
     const auto mine = self.store().FindMine(id);
     if (!mine) return;
+    const bool fromSpace = !QueltLibrary::IsOpen();
     QueltLibrary::Open(std::string(Def::Kind));
-    self.Open(*mine);
+    self.Open(*mine, fromSpace);
   }
   Window* studio() const { return studio_.Get(); }  // none while only the list is shown
 
@@ -117,13 +122,17 @@ class StudioSection : public ILibrarySection {
   void EndDialog(TextField& name, const Action<const std::string&>& create) {
     NewDocument::AskName(*dialog_, name, texts_, {this, [this] { dialog_ = nullptr; }}, create);
   }
-  Task<> Create(Def blank) {
+  Task<typename Store::Typed> Create(Def blank) {  // none where it says why it can't
     const Own<CreatorModal> dialog = dialog_;
     const Made made = co_await store().Create(std::move(blank));
-    if (!made.document) co_return NewDocument::Refused(dialog_.Get(), texts_, made.reply);
+    if (!made.document) {
+      NewDocument::Refused(dialog_.Get(), texts_, made.reply);
+      co_return nullptr;
+    }
     if (dialog_ == dialog) dialog_ = nullptr;
     Reveal(made.document->id);
     Open(*made.document);
+    co_return made.document;
   }
 
   void Reveal(const std::string& id) {  // the next time the list is built

@@ -183,7 +183,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
 
   // The table of the session that is over says the same as her card.
   std::string table;
-  const auto isThere = [&](const std::string& row) { return table.find("," + row + "\n") != std::string::npos; };
+  const auto isThere = [&](const std::string& row) { return table.find("," + row + ",") != std::string::npos; };
   for (int tries = 0; tries < 20 && !std::ranges::all_of(reached, isThere); ++tries) {
     mila.Run(1);  // what she reached last may be on its way
     const auto read = QueltCreatorApi::Get("Sessions/get/" + session);
@@ -196,7 +196,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   }
   for (const std::string& row : reached) EXPECT_TRUE(isThere(row)) << row << " is not in\n" << table.substr(0, 1500);
   const size_t share = table.find("objectives,,") + std::string_view("objectives,,").size();
-  const std::string done = table.substr(share, table.find('/', share) - share);
+  const std::string done = table.substr(share, table.find(',', share) - share);
   EXPECT_TRUE(tasks.starts_with(done + " ")) << tasks << " on the card, " << done << " in the table";
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin without him";
 }

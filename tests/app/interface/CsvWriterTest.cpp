@@ -20,7 +20,11 @@ TEST(CsvWriter, WritesWhatTheSpreadsheetOfEachLanguageReads) {
 TEST(CsvWriter, LeavesNoFormulaInWhatPeopleWrote) {
   const std::pair<const char*, const char*> cells[] = {
       {"=SUM(A1)", "'=SUM(A1)"},
-      {"-5 °C", "'-5 °C"},
+      {"-5 °C", "-5 °C"},
+      {"+100", "+100"},
+      {"-5-2", "'-5-2"},
+      {"+1|cmd", "'+1|cmd"},
+      {"- milk", "'- milk"},
       {"a-b = c", "a-b = c"},
       {"x;=1+1", "\"x;'=1+1\""},  // where semicolons part the cells
       {"x,\"=1+1\"", "\"x,'\"\"=1+1\"\"\""},

@@ -1,8 +1,10 @@
 #include "app/activity/characters/studio/CharactersSection.h"
 
 #include "app/activity/characters/QueltCharactersPanel.h"
+#include "app/interface/focus/EditMode.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -22,7 +24,7 @@ std::string Meta(const CharacterDef& character) {
 
 void CharactersSection::StartNew() {
   QueltLibrary::Open(CharacterDef::Kind);
-  Current().AskNew();
+  Current().Ask(true);
 }
 
 void CharactersSection::Complete(LibraryBrowser::Setup& setup) {
@@ -66,19 +68,29 @@ void CharactersSection::AddSource(Node& grid, std::string_view source) {
   });
 }
 
-void CharactersSection::AskNew() {
+void CharactersSection::Ask(bool here) {
   source_ = CharacterBody::Platform;
   edges_.clear();
   TextField& name = StartDialog("QueltNewCharacter", 760);
   CreatorUI::Label(*dialog_->body, "characters.new.startFrom", TextRole::BodySmall, ColorRole::TextSecondary);
   Box& grid = CreatorUI::Grid(*dialog_->body, "Sources", {344, 96}, 12);
   for (const std::string_view source : Offered) AddSource(grid, source);
-  EndDialog(name, {this, [this](const std::string& named) {
+  EndDialog(name, {this, [this, here](const std::string& named) {
                      CharacterDef character;
                      character.name.Set(Text::Cut(named, CharacterStudio::LongestName));
                      character.body.source = source_;
-                     Create(std::move(character)).Forget();
+                     Make(std::move(character), here).Forget();
                    }});
+}
+
+Task<> CharactersSection::Make(CharacterDef character, bool here) {
+  const auto made = co_await Create(std::move(character));
+  if (!made || !here) co_return;
+  while (studio()) co_await NextFrame();
+  const auto now = store().FindMine(made->id);
+  if (!now || !EditMode::IsOn()) co_return;  // it was deleted, or its maker has left the space
+  QueltLibrary::Close();
+  co_await QueltCharactersPanel::Place(*now, CreatorEdit::NewSpot());
 }
 
 }  // namespace Quelt::Creator

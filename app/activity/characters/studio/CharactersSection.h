@@ -9,7 +9,7 @@ namespace Quelt::Creator {
 class CharactersSection final : public StudioSection<CharactersSection, CharacterDef, CharacterStudio> {
  public:
   CharactersSection() : StudioSection("characters") {}
-  static void StartNew();  // opens the library, and asks for a name
+  static void StartNew();  // asks for a name. Once it is as its maker wants it, it stands in the space
   std::string_view Icon() const override { return "person"; }
 
   static constexpr std::array<std::string_view, 2> Offered{CharacterBody::Platform, CharacterBody::Upload};
@@ -19,7 +19,9 @@ class CharactersSection final : public StudioSection<CharactersSection, Characte
   Task<Made> Copy(CharacterDef character) override { return QueltCharacters::Duplicate(std::move(character)); }
   Box& Card(Node& place, const CharacterDef& character) const override;
   void Complete(LibraryBrowser::Setup& setup) override;
-  void AskNew() override;
+  void AskNew() override { Ask(false); }
+  void Ask(bool here);
+  Task<> Make(CharacterDef character, bool here);
   void AddSource(Node& grid, std::string_view source);
 
   std::string source_;
