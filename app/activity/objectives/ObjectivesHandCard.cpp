@@ -3,6 +3,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -110,7 +111,8 @@ bool ObjectivesHandCard::Shown() const {
   const QueltXRRig* rig = QueltXRRig::Current.Get();
   const auto* panel = QueltVirtualScreen::Instance.Get();
   return says_.size() > 1 && rig && rig->RightHand() && rig->RightHand()->shown() && PlayerNetworkSetup::Instance &&
-         !*UI::QueltLoadingCover::IsShowing && !(panel && panel->IsShowing()) && !QueltWristMenu::IsOpen();
+         !*UI::QueltLoadingCover::IsShowing && !(panel && panel->IsShowing()) && !QueltWristMenu::IsOpen() &&
+         !UI::ScreenPlaces::Talking();  // it would cover the replies that the hand points at
 }
 
 void ObjectivesHandCard::OnLateFrame() {

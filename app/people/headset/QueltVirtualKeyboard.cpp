@@ -1,6 +1,7 @@
 #include "app/people/headset/QueltVirtualKeyboard.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/people/headset/QueltVirtualScreen.h"
@@ -215,7 +216,8 @@ void QueltVirtualKeyboard::OnFrame() {
   Node* selected = EventSystem::Selected();
   auto* field = selected ? selected->Get<TextField>() : nullptr;
   if (field && field->typing() && field->interactable()) {
-    field->systemKeyboard = false;  // that of the device would cover the view
+    // That of the device would cover the view. Who plays a headset in a window has keys before them.
+    field->systemKeyboard = DeviceManager::Instance && DeviceManager::Instance->IsSimulatedHeadset;
     target_ = field;
     if (!open_) SetOpen(true);
   }

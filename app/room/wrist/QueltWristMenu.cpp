@@ -205,6 +205,7 @@ QueltWristMenu::Cell QueltWristMenu::BuildLine(const KeptTool& tool) {
   line.ShowPicture(tool->icon);
   line.forKeys = false;
   line.label->SetAlign(AlignX::Left, AlignY::Middle).SetWrap(true).SetOverflow(Overflow::Ellipsis);
+  Factory::FillWidth(line);  // as wide as its cell, however long its words are
   Factory::FillWidth(line.label->node());
   line.clicked.Listen(Action<>(this, [this, tool] { Press(tool); }));
   return {tool, line.node(), line, line.label, {}};

@@ -9,6 +9,8 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/kit/KitScanner.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/quizzes/QuizPlayer.h"
+#include "app/activity/quizzes/QuizTaking.h"
 #include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/classroom/props/QueltSceneProp.h"
@@ -17,6 +19,7 @@
 #include "app/lab/optics/LabTarget.h"
 #include "app/making/panels/CreatorHoldRing.h"
 #include "app/people/headset/QueltFirstPersonHead.h"
+#include "app/people/headset/QueltVirtualKeyboard.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
@@ -26,6 +29,7 @@
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "app/together/bot/ChatBotManager.h"
 #include "app/together/bot/ChatBotWindow.h"
+#include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/OnPanel.h"
@@ -38,6 +42,7 @@ namespace {
 
 struct WearerTest : testing::Test {
   Wearer mila;
+  void TearDown() override { mila.GoHome(); }  // the next test finds an empty room
   void Enter(std::string_view scene) {
     mila.Row(mila.FindScene(scene)).startOnlineDirectly();
     ASSERT_TRUE(mila.Arrive());
@@ -193,6 +198,33 @@ TEST_F(WearerTest, PlaysTheFirstLesson) {
   PlanetsLesson lesson{mila};
   ASSERT_TRUE(lesson.GoTo(3));
   bringHome("Blue ball", "Neptune");  // it lies on a bench
+
+  // The visitors ask. One of them wants a number, before her clock runs out.
+  ASSERT_TRUE(lesson.GoTo(10));
+  ASSERT_TRUE(mila.Until(&QuizPlayer::IsOpen, 60));
+  const auto press = [&](const std::string& name) {
+    Node* control = mila.stage.Find("QueltQuizCard").Find(name);
+    ASSERT_TRUE(control && control->shown()) << name << " at question " << QuizTaking::Now()->Number();
+    Press(OnPanel(*control));
+  };
+  const std::vector<std::string> answers[] = {{"Answer_0"}, {"Answer_1"}, {"30"}, {"Answer_0", "Answer_1", "Answer_2"},
+                                              {"Answer_0"}, {"Answer_0"}};
+  for (const std::vector<std::string>& answer : answers) {
+    ASSERT_TRUE(mila.Until([] { return QuizTaking::Now()->Now() == QuizAttempt::Step::Asking; }, 10));
+    mila.Run(1);
+    if (answer[0] == "30") {
+      Press(OnPanel(mila.stage.Find("QueltQuizCard").Below<TextField>()->node()));
+      const Node& keys = QueltVirtualKeyboard::Instance->node();
+      for (const char* key : {"Pages", "Key_3", "Key_0", "Return"}) Press(keys.Find(key)->position());
+    } else {
+      for (const std::string& one : answer) press(one);
+    }
+    if (answer.size() > 1) press("Confirm");
+    ASSERT_TRUE(mila.Until([] { return QuizTaking::Now()->Now() != QuizAttempt::Step::Asking; }, 5));
+    EXPECT_TRUE(QuizTaking::Now()->LastAnswer()->right) << answer[0];
+    press("Next");
+  }
+  EXPECT_TRUE(lesson.Reaches(11));
 }
 
 // The mirrors of the maze, turned on the card that hangs beside each of them.
