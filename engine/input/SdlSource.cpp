@@ -21,6 +21,7 @@ SdlSource::SdlSource(SDL_Window* window) : window_(window) {
   // Fingers and mouse come apart; the interface tells them from one another.
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // the click that comes to this window also presses its button
   SDL_StopTextInput();
   Input::Queue(PlugEvent{PlugEvent::Keyboard, true});
   Input::Queue(PlugEvent{PlugEvent::Mouse, true});

@@ -20,7 +20,8 @@ using UI::QueltLoc, UI::QueltToasts, UI::ToastKind;
 namespace {
 constexpr double Every = 0.25, AskAgain = 3, TeamTakes = 10;  // seconds
 
-// Who has just come is given a team in a moment. Until then, a list for teams isn't theirs to begin.
+// Who has just come is given a team in a moment, and who leads the teams is in none. A list for teams isn't theirs to
+// begin.
 bool WaitsForTeam() {
   struct Arrival {
     int32_t actor = 0;
@@ -30,7 +31,10 @@ bool WaitsForTeam() {
   if (QueltPlayers::Setup().teams.empty() || !QueltPlayers::TeamOf().empty()) return false;
   const int32_t me = Net::Me() ? Net::Me()->actor : 0;
   if (arrival->actor != me) *arrival = {me, Clock::RealTime()};
-  return Clock::RealTime() - arrival->at < TeamTakes;
+  const bool leads = QueltPlayers::MayHost() && std::ranges::any_of(Net::EveryoneNow(), [](const RoomPlayer* one) {
+                       return !QueltPlayers::TeamOf(one).empty();
+                     });
+  return leads || Clock::RealTime() - arrival->at < TeamTakes;
 }
 }  // namespace
 

@@ -158,9 +158,12 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   const TaskDef* current = list.View().Current();
   card_->SetShort(done ? "check_circle" : "flag", figure,
                   current ? current->Title() : QueltLoc::Get("objectives.hud.allDone"));
-  Box& head = CreatorUI::Row(card, "Head", 8, 24);
+  Box& head = CreatorUI::Row(card, "Head", 8);
+  head.node().Need<LayoutSize>().SetMinHeight(24);
   CreatorUI::Icon(head, done ? "check_circle" : "flag", 18, ColorRole::Accent);
-  TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary));
+  TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary))
+      .SetWrap(true)
+      .SetMaxLines(2);
   CreatorUI::Pill(head, figure, accent.WithAlpha(0.16f), accent, TextRole::BodyStrong);
 }
 

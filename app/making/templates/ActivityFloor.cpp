@@ -10,6 +10,7 @@ namespace {
 
 constexpr float Patch = 0.25f, Step = 0.4f;  // metres
 constexpr float BetweenAreas = 6;
+constexpr float OneFloor = 0.2f;  // up or down: no chair and no low table
 
 }  // namespace
 
@@ -60,7 +61,6 @@ std::optional<float> ActivityFloor::FloorAt(Vector3 place) const {
 // ---- whether all of it has room
 
 bool ActivityFloor::Fits() const {
-  constexpr float OneFloor = 0.2f;  // metres up or down: no chair and no low table
   const Quaternion turn = Quaternion::Around(Up, start_.heading);
   const auto stands = [&](Vector3 place) {
     const auto floor = FloorAt(place);
@@ -114,7 +114,8 @@ bool ActivityFloor::Search() {
 void ActivityFloor::Squeeze() {
   for (const Spot& spot : spots_) {
     const Vector3 place = Flat({.at = spot.at});
-    const auto free = FreeFloor::Near(place);
+    const auto free =
+        FreeFloor::Near(place, [&](Vector3 found) { return std::abs(found.y - start_.place.y) < OneFloor; });
     moved_.try_emplace({static_cast<int>(spot.at.x * 100), static_cast<int>(spot.at.y * 100)},
                        free ? *free - place : Vector3{});
   }

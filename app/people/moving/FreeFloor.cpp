@@ -10,13 +10,14 @@ namespace {
 
 constexpr float Wide = 0.28f, Tall = 1.5f, Knee = 0.4f, Chest = 1.1f;  // metres
 constexpr float HighestStep = 0.7f, Deepest = 1.2f, Apart = 0.5f;
-constexpr Physics::Filter Walls{.layers = Physics::Filter::Usual, .triggers = Physics::Filter::Pass};
+constexpr Physics::Filter Walls{.layers = Physics::Filter::Usual, .triggers = Physics::Filter::Pass},
+    Things{.triggers = Physics::Filter::Pass};  // also what one looks over: tables, chairs, plants
 
 bool IsPerson(const Collider& one) { return one.node().Above<PlayerNetworkSetup>(); }
 
-std::optional<Physics::Hit> Meets(Vector3 from, Vector3 way, float length) {
+std::optional<Physics::Hit> Meets(Vector3 from, Vector3 way, float length, const Physics::Filter& filter = Walls) {
   std::array<Physics::Hit, 32> hits;
-  const size_t count = Physics::CastAll({from, way}, hits, length, Walls);
+  const size_t count = Physics::CastAll({from, way}, hits, length, filter);
   std::optional<Physics::Hit> nearest;
   for (const Physics::Hit& hit : std::span(hits).first(count)) {
     if ((!nearest || hit.distance < nearest->distance) && !IsPerson(*hit.collider)) nearest = hit;
@@ -27,11 +28,11 @@ std::optional<Physics::Hit> Meets(Vector3 from, Vector3 way, float length) {
 }  // namespace
 
 std::optional<Vector3> FreeFloor::At(Vector3 feet) {
-  const auto floor = Meets(feet + Up * HighestStep, -Up, HighestStep + Deepest);
+  const auto floor = Meets(feet + Up * HighestStep, -Up, HighestStep + Deepest, Things);
   if (!floor || floor->normal.y < 0.7f) return std::nullopt;
   std::array<Collider*, 16> touched;
   const size_t count =
-      Physics::TouchCapsule(floor->point + Up * (Knee + Wide), floor->point + Up * Tall, Wide, touched, Walls);
+      Physics::TouchCapsule(floor->point + Up * (Knee + Wide), floor->point + Up * Tall, Wide, touched, Things);
   for (Collider* one : std::span(touched).first(count)) {
     if (!IsPerson(*one)) return std::nullopt;
   }

@@ -67,9 +67,10 @@ void QueltInviteCard::Build() {
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 18, 18, 12);
   CreatorUI::Edge(card, CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent), 0.55f));
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  const Vector2 corner = phone ? Vector2{0.5f, 1} : Vector2{1, 1};
+  // At home it stays below the language, the search and "New scene".
+  const Vector2 corner = phone ? Vector2{0.5f, 1} : Vector2{1, inRoom ? 1.0f : 0.0f};
   card.SetAnchors(corner).SetPivot(corner).SetSize({phone ? 620.0f : 440.0f, 200});
-  card.SetAnchoredPosition(phone ? Vector2() : Vector2{-40, inRoom ? -344.0f : -116.0f});
+  card.SetAnchoredPosition(phone ? Vector2() : Vector2{-40, inRoom ? -344.0f : 40.0f});
   card_ = card;
   UI::ScreenPlaces::Avoid(card);
   if (leads) ScenePicture(card, item_, {-1, phone ? 200.0f : 150.0f}, 12);
