@@ -4,6 +4,7 @@
 #include "app/activity/objectives/ObjectivesHandCard.h"
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/objectives/ObjectivesWindows.h"
+#include "app/blocks/pages/ProjectRepository.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -72,6 +73,9 @@ std::string ObjectivesHud::OnWrist() {
 void ObjectivesHud::OnCreate() {
   for (Event<>* news : {&*QueltObjectives::Progressed, &*QueltObjectives::Changed, &QueltLoc::Changed()})
     news->Listen(this, &ObjectivesHud::HearChange);
+  // Whether a task opens its quiz depends on the scripts, and those may come after the list.
+  ProjectRepository::Instance().OnPageUpserted.Listen(
+      Action<const std::string&>(this, [this](const std::string&) { HearChange(); }));
 }
 
 ObjectivesHud::Left ObjectivesHud::TimeLeft(const List& list, const TaskDef& task) {

@@ -12,6 +12,7 @@
 #include "app/room/places/PlayerColliderDetector.h"
 #include "app/room/places/ReadyMadePlaces.h"
 #include "app/space/media/QueltSpaceVideo.h"
+#include "app/space/surroundings/Surroundings.h"
 #include "engine/animation/Animator.h"
 #include "tests/support/app/Visitor.h"
 
@@ -67,6 +68,18 @@ TEST_F(ReadyMadeSpaceTest, TheRoomIsSetForATalkAndNobodyStandsInAChair) {
   mila.Run(0.3);
   EXPECT_TRUE(FreeFloor::At(Feet()));
   EXPECT_NEAR(Feet().y, 0, 0.2f);
+}
+
+// Nobody is brought there, and no ready-made activity is put there.
+TEST_F(ReadyMadeSpaceTest, NoFloorIsFreeWhereFurnitureStands) {
+  Enter();
+  if (HasFatalFailure()) return;
+  const auto& furniture = Surroundings::Here->node().Child("Furniture")->children();
+  EXPECT_GT(furniture.size(), 10u);
+  for (const Node* thing : furniture) {
+    const auto floor = FreeFloor::At(thing->position());
+    EXPECT_TRUE(!floor || floor->y > thing->position().y) << thing->name;  // one can stand on a low table
+  }
 }
 
 TEST_F(ReadyMadeSpaceTest, ACloseViewGivesBackWhatItTookAndNothingElse) {
