@@ -405,7 +405,7 @@ RoomTable Changes(const RoomTable& before, const RoomTable& now) {
 
 }  // namespace
 
-// Whoever was there before is the same one still, for all who remember them.
+// People who were there before stay the same objects, for all who remember them.
 void RoomClient::TakePlayers(JoinedRoom& room, Before& before) {
   for (auto& [number, player] : room.players) {
     Own<RoomPlayer> known(number == place_.actor ? me_.Get() : before.room ? before.room->Find(number) : nullptr);

@@ -89,7 +89,8 @@ class RoomClient final : public Object {
   // what is already here.
   std::function<bool(const RoomEvent&)> filter;
 
-  // As long as it says so, one can't decide yet: what others ask the master waits, and goes to the next if one leaves.
+  // While it returns true, this client can't decide yet: questions to the master wait, and go to the next one if it
+  // leaves.
   std::function<bool()> notReady;
 
   Event<> Connected, LobbyEntered, OnlineChanged, RoomJoined, RoomLeft;

@@ -78,7 +78,7 @@ void RoomView::AskForIt() {
 void RoomView::GiveTo(int32_t actor) {
   if (!id_ || !client_.room()) return;
   client_.Say(Say::GiveOwner, [&](WireWriter& to) { to.Int(id_).Int(actor); });
-  // Whoever takes what is free for all moves it from this moment on; the others hear of it soon.
+  // A client that takes a free object moves it from this moment on; the others hear of it soon.
   if (taking_ == Taking::Free && actor == client_.me().actor) client_.OnOwner(id_, actor);
 }
 

@@ -148,7 +148,7 @@ void LocalService::Watch() {
 bool LocalService::Revive() {
   int starting = OpenLock(folder_ / "starting");
   bool lives = true;
-  // Who else holds this is looking after it already.
+  // Another program that holds this lock is starting the service already.
   if (starting >= 0 && flock(starting, LOCK_EX | LOCK_NB) == 0 && !Lives(folder_)) {
     if (process_) waitpid(std::exchange(process_, 0), nullptr, 0);
     std::string address;

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr const char* Name = "[BundleSpawner] ";
-// Of objects that go missing, for whoever asks where they are.
+// The log's words about a missing object, for people who ask where it is.
 std::string Missing(const char* operation, const std::string& what) {
   return std::string("[QUEUE-DIAG] BundleSpawner.") + operation + ": " + what;
 }
@@ -81,7 +81,7 @@ Task<Ref<Node>> BundleSpawner::Instantiate(std::string key, Vector3 position, Qu
 Task<Ref<Node>> BundleSpawner::SpawnObject(std::string key, Vector3 position, Quaternion rotation, RoomList data,
                                            bool extension) {
   RoomClient& client = Multiplayer::Client();
-  // Where the line dropped, it comes with the line: what only one device knows is lost to the others.
+  // If the line has dropped, wait for it: others would never hear of an object that only this device knows.
   while (!Ended() && !client.room() && VirtualWorldManager::DropWillRejoin()) co_await NextFrame();
   if (Ended()) co_return nullptr;
   Own<JoinedRoom> room(client.room());
@@ -154,7 +154,7 @@ void BundleSpawner::DeleteObject(Node& object) {
   NetView* root = object.Get<NetView>();
   RoomClient& client = Multiplayer::Client();
   if (!root || (client.room() && !root->IsMine())) return;
-  // What hangs below goes with it, for those who come later too.
+  // Objects below it are deleted with it, for latecomers too.
   for (NetView* view : object.AllBelow<NetView>()) {
     if (!view->id()) continue;
     if (view->node().Get<BundleObjectTag>()) {
@@ -191,7 +191,7 @@ void BundleSpawner::OnEvent(const RoomEvent& event) {
   if (event.code != ManualDestroyCodePhoton) return;
   int32_t id = Entry<int32_t>(*table, "photonviewid");
   NetView* view = NetView::Find(id);
-  // What the room gives to whoever asks, others may delete as well.
+  // If the room gives the object to anybody who asks, others may delete it as well.
   const bool guarded = view && view->view().taking() == RoomView::Taking::OwnerAnswers;
   RoomPlayer* owner = guarded ? Multiplayer::Client().room()->Find(view->view().owner()) : nullptr;
   if (owner && !owner->inactive && owner->actor != event.sender) {

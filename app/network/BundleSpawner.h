@@ -53,7 +53,8 @@ class BundleSpawner final : public Component {
   static void Wake(NetView& root, const RoomTable& table);
   static void PutChildsIds(Node& object, const Ints& ids);
 
-  // What one tells oneself through the room comes back after all that was said before: by anybody.
+  // Sends a question to this device itself, through the room: the answer comes after everything that anybody said
+  // before.
   int32_t AskRoom();
   void OnAnswer(int32_t number);
   int32_t asked_ = 0, answered_ = 0;

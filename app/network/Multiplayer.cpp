@@ -22,7 +22,7 @@ struct Line final : Object {
     if (client->StreamsDue()) client->WriteStreams();
     client->Flush();
   }
-  // Who closes the program is gone at once; a place is only kept for those whose line drops.
+  // People who close the program are gone at once; places are kept only for those whose line drops.
   void End() {
     client->Leave();
     client->Disconnect();

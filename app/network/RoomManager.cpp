@@ -192,7 +192,7 @@ void RoomManager::OnJoined() {
   tryingRoom_.clear();
   RoomClient& client = Multiplayer::Client();
   if (!joiningRoom || !asked_) return client.Leave();
-  // What the room says next belongs to the world that is loaded now.
+  // The room's next messages belong to the world that is loaded now.
   client.Hold(true);
   joiningRoom = false;
   const std::string* named = client.room()->properties.Get<std::string>("SceneName");

@@ -8,7 +8,7 @@
 
 namespace {
 
-// What the room says while a scene opens is for that scene.
+// Messages that arrive while a scene opens are for that scene.
 void HoldWhileScenesOpen() {
   BundleLoader::SceneBegins->Listen(Action<>([] {
     BundleSpawner::ClearAll();

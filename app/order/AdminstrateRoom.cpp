@@ -70,7 +70,8 @@ bool Stays(const AdminstratedPlayer& who) {
   return owner > 0 && owner == AccountOf(who.player().owner());
 }
 
-// What the button gives and takes back. Who was given the right to edit keeps it when the room has ended.
+// The right that the button gives and takes back. People who were given the right to edit keep it when the room has
+// ended.
 bool IsTrusted(const AdminstratedPlayer& who) {
   return who.isAdmin || (GivesEditing() && SceneMakers::Includes(who.player().owner()));
 }
@@ -160,7 +161,7 @@ std::string AdminstrateRoom::Shown() {
   return said;
 }
 
-// Whoever mutes all goes on speaking: that one doesn't count.
+// The person who mutes all goes on speaking, and doesn't count.
 void AdminstrateRoom::CountPeople() {
   int people = 0, known = 0, others = 0, muted = 0, global = 0;
   for (const auto& [actor, person] : Multiplayer::Client().room()->players) {
@@ -241,7 +242,7 @@ void AdminstrateRoom::SetPlayerRange(AdminstratedPlayer& who, bool global) {
   who.Tell(AdminstratedPlayer::Range, global);
 }
 
-// Whom somebody promoted promotes, is so for this room alone: only the scene's owner gives rights that last.
+// A person who was promoted can promote others for this room alone: only the scene's owner gives rights that last.
 void AdminstrateRoom::onClickMakeAdmin(AdminstratedPlayer& who) {
   const bool promote = !IsTrusted(who);
   if (who.isAdmin != promote) who.Tell(AdminstratedPlayer::Promote, promote);

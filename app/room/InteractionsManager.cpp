@@ -37,7 +37,7 @@ void InteractionsManager::PlayReaction(int32_t number) {
   Run(Begin(number));
 }
 
-// What is over is told as over: whoever comes later would else see it begin.
+// The end is told to the room: otherwise latecomers would see it begin.
 Routine InteractionsManager::Begin(int32_t number) {
   co_await Seconds(Pause);
   PlayerMovement* player = PlayerMovement::Instance();

@@ -21,7 +21,8 @@ class MainSceneUI final : public Component {
   void enableAllUI(bool show, bool controlMovement, bool controlRotation);
   void enableUpperMenu(bool usable) { upperMenu->SetInteractable(usable); }
   void enableRotation();
-  // What features ask of whoever is about to leave, one after another. False: the person stays.
+  // Features add questions for people who are about to leave; they are asked one after another. False: the person
+  // stays.
   static void AskBeforeLeaving(std::function<Task<bool>()> ask);
   static Task<bool> MayLeave();  // asks all that, for whatever leads out of the room
   static bool MayClose();        // the same before the program ends, which it does after the answers

@@ -21,7 +21,7 @@ void QueltOnePanel::Close(std::string_view place, std::string_view keep) {
   }
 }
 
-// Of two that opened within a frame the later in the list stays.
+// Of two panels that opened within a frame, the later in the list stays.
 void QueltOnePanel::OnLateFrame() {
   std::map<std::string_view, const Panel*> newest;
   for (const Panel& panel : *panels) {

@@ -38,7 +38,7 @@ void WalkHint::OnFrame() {
     Settings::Save();
     return SetEnabled(false);
   }
-  // Who furnishes, writes scripts or reads has other things in mind, and needs the place.
+  // People who arrange the space, write scripts or read don't need the hint, but its place.
   const bool busy = EditMode::IsOn() || QueltPointerMode::IsHeld() || ScreenBusy::Now() || QueltReactionWheel::IsOpen();
   if (busy)
     Hide();

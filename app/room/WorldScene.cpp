@@ -20,7 +20,7 @@ namespace {
 
 PerRun<std::vector<std::function<void(Scene&)>>> additions;
 
-// Where the makers of the scene want people to come in.
+// The arrival points that the makers of the scene have chosen.
 std::vector<FurnishedSpace::Place> ChosenArrivals(const SceneMaker* maker) {
   std::vector<FurnishedSpace::Place> places;
   if (!maker || !maker->myTP) return places;

@@ -60,7 +60,7 @@ void QueltSocialUi::Forget(const Asked& one) {
   if (card_ && card_->shown() == one.id) card_->Hide();
 }
 
-// What came while one was away: one is shown, several are counted.
+// News that came while one was away: one is shown, several are counted.
 void QueltSocialUi::AnnounceFound() {
   if (catchUpAt_ < 0 || Clock::RealTime() < catchUpAt_ || !CanShow()) return;
   catchUpAt_ = -1;

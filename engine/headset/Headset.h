@@ -56,7 +56,7 @@ class Headset {
   static void Recentre();
   static void Buzz(Hand hand, float strength, float seconds);
   static void SetFoveation(float level, bool followsGaze);  // 0 to 1: how much coarser the rim may be
-  // As long as somebody holds them, the hands still move, but nothing on them counts as pressed.
+  // While a holder lives, the hands still move, but nothing on them counts as pressed.
   static void HoldButtons(const Object* holder);
   static void FreeButtons(const Object* holder);
   static std::span<const HeadsetEye> Eyes();  // those that are to be drawn now

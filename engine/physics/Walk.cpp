@@ -190,7 +190,7 @@ void Walk::Descend(float length, bool walking) {
     Stop stop;
     float left = way.Length();
     if (!Advance(way, stop)) break;
-    // Whoever walks is carried by the edge of a step until past it; whoever stands beyond it slides off.
+    // Walkers are carried by the edge of a step until past it; others slide off beyond it.
     if (Walkable(stop.normal) || (walking && FlatOnTop(stop))) {
       onGround_ = true;
       return;

@@ -143,7 +143,7 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   purpose.sun = sun;
   purpose.toSun = Matrix4::Pose({0.5f, 0.5f, 0.5f}, {}, One * 0.5f) * fromSun.toClip;
 
-  // As long as nothing moves, the map stays as it is.
+  // The map stays as it is while nothing moves.
   now.toClip = fromSun.toClip;
   now.layers = fromSun.layers;
   now.map = map->handle();

@@ -41,7 +41,7 @@ class Component : public Object {
   bool ActiveAndEnabled() const { return awake_; }
   const ComponentType& type() const { return *type_; }
 
-  // Whoever only works when something has changed rests, and has the change wake it:
+  // A component that only works after a change rests, and has the change wake it:
   //   void OnCreate() override { label->rewritten.Listen(this, &Fit::Wake); }
   //   void OnLateFrame() override { Measure(), Rest(); }
   void Rest();  // no OnFrame and no OnLateFrame

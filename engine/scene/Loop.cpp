@@ -108,7 +108,7 @@ void FrameList::Run(F call) {
   }
 }
 
-// Whoever is woken by one of them still has its own in this frame, once.
+// A component woken by one of them still has its own OnLateFrame in this frame, once.
 void FrameList::RunLate(FrameList& list) {
   lists->late = true;
   list.Run([](Component& component) { component.OnLateFrame(); });

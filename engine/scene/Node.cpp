@@ -280,7 +280,7 @@ void Node::SetLocalPose(Vector3 position, Quaternion rotation, Vector3 scale) {
   MarkMoved();
 }
 
-// Whoever has read its pose has read those above it: a node that is not fresh has no fresh ones below.
+// Reading a pose also reads those above it, so a node that is not fresh has no fresh ones below.
 void Node::MarkMoved() {
   if (!fresh_) return;
   fresh_ = false;

@@ -104,7 +104,7 @@ bool WebPage::Begin() {
 
 void WebPage::End() { now_->helper = nullptr; }
 
-// Whoever closes it while nobody sees it finds it so when another one is opened.
+// The next page begins hidden or silent if this one was.
 void WebPage::Close() { now_ = State{.seen = now_->seen, .heard = now_->heard}; }
 
 // Commands are short: there is room for thousands of them.

@@ -39,7 +39,7 @@ class HubSecurity {
     HeadsetPairing(const std::string& controllerId, const std::string& headsetId, const std::string& code,
                    std::string_view pA);
     const std::string& PB() const { return spake_.Message(); }
-    // Whoever has it can tell whether the code that they guessed is right: a code is used up once this is sent.
+    // This value tells whether a guessed code is right: a code is used up once it is sent.
     const std::optional<std::string>& ConfirmB() const { return spake_.MyConfirmation(); }
     bool Valid() const { return valid_; }
     std::optional<std::string> OnConfirm(

@@ -82,7 +82,7 @@ class HeadsetGroup final : public Object {
     int64_t id = 0;
     std::string name, space;
   };
-  // Those that the wearer of a headset may enter, with this in their names.
+  // The scenes that the wearer of a headset may enter, with this in their names.
   Task<Reading<std::vector<Scene>>> FindScenes(Own<GroupHeadset> headset, std::string part);
 
   Task<bool> Until(std::function<bool()> holds, double seconds);  // false: it took too long

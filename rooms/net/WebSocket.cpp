@@ -39,7 +39,7 @@ void WebSocket::Cut() {
   line_->Cut();
 }
 
-// Whoever owns it may drop it now, although calls of it are still under way.
+// The owner may drop it now, although calls of it are still under way.
 void WebSocket::StayForNow() {
   if (NetLoop* loop = line_->loop()) loop->Bury(shared_from_this());
 }

@@ -155,7 +155,7 @@ void Notebook::Merge(const Notebook& other) {
     std::string& mine = changes[key];
     mine = std::max(mine, change);
   }
-  // What was taken away before this time doesn't count, so that a clue that was found again keeps its new time.
+  // Only later removals count, so that a clue that was found again keeps its new time.
   std::erase_if(clues, [&](const NoteClue& clue) { return IsGone(ClueKey + clue.id, clue.at); });
   std::erase_if(pinned, [&](const NotePin& pin) { return IsGone(PinKey + pin.id, pin.at); });
   for (ById mineById(clues); const NoteClue& clue : other.clues) {

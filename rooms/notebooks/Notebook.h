@@ -52,7 +52,7 @@ struct Notebook {
   std::vector<NotePin> pinned;
   std::vector<NoteText> notes;
   std::vector<NotePhoto> photos;
-  // What was last taken away or switched, and when: "clue:knife", "pin:doc:7#2", "link:a|b", "important:a". The time
+  // The last removals and switches, with their times: "clue:knife", "pin:doc:7#2", "link:a|b", "important:a". The time
   // ends with "-" for off and "+" for on, so that the greater text is the later change.
   std::map<std::string, std::string> changes;
   FIELDS(clues, pinned, notes, photos, changes)

@@ -17,7 +17,7 @@ class VoiceRecorder final : public Object {
   VoiceRecorder();
   ~VoiceRecorder() override;
 
-  // Whoever owns the microphone listens: opens it, closes it, or opens it again with another device.
+  // The owner of the microphone listens: it opens it, closes it, or opens it again with another device.
   Event<> Changed;
   void SetRecording(bool on);
   bool recording() const { return recording_; }

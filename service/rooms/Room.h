@@ -23,7 +23,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     virtual void Decides(const std::string& room, const std::string& user) = 0;  // from now on
     // One of his places got a line, or lost it.
     virtual void LineChanged(const std::string& room, const std::string& user, bool up) = 0;
-    // What somebody has here that lasts as long as the session. Empty: he is back, and has it again.
+    // The values that somebody leaves for the rest of the session. Empty: they are back, and have them again.
     virtual void Left(const std::string& room, const std::string& user, const RoomTable& values) = 0;
     // Whether the service has just answered him that, to this question.
     virtual bool WasAnswered(const std::string& user, std::string_view question, std::string_view said) = 0;

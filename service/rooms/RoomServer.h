@@ -37,7 +37,7 @@ class RoomServer final : Peer::Home, Room::Front {
   std::map<std::string, int, std::less<>> People() const;
   // Everybody who has been in a room since it was opened, by its name; none where it isn't open. From any thread.
   std::optional<std::vector<int64_t>> Guests(const std::string& room) const;
-  // Who is in a room right now, and whose device decides there; nobody where it isn't open. From any thread.
+  // The people in a room right now, and whose device decides there; nobody if it isn't open. From any thread.
   Present WhoIsIn(const std::string& room) const;
   // The room in which somebody is. From any thread but those of the rooms.
   std::optional<WhatIsHere> Around(int64_t person);

@@ -182,7 +182,7 @@ void Seed::Plant(const std::filesystem::path& folder) {
     std::filesystem::remove_all(bed, ignored);  // a full disk has no room for half of it
     throw;
   }
-  // What a former database had not taken in yet would be read into this one.
+  // The log of a former database would be read into this one.
   for (const char* rest : {"quelt.db-wal", "quelt.db-shm"}) std::filesystem::remove(folder / rest);
   for (const char* part : {"files", "outputs", "assets", "quelt.db"}) {
     std::filesystem::remove_all(folder / part);

@@ -11,8 +11,8 @@ namespace Seed {
 // all.
 void Plant(const std::filesystem::path& folder);
 
-// What every service has: worlds, categories, figures to choose from, the shapes of the toolbox, the catalogue. Adds
-// what is missing, also to a service that is older than some of it.
+// Adds the content of every service: worlds, categories, figures to choose from, the shapes of the toolbox, the
+// catalogue. Also adds what an older service lacks.
 void Stock(Backend& backend);
 void Stock(Backend& backend, SeedFiles& files);  // a file that these have kept already isn't kept twice
 

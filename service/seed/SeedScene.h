@@ -45,10 +45,10 @@ class SeedScene {
   std::string Shape(const char* shape, const std::string& name, SeedSpot spot, Size size, const char* colour,
                     Json properties = Json::object());
   std::string Lamp(const char* name, SeedSpot spot, const Json& more = Json::object());  // "Color", "Distance"
-  // What the program makes from a template: "Interactables/Physics/Optics/Laser".
+  // Adds an element made from a template: "Interactables/Physics/Optics/Laser".
   std::string Template(const std::string& address, const std::string& name, SeedSpot spot, const Json& properties);
   std::string Point(const std::string& name, SeedSpot spot);
-  // Of somebody's library, by its id there.
+  // Adds a character of somebody's library, by its id there.
   std::string Character(const std::string& libraryId, const std::string& name, SeedSpot spot,
                         Json placement = Json::object(), Json properties = Json::object());
   void CallNext(std::string id) { next_ = std::move(id); }  // by an id that files.NextId() gave

@@ -81,7 +81,7 @@ void Seed::Stock(Backend& backend, SeedFiles& files) {
     CopyMissing(samples / (std::string("shape-") + shape), shapes / shape);
   }
   CopyMissing(samples / "blocks.png", backend.folder / "assets/FileType/3D.png");
-  // What plays on the walls of the ready-made spaces.
+  // The films on the walls of the ready-made spaces.
   for (const char* film : {"sunrise.mp4", "sunrise-wide.png"})
     CopyMissing(samples / film, backend.folder / "Videos" / film);
   const Json catalogue = ReadJson(Files::Read(samples / "catalogue.json").value_or("")).OrDefault();

@@ -105,8 +105,8 @@ bool Leads(const Call& call, Database& database, const Session& session) {
   return LeadsSession(call, database, session.scene, session.id);
 }
 
-// Who hosts the scene says what others did, and as long as the session runs also whose device decides in the room.
-// Everybody else speaks for himself.
+// Hosts of the scene may say what others did, and so may the deciding device as long as the session runs. All others
+// speak for themselves.
 bool TellsOfOthers(const Call& call, Database& database, const Session& session) {
   return Hosts(database, call.person.id, session.scene) ||
          (!session.ended && call.backend.present(session.room).decides == call.person.id);

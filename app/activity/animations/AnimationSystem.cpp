@@ -13,7 +13,7 @@ namespace Quelt::Creator {
 namespace {
 PerRun<Own<ThingInfo>> plays;
 
-// What a thing keeps itself is newer.
+// An animation that its thing keeps itself is newer than the one saved apart.
 void TakeSavedApart(const std::vector<TPAnimation>& all) {
   for (const TPAnimation& saved : all) {
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(saved.objectid.value_or(""));
@@ -131,7 +131,7 @@ void AnimationSystem::OnFrame() {
   const std::optional<int32_t> step = (*play_)->step;
   const double elapsed = Elapsed(), length = step ? AnimationStep::Lasts : animation->Length();
   const bool over = elapsed >= length && (step || !animation->isLoop);
-  // Who comes long after its end finds the thing where the room says it is.
+  // A latecomer finds the thing where the room says it is, since the animation has ended long ago.
   if (over && !*moved_) return End();
   if (*moved_ && (*moved_)->personal() != personal_) *moved_ = nullptr;
   if (!*moved_) *moved_ = std::make_shared<MovedInStep>(node(), personal_);

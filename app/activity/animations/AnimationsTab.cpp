@@ -19,7 +19,7 @@ namespace {
 
 constexpr size_t NameLength = 40;
 
-// What marks a place has nothing to show.
+// Markers of a place can't be animated: learners don't see them.
 bool CanMove(const RuntimeMadeObject& object) {
   return !object.env && (object.features.empty() || object.mytype != "mytext");
 }
@@ -113,7 +113,7 @@ void AnimationsTab::ShowList(Node& page) {
                                                                    }});
 }
 
-// Those that were kept on this device, for other things and other spaces.
+// Animations kept on this device, for use on other things and in other spaces.
 void AnimationsTab::AddFiles(Node& page) {
   const std::vector<std::string> files = AnimationFiles::List();
   if (files.empty()) return;

@@ -57,7 +57,7 @@ void InfoCard::Changed(const QueltInfo& card) {
 
 void InfoCard::Hide() { modal_->Show(false); }
 
-// Of a card that has gone meanwhile, what was read last stays.
+// If the card has been deleted meanwhile, the text that was read last stays.
 void InfoCard::Draw() {
   if (!card_) return;
   Node& body = *modal_->body;

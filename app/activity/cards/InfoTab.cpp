@@ -175,7 +175,7 @@ void InfoTab::AddWays(Node& page, const InfoBlock& block) {
       {"info.open.prompt.tip", "info.open.press.tip"});
 }
 
-// What gives a clue can close before and after.
+// The clue that the card gives, in a part of its own.
 void InfoTab::AddClue(Node& page, const InfoBlock& block) {
   Factory::Divider(page);
   const std::string text = block.text.Get();

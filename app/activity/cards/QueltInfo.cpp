@@ -28,7 +28,7 @@ void QueltInfo::Boot() {
         }
       },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"info_open"}); });
-  // What a thing shows is a part of what is to be searched.
+  // While a thing waits to be searched, its parts offer nothing.
   QueltGrowPrompt::closed->Add([](const Node& part) {
     const auto* card = part.Above<QueltInfo>();
     return card && card->WaitsForSearch();

@@ -7,7 +7,7 @@ namespace Quelt::Creator {
 struct CharacterFlowBlocks {
   // None, with a line in the log, where no such character is in the room. An empty name is nobody.
   static QueltCharacter* Of(std::string_view nameOrId, std::string_view block);
-  // Whom a block means by "the player": who caused the script, else who is nearest. None outside a room.
+  // The person whom a block means by "the player": who caused the script, else who is nearest. None outside a room.
   static RoomPlayer* PlayerFor(const ScriptRun& run, const QueltCharacter* character);
   static Node* BodyOf(const RoomPlayer* player);  // none: of who plays here
 

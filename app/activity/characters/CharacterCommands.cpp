@@ -15,7 +15,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
-// What a character does when it is told, and how all devices see the same of it.
+// Commands to a character, and how all devices see it obey in the same way.
 
 namespace Quelt::Creator {
 
@@ -154,7 +154,7 @@ void QueltCharacter::TurnTo(float yaw) {
   node().SetRotation(Quaternion::Around(Up, now + std::clamp(away, -most, most)));
 }
 
-// Whoever furnishes the space turns it as they like, also while a script wants it to look elsewhere.
+// While makers arrange the space, they turn the character as they like, even if a script wants it to look elsewhere.
 void QueltCharacter::TurnToFace() {
   if (!wanted_ || moved_->has_value()) return;
   auto* sync = node().Get<QueltNetworkTransform>();

@@ -109,7 +109,7 @@ void CharacterTab::AddEdit(Node& page) {
   Factory::FillWidth(edit);
 }
 
-// What the character says belongs to it in the library, wherever it stands.
+// The dialogue belongs to the character in the library, so it is the same wherever the character stands.
 void CharacterTab::AddDialogue(Node& page) {
   const auto mine = QueltCharacters::Library().FindMine(feature()->block().libraryId);
   if (!mine) return;

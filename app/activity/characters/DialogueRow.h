@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 // button makes a new one and opens it.
 class DialogueRow {
  public:
-  // What is chosen may name a version, "d1@3". `picked` gets an id, or nothing for none.
+  // `chosen` may name a version, "d1@3". `picked` gets an id, or nothing for none.
   static void Build(Node& parent, float labelWidth, const CharacterDef& character, const std::string& chosen,
                     const Action<const std::string&>& picked);
   static inline PerRun<Action<const std::string&>> edit;  // said by the studio: opens one of the person's dialogues

@@ -25,7 +25,7 @@
 #include "engine/scene/Layers.h"
 #include "engine/scene/Waits.h"
 
-// What a character is made of. What it does when it is told stands in CharacterCommands.cpp.
+// The body and parts of a character. Its commands are in CharacterCommands.cpp.
 
 namespace Quelt::Creator {
 
@@ -78,8 +78,8 @@ void QueltCharacter::TalkingWith(const QueltCharacter* character) {
     QueltCreatorNet::SetInfo(me, TalkingKey, id.empty() ? RoomValue() : RoomValue(id));
 }
 
-// Whoever furnishes the space alone wants it to stand still. While others play, it goes on for all of them: the device
-// that decides may be that of who furnishes.
+// The character stands still while its maker is alone. While others play, it goes on for all of them, even if the
+// maker's device decides.
 bool QueltCharacter::IsAlive() const {
   return *def_ && body_ && (!EditMode::IsOn() || QueltCreatorNet::EveryoneNow().size() > 1);
 }
@@ -203,7 +203,7 @@ void QueltCharacter::Dress() {
   AddCollider();
 }
 
-// Where there is no body, nobody bumps into anything.
+// A character without a body has no collider.
 void QueltCharacter::AddCollider() {
   if (!body_) return;
   if (!collider_) collider_ = holder_->Add<Collider>();

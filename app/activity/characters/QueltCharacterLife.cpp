@@ -332,7 +332,7 @@ Node* QueltCharacterLife::LookTarget() const {
   return !avatar ? nullptr : avatar->head() ? avatar->head() : &avatar->node();
 }
 
-// Whom it can't reach with its head alone it turns to, and comes back when they are gone.
+// The body turns to people whom the head alone can't reach, and turns back when they are gone.
 void QueltCharacterLife::TurnBody(const Node* target) {
   constexpr float Keeps = 25, Turns = 180, TurnsWalking = 540;  // degrees, and degrees a second
   Node* holder = character_->BodyHolder();

@@ -40,7 +40,7 @@ std::string_view QueltCharactersPanel::EmptyKey() const {
   return QueltCharacters::Library().MineRead() ? "characters.panel.none" : "characters.library.loading";
 }
 
-// Those of this scene come first.
+// Characters of this scene come first.
 std::vector<CreatorPanel::Entry> QueltCharactersPanel::Entries() {
   std::vector<Entry> entries;
   const int others = static_cast<int>(QueltCharacters::Library().Mine().size());

@@ -20,7 +20,7 @@ void QueltMouth::OnCreate() {
   if (jaw_) jawRest_ = jaw_->localRotation();
 }
 
-// Those of the first name that the body knows.
+// The mouth shapes of the first of these names that the body knows.
 QueltMouth::Shapes QueltMouth::Pick(std::initializer_list<std::string_view> names) const {
   for (const std::string_view name : names) {
     Shapes found = QueltCharacterBody::Shapes(node(), {&name, 1});

@@ -12,7 +12,7 @@ class QueltMouth final : public Component {
  public:
   static QueltMouth& Of(Node& body) { return body.Need<QueltMouth>(); }
   bool CanMove() const { return !open_.empty() || jaw_; }
-  // By the time of the source; without one by the game's, so many seconds into it.
+  // Moves the lips by the time of the source. Without a source, the game's time counts, beginning at `from` seconds.
   void Speak(QueltVoiceTrack track, SoundSource* source, float from = 0);
   void Hush() { track_->frames.clear(); }
 

@@ -18,7 +18,7 @@ namespace {
 
 constexpr float AfterLoad = 2, AfterEditing = 1, AfterChange = 3;  // seconds
 
-// Of everything that the makers have put there, with some room around.
+// The bounds of everything that makers have placed, with some room around.
 Bounds Area() {
   constexpr Vector3 Around{4, 2, 4}, Largest{400, 60, 400};
   Bounds area;

@@ -16,7 +16,7 @@ using namespace Quelt::Creator;
 
 namespace {
 
-// Whoever hears a phrase finds its clue.
+// People who hear a phrase find its clue.
 std::vector<SceneClue> CluesOf(const CharacterDef& character) {
   std::vector<SceneClue> clues;
   for (const CharacterPhrase& phrase : character.phrases) {

@@ -32,7 +32,7 @@ struct KitSettings {
   bool Has(std::string_view tool) const;
   const ClueCategory* Category(std::string_view id) const;
 
-  // Those of the open scene. None if it has no setup of players, or one without a kit.
+  // The settings of the open scene. None if it has no setup of players, or one without a kit.
   static const KitSettings* Now();
   static Draft<KitSettings> Edit();             // `auto draft = KitSettings::Edit(); draft->keep = true;`
   static void Save(Draft<KitSettings>& draft);  // writes only what was changed in the draft

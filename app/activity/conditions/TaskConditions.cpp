@@ -14,7 +14,8 @@ namespace {
 
 constexpr float LabelWidth = 120;
 
-// What people do in a space comes first, then what other features add, then what needs other tasks or a script.
+// Conditions about people's deeds in the space come first, then those of other features, then those that need other
+// tasks or a script.
 int RankOf(const ITaskCondition& kind) {
   constexpr std::array First{"reach", "talk", "use", "look", "put", "carry", "hunt", "quiz", "dialogue"};
   constexpr int Others = 50, Tasks = 100, Script = 101;

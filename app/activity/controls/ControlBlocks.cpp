@@ -66,7 +66,7 @@ void Allow(ScriptRun run, std::optional<Choice> action, Choice control, std::opt
   found->Allow(allow, &people);
 }
 
-// Of a control, or of one of its states.
+// The holder of a control, or of one of its states.
 HeldBy HolderOf(const std::string& value) {
   const QueltControl* control = Split(value).control;
   return control && control->block().IsPersonal() ? HeldBy::Person : HeldBy::Room;

@@ -19,7 +19,7 @@ namespace {
 Only<ControlPanels> panels;
 constexpr std::string_view Clear = "clear", Back = "back", Ok = "ok";
 
-// By the key, not by what it prints: without a text field, nothing is typed.
+// Reads the key itself, not the character it types: without a text field, nothing is typed.
 int DigitOf(Key key) {
   for (const Key one : {Key::Digit1, Key::Pad1}) {
     const int place = static_cast<int>(key) - static_cast<int>(one);

@@ -38,7 +38,7 @@ constexpr std::string_view Role = "role:";
 
 std::string ItemWords(const std::string& typeOrTag) { return QueltItems::NameOf(typeOrTag); }
 
-// What else it does can be had by a click alone, such as looking at it closely.
+// Other uses of the thing, such as a close look, are offered by a click alone.
 bool ClickMeansOther(const QueltInteractable& use) {
   return std::ranges::any_of(use.node().components(), [&](const Own<Component>& one) {
     const auto* other = As<QueltInteractable>(*one);
@@ -144,7 +144,7 @@ bool QueltControl::MayUse() const {
   if (!QueltUsable::Allowed(Id())) return false;
   if (QueltPlayers::HostsHere()) return true;
   if (!QueltPlayers::MayUse(Id())) return false;
-  // Where nobody leads, everybody may, or nobody ever could.
+  // If nobody leads the room, everybody may use it. Otherwise nobody ever could.
   if (block().who == ControlBlock::Hosts)
     return std::ranges::none_of(Net::EveryoneNow(), [](const RoomPlayer* one) { return QueltPlayers::HostsHere(one); });
   return !block().who.starts_with(Role) || QueltPlayers::RoleOf() == block().who.substr(Role.size());
@@ -205,7 +205,7 @@ void QueltControl::Available(bool& may) {
   // As near to the control, on whichever side its label stands.
   const Vector3 aside = spot_->position() - node().position();
   use_->distance = std::max(block().reach, 1.0f) + std::hypot(aside.x, aside.z);
-  // Who may not is told why when they try.
+  // People who may not use it are told why when they try.
   if (!MayUse()) return use_->SetPrompt("objects.prompt.notForYou", "front_hand");
   const ControlState* state = block().HasStates() ? block().State(State()) : nullptr;
   const std::string words = state && !state->prompt.Get().empty() ? state->prompt.Get() : Label();
@@ -240,7 +240,7 @@ void QueltControl::PressedDown() {
   onThing_ = holding_ >= 0;
 }
 
-// What was needed may have been given away while the key was held.
+// The needed item may have been given away while the key was held.
 void QueltControl::Complete() {
   if (!MayUse() || !HandFits()) return;
   std::optional<ItemUnit> with;
@@ -382,7 +382,7 @@ void QueltControl::CollectPieces(Node& node) {
   }
 }
 
-// What it draws itself; other things that hang under it stay where they are.
+// The parts that the control draws itself. Other things that hang under it stay where they are.
 void QueltControl::CollectParts() {
   for (Node* child : node().children()) {
     if (child->Get<RuntimeMadeObject>() || !child->Below<Renderer>() || child->name.starts_with("Screen") ||

@@ -47,7 +47,7 @@ void DiceRoller::OnCreate() {
 
 void DiceRoller::Roll() { Net::Request(AskRoll, SceneTargets::KeyOf(&node())); }
 
-// Who comes later finds it as it lies.
+// Tells latecomers how the dice lie.
 void DiceRoller::RPC_RollDiceTo(int32_t face, const SentBy& by) {
   constexpr double Late = 1;  // seconds
   const double age = by.at ? Multiplayer::Client().Seconds() - by.seconds() : 0;

@@ -40,7 +40,7 @@ void ListsChanged() {
   for (const char* list : Lists) DynamicDropdownRegistry::Changed(list);
 }
 
-// What isn't known yet is read; then the lists change.
+// Reads a dialogue that isn't known yet; the lists of the blocks change afterwards.
 Task<> ReadOne(std::string id) {
   if (co_await QueltDialogues::Resolve(std::move(id))) ListsChanged();
 }
@@ -103,7 +103,7 @@ Options RepliesOf(const std::string& id) {
   }
   return replies;
 }
-// Of all dialogues, since the block doesn't say which: the first that has such a reply.
+// The words of a reply. The block doesn't say which dialogue it belongs to, so the first one that has it counts.
 std::string SayReply(const std::string& value, const std::string&) {
   const size_t slash = value.find('/');
   if (slash == std::string::npos) return value;

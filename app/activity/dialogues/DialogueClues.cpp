@@ -24,7 +24,7 @@ std::vector<SceneClue> CluesOf(const DialogueDef& dialogue) {
   return clues;
 }
 
-// Those that the characters here have ready.
+// The dialogues that the characters of this scene offer.
 std::vector<std::string> OfCharacters() {
   std::vector<std::string> dialogues;
   for (const QueltCharacter* character : QueltCharacter::Present()) {

@@ -65,7 +65,7 @@ bool DialogueHud::IsOpen() {
   return run && run->State() != Phase::Paused && run->State() != Phase::Ended;
 }
 
-// Who talks with a character doesn't open what stands beside it. A voice from nowhere leaves people at what they do.
+// During a talk with a character, E doesn't open things beside it. A voice without a character leaves E alone.
 bool DialogueHud::HasUseKey() { return IsOpen() && instance_->run_->Anchor() && !EditMode::IsOn(); }
 
 void DialogueHud::Begin(DialogueRun& run) {
@@ -391,8 +391,8 @@ void DialogueHud::OnLateFrame() {
   if (run_ && lines_) PlacePanels();
 }
 
-// What is said follows the gaze. With replies beside it, both stay where they are until the wearer has turned or gone
-// away: one couldn't press what moves along with the eyes.
+// The spoken words follow the gaze. While replies stand beside them, both stay until the wearer has turned or gone
+// away: one couldn't press buttons that move with the eyes.
 void DialogueHud::PlacePanels() {
   constexpr float Away = 1.3f, Below = 0.3f, Moved = 0.5f, TurnedAway = 50, Aside = 22;  // metres, degrees
   const Node* eye = QueltViewer::Eye();

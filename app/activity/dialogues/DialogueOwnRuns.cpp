@@ -65,7 +65,7 @@ void DialogueOwnRuns::HearStart(RoomPlayer*, const Begin& begin) {
   if (!begin.d.empty()) Play(begin).Forget();
 }
 
-// Who can't begin says so: a script may wait for it.
+// If the dialogue can't begin here, this device says so: a script may be waiting for it.
 Task<> DialogueOwnRuns::Play(Begin begin) {
   QueltDialogues::Dialogue dialogue = co_await QueltDialogues::Resolve(begin.d + "@" + std::to_string(begin.v));
   if (!dialogue) dialogue = co_await QueltDialogues::Resolve(begin.d);

@@ -10,7 +10,7 @@
 #include "app/making/hub/QueltSessions.h"
 #include "base/Random.h"
 
-// What a run shows, and what the person does with it. How it finds its way alone stands in DialogueRunAlone.cpp.
+// What a run shows, and how it answers to the person. DialogueRunAlone.cpp has how it finds its way by itself.
 
 namespace Quelt::Creator {
 
@@ -188,7 +188,7 @@ void DialogueRun::ShowLine(const GroupLine& said, Node* listener) {
   DialogueMemory::Hear(Def->id, said.node->id);
   LineHeard.Get()(*Def, *said.node);
   Changed();
-  // Of a line that is nearly over, the words are enough.
+  // If a line is nearly over, its words are enough, without the voice.
   if (said.elapsed < 0.6f || said.elapsed < said.length - 1) SayForGroup(said.node, std::move(speech), said_).Forget();
 }
 

@@ -75,7 +75,7 @@ class DialogueRun final : public Object {
   Event<> Changed;
   Event<const DialogueReply&> Picked;
   Event<const std::string&> Ended;  // with the outcome
-  // Of all runs but previews. What a group hears and picks is told on each of its devices.
+  // Raised for all runs but previews. A group's lines and replies are told on each of its devices.
   static inline PerRun<Event<const DialogueDef&, const DialogueNode&>> LineHeard;
   static inline PerRun<Event<const DialogueDef&, const DialogueReply&>> ReplyChosen;
   // The same, and the end with its outcome, once for a whole group: where it is decided, with all who take part.

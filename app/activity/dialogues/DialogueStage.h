@@ -6,7 +6,7 @@ namespace Quelt::Creator {
 
 class DialogueBubble;
 
-// Who plays the speakers of a dialogue: the ids of placed characters, by the speaker's id.
+// The cast of a dialogue: ids of placed characters, by the speaker's id.
 using DialogueCast = std::map<std::string, std::string>;
 
 // The characters of a dialogue as they stand here: whom they look at, and what hangs over their heads. They are looked
@@ -16,7 +16,7 @@ class DialogueStage {
   using Dialogue = std::shared_ptr<const DialogueDef>;
   DialogueStage(Dialogue dialogue, DialogueCast cast) : dialogue_(std::move(dialogue)), cast_(std::move(cast)) {}
 
-  // Those with a body alone: the others are as good as away.
+  // Finds only characters with a body: the others can't be seen.
   QueltCharacter* Playing(std::string_view speaker) const;
   QueltCharacter* First() const;
   QueltCharacter* SpeakerOf(const DialogueLine& line) const;

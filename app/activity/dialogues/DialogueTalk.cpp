@@ -110,7 +110,7 @@ void DialogueTalk::Prompt(QueltCharacter& character) {
       made.promptKey = "dialogues.talk";
       made.target = character.node();
       made.available = {this, [this, who](bool& may) { may = who && IsAvailable(*who); }};
-      // Whom one sees is who one clicks, unless a script waits for that.
+      // A character that can be seen is clicked itself, unless a script waits for that click.
       made.useWithOf = {this, [who](std::string& word) {
                           const auto* script = who ? who->node().Get<WorldPointerListener>() : nullptr;
                           const bool taken = script && script->HasClick() && script->UsableHere();
@@ -185,7 +185,7 @@ Task<> DialogueTalk::Begin(Ref<QueltCharacter> character) {
       {.dialogue = std::move(dialogue), .cast = std::move(cast), .mode = mode, .people = std::move(people)});
 }
 
-// Whoever is in the middle of a dialogue stays there.
+// People who are in the middle of a dialogue aren't taken out of it.
 std::vector<int32_t> DialogueTalk::PeopleNear(const QueltCharacter& character, float radius) {
   std::vector<int32_t> people{SharedRun::Me()};
   for (const RoomPlayer* player : Net::EveryoneNow()) {

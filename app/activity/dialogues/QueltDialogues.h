@@ -30,7 +30,8 @@ class QueltDialogues : public DialogueLibrary {
 
   static DialogueRun* Current();  // of this device; none, or one that has ended, if nobody talks
 
-  // By its id, its name for scripts or its title. None if there is no such dialogue, or it can't begin.
+  // Finds the dialogue by its id, its name for scripts or its title. None if there is no such dialogue, or it can't
+  // begin.
   static Task<Own<DialogueHandle>> Start(std::string nameOrId, DialogueOptions options = {});
   // For the person here alone. None where they are in the middle of another one, as they hear.
   static Own<DialogueRun> Start(Dialogue dialogue, DialogueCast cast, DialogueRun::Options how = {});
@@ -43,7 +44,7 @@ class QueltDialogues : public DialogueLibrary {
 
   static inline PerRun<Event<DialogueRun&>> Started;  // before its first step
   static inline PerRun<Event<DialogueRun&, const std::string&>> EventFired;
-  // Those of a group are told on every device that knows of it: then the last word is true.
+  // The end of a group's dialogue is told on every device that knows of it: then the last value is true.
   static inline PerRun<Event<const std::string& /*dialogue*/, const std::string& /*outcome*/, bool>> Ended;
   static inline PerRun<
       Event<const std::string& /*dialogue*/, const std::string& /*choice*/, const std::string& /*reply*/, bool>>

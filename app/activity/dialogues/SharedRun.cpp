@@ -199,7 +199,7 @@ void SharedRun::ShowEnd() {
   if (const Own<DialogueRun> follower = std::exchange(follower_, {})) follower->Finish(state_.outcome, state_.tone);
 }
 
-// Who doesn't take part still sees the speaker talk with the others.
+// People who don't take part still see the speaker talk with the others.
 void SharedRun::Watch(const DialogueLine& line) const {
   const DialogueStage stage(def_, Cast());
   const QueltCharacter* speaker = stage.SpeakerOf(line);

@@ -122,7 +122,7 @@ SharedRun* SharedRuns::Start(Setup setup) {
     if (!state.Has(person) && (!Net::Online() || Net::Find(person))) state.people.push_back(person);
   }
   if (state.people.empty()) return nullptr;  // a run waits for its people: without any it would never end
-  // Where a host decides, one has to take part.
+  // If a host decides for the group, a host has to take part.
   const auto hosts = [](int32_t actor) { return Net::Find(actor) && QueltPlayers::HostsHere(Net::Find(actor)); };
   if (setup.mode == DialogueModes::Host && std::ranges::none_of(state.people, hosts) && !state.Has(me))
     state.people.push_back(me);
@@ -220,7 +220,7 @@ void SharedRuns::HearInRoom(bool in) {
 
 // ---- people
 
-// Who comes joins one dialogue alone, that which most people have.
+// Newcomers join one dialogue alone: the one that most people are in.
 const SharedRun* SharedRuns::Largest() {
   const SharedRun* largest = nullptr;
   for (const Own<SharedRun>& run : Live()) {

@@ -8,7 +8,8 @@ namespace Quelt::Creator {
 struct DocChoices {
   static std::vector<NamedRecord> All();
   static std::vector<NamedRecord> Bases();  // knowledge bases
-  // What can be read as a whole in a document: none until its pages are known; "creator.doc_sections" changes then.
+  // The sections of a document that can be read as a whole. None until its pages are known; "creator.doc_sections"
+  // changes then.
   static std::vector<NamedRecord> Sections(const std::string& reference);
   static void Boot();
 };

@@ -158,7 +158,7 @@ Task<> DocPages::Prepare(View view, int page) {
     const std::string link = block->PictureIn(view->language).value_or("");
     if (!link.empty()) coming.push_back(CreatorPictures::Get(link));
   }
-  // Those that take longer come later, in their place.
+  // Pictures that take longer come later, in their place.
   constexpr double Longest = 0.5;
   const double until = Clock::RealTime() + Longest;
   for (const Task<Own<Sprite>>& picture : coming) {

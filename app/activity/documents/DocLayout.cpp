@@ -94,7 +94,7 @@ void FindSections(DocView& view, const std::vector<OnPage>& places) {
   }
 }
 
-// What has no looks ends a page, as a break does.
+// A block without looks ends a page, as a break does.
 std::vector<OnPage> FindPages(DocView& view) {
   std::vector<OnPage> places(view.heights.size());
   const float room = DocPages::PageHeight(view.landscape) - 2 * DocPages::Margin;

@@ -55,7 +55,7 @@ Task<View> LoadPdf(std::string reference, std::string language, bool words) {
 Task<View> LoadSheet(std::string reference, std::string language) {
   const QueltDocs::Store::Typed sheet = co_await QueltDocs::Library().Resolve(DocRef::SheetId(reference));
   if (!sheet || sheet->IsKnowledge()) co_return nullptr;
-  // Those who read it may never have met the items that it describes.
+  // Readers may never have met the items that the sheet describes, so these are read first.
   for (const SheetBlock& block : sheet->blocks) {
     if (block.t == SheetBlock::ItemProps && block.item) co_await QueltItems::Resolve(*block.item);
   }
@@ -79,7 +79,7 @@ Task<View> DocPages::Load(std::string reference, std::string language, Depth dep
   const std::string key = reference + "|" + language + (words ? "|words" : "");
   const auto known = cache->find(key);
   Task<View> coming = known == cache->end() ? Task<View>() : known->second.view;
-  // What could not be had is asked for again.
+  // A file that couldn't be had is asked for again.
   if (!coming || coming.Failed() || (coming.Done() && !coming.Result())) {
     coming = isPdf ? LoadPdf(reference, language, words) : LoadSheet(reference, language);
     (*cache)[key] = {reference, coming};  // loading it may have dropped others

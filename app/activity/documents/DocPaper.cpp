@@ -112,7 +112,7 @@ void DocPaper::ZoomAt(float factor, std::optional<Vector2> focus) {
   Box& content = *scroll_->content();
   const Vector2 at = focus.value_or(Vector2{0, -scroll_->viewport()->height() / 2});
   const Vector2 place = content.anchoredPosition(), before = content.size();
-  // What lies there stays there.
+  // The point under the pointer stays there while the paper grows.
   const float across = (at.x - place.x) / before.x, down = (place.y - at.y) / before.y;
   Fit(false);
   const Vector2 after = content.size();

@@ -111,7 +111,7 @@ void DocReader::ShowSections() {
   if (!sections_ || !view_) return;
   sections_->node().SetActive(view_->sections.size() > 1);
   if (view_->sections.size() < 2) return;
-  // Where it has the same ones, only their looks change. A long document has hundreds.
+  // If the list has the same sections, only their looks change. A long document has hundreds.
   const bool same = listed_ && listed_->reference == view_->reference && sectionGrid_ &&
                     listed_->sections.size() == view_->sections.size();
   listed_ = view_;

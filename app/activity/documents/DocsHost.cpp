@@ -36,7 +36,7 @@ const DocReading* Find(const std::optional<DocReadings>& read, const std::string
   return known == read->end() ? nullptr : &known->second;
 }
 
-// What people searched and didn't find, each once.
+// The words that people searched for and didn't find, each once.
 std::vector<std::string> MissedIn(const Json& events) {
   std::vector<std::string> missed;
   for (const Json& event : events) {

@@ -26,7 +26,7 @@ constexpr double SendEvery = 10;
 constexpr float LeastSeconds = 3, SecondsPerWord = 0.02f;
 constexpr float LongestStep = 1;  // a device that slept was not read
 
-// By scene; 0 outside of scenes. What somebody reads in one says nothing about the others.
+// Readings by scene; 0 outside of scenes. A person's reading in one scene says nothing about the others.
 PerPerson<std::map<int, DocReadings>> readings;
 
 // Sends what was read to the session in which it was read, also when that is over.
@@ -103,7 +103,7 @@ class ReadingKeeper final : public Component {
     const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Insist(
         "Sessions/reading/" + QueltSessions::Current() + "/" + user + (keeps ? "" : "?only=session"));
     if (entry != entry_ || !reply.ok) co_return;
-    // What was read meanwhile stays, and may have been sent without the rest.
+    // Pages read meanwhile stay, and may have been sent without the rest.
     DocReadings& here = (*readings)[scene];
     const bool began = !here.empty();
     here.Merge(DocReadings::Read(PartOf(reply.data, "docs")));
@@ -208,7 +208,7 @@ void QueltDocs::Tick(const DocView& view, int page, float seconds, std::map<std:
     for (const DocClue& clue : section.clues) (*ClueRead)(view, clue);
     if (done) Done(view);
   }
-  // What was read on several devices makes a whole, though each of them knew but its part.
+  // Pages read on several devices can make up the whole document, though each device knew only its part.
   DocReading& reading = Reading(view.reference);
   if (reading.percent > 99 || view.sections.empty() || reading.read.size() < view.sections.size()) return;
   reading.percent = std::max(reading.percent, view.Percent(reading.read));

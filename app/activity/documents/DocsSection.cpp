@@ -76,7 +76,7 @@ int DocsSection::Count() const {
 
 // ---- the list
 
-// What somebody else had open is none of the next one's business.
+// Another account must not see the document that the last one had open.
 void DocsSection::CheckUser() {
   if (user_ == LibrarySort::Who()) return;
   user_ = LibrarySort::Who();
@@ -387,7 +387,7 @@ void DocsSection::StudioHead(Node& page) {
   QueltLibrary::CloseGap(head);
 }
 
-// What isn't said in this language yet is shown as others read it.
+// A text that is missing in this language is shown as readers will get it: in another one.
 void DocsSection::ShowInstead(TextField& field, const LocText& text) {
   auto* hint = dynamic_cast<Label*>(field.placeholder());
   if (hint && !text.IsEmpty()) hint->SetTags(false).SetText(text.Get(language_));

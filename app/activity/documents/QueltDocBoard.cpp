@@ -66,7 +66,8 @@ void QueltDocBoard::Turn(int page) {
   Net::Request(AskTurn, Wish{.id = Id(), .doc = Doc(), .page = page, .from = from});
 }
 
-// What is asked while the line is down arrives later. By then the others may be somewhere else, and shall stay there.
+// A wish made while the line is down arrives late. The others may have turned the page by then, and it must not turn
+// back.
 bool QueltDocBoard::StandsAs(const Wish& wish) const {
   return !wish.from || (std::ranges::count(*wish.from, Page()) && wish.doc == Doc());
 }

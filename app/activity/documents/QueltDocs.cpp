@@ -256,7 +256,7 @@ Task<std::vector<QueltDocs::Hit>> QueltDocs::Search(std::string text,
 void QueltDocs::Boot() {
   Library().Listen();
   DocPages::Boot();
-  // Whoever was away when they got a document finds it when they are back.
+  // People who were away when they got a document find it when they are back.
   QueltCreatorNet::KeepUntilHeard(GiveNotice);
   QueltCreatorNet::OnNotice(
       GiveNotice, [](RoomPlayer*, const std::string& reference) { GiveHere(reference, true); },

@@ -82,7 +82,7 @@ class QueltDocs {
   static bool KeepsReading();  // how far people have read counts for their next visit to this scene too
 
   static const DocReadings& ReadHere();  // in this scene, by oneself
-  // What somebody has read in a session, for its hosts. None when it can't be had.
+  // A person's reading in a session, for its hosts. None when it can't be had.
   static Task<std::optional<DocReadings>> ReadingOf(std::string session, std::string user);
 
   // ---- said by the reader

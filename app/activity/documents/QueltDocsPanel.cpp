@@ -116,7 +116,7 @@ void QueltDocsPanel::OpenReveal(const std::string& id) {
       Label& name = *row.node().Below<Label>();
       name.SetTags(false).SetText(QueltDocs::NameOf(reference)).SetWrap(false).SetOverflow(Overflow::Ellipsis);
       const std::string now = RevealRules::Of(reference);
-      // What it waits for may be gone from the scene: that stays until somebody chooses another.
+      // The chosen condition may be gone from the scene: it stays in the list until somebody chooses another.
       if (std::ranges::find(options, now, &CreatorPick::Option::id) == options.end())
         options.push_back({.id = now, .words = QueltLoc::Get("docs.reveal.missing")});
       Factory::FillWidth(CreatorPick::Field(

@@ -88,7 +88,7 @@ std::vector<SceneClue> DocClues::Clues(const ClueScope& scope) const {
   return clues;
 }
 
-// What a base lists is known only once it was read.
+// A knowledge base has to be read before its clues are known.
 Task<> DocClues::Load(ClueScope scope) {
   const std::vector<std::string> bases = SceneDocuments::Bases();
   co_await Read(Ids(bases.begin(), bases.end()));

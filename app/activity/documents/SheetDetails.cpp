@@ -114,7 +114,7 @@ TextField& SheetDetails::Words(Node& row, const std::string& place, const char* 
   const std::string now = text ? text->In(studio_->language()) : "";
   TextField& field = lines > 0 ? CreatorUI::Area(row, hintKey, now, {}, lines)
                                : CreatorUI::Field(row, hintKey, now, {}, -1, false, 36);
-  // What others read in this language until it is written.
+  // The hint shows the text that readers of this language get until it is written.
   auto* hint = dynamic_cast<::Label*>(field.placeholder());
   if (hint && text && !text->IsEmpty()) hint->SetTags(false).SetText(text->Get(studio_->language()));
   field.changed.Listen(Action<const std::string&>(

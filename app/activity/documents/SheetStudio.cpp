@@ -228,7 +228,7 @@ Task<> SheetStudio::ApplyTemplate(std::string id) {
 
 // ---- the bar
 
-// What is missing where people read another language, and pictures that were never chosen.
+// Finds texts that are missing in a language, and pictures that were never chosen.
 void SheetStudio::Check() {
   std::vector<Studio::Language> languages;
   std::vector<Studio::ToDo> open;

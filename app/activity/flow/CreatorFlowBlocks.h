@@ -11,7 +11,8 @@ namespace Quelt::Creator {
 // A block never waits for a free screen on behalf of others: it sends its notice, and the device that shows something
 // waits for its own (`co_await ScreenBusy::UntilFree()`).
 struct CreatorFlowBlocks {
-  // Whom a block means by its input "audience". Outside a room: one entry without a player, for who plays here.
+  // The people whom a block means by its input "audience". Outside a room: one entry without a player, for the person
+  // here.
   static std::vector<RoomPlayer*> PlayersOf(const std::optional<Choice>& audience, const ScriptRun& run,
                                             const Audience& otherwise = Audience::Everyone);
   // The same, with none for everybody, also those who come later.

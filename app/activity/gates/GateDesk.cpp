@@ -112,7 +112,8 @@ void GateDesk::OnFrame() {
   }
 }
 
-// By their accounts: whoever is away when the time runs out finds it closed as well.
+// Takes the right to pass from accounts, not players: people who are away when the time runs out find it closed as
+// well.
 void GateDesk::Close(const QueltGate& gate, double now) {
   const std::string& id = gate.Id();
   std::vector<std::string> open = GateState::OpenFor(id);

@@ -216,7 +216,7 @@ void GateLook::Open(float share) {
   }
 }
 
-// What a door is painted or clad with may change meanwhile: so the door is left alone, and a copy of it fades.
+// Fades a copy of the door. Its own materials may change meanwhile, so they are left alone.
 void GateLook::Fade(float share) {
   if (hidden_.empty()) {
     for (Renderer* shown : UI::QueltParts::Renderers(&gate_.node())) {

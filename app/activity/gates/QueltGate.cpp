@@ -228,8 +228,8 @@ void QueltGate::Bump(const Near& near) {
   (*Bumped)(*this);
 }
 
-// Who goes in and comes out on the same side keeps it, and so does who walks around it. Without the key they would be
-// locked in: so the gate first opens for them, until it closes again by itself.
+// People who go in and come out on the same side keep the key, as do those who walk around the gate. Without the key
+// they would be locked in: so the gate first opens for them, until it closes again by itself.
 void QueltGate::UseKey(const Near& near) {
   const Bounds& body = (*look_)->body();
   const bool wide = body.size().x >= body.size().z;

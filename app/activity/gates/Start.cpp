@@ -82,7 +82,7 @@ void StartActivityGates(Start& start) {
     QueltSceneCheck::Add({"door_front", "check.gate.closed", &DoorsThatNobodyOpens});
     QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Can, &BuildGatesOfRole);
     Passage::Barred->Add(&QueltGate::AnyBars);
-    // What opens for characters is no wall to them.
+    // Doors that open for characters don't block their ways.
     QueltNavMesh::PassesOver->Add([](const Collider& one) {
       const auto* gate = one.node().Above<QueltGate>();
       return gate && gate->block().forCharacters;

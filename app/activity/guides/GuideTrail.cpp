@@ -71,7 +71,7 @@ void GuideTrail::Lay() {
     const float size = std::min(static_cast<float>(i + 1) / 3, 1.0f);  // the first ones are small
     // Counted from the end, so that a dot shines on in its turn while one walks.
     const size_t wave = (steps.size() - i) % Waves;
-    // What one walks up on is mostly a ramp that runs through the treads of a stair.
+    // The ground that people walk up on is mostly a ramp that runs through the treads of a stair.
     const float raised = Raised + OverTreads * std::hypot(normal.x, normal.z);
     AddDot(*meshes[wave], triangles[wave], (floor ? floor->point : steps[i]) + Up * raised, normal, DotRadius * size);
   }

@@ -24,7 +24,7 @@ namespace {
 constexpr int SlotsShown = 8, FewestNarrow = 4;
 constexpr float HandSize = 72, Narrow = 1600;
 
-// Of the bar: those that people have a use for.
+// How many slots of the bar have a use.
 int SlotsToShow(float width) {
   const int used = static_cast<int>(QueltBag::Contents().size()), limit = *QueltBag::Slots;
   const int wanted = width < Narrow ? std::max(used + 1, FewestNarrow) : std::max(used + (limit < 1), SlotsShown);
@@ -125,7 +125,7 @@ std::string ItemBagHud::KeysWords() const {
     if (!words.empty()) words += "   ·   ";
     words += UI::QueltLoc::Get(key, {name});
   };
-  // Where something else is used by E, such as a bench, only the other keys are named.
+  // If E uses something else here, such as a bench, only the other keys are named.
   switch (QueltItemInput::HasKey() ? QueltItemInput::Offered() : Offer::None) {
     case Offer::None: break;
     case Offer::Take: add("items.keys.take"); break;

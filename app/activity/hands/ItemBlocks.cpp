@@ -192,7 +192,7 @@ void AddLists() {
 
 // ---- what lies in a drop spot: each person has things of their own there, or all see the same
 
-// Of others, one knows what they show of their own spots: how many things, how many of them right, the sum.
+// Other people only tell a summary of their own spots: how many things, how many of them right, the sum.
 float OthersHave(const RoomPlayer* who, const std::string& spot, size_t value) {
   const Reading<Json> all = ReadJson(QueltCreatorNet::Info(who, QueltDropSpot::SummaryKey));
   if (!all) return 0;

@@ -138,7 +138,7 @@ void ItemSlot::PutDown(Vector2 pixel) const {
     QueltItemRoom::PutDownHand();
 }
 
-// Where it can lie: level enough, and within reach.
+// A point on the floor where the item can lie: level enough, and within reach.
 std::optional<Vector3> ItemSlot::Floor(Vector2 pixel) {
   constexpr float Farthest = 30, Level = 0.6f, HighestAside = 2;
   const Camera* camera = QueltViewer::Camera();

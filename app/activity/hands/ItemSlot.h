@@ -27,7 +27,8 @@ class ItemSlot final : public Component,
   };
   static ItemSlot& Make(Node& parent, std::string name, int index, const Look& look);
 
-  // What the key, a click and the sheet's button do. False if it stays where it is, which is said.
+  // Takes the item out, as the key, a click and the sheet's button do. False, and the person is told why, if it stays
+  // where it is.
   static bool TakeOut(int slot);
 
   void OnDragBegin(PointerEvent& event) override;

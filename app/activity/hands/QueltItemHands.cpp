@@ -21,7 +21,7 @@ bool QueltItemHands::On() { return DeviceManager::IsHeadset() && QueltPlayers::S
 void QueltItemHands::OnCreate() { QueltXRPointerBridge::Takes->Add(this, &QueltItemHands::Offers); }
 
 namespace {
-// What lies on a bench or in a tray is often inside its shape, which is coarser than what one sees.
+// An item on a bench or in a tray is often inside the bench's collider, which is coarser than its picture.
 bool LiesIn(const Takeable& thing, const Collider& shape) {
   const Vector3 middle = thing.Area().center();
   return shape.ClosestPoint(middle) == middle && QueltSightGpu::Seen(thing.node.Get(), thing.Area());
@@ -102,7 +102,7 @@ Takeable QueltItemHands::NearestThing(bool& left) const {
   return best;
 }
 
-// What a hand points at, unless something else stands before it.
+// The thing that a hand points at, unless something else stands before it.
 Takeable QueltItemHands::ThingAhead(bool& left) const {
   constexpr float Around = 0.04f;  // small things are hard to hit
   const QueltXRRig* rig = QueltXRRig::Current.Get();
@@ -146,7 +146,7 @@ QueltDropSpot* QueltItemHands::SpotNear(const Node& hand) const {
   return best;
 }
 
-// What came from the bag stays in the hand until a grip takes hold of it.
+// An item from the bag stays in the hand until a grip takes hold of it.
 void QueltItemHands::Carry() {
   for (const bool left : {true, false}) {
     if (gripping_ || !Grips::Pressed(left)) continue;

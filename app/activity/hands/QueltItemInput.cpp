@@ -36,7 +36,7 @@ constexpr double LookEvery = 0.1;
 
 Vector3 Nearest(const Bounds& area, Vector3 to) { return Max(area.min, Min(area.max, to)); }
 
-// What lies about is in nobody's way, so other pointers pass through it.
+// Loose items block nobody's way, so other pointers pass through them.
 const Node* LooseThingPointedAt() {
   const Camera* camera = QueltViewer::Camera();
   if (!DeviceManager::IsDesktop() || !camera || !Mouse::Current()) return nullptr;
@@ -158,7 +158,7 @@ void QueltItemInput::OfferAimed(bool& may) {
   may = true;
 }
 
-// What the pointer is on beats everything that one merely looks towards.
+// The thing under the pointer comes before everything that one merely looks towards.
 Takeable QueltItemInput::Best() const {
   const Node* eye = QueltViewer::Eye();
   if (!eye) return {};

@@ -39,7 +39,7 @@ int CountOf(const HuntBlock& block, const std::vector<std::string>& found) {
   return total;
 }
 
-// What somebody says they put there. Only they know what lies in a spot of their own.
+// Checks a player's word that an item lies in their own spot. Only they know what lies there.
 bool LiesIn(const std::string& id, const ItemUnit& unit, const RoomPlayer& by) {
   const QueltDropSpot* spot = QueltDropSpot::Find(id);
   return spot && (!spot->IsShared() || std::ranges::any_of(spot->Contents(), [&](const SpotEntry& entry) {
@@ -274,7 +274,7 @@ void QueltHunt::Boot() {
 
 // ---- its life
 
-// What was found before is no news.
+// Finds from before the start aren't announced again.
 void QueltHunt::Begin() {
   done_.reset();
   seen_ = -1;

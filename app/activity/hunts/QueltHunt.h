@@ -45,7 +45,7 @@ struct HuntProgress {
 class QueltHunt final : public PlacedMarker<QueltHunt, HuntBlock> {
  public:
   static constexpr const char* Kind = "hunt";
-  // Of the room, or of a player where everybody hunts alone. Each is followed by the hunt's id.
+  // Names of the room's values, or of a player's where everybody hunts alone. The hunt's id follows.
   static constexpr std::string_view ProgressKey = "hn.", StartedKey = "hs.";
   static constexpr const char *AskFind = "hunt.find", *AskStart = "hunt.start", *TellStart = "hunt.start";
 
@@ -69,7 +69,7 @@ class QueltHunt final : public PlacedMarker<QueltHunt, HuntBlock> {
 
   static void Boot();
   static void LookAfterAll();  // marks and hints, now and then
-  // By whoever plays alone, only one can ever find these: the makers are told.
+  // Shared items in a hunt that everybody plays alone: only one person can ever find these, so makers are warned.
   std::vector<QueltItem*> OnlyOnce() const;
   void OnBlock() override;
   void OnShown() override;

@@ -41,7 +41,7 @@ void AddActivityIdeas() {
     for (const QueltRecipes::Idea& idea : QueltRecipes::All()) GatherWords(ActivityPlan::Read(idea.id), words);
   });
   CutscenePlayer::Waits->Add(&ScoreResults::IsOpen);  // of the session before
-  // Whoever tries it out alone begins as the next people will. Others go on with what they do.
+  // A maker who tries the scene alone begins as learners will. If others are there, they go on with what they do.
   QueltSceneCheck::Begins->Listen(Action<>([] {
     if (!QueltCreatorNet::Online()) return;
     if (QueltCreatorNet::EveryoneNow().size() < 2) return NewSession::ForAll();

@@ -138,7 +138,7 @@ std::shared_ptr<IQueltRecord> Build(const Json& thing, Pose pose) {
   return record;
 }
 
-// What the person saw who made it, and a step towards it.
+// A film from where its maker stood, with a step forward.
 std::shared_ptr<IQueltRecord> Film(const std::string& name, const Json& film, const Pose& pose) {
   constexpr float Eyes = 1.65f, Before = 2, Step = 1, Down = 0.12f;  // metres
   const Vector3 ahead = pose.Rotation * -Forward;
@@ -238,7 +238,7 @@ Task<> AddRoles(std::string example) {
   for (const double end = Clock::RealTime() + Patience; !any() && Clock::RealTime() < end;) co_await NextFrame();
 }
 
-// What it changes is saved together with what stands there, and comes back as it was where that fails.
+// The changed roles and scores are saved together with the placed things. If that fails, they come back as they were.
 void ChangePlayers(NewActivity& activity, const Json& plan, const PlayersSetup& before) {
   auto draft = QueltPlayers::Edit();
   for (RoleDef& role : draft->roles) {

@@ -47,7 +47,7 @@ class ItemDecision {
   void ToPerson(ItemOnWay way, const std::string& id = {});  // without an id it gets one
   void ToFloor(const ItemUnit& unit, Vector3 place, float yaw = 0, std::string id = {});
   void ToSpot(const ItemUnit& unit, std::string_view spot) { SetHolder(unit, "d:" + std::string(spot)); }
-  // Where it came from, and true; false if that is no more, or never was.
+  // Sends an item back to where it came from. False if that place is no more, or never was.
   bool Home(const ItemUnit& unit);
   // The same, else to who had it last, else onto the floor.
   void GoBack(const ItemUnit& unit, int last, Vector3 place);

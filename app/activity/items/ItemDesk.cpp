@@ -32,7 +32,7 @@ std::optional<T> Stands(std::string_view prefix, const std::string& id) {
   return read ? std::optional(std::move(*read)) : std::nullopt;
 }
 
-// Whoever was shown a thing by a script may take it, though it is hidden for everybody else.
+// People to whom a script showed a hidden thing may take it.
 bool MayTake(const RoomPlayer* by, const QueltItem& item) {
   return !item.block().IsPersonal() && item.Left(false) &&
          (item.Shown(false) || QueltPlayers::ByScript(by, {"items_visibility"}));
@@ -173,7 +173,7 @@ void ItemDesk::Frame() {
   }
 }
 
-// Whoever decided before may have left together with somebody: all holders are compared with who is here.
+// The last deciding device may have left together with others, so all holders are compared with the people here.
 void ItemDesk::Tidy() {
   ItemDecision now;
   for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnWay::Key)) {
@@ -189,7 +189,7 @@ void ItemDesk::Tidy() {
   (*Tidying)(now);
 }
 
-// What lies on the floor goes home after a while, and an offer that nobody answers goes back.
+// Items on the floor go home after a while, and offers that nobody answers go back.
 void ItemDesk::ReturnLate(double now) {
   std::vector<std::string> late;
   for (const Own<WorldItem>& lying : QueltItemRoom::Lying()) {

@@ -30,7 +30,7 @@ class QueltItemHold final : public Component {
     Vector3 place;
     float yaw = 0;
   };
-  // Where something is put down: on what lies so far in front of the person.
+  // Where to put something down: on the surface at this distance before the person.
   static std::optional<Spot> PlaceAhead(float distance);
 
  private:

@@ -20,7 +20,7 @@ class ItemVisuals {
   static float Height(std::string_view type, float most);
   static QueltItem* SourceOf(std::string_view type);  // none: the card is shown
   static bool IsCard(const Node& look);
-  // Of all that is drawn below, in the world; a point where nothing is.
+  // The bounds of everything drawn below `object`, in the world. A point if nothing is drawn.
   static Bounds BoundsOf(const Node& object, const Node* except = nullptr);
 
   // ---- pictures of a kind, for boxes: the one it has, or one taken of its look

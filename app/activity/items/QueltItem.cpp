@@ -75,7 +75,7 @@ void QueltItem::HearType(const std::string& type) {
   (*Changed)();
 }
 
-// What was built anew has to be hidden too, and is what others of its kind look like.
+// New parts have to be hidden too, and other items of this kind copy their looks.
 void QueltItem::HearBuilt() {
   Refresh();
   ItemVisuals::LookAgain(block().type);

@@ -35,8 +35,8 @@ struct ItemBlock {
 class QueltItem final : public PlacedFeature<QueltItem, ItemBlock> {
  public:
   static constexpr const char* Kind = "item";
-  // Of the room, each followed by the item's id; only the device that decides writes them. Who has it: "7" is a player,
-  // "w:5f3a…" lies on the floor, "d:12" lies in a drop spot.
+  // Names of the room's values, each followed by the item's id. Only the deciding device writes them. A value says who
+  // has the item: "7" is a player, "w:5f3a…" lies on the floor, "d:12" lies in a drop spot.
   static constexpr std::string_view TakenKey = "it.", StockKey = "st.", ShownKey = "ih.";
   static constexpr int NoLimit = std::numeric_limits<int>::max();
 

@@ -220,7 +220,7 @@ void QueltItemRoom::LookAtRoom() {
   }
 }
 
-// Whoever was away for a moment keeps what they carry, and sees what changed meanwhile.
+// People who were away for a moment keep what they carry, and see what changed meanwhile.
 void QueltItemRoom::LookAgain() {
   std::erase_if(roomState->lying, [](const Own<WorldItem>& lying) {
     const bool gone =

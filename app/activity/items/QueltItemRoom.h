@@ -40,7 +40,7 @@ class QueltItemRoom final : public Component {
   // The person here can't use their hands for things now: they sit, or carry something.
   static inline PerRun<AnyOf<>> HandsBusy;
 
-  // What came with somebody's yes, or from a place of one's own.
+  // Takes an item that another person gave, or that came from one's own place.
   static void Receive(const ItemOnWay& way);
 
   static void Boot();

@@ -14,7 +14,8 @@ namespace {
 
 struct ItemsState {
   Own<QueltItems::Store> store;
-  // What was read last of each. A new version takes its place once it is here, so that nothing is unknown meanwhile.
+  // The last version of each type that was read. A newer one takes its place once it is here, so that no type is
+  // unknown meanwhile.
   std::map<std::string, QueltItems::Typed, std::less<>> known;
 };
 PerRun<ItemsState> itemsState;

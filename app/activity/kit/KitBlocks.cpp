@@ -116,7 +116,8 @@ class CategoryComplete final : public FeatureTrigger {
     if (!clue) co_return;
     const std::string& category = clue->def.category;
     if (category_ != AnyCategory && category_ != category) co_return;
-    // Of several that a teammate's notebook brings at once, each finds the category complete.
+    // A teammate's notebook may bring several clues at once. Each of them finds the category complete, so it counts
+    // once.
     const std::string whole = Whole(book, category);
     if (!whole.empty() && std::exchange(told_[category], whole) != whole) Fire();
   }

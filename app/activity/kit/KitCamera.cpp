@@ -33,7 +33,7 @@ constexpr float Inner = 0.2f;  // subjects lie so far from the edges, as a share
 
 PerRun<Ref<KitCamera>> instance;
 
-// Where a place is seen on the screen, or on the panel that hangs before a wearer. Behind the eye, z is below 0.
+// Where a place appears on the screen, or on the panel before a wearer. Behind the eye, z is below 0.
 Vector3 OnScreen(const Camera& eye, Vector3 place) {
   const QueltVirtualScreen* panel = QueltVirtualScreen::Instance.Get();
   if (!panel || !panel->Panel()) return eye.ToScreen(place);
@@ -46,7 +46,7 @@ Vector3 OnScreen(const Camera& eye, Vector3 place) {
   return {at.x + QueltVirtualScreen::PixelWidth / 2.0f, at.y + QueltVirtualScreen::PixelHeight / 2.0f, ahead};
 }
 
-// What is before the eye; nothing where all of it is behind.
+// The part of the box before the eye, on the screen. Empty if all of it is behind.
 Rect AreaOf(const Camera& eye, const Bounds& box) {
   const Vector2 screen{static_cast<float>(UI::QueltScreen::Width()), static_cast<float>(UI::QueltScreen::Height())};
   Vector2 least{screen}, most{};

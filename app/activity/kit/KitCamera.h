@@ -24,7 +24,7 @@ class KitCamera final : public KitFinder {
     Rect area;  // on the screen, in pixels
   };
   static std::vector<Subject> Find(const Camera& eye);  // the largest first
-  // What the player sees now, into the notebook. No id: that failed.
+  // Puts the player's present view into the notebook as a photo. No id: that failed.
   static Task<NotePhoto> Photograph(std::vector<Subject> subjects = {});
 
   void OnCreate() override;

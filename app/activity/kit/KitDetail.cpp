@@ -48,7 +48,7 @@ void KitNotebookPage::BuildDetail() {
   std::string said = Selected();
   if (entry != entries_.end()) said += entry->title + entry->line + entry->picture + entry->icon;
   if (clue) said += Record::Write(*clue) + book.NoteOn(clue->id) + std::to_string(book.clues.size());
-  // What is being written there isn't disturbed.
+  // A text that is being written isn't disturbed.
   if (said == detailSaid_ || (detailKey_ == Selected() && Editing::EditTypingFocus::Active())) return;
   const bool same = std::exchange(detailKey_, Selected()) == Selected();
   const Vector2 place = detailView_->position();

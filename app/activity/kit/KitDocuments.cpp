@@ -90,8 +90,8 @@ void KitDocuments::OnCreate() {
   Refresh();
 }
 
-// What the page shows depends on the notebook, on tasks, on what was given and on what was read: all that it says is
-// compared, and built anew when it is different.
+// Everything that the page says. It depends on the notebook, on tasks, and on documents given and read: the page is
+// built anew when this text is different.
 std::string KitDocuments::Said() const {
   std::string said = QueltLoc::Language() + Text::Join(Bases(), ",");
   for (const std::string& reference : QueltDocs::Given()) said += "|" + reference;

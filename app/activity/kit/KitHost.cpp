@@ -82,7 +82,7 @@ void KitHost::OnFrame() {
   Choose(readers_.empty() ? "" : readers_.begin()->first);
 }
 
-// Who has left stays until the session ends.
+// People who have left stay in the list until the session ends.
 void KitHost::Look() {
   const std::string session = QueltSessions::Current();
   if (!session.empty() && std::exchange(session_, session) != session) readers_.clear();

@@ -87,7 +87,7 @@ std::string KitParts::KeyName() {
 }
 
 void KitParts::AddHud() {
-  // What was open belongs to the room.
+  // Open windows of the kit close with the room.
   QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool in) {
     if (in) return;
     KitFinder::CloseAny();

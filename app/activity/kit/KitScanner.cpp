@@ -152,7 +152,7 @@ void KitScanner::Watch() {
 
 void KitScanner::Escape() { card_ && card_->IsShown() ? Hide() : Close(); }
 
-// Who turns the view with the mouse goes on to the next thing.
+// People who turn the view with the mouse go on to the next thing.
 void KitScanner::Hide() {
   if (card_) card_->Show(false);
   if (std::exchange(turned_, false) && QueltPointerMode::Instance() && !EditMode::IsOn()) QueltPointerMode::Capture();

@@ -69,7 +69,7 @@ void KitWindow::UseTool(const std::string& tool) {
 }
 
 void KitWindow::OnFrame() {
-  // Who types isn't disturbed: the page follows afterwards.
+  // While somebody types, the page isn't built anew: it follows afterwards.
   if (!changed_ || !IsOpen() || Editing::EditTypingFocus::Active()) return;
   changed_ = false;
   Refresh();

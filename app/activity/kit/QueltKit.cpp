@@ -143,7 +143,7 @@ bool QueltKit::Has(const RoomPlayer* player, std::string_view clue) {
   return std::ranges::count(Text::Split(Net::Info(player, CluesKey), ","), clue) > 0;
 }
 
-// Of others one knows only which clues they have.
+// For other players, only the clues they have are known.
 int QueltKit::Count(std::string_view category, const RoomPlayer* player) {
   if (!player || player == Net::Me()) {
     return static_cast<int>(std::ranges::count_if(

@@ -29,7 +29,7 @@ std::string_view OperatorAtEnd(std::string_view text) {
   return {};
 }
 
-// Where the last number begins.
+// The position at which the last number begins.
 size_t LastNumber(std::string_view text) {
   size_t begin = 0;
   for (size_t at = 0; at < text.size(); ++at) {

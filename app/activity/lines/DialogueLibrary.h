@@ -15,7 +15,7 @@ class DialogueLibrary {
   static bool MineRead() { return Library().MineRead(); }
   static Task<> LoadMine(bool again = false) { return Library().LoadMine(again); }
   static Typed FindMine(std::string_view id) { return Library().FindMine(id); }
-  // By an id, the name for scripts or the title, else as Resolve does. None if there is no such dialogue.
+  // Finds a dialogue by its id, name for scripts or title, else as Resolve does. None if there is no such dialogue.
   static Task<Typed> Find(std::string nameOrId);
   static Task<Typed> Resolve(std::string reference) { return Library().Resolve(std::move(reference)); }  // "d_7g@3"
 

@@ -56,7 +56,7 @@ void CharacterMotion::SetBase(Slot slot, const std::string& motion) {
   if (std::exchange(bases_[slot], motion) != motion) Load(slot, motion).Forget();
 }
 
-// What can't be had leaves the body as it was.
+// If the motion can't be had, the body stays as it was.
 Task<> CharacterMotion::Load(Slot slot, std::string motion) {
   const auto piece = co_await MotionPiece::Load(co_await QueltAnimations::Resolve(motion));
   if (!Ended() && piece && bases_[slot] == motion) mix_->bases[slot] = piece;

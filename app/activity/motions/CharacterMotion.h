@@ -51,7 +51,7 @@ class CharacterMotion final : public Component {
   void StopGesture();
   bool IsPlaying(std::string_view motion) const;
 
-  // Of the motion that plays, in its own seconds; below 0 while there is none.
+  // The time of the gesture that plays, in its own seconds; below 0 if none does.
   float GestureTime() const { return Plays() ? mix_->gesture.time : -1; }
   float GesturePlayed() const;  // over all rounds
   void Hold(bool held) { held_ = held; }

@@ -65,7 +65,7 @@ HumanPose MotionMix::Next(const Humanoid& body, const Footing& object, float del
   return pose;
 }
 
-// What it does on its feet while it stays where it is.
+// The pose of the feet and hips while the body stays in its place.
 const Posing& MotionMix::Stance(float delta) {
   const float fade = first_ ? 0 : StanceFade;
   if (GestureStands())
@@ -123,7 +123,7 @@ void MotionMix::Settle(HumanPose& pose, const Humanoid& body, float delta) {
   pose = Blend(pose, settled_.last, SmoothStep(0, 1, settledShare_));
 }
 
-// What the hands and the head do beside it, or a recorded motion of the whole body.
+// Adds gestures of hands and head, or a recorded motion of the whole body.
 void MotionMix::Gesticulate(HumanPose& pose, const Humanoid& body, float delta) {
   const bool lies = gesture.piece && !GestureStands() && !GestureSits();
   const float before = overShare_;

@@ -38,7 +38,7 @@ Pixels Photograph(const MotionPiece& piece) {
 
 }  // namespace
 
-// Where it is farthest from how it begins.
+// The moment at which the pose differs most from the first one: the best picture of the motion.
 float MotionPictures::Telling(const MotionPiece& piece, const Humanoid& body) {
   constexpr int Looks = 24;
   const HumanPose first = piece.At(piece.start, body, true);

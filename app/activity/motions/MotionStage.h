@@ -7,7 +7,7 @@ namespace Quelt::Creator {
 // A person on a stage of their own, far from every space, who can be moved and photographed.
 class MotionStage final : public Object {
  public:
-  // What they look like, as avatars are named; a picture of that size. False: nobody stands there.
+  // Puts a body on the stage, with a look named as for avatars, for pictures of this size. False: nobody stands there.
   Task<bool> Load(std::string look, int width, int height);
   Node* Body() const { return stage_ ? stage_->Standing() : nullptr; }
   const Own<RenderTarget>& Film() const { return stage_->Film(); }

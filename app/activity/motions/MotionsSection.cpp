@@ -82,7 +82,7 @@ std::vector<LibraryBrowser::Item> MotionsSection::Items() const {
   return items;
 }
 
-// Those that come with the program are there at once.
+// Motions that come with the program are there at once.
 void MotionsSection::Complete(LibraryBrowser::Setup& setup) {
   setup.newKey = "anim.library.upload";
   setup.newTipKey = "anim.library.upload.tip";

@@ -102,7 +102,7 @@ void QueltMotionPreview::OnPointerScroll(PointerEvent& event) {
   distance_ = std::clamp(distance_ - 0.25f * event.scroll.y, 0.8f * tall_, 4 * tall_);
 }
 
-// By another window. A menu or a tip leaves some of it free.
+// Whether another window covers the preview. Menus and tips leave some of it free.
 bool QueltMotionPreview::IsCovered() const {
   const Canvas* canvas = Canvas::Of(node());
   if (!canvas || canvas->Root().kind() != Canvas::Kind::Overlay) return false;

@@ -19,7 +19,7 @@ void AddField(Node& row, const std::string& chosen, const Action<const std::stri
                             .noneKey = "motions.stands"});
 }
 
-// What characters do at the points and stops of the open scene.
+// The motions that characters use at points and stops of the open scene.
 QueltLibraryUsage::Uses UsesOfScene() {
   std::vector<std::string> motions;
   for (const QueltPoint* point : QueltPoints::All()) motions.push_back(point->block().pose.value_or(""));

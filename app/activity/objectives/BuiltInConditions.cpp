@@ -61,7 +61,7 @@ Options ThingsFor(std::string_view role, F isAlready) {
   return now;
 }
 
-// Whoever chooses a thing for a task gets what the task needs of it.
+// The thing chosen for a task gets the feature that the task needs.
 void Become(std::string_view role, const std::string& id) {
   RuntimeMadeObject* thing = RuntimeMadeObject::WithId(id);
   const ObjectRole* wanted = QueltObjectRoles::Find(role);
@@ -549,7 +549,7 @@ void BuiltInConditions::Listen() {
   QueltInspect::Inspected->Listen(Action<QueltInspect&>([look](QueltInspect& thing) { look(thing.Id()); }));
   QueltDialogues::Ended->Listen(Action<const std::string&, const std::string&, bool>(
       [](const std::string& dialogue, const std::string& outcome, bool inGroup) {
-        // Of a group's, everybody in the room hears: it counts for who takes part.
+        // Everybody in the room hears of a group's dialogue: it counts only for those who take part.
         const DialogueRun* mine = QueltDialogues::Current();
         if (inGroup && (!mine || mine->Def->id != dialogue)) return;
         TaskMemory::Note("end", dialogue);

@@ -96,7 +96,7 @@ class ListDoneTrigger final : public TaskTrigger {
 
 // ---- what scripts ask. Of one's own list it is one's own progress, else that of the team or of everybody.
 
-// Of a list, or of one of its tasks.
+// The holder of a list, or of one of its tasks.
 HeldBy HolderOf(const std::string& id) {
   const QueltObjectives* list = QueltObjectives::Find(std::string_view(id).substr(0, id.find('/')));
   if (!list || list->block().scope == ObjectiveBlock::Room) return HeldBy::Room;

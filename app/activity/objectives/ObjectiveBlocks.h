@@ -6,7 +6,7 @@ class RoomPlayer;
 
 namespace Quelt::Creator {
 
-// What scripts do with lists of tasks, and hear of them.
+// Blocks that change lists of tasks, and triggers that hear of them.
 void RegisterObjectiveBlocks();
 
 // A short hint from a script, for these people; {null} is oneself, outside a room.

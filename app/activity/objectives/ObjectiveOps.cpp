@@ -44,7 +44,7 @@ std::string StartedOf(const std::string& list) { return std::string(QueltObjecti
 int64_t EndOf(const TaskDef& task, const ObjectiveProgress& progress) {
   return progress.Began(task.id) + static_cast<int64_t>(task.time.limit * 1000);
 }
-// Whoever did the last task has ended the list. 0: nobody did any.
+// The player who did the last task, and so ended the list. 0: nobody did any.
 int32_t CloserOf(const ObjectiveProgress& progress) {
   if (progress.done.empty()) return 0;
   const auto last = std::ranges::max_element(progress.done, {}, [](const auto& done) { return done.second; });
@@ -133,8 +133,8 @@ void QueltObjectives::ApplyOps(const std::string& key, const std::vector<Op>& op
   if (key == myKey_) ShowChanges();
 }
 
-// What follows from how far they are: the next task begins, time is up, the list ends, or it goes on because its makers
-// have added something. True: it goes on.
+// Moves the list on: the next task begins, time is up, the list ends, or it continues because makers have added a task.
+// True: something changed.
 bool QueltObjectives::Advance(ObjectiveProgress& progress, std::vector<Op>& happened) const {
   bool reopened = false;
   const int64_t now = Now();
@@ -329,7 +329,7 @@ struct ObjectiveMessages {
                          : wish.op == Op::Add  ? wish.added && byScript
                                                : false;
     if (!allowed) return;
-    // What was done in time counts, though the word of it took a while.
+    // A task done in time counts, even if the news took a while.
     const int64_t now = QueltObjectives::Now(), at = std::clamp(wish.at, now - OnItsWay, now);
     std::vector<Op> ops{{.op = wish.op,
                          .task = wish.task,

@@ -20,8 +20,7 @@ using UI::QueltLoc, UI::QueltToasts, UI::ToastKind;
 namespace {
 constexpr double Every = 0.25, AskAgain = 3, TeamTakes = 10;  // seconds
 
-// Who has just come is given a team in a moment, and who leads the teams is in none. A list for teams isn't theirs to
-// begin.
+// Newcomers get their team in a moment, and the person who leads the teams is in none. Neither may begin a team's list.
 bool WaitsForTeam() {
   struct Arrival {
     int32_t actor = 0;
@@ -107,8 +106,7 @@ void QueltObjectives::BeginTasks() {
   if (begins) (*Progressed)();  // they may hold something now that the card offers
 }
 
-// Of two places beside each other, one is reached first. Whoever reads what opened there arrives nowhere else
-// meanwhile.
+// Of two places beside each other, people reach one first. While they read what opened there, they arrive nowhere else.
 void QueltObjectives::CheckTasks() {
   constexpr double Opens = 1;  // seconds until what a task brings is there
   const bool arrives = !CreatorModal::AnyInPlay() && Clock::RealTime() >= closedAt_ + Opens;
@@ -145,7 +143,7 @@ void QueltObjectives::CheckClocks(const TaskDef& task, int64_t now) {
   }
 }
 
-// What the player here was told of a task.
+// Logs a hint or notice about a task that this player got.
 void QueltObjectives::LogTold(const char* what, const TaskDef& task) const {
   QueltSessions::Record(
       {.sys = "objectives", .type = what, .ref = Id(), .data = Json{{"task", task.id}, {"scope", block().scope}}});

@@ -12,7 +12,8 @@ class ObjectivesHandCard final : public Component {
  public:
   static constexpr float UnitsWide = 400, MetresWide = 0.15f, Above = 0.075f, Back = 0.03f, OverThings = 0.12f;
   static void Ensure();
-  // What an open task needs, as its quiz: a hand can't press anything on the card, so the menu on the wrist has it.
+  // The task whose quiz or other window can be opened from the wrist: a hand can't press anything on the card. None:
+  // there is nothing to open.
   static const TaskDef* Opens();  // none: there is nothing to open
   static RoomTool::Face Face();
   static void Open();

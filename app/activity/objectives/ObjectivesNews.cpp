@@ -83,7 +83,7 @@ void Play(const Ref<QueltObjectives>& list, const std::string& task, bool atOnce
       [list, task, since = Clock::RealTime()] { return StillHolds(list, task, since); });
 }
 
-// What the last task has opened is read first: this window would close it.
+// People first read what the last task has opened: this window would close it.
 Task<> ShowFinishedLater(Ref<QueltObjectives> list) {
   co_await ScreenBusy::UntilFree();
   if (!list) co_return;
@@ -133,12 +133,12 @@ bool ObjectivesNews::IsFresh(const QueltObjectives& list, const TaskDef& task) {
   return place && place->list == list.Id() && place->task == task.id;
 }
 
-// What waits comes once the screen has been free for a moment.
+// Waiting news come once the screen has been free for a moment.
 void ObjectivesNews::OnFrame() {
   constexpr double Soon = 0.35;
   News& now = news.Get();
   if (!now.task) return;
-  // What comes next stands in the card meanwhile, not that all is done.
+  // Meanwhile the card names the next task, not that all is done.
   const QueltObjectives *pinned = QueltObjectives::Pinned(), *next = now.task->list.Get();
   if (pinned && next && pinned != next && pinned->Progress().finished > 0 && next->Showing())
     QueltObjectives::Pin(next->Id());

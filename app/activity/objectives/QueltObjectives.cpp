@@ -175,7 +175,7 @@ void QueltObjectives::ShowClosed(const ObjectiveProgress& before) const {
   }
 }
 
-// Whoever comes back half an hour later has one hint at most for news: the others just stand in the card.
+// People who come back after half an hour get one hint at most as news: the others are only on the card.
 bool QueltObjectives::IsNews(const TaskDef& hinted, const ObjectiveView& view, const ObjectiveProgress& progress) {
   constexpr int64_t Late = 10000;  // milliseconds
   const int64_t at = progress.Began(hinted.id) + static_cast<int64_t>(hinted.hint.after * 1000);

@@ -53,7 +53,7 @@ void TaskWindow::Close() {
   QueltInspectorTabs::Rebuild(QueltObjectives::Kind);
 }
 
-// What was pressed is still at work when it asks for a new page.
+// A new page waits for the next frame: the pressed control is still at work when it asks for one.
 void TaskWindow::OnFrame() {
   if (std::exchange(stale_, false) && modal_ && modal_->IsShown()) Fill();
   Rest();

@@ -116,7 +116,7 @@ void QueltArrival::Wait() {
     SpreadHere();
 }
 
-// Whoever is taken back to the start, as everybody is for a new session, has their own place again.
+// People who are taken back to the start, as for a new session, have their own place again.
 void QueltArrival::SpreadHere() {
   const Vector3 here = node().position();
   const Vector3 place = Around(here, node().rotation().ToEuler().y, Person() % Slots);
@@ -142,7 +142,7 @@ void QueltArrival::FollowRole() {
   Arrive(place, true);
 }
 
-// Where the reset button takes one.
+// Keeps the place to which the reset button returns.
 void QueltArrival::KeepReturn() {
   nextReturn_ = Clock::RealTime() + 2;
   if (const Place place = Choose(Person(), ScriptAuthority::LocalActor()); place.point) Arrive(place, false);

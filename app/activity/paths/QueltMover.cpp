@@ -43,7 +43,7 @@ class QueltMover::GlideMover final : public IMover {
     thing_.SetPosition(pose.position);
   }
 
-  // Where it comes to rest it has only begun to turn. Whoever has it turns it to the end, and the others follow.
+  // The thing arrives before it has finished turning. Its owner's device turns it to the end, and the others follow.
   void Ended(bool personal) override {
     moved_.reset();
     const auto* sync = thing_.Get<QueltNetworkTransform>();
@@ -143,7 +143,7 @@ void QueltMover::OnFrame() {
   if (IsMoving() && elapsed >= plan_->Total()) Finish();
 }
 
-// Who takes it into their hand stops it for everybody, and lets it go on when they let go.
+// A thing on its way stops for everybody while somebody holds it, and goes on when they let go.
 bool QueltMover::Kept() {
   const auto* sync = node().Get<QueltNetworkTransform>();
   const bool held = sync && sync->IsHeld();
@@ -188,7 +188,7 @@ void QueltMover::PoseAt(double seconds) {
   MovePlan::Pose lifted = pose;
   lifted.position.y += state.lift;
   IMover& driver = Driver();
-  // Where it has gone since its move was over, the room has said.
+  // The room knows where the thing has gone since its move ended.
   auto* sync = node().Get<QueltNetworkTransform>();
   if (running_ || !sync || !sync->KnowsPose()) {
     if (!running_ && sync) sync->MarkDisplaced();  // it isn't where its makers have put it, also for who comes later

@@ -38,8 +38,8 @@ std::vector<MoveState::Place> Rounded(const std::vector<Vector3>& places) {
   return rounded;
 }
 
-// Where it begins, and how high it floats above that. Who walks stands on the ground by themselves; what has come
-// somewhere keeps its height above its way: so a lift goes down again as far as it went up.
+// Where the move begins, and how high the thing floats above that. Walkers stand on the ground; other things keep their
+// height above the way, so a lift goes down again as far as it went up.
 Vector3 StartMoving(Node& thing, MoveState& state) {
   const Vector3 here = thing.position();
   const bool walks = thing.Get<IMover>();
@@ -200,7 +200,7 @@ void QueltMoves::Rewrite(QueltMover& mover, const MoveState& state) {
 
 void QueltMoves::Pause(Node& thing, std::optional<int32_t> holder, std::optional<double> seconds) {
   auto* mover = thing.Get<QueltMover>();
-  // Who pauses what somebody holds wants it to stay so when it is let go.
+  // If a thing is paused while somebody holds it, it stays paused when they let go.
   const bool letGoOn = mover && mover->IsPaused() && mover->Current()->holder && !holder;
   if (!mover || (!mover->IsMoving() && !letGoOn)) return;
   MoveState state = *mover->Current();

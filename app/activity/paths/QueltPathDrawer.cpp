@@ -191,7 +191,7 @@ QueltPoint* QueltPathDrawer::PointUnder(Vector2 point) const {
   return found;
 }
 
-// Where the drawn line passes below the pointer: a tap puts a stop there.
+// Finds where the drawn line passes below the pointer: a tap puts a stop there.
 void QueltPathDrawer::FindInsert(Vector2 point) {
   const Camera* view = Camera::Main();
   if (!view || !path_->Line()) return;

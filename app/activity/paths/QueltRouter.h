@@ -42,7 +42,7 @@ class NetworkRouter final : public IRouter {
 class QueltRouter {
  public:
   static inline PerRun<std::shared_ptr<IRouter>> Current{std::shared_ptr<IRouter>(std::make_shared<NetworkRouter>())};
-  // Who walks may know a better way: around what stands there. Empty: they don't.
+  // Lets a walker find a better way around obstacles. Empty: it knows none.
   using Walking = std::function<std::vector<Vector3>(const Node& walker, Vector3 from, Vector3 to)>;
   static inline PerRun<Walking> Around;
   static std::vector<Vector3> Route(Vector3 from, Vector3 to, const Node* walker = nullptr) {

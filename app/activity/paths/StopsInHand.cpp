@@ -9,7 +9,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-// Where a place that belongs to a thing comes with it.
+// The new position of a place that moves along with its thing.
 Vector3 Along(Vector3 place, const StopsInHand::EditPose& from, const StopsInHand::EditPose& to) {
   Vector3 own = from.Rotation.Inverse() * (place - from.Position);
   for (int i = 0; i < 3; ++i) {

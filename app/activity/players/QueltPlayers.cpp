@@ -215,7 +215,8 @@ void SaySaved(bool saved) {
   if (!saved) UI::QueltToasts::ShowKey("players.saveFailed", UI::ToastKind::Error);
 }
 
-// What is read here has no addresses any more; neither has what is written.
+// Removes the addresses that older versions stored: the setup that is read here has none, nor has the one that is
+// written.
 void DropStoredAddresses(const RuntimeMadeObject& record, Draft<PlayersSetup>& draft) {
   const Json block = QueltRecords::Read(record, PlayersSetup::Block).value_or(Json::object());
   const Reading<PlayersSetup> stored = Record::Read<PlayersSetup>(block, Record::Blocks);

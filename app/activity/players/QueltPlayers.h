@@ -25,7 +25,7 @@ class QueltPlayers final : public Component {
   static bool IsHost(Player player = nullptr);   // by their role, or where none is for hosts, who may host
   static bool MayHost(Player player = nullptr);  // may host sessions of this scene
   static bool MayEdit(Player player = nullptr);  // makes this scene with its owner, on whatever device
-  // Who may do what hosts do: those by role, those who may host, and those who make the scene.
+  // Whether somebody may do what hosts do: hosts by role, people who may host, and makers of the scene.
   static bool HostsHere(Player player = nullptr) { return IsHost(player) || MayHost(player) || MayEdit(player); }
   static bool IsHostOrMaster(Player by);  // who may decide for others: `OnRequest("gate.set", &Set, &IsHostOrMaster)`
   // The same, and what a learner's device does in the name of a script, if the scene has such a block.

@@ -41,7 +41,7 @@ class Decision {
     return {names.empty() ? "" : names[0], names.size() < 2 ? "" : names[1], names.size() > 2 && names[2] == Lent};
   }
 
-  // What they have, and where a host took them out, that they are.
+  // The person's role and team, marked as Out where a host removed them.
   Names Kept(const RoomPlayer* who) const {
     Names now = Now(who);
     const Names before = Remembered(who);
@@ -137,7 +137,7 @@ PickNotice PickerNotice(bool change) {
           .change = change};
 }
 
-// What somebody comes back to, as far as there is still room for them.
+// The roles that a returning person gets back, as far as there is still room.
 Names Back(const RoomPlayer* who, const Names& before) {
   Names back;
   if (People::Setup().Team(before.team) && People::TeamHasRoom(before.team, who)) back.team = before.team;

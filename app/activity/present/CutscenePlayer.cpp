@@ -152,7 +152,7 @@ void Watch(const std::string& id, int64_t t0, bool everyone) {
   now->view->Begin();
 }
 
-// Who comes late begins once they see the room, at the time that the film has reached by then.
+// Latecomers start the film once they see the room, at the time it has reached by then.
 void WatchWhatIsOn() {
   if (UI::QueltLoadingCover::IsShowing) return;
   if (!now->wish.id.empty()) {

@@ -30,7 +30,7 @@ class CutscenePlayer {
   static constexpr const char* RoomKey = "cs";
   static constexpr int64_t Lead = 150;  // milliseconds until it begins, so that all begin together
 
-  // By id or name. Answers how long it takes, in seconds; 0: there is no such film.
+  // Plays a film, named by its id or title. Returns its length in seconds; 0: there is no such film.
   static float Play(std::string_view film, const People& people = {});
   static void StopForEveryone();  // asks for it where another device decides
   static bool IsPlaying(std::string_view film);
@@ -41,8 +41,8 @@ class CutscenePlayer {
   static bool ScreenUp();                                       // it is on a screen before who wears a headset
   static inline PerRun<Event<const std::string&, bool>> Ended;  // its id. It was started here. True: it was cut short
   static inline PerRun<Event<const std::string&>> Skipped;      // by who plays here, for themselves
-  // What everybody saw is over: told on every device, with a text that is the same on all of them and never comes
-  // again.
+  // A film for everybody has ended: raised on every device, with a text that is the same on all of them and never
+  // repeats.
   static inline PerRun<Event<const std::string&, const std::string&>> EndedForAll;
   static inline PerRun<Event<const std::string&>> EndedForSome;  // started here
 

@@ -13,7 +13,7 @@ namespace {
 constexpr std::string_view Stand = "stand";  // as a pose: none
 constexpr float AppearsWithin = 5;           // seconds until a move that was told is known here
 
-// Of what each character does, only the last of each sort shows in the end.
+// The sort of a clip: of each sort, only a character's last clip shows in the end. 0: it leaves nothing.
 int Lasting(const ActClip& act) {
   if (act.kind == ActClip::GoTo || act.kind == ActClip::Follow) return 1;
   if (act.kind == ActClip::Face) return 2;

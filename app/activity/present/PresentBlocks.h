@@ -2,7 +2,7 @@
 
 namespace Quelt::Creator {
 
-// What scripts do with cards, fades, lines, music and calls.
+// Blocks for cards, fades, lines, music and calls.
 void RegisterPresentBlocks();
 
 }  // namespace Quelt::Creator

@@ -55,7 +55,7 @@ void PresentMusic::Follow() {
   }
 }
 
-// What played before goes on until the next one is here.
+// The old music plays until the next piece is loaded.
 Task<> PresentMusic::Begin(MusicState state, std::string piece) {
   const int64_t startedAt = state.startedAt.value_or(QueltPresent::Now());
   const Own<SoundClip> clip = co_await QueltVoices::Load(*state.url);

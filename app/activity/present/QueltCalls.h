@@ -6,7 +6,7 @@ namespace Quelt::Creator {
 // Lets somebody phone the players: it rings on their screens, and who answers hears the caller's lines.
 class QueltCalls {
  public:
-  // Whoever waits goes on once the call is over here, or where it rings elsewhere, after the time it takes.
+  // With `wait`, returns once the call is over here. If it rings elsewhere, it returns after the time it takes.
   static Task<> Call(std::string caller, std::vector<std::string> lines, QueltPresent::People people, bool wait,
                      Cancel cancel = {});
   static void Boot();

@@ -41,7 +41,7 @@ class QueltPresent {
   static inline PerRun<double> DuckUntil{0.0};                  // real time
   static float LengthOf(const NarrationLine& line);             // seconds
   static Color Colour(std::string_view text, Color otherwise);  // "#1E3A5F"
-  // What was shown here: "card" or "line" with its id; "music" with the action, ":" and the track.
+  // Something was shown here: "card" or "line" with its id; "music" with the action, ":" and the track.
   static inline PerRun<Event<const std::string&, const std::string&>> Happened;
 
   // ---- the clock that all in the room share, in milliseconds. It wraps after some weeks; ages stay right.

@@ -17,7 +17,7 @@ class PickedAnswers final : public Component {
   std::optional<bool> MarkOf(const QuizWord& word) const;
 
   static std::set<std::string> RightOnes(const QuizWords& words);
-  // What picks are worth: each wrong one takes back a right one.
+  // The value of the picked answers: each wrong one takes back a right one.
   static QuizGrade Grade(const std::set<std::string>& picked, const std::set<std::string>& right);
 
  private:

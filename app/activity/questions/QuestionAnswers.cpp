@@ -7,7 +7,7 @@
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 
-// What learners see of a question: answers, buttons and charts.
+// The parts of a question that learners see: answers, buttons and charts.
 
 namespace Quelt::Creator {
 

@@ -98,7 +98,7 @@ class IQuestionType : public Object {
   virtual std::vector<std::string_view> Validate(const QuizItem&) const { return {}; }  // keys of what isn't finished
   // Whether learners can give an answer at all. If not, they may go on without one.
   virtual bool CanBeAnswered(const QuizItem&) const { return true; }
-  // What follows from an edit of its rows, and belongs to the same step: a new card lies in a group.
+  // Adds to an edit of rows what must follow in the same step: a new card lies in a group.
   virtual void Complete(QuizItem&) const {}
   virtual void BuildEditor(Node& parent, QuizEditContext& context) const = 0;
   virtual void BuildPlayer(Node& parent, QuizPlayContext& context) const = 0;

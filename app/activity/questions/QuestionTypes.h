@@ -69,7 +69,7 @@ class QuestionTypes {
   static QueltButton& AnswerButton(Node& parent, int index, std::string_view text, QuizPlayContext& context,
                                    const AnswerLook& look);
   static void LetAnswer(QueltButton& button, QuizPlayContext& context, const AnswerLook& look);  // one of another shape
-  // Where each answer goes: many short ones stand two to a row.
+  // The places of the answers: many short ones stand two to a row.
   static std::vector<Node*> AnswerSlots(Node& parent, const QuizPlayContext& context,
                                         const std::vector<std::string>& texts);
   static void Still(Control& control, bool locked, bool dim);

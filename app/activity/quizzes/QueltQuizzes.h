@@ -27,8 +27,8 @@ class QueltQuizzes : public QuizLibrary {
   using Player = const RoomPlayer*;
 
   // ---- runs
-  // By an id or the name for scripts. None if there is no such quiz, or it isn't finished. Others get it as it is
-  // saved, so a start waits for that.
+  // Starts a quiz by its id or name for scripts. None if there is no such quiz, or it isn't finished. Learners get the
+  // saved version, so a start waits until it is saved.
   static Task<std::optional<QuizRunState>> Launch(std::string nameOrId, LaunchOptions options = {});
   static std::vector<QuizRunState> Runs(bool endedToo = false);
   static const QuizRunState* State(std::string_view run) { return QuizRuns::Find(run); }

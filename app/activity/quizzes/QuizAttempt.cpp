@@ -16,7 +16,7 @@ using UI::QueltNumbers;
 
 namespace {
 
-// What a fast answer has over one at the last moment: half of its points.
+// An answer at the last moment loses this share of its points.
 constexpr float SlowCosts = 0.5f;
 constexpr double Almost = 0.001;  // a percentage that is missed by so little is reached
 

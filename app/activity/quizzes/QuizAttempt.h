@@ -122,7 +122,7 @@ class QuizAttempt final : public Object {
   void Rescore();  // points have changed
 
   static std::vector<std::string> Plan(const QuizDef& quiz, Random& random);
-  // What a final answer is worth. The deciding device of a live run works it out again.
+  // The points of a final answer. The deciding device of a live run works them out again.
   static float PointsOf(const QuizDef& quiz, const QuizItem& item, const Json& answer, int tries,
                         const QuizRunState* run, double seconds);
   static inline PerRun<AnyOf<>> HasReviewer;  // somebody is there who reads answers

@@ -114,7 +114,8 @@ Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std
     const int finished = QueltQuizzes::TimesFinished(quiz);
     co_await ScreenBusy::UntilFree(run.Token);
     if (QueltQuizzes::TimesFinished(quiz) > finished) co_return;  // they have just done it
-    // Whoever crosses an area again doesn't get a test that they can't take again. What follows it has happened.
+    // People who cross an area again don't get a test that they can't repeat. The script goes on as if they had taken
+    // it.
     if (const bool isAlone = !options.to || options.to->size() == 1; isAlone && AllAttemptsUsed(quiz)) {
       if (waits) throw Cancelled();
       co_return;

@@ -50,7 +50,7 @@ bool Note(Json& answered, const std::string& who, size_t question) {
   return true;
 }
 
-// Who comes back after a crash has another number, and goes on with the points of the old one. Their old place may
+// People who come back after a crash have another number, and go on with the points of the old one. Their old place may
 // still be kept for them.
 bool MoveToNewNumber(Json& scores, const RoomPlayer& player) {
   if (player.userId.empty()) return false;
@@ -117,7 +117,7 @@ void QuizDesk::OnCreate() {
   PlayValues::RoomForgets->Listen(Action<const RoomPlayer&>(&HearForget));
 }
 
-// What was started for them alone, as by a task.
+// Ends quizzes that were started for this person alone, as by a task.
 void QuizDesk::HearForget(const RoomPlayer& player) {
   std::vector<std::string> theirs;
   for (const QuizRunState& run : QuizRuns::All()) {

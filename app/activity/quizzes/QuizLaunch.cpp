@@ -158,7 +158,7 @@ void QuizLaunch::BuildHow(Node& body) {
 void QuizLaunch::Go() {
   if (options_.to && options_.to->empty()) return QueltToasts::ShowKey("quiz.launch.choosePeople", ToastKind::Warning);
   modal_ = nullptr;
-  // Whoever tries it out alone takes it, too.
+  // A maker who tries it out alone takes the quiz, too.
   options_.led = whom_ == Everyone && Net::EveryoneNow().size() > 1;
   Launch(chosen_, options_).Forget();
 }

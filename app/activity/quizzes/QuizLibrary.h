@@ -17,7 +17,7 @@ class QuizLibrary {
   static Task<> LoadMine(bool again = false) { return Library().LoadMine(again); }
   static Quiz FindMine(std::string_view id) { return Library().FindMine(id); }
   static Quiz Known(const std::string& id) { return Library().Known(id); }
-  // By an id ("q_7g"), one of its versions ("q_7g@3"), or the name for scripts of one's own quiz.
+  // Reads a quiz by its id ("q_7g"), one of its versions ("q_7g@3"), or the name for scripts of one's own quiz.
   static Task<Quiz> Resolve(std::string reference);
   // As others will read it: what its author has just written is saved first. None if that takes too long.
   static Task<Quiz> Saved(std::string id);

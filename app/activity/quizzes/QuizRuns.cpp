@@ -47,7 +47,7 @@ void QuizRuns::Hear(const std::string& id, const Texts::Entry&, const Texts::Ent
     const QuizRunState before = std::exchange(*known, *read);
     return (*Changed)(*read, &before);
   }
-  // Whoever comes later hears of them in no order.
+  // Latecomers hear of the runs in no order, so they are sorted here.
   all_->insert(std::ranges::find_if(*all_, [&](const auto& one) { return one.startedAt > read->startedAt; }), *read);
   (*Changed)(*read, nullptr);
 }

@@ -22,7 +22,7 @@ constexpr float Filled = 0.94f, InFront = 0.004f, DockInFront = 0.006f;
 constexpr Vector2 ReadableCard{1800, 1000};
 constexpr float LargestCard = 1.7f;
 
-// What of a card is seen: all else of a copy would only do something.
+// Only the visible parts of a card are copied: all else would only do something.
 bool Draws(Component& component) {
   return As<Box>(component) || As<Visual>(component) || As<Group>(component) || As<ClipBox>(component) ||
          As<ShapeMask>(component);

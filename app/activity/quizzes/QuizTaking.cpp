@@ -20,7 +20,7 @@ using UI::QueltToasts;
 
 namespace {
 
-// Who has left a quiz gets it again when they come back, from its beginning.
+// People who left a quiz get it again when they come back, from its beginning.
 const QuizAttempt::Kept* Begun(const std::string& run) {
   const QuizAttempt::Kept* kept = QuizMemory::Find(run);
   return kept && !kept->left ? kept : nullptr;
@@ -45,8 +45,8 @@ QuizAttempt* QuizTaking::Now() { return instance_ ? instance_->now_.Get() : null
 
 // ---- which one
 
-// What began while one was here opens in its order. Of what was there before, one goes on with what one had begun, and
-// otherwise takes the newest alone.
+// Quizzes that began while this person was here open in their order. Of older ones, they go on with one that they had
+// begun, and otherwise take the newest alone.
 const QuizRunState* QuizTaking::Next() const {
   const QuizRunState* newest = nullptr;
   for (const QuizRunState& run : QuizRuns::All()) {
@@ -234,7 +234,7 @@ void QuizTaking::Publish(const QuizAttempt& attempt) {
   const std::string key = QuizRuns::ProgressKey + attempt.run->run, text = Record::Write(progress);
   if (Net::Info(Net::Me(), key) != text) Net::SetInfo(Net::Me(), key, text);
   if (attempt.def->Anonymous()) return;
-  // Whoever changes the device goes on there.
+  // Kept with the service, so that people can change the device and go on there.
   QuizAttempt::Kept kept = attempt.Keep();
   kept.view = Json::object();
   Net::SetInfo(Net::Me(), QuizRuns::KeptKey + attempt.run->run, Record::Write(kept));

@@ -83,7 +83,7 @@ std::string QuizTask::Summary(const TaskCondition& condition) const {
                        {name, Numbers::Format(condition.min, "0.#", UI::QueltNumbers::Shown())});
 }
 
-// Whoever leads the others isn't given it by itself.
+// People who lead the others don't get the quiz by themselves.
 void QuizTask::Begin(const TaskCondition& condition, bool isOnly) const {
   const bool leads = QueltPlayers::IsHost() && QueltCreatorNet::EveryoneNow().size() > 1;
   if (isOnly && !leads && OpensItself(condition) && !HasRun(condition.Target())) Open(condition);

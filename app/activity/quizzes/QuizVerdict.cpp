@@ -74,7 +74,7 @@ void DrawTip(Node& parent, const QuizItem& item, const std::string& language) {
   Line(card, tip, TextRole::BodySmall, ColorRole::TextPrimary);
 }
 
-// What another try costs, and how many there are.
+// Says how many tries there are, and what another one costs.
 std::string Tries(const QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& last) {
   std::string words;
   if (const int cost = attempt.def->settings.wrongTryCostPercent; cost > 0)
@@ -84,7 +84,7 @@ std::string Tries(const QuizAttempt& attempt, const QuizItem& item, const QuizAn
   return words;
 }
 
-// What its author says to whoever picks these answers, one a line. An offer shows it with its choices.
+// The author's comments on the picked answers, one a line. An offer shows them with its choices.
 std::string WordFeedback(const QuizItem& item, const Json& answer, const std::string& language) {
   if (item.type == "offer") return {};
   const std::vector<std::string> picked =

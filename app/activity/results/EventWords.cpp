@@ -239,7 +239,7 @@ const Row* Find(const Json& event) {
   return row == std::end(EventRows) ? nullptr : row;
 }
 
-// Of an event that nobody has words for, what has a name: ids say nothing to people.
+// For an event that nobody has words for: its values that have a name. Ids say nothing to people.
 std::string Plain(const Json& event) {
   std::vector<std::string> all{EventWords::System(TextOf(event, "sys")), TextOf(event, "name"),
                                TextOf(PartOf(event, "data"), "name")};

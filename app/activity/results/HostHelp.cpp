@@ -38,7 +38,7 @@ const TaskDef* TaskOf(const RoomPlayer& player) {
   return list && !work.id.empty() ? list->block().Find(work.id) : nullptr;
 }
 
-// Where the task is: what its makers say, else where its condition leads. Empty if that isn't in the space.
+// The place of a task: what its makers say, else where its condition leads. Empty if that isn't in the space.
 std::string WayTo(const TaskDef& task) {
   const std::string target =
       task.guide.ByCondition() ? TaskConditions::Get(task.done.kind).TargetOf(task.done) : task.guide.target;

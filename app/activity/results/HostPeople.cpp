@@ -109,7 +109,7 @@ void HostPeople::Build() {
 
 void HostPeople::SetupChanged() { setupChanged_ = true; }
 
-// What a host is writing to somebody stands beside it, and stays.
+// The field for a message to a learner stands beside the table, so that a rebuild doesn't touch it.
 void HostPeople::BuildTable() {
   const std::string searched = search_ ? search_->text() : "";
   hasQuiz_ = HostWork::HasQuiz();
@@ -318,7 +318,7 @@ void HostPeople::UpdateFigures() {
         ScoreHud::Percent(average([](const RoomPlayer* player) { return Score::SkillsAverage(player); })));
 }
 
-// Who needs help stands first; else everybody stays where they came in.
+// People who need help come first; all others stay in the order in which they came.
 void HostPeople::Sort() {
   std::vector<int32_t> order;
   for (const auto& [actor, row] : all_) order.push_back(actor);

@@ -14,7 +14,7 @@ struct Place {
   bool mine = false;
 };
 
-// Of equal ones, the order stays.
+// Equal places keep their order.
 ScreenLists::Rows Ranked(const ScoreDef& score, std::vector<Place> places, size_t most) {
   std::ranges::stable_sort(places, std::greater(), &Place::value);
   if (places.size() > most) places.resize(most);

@@ -36,8 +36,8 @@ constexpr double LateNews = 4;  // seconds in which what somebody did while they
 
 // ---- the space
 
-// Whose device puts the space back: a maker's, else the one that decides. Only makers can bring back everything so that
-// it can be changed and saved as before.
+// The person whose device restores the space: a maker, else the one that decides. Only makers can bring back everything
+// so that it can be changed and saved as before.
 RoomPlayer* WhoTidiesUp() {
   for (RoomPlayer* player : Net::EveryoneNow()) {
     if (!Net::IsAway(player) && QueltPlayers::MayEdit(player)) return player;
@@ -131,7 +131,7 @@ void ForgetDecided(RoomPlayer* player, const std::string& start) {
 
 // ---- for everybody
 
-// Whoever has left the room meanwhile begins nothing any more.
+// Somebody who has left the room meanwhile begins no session.
 void NewSession::ForAll() {
   if (Net::Online()) Net::Request(AskAll);
 }
@@ -148,7 +148,7 @@ void NewSession::HearAll(RoomPlayer*, const std::string&) {
     if (PlayValues::Has(PlayValues::OfRoom, key)) changes[RoomKey(key)] = RoomValue();
   }
   Net::SetRoomInfo(changes);
-  // What those did whose line is down still counts for the session that is over. They ask for it later.
+  // People whose line is down keep what they did in the session that is over. They ask for it later.
   for (RoomPlayer* player : Net::Everyone()) {
     if (!Net::IsAway(player)) ForgetDecided(player, start);
   }
@@ -183,7 +183,7 @@ void NewSession::HearAgain(RoomPlayer*, const std::string&) {
   if (instance_) instance_->Begin(true);
 }
 
-// What the deciding device keeps of them.
+// Clears what the deciding device keeps of this person.
 void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
   if (by && (why == Once || Net::Info(by, ScoreDesk::ScoresStartKey) != StartNow())) ForgetDecided(by, StartNow());
 }
@@ -249,7 +249,7 @@ void NewSession::Begin(bool alone) {
     return values;
   };
   const auto decided = [](const std::string& key) { return !Net::Info(Net::Me(), key).empty(); };
-  // Who comes without anything of the last session has nothing to forget.
+  // People who come without values of the last session have nothing to forget.
   if (came && mine().size() == 1 && std::ranges::none_of(*PlayValues::Decided, decided))
     return Net::SetInfo(Net::Me(), mine());
   (*Begins)();

@@ -47,7 +47,7 @@ void Fail() { UI::QueltToasts::ShowKey("score.past.failed", UI::ToastKind::Warni
   return label;
 }
 
-// What the room knew last of somebody who had left counts more than what others said of them before.
+// If somebody has left, the room's last values count more than earlier words of others.
 void TakeHeld(PastSession::Player& player, const Json& held) {
   const auto text = [&](const char* key) { return TextOf(held, key); };
   if (const Reading<Json> scores = ReadJson(text("sc")); scores && scores->is_object()) {

@@ -39,7 +39,7 @@ void Tell(const QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& an
                       .possible = item.points});
 }
 
-// Whoever leaves a quiz and begins it again earns nothing a second time.
+// People who leave a quiz and begin it again earn nothing a second time.
 bool IsFirst(const QuizAttempt& attempt, const QuizItem& item) {
   if (!attempt.run || attempt.def->settings.scoreAttempts != QuizSettings::First) return true;
   const std::string key = QuizRuns::ScoredKey + attempt.run->run, what = item.id + "." + std::to_string(attempt.Pass());

@@ -18,7 +18,7 @@ constexpr auto All = &ScoringSetup::badges;
 
 bool IsScore(const BadgeDef& badge) { return badge.when == BadgeDef::ScoreReaches; }
 
-// What its condition can look at.
+// The targets that the badge's condition can look at.
 Choices TargetsOf(const BadgeDef& badge, const ScoringSetup& setup) {
   Choices choices;
   if (IsScore(badge)) {
@@ -36,7 +36,7 @@ std::string Sentence(const BadgeDef& badge, const ScoringSetup& setup) {
                        {target == targets.end() ? "?" : target->label, NumberShown(badge.n)});
 }
 
-// Those whose features are there.
+// The conditions whose features are in this program.
 std::vector<std::string> ConditionsNow() {
   std::vector<std::string> all;
   for (const std::string when : BadgeDef::Conditions) {

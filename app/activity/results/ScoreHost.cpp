@@ -25,7 +25,8 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-// What stands below somebody's name on the board of roles: their task, their first score, and what waits to be checked.
+// The line below a person's name on the board of roles: their task, their first score, and answers that wait to be
+// checked.
 std::string Doing(const RoomPlayer& player) {
   const HostWork work = HostWork::Of(player);
   const QueltObjectives* list = QueltObjectives::Find(work.list);

@@ -87,8 +87,7 @@ void ScoreResults::OnCreate() {
   QueltSessions::Changed->Listen(Action<>(&ScoreResults::SinceArrival));
 }
 
-// Whoever has been away, or whose program has ended, goes on in the same session: their time counts from when they
-// first came.
+// People who were away, or whose program ended, go on in the same session: their time counts from when they first came.
 void ScoreResults::SinceArrival() {
   const std::string session = QueltSessions::Current();
   if (session.empty()) return;
@@ -99,13 +98,13 @@ void ScoreResults::SinceArrival() {
   joinedAt_ = std::min(*joinedAt_, Clock::RealTime() - (now - first));
 }
 
-// Who reads their results takes no longer for it.
+// The time spent reading the results doesn't count.
 std::string ScoreResults::TimeSpent() {
   return ResultFigures::Clock((IsOpen() ? instance_->openedAt_ : Clock::RealTime()) - *joinedAt_);
 }
 bool ScoreResults::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
 
-// Whoever leads a class has its dashboard.
+// People who lead a class get its dashboard instead.
 void ScoreResults::Show(const std::string& session) {
   ScoreHud::Close();
   const auto isLearner = [](const RoomPlayer* player) { return !QueltPlayers::IsHost(player); };

@@ -151,7 +151,7 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
   DeleteButton(card, "score.rules.delete", AllRules, rule.id);
 }
 
-// What counts by itself becomes rules like all others, so that the first one of the maker's takes nothing away.
+// Points that count without a rule become rules, so that the maker's first own rule takes nothing away.
 void ScoreSetupPanel::OwnRules() {
   if (draft_->onlyRules) return;
   if (draft_->rules.empty()) draft_->rules = ScoreEvents::Rules(*draft_);

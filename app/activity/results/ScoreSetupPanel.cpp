@@ -298,7 +298,7 @@ void ScoreSetupPanel::BuildGrade(Node& section) {
   CreatorUI::SwitchRow(section, "score.setup.grade.on", "score.setup.grade.on.hint", grade.on,
                        {this, change([](ScoringSetup& to, bool on) {
                           to.grade.on = on;
-                          // Where there are no skills, nobody would ever get a grade for them.
+                          // Without skills, nobody would ever get a grade for them.
                           if (on && to.grade.basis == GradeSetup::OnSkills && to.skills.empty() && !to.scores.empty())
                             to.grade.basis = to.scores[0].id;
                         })});

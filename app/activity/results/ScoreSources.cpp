@@ -128,7 +128,7 @@ void HearDialogueEnd(const DialogueDef& dialogue, const std::string& outcome, co
                      people);
 }
 
-// Whoever drives a dialogue speaks for those who take part.
+// The device that drives a dialogue speaks for all who take part.
 bool TalkTogether(const RoomPlayer* by, const ScoreHappened& happened) {
   if (!by || !happened.id.starts_with("dialogue.")) return false;
   return std::ranges::any_of(Net::RoomInfoStartingWith(SharedRun::Prefix), [&](const auto& entry) {

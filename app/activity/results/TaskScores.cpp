@@ -54,7 +54,7 @@ void HearTask(const char* event, const char* why, const News& news) {
   }
 }
 
-// Of what the learners' devices say, only tasks that the space has.
+// Learners' devices are believed only about tasks that the space has.
 std::optional<bool> CheckTask(const RoomPlayer&, ScoreHappened& happened) {
   const size_t slash = happened.target.find('/');  // a task with steps stands in the target
   const std::string id = slash == std::string::npos ? happened.detail : happened.target.substr(slash + 1);

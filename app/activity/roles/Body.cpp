@@ -9,7 +9,7 @@ namespace {
 
 constexpr float Unset = std::numeric_limits<float>::max();
 
-// Where a bone was when the mesh was bound to it; in the mesh's own units.
+// The pose of a bone when the mesh was bound to it, in the mesh's own units.
 std::optional<Matrix4> RestOf(const SkinnedRenderer& skin, const Node* bone) {
   const auto found = std::ranges::find_if(skin.bones, [bone](const Ref<Node>& one) { return one == bone; });
   const auto index = static_cast<size_t>(found - skin.bones.begin());

@@ -15,7 +15,7 @@ class QueltBriefingCard final : public Component {
   static void ShowPreview(const RoleDef& role);  // at once, for its makers
   static bool IsOpen();
 
-  // What else one begins with in a role, by the features that give it; empty: nothing.
+  // Lines about other things that a role begins with, by the features that give them. Empty: nothing.
   static inline PerRun<std::vector<std::string (*)(const RoleDef&)>> Lines;
   static inline PerRun<bool (*)(const std::string& sheet)> OpenSheet{nullptr};  // false: it could not be opened
 

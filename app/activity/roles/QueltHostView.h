@@ -17,11 +17,11 @@ class QueltHostView final : public Component {
   static void Refresh();
   static void SayWhatTheyDo();  // anew, where that has changed
 
-  // What somebody is doing, in a line each, by the features that know: `QueltHostView::Lines->push_back(&TaskOf)`.
+  // Lines about what a person is doing, by the features that know: `QueltHostView::Lines->push_back(&TaskOf)`.
   static inline PerRun<std::vector<std::string (*)(const RoomPlayer& player)>> Lines;
   static std::string Live(const RoomPlayer& player);
 
-  // What one does with a card.
+  // Actions of a person's card.
   void Move(int32_t actor, const std::string& role);
   void OpenMenu(int32_t actor, Vector2 at);
   void NextTeam(int32_t actor);

@@ -74,7 +74,7 @@ class QueltPlayerSetupPanel final : public SetupWindow<QueltPlayerSetupPanel, Pl
   Tab tab_ = Tab::Look;
 };
 
-// What a place field says: a whole number from 0 to 999.
+// The number in a field for places: a whole one from 0 to 999.
 int PlacesIn(const std::string& typed);
 std::string PlacesShown(int places);
 void InEveryLanguage(LocText& text, std::string_view key,

@@ -312,7 +312,7 @@ void QueltRolePicker::OnFrame() {
   People::ChooseForMe();
 }
 
-// What is still missing, and not for oneself to choose, comes from the host or with the start of the session.
+// Roles that people can't choose themselves come from the host, or with the start of the session.
 void QueltRolePicker::Settle() {
   if (!IsOpen() && !IsWaiting()) return;
   const PlayersSetup& setup = People::Setup();

@@ -11,7 +11,7 @@ struct RoleRows {
   using Things = std::vector<CreatorLists::Option>;
   static Things Sorted(Things things);  // by name; those that are called the same get a number
 
-  // Of several things, those that a role has.
+  // One of a role's lists, such as its items.
   using ListOf = std::vector<std::string>& (*)(RoleDef&);
   static void Chips(Node& section, QueltPlayerSetupPanel& panel, const Things& things, ListOf list);
 };

@@ -190,7 +190,7 @@ void QueltScore::HearPlayer(RoomPlayer* player, const RoomTable& changes) {
   }
 }
 
-// What somebody comes back with is no news.
+// Badges and scores that somebody brings back aren't announced again.
 void QueltScore::HearRoom(bool in) {
   if (in && *Net::Rejoined) return;
   seenBadges_->clear();

@@ -27,7 +27,7 @@ bool Same(float one, float other) {
   return std::abs(one - other) < std::max(size * 1e-6f, 8 * std::numeric_limits<float>::denorm_min());
 }
 
-// Those who are still in the room; outside of one, who plays here.
+// The people of these numbers who are still in the room. Outside of one, the person here.
 People Find(const std::vector<int>& actors) {
   if (!Net::Online()) return {nullptr};
   People people;
@@ -227,7 +227,7 @@ void OnWish(RoomPlayer* by, const ScoreWish& wish) {
 
 std::string SlipFor(const std::string& when, const std::string& target) { return when + ":" + target; }
 
-// What speaks against a badge "without a mistake", kept with the player as long as the session lasts.
+// Notes mistakes for badges "without a mistake". The player keeps them as long as the session lasts.
 void NoteSlips(const ScoreHappened& happened, const People& people) {
   for (const BadgeCondition& condition : *ScoreEvents::Conditions) {
     if (condition.slip != happened.id) continue;
@@ -243,7 +243,7 @@ bool Earns(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* pla
          !std::ranges::count(Text::Split(Net::Info(player, Score::SlipsKey), ","), SlipFor(badge.when, badge.target));
 }
 
-// What counts without a rule does so once for each person: the same quiz, talk or task earns nothing a second time.
+// Points without a rule count once for each person: the same quiz, talk or task earns nothing a second time.
 People Newcomers(const ScoreHappened& happened, People people) {
   const std::string what = happened.id.substr(0, happened.id.find('.')) + ":" + happened.target + "/" +
                            happened.detail.substr(0, happened.detail.find('/'));
@@ -264,7 +264,7 @@ void RunRules(const ScoreHappened& happened, const People& all) {
   }
 }
 
-// What a learner's device says of itself is worth what the scene gives for it, and no more.
+// A learner's device may claim no more for itself than the scene gives.
 std::optional<bool> Correct(const ScoreEventDef& event, const RoomPlayer* by, ScoreHappened& happened) {
   if (!IsAboutSender(by, happened.actors) && !(*ScoreEvents::Together)(by, happened)) return false;
   if (event.check) return event.check(*by, happened);
@@ -273,7 +273,7 @@ std::optional<bool> Correct(const ScoreEventDef& event, const RoomPlayer* by, Sc
   return true;
 }
 
-// What somebody did in a session that is over counts there, as long as they still have their points of it.
+// Deeds of a session that is over count there, as long as the person still has their points of it.
 bool HasBegunAnew(const RoomPlayer* player) {
   const std::string_view start = Net::RoomInfo(ScoreDesk::StartKey);
   return !start.empty() && Net::Info(player, ScoreDesk::ScoresStartKey) == start;
@@ -328,7 +328,7 @@ void OnEndAsked(RoomPlayer* by, const Json& show) {
               EndNews{QueltSessions::Current(), closer ? closer->actor : 0, show.is_boolean() && show.get<bool>()});
 }
 
-// Who was away hears of it late: the next session may have begun.
+// People who were away hear of the end late: the next session may have begun.
 void HearEnd(RoomPlayer*, const EndNews& news) {
   const RoomPlayer* me = Net::Me();
   const bool runs = news.session.empty() || news.session == QueltSessions::Current();

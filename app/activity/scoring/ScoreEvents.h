@@ -32,7 +32,7 @@ struct ScoreHappened {
   float value = 0;
   ScoreReason why;
   std::vector<int> actors;  // to whom it happened, together
-  // What it says of a skill beside the rules.
+  // A result for a skill, beside the rules.
   std::string skill;
   float earned = 0, possible = 0;
   bool forBadges = false;  // somebody of their team did it: it earns badges, but no points
@@ -71,7 +71,7 @@ class ScoreEvents {
   static inline PerRun<std::vector<BadgeCondition>> Conditions;
   static const BadgeCondition* Condition(std::string_view when);
 
-  // Where it is decided, after the rules, for each of the people.
+  // Raised on the deciding device, after the rules, for each of the people.
   static inline PerRun<Event<const ScoreHappened&, RoomPlayer*>> Happened;
   // From a learner's device counts what happened to that learner. What it tells of others counts if somebody finds it
   // right: "yes, these have a dialogue together".

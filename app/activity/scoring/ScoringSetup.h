@@ -7,8 +7,8 @@
 
 namespace Quelt::Creator {
 
-// What earns points in a scene, and how they are shown: the member "scoring" of its PlayersSetup. Names, values and
-// defaults are those of stored scenes.
+// The rules for points in a scene, and how scores are shown: the member "scoring" of its PlayersSetup. Names, values
+// and defaults are those of stored scenes.
 
 struct ScoreDef {
   static constexpr const char *Number = "number", *Bar = "bar", *Money = "money";  // shown

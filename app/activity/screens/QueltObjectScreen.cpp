@@ -71,7 +71,7 @@ void QueltObjectScreen::ShowPicture(const std::string& link, const std::optional
   Show(ScreenContent::OfPicture(link), people);
 }
 
-// What comes before its screen is here waits for it.
+// Content that comes before its screen is here waits for it.
 void QueltObjectScreen::ShowHere(const std::string& id, const std::optional<ScreenContent>& content) {
   if (content)
     mine_->insert_or_assign(id, *content);

@@ -58,7 +58,7 @@ struct ScreenBlock {
   float readFrom = 4;           // metres
   std::string values = Viewer;  // whose live values it shows
   ScreenContent content;
-  // Where it lies on that face, as shares of its width and height, and of the way through the thing.
+  // The picture's place on that face, as shares of its width and height, and of the way through the thing.
   float picX = 0, picY = 0, picZ = 0;
   float picSize = 1, picH = 0;  // width and height; 0: as wide as the face, and as high as it is wide
   bool grow = false;            // people may open its picture large

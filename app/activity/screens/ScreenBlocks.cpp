@@ -76,7 +76,7 @@ class MessageSeen final : public FeatureTrigger {
 
 // ---- lists
 
-// What the makers of the scene have already put on screens and cards.
+// The pictures that the makers of the scene have put on screens and cards.
 std::vector<std::string> Pictures() {
   std::vector<std::string> all;
   const auto add = [&](const std::vector<std::string>& links) {

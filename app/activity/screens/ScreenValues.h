@@ -14,7 +14,8 @@ class ScreenValues {
   struct Module {
     std::string name;  // of the kind, as tokens begin
     std::string groupKey;
-    // Of a target, by its id; none reads as "-". Room: everybody's, where each person has their own as well.
+    // Reads the value of a target, by its id; none shows as "-". `room`: the value for everybody, where each person has
+    // their own as well.
     std::function<std::optional<std::string>(const std::string& target, bool room)> read;
     std::function<std::string(const std::string& target)> say;    // what makers choose
     std::function<std::vector<std::string>()> targets = nullptr;  // none: there is only one such value

@@ -131,7 +131,7 @@ void QueltSitting::SeatChanged(SeatPlaces& seat) {
   if (instance_ && instance_->seat_ == &seat && Now().place < 0) instance_->Abort();
 }
 
-// Who is put elsewhere gets up first.
+// People who are moved elsewhere get up first.
 void QueltSitting::HearMove() {
   if (phase_ == Phase::None) return;
   QueltXRRig::Current.Get() ? LeaveInHeadset(false) : Abort();
@@ -232,7 +232,7 @@ void QueltSitting::GlideTo(Vector3 goal, float secondsPerMetre, float least, flo
   Go(Phase::Glide);
 }
 
-// Who stands behind a seat goes past its side and around its front corner.
+// People behind a seat walk past its side and around its front corner.
 std::vector<Vector3> QueltSitting::AroundSeat(const SeatPlaces& seat, int place) const {
   const Vector3 point = seat.PlacePoint(place);
   const Quaternion turn = seat.PlaceTurn(place);
@@ -387,7 +387,7 @@ void QueltSitting::MoveLowering(float time, Vector3 point, Quaternion turn) {
   Go(Phase::Seated);
 }
 
-// Whoever moves the seat takes them along.
+// A seat that is moved takes the people on it along.
 void QueltSitting::MoveSeated(float time, Vector3 point, Quaternion turn) {
   body().SetRotation(Slerp(body().rotation(), turn, Soon(12, time)));
   Vector3 goal = point - body().rotation() * seatedLocal_;
@@ -434,7 +434,7 @@ void QueltSitting::MoveRising(float time, Quaternion turn) {
 
 void QueltSitting::MoveStepping(float time, Quaternion turn) {
   const float step = StepSpeed * time;
-  // Who sat at a table finds themselves where they came from.
+  // If a table blocks the way, they step back to where they came from.
   if (stepped_ == 0 && Blocked() && Blocked(turn * Forward * FarthestStep)) return StepBack();
   if (stepped_ >= FarthestStep || !Blocked()) return Finish(false);
   stepped_ += step;

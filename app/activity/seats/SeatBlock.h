@@ -25,7 +25,7 @@ struct SeatBlock {
   FIELDS(places, who)
 
   int KeyOf(size_t place) const { return places[place].key.value_or(static_cast<int>(place)); }
-  // Whoever sits on another place stays where they are.
+  // People on the other places stay where they are.
   void Add(SeatPlace place);
   void Remove(size_t place);
 

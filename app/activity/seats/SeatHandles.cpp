@@ -80,7 +80,7 @@ QueltSeat* SeatHandles::Target() const {
   return shows ? seat : nullptr;
 }
 
-// As long on the screen from everywhere; 0 where it can't be seen.
+// The length of a handle's arm, which looks the same from every distance. 0 where it can't be seen.
 float SeatHandles::ArmAt(Vector3 place, const Camera& view) const {
   const float high = std::max(view.TargetSize().y, 1.0f);
   const float depth = Dot(place - view.node().position(), view.node().forward());

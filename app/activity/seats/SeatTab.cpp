@@ -65,8 +65,8 @@ std::optional<float> DistanceTo(const Node& thing, const Ray& sight, float most)
   return nearest;
 }
 
-// Where on the seat one looks; who sits there looks back. What people bump into is often only a box around the seat, or
-// nothing: it counts where nothing is drawn.
+// The point on the seat that the maker looks at; people who sit there face the maker. Colliders are often only a box
+// around the seat, or missing: they count only where nothing is drawn.
 std::optional<Spot> Looked(const Node& thing) {
   const Node* eye = QueltViewer::Eye();
   if (!eye) return std::nullopt;

@@ -214,7 +214,7 @@ void QueltDropSpot::EmptyFor(const std::vector<RoomPlayer*>& players) {
   });
 }
 
-// What lies in one's own, for those who watch.
+// Tells the others a summary of one's own spot.
 void QueltDropSpot::Summarize() {
   if (!Net::Online()) return;
   Json all = Json::object();
@@ -290,7 +290,7 @@ void QueltDropSpot::OnHidden() {
   if (holder_) holder_->SetActive(false);
 }
 
-// What lay there goes back: whoever decides sees that there is no such place any more.
+// The items in it go back: the deciding device sees that the spot is gone.
 void QueltDropSpot::OnDestroy() {
   if (holder_) Destroy(*holder_);
   ItemDesk::TidySoon();
@@ -310,7 +310,7 @@ void QueltDropSpot::Boot() {
   (*contents)->Changed.Listen([](const std::string& id, auto&&...) {
     if (QueltDropSpot* spot = Find(id)) spot->Refresh();
   });
-  // Whoever begins anew finds their own places as they were.
+  // In a new session, people find their own spots as they were at first.
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
     for (QueltDropSpot* spot : in ? std::vector(Present()) : std::vector<QueltDropSpot*>()) {
       if (!spot->IsShared()) spot->Refresh();

@@ -20,7 +20,7 @@ class QueltDropSpot final : public PlacedFeature<QueltDropSpot, DropSpotBlock> {
                               *EmptyNotice = "flow.item.empty";
   static constexpr float Reach = 2.2f;  // metres
 
-  // By the player here, once it counts. Right: it belongs there.
+  // The player here has put an item in, and it counts. True: it belongs there.
   static inline PerRun<Event<QueltDropSpot&, const ItemUnit&, bool>> Put;
   static inline PerRun<Event<QueltDropSpot&, bool>> Completed;  // on every device; true: one's own
   // Somebody has put something in, told once, where it is decided. True: it was the last that was missing.

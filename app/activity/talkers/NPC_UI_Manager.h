@@ -19,7 +19,7 @@ class NPC_UI_Manager final : public Object {
 
   void AddMessageField();
   void OnClickCreate();
-  // What is wrong, in words; empty: nothing.
+  // Describes what is wrong with the fields; empty: nothing.
   static std::string CheckFields(const NPC_Data& data);
 
  private:

@@ -35,7 +35,7 @@ class QueltVoices {
 
   // None where it can't be had; the next call tries again. Whoever wants the same one shares it.
   static Task<Own<SoundClip>> Load(std::string link);
-  // Of the clip, or what is written beside it.
+  // The length of the clip, or the one written beside it.
   static float Length(const SoundClip* clip, const IVoiced* said, const std::string& language, float otherwise);
 };
 

@@ -58,7 +58,7 @@ void GateState::Ask(const std::string& id, bool open, Player player) {
   if (!id.empty()) Net::Request(AskKind, GateSet{id, open, player ? player->actor : 0});
 }
 
-// Who closes it for everybody takes back what single people had.
+// Closing it for everybody also takes it from single people.
 void GateState::SetForAll(const std::string& id, bool open) {
   Net::SetRoomInfo(std::string(Key(OpenKey, id)), open ? "1" : "0");
   const std::string personal = Key(PersonalKey, id);

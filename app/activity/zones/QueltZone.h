@@ -41,7 +41,7 @@ class QueltZone final : public PlacedMarker<QueltZone, ZoneBlock> {
 
   ZoneState::Switches switches;
 
-  // Who came or left, as ZoneWho::Key says them; and how many people are in it now.
+  // Somebody came or left, named as by ZoneWho::Key; and how many people are in it now.
   Event<const std::string&> OnEnter, OnLeave;
   Event<> OnFirstIn, OnLastOut;
   Event<int> OnCountChanged;

@@ -92,7 +92,7 @@ void QueltZonePresence::OnCreate() {
       }));
 }
 
-// Who comes back after a drop has never been away.
+// People who come back after a dropped line have never been away.
 void QueltZonePresence::HearRoom(bool in) {
   if (in && *Net::Rejoined) return HearZones();
   seen_.clear();
@@ -140,7 +140,7 @@ void QueltZonePresence::LookForMe(double now) {
         feet && ZoneState::IsOn(&zone) && zone.block().Notices(ZoneBlock::Players) && !ZoneKeepOut::Closed(zone);
     const auto in = std::ranges::find_if(mine_, [&](const In& one) { return one.zone == &zone; });
     if (!counts) continue;
-    // Who runs is through a narrow one between two looks.
+    // A runner may cross a narrow zone between two looks.
     const bool inside = zone.Contains(*feet), passed = inside || (*before != *feet && zone.Crossed(*before, *feet));
     if (in != mine_.end()) {
       in->seen = now;
@@ -345,7 +345,7 @@ void QueltZonePresence::LookForThings() {
   }
 }
 
-// What was found, if the room doesn't know it yet.
+// Tells the room what this device has seen, if it doesn't know it yet.
 void QueltZonePresence::Tell(std::string_view prefix, const QueltZone& zone) {
   key_.assign(prefix).append(zone.Id());
   std::ranges::sort(found_);

@@ -25,7 +25,7 @@ bool ZoneKeepOut::Closed(const QueltZone& zone) {
   return ZoneState::EffectOn(&zone, ZoneState::KeepOut) && !Allowed(zone);
 }
 
-// Who is inside already may leave.
+// People who are inside already may leave.
 bool ZoneKeepOut::Bars(Vector3 from, Vector3 to) {
   return std::ranges::any_of(QueltZone::Present(), [&](const QueltZone* zone) {
     return ZoneState::EffectOn(zone, ZoneState::KeepOut) && !zone->Contains(from) && zone->Crossed(from, to) &&

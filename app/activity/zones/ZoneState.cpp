@@ -22,7 +22,7 @@ bool Switched(const std::string& key, bool saved) {
   return now == "1" || (saved && now != "0");
 }
 
-// What is as its makers saved it needs no value of the room.
+// A value as its makers saved it doesn't have to stand in the room.
 void Write(QueltZone& zone, const std::string& key, bool on, bool saved) {
   Net::SetRoomInfo(key, on == saved ? RoomValue() : RoomValue(on ? "1" : "0"));
   ZoneState::Read(zone);

@@ -22,7 +22,7 @@ class ZoneVoices final : public Object {
   static int Free();  // the lowest that no zone has
 
  private:
-  // Of somebody's team, where there are roles that it alone hears. 0: none.
+  // The voice group of somebody's team, if there are roles that only their team hears. 0: none.
   static int TeamGroupOf(const RoomPlayer* player);
   struct Groups {
     uint8_t spoken = 0;

@@ -24,7 +24,7 @@ class QueltSceneVisibility {
   static bool Owns(const TPScene& scene);
   static bool HiddenFromOthers(const TPScene& scene);
 
-  // What is wrong with a new password, as the key of a text; empty when it can be used.
+  // The key of a text about what is wrong with a new password; empty when it can be used.
   static std::string_view PasswordProblem(std::string_view password);
   static std::string_view ScenePasswordProblem(std::string_view password);
 

@@ -33,7 +33,7 @@ class ApiConnection final : public Component {
   void getCachedImage(const std::string& link, Action<> done, SpriteRenderer* renderer, Node* marker = nullptr,
                       int thumbnail = 0);
   void onFailLoadingCachedImage(Image* image) const;
-  // Those that nobody else keeps: from a link, or from a file of this device, where none means that it can't be read.
+  // Reads a picture that nobody else keeps, from a link or a file of this device. None: it can't be read.
   Task<Reading<Own<Sprite>>> getImageFromURL(std::string link);
   Task<Own<Sprite>> getImageFromFile(std::string path);
   struct Sound {

@@ -19,7 +19,7 @@ constexpr size_t LargeAnswer = 32 << 10;  // bytes: reading it would be felt in 
 constexpr int Attempts = 3;
 constexpr size_t MostLogged = 1500;  // of an answer
 
-// What these answer is nobody's business, not even the log's: passwords, and what stands for them.
+// Answers to these routes hold passwords and keys, so they aren't logged.
 bool CarriesSecrets(std::string_view route) {
   constexpr std::string_view Begin[] = {"users/",      "tps/checkpassword", "tps/add",
                                         "tps/edit",    "scenes/unlock",     "scenes/add",

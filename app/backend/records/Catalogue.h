@@ -2,7 +2,7 @@
 #include "app/backend/records/SceneDocument.h"
 #include "base/Math.h"
 
-// What scenes are furnished with: models, places to play in, and values from outside.
+// Records of the catalogue: models, places to play in, and values from outside.
 
 // Also names, by its Id alone, the space or scene that is to go.
 struct ModelsCategory {

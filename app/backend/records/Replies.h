@@ -1,7 +1,7 @@
 #pragma once
 #include "base/Record.h"
 
-// What frames the talk with the backend. Records have the names, and their members the keys, of what is sent.
+// The frame of requests and answers. Records have the names, and their members the keys, of what is sent.
 
 // Most answers: `data` holds what was asked for, unless `error` says why it isn't there.
 template <class T>

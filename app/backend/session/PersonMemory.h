@@ -5,7 +5,7 @@
 // finds their own again.
 namespace PersonMemory {
 
-// Who is signed in: the id of their account, or "anon".
+// The id of the account that is signed in, or "anon".
 std::string Who();
 
 // For good, as Settings does: "quelt.kit.seen" of account 7 is kept as "quelt.kit.seen.7".

@@ -6,7 +6,7 @@
 
 namespace {
 
-// What the whole way needs, from the first scene to the last.
+// Adds the parts that live from the first scene to the last.
 void AddSession() {
   Node& session = Scenes::Kept().Add("Session");
   session.Add<UserData>();

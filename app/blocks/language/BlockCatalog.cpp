@@ -119,7 +119,7 @@ CatalogResponse Shipped() {
   return all;
 }
 
-// What comes with the program wins; a block of the backend lands in a category that there is.
+// Blocks that come with the program win; those of the backend get a category that exists.
 void MergeServerExtras(CatalogResponse& shipped, CatalogResponse server) {
   std::set<std::string> blocks, categories, subcategories;
   for (const ApiBlock& block : shipped.Blocks) blocks.insert(block.Identifier);

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int32_t MostNesting = 1000;
 
-// What a block does: its own id, unless the catalogue says that it does the same as another.
+// The id of the command that a block runs: its own, unless the catalogue names another.
 std::string_view Kind(const std::string& type) {
   if (BlockCommandRegistry::IsRegistered(type)) return type;
   const BlockDefinition* definition = BlockCatalog::Find(type);

@@ -63,7 +63,7 @@ class EventCommand : public ExecutableCommand {
   TriggerScope scope_ = TriggerScope::Local;
   std::function<Node*()> scopeTarget_;
   bool listening_ = false, running_ = false;
-  // What a bound one listens on.
+  // The node on which a bound trigger listens.
   Ref<Node> armedOn_;
   Disarm disarm_;
   std::function<Disarm(Node&)> arm_;

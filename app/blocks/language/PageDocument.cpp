@@ -6,7 +6,7 @@
 
 namespace {
 
-// What couldn't be read of the page that this thread reads.
+// Counts unreadable parts of the page that this thread reads.
 thread_local int leftOut = 0;
 thread_local std::string firstWhy;
 

@@ -5,7 +5,8 @@
 // The things that scripts act on, for everybody in the room.
 class SceneTargets {
  public:
-  // By what a block chose. A missing one is said once for each name: "Move skipped: object 'Door' is not in the room."
+  // Finds the thing that a block has chosen. A missing one is logged once for each name: "Move skipped: object 'Door'
+  // is not in the room."
   static Node* Resolve(std::string_view selector, std::string_view block);
   // A name that means the same thing on every device.
   static std::string KeyOf(const Node* thing);

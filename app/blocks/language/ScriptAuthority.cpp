@@ -67,7 +67,7 @@ ScriptRun ScriptRun::For(TriggerScope scope, Cancel token, int32_t depth) {
   return {.Token = std::move(token), .TriggerActor = actor, .Depth = depth};
 }
 
-// What it causes first has no depth.
+// The first run that it causes has no depth.
 ScriptRun ScriptRun::About(const RoomPlayer* player) {
   return {.TriggerActor = player ? player->actor : ScriptAuthority::LocalActor(), .Depth = -1};
 }

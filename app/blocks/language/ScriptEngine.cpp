@@ -143,7 +143,7 @@ void ScriptEngine::Ready(Own<RunningScript> script) {
     size_t before = waiting.ready.size();
     Pause pause = Go(*next);
     if (pause == Pause::Over) Finish(*next);
-    // Those that it started go on before it, the first of them first.
+    // Scripts that it started go on before it, the first of them first.
     auto begin = waiting.ready.begin() + static_cast<ptrdiff_t>(before);
     std::reverse(begin, waiting.ready.end());
     if (pause == Pause::Others) waiting.ready.insert(begin, std::move(next));
@@ -272,7 +272,7 @@ ScriptEngine::Pause ScriptEngine::Enter(RunningScript& script, ExecutableCommand
   }
 
 float ScriptEngine::Run(BlockProgram& program, const Step* at, RunningScript* script, Pause& pause) {
-  // What steps leave: the last value, and those below it.
+  // The values that steps leave: the last one, and those below it.
   float few[32], top = 0;
   std::vector<float> many;
   float* below = few;
@@ -388,7 +388,7 @@ float ScriptEngine::Run(BlockProgram& program, const Step* at, RunningScript* sc
         pause = WaitFor(*script, 0);
         return 0;
 
-      // Whoever listens to the variable may have started other scripts, which come first.
+      // Listeners to the variable may have started other scripts, which come first.
       case Step::SetVariable:
       case Step::AddToVariable: {
         Variable* variable = cells[step.what].variable.Get();

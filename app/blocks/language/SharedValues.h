@@ -16,6 +16,6 @@ class SharedValues {
  public:
   using Whose = HeldBy (*)(const std::string& target);
   static void Add(std::string_view blockId, Whose whose);
-  // Whose a condition is now: the smallest circle of all that stands in it.
+  // The circle of people who share the condition now: the smallest of all its parts.
   static std::function<HeldBy()> HolderOf(const SocketValue* condition);
 };

@@ -43,8 +43,8 @@ class Variable final : public Object {
   std::string AsText() const;
   bool IsNumeric() const { return Type == VariableType::Float || Type == VariableType::Int; }
 
-  // What scripts do to it. Numbers are rounded for whole ones; what can't be read, or is no number, changes nothing.
-  // The room hears of it a moment later, with all that was done meanwhile.
+  // Changes made by scripts. Whole numbers are rounded; a text that is no number changes nothing. The room hears of it
+  // a moment later, with all changes made meanwhile.
   void Set(float number);
   void Set(const std::string& text);
   void Add(float amount);

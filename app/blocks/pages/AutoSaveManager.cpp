@@ -97,7 +97,7 @@ void AutoSaveManager::FlushAll() {
   for (const std::string& id : all) FlushPage(id);
 }
 
-// Where somebody else has saved the page meanwhile, ours becomes one beside it.
+// If somebody else has saved the page meanwhile, ours is saved beside it.
 void AutoSaveManager::SaveBeforeEnd() {
   ending_ = true;
   for (auto& [id, page] : pages_) page.asking = false;

@@ -79,7 +79,7 @@ void Insert(std::vector<UnifiedBlock>& chain, size_t place, UnifiedBlock script)
                std::make_move_iterator(blocks.end()));
 }
 
-// What hangs below the head of a script.
+// The blocks below the head of a script.
 std::vector<UnifiedBlock>& Below(UnifiedBlock& head) {
   size_t mouths = BlockCompiler::BodySocketCount(head.Type);
   if (head.Body.size() <= mouths) head.Body.resize(mouths + 1);

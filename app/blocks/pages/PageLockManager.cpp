@@ -11,7 +11,7 @@ using Quelt::UI::QueltToasts;
 
 namespace {
 
-// Whoever loses a write of a room's property hears nothing of it.
+// A device whose write of a room's property loses hears nothing of it.
 constexpr double AnswerPatience = 1;
 constexpr size_t MostPages = 1000;
 

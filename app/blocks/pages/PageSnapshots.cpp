@@ -19,7 +19,7 @@ void PageSnapshots::OnCreate() {
   Multiplayer::Client().Happened.Listen(this, &PageSnapshots::OnEvent);
 }
 
-// Whoever edits the page has its newest state; else those who have it open.
+// The person who edits the page has its newest state; else those who have it open.
 Task<PageSnapshots::Page> PageSnapshots::RequestLiveSnapshot(std::string pageId) {
   RoomClient& client = Multiplayer::Client();
   const PageLockManager::LockInfo* holder = PageLockManager::Instance->GetLockHolder(pageId);

@@ -33,7 +33,7 @@ Routine PageStateLoader::FetchPageList() {
   if (!hasScene && dynamic_cast<ApiPageStore*>(&IPageStore::Current())) co_return;
   std::string scene = hasScene ? std::to_string(TPSaver::SceneId()) : ProjectRepository::Instance().SceneId();
   ProjectRepository::Instance().SetSceneId(scene);
-  // Whoever runs the room's scripts needs all blocks, also those that only the backend knows.
+  // The device that runs the room's scripts needs all blocks, also those that only the backend knows.
   Task<> catalog = BlockCatalog::LoadAsync({}, true);
   const double begun = Clock::RealTime();
   scriptsBy_ = begun + LoadPatience;
@@ -68,7 +68,7 @@ void PageStateLoader::Apply(std::vector<PageMetadata> list) {
       Fetch(listed.PageId, 1).Forget();
   }
   if (!any) manager.MakeFirstPage();
-  // What was made without them gives way to those that are stored, unless somebody has written on it.
+  // A page made before the stored ones were known gives way to them, unless somebody has written on it.
   if (makeshift_ && makeshift_->Name.empty()) {
     const auto written = manager.Document(makeshift_->Id);
     const bool untouched = written->Roots.empty() && written->Variables.empty() && written->Version == 0;
@@ -193,7 +193,7 @@ void PageStateLoader::ProcessVersionManifest(const VersionManifest& theirs) {
   if (!PageManager::Instance) return;
   PageManager& manager = *PageManager::Instance;
   AutoSaveManager* saves = AutoSaveManager::Instance.Get();
-  // What isn't saved yet concerns only those who may go on with it.
+  // Unsaved changes concern only people who may go on with them.
   const bool author = ScenePermissionService::Instance().CanEditScenarios();
   for (const PageVersion& listed : theirs.Pages) {
     if (listed.PageId.empty() || ReservedPageIds::IsReserved(listed.PageId)) continue;

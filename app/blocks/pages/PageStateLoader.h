@@ -38,8 +38,8 @@ class PageStateLoader final : public Component {
   // The page as the others have it now, or at least this version of it. What was done to ours and isn't saved goes.
   Task<> FetchLive(std::string pageId, int64_t version = 0);
 
-  // What somebody else did to a page, or to all of them: at once, or in its turn when the page is here and the room has
-  // told what we missed.
+  // Applies somebody else's edit to a page, or to all of them: at once, or in its turn when the page is here and the
+  // room has told what we missed.
   void WhenHere(const std::string& pageId, Action<> edit);
   void HoldEdits();  // until ReleaseEdits, but no longer than the room may take to answer
   void ReleaseEdits();

@@ -32,7 +32,7 @@ class ApiPageStore final : public Object, public IPageStore {
   Task<Reading<std::vector<PageMetadata>>> List(std::string sceneId) override;
   Task<Reading<bool>> Delete(std::string sceneId, std::string pageId) override;
 
-  // Of the reason why a save failed.
+  // Whether a save failed since somebody else has saved a newer version.
   static bool IsVersionConflict(std::string_view why);
   static int64_t ExtractCurrentVersion(std::string_view why);  // the one that the backend has; 0 if it didn't say
   static std::vector<PageMetadata> Pages(const Json& data);    // in any of the forms that backends send

@@ -248,7 +248,7 @@ RoomPlayer* PhotonCobblenewSync::WhoKnows() const {
   return nullptr;
 }
 
-// Whoever is asked may go, or never answer.
+// The person who is asked may leave, or never answer.
 Routine PhotonCobblenewSync::CatchUp() {
   named_.clear();
   if (PageStateLoader::Instance) PageStateLoader::Instance->HoldEdits();
@@ -262,7 +262,7 @@ Routine PhotonCobblenewSync::CatchUp() {
       co_await NextFrame();
     }
     if (!catchingUp_) co_return;
-    // Who is still loading has started nothing yet.
+    // People who are still loading have started nothing yet.
     if (Clock::RealTime() >= until && WasStarted()) ++unanswered;
   }
   if (!ScriptAuthority::Online()) co_return;  // back in the room, it begins anew
@@ -303,7 +303,7 @@ void PhotonCobblenewSync::Lead() {
   Run(TryAutoStart(false));
 }
 
-// Who runs the room's scripts may change at any time.
+// The device that runs the room's scripts may change at any time.
 void PhotonCobblenewSync::SettleScripts() {
   for (const std::string& id : PageExecutionRegistry::RunningIds()) {
     Own<ExecutableContext> context(PageExecutionRegistry::GetContext(id));
@@ -354,7 +354,7 @@ Routine PhotonCobblenewSync::Answer(int32_t actor) {
   while ((!pagesReady_ || catchingUp_) && Clock::RealTime() < until) co_await NextFrame();
   answering_.erase(actor);
   Own<RoomPlayer> player(ScriptRoom() ? ScriptRoom()->Find(actor) : nullptr);
-  // Who was the master when he was asked needn't be it now: the new one is asked too.
+  // The master may have changed since the question was sent: then the new one is asked too.
   if (!player || !PageManager::Instance || !(DecidesScripts() || ScriptRoom()->master == actor)) co_return;
   bool back = arrived_.contains(actor);
   view().CallOne(*player, "RPC_VersionManifestResponse", Record::Write(PageStateLoader::BuildVersionManifest()));
@@ -392,7 +392,7 @@ void PhotonCobblenewSync::RPC_ApplySceneScope(const std::string& json, const Sen
   if (scene && ReservedPageIds::IsReserved(scene->PageId)) PageManager::Instance->Take(std::move(*scene));
 }
 
-// Whoever tells us may be no author: what is saved stays as it was saved.
+// The sender may be no author, so saved pages stay as they were saved.
 void PhotonCobblenewSync::RPC_ApplyUnsavedPage(const Bytes& packed, const SentBy& by) {
   if (!WasAsked(by) || !PageManager::Instance) return;
   auto page = UnifiedPageDocument::Read(Unpack(packed).value_or(""));

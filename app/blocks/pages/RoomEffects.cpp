@@ -102,7 +102,7 @@ void RoomEffects::NoteKept(Cause) {
   }
 }
 
-// What has ended while our line was down ends here too.
+// Effects that ended while our line was down end here too.
 void RoomEffects::ApplyKeptEffects(bool runs) {
   const RoomTable kept = runs ? Multiplayer::Client().room()->properties : RoomTable();
   for (const std::string& key : std::exchange(before_, {})) {

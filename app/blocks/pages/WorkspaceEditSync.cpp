@@ -227,7 +227,7 @@ void WorkspaceEditSync::RPC_PageSaved(const std::string& pageId, int32_t version
   if (!ProjectRepository::Instance().TryGetPage(pageId)) return;
   const int32_t ours = PageSeqTracker::Instance().PeekOutbound(pageId);
   if (!ScenePermissionService::Instance().CanEditScenarios() && (ours < seq || doubtful_.contains(pageId))) {
-    // Who may not ask for what isn't saved can have it now.
+    // People who may not ask for unsaved changes can have the page now.
     doubtful_.erase(pageId);
     return PageStateLoader::Instance->Fetch(pageId, version).Forget();
   }
@@ -264,7 +264,7 @@ void WorkspaceEditSync::OnFrame() {
   if (!unsaved_.empty()) SaveWhatWasLeft();
 }
 
-// Whoever edited a page saves it. When he is gone before that, the first of the others who may does.
+// The editor of a page saves it. If they leave before that, the first of the others who may does.
 void WorkspaceEditSync::SaveWhatWasLeft() {
   const JoinedRoom* room = Multiplayer::Client().room();
   if (!room || !AutoSaveManager::Instance || !ScenePermissionService::Instance().CanEditScenarios()) return;

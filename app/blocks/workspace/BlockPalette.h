@@ -26,7 +26,7 @@ class BlockPalette final : public Component {
     Action<> press;
   };
   static inline PerRun<Lead> lead;
-  // What can be done with a block that is still in the palette, besides dragging it out.
+  // Adds entries to the menu of a block that is still in the palette.
   static void AddToMenu(BlockMenu::Maker maker) { makers->push_back(std::move(maker)); }
   static void OpenMenu(BlockView& block, Vector2 pixel);
   void Toggle(const BlockCategoryDefinition& category);

@@ -369,7 +369,7 @@ void CommandsManager::OnFrame() {
 void CommandsManager::Keys() {
   if (Keyboard::Control() || Keyboard::Meta()) {
     UndoRedoManager& history = UndoRedoManager::Instance();
-    // By what the keys print; where they print no such letters, by their places.
+    // Shortcuts go by the letters that the keys print; on keyboards without such letters, by the places of the keys.
     const auto key = [](std::string_view letter, Key usual) {
       const Key printing = Keyboard::Printing(letter);
       return printing == Key::None ? usual : printing;

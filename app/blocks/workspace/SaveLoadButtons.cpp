@@ -26,7 +26,7 @@ void SayFailure(const std::string& what, const std::string& why) {
   QueltToasts::ShowKey("flow.load.failed", ToastKind::Error);
 }
 
-// What others have of a page that we hold is ours, too.
+// Changes that others made to a page we hold become ours, too.
 void TakeSaved(UnifiedPageDocument page) {
   AutoSaveManager::Instance->DropEdits(page.PageId);
   bool ours = PageLockManager::Instance->IsLockedByMe(page.PageId);
@@ -62,7 +62,7 @@ Task<> SaveLoadButtons::Load() {
   TakeSaved(std::move(*saved));
 }
 
-// What others are working on stays as they have it.
+// Pages that others are working on stay as they have them.
 Task<> SaveLoadButtons::LoadAllPagesLegacy() {
   std::string scene = ProjectRepository::Instance().SceneId();
   if (scene.empty() || !co_await Sure(QueltLoc::Get("flow.load.textAll"))) co_return;

@@ -126,7 +126,7 @@ class OnObjectCollisionCommand : public EventCommand {
     (*CollisionEventListener::holds)(thing, other, has);
     return has;
   }
-  // What may come into it.
+  // The things that may touch it.
   virtual std::vector<Node*> Others(const Node& thing) {
     std::vector<Node*> others;
     if (!Has(thing, thing)) return others;
@@ -173,8 +173,8 @@ class OnObjectCollisionCommand : public EventCommand {
       };
     });
   }
-  // Whoever has the key in their hand has caused it, whichever of the two the block names first. What each player has a
-  // copy of touches on their device alone.
+  // The player with the key in their hand has caused it, whichever of the two the block names first. Things of which
+  // each player has a copy touch on their device alone.
   void Hear(Node* other) {
     if (!thing_ || !Counts(other)) return;
     const auto *own = thing_->Above<QueltNetworkTransform>(),

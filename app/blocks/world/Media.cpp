@@ -44,7 +44,7 @@ void ApplyMedia(const std::string& payload, const ScriptRun&) {
   if (action == "mute" || action == "unmute") media->SetLocalGain(action == "unmute");
 }
 
-// Who mutes a film turns it down on each device: it goes on for everybody.
+// A muted film goes on for everybody, without sound on the devices that muted it.
 void Control(ScriptRun& run, const Choice& chosen, const Choice& target, const std::optional<Choice>& audience,
              const char* block) {
   Node* thing = run.Target(target, block);
@@ -109,7 +109,7 @@ void GrowImage(ScriptRun run, std::optional<Choice> action, Choice target, std::
   auto* element = thing->Get<RuntimeMadeObject>();
   if (reached.IsPersonalFor(&run)) return ScriptEffects::Send("image", Payload(*thing, close), reached, &run);
   if (!element || !SceneTargets::Networked(thing)) return ShowPicture(*thing, close);
-  // Who comes later sees the last of the two.
+  // Latecomers see the last of the two.
   thing->Get<NetView>()->view().ForgetCalls(std::string(Calls::ByPlay) +
                                             (close ? "RPC_GrowImage" : "RPC_MinimizeImage"));
   element->Play(close ? "RPC_MinimizeImage" : "RPC_GrowImage");

@@ -36,7 +36,7 @@ class LocalPlayerTriggerCommand : public EventCommand {
   Task<> OnEnterAsync(ScriptRun) override {
     thing_ = co_await WaitForTargetAsync(target_);
     if (!thing_) co_return;
-    // Those that begin together don't all look in the same frame.
+    // Triggers that begin together don't all look in the same frame.
     nextCheck_ = static_cast<float>(Clock::Time()) + CheckSeconds * Random::Shared().Unit();
     FrameMethods::UpdateEvent->Listen(this, &LocalPlayerTriggerCommand::Look);
     co_await ListenAsync(TriggerScope::Local);
@@ -95,7 +95,7 @@ class PlayerNearTriggerCommand final : public LocalPlayerTriggerCommand {
   }
 
  private:
-  // Whoever stands on the edge isn't near and away in turn.
+  // A player on the edge must not count as near and away in turn.
   bool Holds(Node& thing) override {
     constexpr float Slack = 0.3f;
     const float wanted = std::max(distance_.GetValue(), 0.1f);

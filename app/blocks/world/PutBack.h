@@ -11,8 +11,8 @@ class PutBack {
   // one device, of a maker if there is one.
   static void All();
   static void Here();  // what scripts have changed for the person here alone
-  // What scripts have deleted. As its makers placed it where one of them is here; else as part of play, which nobody
-  // saves.
+  // Brings back things that scripts have deleted: as their makers placed them if one of these is here, else as part of
+  // play, which nobody saves.
   static Task<> Deleted();
   static bool Misses();                       // any of it isn't back yet
   static inline PerRun<Event<Node&>> Ending;  // whatever else moves this thing for the page is to stop

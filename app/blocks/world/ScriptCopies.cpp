@@ -152,7 +152,7 @@ Task<> MakeCopy(Ref<Node> source, Vector3 place, Own<ExecutableContext> context,
   }
   ExecutableContext& page = context->Page();
   if (run.Requested() || !page.Running()) co_return co_await SceneTargets::DeleteAsync(copy, {});
-  // What a script names by the original stands for the copy, also for the copy of a copy.
+  // If a script names the original, a copy of it means itself, and so does the copy of a copy.
   const bool ofItself = context->IsClone && context->SceneObject == source && context->CloneSource;
   Node* original = ofItself ? context->CloneSource.Get() : source.Get();
   ScriptCopies::Remember(page.pageId, *copy, original);

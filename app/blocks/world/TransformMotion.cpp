@@ -15,12 +15,12 @@ Task<bool> TakeToMove(Ref<Node> thing, Cancel cancel) {
   if (!ours) {
     Log::Warning("[Cobble] '" + thing->name + "' was not handed over in time: its move is only seen here.");
   }
-  // What a script does to a thing is never saved.
+  // Changes that a script makes to a thing are never saved.
   if (auto* pose = thing->Get<QueltNetworkTransform>(); pose && !pose->IsHeld()) pose->MarkDisplaced();
   co_return true;
 }
 
-// Whoever has a thing in their hands says where it is.
+// The person who holds a thing says where it is.
 bool IsHeld(const Node& thing) {
   const auto* pose = thing.Get<QueltNetworkTransform>();
   return pose && pose->IsHeld();

@@ -98,6 +98,6 @@ void WorldClickPrompt::Available(bool& may) {
   may = owner && owner->HasClick() && owner->CanUseNow() && hasArea_;
   if (!may) return;
   use_->distance = Distance();
-  // Where the key already does something with the thing, a click on it is left for this.
+  // If the key already does something with the thing, only a click is used for this.
   may = QueltReach::Faces(area_, AimAngle) && !QueltInteractable::AnyOtherUnder(&node(), use_.Get());
 }

@@ -171,7 +171,7 @@ void WorldPointerListener::OnDisable() {
   if (std::exchange(state_->hovering, 0) > 0) PointerExited();
 }
 
-// What the thing is made of may come later, or change.
+// The thing's parts may be loaded later, or change.
 Routine WorldPointerListener::Watch() {
   for (;;) {
     auto* words = node().Below<ElementText>();

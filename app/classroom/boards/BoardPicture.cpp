@@ -52,7 +52,7 @@ bool BoardPicture::IsGrowing(int64_t key) const {
   return std::ranges::any_of(wet_, [&](const Wet& one) { return one.stroke->Key() == key; });
 }
 
-// Those that were painted with all others go on growing from there.
+// A stroke that was painted with all others goes on growing from there.
 void BoardPicture::Note(const Own<WhiteboardStroke>& stroke) {
   const size_t all = stroke->Points.size();
   if (!IsGrowing(stroke->Key())) wet_.push_back({stroke, all, all, -1, time_});

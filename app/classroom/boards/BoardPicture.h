@@ -10,7 +10,7 @@ class BoardPicture {
  public:
   static constexpr double GrowSeconds = 0.08;  // in which the piece of a line that came grows, until the next comes
 
-  // Of a board with these sides in metres, the longer side being so many texels.
+  // `size`: the sides of the board in metres. `longest`: the texels of the longer one.
   BoardPicture(Vector2 size, int longest, const WhiteboardHistory& history);
 
   const Own<RenderTarget>& target() const { return target_; }

@@ -32,7 +32,7 @@ class QueltWhiteboard final : public Component {
   static inline PerRun<std::vector<QueltWhiteboard*>> All;  // in the order in which they came
   // Whether the person here may draw or clear. Who says no shows why.
   static inline PerRun<std::function<bool(QueltWhiteboard&)>> MayDraw, MayClear;
-  // What lies under the ink, such as squares: erasers and clearing leave it. After a change, call `RedrawAll`.
+  // Lines under the ink, such as squares: erasers and clearing leave them. After a change, call `RedrawAll`.
   static inline PerRun<std::function<std::vector<Own<WhiteboardStroke>>(QueltWhiteboard&)>> Background;
   static inline PerRun<Event<QueltWhiteboard&>> Drawn;  // the person here has finished a stroke
   // Puts strokes on it in the name of the person here, for everybody. They need numbers from `WhiteboardNet`.

@@ -37,7 +37,7 @@ constexpr float LeastBefore = 0.02f;                  // metres before a board, 
 constexpr float Narrowest = 0.002f, Widest = 0.05f, WidestEraser = 0.03f;
 PerRun<double> nextHint{0.0};
 
-// What the board is a part of.
+// The thing that the board is a part of.
 Node& RootOf(const QueltWhiteboard& board) {
   if (const auto* building = board.node().Above<Surroundings>()) return building->node();
   const auto* element = board.node().Above<RuntimeMadeObject>();
@@ -261,7 +261,7 @@ bool WhiteboardDesk::OverInterface(Vector2 pixel) const {
   });
 }
 
-// Where the pointer meets the board, unless a thing stands before it. People don't count.
+// The point at which the pointer meets the board, unless a thing stands before it. People don't count.
 std::optional<Vector2> WhiteboardDesk::Aim(Vector2 pixel) const {
   constexpr float Short = 0.03f;
   const Camera* camera = QueltViewer::Camera();

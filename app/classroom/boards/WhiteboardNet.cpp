@@ -127,7 +127,7 @@ void WhiteboardNet::OnStroke(const RoomEvent& event) {
 
 void WhiteboardNet::OnMessage(const RoomEvent& event) {
   State& now = Now();
-  // What one says to oneself comes after all that the room has kept.
+  // Our own message comes back after everything that the room has kept.
   if (event.sender == LocalActor() && event.content.Or<int32_t>(0) == now.replays && now.replays) {
     for (QueltWhiteboard* board : std::vector(QueltWhiteboard::All.Get())) board->EndReplay();
     return;

@@ -13,7 +13,7 @@ using Quelt::Creator::QueltCreatorNet, Quelt::Creator::QueltSitting, Quelt::Crea
 
 bool Chair::CanSit() const { return system && node().shown() && system->Free(number); }
 
-// Whoever sits there gets up when the room is set in another way.
+// The person on the chair gets up when the room is set in another way.
 void Chair::OnDisable() {
   if (system) QueltSitting::SeatChanged(*system);
 }

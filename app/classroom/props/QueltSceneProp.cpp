@@ -146,7 +146,7 @@ void QueltSceneProp::TakeInFront() {
     QueltToasts::ShowKey(useHintKey + (DeviceManager::IsMobile() ? ".touch" : ".mouse"), ToastKind::Info, 4);
 }
 
-// Whoever threw it isn't hit by it.
+// A thrown thing doesn't hit the person who threw it.
 void QueltSceneProp::IgnoreAvatar(bool ignore) {
   if (ignore) {
     avatar_.clear();
@@ -233,7 +233,7 @@ Vector3 QueltSceneProp::OnFloorAhead(Vector3 direction) const {
 void QueltSceneProp::Throw() {
   if (!Me()) return LetGo({}, true);
   if (aimWithView && !rollFromFloor) return LetGo(AimedThrow(Area().center()), true);
-  // Where one looks. The avatar may still be turned to where it last walked.
+  // The direction of the eyes counts: the avatar may still be turned to where it last walked.
   const Node* eye = QueltViewer::Eye();
   Vector3 direction = eye ? Level(eye->forward()) : Vector3{};
   direction = direction.Length() > 0.01f ? direction.Unit() : Heading() * Forward;
@@ -253,7 +253,7 @@ void QueltSceneProp::LetGo(Vector3 velocity, bool setVelocity) {
   if (Carried == this) Carried = static_cast<QueltSceneProp*>(nullptr);
   if (flight_) flight_->Hide();
   if (body_) {
-    // What is thrown rolls freely from now on.
+    // A thrown thing rolls freely from now on.
     if (kind == Tool && locks_) body_->SetLocks(*locks_);
     locks_.reset();
     body_->SetKinematic(false);
@@ -351,7 +351,7 @@ void QueltSceneProp::UseView(NetView& view) {
   view.view().SetTaking(RoomView::Taking::Free);
   view.view().Writing.Listen(this, &QueltSceneProp::Write);
   view.view().Reading.Listen(this, &QueltSceneProp::Read);
-  // What doesn't move isn't told again: whoever has just built the space asks where it lies.
+  // Things at rest aren't told again: a device that has just built the space asks where they lie.
   view.view().calls.Add("RPC_AskProp", this, &QueltSceneProp::RPC_AskProp);
   if (Multiplayer::InRoom()) view.view().Call(CallTo::Others, "RPC_AskProp");
 }
@@ -407,14 +407,15 @@ void QueltSceneProp::OnStep() {
   LookForHome();
 }
 
-// What somebody held or threw whose line has dropped would hang in the air: the device that decides lets it fall.
+// If somebody's line drops while they hold or throw a thing, it would hang in the air: the deciding device lets it
+// fall.
 void QueltSceneProp::Adopt() {
   if (!view_ || !Multiplayer::InRoom() || !Multiplayer::Client().IsMaster() || view_->IsMine()) return;
   const RoomPlayer* owner = Multiplayer::Client().room()->Find(view_->view().owner());
   if (!owner || owner->inactive) view_->view().GiveTo(OwnActor());
 }
 
-// What flew over the fence comes back, as things do that makers let return.
+// Things thrown over the fence come back, as those do that makers let return.
 void QueltSceneProp::LookForHome() {
   constexpr float Below = 0.25f, Far = 12, Lost = 20;  // metres
   constexpr double After = 8;                          // seconds

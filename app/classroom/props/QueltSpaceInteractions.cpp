@@ -24,7 +24,7 @@ float LargestScale(const Node& node) {
   return std::max({std::abs(scale.x), std::abs(scale.y), std::abs(scale.z)});
 }
 
-// Whoever clicks it sees it large: the camera needs not go there any more.
+// A click shows it large: the camera needn't go there any more.
 void Unwatch(Node& node) {
   if (auto* view = node.Get<CameraCloseView>()) DestroyNow(*view);
 }

@@ -19,7 +19,7 @@ void SceneChanger::AddDoors(Node& room, std::string space) {
   room.Add<SceneChanger>().Place(std::move(space)).Forget();
 }
 
-// What the room has kept is told as soon as one is in, maybe before the doors stand.
+// The room's kept value comes as soon as one is in, maybe before the doors stand.
 Task<> SceneChanger::Place(std::string space) {
   const std::shared_ptr<const FurnishedSpace> plan = co_await Surroundings::Prepare(std::move(space));
   const std::vector<FurnishedSpace::Place> doors = plan ? plan->Places("doors") : std::vector<FurnishedSpace::Place>();

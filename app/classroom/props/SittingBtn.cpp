@@ -23,7 +23,7 @@ void SittingBtn::OnCreate() {
     use.target = spot_;
     use.available = {this, &SittingBtn::Available};
     use.targetArea = {this, [this](Bounds& area) {
-                        // Who sits hides the seat.
+                        // The person on the seat hides it.
                         const bool empty = chairTransform && !stands_;
                         const Vector3 seat = empty ? chairTransform->position() : spot_->position();
                         area = {seat - One * 0.2f, seat + One * 0.2f};
@@ -82,7 +82,7 @@ void SittingBtn::OnFrame() {
   if (std::exchange(stands_, stands) != stands) prompt_->SetPrompt(stands ? "interact.stand" : "interact.sit", "chair");
   const Vector3 chair = chairTransform->position();
   if (!stands) return spot_->SetPosition(chair + Up * 0.65f);
-  // Who sits finds it at their right hand.
+  // For the person on the seat, the button is at their right hand.
   const Node* eye = QueltViewer::Eye();
   const Vector3 way = eye ? chair - eye->position() : chairTransform->forward();
   const Vector3 flat{way.x, 0, way.z},

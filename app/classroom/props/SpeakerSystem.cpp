@@ -81,7 +81,7 @@ void SpeakerSystem::Open() {
   panel_->Show(true);
 }
 
-// What others have changed meanwhile shows too, without being sent again.
+// Changes that others have made meanwhile show too, without being sent again.
 void SpeakerSystem::Show() {
   if (!panel_ || !start_) return;
   const bool plays = player_->IsPlaying();

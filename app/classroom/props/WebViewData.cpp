@@ -61,7 +61,7 @@ void WebViewData::Tell(const std::string& link, bool sharing) {
   node().Get<NetView>()->Keep(Call, link, int32_t{number_}, sharing, QueltCreatorNet::NameOf(QueltCreatorNet::Me()));
 }
 
-// Of what the message says of its sender nothing counts: the room knows who it was.
+// The sender in the message isn't believed: the room knows who it was.
 void WebViewData::OnChangeLinkForOthers(const std::string& newLink, int32_t screenID, bool startedSharing,
                                         const std::string&, const SentBy& by) {
   if (screenID != number_ || !by.sender) return;  // whoever said it has long left
@@ -132,7 +132,7 @@ void WebViewData::OnLeft(RoomPlayer& player) {
     Free();
 }
 
-// What nobody can read isn't drawn.
+// A page too small to read isn't drawn.
 void WebViewData::OnFrame() {
   if (link_.empty() || Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + 0.3;

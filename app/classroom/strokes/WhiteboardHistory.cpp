@@ -223,7 +223,7 @@ Area WhiteboardHistory::EndReplay(int32_t me) {
   if (!replay_) return {};
   Room now = std::move(*replay_);
   replay_.reset();
-  // What one has undone or cleared meanwhile comes after all this.
+  // Our own undone and cleared strokes come after all this.
   if (clears_ > 0) now.Clear();
   for (int64_t group : undone_) now.Remove(me, static_cast<int32_t>(group));
   const std::vector<Line>& before = room_.lines;
@@ -240,7 +240,7 @@ Area WhiteboardHistory::EndReplay(int32_t me) {
   const std::span<const Line> old = std::span(posted_).first(std::exchange(postedBefore_, 0));
   again.Add(AreaOf(old));
   posted_.erase(posted_.begin(), posted_.begin() + static_cast<std::ptrdiff_t>(old.size()));
-  // Of what others were drawing, nobody knows what came of it: the next piece tells.
+  // Nobody knows how strokes went on that others were drawing: their next piece tells.
   std::erase_if(open_, [&](const auto& one) {
     if (one.second->Author == me) return false;
     again.Add(one.second->Covers(across_, up_));

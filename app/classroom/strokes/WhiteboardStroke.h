@@ -42,7 +42,7 @@ class WhiteboardStroke final : public Object {
   uint16_t Width = 0;  // as a share of the board's longest side
   bool Erase = false;
   std::vector<uint32_t> Points;  // how far across in the upper half, how far up in the lower one
-  // Of one that somebody else is drawing: its first points may be missing here, or some in the middle.
+  // For a stroke that somebody else is drawing: its first points may be missing here, or some in the middle.
   int32_t Offset = 0;
   bool Broken = false;
 
@@ -63,7 +63,7 @@ class WhiteboardStroke final : public Object {
   static float MinimumStep(uint16_t width);
 
   Own<WhiteboardStroke> Continue(int32_t id) const;  // the same pen, and no points yet
-  // What it covers, from this point on. `across` and `up` are the board's sides, the longer one being 1.
+  // The area it covers, from this point on. `across` and `up` are the board's sides, the longer one being 1.
   Area Covers(float across, float up, size_t from = 0) const;
 };
 

@@ -18,13 +18,13 @@ constexpr std::string_view OnPress = "trigger_selection_on_mouse", ShowOrHide = 
 bool EditorClosed() { return !CommandsManager::EditorShown(); }
 TourStep::Boxes EditorButton(std::string_view name) { return TourTargets::One(TourTargets::Under("EditUI", name)); }
 
-// Whoever skips one of the steps has had enough of scripts: with the editor, the others are over as well.
+// A person who skips one of these steps has had enough of scripts: the others end with the editor.
 void GiveUp() {
   CobbleDropdownPopup::Close();
   if (!EditorClosed()) CommandsManager::Instance->Close();
 }
 
-// Whoever closes the editor halfway is done with them too.
+// Closing the editor halfway ends these steps too.
 TourStep InEditor(std::string line, std::string icon, std::function<TourStep::Boxes()> hud,
                   std::function<bool()> done) {
   const auto over = [done = std::move(done)] { return EditorClosed() || done(); };

@@ -4,7 +4,7 @@ namespace Quelt::Tutorial {
 
 namespace {
 
-// What doesn't fit between the bounds stands at the lower one.
+// A value that doesn't fit between the bounds becomes the lower one.
 float Within(float value, float low, float high) { return value < low ? low : std::min(value, std::max(low, high)); }
 
 }  // namespace

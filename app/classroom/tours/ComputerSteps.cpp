@@ -33,7 +33,7 @@ bool PointerIsFree() { return QueltPointerMode::FreeCursor(); }
 
 }  // namespace
 
-// By default the pointer is free, and the right button turns the view.
+// The pointer is free by default, and the right button turns the view.
 void SharedSteps::AddMoving(TourLearner& learner, std::vector<TourStep>& steps) {
   const bool drags = PointerIsFree();
   steps.push_back({.line = drags ? "tut_pc_01_drag" : "tut_pc_01_look",
@@ -111,7 +111,7 @@ void SharedSteps::AddThings(std::vector<TourStep>& steps) {
                    .beacon = "LanternTable",
                    .done = &TourLearner::LanternHeld,
                    .walking = true});
-  // What is let go is put down on what stands there, else it would land beside it.
+  // Things are put down on what stands there: otherwise this one would land beside it.
   steps.push_back({.line = "tut_pc_12_drop",
                    .icon = "front_hand",
                    .keys = {Letter(Key::E)},

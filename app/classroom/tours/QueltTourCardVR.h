@@ -20,7 +20,7 @@ class QueltTourCardVR final : public Component {
 
   void OnCreate() override;
   void OnLateFrame() override { Place(false); }
-  // Where it goes from here, for eyes that look along `heading`; none: it stays.
+  // The card's next place, for eyes that look along `heading`; none: it stays.
   static std::optional<Vector3> Wanted(Vector3 eyes, Vector3 heading, Vector3 card, bool following);
 
  private:

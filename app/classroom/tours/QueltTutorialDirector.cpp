@@ -72,7 +72,7 @@ Task<> QueltTutorialDirector::AskToLeave(Action<> then) {
                                                   .message = QueltLoc::Get("hud.leaveMessage"),
                                                   .confirm = QueltLoc::Get("tutorial.ui.leaveConfirm"),
                                                   .cancel = QueltLoc::Get("common.cancel")});
-  // Whoever makes the room may have to save it first.
+  // A maker of the room may have to save it first.
   if (answer != Answer::Yes || !co_await MainSceneUI::MayLeave() || !instance) co_return;
   *instance->onHome_ = then;
   if (VirtualWorldManager::Instance && Multiplayer::InRoom())

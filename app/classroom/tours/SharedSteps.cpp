@@ -20,7 +20,7 @@ bool SettingsClosed() { return !QueltSettingsPanel::IsOpen(); }
 TourStep::Boxes SettingsCard() { return Targets::One(Targets::Under("QueltSettings", "Card")); }
 TourStep::Boxes SettingsButton() { return Targets::Ui({"QueltHud/TopBar/Settings"}); }
 
-// Whoever opened the list and closed it has chosen, also if that is the one they had.
+// Opening and closing the list counts as a choice, also of the microphone that was chosen.
 void WatchMicrophones(TourLearner& learner) {
   const Box* row = Targets::Under("QueltSettings", "Microphone");
   const DropDown* list = row ? row->node().Below<DropDown>() : nullptr;

@@ -15,8 +15,8 @@ namespace Quelt::Tutorial {
 
 namespace {
 
-// What steps call a part of the interface, and how it is named there. A test walks through all tours and finds names
-// that are no longer right.
+// Names that steps use for parts of the interface, with the paths of these parts. A test walks through all tours and
+// finds wrong ones.
 constexpr std::pair<std::string_view, std::string_view> Names[] = {
     {"ToolRail/EditMode", "ToolRail/Edit"},
     {"QueltHud/TopBar/Home", "UpperMenu/Home"},

@@ -7,7 +7,7 @@
 class AlertSaver {
  public:
   static void setAlertForMainMenu(bool show, std::string message) { Kept() = Alert{show, std::move(message)}; }
-  // What there is to say; empty afterwards.
+  // Returns the waiting message, and forgets it.
   static std::string Take() {
     Alert alert = std::exchange(*Kept(), {});
     return alert.show ? alert.message : "";

@@ -51,7 +51,7 @@ class BundleLoader final : public Component {
   // Tells the bytes in all and the percent that are here. Tries again by itself before it fails.
   Own<DownloadTicket> Download(std::vector<std::string> keys, Action<int64_t, float> progress, Action<> complete,
                                Failed failed = {});
-  // What is still missing on this device for all the keys together.
+  // The bytes that this device still lacks for all the keys together.
   void DownloadSize(std::vector<std::string> keys, Action<int64_t> size, Failed failed = {});
   // Always, unless a catalogue can't tell what is on this device. Its plan then says what keys need in all.
   static bool CanReportCachedContent() { return Contents::KnowWhatIsHere(); }

@@ -120,7 +120,7 @@ void CacheIndex::Record(const std::string& link, const std::string& name) {
   if (link.empty() || !Names().try_emplace(link, name).second) return;
   std::string line;
   AddLine(line, link, name);
-  // What could not be written the last time is made up for.
+  // If the last write failed, all names are written again.
   behind_ = !(behind_ ? Write(folder_, names_) : Files::Append(folder_ + std::string(FileName), line));
   if (behind_) Log::Error("CacheSystem.SaveIntoJson: failed to persist cache entry: " + Files::WhyNot());
 }

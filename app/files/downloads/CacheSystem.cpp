@@ -92,7 +92,7 @@ Task<std::string> CacheSystem::WriteOut(std::string path, std::string body) {
       [path = std::move(path), body = std::move(body)] { return Files::Write(path, body) ? "" : Files::WhyNot(); });
 }
 
-// What a link is called must not decide over the program's own files, so these have a folder to themselves.
+// Downloads have a folder of their own, so that no link can name one of the program's files.
 Task<> CacheSystem::DownloadFile(std::string link) {
   auto request = Make<WebRequest>("GET", Link::Normal(link));
   co_await request->Send(Online::Way());

@@ -89,7 +89,7 @@ class CacheSystem final : public Component {
 
   // ---- sizes
   void CalculateFilesTotalSize(std::vector<std::string> links, Action<int64_t> total, Action<int, int> progress = {});
-  // What keys of content bundles still need here, -1 if nobody knows, and what to remember once it came.
+  // The bytes that keys of content bundles still need here, -1 if nobody knows, and a text to remember once they came.
   void MeasureAddressables(std::vector<std::string> keys, Action<int64_t, const std::string&> lacking);
   // One content bundle, if it is missing.
   void DownloadAddressableWithoutQueue(std::string key, bool ask, Action<> finished, Failed failed,

@@ -9,6 +9,6 @@ struct DownloadPlan {
 
   DownloadPlan() = default;
   explicit DownloadPlan(const std::vector<Catalogue::Bundle>& bundles);
-  // What remains of it when all of an earlier manifest is here. Another version of a bundle counts again.
+  // The bytes left when all of an earlier manifest is here. Another version of a bundle counts again.
   int64_t BytesBeyond(std::string_view earlier) const;
 };

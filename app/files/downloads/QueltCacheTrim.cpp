@@ -65,7 +65,7 @@ std::optional<QueltCacheTrim::Names> QueltCacheTrim::Trim(const std::string& pat
     return {};
   }
   std::vector<Found> files = folder.Files();
-  // What was being written when the program was killed.
+  // Half-written files of a program that was killed.
   std::erase_if(files, [&](const Found& file) {
     return file.name.ends_with(".aside") && file.written.tv_sec < std::time(nullptr) - 3600 && folder.Remove(file);
   });

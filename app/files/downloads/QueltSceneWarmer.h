@@ -12,7 +12,7 @@ class QueltSceneWarmer {
   using Details = Reading<TP>;
 
   static void Warm(int id);
-  // What is here or on its way; an empty task if nothing is, or if it failed.
+  // The details that are here or on their way; an empty task if there are none, or if it failed.
   static Task<Details> Take(int id);
   // Page by page, put together. Fails with "scene_password_required" where that is why.
   static Task<Details> Fetch(int id);

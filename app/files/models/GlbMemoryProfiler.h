@@ -22,7 +22,7 @@ class GlbMemoryProfiler {
     std::vector<AssetEntry> assets;  // the largest first
   };
   using Counted = std::set<const Object*>;
-  // What is in `counted` counts no more: given to several calls, shared things count once.
+  // Data in `counted` isn't counted again: given to several calls, shared things count once.
   static Report Analyze(const Node* root, Counted* counted = nullptr);
   static std::string FormatBytes(int64_t bytes);
 };

@@ -18,7 +18,7 @@ class GlbNormalizer {
   // Around its node, its largest side as long as said.
   static void Normalize(Node* root, float targetSize);
   static bool TryGetCombinedBounds(const Node& root, Bounds& bounds);
-  // Of what `Import` has made.
+  // Writes a node that `Import` has made.
   static Task<bool> ExportAsync(Ref<Node> root, std::string path);
   static Task<std::optional<Bytes>> ExportToBytesAsync(Ref<Node> root);
   static Task<std::optional<Bytes>> NormalizeBytesToBytesAsync(Bytes glb, float targetSize);

@@ -15,10 +15,10 @@ class QueltMeshLods {
   static constexpr float Shares[] = {0.5f, 0.25f, 0.1f, 0.03f};  // of the triangles, by level
   static constexpr int SmallestLevel = 150;                      // triangles
   static constexpr float MostError = 0.04f;                      // of the mesh's diagonal
-  // What is flat and detailed shows its corners at any size.
+  // A flat, detailed mesh shows its corners at any size.
   static constexpr float FlatShare = 0.2f;  // of the shortest side in the longest
   static constexpr int FlatMaxTriangles = 50'000;
-  // Where the levels change on the screen.
+  // Limits at which the levels change on the screen.
   static constexpr float PixelsOff = 1, NearestSlope = 0.8f, NearestBias = 8;
 
   static inline PerRun<bool> Enabled{true};

@@ -30,7 +30,7 @@ bool Small(const Mesh& mesh) {
          mesh.TriangleCount() < QueltPartMerge::SmallPart;
 }
 
-// What parts must have in common.
+// The properties that parts must share to be merged.
 auto LookOf(const MeshRenderer& part) {
   const Mesh& mesh = *part.mesh();
   return std::tuple(part.material(), part.node().layer, part.shadows, part.receivesShadows, mesh.colors.empty(),
@@ -62,7 +62,7 @@ Task<> QueltPartMerge::Attach(Own<Model> import, Ref<Node> model) {
   co_await plan->made.task();
   if (!model || plan->batches.empty()) co_return;
   parts = model->AllBelow<MeshRenderer>();
-  // What is hidden as a whole stays in parts.
+  // A model that is hidden as a whole isn't merged.
   if (parts.size() == plan->renderers && std::ranges::none_of(parts, &Renderer::hiddenByOthers))
     model->Add<QueltPartMerge>().Draw(plan, parts);
 }

@@ -125,7 +125,7 @@ void QueltSimplifier::Measure(size_t triangle) {
   }
 }
 
-// What ends a surface is seen as a line: it is held by walls that stand on it.
+// The borders of a surface are seen as lines, so walls that stand on them hold them in place.
 void QueltSimplifier::KeepBorders() {
   constexpr float Strength = 10;
   ListAround();

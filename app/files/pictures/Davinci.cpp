@@ -344,7 +344,7 @@ Task<Davinci::Shared> Davinci::Bring(Own<Davinci> first, bool fromDisk) {
   co_return entry;
 }
 
-// What is forgotten here stays where it is shown.
+// Pictures forgotten here stay where they are shown.
 void Davinci::Trim() {
   auto& memory = All().memory;
   int64_t bytes = 0;
@@ -396,7 +396,7 @@ Task<> Davinci::Fade() {
     if (!mesh->material() || !mesh->material()->Has("_Color")) co_return;
     alpha = mesh->material()->GetColor("_Color").a;
   }
-  // Where an earlier picture still fades in, this one goes on to the same end.
+  // If an earlier picture still fades in, this one goes on to the same end.
   auto& fades = All().fades;
   State::Fading& fade = fades.try_emplace(claimKey, State::Fading{alpha, myClaim}).first->second;
   fade.claim = myClaim;

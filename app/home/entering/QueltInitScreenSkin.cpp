@@ -21,7 +21,7 @@ void QueltInitScreenSkin::OnLateFrame() {
   SceneMaker* maker = Maker();
   if (!maker) return Release();
   if (QueltEntry::IsEntering) return;  // the cover is the entry's
-  // Who has pressed Home sees neither how far the room is nor the room.
+  // After pressing Home, people see neither the progress nor the room.
   const bool leaving = holding_ && QueltLoadingHome::LeftAt >= since_;
   if (maker->IsSceneFullyLoaded && !leaving) {
     if (holding_) QueltEntryClock::End("loading screen removed");

@@ -31,7 +31,7 @@ void PreparePicture() {
   if (picture) picture->Prepare();
 }
 
-// Who else takes part in an entry hears of it here.
+// Connects the other features that take part in an entry.
 void JoinSeams() {
   Scenes::loaded().Listen(Action<Scene&, SceneMode>([](Scene& scene, SceneMode) {
     if (scene.name == "HomeScene") QueltLoadingHomeWatch::Reach();

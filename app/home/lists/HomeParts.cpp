@@ -245,7 +245,7 @@ void CardGrid::OnResized() {
   if (shelf) shelf->SetOffsetMax({0, shelf->offsetMin().y + ShelfHeader + height});
 }
 
-// What the others of its row leave it, even if they take no more than they must.
+// The width that the other parts of the row leave, even if they take no more than they must.
 float TitleFirst::Room() const {
   Node& row = *node().parent();
   const auto* line = row.Get<RowLayout>();

@@ -12,7 +12,7 @@ constexpr float Margin = 32, Gap = 24, HeadTop = 110, HeadHeight = 56, ListTop =
 constexpr float SheetWidth = 528, SheetTop = 104, CoverShare = 0.5625f;
 
 Box& Head(Node& panel);  // the row with the heading at its left and the tools at its right
-// What is shown, and behind it how many there are. Answers the title.
+// The title of a list, with the number of its entries behind it. Returns the title.
 Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Node>& content, std::string_view one,
                std::string_view many);
 TextField& Search(Node& head, std::string_view placeholderKey);
@@ -20,7 +20,7 @@ TextField& Search(Node& head, std::string_view placeholderKey);
 // A list of cards in columns of equal width. `wordsHeight`: what a card has below its picture.
 ScrollView& Cards(Node& parent, std::string name, float wordsHeight);
 
-// What stands in the place of the cards while there are none.
+// The message in the place of the cards while there are none.
 ListMessage& BuildMessage(Node& parent, std::function<ListMessage::State()> now, Action<> loadAgain);
 
 // A card with its frame for a picture, and an edge that is lit while it is the chosen one.

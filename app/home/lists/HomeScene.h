@@ -1,5 +1,5 @@
 #pragma once
 class Scene;
 
-// Where people come after they have signed in: their spaces, and the ready-made ones.
+// The scene that people see after signing in: their spaces, and the ready-made ones.
 void BuildHomeScene(Scene& scene);

@@ -21,7 +21,7 @@ class QueltLoungeMirror final : public Component {
   static Matrix4 Reflection(Vector4 plane);
   static Vector4 CameraSpacePlane(const Matrix4& toView, Vector3 point, Vector3 normal);
   static Matrix4 Crop(const Area& area);
-  // Where the glass is in a view; none if it fills it, or reaches behind the eye.
+  // The glass's area in a view; none if it fills the view, or reaches behind the eye.
   static std::optional<Area> GlassRect(const Matrix4& toClip, const Bounds& glass, const Matrix4& world);
 
   void OnStart() override;

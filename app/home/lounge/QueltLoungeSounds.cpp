@@ -80,7 +80,7 @@ std::vector<float> QueltLoungeSounds::CrackleSamples() {
     for (size_t j = 0; j < length; ++j)
       samples[start + j] += std::exp(-dies * static_cast<float>(j) / PerSecond) * loud * (2 * chance.Unit() - 1);
   }
-  // What follows the end is blended into the beginning, so that one flows into the other.
+  // The end of the loop is blended into its beginning.
   for (size_t i = 0; i < Blend; ++i)
     samples[i] = Lerp(samples[i + Kept], samples[i], static_cast<float>(i) / static_cast<float>(Blend));
   samples.resize(Kept);

@@ -323,7 +323,7 @@ void LoginManager::SuggestUsername() {
   newUsername->SetValue(suggested_);
 }
 
-// Who goes to the suggested name types another one; who doesn't, keeps it.
+// The suggested name goes as soon as somebody types another one.
 void LoginManager::LetUsernameGo(const std::string& text) {
   if (!text.empty() && text == suggested_) newUsername->SetValue("");
 }

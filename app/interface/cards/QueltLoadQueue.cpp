@@ -26,7 +26,7 @@ void QueltLoadQueue::Forget(Box* row) {
   QueltLoadQueue* queue = Instance(false);
   if (!queue || !row) return;
   std::erase_if(queue->waiting_, [row](const Waiting& job) { return job.row.Get() == row; });
-  // What is no longer wanted may never say that it has ended.
+  // A job that nobody wants any more may never say that it has ended.
   std::erase_if(queue->running_, [row](const Running& job) {
     if (job.row.Get() != row) return false;
     *job.ended = true;

@@ -2,7 +2,7 @@
 class Node;
 class Scene;
 
-// What is seen of the loading cover: a room under a veil, the line, the bar, and a tip.
+// The picture of the loading cover: a room under a veil, the line, the bar, and a tip.
 void BuildLoadingCanvas(Node& root);
 
 // The same as a scene of its own.

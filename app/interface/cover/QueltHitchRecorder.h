@@ -9,7 +9,7 @@ class QueltHitchRecorder final : public Component {
   static constexpr int Order = -100000;  // so that a frame is measured from start to start
 
   static void Begin(std::string_view what);
-  // What is done in this frame. Who puts a text together for it asks first whether somebody watches.
+  // Notes what is done in this frame. Ask first whether somebody watches if the text takes time to build.
   static void Mark(std::string_view text);
   static bool Watching();
 

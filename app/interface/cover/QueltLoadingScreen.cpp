@@ -13,7 +13,7 @@ constexpr float Patience = 0.3f, SweepsAfter = 0.8f;  // seconds: most steps wit
 constexpr float TrailStrength = 0.35f, FarthestBehind = 0.04f;
 }  // namespace
 
-// Who raises the cover says more, if there is more to say.
+// The caller adds more words, if there is more to say.
 void QueltLoadingScreen::Restart() {
   if (!fill) return;
   reached_ = 0;

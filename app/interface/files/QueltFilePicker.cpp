@@ -23,7 +23,7 @@ std::string Home() {
   return home ? home : "";
 }
 
-// What the desktop calls its folders: lines like XDG_MUSIC_DIR="$HOME/Musique".
+// The desktop's name of a folder, from lines like XDG_MUSIC_DIR="$HOME/Musique".
 std::string UserFolder(std::string_view kind, std::string_view usual) {
   std::string home = Home();
   if (home.empty()) return "";
@@ -36,7 +36,7 @@ std::string UserFolder(std::string_view kind, std::string_view usual) {
   return home + "/" + std::string(usual);
 }
 
-// Where the system shows this program no files at all, a window without any would explain nothing.
+// If the system shows this program no files at all, an empty window would explain nothing.
 bool Allowed(const Action<>& dropped) {
   auto readable = [](const QueltFilePicker::Place& place) {
     std::error_code error;

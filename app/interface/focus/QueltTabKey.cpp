@@ -43,8 +43,8 @@ Vector3 MiddleOf(const Node& node) {
   return node.world().Point({middle.x, middle.y, 0});
 }
 
-// What the pointer can't press because something lies over it, the keys can't either. Things that a list would have to
-// scroll to are reached through that list.
+// Keys can't reach a control that lies under something, just as the pointer can't. A list is scrolled to reach its own
+// controls.
 bool Covered(Node& stop) {
   for (Node* node = &stop; node;) {
     Vector3 place = MiddleOf(*node);
@@ -75,7 +75,7 @@ bool QueltTabKey::Usable(const Control* control) {
   return !(field && field->readOnly) && box && box->width() >= 1 && box->height() >= 1;
 }
 
-// What had the focus may be hidden by now, with its whole view: then it is at what stands in its place.
+// The focused control may be hidden by now, with its whole view: then the focus goes to the view in its place.
 Node* QueltTabKey::Next(const Node* from, int direction) {
   Layout::Update();  // what was shown just now has no place yet
   Stops stops = All();

@@ -9,8 +9,8 @@ struct QueltLift {
   static const QueltLift Menu, Dialog;
 };
 
-// What lies behind the content of a card that floats over other things: its shadow, its plate and its edge. The
-// layout of the card passes them over. Answers the plate.
+// Adds the shadow, plate and edge behind the content of a floating card. The card's layout passes them over. Returns
+// the plate.
 Image& AddCardBack(Node& card, ColorRole role, float radius, const QueltLift& lift);
 
 }  // namespace Quelt::UI

@@ -18,7 +18,7 @@ class ClearOfCards final : public Component {
   // side, in widths of the plate.
   void Keep(const Box& plate, const Camera& eye, float farthest = 1.2f);
   bool Moves() const { return (wanted_ - aside_).Length() > 0.1f; }
-  // Where a box in the room is seen, as shares of the picture; none if a part of it is behind the camera.
+  // The area of a box in the room, as shares of the picture; none if a part of it is behind the camera.
   static std::optional<Rect> AreaOf(const Box& box, const Camera& eye);
 
  private:

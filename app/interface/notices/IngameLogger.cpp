@@ -25,7 +25,7 @@ LogMessage* Logger::AddLog(const std::string& message, const Color& color, float
   return &line;
 }
 
-// By then somebody may have deleted it.
+// Somebody may have deleted the text meanwhile.
 Task<> Logger::DeleteLater(Ref<Label> text, float seconds) {
   co_await Seconds(seconds);
   if (Ended() || !text) co_return;

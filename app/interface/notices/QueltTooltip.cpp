@@ -252,7 +252,7 @@ void QueltTooltipWatch::OnFrame() {
     pressed_ = false;
     if (std::exchange(showing_, false)) QueltTooltipLayer::Hide();
   }
-  // Who presses knows enough, and wants to see what opens.
+  // A press closes the tip, so that it doesn't cover what opens.
   if (QueltScreen::PointerPressedThisFrame()) {
     pressed_ = true;
     if (std::exchange(showing_, false)) QueltTooltipLayer::Hide();

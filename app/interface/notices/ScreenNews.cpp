@@ -34,7 +34,7 @@ void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
   Item item{kind, std::move(fill), std::move(holds), Clock::RealTime()};
   ScreenNews& news = *theNews;
   if (kind != Barred || !CanShow(kind)) return news.waiting_.push_back(std::move(item));
-  // What it interrupts early has its turn again.
+  // News that are interrupted early come again later.
   const bool early = news.card_ && news.now_.kind != Barred && news.until_ - Clock::RealTime() > 1;
   if (early) news.waiting_.insert(news.waiting_.begin(), news.now_);
   if (news.card_) DestroyNow(news.card_->node());

@@ -49,7 +49,7 @@ void EachCard(const Box& place, F call) {
 ScreenPlaces& ScreenPlaces::Ensure() {
   if (thePlaces) return *thePlaces;
   ScreenPlaces& places = MakeOverlay("ScreenPlaces", Order, false).node().Add<ScreenPlaces>();
-  // What is built later lies above.
+  // Places built later lie above.
   for (ScreenPlace place : {ScreenPlace::Left, ScreenPlace::Right, ScreenPlace::Scores, ScreenPlace::Bottom,
                             ScreenPlace::Bag, ScreenPlace::Conversation, ScreenPlace::News})
     places.BuildBox(place);

@@ -198,7 +198,7 @@ TextField& CreatorUI::Field(Node& parent, std::string_view placeholderKey, std::
   Factory::Size(built.input, -1, height);
   if (numbers) built.input.SetContent(TextField::Content::Decimal);
   built.input.SetQuietly(value);
-  // Who only looked in must not write over what others have changed since.
+  // A field that was only looked into must not write over changes of others.
   if (committed) {
     built.input.ended.Listen(
         Action<const std::string&>(&built.input, [input = &built.input, committed](const std::string& text) {

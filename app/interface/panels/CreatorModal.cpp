@@ -163,13 +163,13 @@ void CreatorModal::Show(bool on) {
   }
   if (was) return;
   LieOnTop();
-  // Where the screen is narrow, a small one stands in the middle between task and map.
+  // On a narrow screen, a small window stands in the middle between task and map.
   const bool between = inPlay_ && card->width() <= SmallWidth && canvas->node().Get<Box>()->width() < 1600;
   card->SetAnchoredPosition({between ? 47.0f : 0, -below_});
   card->node().Get<UI::QueltAppear>()->Play();
 }
 
-// Of canvases of one order, the last that was shown lies above.
+// Among canvases of one order, the last shown lies above.
 void CreatorModal::LieOnTop() {
   std::erase_if(*all, [](const Ref<CreatorModal>& one) { return !one; });
   if (order_ < 0) order_ = canvas->order();

@@ -28,11 +28,11 @@ namespace {
 
 constexpr float BarHeight = 64, ListWidth = 300, PhoneSide = 37.5f, PhoneHeight = 675;
 constexpr float RoomForDetails = 1400, RoomForList = 1000;  // below, they come with what is chosen, or when asked for
-// What a small window leaves to each, so that none covers another.
+// The least widths in a small window, so that no part covers another.
 constexpr float ListLeast = 240, DetailsLeast = 300, StageUsual = 560, StageLeast = 360;
 constexpr float LeastBesidePortrait = 640;  // whoever makes a body has to see it
 
-// What a phone's rim and the fingers at it leave free.
+// The margin that a phone's rim and the fingers at it need.
 float SideMargin() { return DeviceManager::IsMobile() ? PhoneSide : 12; }
 
 struct DeedLook {
@@ -480,7 +480,7 @@ void Studio::Fit() {
   FitBar(roomy);
 }
 
-// Where the tabs would lie under what stands beside them, only the open one keeps its words.
+// If the tabs would lie under their neighbours, only the open one keeps its words.
 void Studio::FitTabs(float room) {
   constexpr float IconGap = 8;
   float all = tabs_->width();

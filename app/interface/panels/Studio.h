@@ -65,7 +65,7 @@ class Studio final : public Object {
   Box& details() const { return *details_; }  // a column that scrolls
   Box& detailsFoot() const { return *detailsFoot_; }
   Box& Portrait();  // all of the details' column, for a body or a thing that one makes
-  // What they are about. Where the window is small they come with it and go when nothing is chosen.
+  // Names the thing that the details are about. In a small window they come with it, and go when nothing is chosen.
   void Choose(std::string_view icon, std::string_view words, Action<> remove = {});
   void ChooseNothing();
 

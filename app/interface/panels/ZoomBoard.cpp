@@ -109,7 +109,7 @@ void ZoomBoard::Fit(float least) {
               : std::clamp(std::min({(size.x - 2 * Around) / all.width, (size.y - 2 * Around) / all.height, 1.0f}),
                            least, 1.0f);
   content->node().SetLocalScale(One * zoom_);
-  // What doesn't fit shows its beginning.
+  // A board larger than its view shows its beginning.
   Vector2 room = size - Vector2{all.width, all.height} * zoom_;
   Vector2 corner{std::min(std::max(room.x / 2, Around), 86.0f), -std::min(std::max(room.y / 2, Around), 72.0f)};
   content->SetAnchoredPosition(all.width <= 0 ? Vector2{} : corner - Vector2{all.x, all.top()} * zoom_);

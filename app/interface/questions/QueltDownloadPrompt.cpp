@@ -64,7 +64,7 @@ QueltDownloadPrompt* QueltDownloadPrompt::Catch(Node& window) {
   });
 }
 
-// By their names where these say it, else in their order.
+// Finds the buttons by their names, else by their order.
 void QueltDownloadPrompt::FindButtons() {
   auto says = [](const Button& button, std::initializer_list<std::string_view> words) {
     return std::any_of(words.begin(), words.end(),

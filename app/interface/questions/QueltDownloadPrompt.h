@@ -15,7 +15,7 @@ namespace Quelt::UI {
 class QueltDownloadPrompt final : public Component {
  public:
   static constexpr std::string_view PanelName = "AdditionalPermission";
-  // What is known of the next download: its size in bytes, 0 for unknown, and what it is.
+  // Describes the next download: its size in bytes, 0 for unknown, and what it is.
   static void Announce(int64_t bytes, std::string_view subject = {});
   static inline PerRun<Event<int64_t&>> planned;  // asks for the size of all that is to come: who downloads adds his
   // A window, or something that holds one. Windows of that name are also found as their scenes come.

@@ -201,8 +201,8 @@ void QueltPopup::Escape() {
   Finish(view_->cancelButton->node().shown() ? escape_ : Answer::Yes);  // a message has but one answer
 }
 
-// Who came by pointer has no button under the keys: Enter then gives the answer that harms nothing.
-// The Enter that brought the question is no answer to it.
+// If the question was opened by the pointer, no button has the focus: Enter then gives the harmless answer. The Enter
+// that opened the question doesn't answer it.
 void QueltPopup::OnFrame() {
   if (!IsOpen() || !std::exchange(seen_, true) || busy_ || harmful_ || EventSystem::Selected()) return;
   if (!Keyboard::WentDown(Key::Enter) && !Keyboard::WentDown(Key::PadEnter)) return;

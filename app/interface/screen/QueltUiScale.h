@@ -26,7 +26,7 @@ class QueltUiScale {
   static void Set(Size size);
   static Event<>& Changed();
 
-  // Whoever builds a canvas calls this at once, so that its first frame has the right size.
+  // Call this as soon as a canvas is built, so that its first frame has the right size.
   static void Adopt(Canvas* canvas);
   static void AdoptAll();
   static void AdoptScene(Scene& scene);

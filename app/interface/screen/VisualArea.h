@@ -1,5 +1,5 @@
 #pragma once
 #include "engine/interface/canvas/Visual.h"
 
-// What can be seen of it, in units of its box: of words, the words, however much room they have.
+// The visible part of a visual, in units of its box: for a label the words alone, however large its box.
 Rect VisualArea(const Visual& visual);

@@ -73,7 +73,7 @@ std::vector<float> Make(const Chord& chord) {
   return samples;
 }
 
-// What is cut off at the end of a cue would click: the last few milliseconds lead it to silence.
+// A sound that is cut off would click: the last few milliseconds fade to silence.
 void Soften(std::vector<float>& samples) {
   size_t count = std::min<size_t>(samples.size() / 4, 220);
   for (size_t i = 0; i < count; ++i)

@@ -31,7 +31,7 @@ bool MayReset(const LabObject& lab, const LabCardPage& page) {
   return lab.kind != LabStation::KindId && (page.editing || LabReset::MayReset(lab));
 }
 
-// What one wears can be taken off again.
+// An item that is worn offers to be taken off.
 std::string LabelOf(const LabObject& lab, const ActionDef& action) {
   if (action.id == "hold" && LabWear::Wears(LabWear::Tongs)) return "lab.a.putDown";
   if (action.id != "wear") return action.LabelKey(lab.kind);
@@ -39,7 +39,7 @@ std::string LabelOf(const LabObject& lab, const ActionDef& action) {
   return LabWear::Wears(worn) ? "lab.a.takeOff" : "lab.a.wear";
 }
 
-// What is in a glass whose name is a secret stays one.
+// The content of a glass whose name is a secret isn't shown.
 bool Seen(const LabObject& lab, const ParamDef& param, bool editing) {
   if (param.showIf && !param.showIf(lab)) return false;
   if (editing) return true;

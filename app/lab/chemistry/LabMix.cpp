@@ -20,7 +20,7 @@ double Mean(double a, double aWeight, double b, double bWeight) {
   return (a * aWeight + b * bWeight) / std::max(Nothing, aWeight + bWeight);
 }
 
-// What a mix holds is never below nothing, whatever a stored one says.
+// Stored amounts below nothing count as nothing.
 double Quantity(const Json& value) { return std::max(0.0, AsNumber(value).value_or(0)); }
 
 }  // namespace
@@ -87,7 +87,7 @@ LabMix LabMix::Take(double ml, double now) {
     part.ml -= part.ml * share;
     part.mmol -= part.mmol * share;
   }
-  // What lies on the ground mostly stays there. What comes along is stirred up.
+  // Solids on the ground mostly stay there. The part that comes along is stirred up.
   for (Solid& solid : solids) {
     const double out = solid.ml * share * (solid.Settled(now) < 1 ? 1 : 0.15);
     solid.ml -= out;

@@ -10,7 +10,8 @@ namespace Quelt::Interactables {
 // An acid that gives up only some of its hydrogen: what decides how sour it is.
 struct WeakAcid {
   std::vector<double> constants;  // one for each hydrogen, the strongest first
-  // Of its ions, for each molecule, in a liquid with this much hydrogen (mol/L); 0 to 3, to be counted as negative.
+  // The charge of its ions, for each molecule, in a liquid with this much hydrogen (mol/L); 0 to 3, to be counted as
+  // negative.
   double Charge(double hydrogen) const;
 };
 

@@ -77,12 +77,12 @@ class LabKinds {
   static const std::vector<KindDef>& All();
   static const KindDef* Get(std::string_view id);  // none if there is no such kind
 
-  // Who builds a device says what its actions do: `LabKinds::Run("counter", "plus", &AddOne)`. To be called when the
-  // program is loaded. An action whose device isn't there does nothing.
+  // Registers the function of a device's action: `LabKinds::Run("counter", "plus", &AddOne)`. Call it when the program
+  // is loaded. An action whose device isn't there does nothing.
   static void Run(std::string_view kind, std::string_view action, void (*run)(LabObject& lab),
                   bool (*shown)(const LabObject& lab) = nullptr);
-  // What stands in the space for this kind: `LabKinds::Build("laser", &FillLaser)`. It already is a lab object. What
-  // others have built for it already, it only adds to.
+  // Registers the function that builds this kind in the space: `LabKinds::Build("laser", &FillLaser)`. The node is a
+  // lab object already. Several functions add to each other.
   static void Build(std::string_view kind, void (*fill)(Node& root));
 };
 

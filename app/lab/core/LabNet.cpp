@@ -70,7 +70,7 @@ void LabNet::Forget(LabObject& lab) {
   std::erase_if(waiting.Get(), [&](const Ref<LabObject>& one) { return one == &lab; });
 }
 
-// What this device has written, and not yet sent, is newer than what the room says.
+// Values that this device has written, and not yet sent, are newer than the room's.
 void LabNet::Refresh(LabObject& lab) {
   if (!IsWaiting(lab)) LabBatch::Now()->Replace(lab, Read(lab.Id()));
 }
@@ -82,7 +82,7 @@ void LabNet::Tick() {
   for (const Ref<LabObject>& lab : std::exchange(waiting.Get(), {})) {
     if (lab && !lab->Id().empty()) changes[LivePrefix + lab->Id()] = WriteJson(lab->LiveValues());
   }
-  // Who has just ceased to decide leaves it to the next.
+  // If this device has just ceased to decide, the next one does it.
   if (Net::Decides()) Net::SetRoomInfo(changes);
 }
 

@@ -302,7 +302,7 @@ std::string LabObject::Movement() const {
   return def ? def->movement : Movements::Free;
 }
 
-// Who has set a mirror so that it only turns wants it to stay in its place.
+// A mirror that only turns stays in its place.
 bool LabObject::PickUp() const {
   const KindDef* def = Def();
   const bool stays = block_.movement == Movements::Fixed || block_.movement == Movements::Rotate;

@@ -23,7 +23,7 @@ class LabScene {
  public:
   static const LabSceneSettings& Settings();
   static inline PerRun<Event<>> Changed;  // they are others now, also in another scene
-  // What differs from `Settings()`, for everybody.
+  // Saves the differences from `Settings()`, for everybody.
   static void Save(const LabSceneSettings& changed);
   static uint32_t PeopleMask();  // the layers of people's bodies
 

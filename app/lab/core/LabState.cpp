@@ -87,8 +87,8 @@ struct Keeping {
 };
 PerRoom<Keeping> keeping;
 
-// What is kept, part by part, since another room may keep other parts of the same lab: "objects" and "12", "boards" and
-// "7". The room remembers a mark of each part that is kept as it stands here.
+// The kept state, part by part, since another room may keep other parts of the same lab: "objects" and "12", "boards"
+// and "7". The room remembers a mark of each part that is kept as it stands here.
 using Marks = std::map<std::pair<std::string, std::string>, std::string>;
 
 Marks ReadMarks() {
@@ -130,7 +130,7 @@ Marks MarksOf(const Json& others) {
   return marks;
 }
 
-// What play had changed before the stored state came.
+// Parts that play had changed before the stored state came.
 std::set<std::pair<std::string, std::string>> Touched() {
   std::set<std::pair<std::string, std::string>> touched;
   const Json others = Others();
@@ -181,7 +181,7 @@ Task<> KeepNow(std::string scene, Marks marks, Json before, Json state) {
     Log::Warning("[Lab] What stands here could not be kept: " + reply.reason);
 }
 
-// What somebody has drawn is soon safe, and so is what they draw next.
+// Saves a new drawing soon, and the next one as well.
 void LookSooner() {
   Keeping& now = keeping;
   size_t version = 0;
@@ -353,7 +353,7 @@ void LabState::Boot() {
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"lab_snapshot_restore"}); });
   Net::OnNotice(Answer, &Hear, &Net::IsDecider);
   Net::KeepUntilHeard(Answer);
-  // Who was asked is gone: whether it was done, nobody says any more.
+  // The device that was asked is gone: nobody says any more whether it was done.
   Net::MasterChanged->Listen([] {
     for (const auto& [number, done] : std::exchange(askedValues.Get(), {})) done(false);
   });

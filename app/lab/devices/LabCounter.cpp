@@ -108,7 +108,7 @@ void LabCounter::OnCreate() {
 
 void LabCounter::OnShown() { LabRunner::Ensure(); }
 
-// What a new one is told first is no change.
+// The first value that a new counter hears is no change.
 void LabCounter::OnLab(LabObject&, const LabChange&) {
   if (!*last_) last_ = std::optional(Value());
   Show();

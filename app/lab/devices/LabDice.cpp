@@ -119,7 +119,7 @@ void LabDice::OnLab(LabObject& lab, const LabChange&) {
   if (!thrown.SameAs(*thrown_)) Begin(std::move(thrown));
 }
 
-// Who comes later, or hears of it late, finds them as they lie.
+// Latecomers find the dice as they lie.
 void LabDice::Begin(Thrown thrown) {
   constexpr double Late = 1.8;  // seconds
   thrown_ = std::move(thrown);

@@ -23,7 +23,7 @@ bool BurnsMe(const LabContainer& glass) {
 
 void Warn() { UI::QueltToasts::ShowKey("lab.toast.hot", UI::ToastKind::Warning); }
 
-// What has become hot in somebody's hand.
+// Warns of things that have become hot in somebody's hand.
 void Check() {
   for (const LabContainer* glass : LabContainer::Present()) {
     if (!BurnsMe(*glass)) continue;

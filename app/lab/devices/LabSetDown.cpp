@@ -66,8 +66,8 @@ struct Burden {
   }
 };
 
-// Who stands before a bench, a little too far away, means the bench, and neither the floor nor the stool before it. Who
-// holds it over the bench already doesn't mean the hot plate behind.
+// A person a little too far from a bench means the bench, and neither the floor nor the stool before it. If they hold
+// the thing over the bench already, they don't mean the hot plate behind.
 Vector3 TowardsBench(const Burden& burden) {
   constexpr float Step = 0.15f, Farthest = 0.91f, Higher = 0.2f;
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();

@@ -18,7 +18,7 @@ double ElapsedAt(const LabObject& lab, double now) {
   return since ? before + std::max(now - *since, 0.0) : before;
 }
 
-// What counts is when it was pressed, not when the device that decides heard of it.
+// The time of the press counts, not the time at which the deciding device heard of it.
 Json Press(LabDeed& deed) {
   constexpr double Latest = 3;  // seconds
   LabObject& lab = deed.lab();

@@ -20,7 +20,7 @@ using Whiteboard::WhiteboardStroke;
 
 namespace {
 
-// Whoever tries again and again hears it once.
+// A person who tries again and again hears it once.
 bool Refuse(const char* why) {
   constexpr double Quiet = 2;  // seconds
   static PerRun<double> next;
@@ -138,7 +138,7 @@ size_t LabWhiteboard::Version() {
   return version;
 }
 
-// By board: its strokes, the oldest first. One that was cleared stays empty.
+// The strokes of each board, the oldest first. A cleared board stays empty.
 Json LabWhiteboard::Kept() {
   Json all;
   for (const LabWhiteboard* own : Present()) {

@@ -47,7 +47,7 @@ void AddTile(const char* id, const char* icon, const char* key, const char* addr
                      }});
 }
 
-// Whoever places a chair can sit on it at once, and so can all who come later.
+// People can sit on a new chair at once, and so can all who come later.
 void AddChair() {
   ElementTemplates::AddAt(Chair, &FillChair);
   SeatBlock seat;

@@ -55,7 +55,7 @@ size_t Handled(const LabDeed& deed) {
   return deed.things.size() - (FlagOf(deed.with, "hose") && deed.things.size() > 1 ? 1 : 0);
 }
 
-// What came out of a glass without its real name stays a secret in the next one, also once it has reacted there.
+// The content of a glass without its real name stays a secret in the next one, also once it has reacted there.
 void KeepSecret(const LabObject& from, LabObject& into) {
   if (LabContainer::IsSecret(from)) into.SetState(LabContainer::Secret, true);
 }

@@ -88,7 +88,7 @@ void LabLiquid::Shape(const LabObject& lab) {
   }
 }
 
-// As long as something moves, fizzes, settles or boils.
+// Works as long as something moves, fizzes, settles or boils.
 void LabLiquid::OnLateFrame() {
   if (!glass_ || !liquid_) return Rest();
   const double now = LabNet::Clock();

@@ -153,7 +153,7 @@ void LabPour::Press() {
   if (pair_.drops) Drop();
 }
 
-// Who may not is told once, however long they hold the button.
+// People who may not pour are told once, however long they hold the button.
 void LabPour::Drop() {
   if (pair_.from->DropInto(*pair_.into, ++dropped_ > SlowDrops ? QuickDrops : 1) <= 0) Release();
 }

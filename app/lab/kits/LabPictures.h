@@ -7,7 +7,7 @@ namespace Quelt::Interactables {
 // another, so that the window opens at once.
 struct LabPictures {
   static constexpr int Width = 232, Height = 150;
-  // By its template, or by the name of a kit. Nobody is told where there is nothing to see.
+  // The picture of a template, or of a kit by its name. `come` isn't called if there is nothing to see.
   static void Bring(const std::string& prefab, const Action<const Own<Sprite>&>& come);
 };
 

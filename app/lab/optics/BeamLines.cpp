@@ -70,7 +70,7 @@ void BeamLines::List(DrawList& list) {
   auto found =
       std::ranges::find_if(*turned_, [&](const Turned& one) { return one.changes == changes_ && one.eye == eye; });
   if (found == turned_->end()) {
-    // What another camera draws in this frame has to stay as it is.
+    // Lines that another camera draws in this frame have to stay as they are.
     found = std::ranges::find_if(*turned_, [](const Turned& one) { return one.frame != Clock::Frame(); });
     if (found == turned_->end()) found = turned_->insert(found, {Make<Mesh>("Beam")});
     Turn(*found, eye);

@@ -87,7 +87,7 @@ void BeamPaths::Follow(Way way) {
   if (way.inside != Nothing) {
     if (!optics_[static_cast<size_t>(way.inside)].shape.Leave(way.ray, out)) return;
     distance = std::min(distance, out.distance);
-    // What is pressed against the block, such as a mirror, belongs to its surface.
+    // A thing pressed against the block, such as a mirror, belongs to its surface.
     most = std::min(most, out.distance + OpticShape::Touching);
   }
   const Met met = Nearest(way, most);

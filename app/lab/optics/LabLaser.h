@@ -11,7 +11,7 @@ class LabLaser final : public Listed<LabLaser>, public ILabPart, public ILabRead
  public:
   static constexpr double Flash = 0.2;  // seconds that one pulse lasts
 
-  // Where light leaves, the body behind that place, the lamp and the switch; by default "BeamOrigin", "_Housing",
+  // The nodes for the beam's start, the body behind it, the lamp and the switch; by default "BeamOrigin", "_Housing",
   // "_LED" and "_Switch".
   Ref<Node> origin, housing, toggle;
   Ref<Renderer> led;

@@ -64,7 +64,7 @@ void FillLaser(Node& root) {
   root.Add<LabLaser>();
 }
 
-// What light meets, where that is simpler than what one sees.
+// An invisible shape for the light, where that is simpler than the visible one.
 Node& Unseen(Node& parent, const char* name, Vector3 at, Vector3 size) {
   Node& piece = parent.AddChild(name);
   piece.SetLocalPosition(at);

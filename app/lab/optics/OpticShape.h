@@ -40,9 +40,9 @@ class OpticShape {
   static OpticShape Sheet(Vector3 middle, Vector3 across, Vector3 up, bool round = false);
   static OpticShape Block(std::shared_ptr<const BlockForm> form, const Matrix4& pose);
 
-  // Where a ray from outside meets it, at most `most` away. It may start on the surface.
+  // Finds where a ray from outside meets it, at most `most` away. It may start on the surface.
   bool Enter(const Ray& ray, float most, Crossing& into) const;
-  // Where a ray that runs inside a block gets out.
+  // Finds where a ray that runs inside a block gets out.
   bool Leave(const Ray& ray, Crossing& into) const;
   // Whether a ray that goes on from this point is in the block.
   bool Holds(const Ray& ray) const;

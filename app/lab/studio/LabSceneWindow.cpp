@@ -49,7 +49,7 @@ void LabSceneWindow::Fill() {
   AddSubstances(page);
 }
 
-// What was changed here is shown already. Others may change the rules too.
+// Changes made here are shown already. Others may change the rules too.
 void LabSceneWindow::Follow() {
   if (modal_ && Record::Write(shown_) != Record::Write(LabScene::Settings()))
     CreatorUI::Refill(*modal_->body, {this, &LabSceneWindow::Fill});

@@ -72,7 +72,7 @@ Task<Json> AgentConsent::OpenScene(Json question) {
                     .message = QueltLoc::Get("mcp.open.message", {AgentName(question), title.empty() ? scene : title}),
                     .confirm = QueltLoc::Get("mcp.open.yes"),
                     .cancel = QueltLoc::Get("mcp.open.no")});
-  // What isn't saved may keep them here after all.
+  // Unsaved changes may keep them here after all.
   if (!agrees || !co_await MainSceneUI::MayLeave()) co_return Json{{"answer", "declined"}};
   Go(scene).Forget();
   co_return Json{{"answer", "opening"}};

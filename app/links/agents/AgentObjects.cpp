@@ -69,7 +69,7 @@ bool Spend(double& left, double& since) {
 
 AgentObjects::AgentObjects(const Json& changes) {
   NoteAsSaved(changes);
-  // Whoever has them gives them away while the first changes are made.
+  // Their owners give them away while the first changes are made.
   for (const Json& change : changes) {
     if (TextOf(change, "op") != "update" || !Moves(change)) continue;
     const RuntimeMadeObject* element = QueltKeptObject::Find(TextOf(change, "id"));
@@ -176,7 +176,7 @@ Vector3 AgentObjects::Vec(const Json& value, Vector3 otherwise) {
   return good ? Vector3{value[0].get<float>(), value[1].get<float>(), value[2].get<float>()} : otherwise;
 }
 
-// What is saved of a lamp is its foot, from where each type of lamp shines at another place.
+// A lamp is saved by the place of its foot, and each type of lamp shines from another point above it.
 bool AgentObjects::Moves(const Json& change) {
   return change.contains("pos") || change.contains("rot") || change.contains("scale") ||
          !PartOf(PartOf(change, "light"), "type").is_null();
@@ -207,7 +207,7 @@ Task<std::string> AgentObjects::Update(Json change) {
   const std::string props = now->RecordProps();
   Change(*now, change);
   if (change.contains("props")) now->SetRecordProps(MergedProps(element->objectApiID, props, now->RecordProps()));
-  // Whoever sends settings as well says in them where its parts belong.
+  // If settings are sent as well, they say where its parts belong.
   auto* part = Moves(change) && !change.contains("props") ? element->node().Get<MovedByHand>() : nullptr;
   if (part) part->BeforeMove();
   {

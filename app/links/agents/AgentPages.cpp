@@ -24,7 +24,7 @@ constexpr const char* NotHere = "That page is not in this room.";
 
 PageManager* Manager() { return PageManager::Instance.Get(); }
 
-// By somebody else, or here with something that isn't saved yet.
+// Whether somebody else writes the page, or this device has unsaved changes of it.
 bool IsBeingWritten(const std::string& id) {
   const AutoSaveManager* saves = AutoSaveManager::Instance.Get();
   return (PageLockManager::Instance && PageLockManager::Instance->IsLockedByOther(id)) ||

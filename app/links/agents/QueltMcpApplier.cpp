@@ -18,7 +18,7 @@ namespace Quelt::Mcp {
 
 namespace {
 
-// What went wrong, in the words of whoever threw it.
+// The words of an exception.
 std::string Message(const std::exception_ptr& error) {
   try {
     std::rethrow_exception(error);

@@ -40,7 +40,7 @@ void QueltMcpKeysPanel::Open() {
   if (!instance) {
     instance = Scenes::Kept().Add("QueltMcpKeysPanel").Add<QueltMcpKeysPanel>();
     instance->Build();
-    // Whoever comes next to this device must not see it.
+    // The next person at this device must not see the keys.
     LogoutManager::SignedOut->Listen(Action<>(&QueltMcpKeysPanel::Close));
   }
   instance->modal_->Show(true);

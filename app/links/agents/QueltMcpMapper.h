@@ -21,7 +21,7 @@ class QueltMcpMapper final : public Object {
   static constexpr size_t MaxLevels = 6;
 
   static Task<Json> Answer(Json question);
-  // What has one of these ids counts as surroundings.
+  // Elements with one of these ids count as surroundings.
   static Task<Json> Map(std::set<std::string> environmentIds);
 
  private:

@@ -153,7 +153,7 @@ bool HubHeadsetAgent::SignIn(const Json& order) {
   return !bad;
 }
 
-// Those that its wearer may enter: trainers see numbers nowhere else.
+// Lists the scenes that the wearer may enter: trainers see their numbers nowhere else.
 Task<> HubHeadsetAgent::FindScenes(std::string part) {
   constexpr size_t Most = 40;
   constexpr int PageSize = 24;

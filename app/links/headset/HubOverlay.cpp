@@ -53,7 +53,7 @@ void HubOverlay::SetWatched(bool watched) {
 void HubOverlay::SetPause(bool paused, const std::string& message) {
   paused_ = paused;
   pauseText_ = message;
-  // Who sees nothing must not walk on or press anything.
+  // A wearer who sees nothing must not walk on or press anything.
   if (paused) {
     QueltMoveLock::Hold(this);
     Headset::HoldButtons(this);

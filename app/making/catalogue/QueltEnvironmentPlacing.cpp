@@ -43,7 +43,7 @@ Task<Ref<RuntimeMadeObject>> QueltEnvironmentPlacing::Place(ToolBoxBTN tile) {
   co_return placed;
 }
 
-// Whoever is below its floor when it has one comes up.
+// People below the new floor are lifted onto it.
 Task<> QueltEnvironmentPlacing::StandOn(Ref<RuntimeMadeObject> placed) {
   constexpr double Patience = 60;
   for (const double until = Clock::RealTime() + Patience; placed && Clock::RealTime() < until;) {

@@ -242,7 +242,7 @@ void QueltObjectLibrary::Store::Grow(const Json& categories) {
     const std::string id = item->Category();
     ++(byId_.contains(id) ? byId_[id] : add(id, item->categoryName)).own;
   }
-  // Whoever names itself as its own ancestor stands at the top.
+  // A folder that names itself as its own ancestor stands at the top.
   auto loops = [&](const std::string& id) {
     std::string above = parents[id];
     for (int steps = 0; !above.empty() && parents.contains(above); ++steps) {

@@ -11,7 +11,7 @@ constexpr DocumentKind DocumentKinds[] = {{"q", "quizzes"},   {"d", "dialogues"}
                                           {"", "animations"}, {"item", "items"},  {"doc", "documents"},
                                           {"", "sounds"}};
 
-// By how an id begins; none for anything else.
+// The kind of document whose ids begin like this; none for anything else.
 constexpr const DocumentKind* DocumentKindOf(std::string_view prefix) {
   const DocumentKind* found = std::ranges::find(DocumentKinds, prefix, &DocumentKind::prefix);
   return prefix.empty() || found == std::end(DocumentKinds) ? nullptr : found;

@@ -43,7 +43,7 @@ void LazyGrid::Put(size_t item) {
 
 void LazyGrid::OnLateFrame() {
   if (!view_ || cards_.empty()) return;
-  // Where the upper edges are, counted down from that of this grid.
+  // Positions of the upper edges, counted down from that of this grid.
   const Box &box = *node().Get<Box>(), &port = *view_->viewport();
   const float scale = std::max(Distance(box.Corners()[1], box.Corners()[0]) / std::max(box.height(), 1.0f), 1e-6f);
   const float top = (box.Corners()[1].y - port.Corners()[1].y) / scale, step = cell_.y + spacing_;

@@ -141,7 +141,7 @@ void LibraryBrowser::EmptyLibrary(Node& page) {
     CreatorUI::Button(card, setup_.newKey, ButtonVariant::Primary, setup_.newIcon, setup_.make);
 }
 
-// What the open scene has always used, and nobody has filed yet, gets into the scene's folder.
+// Documents that the open scene uses, and nobody has filed yet, go into the scene's folder.
 void LibraryBrowser::Adopt() {
   const std::string scene = QueltOrganizer::SceneName();
   if (scene.empty()) return;

@@ -235,7 +235,7 @@ Task<> LibrarySaver::KeepBeside(std::string id, std::shared_ptr<Step> step) {
   const LibrarySort::Draft latest = Find(id)->wanted;
   Finish(id, {.reply = std::move(step->reply), .document = copy, .beside = true});
   if (latest == step->document) co_return;
-  // What they wrote since belongs into the copy. The text itself is still open somewhere under its old name.
+  // The copy also gets what was written since. The text itself is still open somewhere under its old name.
   LibrarySort::Draft later = *sort_->read(sort_->write(*latest));
   later->id = copy->id;
   later->version = copy->version;

@@ -48,7 +48,7 @@ class LibrarySaver final : public Object {
   Task<Outcome> Send(std::string id, std::shared_ptr<Step> step);
   Task<> KeepBeside(std::string id, std::shared_ptr<Step> step);
   Writing* Find(const std::string& id);
-  // What one person wrote never goes out in the name of the next one who signs in on this device.
+  // A person's texts are never sent in the name of the next one who signs in on this device.
   bool IsWriterHere() const { return user_ == LibrarySort::Who(); }
   void SetState(const std::string& id, State state);
   void Finish(const std::string& id, Saved saved);

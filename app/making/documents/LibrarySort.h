@@ -19,7 +19,7 @@ struct LibrarySort {
 
   std::string Content(const ILibraryDoc& document) const { return WriteJson(write(document)); }
   std::string Body(const ILibraryDoc& document, const std::string& content, int baseVersion = 0) const;
-  // Of an answer: {"id", "version", "content"}.
+  // Reads one document of an answer: {"id", "version", "content"}.
   Reading<Draft> ReadItem(const Json& item) const;
   // Under the same key only one is made. The document gets its id.
   Task<QueltCreatorApi::Reply> Create(Draft document, std::string key) const;

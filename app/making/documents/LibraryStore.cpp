@@ -255,7 +255,7 @@ void LibraryStore::OnNotice(RoomPlayer* by, const std::string& id) {
     Changed(id);
 }
 
-// Who hears of the change reads the document again, and must not find the old one.
+// Listeners read the document again, and must not find the old one.
 Task<> LibraryStore::TakeOver(std::string id) {
   const int run = run_;
   co_await Refresh(id);
@@ -267,7 +267,7 @@ Task<> LibraryStore::TakeOver(std::string id) {
 Task<LibraryStore::Made> LibraryStore::Add(LibrarySort::Draft document) {
   if (user_ != LibrarySort::Who()) Reset();  // or the new one would go with what the last person had
   const int run = run_;
-  // Whoever may have to try again calls the draft "new:" and a key: then it is made once, though an answer was lost.
+  // A draft that may have to be sent again has the id "new:" and a key: so it is made once, even if an answer was lost.
   const std::string key = document->id.starts_with("new:") ? document->id.substr(4) : Secure::HexId();
   Reply reply = co_await sort_->Create(document, key);
   if (!reply.ok || run != run_) co_return Made{nullptr, std::move(reply)};

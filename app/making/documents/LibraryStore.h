@@ -37,7 +37,7 @@ class LibraryStore : public Object {
 
  protected:
   explicit LibraryStore(LibrarySort sort);
-  // What is here of them. The first who asks has them read; `MineChanged` says when there are more.
+  // One's own documents, as far as they are here. The first call has them read; `MineChanged` says when there are more.
   const std::vector<Document>& Mine() {
     LoadMine().Forget();
     return mine_;

@@ -31,7 +31,7 @@ class OpenDocument final : public Object {
       : store_(store), window_(window), texts_(std::move(texts)) {
     store.MineChanged.Listen(this, &OpenDocument::Follow);
     store.SavingChanged.Listen(this, &OpenDocument::OnSaving);
-    // What was typed a moment ago isn't lost with the program.
+    // Texts typed a moment ago are saved before the program ends.
     Application::Now().ending.Listen(Action<>(this, [this] {
       Editing::EditTypingFocus::Release();
       if (dirty_) Save().Forget();

@@ -24,7 +24,7 @@ struct OrganizerData {
   FIELDS(v, stamp, kinds)
   bool operator==(const OrganizerData& other) const { return kinds == other.kinds; }
 
-  // What was done on both sides since they had the same.
+  // Joins the changes that both sides made since they had the same.
   static OrganizerData Merge(const OrganizerData& common, const OrganizerData& here, const OrganizerData& there);
 };
 

@@ -33,7 +33,7 @@ class EditActions final : public Component {
   void Delete();
   // For everybody in the room, as one thing to undo. Says what came of it: somebody may hold some of them.
   static void Delete(std::vector<Ref<RuntimeMadeObject>> elements);
-  // What fails in it is noted in the log and harms nothing else.
+  // An error in the handler is logged and stops nothing else.
   static void Run(std::string_view action, const std::function<void()>& handler);
 
  private:

@@ -190,7 +190,7 @@ void EditBar::Look() {
     EditChip& chip = *node.Get<EditChip>();
     const RoomTool::Face face = tool->face ? tool->face() : RoomTool::Face{tool->icon, tool->label};
     chip.Say(face.icon, face.label);
-    // Where there are no words, the name comes before the explanation.
+    // Buttons without words have their name in the tooltip, before the explanation.
     auto& tip = node.Need<QueltTooltipTarget>();
     if (const std::string key = form_->words ? face.label + ".hint" : face.label; tip.key != key) tip.SetKey(key);
     chip.SetOn(tool->IsLit());

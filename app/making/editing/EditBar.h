@@ -14,7 +14,7 @@ class EditBar final : public Component {
   static void Refresh();  // at once, when what a tool answers has changed
   static Box* Find(std::string_view name);
 
-  // What stands above the bar or beside it goes by these, in units of a canvas of 1920 x 1080.
+  // The bar's size, for whatever stands above or beside it, in units of a canvas of 1920 x 1080.
   static float Top();   // how far up it reaches
   static bool Small();  // there is room for one panel at the right
 

@@ -87,7 +87,7 @@ float EditCameraDriver::MetresPerPixel() const {
   return PanDistance * 2 * TanOfHalf(view_->fieldOfView) / std::max(view_->PixelSize().y, 1.0f);
 }
 
-// What is eight metres away goes along with the pointer.
+// Things eight metres away move as fast as the pointer.
 void EditCameraDriver::Push(Vector2 pixels) {
   if (pixels == Vector2{}) return;
   const Vector3 by = view_->node().rotation() * Vector3{pixels.x, pixels.y, 0} * -MetresPerPixel();

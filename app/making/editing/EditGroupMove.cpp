@@ -19,7 +19,7 @@ void EditGroupMove::Begin(const EditSession& session, bool asks) {
     if (!target->CanWrite()) target->Claim();
     if (used_ == writers_.size()) writers_.emplace_back();
     writers_[used_++].Begin(target.Get());
-    // What hangs under it goes along at once, instead of after its owner has seen that.
+    // Things that hang under it move along at once, without waiting for its owner.
     for (IEditTarget* below : target->node().AllBelow<IEditTarget>()) below->Claim();
   }
   std::ranges::stable_sort(std::span(writers_).first(used_), {}, DepthOf);

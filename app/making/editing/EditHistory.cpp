@@ -116,8 +116,8 @@ EditPose EditTransformStep::Home(const IEditTarget& target) {
   return thing && thing->IsDisplaced() ? thing->AuthoredPose() : target.Pose();
 }
 
-// What play has done to a thing since, as when it fell, takes nothing back. Where it was put is noted anew as it begins
-// to fall: a few centimetres count for nothing then.
+// A thing that play has moved since, as when it fell, can't be put back. Its pose is noted anew as it begins to fall,
+// so a few centimetres don't count.
 bool EditTransformStep::StandsAt(const IEditTarget& target, const EditPose& pose) {
   constexpr TransformSyncPolicy Fallen{0.05f, 5, 0.001f};
   const auto* thing = target.node().Get<QueltNetworkTransform>();

@@ -66,7 +66,7 @@ struct EditTransformStep {
   static constexpr const char* Verb = "move";
   Ref<IEditTarget> Target;
   EditPose Before, After;
-  // Where its makers have put it, wherever play has taken it since. That is what a move begins from.
+  // The pose that the makers gave the thing, wherever play has taken it since. Moves begin there.
   static EditPose Home(const IEditTarget& target);
   static bool StandsAt(const IEditTarget& target, const EditPose& pose);
   static void Put(IEditTarget& target, const EditPose& pose) { target.MoveTo(pose); }

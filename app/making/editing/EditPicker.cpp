@@ -77,7 +77,7 @@ struct Kept {
 };
 PerRun<Kept> kept;
 
-// What is nearest to the point. `leftOut`: with volumes there would be more.
+// The thing nearest to the point. `leftOut`: with volumes there would be more.
 IEditTarget* Find(const Camera& camera, Vector2 point, bool withVolumes, bool& leftOut) {
   Kept& now = kept;
   constexpr int Region = EditPicker::Region;

@@ -34,7 +34,7 @@ EditShortcut Pressed() {
   return None;
 }
 
-// What is typed, or pressed in a dialog or a window over the space, is not meant for the things in it.
+// Keys pressed in a text, a dialog or a window aren't meant for things in the space.
 bool Editing(const Ref<EditSession>& session) {
   return session && session->IsEditing() && !EditTypingFocus::Active() && !UI::QueltHoldsFocus::Current() &&
          !QueltEditPresenter::IsCovered();

@@ -50,7 +50,7 @@ Quaternion FaceOut(Quaternion facing, Vector3 normal, int thin) {
   return up.Length() < 0.001f ? flat : Quaternion::Between(upright, up.Unit()) * flat;
 }
 
-// What rests on a surface keeps its distance to it.
+// A thing on a surface keeps its distance to it.
 Vector3 OnGrid(Vector3 place, float grid, Vector3 keep) {
   Vector3 rounded = SnapTo(place, grid);
   if (keep == Vector3{}) return rounded;
@@ -69,7 +69,7 @@ void Look(Vector3 from, Vector3 direction, float reach, const Node* ignore,
     const Node& thing = hit.collider->node();
     if (Dot(hit.normal, direction) >= 0 || (ignore && thing.IsBelow(*ignore)) || thing.Above<PlayerNetworkSetup>())
       continue;
-    // What a hand carries is no ground: it may be selected together with this one, and go where it goes.
+    // Things in a hand are no ground: they may be selected together with this one, and move along.
     if (const auto* carried = thing.Above<QueltNetworkTransform>(); carried && carried->IsHeld()) continue;
     const bool placed = thing.Above<IEditTarget>();
     if (hit.collider->trigger() && !placed) continue;

@@ -49,7 +49,7 @@ void LineRendererManager::OnFrame() {
   TransformGizmo* gizmo = TransformGizmo::Instance.Get();
   if (!myView || !myView->IsMine() || (gizmo && gizmo->mainTargetRoot)) return;
   drawRenderer = false;
-  // Who comes later need not hear that there is no line.
+  // Latecomers needn't hear that there is no line.
   myView->view().ForgetCalls(DrawLine);
   myView->view().Call(CallTo::EveryoneInOrder, DrawLine, myView->id(), false);
 }

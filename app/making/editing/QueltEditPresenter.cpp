@@ -29,7 +29,7 @@ using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
 
 namespace {
 
-// Who stops editing goes on looking at what they had before them.
+// After editing, the view stays as it was.
 void LookOn(CameraManager& views) {
   constexpr float Sight = 40, Usual = 8, Near = 1;  // metres
   const Camera* flown = QueltViewer::Camera();
@@ -250,7 +250,7 @@ void QueltEditPresenter::HearAuthority(EditAuthorityState state) {
 }
 
 void QueltEditPresenter::FrameSelection(const EditSession::Selected& selected) {
-  // What was just made is shown a moment later. Whoever plays by then would be held in their place.
+  // New things are shown a moment later. If play has begun by then, this would hold the player in place.
   if (!session_->IsEditing()) return;
   const auto* person = PlayerNetworkSetup::Instance.Get();
   std::optional<Bounds> box = EditPicker::TryMeasureAll(selected);

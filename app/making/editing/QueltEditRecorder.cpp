@@ -66,7 +66,7 @@ void QueltEditRecorder::Commit(bool force) {
     if (!one.made) return true;
     if (one.held || (!force && now - one.last < Quiet)) return false;
     std::shared_ptr<IQueltRecord> after = QueltObjectRecord::Capture(*one.made);
-    // Where it stands is what the handles make entries of.
+    // Changes of the pose alone are recorded by the handles.
     const bool counts = after && (QueltObjectRecord::Diff(*one.before, *after) & ~QueltObjectRecord::PoseOnly);
     if (counts) steps.push_back({one.made->objectApiID, one.made, one.before, std::move(after)});
     return counts || force || now - one.since >= GiveUp;  // the room may yet tell it

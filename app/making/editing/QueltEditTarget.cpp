@@ -108,7 +108,7 @@ void QueltEditTarget::ApplyState(const EditObjectState& wanted) {
   const QueltEditRecorder::Quietly ownEntry;  // who applies it has one for undo
   const EditObjectState before = State();
   EditObjectState next = wanted;
-  // What falls lets nobody through, and what lets people through doesn't fall: the later wish counts.
+  // A thing that falls can't let people through, and the other way round: the later wish counts.
   const bool chosen =
       next.Physics.UsesGravity != before.Physics.UsesGravity || next.Physics.IsTrigger != before.Physics.IsTrigger;
   if (next.Physics.UsesGravity && next.Physics.IsTrigger && chosen) {

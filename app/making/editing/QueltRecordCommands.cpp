@@ -44,7 +44,7 @@ std::string QueltExistenceCommand::Describe() const {
   return Count(did_ == Did::Placed ? "place" : "delete", kept_.size());
 }
 
-// What somebody else has worked on meanwhile isn't taken away from them.
+// Things that somebody else has worked on meanwhile aren't taken away from them.
 std::vector<RuntimeMadeObject*> QueltExistenceCommand::Ours() const {
   std::vector<RuntimeMadeObject*> ours;
   for (const QueltKeptObject& one : kept_) {

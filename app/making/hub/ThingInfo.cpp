@@ -77,7 +77,7 @@ Task<> ThingInfo::TryLater(Ref<ThingInfo> info) {
   info->TryAgain();
 }
 
-// What play has taken away doesn't come back, and scripts may make and take away things for hours.
+// A thing that play has deleted doesn't come back, and scripts may make and delete things for hours.
 void ThingInfo::AwaitOrForget(const std::string& key) {
   if (!QueltRemovedObjects::IsGone(key)) return TryLater(this).Forget();
   if (QueltRemovedObjects::WasRemoved(key)) {  // its makers may bring it back

@@ -24,7 +24,7 @@ void PacedChanges::Show(const std::string& call, const RoomValue& value) {
   if (auto* net = node().Get<NetView>()) net->view().calls.Run(call, {value}, {.view = &net->view(), .play = true});
 }
 
-// As long as somebody holds a slider, all that it changes is one step of undo, however long they stop on the way.
+// All changes during one hold of a slider are one step of undo, however long it takes.
 bool PacedChanges::Pulled() {
   const Mouse* mouse = Mouse::Current();
   return (mouse && mouse->Held()) || Fingers::Primary();
@@ -51,7 +51,7 @@ void PacedChanges::Flush() {
   if (QueltEditRecorder::Instance) QueltEditRecorder::Instance->Hold(*thing, Pulled() && ActiveAndEnabled());
 }
 
-// What comes back from the room meanwhile is older than what is shown here.
+// Values that come back from the room meanwhile are older than those shown here.
 void PacedChanges::OnFrame() {
   if (std::exchange(turn_, Turn()) != turn_) {
     if (properties_ || !calls_.empty()) return Flush();

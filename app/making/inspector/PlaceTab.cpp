@@ -103,7 +103,7 @@ void PlaceTab::Show() {
   }
 }
 
-// What got lost comes back to the middle of the room, and what fell over is put upright.
+// Lost things come back to the middle of the room, and fallen ones are put upright.
 void PlaceTab::AddRepairs(Node& head, Group group) {
   if (group == Size) return;
   CreatorUI::Spring(head);

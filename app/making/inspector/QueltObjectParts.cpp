@@ -145,7 +145,7 @@ Task<> QueltObjectParts::Remove(std::string roleId, Ref<RuntimeMadeObject> objec
   if (fromOwnPage) QueltInspectorTabs::OpenSoon("roles");
 }
 
-// Where the scripts can't be read, none counts: a slow line must not keep anybody from working.
+// If the scripts can't be read, this returns 0: a slow line must not keep anybody from working.
 Task<int> QueltObjectParts::CountFlowUses(std::string objectId) {
   const int scene = TPSaver::Instance ? TPSaver::Instance->sceneID : 0;
   if (objectId.empty() || scene < 1) co_return 0;

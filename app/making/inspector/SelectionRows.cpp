@@ -153,7 +153,7 @@ Node& SelectionRows::Slide(std::string_view key, float from, float to, CreatorUI
   return *bar.node().parent();
 }
 
-// Where they differ, one click turns it on for all.
+// If the selected things differ, one click turns it on for all.
 Toggle& SelectionRows::Turn(std::string_view key, Value<bool> value, std::string_view hintKey,
                             std::string_view tipKey) {
   Toggle& toggle = CreatorUI::SwitchRow(*page_, key, hintKey, value.read(leading()), {}, tipKey);

@@ -50,7 +50,7 @@ class SelectionRows {
               Change([&](const Thing&, Props& props) { props.*field = value; }, paced);
             }};
   }
-  // What the list lacks shows as the first.
+  // A value that the list lacks shows as the first.
   Value<int> OneOf(std::string Props::* field, std::vector<std::string> values);
   // What is no property but a part of how editing sees things.
   template <class T>

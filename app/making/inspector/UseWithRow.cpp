@@ -14,7 +14,7 @@ constexpr const char* WayWords[]{"use.with.prompt", "use.with.click", "use.with.
 
 }  // namespace
 
-// What none of the three says shows as the first, and stays until somebody chooses.
+// A value other than these three shows as the first, and stays until somebody chooses.
 void UseWithRow::Add(Node& page, RuntimeMadeObject& object) {
   Box& row = CreatorUI::LabelledRow(page, "use.with", 110, "use.with.tip");
   const auto worn = std::ranges::find(Choices, QueltElementProps::Read(object.CurrentProps()).useWith);

@@ -26,7 +26,7 @@ class AssetActions {
   static void RenameFolder(const std::string& path);
   static void MoveFolder(const std::string& path, const std::string& into);
   static Task<> DeleteFolder(std::string path);
-  // What is wrong with a name; empty for nothing. The folder that has the allowed path may keep its name.
+  // Describes what is wrong with a name; empty for nothing. The folder that has the allowed path may keep its name.
   static std::string FolderNameProblem(const std::string& parent, const std::string& name,
                                        const std::string& allowed = {});
 

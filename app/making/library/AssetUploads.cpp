@@ -67,7 +67,7 @@ void AssetUploads::Keep() {
 const std::vector<Own<AssetUpload>>& AssetUploads::All() { return Mine().all; }
 bool AssetUploads::Sending() { return Mine().sending; }
 
-// What can't be taken is said at once, and not after everything before it was sent.
+// Files that can't be taken are refused at once, not after all before them were sent.
 void AssetUploads::Add(const std::vector<std::string>& paths, const std::string& folder) {
   for (const std::string& path : paths) {
     const std::string name = std::filesystem::path(path).filename().string();

@@ -22,7 +22,7 @@ class LibraryFolders {
   int CountWithin(std::string_view path);
   int CountLoose(LibraryNames::Kind kind);
 
-  // Those of this device.
+  // Folders kept on this device.
   void Add(const std::string& path);
   void Remove(std::string_view path);  // with all below it
   void Rename(std::string_view from, std::string_view to);

@@ -15,7 +15,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-// Of a canvas that was made for another screen than the usual one.
+// The scale of a canvas that was made for another size of screen.
 float ScaleOf(const Node& on) {
   const Canvas* canvas = nullptr;
   for (const Node* node = &on; node; node = node->parent()) {

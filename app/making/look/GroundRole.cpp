@@ -104,7 +104,7 @@ void GroundRole::AddRows() {
                       [this](Color colour, bool paced) {
                         Change([&](const Thing&, Props& props) { props.surfaceTint = Props::Written(colour); }, paced);
                       }});
-  // Where nothing is set, the ground has its own.
+  // Without a setting, the ground keeps its own size of tiles.
   const auto tile = [](const Thing& thing) {
     return thing.props.surfaceTile > 0 ? thing.props.surfaceTile
                                        : SceneLookPresets::Ground(thing.props.surface).tileMetres;

@@ -72,7 +72,7 @@ CreatorEdit::Spot CreatorEdit::Here() {
 
 CreatorEdit::Surface CreatorEdit::Meet(const Ray& ray, float length, bool passable) {
   if (auto met = Nearest(ray, length, passable ? Physics::Filter::Count : Physics::Filter::Pass)) return met;
-  // Where nothing is, the ground that the person stands on goes on.
+  // Where there is no floor, the height of the ground below the person counts.
   PlayerMovement* player = PlayerMovement::Instance();
   const float height = player ? player->node().position().y : 0;
   const float distance = std::abs(ray.direction.y) < 1e-6f ? 0 : (height - ray.origin.y) / ray.direction.y;

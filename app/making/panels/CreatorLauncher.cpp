@@ -19,7 +19,7 @@ constexpr int LauncherOrder = 2550;
 constexpr float ColumnWidth = 246, ColumnGap = 14, CardMargin = 16, OneWidth = 400, TwoWidth = 784;
 constexpr double Every = 0.25;
 
-// Those for makers stand below headings.
+// Tools for makers stand below headings.
 std::string_view HeadingOf(const RoomTool& tool) {
   switch (tool.group) {
     case RoomTool::Group::Activities: return "creator.tools.group.activities";

@@ -65,7 +65,7 @@ void CreatorShelf::Refresh() {
   const float seen = view_->viewport()->height(), top = std::max(content.anchoredPosition().y - cells_.margin, 0.0f);
   const size_t first = static_cast<size_t>(top / Step()) * columns,
                count = (static_cast<size_t>(seen / Step()) + 2) * columns, last = std::min(first + count, items_);
-  // Where an item has a cell already, it keeps it.
+  // An item that has a cell already keeps it.
   for (Cell& cell : *shown_) {
     if (cell.item >= first && cell.item < last) continue;
     cell.item = SIZE_MAX;

@@ -15,7 +15,8 @@ class InspectorTab : public Object {
   virtual bool HidesPhysics(const RuntimeMadeObject& object) const { return false; }
   virtual void Build(Node& page, RuntimeMadeObject& object) = 0;
   virtual void Tick(RuntimeMadeObject& object) {}  // four times a second, while it is open
-  // What the page shows of the object. When that changes, it is built anew, but never under a field in use.
+  // Everything that the page shows of the object. When this text changes, the page is built anew, but never under a
+  // field in use.
   virtual std::string Said(const RuntimeMadeObject& object) const { return {}; }
 };
 

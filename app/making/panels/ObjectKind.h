@@ -7,7 +7,7 @@ class RuntimeMadeObject;
 
 namespace Quelt::Creator {
 
-// What a placed thing is to those who make a space, whatever it is made of.
+// The kind of a placed thing as makers see it, whatever it is made of.
 UI::QueltObjectKinds::Kind KindOf(const RuntimeMadeObject& object);
 std::string GivenName(const RuntimeMadeObject& object);
 std::string NameOf(const RuntimeMadeObject& object);  // to be read; what surrounds everybody is named after that

@@ -10,7 +10,7 @@ using Quelt::Creator::TextRole;
 
 void StatePill(Node& parent, std::string_view state, TextRole role = TextRole::Label);  // of a scene
 void TintedPill(Node& parent, std::string_view words, ColorRole role, TextRole text = TextRole::Caption);
-// What somebody wrote, under a heading; with an edge in warning colours where it is a refusal.
+// Quotes somebody's words under a heading; a refusal has an edge in warning colours.
 void Quote(Node& parent, std::string name, std::string_view titleKey, std::string_view words, bool refusal);
 
 // The line at the foot of a dialog that says how it stands. Hidden while it has nothing to say.

@@ -103,7 +103,7 @@ void MySceneDocumentsUpload::Upload() {
   Send(turn_).Forget();
 }
 
-// What was sent leaves the queue at once: after a failure only the rest goes again.
+// A sent file leaves the queue at once: after a failure only the rest goes again.
 Task<> MySceneDocumentsUpload::Send(int turn) {
   EnableCanvas(false);
   const size_t count = filesToUpload_.size();

@@ -107,7 +107,7 @@ void MySceneLister::OnClickJoinScene(const std::shared_ptr<TPScene>& scene) {
   if (scene->Id.value_or("").empty()) return;
   QueltMySceneSheet* sheet = QueltMySceneSheet::For(view && view->levels ? view->levels.Get() : &node());
   if (!sheet) return;
-  // Where frames are slow, the second of two quick clicks is heard late, but few frames after the first.
+  // On slow frames, the second of two quick clicks is heard late, but few frames after the first.
   constexpr int64_t FewFrames = 4;
   const double since = Clock::Time() - std::exchange(clickedAt_, Clock::Time());
   const int64_t frames = Clock::Frame() - std::exchange(clickedIn_, Clock::Frame());

@@ -42,7 +42,7 @@ class PortalForm : public Component {
   void Words(std::string_view headingKey, std::string_view submitKey);
   void ClearCommon();
   void ShowCover(const std::string& link);  // of what is being changed
-  // What can be made up isn't asked for. What is missing is marked where it belongs.
+  // Marks missing words where they belong. Words that can be made up aren't asked for.
   bool CheckWords();
   void ChoosePicture();  // unless somebody has
   bool CheckWho();
@@ -53,7 +53,7 @@ class PortalForm : public Component {
   // Sends the form with its picture. The line tells how far it is while `current` holds.
   Task<QueltCreatorApi::Answer> Upload(Form form, std::string route, std::string record, std::function<bool()> current);
   void Sending(bool sending);
-  // What is as it was isn't sent: others may have changed it since.
+  // Unchanged fields aren't sent: others may have changed them since.
   static void LeaveOut(std::optional<std::string>& field, std::string_view was) {
     if (field == was) field.reset();
   }

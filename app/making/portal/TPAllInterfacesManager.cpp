@@ -28,7 +28,7 @@ void TPAllInterfacesManager::ChosenAgain(Node& panel) {
   if (&panel == &node() && !sending && !tpLister->node().active()) ShowTpListInterface();
 }
 
-// Who comes back from another tab finds what they left, also a form that is half filled in.
+// People who come back from another tab find what they left, also a half-filled form.
 void TPAllInterfacesManager::OnEnable() {
   if (std::ranges::none_of(Panels(), &Node::active)) ShowTpListInterface();
 }

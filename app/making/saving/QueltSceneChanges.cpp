@@ -107,7 +107,7 @@ void QueltSceneChanges::FindMembers() {
   }
   tracks_.clear();
   for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
-    // Of a new one the record is still to come, and nothing is said when it does.
+    // The record of a new element comes later, without any notice.
     if (!element->objectData && !element->beingDeleted) contentSeen_ = -1;
     if (!BelongsToScene(*element)) continue;
     auto before = known.find(element);
@@ -206,7 +206,7 @@ std::string QueltSceneChanges::Tidy(std::string_view name) {
 
 namespace {
 
-// Whoever has them gives them away, unless they are in somebody's hands.
+// Their owners give them away, unless they are in somebody's hands.
 Task<> Claim(std::vector<Ref<RuntimeMadeObject>> elements) {
   constexpr double Patience = 3;
   auto target = [](const Ref<RuntimeMadeObject>& element) {

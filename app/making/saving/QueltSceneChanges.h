@@ -43,7 +43,7 @@ class QueltSceneChanges final : public Component {
   // To what others have saved. That is no change of ours, and none to undo.
   static Task<> TakeOver(std::vector<Entry> entries);
 
-  // As long as the holder lives, the list stays as it is: what others have saved is still being brought in.
+  // The list stays as it is as long as the holder lives: changes that others have saved are still being brought in.
   void Pause(const Object* holder) { pausing_->Add(holder); }
 
   static bool BelongsToScene(const RuntimeMadeObject& element);  // and is saved with it

@@ -139,7 +139,7 @@ void RoomBaseline::Settle(const std::set<std::string>& open) {
   if (!changes.empty()) Multiplayer::Client().SetRoomProperties(changes);
 }
 
-// Whoever has it in their hands while somebody saves changes more than was saved.
+// A thing in somebody's hands moves on while it is saved, so its later pose counts as a change.
 void RoomBaseline::HearRoom(const RoomTable& changes) {
   const double now = Clock::RealTime();
   for (const auto& [key, value] : changes) {

@@ -14,7 +14,7 @@ struct SaveJob {
   bool automatically = false;
   SceneRecords known;  // what is saved, as far as we have heard
 
-  // What differs from that, as far as it was changed in this room. `both` stands in place of what is here.
+  // Gathers the changes made in this room. `both` replaces the things that it contains.
   void Gather(const std::map<std::string, std::shared_ptr<IQueltRecord>>& both);
   size_t Batches() const;
   Json Batch(size_t number);

@@ -13,7 +13,7 @@ class SceneMerge {
 
   // Entries as if they were to be taken back: to what they have saved.
   std::vector<Entry> taken, conflicts;
-  // Of things in which they changed one thing and we another.
+  // Things that we and others changed in different ways, with both changes.
   std::map<std::string, std::shared_ptr<IQueltRecord>> both;
 
  private:

@@ -180,7 +180,7 @@ Task<> SceneSaver::Save(std::shared_ptr<SaveJob> job) {
   job->scene = chosen->sceneID;
   co_await TakeTurn();
   if (!maker) co_return;
-  // What was changed just now comes back from the room.
+  // The latest changes have to come back from the room first.
   Task<> heard = BundleSpawner::Instance ? BundleSpawner::Instance->HearAll() : Task<>();
   if (!co_await ReadFirst(job)) co_return;
   for (const double until = Clock::RealTime() + EchoSeconds; heard && !heard.Done() && Clock::RealTime() < until;)
@@ -238,7 +238,7 @@ void SceneSaver::GiveTurn() {
   if (client.room()) client.SetRoomProperties({{TurnKey, nullptr}}, {{TurnKey, client.me().actor}});
 }
 
-// What others have saved since this room opened is newer than what was only read here.
+// Changes that others saved since this room opened are newer than what was read here.
 Task<bool> SceneSaver::ReadFirst(std::shared_ptr<SaveJob> job) {
   Reading<TP> stored = Reading<TP>::Failed("");
   for (int attempt = 0; attempt < MaxRetries && !stored; ++attempt) {
@@ -255,8 +255,8 @@ Task<bool> SceneSaver::ReadFirst(std::shared_ptr<SaveJob> job) {
   co_return true;
 }
 
-// Where others have changed the same as we, only the person knows what is right. Nobody is asked in the middle of their
-// work: such things then wait for the next save.
+// If others changed the same value as we did, only the person knows which is right. Nobody is asked in the middle of
+// their work: such things wait for the next save.
 Task<> SceneSaver::Merge(std::shared_ptr<SaveJob> job, std::shared_ptr<const TP> before) {
   SceneMerge merge(job->known, *before);
   if (const size_t count = merge.conflicts.size()) {
@@ -281,7 +281,7 @@ Task<> SceneSaver::Merge(std::shared_ptr<SaveJob> job, std::shared_ptr<const TP>
   job->Gather(merge.both);
 }
 
-// What the room doesn't take the first time may get through the next, but not without a line.
+// A request that was refused may succeed the next time, but not without a connection.
 Task<Reading<TP>> SceneSaver::Send(std::string route, Json request, int timeout, std::shared_ptr<SaveJob> job) {
   std::string error = "Not signed in";
   for (int attempt = 0; attempt < MaxRetries; ++attempt) {

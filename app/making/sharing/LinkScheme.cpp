@@ -7,7 +7,7 @@
 
 namespace {
 
-// Where the desktop keeps files of this person; empty where there is no such place.
+// The folder in which the desktop keeps this person's files; empty if there is none.
 std::string Folder(const char* variable, const char* usual) {
   const char *chosen = std::getenv(variable), *home = std::getenv("HOME");
   if (chosen && *chosen == '/') return chosen;

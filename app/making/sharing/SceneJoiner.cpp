@@ -27,7 +27,7 @@ void SceneJoiner::JoinValidatedTp(const TPMinified& scene, const DeepLinkRequest
   Join(scene, ModeName(request.mode), request.solo, request.preferredRoom);
 }
 
-// By a card that nobody sees, since cards know how to download what is missing.
+// Joins through a hidden card, since cards know how to download missing files.
 void SceneJoiner::JoinValidatedSpace(const Own<QueltSpaceScene>& space, bool solo) {
   QueltSpaceManager* screen = QueltSpaceManager::instance.Get();
   if (HomeUIDisabler* menus = HomeUIDisabler::Instance.Get()) menus->ShowQueltSpace();

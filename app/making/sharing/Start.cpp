@@ -17,7 +17,7 @@ using Quelt::Creator::CreatorUI;
 
 namespace {
 
-// What the details at home tell about.
+// The space whose details are open at home.
 std::optional<ShareTarget> Chosen(const TPSLoader& list) {
   Node* row = list.chosen();
   if (auto* scene = row ? row->Get<TPSceneDefiner>() : nullptr; scene && scene->myScene)

@@ -26,7 +26,7 @@ class NewActivity final : public Object {
     std::optional<ActivityFloor::Spot> to;  // it reaches from the one to the other
     float up = 0;                           // metres above the floor
     float turn = 0;                         // degrees; else it faces the person
-    // What it is, once its place is known. Of one that reaches somewhere, the scale says how far that is.
+    // Makes the element once its place is known. For things that reach somewhere, the scale says how far.
     std::function<std::shared_ptr<IQueltRecord>(const Pose& pose)> make;
   };
   static std::string NewId();

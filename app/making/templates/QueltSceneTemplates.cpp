@@ -54,7 +54,7 @@ Task<SceneTemplate::Swaps> CopyDocuments(std::vector<SceneTemplate::Document> do
   co_return copies;
 }
 
-// What all scripts share: a variable that the scene has keeps its value.
+// Adds variables that all scripts share. One that the scene has keeps its value.
 void ShareVariables(const std::vector<UnifiedVariable>& variables) {
   SceneVariablesManager& known = SceneVariablesManager::Instance();
   for (const UnifiedVariable& one : variables) {

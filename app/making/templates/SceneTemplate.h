@@ -46,7 +46,7 @@ struct SceneTemplate {
   // The same with other ids, wherever they stand as whole words.
   SceneTemplate With(const Swaps& ids) const;
   static std::string With(std::string_view text, const Swaps& ids);
-  // Where all of it goes, seen from where it was: nowhere in the same place, else to the spot before the person.
+  // The way by which all of it is moved: none in the same place, else to the spot before the person.
   Vector3 Shift() const;
 };
 

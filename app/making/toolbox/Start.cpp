@@ -16,7 +16,7 @@
 
 namespace {
 
-// What comes with the program is named by its place in the tool box.
+// Elements that come with the program are named by their place in the tool box.
 void PutInBuiltIn(RuntimeMadeObject& element) {
   element.spawnedLink.clear();
   ToolsGenerator* box = ToolsGenerator::Instance.Get();

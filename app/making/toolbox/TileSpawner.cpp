@@ -46,7 +46,7 @@ Vector3 Overhead(Vector3 from, const Camera& eye) {
   return place;
 }
 
-// What can't be measured, as a lamp, stands beside others by its place alone.
+// Things without a size, such as a lamp, keep apart from others by their place alone.
 Vector3 Apart(Vector3 place, Vector3 right) {
   constexpr float Least = 0.5f, Step = 0.8f;  // metres
   for (const float aside : {0.0f, 1.0f, -1.0f, 2.0f, -2.0f, 3.0f, -3.0f}) {
@@ -72,7 +72,7 @@ bool Seen(Vector3 place) {
          !Physics::Cast({from, way.Unit()}, wall, way.Length(), {.triggers = Physics::Filter::Pass});
 }
 
-// Where it is free before the person, further away if it couldn't be seen there.
+// A free place before the person, further away if it couldn't be seen there.
 Vector3 FreeFloor() {
   constexpr float Near = 2.5f, Far = 5.5f, Step = 1.5f, Aside = 1;  // metres
   const Vector3 first = CreatorEdit::NewSpot(Near, Aside).place;

@@ -34,7 +34,7 @@ class TileSpawner {
 
   static bool IsFlat(ToolBoxBTN::mytype type);  // has a side that is read
   static EditPose UsualPose(ToolBoxBTN::mytype type);
-  // What the element is, to be saved and to be told to everybody.
+  // The record of the new element, to be saved and told to everybody.
   static std::shared_ptr<IQueltRecord> NewRecord(const ToolBoxBTN& tile, const EditPose& pose,
                                                  const std::string& properties = {});
 

@@ -45,7 +45,7 @@ constexpr float PerNotch = 0.85f;  // of what is seen, each notch of the wheel l
 Vector2 Ground(Vector3 at) { return {at.x, at.z}; }
 float Wide(float half) { return std::clamp(half, QueltTopView::NearestHalf, QueltTopView::FurthestHalf); }
 
-// What is typed, or pressed in a dialog or a window over the space, is not meant for the map.
+// Keys pressed in a text, a dialog or a window aren't meant for the map.
 bool KeysAreFree() {
   return !EditTypingFocus::Active() && !Quelt::UI::QueltHoldsFocus::Current() && !QueltEditPresenter::IsCovered() &&
          !Keyboard::Control() && !Keyboard::Meta();
@@ -117,7 +117,7 @@ void QueltTopView::Choose() {
   shown_ = wanted_ = {Ground(middle), Wide(kept->half), Numbers::Round(heading / 90) * 90};
 }
 
-// Whoever begins to walk has the camera already: it isn't taken back from them.
+// A person who begins to walk has the camera already: it isn't taken back.
 void QueltTopView::HearMode(EditCameraMode mode) {
   if (mode == EditCameraMode::Walk) Exit(!presenter_ || !presenter_->Session().IsEditing());
 }

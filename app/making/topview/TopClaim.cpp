@@ -13,7 +13,7 @@ using namespace Quelt::Editing;
 
 namespace {
 
-// Where a pointer meets the ground at this height.
+// The point at which a pointer meets the ground at this height.
 Vector3 OnPlane(const Camera& view, Vector2 point, float height) {
   const Ray ray = view.Through(point);
   const float distance = std::abs(ray.direction.y) < 1e-6f ? 0 : (height - ray.origin.y) / ray.direction.y;

@@ -18,7 +18,7 @@ void HubRights::Refuse(RoomPlayer* by, std::string_view kind) {
   if (here) Net::Notice(Refused, std::string(kind), by);
 }
 
-// What this person may not do shouldn't have been offered to them, or begun by their device.
+// The program shouldn't have offered this to a person who may not do it, nor begun it by itself.
 void HubRights::CheckOwn(std::string_view kind, Net::MaySend from) {
   if (from && !from(Net::Me())) Log::Error("[Rights] '" + std::string(kind) + "' is sent by somebody who may not.");
 }

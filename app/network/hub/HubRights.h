@@ -7,7 +7,8 @@ namespace Quelt::Creator {
 // refuse says so in its log.
 class HubRights {
  public:
-  // What `from` of a request refuses is answered by itself; handlers that look for themselves call this.
+  // Tells the sender that they may not. Requests refused by their `from` are answered by themselves; handlers that
+  // check for themselves call this.
   static void Refuse(RoomPlayer* by, std::string_view kind);
   static void CheckOwn(std::string_view kind, QueltCreatorNet::MaySend from);
   static void Boot();

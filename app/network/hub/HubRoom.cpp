@@ -192,7 +192,7 @@ void HubRoom::BeforeNews() {
   if (!decides_) BeginToDecide();
 }
 
-// Whoever decided about a scene of which half is on its way would take the other half for lost.
+// A device that decided while half of the scene is on its way would take the other half for lost.
 void HubRoom::BeginToDecide() {
   if (!client_.IsMaster() || (*Net::NotReady)()) return;
   decides_ = true;
@@ -217,7 +217,7 @@ void HubRoom::Leave() {
   ForgetMine();
 }
 
-// What belonged to that room doesn't go along to the next.
+// Values of that room aren't taken along to the next.
 void HubRoom::ForgetMine() {
   while (!written_.empty()) Drop(written_, written_.begin());
   std::vector<RoomKey> gone;

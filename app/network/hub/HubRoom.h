@@ -12,7 +12,7 @@ namespace Quelt::Creator {
 struct HubRoom final : Object {
   static constexpr uint8_t RequestCode = 70, NoticeCode = 71;
   static constexpr int32_t TheRoom = 0, Myself = -1;  // in place of an actor number
-  // Of a player: a guest for show, who came with somebody's program. Activities don't count them.
+  // Marks a player as a guest for show, who came with somebody's program. Activities don't count them.
   static constexpr const char* ExtraKey = "extra";
   static HubRoom& Now();
 
@@ -79,7 +79,7 @@ struct HubRoom final : Object {
   std::vector<RoomPlayer*> everyone_;
   std::map<int32_t, Own<RoomPlayer>> gone_;  // as they were when they left this room
   int64_t everyoneAt_ = -1;
-  // What was read in this frame stays as it was until its end.
+  // Texts read in this frame stay valid until its end.
   std::vector<std::unique_ptr<Written>> replaced_;
   std::unordered_set<std::string> plain_;  // values that are no texts, as texts
 };

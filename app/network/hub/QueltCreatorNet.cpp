@@ -24,7 +24,7 @@ void QueltCreatorNet::Handle(Handlers& handlers, std::string_view kind, RoomPlay
   if (found == handlers.end() || !found->second.handler)
     return Log::Warning("[QueltCreatorNet] Nothing handles '" + std::string(kind) + "'.");
   Registered registered = found->second;  // it may register others while it runs
-  // What somebody sent before they left still counts, if they might.
+  // Requests sent before somebody left still count, if they were allowed then.
   if (registered.from && Online() && !registered.from(by ? by : HubRoom::Now().left)) {
     if (&handlers == &*requests_) return HubRights::Refuse(by, kind);
     return Log::Warning("[QueltCreatorNet] " + (by ? NameOf(by) : "Somebody who left") + " may not send '" +

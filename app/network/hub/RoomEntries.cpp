@@ -8,7 +8,7 @@ RoomWatch::RoomWatch(std::string beginning) : beginning_(std::move(beginning)) {
   Net::RoomChanged->Listen(this, &RoomWatch::HearChanges);
   Net::RoomWritten->Listen(this, &RoomWatch::HearChanges);
   Net::InRoomChanged->Listen(this, &RoomWatch::HearRoom);
-  // What the last one wrote at its end may never have arrived.
+  // The last values that the former deciding device wrote may never have arrived.
   Net::MasterChanged->Listen(Action<>(this, [this] { LookAtAll(); }));
 }
 

@@ -82,7 +82,7 @@ class RoomEntries final : public RoomWatch {
     Changed(id, before, next);
   }
   void Look(const std::string& key) override {
-    // What one has written since counts more than an older word that comes back.
+    // Our own later value counts more than an older one that comes back.
     Take(key.substr(beginning_.size()), std::string(QueltCreatorNet::RoomInfo(key)));
   }
   void LookAtAll() override {

@@ -17,7 +17,7 @@ class AuthoredPoseTracker {
   // Physics has moved it there. True when that takes it away from where it belongs.
   bool Simulated(const EditPose& live, const TransformSyncPolicy& policy);
 
-  // What its owner says.
+  // Takes the pose that the owner sent.
   void Received(bool displaced, const EditPose& target);
   void ReceivedFrozen(const EditPose& frozen);
   // The same from an owner who may only play: it still belongs `home`.

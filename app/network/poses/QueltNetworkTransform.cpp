@@ -36,7 +36,7 @@ void QueltNetworkTransform::Hook() {
       for (QueltNetworkTransform* one : all.Get()) one->TellNewcomer(player);
     }));
   }
-  // What play is moving goes on, though its owner's line is gone: whoever is master now sees to it.
+  // Things in motion go on when their owner's line is gone: the master's device moves them.
   const auto adopt = [] {
     if (!Multiplayer::Client().IsMaster()) return;
     for (QueltNetworkTransform* one : all.Get()) one->Adopt();
@@ -47,7 +47,7 @@ void QueltNetworkTransform::Hook() {
   VirtualWorldManager::leaving->Listen(Action<>([] {
     for (QueltNetworkTransform* one : all.Get()) one->KeepInRoom();
   }));
-  // Whoever came while our line was down has heard nothing from us.
+  // People who came while our line was down have heard nothing from us.
   client.RoomJoined.Listen(Action<>([] {
     for (QueltNetworkTransform* one : all.Get()) {
       one->hasSent_ = false;
@@ -230,7 +230,7 @@ void QueltNetworkTransform::Write(RoomList& values) {
   hasSent_ = true;
 }
 
-// Who has been away hears it too. For owners who are away the master speaks.
+// People who were away hear it too. The master speaks for owners who are away.
 void QueltNetworkTransform::TellNewcomer(const RoomPlayer& player) {
   if (!InRoom() || KeepsOwnPose()) return;
   if (!view_->IsMine() && !(Multiplayer::Client().IsMaster() && OwnerAway())) return;

@@ -157,7 +157,7 @@ void EventsListView::ShowVisible() {
     else
       groups.insert(entries_[i].group);
   }
-  // What is no longer in view is free for others.
+  // Rows out of view are free for others.
   for (const Ref<TasksListElement>& row : taskElementPool_) {
     if (!row->node().active()) continue;
     if (events.contains(row->eventId))

@@ -39,7 +39,7 @@ void QueltEventListUI::Pick(Node& row, CreatorPick::Options options, const std::
   words->Apply();
 }
 
-// What changes other fields builds all steps anew; a number that one types doesn't.
+// A choice that changes other fields builds all steps anew; typing a number doesn't.
 void QueltEventListUI::Build(Node& parent, QueltTriggerEventsUiManager& form, size_t at) {
   std::vector<DoubleTarget>& steps = form.draft_.targetObjects;
   const DoubleTarget& step = steps[at];

@@ -24,7 +24,7 @@ class QueltEventsScenariosUiManager final : public Object {
 
   // The time limit for the next task, in seconds; none where it isn't written, which is then marked.
   std::optional<int> CheckTimeField();
-  // Those among them that are tasks aren't started: they have their turn.
+  // Events that are tasks aren't started: they have their turn.
   static void Run(const QueltTriggerEventManager::List& events, bool start);
   void OnClickStartEvents();
   void OnClickStopEvents();

@@ -104,7 +104,7 @@ Task<> TasksListElement::AskToDelete(std::string id) {
   if (answer == UI::Answer::Yes) Events::Delete(id);
 }
 
-// Those that are tasks begin when it is their turn.
+// Events that are tasks begin when it is their turn.
 void TasksListElement::OnClickPlayBtn() {
   if (!Events::Find(eventId)) return;
   if (QueltEventsScenarios::ItemExistsById(eventId))

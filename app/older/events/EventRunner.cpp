@@ -48,7 +48,7 @@ void GoOn(const std::string& id, size_t from) {
   QueltEventsScenarios::OnFinishTask(id);
 }
 
-// Whoever tells of a trigger isn't believed that the event may begin.
+// The sender only names a trigger: whether the event may begin is checked here.
 void Fire(RoomPlayer*, const std::string& id) { EventRunner::PlayEvents(id); }
 
 }  // namespace

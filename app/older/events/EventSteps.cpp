@@ -106,7 +106,7 @@ void PlayAudio(RuntimeMadeObject& element) {
 
 }  // namespace
 
-// What is hidden is away: a lamp gives no light, and a door lets people through.
+// A hidden thing is away altogether: a lamp gives no light, and a door lets people through.
 void EventSteps::Show(std::string_view id, bool visible) {
   RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
   if (!element) return;

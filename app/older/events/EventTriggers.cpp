@@ -58,7 +58,7 @@ void EventTriggers::OnCreate() {
   ApiObjectGrabbable::Fixed->Add(this, &EventTriggers::TakesClicks);
 }
 
-// Who clicks such a thing doesn't want to take it.
+// A click on such a thing starts its event and doesn't take it.
 bool EventTriggers::TakesClicks(const Node& thing) const {
   return std::ranges::any_of(
       armed_, [&](const Own<Armed>& one) { return one->kind == TriggerKind::ClickObject && one->thing == &thing; });
@@ -112,7 +112,7 @@ void EventTriggers::OnFrame() {
 
 void EventTriggers::Look(Armed& armed, double now) {
   if (!armed.thing || (armed.IsOfThings() && !armed.other)) return;
-  // What is hidden meets nobody.
+  // Hidden things touch nobody.
   if (!armed.thing->shown() || (armed.other && !armed.other->shown())) {
     armed.inside = false;
     return;

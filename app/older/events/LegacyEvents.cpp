@@ -188,7 +188,7 @@ Routine LegacyEvents::Load() {
   Look();
 }
 
-// What an event hides at its start may still be on its way.
+// Things that an event hides at its start may still be on their way.
 Routine LegacyEvents::Share(StoredEvents stored) {
   constexpr double AtMost = 20;               // seconds
   constexpr size_t InOneMessage = 200 << 10;  // bytes

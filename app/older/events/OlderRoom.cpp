@@ -9,7 +9,7 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-// Whoever saves says what was changed since, whichever device decides then.
+// The device that saves tells the later changes, whichever device decides then.
 void KeepWhatWas(RoomTable& changes) {
   RoomTable was;
   for (const auto& [name, _] : changes) {

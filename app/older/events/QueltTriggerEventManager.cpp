@@ -70,7 +70,7 @@ void RemoveEvent(RoomPlayer*, const std::string& id) {
   OlderRoom::Write(std::move(changes));
 }
 
-// Those with a task begin when it is their turn.
+// Events with a task begin when it is their turn.
 void ArmEvents(RoomPlayer*, const Arming& wanted) {
   if (!OlderRoom::Ready()) return;
   RoomTable changes;

@@ -47,7 +47,7 @@ QueltEditTarget* Find(const TranningObject& saved, const IQueltRecord* record,
 
 }  // namespace
 
-// Who may not edit the scene changes it for nobody else: alone in it, they put things back where they were.
+// People who may not edit the scene change nothing for others: alone in it, they put things back where they were.
 bool TrainingModeLoading::IsOffered() {
   const SceneData* scene = SceneData::instance.Get();
   const bool may = MayAdd() || (scene && scene->roomMode == SceneData::Solo);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::string_view Console = "nirk-console";
 
-// What the page writes to its console comes as messages too.
+// Forwards the page's console as messages, too.
 const std::string& ConsoleScript() {
   static const std::string script = R"((function () {
   for (const level of ['log', 'info', 'warn', 'error']) {

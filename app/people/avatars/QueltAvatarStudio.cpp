@@ -230,7 +230,7 @@ void QueltAvatarStudio::DropWebView() {
 
 void QueltAvatarStudio::Close() {
   if (std::exchange(closing_, true)) return;
-  // Whoever saved it in the browser gets it as well, although nothing was heard of that.
+  // An avatar saved in the browser is found as well, although no message came.
   if (!exported_) LookForNewAvatar(before_, ClosedWaitSeconds, false);
   Destroy(node());
 }

@@ -19,7 +19,7 @@ class QueltSkeletons {
     std::string family;                      // "mixamo", "rigify", "unreal" or "plain"
     bool human = false;                      // none of the required bones is missing
   };
-  // Where two joints have the name of the same bone, the first one is it.
+  // If two joints have the name of the same bone, the first one counts.
   static Found Recognise(std::span<const std::string> joints);
 
   // The joints of a model file below one for the model itself, each after its parent; and their numbers in the file.

@@ -48,7 +48,7 @@ void MoveTowards(float& value, float goal, float step) { value += std::clamp(goa
 
 void TurnBy(Node& node, Quaternion turn) { node.SetRotation(turn * node.rotation()); }
 
-// Of a triangle, opposite its side d.
+// The angle of a triangle opposite its side d.
 float InteriorAngle(float u, float l, float d) {
   return std::acos(std::clamp((u * u + l * l - d * d) / (2 * u * l), -1.0f, 1.0f)) * ToDegrees;
 }

@@ -20,7 +20,7 @@ class QueltComfort {
   static bool Seated() { return Is(SeatedKey, false); }  // they play on a chair
   static void SetSeated(bool on) { Set(SeatedKey, on); }
 
-  // Whoever has changed something says so.
+  // Call this after changing a setting.
   static inline PerRun<Event<>> Changed;
   static void RaiseChanged() { Changed.Get()(); }
 

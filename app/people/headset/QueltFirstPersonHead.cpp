@@ -8,7 +8,7 @@ namespace {
 constexpr std::string_view HeadWords[] = {"head",    "hair", "eye",      "teeth",    "tooth", "beard",
                                           "glasses", "hat",  "headwear", "facewear", "brow",  "lash"};
 
-// By corner: whether the head's bones move it.
+// For each corner of the mesh: whether the head's bones move it.
 std::vector<bool> HeadCorners(const Mesh& mesh, const std::vector<bool>& headBones) {
   std::vector<bool> head(mesh.positions.size());
   for (size_t i = 0; i < std::min({head.size(), mesh.joints.size(), mesh.weights.size()}); ++i) {

@@ -28,7 +28,7 @@ class QueltRigSync final : public Component, public SpawnHandler {
   Bytes Packed() const;
   void Write(RoomList& values);
   void Read(StreamReader& values, const SentBy& by);
-  // Who rests sends nothing: who comes new asks.
+  // Newcomers ask, since people who keep still send nothing.
   void RPC_AskRig(const SentBy& by);
   void RPC_Rig(const Bytes& bytes, const SentBy& by);
   Ref<NetView> view_;

@@ -22,7 +22,7 @@ class SurfacePolicy {
 class QueltTeleportSurfaces {
  public:
   static constexpr float MaxSlope = 35;  // degrees
-  // Whoever has placed things in the space says yes for those nobody may teleport onto.
+  // Features that place things answer true for those nobody may teleport onto.
   static inline PerRun<AnyOf<const Node&>> Refused;
   // Onto this point, for who stands there now: the floor must bear them, their body must fit, the way must be open.
   static bool MayLand(const QueltXRRig& rig, const Physics::Hit& hit);

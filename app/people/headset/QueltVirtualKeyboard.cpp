@@ -22,7 +22,7 @@ namespace {
 constexpr float Scale = QueltVirtualKeyboard::MetresWide / QueltVirtualKeyboard::UnitsWide;
 constexpr float LetterSize = 30, IconSize = 44;
 
-// By page, row and key.
+// The letters by page, row and key.
 constexpr std::string_view Keys[3][3] = {
     {"qwertyuiop", "asdfghjkl", "zxcvbnm,."},
     {"1234567890", "@#&_-()/'", "\"?!:;+=*%"},

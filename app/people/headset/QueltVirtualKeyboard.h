@@ -25,7 +25,7 @@ class QueltVirtualKeyboard final : public Component {
   Page page() const { return page_; }
   bool shift() const { return shift_; }
 
-  // What the keys do.
+  // Actions of the keys.
   void Type(const std::string& text);
   void Backspace();
   void Submit();

@@ -258,7 +258,7 @@ void QueltVirtualScreen::OnFrame() {
   ProbeScrollable();
 }
 
-// Where one sees the room through the panel, hands reach through it as well.
+// If the room is visible through the panel, hands reach through it as well.
 void QueltVirtualScreen::ReachThrough() {
   const QueltXRRig* rig = QueltXRRig::Current.Get();
   const Box& picture = shownPicture_->box();
@@ -272,7 +272,7 @@ void QueltVirtualScreen::ReachThrough() {
     const Node* from = solid ? nullptr : rig->HandOf(hand);
     if (from && from->shown()) solid = meets({from->position(), from->forward()});
   }
-  // Where a mouse plays the hand, that points at what the mouse is on.
+  // If a mouse plays the hand, the hand points at what the mouse is on.
   const Mouse* mouse = DeviceManager::Instance && DeviceManager::Instance->IsSimulatedHeadset ? Mouse::Real() : nullptr;
   if (!solid && mouse) solid = meets(rig->Head()->Through(mouse->position()));
   shownPicture_->pointerTarget = solid;

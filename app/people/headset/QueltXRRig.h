@@ -55,10 +55,10 @@ class QueltXRRig final : public Component, public IRigPoseSource {
   QueltComfortEffects& Effects() const { return *effects_; }
   void ShowControllerModels(bool show);
 
-  // What is nothing to bump into for them: people, what anybody holds, and what they sit on.
+  // People, things in hands, and the wearer's own seat don't block the way.
   bool PassesThrough(const Collider& collider) const;
   static uint32_t SolidLayers();
-  // Whoever takes something with a hand says so, until it is let go.
+  // Call this when a hand takes something, and with none when it lets go.
   void SetHolds(Hand hand, Node* thing) { holds_[static_cast<int>(hand)] = Ref<Node>(thing); }
   Node* Holds(Hand hand) const { return holds_[static_cast<int>(hand)].Get(); }
 

@@ -21,7 +21,7 @@
 
 namespace {
 
-// What one sees of a hand between rooms.
+// The model of a hand between rooms.
 void AddControllerModel(Node& hand) {
   Node& model = hand.AddChild("Model");
   const Own<Material> dark = Material::Of("Standard/Lit");

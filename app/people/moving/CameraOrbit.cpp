@@ -202,7 +202,7 @@ float CameraOrbit::ClearDistance(Vector3 from, Vector3 direction, float wanted, 
   return wanted;
 }
 
-// What the camera touches from the start, like a low ceiling, doesn't stop it: a smaller ball still meets that.
+// Obstacles that touch the camera from the start, like a low ceiling, don't stop it: a smaller ball still meets them.
 float CameraOrbit::ClearForCamera(Vector3 head, Vector3 direction, float wanted) const {
   for (float radius : {CameraRadius, EyeRadius})
     wanted = ClearDistance(head, direction, wanted, radius, SmallestBlocker);

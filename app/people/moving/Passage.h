@@ -7,8 +7,8 @@
 // somewhere else.
 class Passage {
  public:
-  // What keeps people from going straight from one place to another, from feet to feet. Closed doors and closed zones
-  // answer here: `Passage::Barred->Add(&Gates::Between);`
+  // Whether something keeps people from going straight from one place to another, from feet to feet. Closed doors and
+  // closed zones answer here: `Passage::Barred->Add(&Gates::Between);`
   static inline PerRun<AnyOf<Vector3, Vector3>> Barred;
   static bool MayGo(Vector3 from, Vector3 to) { return !(*Barred)(from, to); }
 

@@ -21,7 +21,7 @@ class PlayerMovement final : public Component {
   Ref<FixedJoystick> positionJoystick, rotationJoystick;
   bool isTouchMovement = false;
 
-  // By scripts, as if they may not move, whatever else lets them. Also for a body that comes later.
+  // Scripts hold the player still, whatever else lets them move. Also holds for a body that comes later.
   static inline PerRun<bool> heldByScript;
   static inline PerRun<AnyOf<>> Led;  // somebody leads them now, to a seat for example: they don't walk by themselves
   bool canMove = true, canRotate = true, canStopAnimation = false, canToggleAction = true;

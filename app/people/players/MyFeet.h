@@ -3,6 +3,5 @@
 
 #include "base/Math.h"
 
-// Where the person who plays here stands: the point on the ground, in a headset that below the head. None while nobody
-// plays.
+// The point on the ground below the person who plays here, in a headset below the head. None while nobody plays.
 std::optional<Vector3> MyFeet();

@@ -24,7 +24,7 @@ std::string Published(const RoomPlayer* player) {
 }  // namespace
 
 void PlayerNetworkSetup::OnCreate() {
-  // Whoever decides in the room has the things of those who left, but is not them.
+  // The deciding device owns the bodies of people who left, but isn't them.
   if (NetView* view = node().Get<NetView>(); view && view->id())
     mine = view->view().creator() == Multiplayer::Client().me().actor;
   if (mine && !Instance.Get()) Instance = this;
@@ -74,7 +74,7 @@ void PlayerNetworkSetup::OnLeft(RoomPlayer& player) {
   Go();
 }
 
-// What somebody leaves behind is whose who decides now: they have it gone from the room's memory too.
+// The deciding device inherits a leaver's body, and also removes it from the room's memory.
 void PlayerNetworkSetup::Go() {
   node().SetActive(false);
   if (BundleSpawner* spawner = BundleSpawner::Instance.Get()) spawner->DeleteObject(node());

@@ -16,7 +16,7 @@ void PlayerPose::OnSpawned(NetView& net) {
   view.calls.Add("RPC_Pose", this, &PlayerPose::RPC_Pose);
   if (view.IsMine()) return view.Writing.Listen(this, &PlayerPose::Write);
   view.Reading.Listen(this, &PlayerPose::Read);
-  // Whoever inherits the body of somebody gone doesn't know.
+  // A device that inherits the body of somebody gone doesn't know its pose.
   RoomPlayer* person = Multiplayer::InRoom() ? Multiplayer::Client().room()->Find(view.creator()) : nullptr;
   if (person) view.CallOne(*person, "RPC_AskPose");
 }

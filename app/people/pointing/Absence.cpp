@@ -28,7 +28,7 @@ Absence::~Absence() {
   if (thing_ && !absent->contains(key_)) ShowMerged(true);
 }
 
-// What is drawn in place of its parts.
+// Shows or hides the merged mesh that is drawn in place of the parts.
 void Absence::ShowMerged(bool shown) const {
   for (auto* merged : thing_->AllBelow<QUELT::GlbTools::QueltPartMerge>()) merged->SetEnabled(shown);
 }

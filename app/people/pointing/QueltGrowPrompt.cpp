@@ -107,7 +107,7 @@ float QueltGrowPrompt::LabelSide(Vector3 right, Vector3 left, float width, float
   return std::abs(more) < 0.02f ? before : more < 0 ? 1.0f : -1.0f;
 }
 
-// By how many widths of the picture it sticks out of it, or covers the user's own figure.
+// How much of the label lies outside the picture, or covers the user's own figure, in widths of the label.
 float QueltGrowPrompt::Crowding(const Camera& camera, Vector3 label, float width) {
   Rect picture = camera.Area();
   auto place = [&](Vector3 point) {

@@ -19,7 +19,7 @@ class QueltGrowPrompt final : public Component {
     bool above = false;  // near the owner's top, instead of near its foot
   };
   static void Keep(Node& owner, const Offer& offer);
-  // What nobody may open yet, by a part of the thing: neither its prompt nor a click does. Scripts may.
+  // Things that nobody may open yet, asked by one of their parts: neither a prompt nor a click opens them. Scripts may.
   static inline PerRun<AnyOf<const Node&>> closed;
 
   bool Open();  // false: it may not be opened now

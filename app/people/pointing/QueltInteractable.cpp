@@ -23,7 +23,7 @@ namespace {
 
 constexpr float Never = std::numeric_limits<float>::max();
 
-// Who wears a headset has buttons on their hands; where it is played with a keyboard, E is a grip.
+// Wearers have buttons on their hands. If a keyboard plays the headset, E is a grip.
 bool KeyWentDown() { return !DeviceManager::IsHeadset() && Keyboard::WentDown(Key::E); }
 
 bool PrimaryHeld() { return Controller::Of(Hand::Left).primary || Controller::Of(Hand::Right).primary; }

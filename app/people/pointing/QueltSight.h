@@ -11,7 +11,7 @@ class QueltSight {
  public:
   static constexpr float Short = 0.1f;  // metres before its end at which a ray stops: the surface there is no obstacle
 
-  // What its makers have hidden. Nothing of it is drawn, as of a sound, but nobody may use it.
+  // Things that their makers have hidden. A sound has nothing to draw either, but people may use it.
   static inline PerRun<AnyOf<const Node&>> hidden;
   static bool Visible(Node* target, const Bounds& area, const Node* ignore = nullptr);
   static Bounds DrawnArea(const Node* target);  // around what is seen of it, else around what can be touched

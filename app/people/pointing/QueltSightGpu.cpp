@@ -125,7 +125,7 @@ void Ask(Answer& answer, const Question& question, bool (*shows)(const Pixels&))
                               }});
 }
 
-// Of what lies before the camera; empty where there is nothing.
+// The part of the box before the camera, on the screen; empty if there is none.
 Rect OnScreen(const Camera& camera, const Bounds& box) {
   Vector2 least{1e9f, 1e9f}, most{-1e9f, -1e9f};
   for (int corner = 0; corner < 8; ++corner) {

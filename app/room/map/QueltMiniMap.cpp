@@ -128,7 +128,7 @@ void QueltMiniMap::Fold() {
 
 // ---- what it shows
 
-// Whoever edits the space has a larger map, and panels have its place.
+// While one edits the space there is a larger map, and panels take the place of this one.
 bool QueltMiniMap::Seen() const {
   return QueltSharedHud::IsShown() && !EditMode::IsOn() && !QueltOnePanel::AnyOpen() && !DeviceManager::IsHeadset();
 }

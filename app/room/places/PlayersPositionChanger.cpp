@@ -27,7 +27,7 @@ void PlayersPositionChanger::RPC_ChangeSpawnPosition(const std::string& sceneNam
 
 Task<> PlayersPositionChanger::Go() {
   constexpr float AskAgain = 0.5f;
-  // Whoever has just come isn't there yet.
+  // Newcomers have no body yet.
   while (!Ended() && !PlayerMovement::Instance()) co_await RealSeconds(AskAgain);
   if (Ended()) co_return;
   going_ = false;
@@ -80,7 +80,7 @@ std::vector<Vector3> PlayersPositionChanger::Places(const Node& area, size_t cou
         const float far = Apart * static_cast<float>(ring);
         if (taken(places[spot] + out * far)) continue;
         const auto floor = FreeFloor::At(places[spot] + out * far);
-        // Who is called onto the terrace doesn't stand in the room behind it, nor behind its open door.
+        // People called onto the terrace must not end up in the room behind it, nor behind its open door.
         if (floor && FreeFloor::OpenBetween(places[spot], *floor) &&
             FreeFloor::UnderRoof(places[spot]) == FreeFloor::UnderRoof(*floor))
           places.push_back(*floor);

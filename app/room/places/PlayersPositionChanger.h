@@ -16,7 +16,7 @@ class PlayersPositionChanger final : public Component {
   void ChangePlayerPosition(const std::string& sceneName);
   void OnCreate() override;
   static void Stand(Vector3 feet, float heading);  // who plays here, on whatever device
-  // Who plays here takes their place in an area whose children say where people stand, beside all others.
+  // Takes the person here to a place of their own in an area, whose children say where people stand.
   static Task<> BringMe(Ref<Node> area);
 
   // The places for so many people: those of the area first, then free floor around them. The same on every device, so

@@ -143,7 +143,7 @@ void ReadyMadePlaces::AddPictures(Surroundings& ground) {
   }
 }
 
-// What people use must be nodes of their own: the building is one piece.
+// Things for people to use must be nodes of their own: the building is one piece.
 void ReadyMadePlaces::AddThings(Surroundings& ground) {
   constexpr float Weight = 0.6f;  // kilograms
   for (const FurnishedSpace::Place& place : ground.Plan()->Places("things"))
@@ -161,7 +161,7 @@ void ReadyMadePlaces::AddThings(Surroundings& ground) {
   }
 }
 
-// Whoever walks up to the front door is asked whether they want to go out, and finds themselves outside.
+// At the front door people are asked whether they want to go out, and find themselves outside.
 void ReadyMadePlaces::AddWayOut(Surroundings& ground) {
   const std::vector<FurnishedSpace::Place> doors = ground.Plan()->Places("doors"),
                                            outside = ground.Plan()->Places("spawn outside");

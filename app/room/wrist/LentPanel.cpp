@@ -19,7 +19,7 @@ class LentFromHere final : public Component {
 
 }  // namespace
 
-// What lies behind the card stays where it is, and is no reason to show the panel.
+// Windows behind the card stay where they are, and don't make the panel show.
 LentPanel::Page LentPanel::OfModal(std::string title, Quelt::Creator::CreatorModal* (*modal)(), Action<> close,
                                    float metres) {
   const auto find = [modal]() -> Node* {

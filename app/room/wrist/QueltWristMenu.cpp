@@ -369,7 +369,7 @@ void QueltWristMenu::LookAtWrist() {
     return;
   }
   const float time = Clock::RealDelta();
-  // Who turns over what they hold doesn't look at their wrist.
+  // A wearer who turns over a thing in their hand isn't looking at their wrist.
   const bool looks = WatchPose(rig_->Head()->node(), *hand, shown_ == Shown::Wrist) &&
                      (shown_ == Shown::Wrist || !rig_->Holds(Hand::Left));
   if (shown_ == Shown::Wrist) {

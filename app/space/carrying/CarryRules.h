@@ -11,7 +11,7 @@ class Node;
 struct CarryRules {
   // It can't be taken at this moment, though it may be: who says so shows why.
   static inline PerRun<AnyOf<const Node&>> Refuses;
-  // What stands in it or on it, and goes along when it is taken. Who knows some of that adds it.
+  // Things that stand in or on a thing, and go along when it is taken. Features add those that they know.
   static inline PerRun<Event<const Node&, std::vector<Node*>&>> Riders;
   // Somebody here lets go of it. Who knows where it belongs puts it there and says so; then it stays there. Nobody else
   // can take it before that.

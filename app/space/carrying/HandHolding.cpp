@@ -18,7 +18,7 @@ void HandHeld::Release(const Node& thing) {
   if (HandHolding::Instance) HandHolding::Instance->Release(thing);
 }
 
-// What the hand touches comes before what it points at.
+// A thing that the hand touches comes before one that it points at.
 HandHeld* HandHolding::Reachable(const Node& hand) const {
   Collider* around[32];
   const size_t count = Physics::TouchBall(hand.position(), HandHeld::Touch, around);

@@ -71,7 +71,7 @@ bool HeadsetGrab::InSight(const RuntimeMadeObject& thing, Vector3 from, Vector3 
   });
 }
 
-// What the hand touches comes before what it points at.
+// A thing that the hand touches comes before one that it points at.
 RuntimeMadeObject* HeadsetGrab::Reachable(Hand hand) const {
   const Node& from = *rig->HandOf(hand);
   RuntimeMadeObject* best = nullptr;

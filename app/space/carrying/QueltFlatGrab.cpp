@@ -40,7 +40,7 @@ Node* Me() {
   return me ? &me->node() : nullptr;
 }
 
-// Who looks through their own eyes carries things before these, however the avatar stands.
+// In first-person view, things are carried before the eyes, however the avatar stands.
 Quaternion Heading() {
   constexpr float Head = 1.55f, Near = 0.8f;
   const Node* eye = QueltViewer::Eye();
@@ -119,7 +119,7 @@ void QueltFlatGrab::OnCreate() {
 
 // ---- choosing
 
-// Who wears a headset takes things with their hands.
+// Wearers of a headset take things with their hands instead.
 bool QueltFlatGrab::CanPickUp() {
   return !DeviceManager::IsHeadset() && Multiplayer::InRoom() && Me() && QueltViewer::Eye() && !(*HandsBusy)();
 }
@@ -128,7 +128,7 @@ void QueltFlatGrab::Available(bool& may) {
   // A finger doesn't point. What it tapped last is meant, as long as it can be reached.
   if (const InteractableFocus& focus = InteractableFocus::Now; DeviceManager::IsMobile() && focus.clicked)
     tapped_ = focus.clicked->Above<RuntimeMadeObject>();
-  // Who moves the mouse to the label means the thing that it is about, whatever lies behind.
+  // A mouse on the label means the labelled thing, whatever lies behind.
   const Node* label = prompt_->IsShowing() ? prompt_->PromptTransform() : nullptr;
   const bool isOnLabel = aimed_ && label && label->Get<QueltWorldPrompt>()->Hovered;
   if (!held_) aimed_ = !CanPickUp() ? nullptr : isOnLabel ? aimed_.Get() : Best();
@@ -165,7 +165,7 @@ RuntimeMadeObject* QueltFlatGrab::Best() {
   float least = std::numeric_limits<float>::max();
   for (const Ref<RuntimeMadeObject>& one : candidates_) {
     if (!one || !one->node().shown()) continue;
-    // What is pointed at is meant, whatever else is ahead.
+    // The thing under the pointer is meant, whatever else is ahead.
     if ((tapped_ == one || QueltInteractable::PointedAt(one->node())) && Allowed(*one, chest)) return one.Get();
     const Bounds box = SolidBox(one->node());
     const float angle = ViewAngle::To(eye, box.center());
@@ -342,7 +342,7 @@ void QueltFlatGrab::Release(bool setDown) {
     Node& thing = held_->node();
     const Bounds box = SolidBox(thing);
     const Vector3 chest = Me()->position() + Up * ChestHeight, middle = box.center(), half = box.size() / 2;
-    // What was carried through a wall comes back to the near side.
+    // A thing that was carried through a wall comes back to the near side.
     if (const auto wall = Distance(chest, middle) > 0.05f ? Wall(chest, middle) : std::nullopt) {
       const Vector3 back = (chest - middle).Unit() * (std::max(half.x, half.z) + 0.05f);
       thing.SetPosition(thing.position() + *wall + back - middle);
@@ -426,7 +426,7 @@ void QueltFlatGrab::PlacePrompt(const Bounds& box) {
   const Vector3 towards = flat.LengthSquared() <= 1e-4f ? -Forward : flat.Unit(), side = Cross(towards, Up);
   const float away = flat.Length(), width = QueltWorldPrompt::WidthAt(Distance(from, middle));
   const float span = std::abs(side.x) * half.x + std::abs(side.z) * half.z;
-  // What is held right before one's eyes has its label behind it: nearer, that would fill the screen.
+  // The label of a thing right before the eyes stands behind it: nearer, it would fill the screen.
   const float nearer =
       std::min(std::clamp(0.35f + 0.12f * away, 0.35f, 1.5f), away - QueltWorldPrompt::ReadingDistance / 4);
   const float way = nearer / std::max(away, 0.3f);  // towards the eye; there, all looks larger
@@ -434,7 +434,7 @@ void QueltFlatGrab::PlacePrompt(const Bounds& box) {
   Vector3 at = middle + towards * 100;
   at.y = height;
   at = Max(box.min, Min(box.max, at)) + towards * nearer;
-  // Whoever looks down on a bench sees it above the thing, and not over what stands before that.
+  // Seen from above, as on a bench, the label stands above the thing, not over things before it.
   at.y = std::max(height, Lerp(std::min(box.max.y, from.y), from.y, way) + 0.15f * width);
   side_ = QueltGrowPrompt::LabelSide(at + side * out, at - side * out, width, side_);
   spot_->SetPosition(at + side * (out * side_));

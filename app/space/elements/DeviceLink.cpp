@@ -11,7 +11,7 @@
 
 namespace {
 
-// What an element is to devices.
+// The type under which devices know an element.
 std::string_view TypeOf(const RuntimeMadeObject& element) {
   if (element.env) return "ENV";
   if (element.mytype == "mycamera") return "CAM";
@@ -32,7 +32,7 @@ void DeviceLink::Switch(bool on) {
   if (std::exchange(on_, on) != on) Changed(on);
 }
 
-// Whoever owns it next goes on asking.
+// The next owner goes on asking.
 void DeviceLink::OnFrame() {
   const NetView* view = node().Get<NetView>();
   if (!on_ || asking_ || Clock::RealTime() < next_ || (view && view->id() && !view->IsMine())) return;

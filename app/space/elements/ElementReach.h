@@ -9,8 +9,8 @@ class RuntimeMadeObject;
 struct ElementReach {
   static constexpr float Usual = 2.5f, Least = 0.8f, PressSlack = 0.75f;  // metres
   static float Of(const RuntimeMadeObject& element);                      // as its makers say
-  // What is drawn of the thing itself, without other elements that hang under it. Where nothing is, a cube around its
-  // origin that reaches so far to each side.
+  // The bounds of what is drawn of the thing, without other elements under it. If nothing is drawn: a cube around its
+  // origin that reaches `otherwise` to each side.
   static Bounds Seen(const Node& thing, float otherwise = 0.25f);
   static Vector3 Top(const Node& thing);  // the middle of its upper side
   // Whether the player here is near enough to press it.

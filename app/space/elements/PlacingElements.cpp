@@ -13,7 +13,7 @@
 
 // ---- whose turn it is
 
-// Whoever decides in a room whose level was never placed to its end sees to it. Asked whenever that may have changed.
+// The deciding device places the level if nobody has done so to its end. Called whenever that may have changed.
 void SceneMaker::PlaceIfOurs() {
   if (!IsAPIDataReady || placing_ || !Multiplayer::Client().IsMaster() || PlacedCount()) return;
   if (isMasterAtStart && !std::exchange(hasBegun_, true))
@@ -41,7 +41,7 @@ Task<> SceneMaker::spawnTPModels(bool missingOnly) {
   {
     Placing placing(*this);
     placedIt_ = false;
-    // What others have placed may still be on its way to this device.
+    // Elements that others have placed may still be on their way to this device.
     co_await BundleSpawner::Instance->HearAll();
     if (room != Multiplayer::Client().room())
       rows.clear();
@@ -65,7 +65,7 @@ Task<> SceneMaker::spawnTPModels(bool missingOnly) {
   if (!placedIt_ && !Ended()) PlaceIfOurs();
 }
 
-// What goes wrong with one element is no reason to leave out the others.
+// An error in one element is no reason to leave out the others.
 Task<> SceneMaker::TrySpawn(std::shared_ptr<const IQueltRecord> record) {
   try {
     co_await SpawnSavedElement(std::move(record), true);
@@ -152,7 +152,7 @@ Task<> SceneMaker::SpawnEnvironmentIfMissing(EnvironementTransform wanted) {
   record.ScaleZ = wanted.scaleZ;
   record.gravity = record.isTrigger = false;
   RoomView& view = made->Get<NetView>()->view();
-  // Whoever is master places it, also one who may only play.
+  // The master's device places it, even if its person may only play.
   view.Call(CallTo::EveryoneInOrderKept, "play:RPC_Photon_Props_and_spawn", key, std::string(),
             std::string("UnityObject"), Record::Write(record));
 }

@@ -134,7 +134,7 @@ std::shared_ptr<IQueltRecord> QueltObjectRecord::Capture(const RuntimeMadeObject
   return record;
 }
 
-// Of two with one number only the first would be there when the scene opens again.
+// If two elements had one number, only the first would be there when the scene opens again.
 std::string QueltObjectRecord::FreshNumber() {
   std::string number;
   do number = IQueltRecord::NewRandomNumber();
@@ -200,7 +200,7 @@ int32_t QueltObjectRecord::Diff(const IQueltRecord& saved, const IQueltRecord& l
   note(Turned, Angle(before.Rotation, now.Rotation) > Degrees);
   note(Resized, (before.Scale - now.Scale).LengthSquared() > Near);
   note(Renamed, saved.RecordName() != live.RecordName() && !saved.RecordName().empty() && !live.RecordName().empty());
-  // What lets people through never falls, whatever its record says.
+  // A thing that lets people through never falls, whatever its record says.
   const bool falls = !saved.isTrigger || !live.isTrigger;
   note(Physics, (falls && saved.gravity != live.gravity) || saved.kinematic != live.kinematic ||
                     saved.frozenPosition != live.frozenPosition || saved.frozenRotation != live.frozenRotation ||

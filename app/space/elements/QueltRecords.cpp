@@ -148,7 +148,7 @@ void QueltRecords::Adopt(RuntimeMadeObject& element, Kind& kind, const Json& blo
   Changed.Get()(kind.name, element);
 }
 
-// Whoever hears of one kind may look at the others: none of them lists it any more.
+// Listeners to one kind may look at the others, so none may list the element any more.
 void QueltRecords::Gone(RuntimeMadeObject& element) {
   std::vector<std::string> gone;
   for (ElementFeatureBase* feature : std::exchange(element.features, {})) {

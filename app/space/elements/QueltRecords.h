@@ -23,7 +23,8 @@ class QueltRecords {
   static const std::vector<RuntimeMadeObject*>& All(std::string_view kind);
   template <class T>
   static std::vector<T*> All(std::string_view kind);  // the features themselves
-  // Of a kind that a space has once. Where two people made one at the same time, the same counts for everybody.
+  // The element of a kind that a space has once. If two people made one at the same time, the same counts for
+  // everybody.
   static RuntimeMadeObject* OfScene(std::string_view kind);
   // An element got a block of this kind, has another one now, or has none any more.
   static inline PerRun<Event<std::string_view, RuntimeMadeObject&>> Changed;

@@ -22,7 +22,7 @@ void QueltRemovedObjects::NextVisit() {
 }
 
 void QueltRemovedObjects::Note(const std::string& id, int bornInVisit, bool byPlay) {
-  // What ends with its world was not removed from it.
+  // Elements that end with their world weren't removed from it.
   if (!id.empty() && bornInVisit == visit) (byPlay ? taken : removed)->insert(id);
 }
 

@@ -34,7 +34,7 @@ void QueltSpawnPlaceholder::Hide(Node& element) {
   if (auto* shown = element.Get<QueltSpawnPlaceholder>()) Destroy(*shown);
 }
 
-// What only has room for something, such as a frame without its picture, draws nothing.
+// An element that only has room for something, such as a frame without its picture, draws nothing.
 bool QueltSpawnPlaceholder::DrawsSomething() const {
   return std::ranges::any_of(node().AllBelow<Renderer>(), [](const Renderer* part) {
     return part->mesh() && !part->node().Get<EditExcludeFromBounds>();

@@ -80,7 +80,7 @@ void RuntimeMadeObject::OnSpawned(NetView& net) {
   AwaitWorld().Forget();
 }
 
-// What belongs to the level comes again from whoever decides now, and nobody needs the same surroundings twice.
+// The deciding device sends elements of the level again, and nobody needs the same surroundings twice.
 bool RuntimeMadeObject::OnUnheard() {
   const RoomList& data = pv->view().createdWith;
   if (env)
@@ -236,7 +236,7 @@ std::string RuntimeMadeObject::CurrentProps() const {
   return props_.text() ? *props_.text() : objectData ? objectData->RecordProps() : "";
 }
 
-// What the features keep in it is only known with the record.
+// Features keep blocks in the element, which come with its record.
 void RuntimeMadeObject::SetElementProps(const std::string& json) {
   WhenKnown({this, [this, json] { SetElementBlob(QueltBlob::KeepExtras(CurrentProps(), json)); }});
 }

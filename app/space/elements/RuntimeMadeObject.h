@@ -39,7 +39,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   bool awaitingRecord = false;
   void WhenKnown(Action<> then);  // at once, if its record is here
 
-  // What the inspector and the features have set of it, for the whole room.
+  // The properties that the inspector and the features have set, for the whole room.
   std::string CurrentProps() const;
   void SetElementProps(const std::string& json);                   // the inspector's part alone
   void SetElementBlob(const std::string& json);                    // all of it
@@ -88,7 +88,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   void ShowName(const std::string& name);
   void SetMeshRenderer(bool visible);
   RuntimeMadeObject* HangsUnder() const;  // another element, or none
-  // What hangs under an element as an element of its own is no part of it.
+  // Another element that hangs under this one is no part of it.
   static bool Holds(const Node& element, const Component& part);
   bool IsSeen() const;  // what hangs under something hidden is hidden with it
   void ShowParts();     // as far as they are to be seen

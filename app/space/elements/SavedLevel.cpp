@@ -73,7 +73,7 @@ void SavedLevel::NoteRows() {
   note(myTP->Lumieres);
   note(myTP->Characters);
   note(myTP->ElementsEnvironnement);
-  // Of two with one id everybody would find the first.
+  // If two elements had one id, everybody would find the first.
   auto place = [this](const auto& list) {
     for (const auto& row : list) {
       if constexpr (requires { row.Added; }) {

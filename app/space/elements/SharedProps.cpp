@@ -27,7 +27,7 @@ bool SharedProps::LayOver(Json& theirs) {
   std::erase_if(mine_, [&](Change& change) {
     if (!Merge::Reaches(theirs, change.place)) return true;  // they took all of it away
     if (Merge::Holds(theirs, change.place, change.after)) return false;
-    // Who changed the same is right, unless the room has yet to tell what was said here.
+    // The last change of a value counts, unless the room has yet to confirm ours.
     const bool aware =
         std::ranges::none_of(change.older, [&](const Json& old) { return Merge::Holds(theirs, change.place, old); });
     if (aware && (change.heard >= 0 || !change.inRoom)) return true;
@@ -60,7 +60,7 @@ bool SharedProps::Hear(std::string text, bool ours) {
     for (Change& change : mine_) {
       if (change.heard < 0) change.heard = now;
     }
-    // What others said just before it is missing in it.
+    // Changes that others told just before are missing in it.
     if (!text_ || Merge::Between(QueltBlob::Parse(text), QueltBlob::Parse(*text_)).empty()) return false;
     said_ = *text_;
     return true;

@@ -37,7 +37,7 @@ bool SpawnQueue::MayStart(const RuntimeMadeObject& element) const {
   const size_t models = DeviceManager::IsDesktop() ? 4 : 2;
   size_t inFlight = 0;
   for (const Flight& one : spawnsInFlight) {
-    // Of two with the same file the second is made from what the first has read.
+    // Of two elements with the same file, the second is made from what the first has read.
     if (one.element == &element || (!element.spawnedLink.empty() && one.element->spawnedLink == element.spawnedLink))
       return false;
     inFlight += ElementKind::Named(one.element->mytype).isModel;
@@ -46,7 +46,7 @@ bool SpawnQueue::MayStart(const RuntimeMadeObject& element) const {
 }
 
 void SpawnQueue::DispatchSpawns() {
-  // Who is done at once comes back here from within the call.
+  // An element that is done at once comes back here from within the call.
   dispatchAgain = true;
   if (dispatching) return;
   dispatching = true;

@@ -8,7 +8,7 @@
 
 namespace {
 
-// What only helps to edit or to wait is no part of a thing.
+// Parts that only help to edit or to wait aren't copied.
 bool IsShown(const Renderer& part, const Node& thing) {
   if (!part.mesh() || !part.enabled()) return false;
   for (const Node* at = &part.node(); at; at = at == &thing ? nullptr : at->parent()) {

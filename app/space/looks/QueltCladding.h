@@ -7,7 +7,7 @@
 // Covers an element with a ground: stone, grass, water, or a picture that repeats. Water flows.
 class QueltCladding final : public Component {
  public:
-  // What all its parts are to wear; none while it wants nothing, or until that is here.
+  // The material for all parts of the element. None if it wants none, or until it is loaded.
   static Own<Material> Wear(Node& element, const QueltElementProps& props);
   void OnFrame() override;
 

@@ -25,7 +25,7 @@ std::optional<Color> UsualCorner(const Renderer& part, const Material& material)
   return usual;
 }
 
-// What a material that knows no shine is replaced by. Elements with the same one share it, as long as anybody wears it.
+// Replaces a material that can't shine. Elements with the same one share the replacement as long as anybody wears it.
 Own<Material> StandInFor(Material& own) {
   struct Pair {
     Ref<Material> own, standIn;

@@ -8,7 +8,7 @@ struct QueltElementProps;
 class QueltTextPlate final : public Component {
  public:
   static void Apply(Node& element, const QueltElementProps& props, ElementText* words);
-  // What scripts change of it. None and empty leave that as its properties say.
+  // Changes made by scripts. None and empty leave the element's own properties.
   bool ChangedByScript() const { return flowShow_ || flowColour_; }
   static void Flow(Node& element, std::optional<bool> shown, std::string_view colour);
   void OnLateFrame() override { Fit(); }

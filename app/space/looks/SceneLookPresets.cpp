@@ -181,7 +181,7 @@ const Painted& PaintOf(std::string_view id) {
   return all.find(id)->second;
 }
 
-// Where the least light has no colour of its own, there is none. At night the haze colours what the ground gets.
+// If the least light has no colour of its own, there is none. At night the haze colours the light on the ground.
 std::vector<SkyPreset> MakeSkies() {
   const auto sky = [](const char* id, float yaw, float pitch, Color sun, float strength, Color fog, float density,
                       float soft, uint32_t least = 0, float ground = 1) {

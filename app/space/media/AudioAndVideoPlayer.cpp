@@ -88,7 +88,7 @@ void AudioAndVideoPlayer::CancelPriming() {
 
 std::string AudioAndVideoPlayer::PlaceKey() const { return "quelt.av." + std::to_string(pv_ ? pv_->id() : 0); }
 
-// What has ended begins anew.
+// A recording that has ended begins anew.
 double AudioAndVideoPlayer::Current() const {
   if (!place_) return 0;
   const std::optional<PlayedMedia::Length> length = Media().Ready();

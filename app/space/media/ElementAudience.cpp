@@ -22,7 +22,7 @@ void RuntimeMadeObject::TellPlaying(bool playing, Hearers hearers) {
   auto* media = node().Get<QueltElementTraits>();
   bool others = Multiplayer::InRoom() && media && (hearers == Hearers::Room || media->Props.audience != "me");
   std::optional<double> pausedAt = others && !playing ? media->TryPlace() : std::nullopt;
-  // Who comes later counts from the last place that the room heard of.
+  // Latecomers count from the last time that the room heard of.
   if (others && playing && media->BeginsAnew()) TellMedia("RPC_Set_Media_Time", 0.0f, hearers);
   TellMedia("RPC_Set_Media_Playing", playing, hearers);
   // Each device was a little further or less far.

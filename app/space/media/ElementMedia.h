@@ -29,7 +29,7 @@ class ElementMedia : public Component {
   bool WasStopped(double sent) const;  // by a pause that was sent then
   void Seek(double seconds);
 
-  // What was heard from the room, with the time at which it was sent there.
+  // Takes the position that the room told, with the time at which it was sent.
   void Anchor(double seconds, double sent);
   void CatchUp(double sent);  // after Run
 

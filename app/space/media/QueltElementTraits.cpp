@@ -78,7 +78,7 @@ void QueltElementTraits::Wear() {
 void QueltElementTraits::WearWords() {
   const auto& texts = Content().texts;
   const auto* element = node().Get<RuntimeMadeObject>();
-  // Where people arrive concerns the makers of a space, not its visitors.
+  // Labels of arrival points are for makers, not for visitors.
   const bool read = !Props.spawnpoint && !(element && QueltRecords::HidesWords(*element));
   for (const auto& text : texts) {
     text->label->node().SetActive(read);
@@ -94,7 +94,7 @@ void QueltElementTraits::WearPicture() {
   if (parts.viewer) parts.viewer->SetReach(Props.grow && Props.IsFlat() ? Props.reach : -1);
   parts.picture->order = std::clamp(Props.drawOrder, -1, 1) * 10;
   if (!frame_->Wear(*parts.picture, Props)) return;
-  // What was there to be bumped into has another shape now.
+  // The element's colliders have another shape now.
   auto* element = node().Get<RuntimeMadeObject>();
   if (element && parts.picture->node().Get<Collider>()) element->ChildRec().Forget();
 }

@@ -18,7 +18,7 @@ bool VideoSynchronizer::Shared() const {
   return traits && traits->Props.audience != "me";
 }
 
-// Whose film stands still, isn't here yet or can't keep up holds up nobody.
+// A film that stands still, isn't loaded yet or can't keep up holds up nobody.
 double VideoSynchronizer::Said() const {
   if (!film_ || !film_->playing() || !film_->IsPrepared() || !Shared()) return Nowhere;
   if (!node().Get<QueltElementTraits>()->LeadsOthers()) return Nowhere;

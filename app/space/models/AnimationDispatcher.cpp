@@ -32,7 +32,7 @@ ClipPlayer::State* Find(const Node& thing, std::string_view name) {
   return nullptr;
 }
 
-// What repeats is over after its first time.
+// A repeating animation counts as over after its first time.
 Task<> AwaitOwn(Ref<Node> thing, std::string name, Cancel cancel) {
   const double begun = Clock::Time();
   for (bool started = false;;) {

@@ -41,7 +41,7 @@ PerRun<std::map<std::string, std::string>> broken;
 
 constexpr int FetchesAgain = 5;
 
-// What it showed before stays.
+// The element keeps the model that it showed before.
 void NoModel(RuntimeMadeObject& element) {
   element.Built();
   if (!element.node().Need<ShownFile>().model) QueltSpawnPlaceholder::ShowMissing(element.node());

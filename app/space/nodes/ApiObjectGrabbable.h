@@ -7,9 +7,9 @@
 // Whether people may take an element into their hands, and what marks it as something to reach for.
 class ApiObjectGrabbable final : public Component {
  public:
-  // What is taken in another way, or never, whatever its makers allow: those who know say so.
+  // Things that are taken in another way, or never, whatever their makers allow. The features that know them answer.
   static inline PerRun<AnyOf<const Node&>> Fixed;
-  // What is free to be taken by a rule of its own, though its element doesn't say so.
+  // Things that a rule of a feature lets people take, though their element doesn't say so.
   static inline PerRun<AnyOf<const Node&>> Free;
   bool isGrabbable = true, isDistanceGrabbable = true;
   bool MayCarry() const;  // its makers allow it, and it can move

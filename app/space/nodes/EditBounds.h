@@ -10,7 +10,7 @@ class Visual;
 class EditBounds {
  public:
   static constexpr float Least = 0.05f;  // metres along each side, so that flat things can be got hold of
-  // Of all that is shown below the root, in the measure of another node, or in the world. None where nothing is.
+  // The bounds of everything shown below the root, in the space of another node, or in the world. None if nothing is.
   static std::optional<Bounds> TryMeasure(const Node& space, const Node& root) {
     return Measure(space.world().Inverse(), root);
   }

@@ -50,7 +50,7 @@ Vector3 EditPivotAnchor::Apply(Vector3 pivot) {
   return node().position() - node().world().Direction(more);
 }
 
-// What it shows may come late.
+// The element's content may be loaded late.
 Routine EditPivotAnchor::ApplyInTime() {
   while (!Visual() || !RestBounds()) co_await RealSeconds(0.25f);
   waits_ = false;

@@ -59,8 +59,8 @@ struct Edge {
   float bend;  // the cosine between its two faces; below -1 where it has more or fewer
 };
 
-// Those that bend enough, each once. Edges are sorted by their lower corner, so that the faces of one are found next to
-// each other.
+// Edges that bend enough, each once. They are sorted by their lower corner, so that the faces of one are next to each
+// other.
 std::vector<Edge> EdgesOf(const std::vector<Vector3>& corners, const std::vector<Face>& faces,
                           const std::vector<Vector3>& normals, float bend) {
   struct Side {

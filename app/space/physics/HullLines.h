@@ -20,7 +20,7 @@ class HullLines {
   static const Own<Mesh>& PillSides();
   static const Own<Mesh>& Disc();
 
-  // Where faces meet at more than `crease` degrees, and where they end. With more than `most` edges only sharper ones
-  // count, and at last each second or third. On any thread.
+  // Lines where faces meet at more than `crease` degrees, or end. With more than `most` edges only sharper ones count,
+  // and at last each second or third. On any thread.
   static Ends Creases(std::span<const Vector3> corners, std::span<const Face> faces, float crease, size_t most);
 };

@@ -46,7 +46,7 @@ int QueltHull::DetectRamp(const Node& element) {
   return alongZ >= 0 ? 0 : 2;
 }
 
-// By the highest points in eight slices, for a ramp may be hollow below or have a rail.
+// Compares the highest points of eight slices, for a ramp may be hollow below or have a rail.
 float QueltHull::Rise(std::span<const Vector3> points, float Vector3::* axis) {
   constexpr int Slices = 8;
   if (points.empty()) return 0;

@@ -43,7 +43,7 @@ std::shared_ptr<HullTrace> HullTrace::Of(const std::shared_ptr<MeshShape>& mesh,
   }
   auto trace = std::make_shared<HullTrace>();
   known->push_back({mesh, convex, trace});
-  // Those of a few corners change while somebody pulls at them, and take no time.
+  // Hulls of a few corners change while somebody pulls at them, and take no time.
   constexpr size_t Few = 64;
   const Hull* hull = convex && mesh->Cooked(true) ? mesh->Convex() : nullptr;
   if (hull && hull->corners.size() <= Few) {

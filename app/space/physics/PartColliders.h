@@ -8,7 +8,7 @@ class PartColliders {
  public:
   enum class Form : uint8_t { Box, Hull, Hollow };
 
-  // What helps to edit doesn't count.
+  // The element's renderers, without helpers for editing.
   static std::vector<Renderer*> Of(const Node& element);
   // Flat things have no inside that a hull could go around.
   static bool CanHull(const Mesh& mesh);

@@ -42,7 +42,7 @@ void DayNightManager::Boot() {
   RoomLight::Stands->Listen(Action<>(&Show));
 }
 
-// Whoever changes the time by hand turns round what the controls say.
+// Changing the time by hand inverts the controls.
 bool DayNightManager::IsNight() { return !QueltCreatorNet::RoomInfo(Night).empty() != *byControl; }
 
 void DayNightManager::Follow(bool control) {

@@ -14,7 +14,7 @@ const EnvironementSelectorClass* EnvironementSelector::Find(std::string_view nam
   return found == envs.end() ? nullptr : &*found;
 }
 
-// What nobody has would take the place of what newcomers are to see.
+// An unknown name would replace the environment that newcomers are to see.
 void EnvironementSelector::SelectEnvironement(std::string_view name) {
   const std::string wanted = Text::Lower(name);
   if (pv && wanted != currentEnv && Find(wanted)) pv->Keep("SelectEnvironementEvent", wanted);
@@ -29,7 +29,7 @@ void EnvironementSelector::SelectEnvironementEvent(const std::string& name) {
   KeepOnFloor();
 }
 
-// Where something stands now, or where there is no ground any more, people step to the nearest free floor.
+// If something stands in their place now, or the ground is gone, people step to the nearest free floor.
 void EnvironementSelector::KeepOnFloor() {
   PlayerMovement* person = PlayerMovement::Instance();
   if (!person) return;

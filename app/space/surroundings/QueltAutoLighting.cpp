@@ -104,7 +104,7 @@ void QueltAutoLighting::Look() {
   request_ = probes_[current_]->Render(!*Quelt::UI::QueltLoadingCover::IsShowing);
 }
 
-// By a probe that the room has brought along.
+// Whether a probe of the room itself lights this place.
 bool QueltAutoLighting::Served(Vector3 place) const {
   return std::ranges::any_of(ReflectionProbe::All(), [&](const ReflectionProbe* probe) {
     return probe->node().parent() != holder_.Get() && probe->WorldBox().Contains(place);

@@ -47,7 +47,7 @@ void QueltSceneLook::Read() {
 
 void QueltSceneLook::Show() {
   SceneLookBlock look = Current();
-  // Where it is dark by day already, the switch brings the light.
+  // In a scene that is dark by day, the switch brings the light.
   if (DayNightManager::IsNight()) look.sky = SceneLookPresets::Sky(look.sky).groundShare.g < 0.5f ? "day" : "night";
   QueltAtmosphere::Apply(look);
   if (QueltGround::Here) QueltGround::Here->Apply(look);

@@ -65,7 +65,7 @@ bool QueltSurround::Wants() const {
   return Props().IsSky() && ActiveAndEnabled() && !(own && (own->beingDeleted || !own->IsSeen()));
 }
 
-// By what everybody knows of them.
+// Orders surroundings by values that are the same on every device.
 bool QueltSurround::Before(const QueltSurround& other) const {
   const auto id = [](const QueltSurround& one) { return one.element() ? one.element()->objectApiID : ""; };
   const std::string own = id(*this), others = id(other);
@@ -95,7 +95,7 @@ void QueltSurround::Adopt() {
   if (Sky() == this) PaintSky();
 }
 
-// What comes into it later is hidden as well.
+// Parts that are loaded later are hidden as well.
 void QueltSurround::HideOwn() {
   if (*treeSize_ == node().TreeSize()) return;
   ShowOwn();
@@ -226,7 +226,7 @@ void QueltSurround::PaintSky() {
 
 float QueltSurround::Turned() const { return Props().turn - 360 * std::floor(Props().turn / 360); }
 
-// What surfaces get from all sides of it.
+// The light that surfaces get from all sides of it.
 std::optional<Harmonics> QueltSurround::Light() const {
   if (pixels_.rgba.empty()) return {};
   const Color tint = Props().Tint();

@@ -25,7 +25,7 @@ class Surroundings final : public Component {
   static Task<std::shared_ptr<const FurnishedSpace>> Prepare(std::string name);
   std::vector<FurnishedSpace::Place> Arrivals() const;         // where people come in
   const FurnishedSpace* Plan() const { return space_.get(); }  // none while it is on its way
-  // What moves or is taken in play, by the name that the plan has for it: each a node of its own, whose box is solid.
+  // Movable pieces, by the name that the plan has for them: each is a node of its own with a solid box.
   std::vector<Node*> Pieces(std::string_view name) const;
   FurnishedSpace::Walks Walks() const { return space_ ? space_->GetWalks() : FurnishedSpace::Walks(); }
 

@@ -35,7 +35,7 @@ enum Status { Stands, Talks };
 // Makers stand still while they edit, but have no quiz or film before them.
 bool IsBusy() { return ScreenBusy::Now() && !EditMode::IsOn(); }
 
-// What one reads of an answer that tells what was done, if somebody sends it as it came.
+// The readable part of a tool's answer, if somebody sends it as it came.
 std::string Said(const std::string& result) {
   const auto actions = BotAnswer::Actions(result);
   if (!actions) return result;
@@ -73,7 +73,7 @@ void ChatBotManager::OnCreate() {
   window_->send.Listen(this, &ChatBotManager::sendMessage);
   window_->sendAll.Listen(this, &ChatBotManager::OnClickDiffuse);
   window_->lookChosen.Listen(this, &ChatBotManager::OnClickSpawnAvatar);
-  // Whoever comes near can ask it.
+  // People near the bot can ask it.
   body_->AddChild("BotUiDetector").Add<QueltInteractable>([&](QueltInteractable& near) {
     near.icon = "forum";
     near.promptKey = "chatbot.open";
@@ -85,7 +85,7 @@ void ChatBotManager::OnCreate() {
   });
 }
 
-// Whoever hides it hides its name and its window too.
+// The bot's name and window are hidden with it.
 void ChatBotManager::OnDisable() {
   if (plate_) plate_->SetActive(false);
   if (window_) onClickReturn();

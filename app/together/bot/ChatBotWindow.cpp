@@ -40,7 +40,7 @@ void ChatBotWindow::Build() {
     focus.SetEnabled(false);
     focus.escape = {this, [this] { closing(); }};
   });
-  // What comes to everybody, a quiz for example, takes its place.
+  // Windows that come to everybody, such as a quiz, take its place.
   ScreenTurns::Begins->Listen(this, [this] {
     if (shown_ != Shown::Nothing) closing();
   });
@@ -187,7 +187,7 @@ void ChatBotWindow::Ask(const sentMessage& asked) {
   ToEnd();
 }
 
-// What was answered meanwhile stands above it: question and answer belong together.
+// Later answers stand above it: question and answer belong together.
 bool ChatBotWindow::Answered(int32_t id) {
   const auto found = std::ranges::find(waiting_, id, &Waiting::id);
   if (found == waiting_.end()) return false;

@@ -27,7 +27,7 @@ class ChatBotWindow final : public Component {
   void LetChooseLook(bool may);
   void ShowFollowing(bool follows);
 
-  // Whoever asks sees the question at once, and that the bot is thinking. `Answered` takes the latter away.
+  // Shows the question at once, and that the bot is thinking until `Answered` is called.
   void Ask(const sentMessage& asked);
   bool Answered(int32_t id);  // false: it was asked elsewhere
   void Withdraw(int32_t id);  // it failed

@@ -29,7 +29,7 @@ Task<bool> Until(std::function<bool()> holds) {
   co_return false;
 }
 
-// What was done is an entry for undo, which is made a moment later.
+// The change becomes an entry for undo, which is made a moment later.
 Task<> RecordABitLonger() {
   const QueltEditRecorder::OutsideEditing records;
   co_await RealSeconds(static_cast<float>(QueltEditRecorder::GiveUp) + 0.5f);

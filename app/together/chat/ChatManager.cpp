@@ -113,7 +113,8 @@ void ChatManager::Fill(Node& root) {
   send.clicked.Listen(this, &ChatManager::OnClickSendMessage);
 }
 
-// Where the card of tools stands, and no lower than the screen. On phones it ends above the stick with which one walks.
+// The chat stands where the card of tools does, and no lower than the screen. On phones it ends above the stick for
+// walking.
 void ChatManager::Place() {
   constexpr float Top = 156, Below = 20;
   const auto* controls = PCPlayerUiManager::Instance.Get();

@@ -18,7 +18,7 @@ using Social::QueltRest;
 
 namespace {
 
-// What was typed, without what nobody can see.
+// The typed words without invisible characters.
 std::string CleanMessage(std::string_view text) {
   std::string kept;
   for (char c : text) {

@@ -51,7 +51,7 @@ void CrocodileStandManager::AddBridge() {
   water_ = Scenes::Find("water, middle");
 }
 
-// Whoever carries a jar to an empty lamp has filled it: their device says so.
+// The person who carries a jar to an empty lamp has filled it: their device says so.
 void CrocodileStandManager::OnFrame() {
   constexpr float Near = 0.45f;
   constexpr double SayAgain = 1;

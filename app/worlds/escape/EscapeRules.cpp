@@ -48,7 +48,7 @@ bool EscapeRules::Do(EscapeState& game, const EscapeDeed& deed, int64_t now) con
 
 Levels EscapeRules::Due(const EscapeState& game, int64_t now) {
   const Levels level = game.Level();
-  // Who has filled the last lamp in time isn't beaten by the clock any more.
+  // Once the last lamp is filled in time, the clock can't end the game any more.
   if (game.lampsFull && level == Levels::level2) return now - game.lampsFull >= BridgeFalls ? Levels::level3 : level;
   const int64_t duration = Duration(level);
   const bool over = game.outside ? now - game.outside >= InGarden : duration && now - game.since >= duration;

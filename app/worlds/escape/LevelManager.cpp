@@ -113,7 +113,7 @@ void LevelManager::TellLevel(Levels before) const {
   Net::Notice(LevelNotice, LevelChange{game_->level, game_->previous});
 }
 
-// What time does by itself, the device that decides sees.
+// The deciding device ends levels whose time is up.
 void LevelManager::OnFrame() {
   constexpr double Every = 0.1;
   if (!built_ || Clock::RealTime() < nextLook_) return;
@@ -136,8 +136,8 @@ void LevelManager::Follow() {
   if (!std::exchange(moving_, true)) Run(MovePlayer());
 }
 
-// Whoever comes late is put where the others are. The others walk from level to level by themselves, but they begin
-// together, and end so.
+// Latecomers are put where the others are. The others walk from level to level by themselves, but they begin and end
+// together.
 Routine LevelManager::MovePlayer() {
   constexpr float AskAgain = 0.5f;
   while (!PlayerMovement::Instance()) co_await RealSeconds(AskAgain);

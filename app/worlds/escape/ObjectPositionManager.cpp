@@ -12,7 +12,7 @@ void ObjectPositionManager::OnCreate() {
   LevelManager::Instance->Looks.Listen(this, &ObjectPositionManager::Follow);
 }
 
-// Whoever carries it there has brought it: their device says so, once each time they come near.
+// The device of the person who carries it there says so, once each time they come near.
 void ObjectPositionManager::OnFrame() {
   constexpr float Near = 0.75f;
   const bool there = objectNeeded_->HeldHere() && Distance(objectNeeded_->node().position(), hollow_) < Near;

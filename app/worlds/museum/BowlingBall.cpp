@@ -69,7 +69,7 @@ void BowlingBall::OnFrame() {
     if (prop_->Authority()) PutBack();
     return;
   }
-  // Whoever goes on with somebody else's throw has it still fixed.
+  // A ball taken over during somebody else's throw is still fixed.
   if (prop_->Authority() && rb_->locks()) rb_->SetLocks(0);
   if (prop_->Authority()) SlowDown();
   if (Quelt::Creator::QueltCreatorNet::Decides() && ThrowIsOver() && pinsManager) pinsManager->ThrowFinished();
@@ -86,7 +86,7 @@ void BowlingBall::SlowDown() const {
   rb_->SetSpin(less(spin, loses / Radius));
 }
 
-// By its place alone: that is all the deciding device sees of a ball that another one moves.
+// Only the ball's place counts: that is all the deciding device sees of a ball that another one moves.
 bool BowlingBall::ThrowIsOver() {
   constexpr float Still = 0.02f;  // metres; less is no rolling
   const bool was = std::exchange(onLane_, lane.Contains(node().position()));

@@ -12,7 +12,7 @@ namespace {
 
 constexpr float BeamHeight = 0.11f;  // over the bench
 
-// What lies on the bench is met by its own shape, not by its box.
+// The beam meets the true shape of things on the bench, not their box.
 float FreeWay(const Ray& ray, float most) {
   Physics::Hit hit;
   return Physics::Cast(ray, hit, most, {Physics::Filter::Usual, Physics::Filter::Pass}) ? hit.distance : most;

@@ -59,7 +59,7 @@ void Museum::Build(SpaceWalk& walk) {
   WorldPlan::Piece("scissors").Add<Scissor>();
   CarriedPiece::Share(walk);
   WorldPlan::Piece("laser").Add<LaserActivator>();
-  // What is drawn of the globe turns; what one bumps into stays.
+  // Only the picture of the globe turns; its collider stays.
   WorldPlan::Piece("earth").children().front()->Add<Rotator>([](Rotator& made) { made.rotation = Up * -6; });
   for (const FurnishedSpace::Place& label : WorldPlan::Places("labels"))
     WorldPlan::AddAt(node(), "Label", label).Add<CartelClick>([&](CartelClick& made) { made.exhibit = label.what; });

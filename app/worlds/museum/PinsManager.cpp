@@ -51,7 +51,7 @@ void PinsManager::Share(SpaceWalk& walk) {
   walk.shared.push_back(&ball_->node());
 }
 
-// By now the room knows the lane by a number.
+// The room has given the lane its number by now.
 void PinsManager::OnStart() {
   auto* view = node().Get<NetView>();
   if (!view) return;
@@ -123,7 +123,7 @@ void PinsManager::FollowPins() {
   }
 }
 
-// Those of somebody whose line has dropped: the deciding device goes on with them.
+// The deciding device goes on with the pins of a player whose line has dropped.
 void PinsManager::Adopt() const {
   if (Moves() || !Multiplayer::Client().IsMaster()) return;
   const RoomPlayer* owner = Multiplayer::Client().room()->Find(view_->view().owner());

@@ -16,7 +16,7 @@ namespace {
 Node* MouthOf(const Node& thing) { return thing.Child("Mouth"); }
 bool IsBin(const Node& thing) { return thing.tag == "Poubelle"; }
 
-// What is in the hand isn't in the way of the pointer.
+// A thing in the hand doesn't block the pointer.
 void Touchable(const SDK_ObjectControl& thing, bool on) {
   for (Collider* area : thing.node().AllBelow<Collider>()) area->SetEnabled(on);
 }
@@ -44,7 +44,7 @@ void BenchHand::PutBack() {
   Touchable(thing, true);
 }
 
-// Who clicks on a rack or a box means what stands in it.
+// A click on a rack or a box means the thing that stands in it.
 Node& BenchHand::Meant(Node& thing) const {
   constexpr float InPlace = 0.02f;
   if (const auto* box = thing.Get<SDK_Chimie_Generateur>(); box && box->linkItem()) return *box->linkItem();

@@ -41,7 +41,7 @@ class Layer {
   }
 
  private:
-  // Where things stand, seen by the learner: x to the right, z away.
+  // The places of the things, seen by the learner: x to the right, z away.
   Vector2 PlaceOf(const std::string& kind) const {
     static const std::map<std::string, Vector2> places{
         {"Poubelle", {0.58f, 2.27f}},          {"Centrifugeuse", {-0.097f, 2.42f}},  {"Four", {-0.422f, 2.465f}},

@@ -79,7 +79,7 @@ void SDK_Chimie_Protocol::SendMessage(const std::string& mess) const {
   if (board) board->Warn(mess);
 }
 
-// By now the instrument has moved what it reported.
+// The instrument has moved the reported thing by now.
 void SDK_Chimie_Protocol::OnLateFrame() {
   if (!std::exchange(unsaved_, false)) return;
   for (SDK_Chimie_Wobble* liquid : node().AllBelow<SDK_Chimie_Wobble>()) liquid->saveLiquide();

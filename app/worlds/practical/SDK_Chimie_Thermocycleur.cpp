@@ -101,7 +101,7 @@ void SDK_Chimie_Thermocycleur::melangeInThermo(const infoTp::Etape& etape) {
 
 // ---- running
 
-// What is under the lid stays there until it opens.
+// Tubes under the lid stay there until it opens.
 void SDK_Chimie_Thermocycleur::Shut(bool shut) {
   running_ = shut;
   if (shut) {

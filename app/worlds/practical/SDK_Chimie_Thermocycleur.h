@@ -26,7 +26,7 @@ class SDK_Chimie_Thermocycleur final : public Component {
 
   EtatThermo EtatActuel() const { return state_; }
   bool activate() const { return running_; }
-  // What stands on the screen, as far as `fits` lets it.
+  // The words on the screen, as far as `fits` lets them.
   std::string Screen(const std::function<bool(const std::string&)>& fits) const;
   std::vector<Node*> DansLeThermo() const;           // tubes and columns
   void melangeInThermo(const infoTp::Etape& etape);  // they become what that step says

@@ -75,6 +75,6 @@ void SDK_Chimie_Tubeessai::GestionEventJette() {
   infoTp::Etape report;
   report.type_etape = infoTp::Jetter;
   report.setUpNom(Liquid().Get_name(), Liquid().Get_name(), "");
-  // What mustn't be thrown away yet stays where it is.
+  // A liquid that mustn't be thrown away yet stays.
   if (SDK_Chimie_Protocol::Report(node(), report)) Liquid().RemoveLiquide(Liquid().Getliquide());
 }

@@ -21,7 +21,7 @@ class SDK_Chimie_Wobble final : public Component {
   void SetColor(const Color& color);
   const Color& color() const { return color_; }
 
-  // What it holds now, to have it again.
+  // Remembers the present liquid, so that it can be restored.
   void saveLiquide() { saved_ = {amount_, name_, color_}; }
   void ResetLiquide();
 

@@ -36,7 +36,7 @@ void SDK_ObjectControl::ReleaseBack() {
   if (before_) Glide(before_->place, before_->turn);
 }
 
-// What would fall to the ground goes back to where it was taken from.
+// A thing that would fall to the ground goes back to where it was taken from.
 SDK_ObjectControl::Pose SDK_ObjectControl::FindRest() const {
   constexpr float Near = 0.13f, Falls = 0.6f;  // metres
   const Node* bench = node().parent();

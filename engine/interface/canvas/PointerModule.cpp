@@ -75,7 +75,7 @@ void PointerModule::Process(EventSystem& system) {
   const Node* before = system.selected();
   UseMouse(system);
   UseFingers(system);
-  // What is typed right after a click is meant for what that selected, also where one slow frame has both.
+  // Keys typed right after a click are meant for what it selected, also where one slow frame has both.
   if (!before && system.selected()) Keys(system);
 }
 
@@ -137,7 +137,7 @@ void PointerModule::Move(EventSystem& system, PointerEvent& event, Vector2 posit
   event.delta = position - event.position;
   event.position = position;
   event.hit = std::move(hit);
-  // Of the mouse, the left button's pointer does the hovering.
+  // For a mouse, the left button's pointer does the hovering.
   if (event.kind != PointerEvent::Mouse || event.button == PointerEvent::Left) {
     Enter(event);
     if (event.delta != Vector2{}) {
@@ -175,7 +175,8 @@ bool PointerModule::Appeared(const EventSystem& system, const PointerEvent& even
   return !Look::Of(*target).IsLike(last.thing);
 }
 
-// What was pressed is gone, perhaps because the press itself ended the typing in a field and its page was built anew.
+// The pressed control is gone, perhaps because the press itself ended the typing in a field and its page was built
+// anew.
 void PointerModule::FindAgain(PointerEvent& event) {
   const auto held = held_->find(event.id);
   if (held == held_->end() || !held->second.clicks || (event.clickable && event.clickable->shown())) return;
@@ -249,7 +250,7 @@ void PointerModule::Release(PointerEvent& event) {
   FindAgain(event);
   held_->erase(event.id);
   Node* over = event.over();
-  // Whoever takes both hears of the click while the event still says that it was dragged.
+  // A control that takes both hears of the click while the event still says that it was dragged.
   if (event.clickable && Events::Find<ClickHandler>(over) == event.clickable.Get()) {
     (*clicked_)[event.id] = {Look::Of(*event.clickable), event.pressPosition, event.pressedAt};
     Events::Send<ClickHandler>(event.clickable.Get(), &ClickHandler::OnPointerClick, event);

@@ -116,7 +116,7 @@ void BehaviourPage::BuildIdle(Node& card) {
     const std::vector<std::string> sets = PhrasesPage::Sets(studio_->character());
     BarksRule& barks = open.idle.barks;
     barks.on = on;
-    // What the list below shows is what it says.
+    // The character says the group of phrases that the list below shows.
     if (on && !sets.empty() && std::ranges::find(sets, barks.set) == sets.end()) barks.set = sets.front();
   });
   barks_ = CreatorUI::Column(card, "Barks", 10);

@@ -16,7 +16,7 @@ class CharacterStage final : public Object {
 
   Event<> Ready;   // a body stands there
   Event<> Failed;  // this one can't
-  // Of the face; none until the body stands.
+  // The support of the face; none until the body stands.
   const std::optional<QueltCharacterBody::Support>& support() const { return support_; }
   std::string Photograph();  // as a PNG; empty without a body
 

@@ -14,7 +14,7 @@ class DialogueFields {
   static TextField& Words(Node& parent, DialogueStudio& studio, const DialoguePlace& place, const std::string& language,
                           float height);
   static void Moods(Node& parent, DialogueStudio& studio, const DialoguePlace& place, int columns = 3);
-  // What is typed becomes part of the dialogue letter by letter.
+  // Writes what is typed into the dialogue, letter by letter.
   static void Follow(TextField& field, DialogueStudio& studio, const DialoguePlace& place, const std::string& language);
 
   // A dropdown of words whose texts stand behind a key and the word.

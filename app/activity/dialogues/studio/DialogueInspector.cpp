@@ -34,7 +34,7 @@ DialogueInspector::DialogueInspector(DialogueStudio& studio) : studio_(studio) {
   FollowsDocuments::On(studio.window().details(), {this, &DialogueInspector::Build});
 }
 
-// What decides which fields there are. Whatever else changes, changes in them.
+// Everything that decides which fields there are. Other changes only change what the fields show.
 std::string DialogueInspector::Shape() const {
   const DialogueDef& dialogue = studio_->dialogue();
   std::string shape = studio_->view() + "|" + studio_->language() + "|" + dialogue.start;

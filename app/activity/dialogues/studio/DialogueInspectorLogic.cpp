@@ -65,7 +65,7 @@ void DialogueInspector::ChangeCondition(const Change& change) {
   });
 }
 
-// What the fields of the new kind show first is what counts.
+// The condition takes the values that the fields of the new kind show first.
 void DialogueInspector::Become(DialogueCondition& condition, std::string_view kind) const {
   condition.kind = kind;
   const DialogueDef& dialogue = studio_->dialogue();
@@ -166,7 +166,7 @@ void DialogueInspector::OutcomeFields(Node& page, const DialogueCondition& condi
                        }});
 }
 
-// What was picked at an earlier choice.
+// Fields for a condition about a reply that was picked earlier.
 void DialogueInspector::ReplyFields(Node& page, const DialogueCondition& condition) {
   Names names, ids;
   const DialogueNode* shown = nullptr;

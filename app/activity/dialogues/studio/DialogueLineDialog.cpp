@@ -139,7 +139,7 @@ void DialogueLineDialog::Bottom(Node& page, const DialogueLine& line) {
                        }});
 }
 
-// What the line was becomes the first of several, with its voices.
+// The old words become the first of several variants, with their voices.
 void DialogueLineDialog::MakeRandom() {
   studio_->Do([&](DialogueDef& dialogue) {
     DialogueNode* node = dialogue.Node(place_.step);

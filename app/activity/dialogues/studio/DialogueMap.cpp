@@ -368,7 +368,7 @@ void DialogueMap::Let(const DialoguePort& port, const PointerEvent& event) {
   OfferSteps(port.step, port.port, event.position, Flipped(*place));
 }
 
-// What can follow: a new step, or one that is there.
+// Offers the possible next steps: a new one, or one that exists.
 void DialogueMap::OfferSteps(const std::string& step, const std::string& port, Vector2 pixel,
                              std::optional<Vector2> place) {
   std::vector<Picker::Group> groups(2);

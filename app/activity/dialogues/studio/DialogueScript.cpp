@@ -142,7 +142,7 @@ void DialogueScript::Build(Place& place) {
 void DialogueScript::Measure(Place& place) {
   const float wanted = place.shown ? place.shown->Wanted() : place.height;
   if (std::abs(wanted - place.height) < 0.5f) return;
-  // What one looks at stays where it is.
+  // The list keeps its scroll position, so that the lines in view stay there.
   const Box& content = *view_->content();
   const float scrolled = content.anchoredPosition().y, grown = wanted - place.height;
   const bool above = place.top + place.height < scrolled - 20;
@@ -388,7 +388,7 @@ void DialogueScript::RemoveStep(const std::string& step) {
   studio_->Do([&](DialogueDef& dialogue) { DialogueSteps(dialogue).CloseGap(step); });
 }
 
-// What branches behind it would have nobody who leads there.
+// After the removal, nothing would lead to the branches behind this step.
 Task<> DialogueScript::AskToRemove(std::string step) {
   const DialogueNode* node = studio_->dialogue().Node(step);
   if (!node) co_return;

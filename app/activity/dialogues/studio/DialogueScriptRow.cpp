@@ -248,7 +248,7 @@ void DialogueScriptRow::Reply() {
   tools_->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({ToolsWidth - 8, Height}).SetAnchoredPosition({-4, 0});
 }
 
-// What changes while one listens and records.
+// Updates the buttons that change while one listens and records.
 void DialogueScriptRow::ShowTools() {
   if (!tools_) return;
   CreatorUI::Clear(*tools_);
@@ -399,7 +399,7 @@ void DialogueScriptKeys::OnKeys(bool&) {
     later([](DialogueScript& on, const std::string& row) { on.Go(row, -1); });
   if (plain && Keyboard::Struck(Key::Down) && (lines < 2 || wasAt_ == Text::Length(field->text())))
     later([](DialogueScript& on, const std::string& row) { on.Go(row, 1); });
-  // What was typed here is taken back first, then the changes before that.
+  // Undo takes back the typing in this field first, then the changes before it.
   if ((Keyboard::Control() || Keyboard::Meta()) && field->text() == before_) {
     DialogueStudio& studio = script->studio();
     if (Keyboard::WentDown("z", Key::Z)) Keyboard::Shift() ? studio.Redo() : studio.Undo();

@@ -90,7 +90,7 @@ std::string DialogueSteps::Add(const std::string& type, std::optional<Vector2> p
   DialogueNode node = New(type);
   const std::string id = node.id;
   const DialogueNode* before = dialogue_.Node(beside);
-  // Where a conversation ends it can go on: the end comes after the new step.
+  // If the conversation ended here, the end now comes after the new step.
   const std::string end = before ? dialogue_.Next(beside) : "";
   const bool ends = dialogue_.Node(end) && dialogue_.Node(end)->type == DialogueNode::End && !node.Exits().empty();
   const bool follows = before && before->Exits() == std::vector<std::string>{""} && (end.empty() || ends);

@@ -44,8 +44,7 @@ class DialogueSteps {
   std::string AddReply(const std::string& choice);  // empty: there are as many as there may be
   bool RemoveReply(const std::string& choice, const std::string& reply);
 
-  // Who says the next line: the voices of a conversation take turns. `above`: the speakers of the lines before, the
-  // nearest first.
+  // The speaker of the next line: voices take turns. `above`: the speakers of the lines before, the nearest first.
   std::string NextSpeaker(const Exit& after, const std::vector<std::string>& above) const;
 
  private:

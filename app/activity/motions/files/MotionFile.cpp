@@ -18,7 +18,7 @@ size_t Index(HumanBone bone) { return static_cast<size_t>(bone); }
 
 // ---- GLB
 
-// Of a track that goes from key to key.
+// The value of a track between its keys.
 void Evaluate(const ModelData::Track& track, float time, float* into, size_t width) {
   const auto after = std::ranges::upper_bound(track.times, time);
   const size_t from = after == track.times.begin() ? 0 : static_cast<size_t>(after - track.times.begin()) - 1;
@@ -203,7 +203,7 @@ void MotionFile::StandUp(std::span<const int> bones) {
 MotionData MotionFile::Bake(const Take& take, const Humanoid& body, std::span<const int> bones) const {
   std::vector<const Take::Moves*> moving(joints.size());
   for (const Take::Moves& moves : take.moves) moving[moves.joint] = &moves;
-  // What lies between two bones, such as a joint that only twists, may move too: it counts with the bone below it.
+  // Joints between two bones, such as twist joints, may move too: their turn counts with the bone below them.
   std::vector<Quaternion> rest(joints.size()), now(joints.size());
   std::vector<Matrix4> whole(joints.size()), stands(joints.size());
   for (size_t i = 1; i < joints.size(); ++i) {

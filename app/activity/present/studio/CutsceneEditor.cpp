@@ -196,7 +196,7 @@ void CutsceneEditor::ShowClip(const std::string& clip) {
   Select(clip);
   const Clip* chosen = film().Find(clip);
   if (!chosen) return;
-  // What the film fades in from would hide it.
+  // A fade at the start of the film would hide the picture.
   const float seen = FilmLanes::FirstPicture(film()), begins = chosen->at + InsideClip;
   ScrubTo(begins < seen && seen < chosen->End() ? seen : begins);
 }

@@ -68,7 +68,7 @@ class CutsceneEditor final : public Component {
   Own<CreatorModal> picker_;
   bool panelWasOpen_ = false, playsHere_ = false;
   float stageHeight_ = 0;
-  // What only makers see is away: the picture is the learners'.
+  // Hides the marks that only makers see, so that the picture is as learners get it.
   Live<std::optional<CreatorMarkers::Away>> noMarks_;
   Live<std::vector<Renderer::Hide>> noHandles_;
 };

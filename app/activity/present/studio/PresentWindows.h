@@ -18,7 +18,7 @@ class PresentWindows {
   static void EditCard(const std::string& id);
   static void EditLine(const std::string& id);
   static bool Open();
-  // What is tried out is seen in the room: the window, and the editor below it, are away for so long.
+  // Hides the window, and the editor below it, for so long: what one tries out is seen in the room.
   static Task<> StepAside(Ref<CreatorModal> window, float seconds);
   static void AskDelete(std::string_view bodyKey, Action<> yes);
 };

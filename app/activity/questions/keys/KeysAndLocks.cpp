@@ -162,7 +162,7 @@ std::string KeysAndLocks::Describe(const QuizItem& item, const Json& answer, con
   return text;
 }
 
-// Who tried a wrong key first hasn't known any lock for sure.
+// If somebody tried a wrong key first, they didn't know any lock for sure.
 std::vector<QuizBar> KeysAndLocks::Summary(const QuizItem& item, const std::vector<Json>& answers,
                                            const std::string& language) const {
   const QuizWords locks = Locks(item);

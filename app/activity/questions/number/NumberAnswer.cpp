@@ -24,7 +24,7 @@ bool IsRight(const QuizItem& item, double value) {
   return std::abs(value - right) <= NumberAnswer::Margin(item) + slack;
 }
 
-// Where a text can be read in two ways, the right one counts.
+// If a text can be read in two ways, the right one counts.
 std::optional<double> Read(const QuizItem& item, const Json& answer, std::string_view language) {
   if (!answer.is_string() && !answer.is_number()) return {};
   const std::vector<double> values = ReadTypedNumber(AsText(answer).value_or(""), language);
@@ -78,7 +78,7 @@ void NumberAnswer::BuildEditor(Node& parent, QuizEditContext& context) const {
     auto shown = [&context, key] { return Show(Stored(context.item(), key), QueltLoc::Language()); };
     TextField& field = CreatorUI::Field(Part(row, "Field", std::string("quiz.number.") + key), "", shown(),
                                         {&context, write}, -1, false, 36);
-    // What is stored shows, also after something that is no number.
+    // The field shows the stored number again, also after typing that is no number.
     field.ended.Listen(
         Action<const std::string&>(&field, [&field, shown](const std::string&) { field.SetQuietly(shown()); }));
   }

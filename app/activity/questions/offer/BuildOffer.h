@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 class BuildOffer final : public QuestionTypeBase {
  public:
   BuildOffer();
-  // What picking a choice changes, as marked-up words for the line below it: "Budget −20 · Trust +5".
+  // The effects of a choice, as marked-up words for the line below it: "Budget −20 · Trust +5".
   static inline PerRun<std::function<std::string(const QuizWord& choice)>> Effects;
   static QuizWords Options(const QuizItem& item) { return Choices(item); }
   static float Full(const Json& data) { return std::max(NumberOf(data, "full", 100), 1.0f); }

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int Sizes[]{3, 5, 7, 10};
 
-// What an end of the scale is called.
+// The name of an end of the scale.
 std::string NameOfEnd(const QuizItem& item, std::string_view key, const std::string& language) {
   const Json& names = PartOf(item.data, key);
   if (!names.is_object() || names.empty()) return {};
@@ -147,7 +147,7 @@ std::vector<QuizBar> RatingScale::Summary(const QuizItem& item, const std::vecto
   std::vector<QuizBar> bars;
   for (int value = 1; value <= Max(item); ++value) bars.push_back({std::to_string(value), 0, false});
   for (const Json& answer : answers) {
-    // Those who count answers hold them as texts.
+    // Counted answers come as texts.
     const int value = static_cast<int>(std::clamp<int64_t>(AsWhole(answer).value_or(0), 0, 99));
     if (value >= 1 && value <= Max(item)) ++bars[static_cast<size_t>(value) - 1].value;
   }

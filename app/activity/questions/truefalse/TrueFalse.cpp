@@ -34,7 +34,7 @@ void Stack(QueltButton& button, const std::string& words, std::string_view sign)
   node.Add<QuizLookMark>().corner = true;
 }
 
-// Those who count answers hold them as texts: "true".
+// Counted answers come as texts: "true".
 std::optional<bool> Counted(const Json& answer) {
   if (answer.is_boolean()) return answer.get<bool>();
   if (!answer.is_string()) return {};

@@ -252,7 +252,7 @@ void WordSearchView::Tap(int x, int y) {
   PaintCell(x, y);
 }
 
-// What counts is what stands there: ART is also found within PARTY.
+// The picked letters count, not their place: ART is also found within PARTY.
 void WordSearchView::Pick(int fromX, int fromY, int toX, int toY) {
   const int oldX = std::exchange(startX_, -1), oldY = std::exchange(startY_, -1);
   PaintCell(oldX, oldY);

@@ -349,7 +349,7 @@ void QuizOutline::Move(int step) {
 // It can be taken back, so nobody is asked.
 void QuizOutline::Remove() {
   if (const auto link = studio_->Link()) return QuizFlow::Remove(*studio_, *link);
-  // What stands below it is chosen then, else what stands above.
+  // Afterwards the question below it is chosen, else the one above.
   std::string next, last;
   bool passed = false;
   for (const Shown& shown : rows_) {

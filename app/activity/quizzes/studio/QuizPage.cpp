@@ -152,7 +152,7 @@ void QuizPage::BuildQuestion(const QuizItem& item) {
                        {this, [this, id = item.id] { studio_->document().Written(PlaceIn(id)); }});
 }
 
-// What is typed into one field is one change, and so is a drag of a slider. Each press is one of its own.
+// The typing in one field is one change, and so is a drag of a slider. Each press is a change of its own.
 std::string QuizPage::PlaceIn(const std::string& question) {
   const auto& controls = Control::All();
   const auto used = std::ranges::find_if(controls, [](const Control* control) {

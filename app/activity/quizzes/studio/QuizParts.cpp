@@ -52,7 +52,7 @@ std::vector<QuizItem*> QuizParts::Beside(QuizDef& quiz, const std::string& secti
   return items;
 }
 
-// What belongs to other sections and to pools keeps its place in the list.
+// Questions of other sections and pools keep their place in the list.
 void QuizParts::Reorder(QuizDef& quiz, const std::string& section, int from, int to) {
   const std::vector<QuizItem*> places = Beside(quiz, section, false);
   std::vector<QuizItem> items;
@@ -101,7 +101,7 @@ std::string QuizParts::Paste(QuizDef& quiz, QuizItem copied, const std::string& 
   return quiz.items.insert(at == quiz.items.end() ? at : at + 1, std::move(copied))->id;
 }
 
-// What a pool held stays in the quiz.
+// The questions of a deleted pool stay in the quiz.
 void QuizParts::Delete(QuizDef& quiz, const std::string& id) {
   std::erase_if(quiz.items, [&](const QuizItem& item) { return item.id == id; });
   for (QuizItem& item : quiz.items) std::erase(item.pool, id);

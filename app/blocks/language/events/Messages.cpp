@@ -13,7 +13,7 @@ using Quelt::UI::ToastKind;
 
 namespace {
 
-// Who speaks or listens keeps the message itself: it may be renamed meanwhile.
+// Senders and listeners keep the message itself: it may be renamed meanwhile.
 Own<BlockMessage> MessageOf(BlockParameters& inputs) {
   return Own<BlockMessage>(MessagesManager::Instance().GetByName(inputs.GetDropdown("msg")));
 }

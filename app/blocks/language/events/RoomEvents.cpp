@@ -102,7 +102,7 @@ class WhenConditionEventCommand final : public EventCommand {
     const ScriptEngine::Asking asking(people);
     return condition_.GetValue();
   }
-  // What is true when somebody joins was true before.
+  // A condition that is true when somebody joins was true before.
   bool Rises(std::string_view whose, bool now, bool joined) {
     auto known = last_.find(whose);
     if (known == last_.end()) known = last_.emplace(whose, joined && now).first;

@@ -215,7 +215,7 @@ void BlockDrag::Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 
   page_->changed();
 }
 
-// What the drag began on may end meanwhile, such as a row of the palette; then nobody else tells how it goes on.
+// The row of the palette on which the drag began may be gone: then nobody else tells how it goes on.
 void BlockDrag::OnFrame() {
   if (!held_) return;
   if (!event_ || !event_->dragging) return LetGo();

@@ -12,7 +12,7 @@ namespace {
 constexpr Vector2 ShadowBy{3, -8};
 constexpr float Around = 10;  // of a block: its tab, its halo
 
-// Of the arrow that folds a block which doesn't always show one, and of the lock.
+// The area of the lock, and of the arrow that folds a block which doesn't always show one.
 Rect ArrowBeside(const BlockView& block) {
   return {block.corner.x - 5 - T::DropdownArrow, block.corner.y - block.items().front().at.y - 16, T::DropdownArrow,
           T::DropdownArrow};
@@ -119,7 +119,7 @@ void BlockStack::PlaceNotes() {
         right = std::max(right, other->corner.x + other->size.x);
     }
     note.area = {right + T::CommentGap, top - size.y, size.x, size.y};
-    // Those of blocks in one line stand side by side.
+    // Notes of blocks in one line stand side by side.
     for (const Note* before = notes_.data(); before != &note; ++before) {
       if (before->area.y < top && before->area.top() > note.area.y && before->area.right() > note.area.x)
         note.area.x = before->area.right() + T::CommentGap;

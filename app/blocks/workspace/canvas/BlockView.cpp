@@ -19,7 +19,7 @@ namespace {
 
 constexpr int MostNesting = 200;
 constexpr std::string_view VariableBlock = "variables_custom_";  // and its kind
-// What was typed into an input in which a block stands: it is seen again when that is taken out.
+// The text typed into an input that now holds a block: it shows again when the block is taken out.
 constexpr std::string_view Beneath = ".typed";
 PerRun<std::set<std::string>> folds;  // by their guids: a page is built anew whenever others write it
 
@@ -309,7 +309,7 @@ UnifiedBlock BlockView::Write() const {
   block.Type = definition->blockId;
   block.Comment = comment;
   block.Locked = locked;
-  // By its bare name, unless the page has another one of that name.
+  // Shows the variable's bare name, unless the page has another one of that name.
   if (!VariableKey.empty()) {
     const std::string name(VariableLabel::StripPrefix(VariableKey));
     const Variable* own = VariablesManager::Instance().GetVariableByKey(name);

@@ -112,7 +112,7 @@ BlockView::Chain PageBlocks::Take(BlockView& first, BlockView& last, bool keepSt
     for (size_t i = from; i < to; ++i) height += (*chain)[i]->size.y;
     taken.assign(chain->begin() + static_cast<ptrdiff_t>(from), chain->begin() + static_cast<ptrdiff_t>(to));
     chain->erase(chain->begin() + static_cast<ptrdiff_t>(from), chain->begin() + static_cast<ptrdiff_t>(to));
-    // What is left of a script stays where it is seen.
+    // The rest of the script stays where it is seen.
     if (!owner && from == 0 && !chain->empty())
       stack->box().SetAnchoredPosition(stack->box().anchoredPosition() - Vector2{0, height});
   } else {

@@ -90,7 +90,7 @@ std::string ChoiceField::Nothing() const {
 std::string ChoiceField::First() const {
   std::vector<Option> options = Options();
   if (options.empty() || options.front().value.empty()) return "";
-  // Who tells one thing what to do often has more to tell it.
+  // People often give several commands to the same thing, so the last one chosen is offered.
   const bool there = !Lately().empty() && std::ranges::find(options, Lately(), &Option::value) != options.end();
   return there ? Lately() : options.front().value;
 }
@@ -118,7 +118,7 @@ std::string ChoiceField::Shown() const {
   return thing ? ObjectSelectorRegistry::LabelOf(thing) : QueltLoc::Get("flow.missingObject");
 }
 
-// What a list has depends on another input: its things, its animations.
+// The choices depend on another input: the things of a list, the animations of a thing.
 std::string ChoiceField::Fitting() const {
   const DropdownList* list = ListOf(*input().parameter);
   if (!list || !list->optionsFor) return value();
@@ -139,7 +139,7 @@ void ChoiceField::Paint(const BlockPen& pen, const Rect& area) const {
   pen.Icon("expand_more", {area.right() - T::FieldPadX - T::DropdownArrow / 2, area.center().y}, 18, T::TextOnBlock);
 }
 
-// Where what is missing is made.
+// Says where one can make the missing thing.
 std::string ChoiceField::Missing() const {
   const std::string& list = input().parameter->dynamicProviderKey;
   const std::string key = "flow.empty." + list;

@@ -43,7 +43,7 @@ Workspace& Workspace::Build(Node& parent, Box& over) {
 
 void Workspace::OnDestroy() { FieldTyping::End(); }
 
-// What fields show may be another word now.
+// The words shown in fields may have changed.
 void Workspace::HearOptions(const std::string&) {
   for (const Ref<BlockStack>& stack : stacks_) {
     if (!stack) continue;
@@ -56,7 +56,7 @@ void Workspace::HearOptions(const std::string&) {
     }
     stack->MarkStale();
   }
-  // Whoever writes the page gives what was empty the first of them.
+  // For the person who writes the page, empty choices get their first entry.
   const PageLockManager* locks = PageLockManager::Instance.Get();
   if (dragging() || PageHolds::Now() || (locks && !locks->Holds(PageOpenRegistry::OpenPageId()))) return;
   if (const std::vector<BlockEdit> edits = Choices(); !edits.empty()) Carry(edits);
@@ -194,7 +194,7 @@ UnifiedBlock Workspace::Copy(const BlockView& block) const {
 
 // ---- edits
 
-// What is in the hand is put down first.
+// A block in the hand is put down first.
 bool Workspace::MayEdit() {
   return Instance && !Instance->dragging() && !PageHolds::Now() && PageLockManager::TryAcquireCurrentPage();
 }
@@ -220,7 +220,7 @@ void Workspace::Do(const std::vector<BlockEdit>& edits) {
 void Workspace::SetValue(BlockView& block, BlockSlot& input, const std::string& value) {
   std::vector<BlockEdit> edits{
       {.kind = BlockEdit::Value, .first = block.Guid, .socket = input.Socket(), .value = value}};
-  // What others of its inputs offer may depend on it.
+  // The choices of its other inputs may depend on it.
   std::string before = std::exchange(input.value, value);
   for (const BlockSlot& other : block.inputs) {
     if (!other.field || &other == &input) continue;

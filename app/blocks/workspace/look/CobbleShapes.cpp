@@ -42,7 +42,7 @@ std::vector<Vector2> Round(const Path& path) {
   return points;
 }
 
-// Those of a notch or tab, from the left: they bulge downwards.
+// Adds the points of a notch or tab, from the left: they bulge downwards.
 void AddNotch(Path& path, float x, float y, bool leftwards) {
   Path notch{{{x + T::NotchX, y}},
              {{x + T::NotchX + T::NotchRamp, y + T::NotchDepth}},

@@ -20,7 +20,7 @@ void BlockTips::Point(BlockView* block) {
 
 void BlockTips::OnFrame() {
   const Mouse* mouse = Mouse::Current();
-  // Who presses or types knows enough.
+  // No tips for people who press or type.
   if (!block_ || !block_->stack || !mouse || mouse->Held() || FieldTyping::Active()) Point(nullptr);
   if (!block_) return Rest();
   if (showing_ || (waited_ += Clock::RealDelta()) < ShowDelay) return;

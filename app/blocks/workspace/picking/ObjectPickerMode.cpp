@@ -122,7 +122,7 @@ void ObjectPickerMode::OnFrame() {
   Cancel();
 }
 
-// Where the space can't be edited, nobody else tells of taps. A finger that moves looks around.
+// While the space can't be edited, nobody else tells of taps. A finger that moves looks around.
 void ObjectPickerMode::ReadTap() {
   const Finger* finger = Fingers::Primary();
   if (!finger || !finger->ended || EditPointerOverUi::Chrome(finger->start)) return;

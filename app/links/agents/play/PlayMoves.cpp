@@ -35,7 +35,7 @@ void Turn(Node& player, float heading) {
   if (CameraOrbit* view = CameraOrbit::Current()) view->xDeg = heading;
 }
 
-// What a ray from the eye to the thing's middle meets first; nothing if that is the thing, or nothing at all.
+// The first thing between the eye and the middle of the element; empty if nothing is.
 std::string FirstBefore(const RuntimeMadeObject& element) {
   constexpr float HeadHeight = 1.6f;
   const Node* viewer = QueltViewer::Eye();

@@ -78,7 +78,7 @@ namespace MultiEditPolicy {
 EditStateBlocks Changed(const EditObjectState& from, const EditObjectState& to);
 EditObjectState Apply(EditObjectState target, const EditObjectState& source, EditStateBlocks blocks);
 constexpr bool Has(EditStateBlocks blocks, EditStateBlocks one) { return (blocks & one) != EditStateBlocks::None; }
-// What of a change goes to the other selected things too.
+// The parts of a change that the other selected things get, too.
 constexpr EditStateBlocks Fannable(EditStateBlocks changed, bool includeName) {
   return includeName ? changed : changed & ~EditStateBlocks::Identity;
 }

@@ -15,6 +15,6 @@ class QueltEnvironmentViews {
   struct Arrival {
     Vector3 position, forward{0, 0, 1};
   };
-  // Where one comes in, read from a model's file without loading the model. None where it says nothing about it.
+  // The arrival point, read from a model's file without loading the model. None if the file has none.
   static std::optional<Arrival> ArrivalOf(const std::string& path);
 };

@@ -43,7 +43,7 @@ class StudioLight {
   std::vector<Light*> others_;
 };
 
-// What is only to be looked at does nothing by itself.
+// A model in a preview does nothing by itself.
 void Tame(Node& node) {
   for (size_t i = node.components().size(); i-- > 0;) {
     Component& one = *node.components()[i];
@@ -166,7 +166,7 @@ bool QueltModelStage::Load(const Node& standing, int width, int height) {
   return true;
 }
 
-// What was drawn into a target is multiplied by its alpha; files aren't.
+// Colours in a render target are multiplied by alpha; in files they aren't.
 Pixels QueltModelStage::Taken() const {
   Pixels picture = Device::Read(*film_);
   for (size_t at = 0; at < picture.rgba.size(); at += 4) {

@@ -127,7 +127,7 @@ Task<> QueltPreviewAudioStage::Load() {
   source_ = Scenes::Kept().Add("QueltPreviewAudio").Add<SoundSource>();
   auto answer = co_await backend->getAudioFromLink(Item.link);
   if (!source_) co_return;
-  // What is no sound is only known once it was read.
+  // A file has to be read before one knows that it is no sound.
   while (answer && answer->clip && answer->clip->state() == SoundClip::State::Loading) {
     co_await NextFrame();
     if (!source_) co_return;
