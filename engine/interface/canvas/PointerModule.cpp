@@ -6,6 +6,7 @@
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/KeepsSelection.h"
+#include "engine/interface/canvas/Layout.h"
 #include "engine/scene/Clock.h"
 
 namespace {

@@ -125,6 +125,7 @@ TEST_F(OwnDocumentsTest, AreOfferedRightAfterTheStart) {
          space.Until([] { return QueltPlayers::Setup().HasRoles(); });
          ScoreSetupPanel::Open(ScoreSetupPanel::Page::Rules);
          space.Until([&] { return space.stage.Has("Rule_r1"); });
+         space.stage.Run(0.5);  // the window has opened
          space.stage.Click("Rule_r1");
        }},
       {"QueltPlayerSetup", "House rules",

@@ -152,11 +152,11 @@ TEST_F(InspectorTest, AMakerSaysWhoArrivesAtAPoint) {
   ASSERT_TRUE(Until([&] { return Shown("Chip_spawn"); }, 3));
   stage.Click("Chip_spawn");
   stage.Run(0.5);
-  const PointBlock& point = chosen->node().Get<QueltPoint>()->block();
   for (const char* chip : {"cook", "guest", "red", "guest"}) {
     stage.Click(std::string("Chip_") + chip);
     stage.Run(0.3);
   }
+  const PointBlock& point = chosen->node().Get<QueltPoint>()->block();
   EXPECT_EQ(point.roles, std::vector<std::string>{"cook"});
   EXPECT_EQ(point.teams, std::vector<std::string>{"red"});
 }
