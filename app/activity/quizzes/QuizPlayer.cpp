@@ -171,12 +171,13 @@ void QuizPlayer::Draw() {
   CreatorUI::Clear(modal.body->node());
   CreatorUI::Clear(modal.footer->node());
   modal.footer->node().SetActive(true);
+  const bool onBoard = attempt->Live() && attempt->run->phase == QuizRunState::Board;
+  if (attempt->Over() || onBoard) question_ = nullptr;
+  if (!question_) modal.body->node().Need<LayoutSize>().SetMinHeight(0);
   if (attempt->Over()) {
-    question_ = nullptr;
     if (QuizEndCard::Floats(*attempt)) return QuizEndCard::FloatAndClose(*attempt);
     QuizEndCard::Draw(modal, *attempt, nextFrom_, nextTask_);
-  } else if (attempt->Live() && attempt->run->phase == QuizRunState::Board) {
-    question_ = nullptr;
+  } else if (onBoard) {
     QuizBoard::Draw(modal, *attempt);
   } else {
     if (!question_) question_ = Make<QuizQuestionView>(modal, *attempt);

@@ -359,10 +359,19 @@ void QuizQuestionView::FitHeight() {
   if (over > 0) Factory::Size(*picture_, -1, std::max(PictureHeight() - over, LeastPicture), 1);
 }
 
+// "Next" stays where it is from one question to the next: a shorter one leaves room above it.
+void QuizQuestionView::KeepHeight() {
+  constexpr float Usual = 390, Margin = 40;  // room for three answers and what is said to them
+  Box &card = *modal_->card, &body = *modal_->body;
+  const float most = modal_->canvas->node().Get<Box>()->height() - Margin - (card.height() - body.height());
+  body.node().Need<LayoutSize>().SetMinHeight(std::min(std::max(body.height(), Usual), most));
+}
+
 // ---- in each frame
 
 void QuizQuestionView::Tick() {
   if (!question_ || !attempt_) return;
+  KeepHeight();
   if (const auto typed = static_cast<int>((Clock::RealTime() - typedFrom_) * LettersPerSecond);
       question_->visibleCharacters() != -1 || typed == 0) {
     question_->SetVisibleCharacters(typed < static_cast<int>(Text::Length(question_->text())) ? typed : -1);

@@ -32,6 +32,7 @@ class QuizQuestionView final : public Object {
   void AddButtons(Node& frame);
   void RedoWrong();
   void FitHeight();
+  void KeepHeight();
   bool Marking() const;
   void LoadNextPicture() const;
 

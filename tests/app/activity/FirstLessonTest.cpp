@@ -215,6 +215,7 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
   QueltOrganizer::UsedHere(QuizDef::Kind, quiz);
   RuntimeMadeObject::WithId("12")->SetElementBlob(
       WriteJson({{"info", {{"text", {{"en", "Oil has leaked onto the floor. What do you do first?"}}}}}}));
+  Give("13", R"({"point":{"name":"A cable across the way"}})");  // nobody reads that
   CatchUp();
   std::string notes;
   for (const QueltSceneCheck::Problem& one : QueltSceneCheck::Find(false)) notes += one.lineKey + " ";

@@ -8,6 +8,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -167,6 +168,20 @@ TEST_F(ObjectivesTest, WhatOneDoesTicksOffOnesTasks) {
   EXPECT_EQ(After(0.6), ">d ");
   ASSERT_TRUE(List().View().Current());
   EXPECT_EQ(List().View().Current()->id, "d");
+}
+
+TEST_F(ObjectivesTest, WhoReadsWhatOpensAtOnePlaceDoesNotReachTheNextMeanwhile) {
+  Open(R"({"show":"checklist","tasks":[{"id":"a","done":{"kind":"reach","target":"object:12","radius":3}},
+    {"id":"b","done":{"kind":"reach","target":"object:12","radius":4}}]})");
+  const Own<CreatorModal> card = CreatorUI::MakeModal("Card", {}, 400, 0);
+  card->InPlay();
+  QueltObjectives::TaskDone->Listen(Action<const QueltObjectives::News&>([&](auto&) { card->Show(true); }));
+  Appear(RuntimeMadeObject::WithId("12")->node().position());
+  EXPECT_TRUE(Until([&] { return told.find("+a") != told.npos; }));
+  After(3);
+  EXPECT_TRUE(List().View().Current()) << "the other one is still open";
+  card->Show(false);
+  EXPECT_TRUE(Until([&] { return told.find("+b") != told.npos; }));
 }
 
 TEST_F(ObjectivesTest, ControlsAreUsedWithWhatATaskNames) {

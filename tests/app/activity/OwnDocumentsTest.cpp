@@ -1,6 +1,8 @@
 // Whatever offers a maker's own documents offers them right after the program has started, though nobody has opened the
 // library yet.
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltCharacters.h"
+#include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/documents/QueltDocs.h"
@@ -183,6 +185,22 @@ TEST_F(OwnDocumentsTest, ACharacterGetsANewDialogueWhereItStands) {
   ASSERT_TRUE(space.Until([&] { return linked() && DialoguesSection::Current().studio(); }, 10));
   EXPECT_EQ(DialoguesSection::Current().studio()->document()->id, linked()->id);
   EXPECT_EQ(linked()->speakers[0].defaultCharacter, person);
+}
+
+TEST_F(OwnDocumentsTest, ANewCharacterStandsInTheSpaceOnceItsWindowIsClosed) {
+  ASSERT_TRUE(space.Enter());
+  const auto press = [&](const char* button) {
+    EXPECT_TRUE(space.Until([&] { return space.stage.Has(button); }, 10)) << button;
+    space.stage.Run(0.5);
+    space.stage.Click(button);
+  };
+  QueltEditRail::OpenTool("characters");
+  press("characters.panel.new");
+  press("characters.new.create");
+  ASSERT_TRUE(space.Until([] { return CharactersSection::Current().studio(); }, 10));
+  EXPECT_TRUE(QueltCharacter::Present().empty());
+  CharactersSection::Current().studio()->Close();
+  EXPECT_TRUE(space.Until([] { return QueltCharacter::Present().size() == 1 && !QueltLibrary::IsOpen(); }, 10));
 }
 
 TEST_F(OwnDocumentsTest, APanelSaysThatThereAreNoneOnceItIsKnown) {
