@@ -34,6 +34,9 @@ void DialogueRow::Build(Node& parent, float labelWidth, const CharacterDef& char
   Box& row = CreatorUI::LabelledRow(parent, "characters.talking.dialogue", labelWidth);
   UI::QueltUIFactory::FillWidth(CreatorLists::Dropdown(row, dialogues, now, picked).node());
   const Action<> make([id = character.id, name = character.Name(), picked] { MakeNew(id, name, picked).Forget(); });
+  if (DialogueLibrary::FindMine(now))
+    CreatorUI::IconButton(row, "EditDialogue", "edit", "characters.talking.edit.tip",
+                          Action<>([now] { (*DialogueRow::edit)(now); }), ControlSize::Small);
   if (now.empty())
     CreatorUI::Button(parent, "dialogues.new", ButtonVariant::Primary, "add", make, ControlSize::Small,
                       "dialogues.new.tip")
