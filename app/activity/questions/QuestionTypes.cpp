@@ -60,9 +60,7 @@ std::vector<std::string> QuestionTypeBase::Ids(const Json& answer) { return Ques
 // The first build of a question decides. Words that came later follow those that it knew.
 QuizWords QuestionTypeBase::InOrder(QuizPlayContext& context, QuizWords words) {
   if (const Json& kept = PartOf(*context.state, "order"); kept.is_array()) {
-    const std::vector<std::string> order = Ids(kept);
-    std::ranges::stable_sort(words, {},
-                             [&](const QuizWord& word) { return std::ranges::find(order, word.Id()) - order.begin(); });
+    QuestionTypes::Sort(words, Ids(kept));
     return words;
   }
   if (context.shuffle) context.random.Shuffle(words);
@@ -127,6 +125,11 @@ void QuestionTypes::Forget(Json& data, const std::string& id) {
   Json& ids = data[std::string(Deleted)];
   if (!ids.is_array()) ids = Json::array();
   if (std::ranges::find(ids, Json(id)) == ids.end()) ids.push_back(id);
+}
+
+void QuestionTypes::Sort(QuizWords& words, const std::vector<std::string>& order) {
+  std::ranges::stable_sort(words, {},
+                           [&](const QuizWord& word) { return std::ranges::find(order, word.Id()) - order.begin(); });
 }
 
 std::string QuestionTypes::NewWordId(const QuizWords& words, const Json& data) {

@@ -21,6 +21,7 @@ class QuestionTypes {
   // ---- lists of answers in a question's data
   static QuizWords Words(const Json& data, std::string_view key);  // a copy; what can't be read is left out
   static void SetWords(Json& data, std::string_view key, const QuizWords& words);
+  static void Sort(QuizWords& words, const std::vector<std::string>& order);  // by their ids; the others come last
   // Also remembers the ids of deleted words: nobody gets one of them again, and with it old voices and results.
   static std::string NewWordId(const QuizWords& words, const Json& data = {});
   static void Forget(Json& data, const std::string& id);  // nobody gets it again; SetWords does it by itself

@@ -76,6 +76,7 @@ QuizAttempt::QuizAttempt(Quiz quiz, QuizRunState of, const Kept& kept)
   current_ = kept.current;
   index_ = kept.index;
   passes_ = kept.passes;
+  orders_ = kept.orders;
   *viewState = kept.view;
   startedAt_ = RealTime(kept.started);
   shownAt_ = RealTime(kept.shown);
@@ -105,6 +106,7 @@ QuizAttempt::Kept QuizAttempt::Keep() const {
           .plan = plan,
           .answers = answers,
           .passes = passes_,
+          .orders = orders_,
           .view = *viewState,
           .started = WallTime(startedAt_),
           .shown = WallTime(shownAt_)};
@@ -180,6 +182,15 @@ QuizAnswer* QuizAttempt::AnswerTo(std::string_view question) {
   return nullptr;
 }
 
+QuizItem QuizAttempt::AsSeen(QuizItem item) const {
+  const auto order = orders_.find(item.id);
+  if (order == orders_.end()) return item;
+  QuizWords words = QuestionTypes::Words(item.data, "choices");
+  QuestionTypes::Sort(words, order->second);
+  QuestionTypes::SetWords(item.data, "choices", words);
+  return item;
+}
+
 float QuizAttempt::Score() const {
   float score = 0;
   for (const QuizAnswer& answer : answers) score += answer.points;
@@ -250,6 +261,7 @@ void QuizAttempt::Answer(Json answer, bool skipped) {
     answer = Json();
     skipped = true;
   }
+  if (def->settings.shuffleAnswers) orders_[item->id] = QuestionTypes::Ids(PartOf(*viewState, "order"));
   QuizAnswer& record = RecordFor(*item);
   const Worth worth = WorthOf(*def, *item, answer);
   record.answer = std::move(answer);

@@ -59,10 +59,11 @@ class QuizAttempt final : public Object {
     std::vector<std::string> plan;
     std::vector<QuizAnswer> answers;
     std::map<std::string, int> passes;
+    std::map<std::string, std::vector<std::string>> orders;
     Json view = Json::object();
     double started = 0, shown = 0;  // seconds since 1970
-    FIELDS(id, quiz, run, language, version, attempt, step, stopped, left, current, index, plan, answers, passes, view,
-           started, shown)
+    FIELDS(id, quiz, run, language, version, attempt, step, stopped, left, current, index, plan, answers, passes,
+           orders, view, started, shown)
   };
 
   QuizAttempt(Quiz quiz, std::optional<QuizRunState> run, bool preview, std::string language, int number);
@@ -96,6 +97,7 @@ class QuizAttempt final : public Object {
   QuizAnswer* LastAnswer();
   const QuizAnswer* LastAnswer() const { return const_cast<QuizAttempt*>(this)->LastAnswer(); }
   QuizAnswer* AnswerTo(std::string_view question);  // the last one
+  QuizItem AsSeen(QuizItem item) const;             // its choices in the order in which they stood on the card
   float Score() const;
   float Total() const { return total_; }
   float Held() const;  // points that wait for a host
@@ -147,6 +149,7 @@ class QuizAttempt final : public Object {
   float total_ = 0;
   double startedAt_, shownAt_;
   std::map<std::string, int> passes_;
+  std::map<std::string, std::vector<std::string>> orders_;  // of the choices, by question
   Random random_;
 };
 

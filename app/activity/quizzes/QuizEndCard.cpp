@@ -129,7 +129,8 @@ void DrawReview(Node& body, const QuizAttempt& attempt) {
   list.content.node().Get<ColumnLayout>()->SetSpacing(6);
   for (const QuizAnswer& answer : attempt.answers) {
     const QuizItem* item = attempt.def->Item(answer.q);
-    if (item && QuestionTypes::IsGraded(item->type)) DrawAnswer(list.content.node(), attempt, *item, answer);
+    if (item && QuestionTypes::IsGraded(item->type))
+      DrawAnswer(list.content.node(), attempt, attempt.AsSeen(*item), answer);
   }
   Factory::Size(list.view, -1, std::min(Highest, static_cast<float>(attempt.answers.size()) * RowHeight + 10), 1);
 }

@@ -15,6 +15,9 @@ namespace {
 
 constexpr float Gap = 14, Strip = 62;
 
+// Stands for a picture without a caption.
+std::string Letter(size_t place) { return std::string(1, static_cast<char>('A' + place % 26)); }
+
 struct Tiles {
   int columns;
   float width, picture;  // picture: how high it is
@@ -28,7 +31,7 @@ Tiles LayOut(const QuizPlayContext& context, int count) {
 }
 
 // The button's own label becomes the caption, below the picture.
-QueltButton& AddTile(Node& grid, int index, const QuizWord& word, const std::string& caption, float height) {
+QueltButton& AddTile(Node& grid, size_t index, const QuizWord& word, const std::string& caption, float height) {
   QueltButton& button =
       Factory::Button(grid, "Answer_" + std::to_string(index), "", ButtonVariant::Secondary, ControlSize::Large);
   Node& node = button.node();
@@ -49,8 +52,7 @@ QueltButton& AddTile(Node& grid, int index, const QuizWord& word, const std::str
   strip.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({10, 4}).SetOffsetMax({-10, 50});
   Image& badge = Factory::Panel(strip, "Badge", ColorRole::SurfaceSunken, 8);
   Factory::Size(badge, 30, 30, 0, 0);
-  ::Label& letter = CreatorUI::Words(badge, std::string(1, static_cast<char>('A' + index)), TextRole::BodyStrong,
-                                     ColorRole::TextSecondary);
+  ::Label& letter = CreatorUI::Words(badge, Letter(index), TextRole::BodyStrong, ColorRole::TextSecondary);
   letter.SetAlign(AlignX::Center, AlignY::Middle).box().Fill();
   ::Label& words = *button.label;
   words.node().SetParent(&strip.node(), Keep::Local);
@@ -115,8 +117,8 @@ void PictureChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   Factory::Size(grid, -1, static_cast<float>(rows) * (height + Gap) - Gap, 1);
 
   PickedAnswers& picks = PickedAnswers::On(grid, context);
-  for (int i = 0; i < count; ++i) {
-    const QuizWord& word = words[static_cast<size_t>(i)];
+  for (size_t i = 0; i < words.size(); ++i) {
+    const QuizWord& word = words[i];
     const std::string id = word.Id();
     QueltButton& tile = AddTile(grid, i, word, QuestionTypes::Say(word.text, context.language), tiles.picture);
     auto press = [&context, &picks, &tile, id, several] {
@@ -140,10 +142,11 @@ QuizGrade PictureChoice::Grade(const QuizItem& item, const Json& answer) const {
 std::string PictureChoice::Describe(const QuizItem& item, const Json& answer, const std::string& language) const {
   const std::vector<std::string> ids = Ids(answer);
   std::vector<std::string> captions;
-  for (const QuizWord& word : Choices(item)) {
-    if (std::ranges::find(ids, word.Id()) == ids.end()) continue;
-    const std::string caption = QuestionTypes::Say(word.text, language);
-    captions.push_back(caption.empty() ? Text::Upper(word.Id()) : caption);
+  const QuizWords words = Choices(item);
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (std::ranges::find(ids, words[i].Id()) == ids.end()) continue;
+    const std::string caption = QuestionTypes::Say(words[i].text, language);
+    captions.push_back(caption.empty() ? Letter(i) : caption);
   }
   return Text::Join(captions, " + ");
 }
@@ -151,9 +154,8 @@ std::string PictureChoice::Describe(const QuizItem& item, const Json& answer, co
 std::vector<QuizBar> PictureChoice::Summary(const QuizItem& item, const std::vector<Json>& answers,
                                             const std::string& language) const {
   std::vector<QuizBar> bars = QuestionTypes::CountWords(Choices(item), answers, language, &QuestionTypes::Ids);
-  const QuizWords words = Choices(item);
   for (size_t i = 0; i < bars.size(); ++i) {
-    if (bars[i].label.empty()) bars[i].label = Text::Upper(words[i].Id());  // a bar needs a name
+    if (bars[i].label.empty()) bars[i].label = Letter(i);  // a bar needs a name
   }
   return bars;
 }

@@ -91,19 +91,23 @@ TEST_F(Attempts, SayWhatTheAuthorSaysToEachChosenAnswer) {
 // The end names the right answer of a question where there is one, in words that people can tell apart.
 TEST_F(Attempts, NameWhatWouldHaveBeenRight) {
   const struct {
-    const char *type, *choices, *given, *right;
+    const char *type, *choices, *given, *right, *shuffled = "[]";
   } cases[]{{"multi",
              R"([{"id":"a","text":"Ice","right":true},{"id":"b","text":"Salt"},{"id":"c","text":"Sea","right":true}])",
              R"(["b"])", "Ice + Sea"},
-            {"picture", R"([{"id":"a","right":true},{"id":"b"},{"id":"c","right":true}])", R"(["b"])", "A + C"},
+            {"picture", R"([{"id":"a","right":true},{"id":"b"},{"id":"x","right":true}])", R"(["b"])", "A + C"},
+            {"picture", R"([{"id":"a","right":true},{"id":"b"},{"id":"x","right":true}])", R"(["b"])", "B + C",
+             R"(["b","a","x"])"},
             {"offer", R"([{"id":"a","text":"Ice","right":true,"value":1},{"id":"b","text":"Salt","value":1}])",
              R"(["b"])", nullptr}};
-  for (const auto& [type, choices, given, right] : cases) {
+  for (const auto& [type, choices, given, right, shuffled] : cases) {
     quiz.items.clear();
+    quiz.settings.shuffleAnswers = Json::parse(shuffled) != Json::array();
     QuizItem& item = Add("q1");
     item.type = type;
     item.data = {{"choices", Json::parse(choices)}, {"multiple", true}, {"needed", 5}};
     const Own<QuizAttempt> attempt = Start();
+    if (quiz.settings.shuffleAnswers) (*attempt->viewState)["order"] = Json::parse(shuffled);
     QuizPlayer::Show(*attempt);
     attempt->Answer(Json::parse(given));
     attempt->Next();
