@@ -35,11 +35,7 @@ const RoomPlayer* QuizRunState::Runner() const {
   return host;
 }
 
-bool QuizRunState::IsLed() const {
-  return !Net::Online() || Runner() || std::ranges::any_of(Net::EveryoneNow(), [&](const RoomPlayer* player) {
-    return Started(*this, player) && LeadsHere(player);
-  });
-}
+bool QuizRunState::IsLed() const { return !Net::Online() || std::ranges::any_of(Net::EveryoneNow(), &LeadsHere); }
 
 bool QuizRunState::IsMine() const { return !Net::Online() || Runner() == Net::Me(); }
 

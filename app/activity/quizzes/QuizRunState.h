@@ -50,7 +50,7 @@ struct QuizRunState {
 
   // The host who has the buttons that move it on: who started it, else another one. None: it goes on by itself.
   const RoomPlayer* Runner() const;
-  bool IsLed() const;  // also while whoever started it is away for a moment: it waits for them
+  bool IsLed() const;  // also while the only host is away for a moment: it waits for them
   bool IsMine() const;
 
   static int64_t ServerMs();  // the clock that all in the room share

@@ -118,13 +118,14 @@ TEST_F(QuizRoomTest, TheLogSaysThatItWasStartedWhoeverDidSo) {
   EXPECT_EQ(TextOf(launches[0], "run"), "r_1");
 }
 
+// Also where a script has started it.
 TEST_F(QuizRoomTest, WaitsForItsTrainerWhoseLineIsDown) {
   backend.service.Ticket(others.web, "lena");
   PlainWorld::LetHost(backend.service, "lena");
   Open(1);
   ASSERT_TRUE(Until([&] { return QueltPlayers::MayHost(Net::Find(lena->actor())); }));
-  QuizRunState wish = Launch({.live = true});
-  QueltQuizzes::Stop(wish.run);
+  const QuizRunState byScript = Launch({.live = true});
+  QuizRunState wish = byScript;
   wish.run = "r_lena";
   Say(*lena, QuizDesk::AskLaunch, Record::Write(wish));
   ASSERT_TRUE(Until([&] { return QueltQuizzes::State("r_lena"); }));
@@ -132,9 +133,11 @@ TEST_F(QuizRoomTest, WaitsForItsTrainerWhoseLineIsDown) {
   lena->client->line()->Break();
   ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(lena->actor())); }));
   Until([] { return false; }, 14);
-  EXPECT_EQ(Now(wish).index, 0);
-  EXPECT_EQ(Now(wish).phase, QuizRunState::Reveal);
-  EXPECT_FALSE(Now(wish).IsMine());
+  for (const QuizRunState& run : {wish, byScript}) {
+    EXPECT_EQ(Now(run).index, 0);
+    EXPECT_EQ(Now(run).phase, QuizRunState::Reveal);
+    EXPECT_FALSE(Now(run).IsMine());
+  }
 }
 
 // "a" belongs into the first group, "b" into the second.
