@@ -8,18 +8,17 @@ namespace Quelt::Creator {
 
 namespace {
 
-struct Place {
-  std::string name;
-  float value = 0;
-  bool mine = false;
-};
+using Place = QueltScore::Entry;
 
-// Equal places keep their order.
 ScreenLists::Rows Ranked(const ScoreDef& score, std::vector<Place> places, size_t most) {
-  std::ranges::stable_sort(places, std::greater(), &Place::value);
+  std::ranges::stable_sort(places, &Place::Before);
   if (places.size() > most) places.resize(most);
   ScreenLists::Rows rows;
-  for (Place& place : places) rows.push_back({std::move(place.name), ScoreHud::Words(score, place.value), place.mine});
+  for (size_t i = 0; i < places.size(); ++i) {
+    const Place& place = places[i];
+    const bool level = i > 0 && !places[i - 1].Before(place);
+    ScreenLists::Add(rows, {place.name, ScoreHud::Words(score, place.value), place.mine}, level);
+  }
   return rows;
 }
 
@@ -35,10 +34,14 @@ ScreenLists::Rows RowsOf(const std::string& id, size_t most) {
   } else if (!QueltCreatorNet::Online()) {
     places = {{QueltLoc::Get("screens.value.you"), QueltScore::Get(id), true}};
   } else {
-    for (const RoomPlayer* player : QueltCreatorNet::EveryoneNow()) {
+    for (RoomPlayer* player : QueltCreatorNet::EveryoneNow()) {
       if (!QueltPlayers::IsHost(player))
-        places.push_back(
-            {QueltCreatorNet::NameOf(player), QueltScore::Get(id, player), player == QueltCreatorNet::Me()});
+        places.push_back({QueltCreatorNet::NameOf(player),
+                          QueltScore::Get(id, player),
+                          player == QueltCreatorNet::Me(),
+                          player,
+                          {},
+                          QueltScore::When(id, player)});
     }
   }
   return Ranked(*score, std::move(places), most);

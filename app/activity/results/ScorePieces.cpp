@@ -130,10 +130,18 @@ int ScoreHud::Place(When when) {
 
 std::string ScoreHud::PlaceWords(When when) {
   const int place = Place(when);
-  if (!place || QueltScore::Board().size() < 2) return {};  // nobody to compare with
+  const std::vector<QueltScore::Entry> board = QueltScore::Board();
+  if (!place || board.size() < 2) return {};  // nobody to compare with
   const ScoreDef* by = QueltScore::Setup().Score(QueltScore::Setup().leaderboard.by);
-  return QueltLoc::Get("score.card.place",
-                       {Ordinal(place), static_cast<int>(QueltScore::Board().size()), by ? by->Name() : ""});
+  std::string words =
+      QueltLoc::Get("score.card.place", {Ordinal(place), static_cast<int>(board.size()), by ? by->Name() : ""});
+  // Somebody with as many has another place: one wonders why.
+  const auto mine = std::ranges::find(board, true, &QueltScore::Entry::mine);
+  if (mine != board.end() && std::ranges::any_of(board, [&](const QueltScore::Entry& one) {
+        return one.value == mine->value && (one.Before(*mine) || mine->Before(one));
+      }))
+    words += " " + QueltLoc::Get("score.card.place.first");
+  return words;
 }
 
 void ScoreHud::PlaceLine(Node& parent, When when) {

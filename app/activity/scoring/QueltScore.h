@@ -77,6 +77,9 @@ class QueltScore {
     bool mine = false;
     RoomPlayer* player = nullptr;  // or
     std::string team;
+    int64_t when = 0;  // of a person: since then they have it
+    // Of people with as many points, whoever had them first is ahead. Teams share a place.
+    bool Before(const Entry& other) const { return value != other.value ? value > other.value : when < other.when; }
   };
   static std::vector<Entry> Board();         // the best first
   static int Rank(Player player = nullptr);  // 1 is the best; 0: not on the board

@@ -51,24 +51,15 @@ std::vector<QueltScore::Entry> QueltScore::Board() {
     const std::string_view own = QueltPlayers::TeamOf();
     for (const TeamDef& team : QueltPlayers::Setup().teams)
       board.push_back({team.Name(), GetTeam(setup.by, team.id), team.id == own, nullptr, team.id});
-    std::ranges::stable_sort(board, std::greater(), &Entry::value);
+    std::ranges::stable_sort(board, &Entry::Before);
     return board;
   }
-  struct Placed {
-    float value;
-    int64_t when;
-    RoomPlayer* player;
-  };
-  std::vector<Placed> people;
   for (RoomPlayer* player : Net::EveryoneNow()) {
-    if (!QueltPlayers::IsHost(player) && QueltPlayers::Counted(player))
-      people.push_back({Get(setup.by, player), When(setup.by, player), player});
+    if (QueltPlayers::IsHost(player) || !QueltPlayers::Counted(player)) continue;
+    board.push_back(
+        {Net::NameOf(player), Get(setup.by, player), player == Net::Me(), player, {}, When(setup.by, player)});
   }
-  std::ranges::stable_sort(people, [](const Placed& one, const Placed& other) {
-    return one.value != other.value ? one.value > other.value : one.when < other.when;
-  });
-  for (const Placed& one : people)
-    board.push_back({Net::NameOf(one.player), one.value, one.player == Net::Me(), one.player, {}});
+  std::ranges::stable_sort(board, &Entry::Before);
   return board;
 }
 
@@ -76,11 +67,12 @@ int QueltScore::Rank(Player player) {
   const std::vector<Entry> board = Board();
   const std::string_view team = QueltPlayers::TeamOf(player);
   const Player who = player ? player : Net::Me();
-  const auto place = std::ranges::find_if(board, [&](const Entry& entry) {
+  const auto own = std::ranges::find_if(board, [&](const Entry& entry) {
     if (!Net::Online()) return entry.mine;
     return entry.player ? entry.player == who : !entry.team.empty() && entry.team == team;
   });
-  return place == board.end() ? 0 : static_cast<int>(place - board.begin()) + 1;
+  if (own == board.end()) return 0;
+  return static_cast<int>(std::ranges::count_if(board, [&](const Entry& one) { return one.Before(*own); })) + 1;
 }
 
 QueltScore::View QueltScore::Visibility(Player player) {

@@ -36,8 +36,11 @@ Rows OfHunt(const std::string& id, size_t most) {
   std::ranges::stable_sort(finders, std::greater(), &std::pair<int, const RoomPlayer*>::first);
   if (finders.size() > most) finders.resize(most);
   Rows rows;
-  for (const auto& [found, player] : finders)
-    rows.push_back({Net::NameOf(player), std::to_string(found) + total, player == Net::Me()});
+  for (size_t i = 0; i < finders.size(); ++i) {
+    const auto& [found, player] = finders[i];
+    const bool level = i > 0 && found == finders[i - 1].first;
+    ScreenLists::Add(rows, {Net::NameOf(player), std::to_string(found) + total, player == Net::Me()}, level);
+  }
   return rows;
 }
 
@@ -70,6 +73,11 @@ Rows InSpot(const std::string& id, size_t most) {
 }
 
 }  // namespace
+
+void ScreenLists::Add(Rows& rows, Row row, bool level) {
+  if (level) row.place = rows.back().place ? rows.back().place : rows.size();
+  rows.push_back(std::move(row));
+}
 
 void ScreenLists::Register(Source source) {
   std::erase_if(All.Get(), [&](const Source& one) { return one.id == source.id; });

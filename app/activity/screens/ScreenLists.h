@@ -14,9 +14,11 @@ class ScreenLists {
   struct Row {
     std::string left, right;
     bool mine = false;  // about who plays here
+    size_t place = 0;   // that it shares with those before; 0: its own
     bool operator==(const Row&) const = default;
   };
   using Rows = std::vector<Row>;
+  static void Add(Rows& rows, Row row, bool level);  // level: with the last one, whose place it shares
   struct Source {
     std::string id, nameKey;
     std::function<std::vector<std::string>()> targets;                 // ids, in the order in which makers see them

@@ -224,7 +224,7 @@ void ScreenSurface::RefreshList() {
     const ScreenLists::Row row = i < rows.size() ? rows[i] : ScreenLists::Row();
     if (i < listed_.size() && i < rows.size() && listed_[i] == row) continue;
     rows_[i].mine->SetActive(row.mine);
-    rows_[i].left->SetText(i < rows.size() ? std::to_string(i + 1) + ".  " + row.left : "");
+    rows_[i].left->SetText(i < rows.size() ? std::to_string(row.place ? row.place : i + 1) + ".  " + row.left : "");
     rows_[i].right->SetText(row.right);
   }
   listed_ = std::move(rows);

@@ -3,6 +3,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/network/Multiplayer.h"
 #include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
@@ -100,6 +101,17 @@ TEST_F(ScoringTest, WhatIsSharedCountsOnceAndEachPersonGetsTheirs) {
   EXPECT_EQ(QueltScore::Grade(At(*ben))->words, "B");
   EXPECT_EQ(QueltScore::Rank(At(*ben)), 1);
   EXPECT_EQ(QueltScore::Rank(At(*lena)), 2);
+}
+
+TEST_F(ScoringTest, OfEqualOnesWhoeverWasFirstIsAheadAndOthersShareAPlace) {
+  Open();
+  const Guest &milo = Come("milo", "blue"), &nina = Come("nina", "blue");
+  QueltScore::Add("points", 10, {At(*ben)});
+  const int64_t when = QueltScore::When("points", At(*ben));
+  ASSERT_TRUE(Until([&] { return Multiplayer::Client().Seconds() * 1000 > static_cast<double>(when + 1); }));
+  QueltScore::Add("points", 10, {At(*lena)});
+  const std::pair<const Guest*, int> places[]{{ben, 1}, {lena, 2}, {&milo, 3}, {&nina, 3}};
+  for (const auto& [guest, place] : places) EXPECT_EQ(QueltScore::Rank(At(*guest)), place) << Net::NameOf(At(*guest));
 }
 
 TEST_F(ScoringTest, ALearnerGetsWhatRulesGiveAndNothingElse) {

@@ -146,6 +146,7 @@ TEST_F(ScreensTest, ListsRankPeople) {
   const ScreenLists::Rows rows = board->rows("points", 2);
   ASSERT_EQ(rows.size(), 2);
   EXPECT_EQ(rows[0], (ScreenLists::Row{"lena", "5"}));
+  EXPECT_EQ(board->rows("points", 3).back().place, 2u) << "both have none";
   EXPECT_TRUE(board->rows("gone", 2).empty());
 }
 
