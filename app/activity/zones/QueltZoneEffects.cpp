@@ -6,6 +6,7 @@
 #include "app/activity/zones/QueltZonePresence.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenNews.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/PerRoom.h"
 #include "engine/scene/Clock.h"
@@ -34,6 +35,7 @@ void QueltZoneEffects::OnFrame() {
   voices_->Apply();
   voices_->Decide();
   keepOut_->Look();
+  SayNotes();
 }
 
 void QueltZoneEffects::Greet(QueltZone& zone) {
@@ -45,11 +47,21 @@ void QueltZoneEffects::Greet(QueltZone& zone) {
   const Action<> shown([id = zone.Id()] { greeted->insert(id); });
   if (message.style != MessageEffect::Note || DeviceManager::IsHeadset())
     return QueltZoneHud::PlaceTitle(zone, title, line, shown);
-  shown();
-  UI::QueltToasts::ShowIcon(title.empty()  ? line
-                            : line.empty() ? title
-                                           : UI::QueltLoc::Get("zones.message.note", {title, line}),
-                            "location_on");
+  notes_.push_back({Ref<QueltZone>(zone),
+                    title.empty()  ? line
+                    : line.empty() ? title
+                                   : UI::QueltLoc::Get("zones.message.note", {title, line}),
+                    shown});
+}
+
+// Who starts there may have a role to choose first. Like the large ones, they wait as long as one stands there.
+void QueltZoneEffects::SayNotes() {
+  std::erase_if(notes_, [](const Note& note) { return !QueltZonePresence::AmIn(note.zone.Get()); });
+  if (notes_.empty() || !UI::ScreenNews::CanShow(UI::ScreenNews::Greeting)) return;
+  for (const Note& note : std::exchange(notes_, {})) {
+    note.shown();
+    UI::QueltToasts::ShowIcon(note.words, "location_on");
+  }
 }
 
 }  // namespace Quelt::Creator

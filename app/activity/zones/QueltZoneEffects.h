@@ -17,7 +17,14 @@ class QueltZoneEffects final : public Component {
   void OnFrame() override;
 
  private:
+  struct Note {
+    Ref<QueltZone> zone;
+    std::string words;
+    Action<> shown;
+  };
   void Greet(QueltZone& zone);
+  void SayNotes();
+  std::vector<Note> notes_;  // that wait until one can read them
   Ref<ZoneAmbience> ambience_;
   Ref<ZoneKeepOut> keepOut_;
   Own<ZoneVoices> voices_;

@@ -21,13 +21,13 @@ constexpr double Always = 1e9;
 constexpr Rule Rules[] = {
     {4, Always, true}, {2.3, Always, false}, {2.3, Always, true}, {4, Always, true}, {3, 5, false}};
 
-bool CanShow(ScreenNews::Kind kind) {
-  if ((*ScreenNews::Wait)()) return false;
-  if (kind == ScreenNews::Barred || kind == ScreenNews::TaskNow) return true;
+}  // namespace
+
+bool ScreenNews::CanShow(Kind kind) {
+  if ((*Wait)()) return false;
+  if (kind == Barred || kind == TaskNow) return true;
   return !Quiet::Now() && !(*ScreenPlaces::WindowOpen)() && (Rules[kind].overTalk || !ScreenPlaces::Talking());
 }
-
-}  // namespace
 
 void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
   if (!theNews) theNews = Scenes::Active().Add("ScreenNews").Add<ScreenNews>();

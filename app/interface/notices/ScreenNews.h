@@ -25,6 +25,7 @@ class ScreenNews final : public Component {
   };
   using Fill = std::function<void(Node& plate)>;
   static void Show(Kind kind, Fill fill, std::function<bool()> holds = {});
+  static bool CanShow(Kind kind);      // now, as far as the rest of the screen goes
   static inline PerRun<AnyOf<>> Wait;  // all of them, and tips for tools: a newcomer is shown around in their place
   static inline PerRun<AnyOf<>> FilmPlays;  // then the notices in the corner (QueltToasts) wait, too
 

@@ -454,4 +454,22 @@ TEST_F(ZonesTest, AGreetingIsSaidOnce) {
   EXPECT_TRUE(read("Yard"));
 }
 
+TEST_F(ZonesTest, ASmallGreetingWaitsForWindowsToo) {
+  Open(R"({"effects":{"message":{"on":true,"title":"Hall","style":"note"}}})", "{}");
+  const auto read = [&] {
+    const auto toasts =
+        stage.Has("QueltToasts") ? stage.Find("QueltToasts").AllBelow<Label>(false) : std::vector<Label*>();
+    return std::ranges::any_of(toasts, [](const Label* label) { return label->text() == "Hall"; });
+  };
+  Own<CreatorUI::Modal> roles = CreatorUI::MakeModal("Roles", "common.close", 1200);
+  roles->InPlay();
+  roles->Show(true);
+  Appear({0, 0, 0});
+  stage.Run(5);
+  EXPECT_FALSE(read());
+  roles = nullptr;
+  stage.Run(0.5);
+  EXPECT_TRUE(read());
+}
+
 }  // namespace
