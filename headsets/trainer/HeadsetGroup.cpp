@@ -28,6 +28,11 @@ std::string GroupHeadset::Title() const {
   return std::to_string(number) + " " + known;
 }
 
+std::string GroupHeadset::NotSignedIn() const {
+  if (FlagOf(status, "terms")) return "Its wearer has to accept the terms of use first";
+  return FlagOf(status, "login") ? "Nobody is signed in" : "";
+}
+
 void GroupHeadset::Watch(TrainerLine::PictureTaker taker) {
   pictures_ = std::move(taker);
   if (!open) return;
@@ -342,14 +347,21 @@ Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Join(Headsets who, int64_
   std::map<const GroupHeadset*, std::string> before;
   for (const auto& headset : who) before[headset.Get()] = TextOf(headset->status, "room");
   const auto check = [before](const GroupHeadset& headset) -> std::string {
-    if (FlagOf(headset.status, "login")) return "Nobody is signed in";
+    if (std::string why = headset.NotSignedIn(); !why.empty()) return why;
     if (FlagOf(headset.status, "stays")) return "";
     if (!FlagOf(headset.status, "inRoom")) return "It is in no room";
     if (FlagOf(headset.status, "loading")) return "It is still loading";
     return TextOf(headset.status, "room") == before.at(&headset) ? "It is still where it was" : "";
   };
   Json order = {{"t", "quelt.join"}, {"scene", scene}, {"together", together}};
-  std::vector<Missing> missing = co_await Order(who, std::move(order), check, seconds);
+  // Nobody waits for those who can't go.
+  std::vector<Missing> missing;
+  Headsets asked;
+  for (const auto& headset : who) {
+    std::string why = headset->open ? headset->NotSignedIn() : std::string();
+    why.empty() ? asked.push_back(headset) : missing.push_back({headset->Title(), std::move(why)});
+  }
+  for (Missing& one : co_await Order(asked, std::move(order), check, seconds)) missing.push_back(std::move(one));
   if (!together) co_return missing;
   // A full room sends the rest into another one.
   std::map<std::string, int> rooms;
@@ -369,7 +381,7 @@ Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Join(Headsets who, int64_
 Task<Reading<std::vector<HeadsetGroup::Scene>>> HeadsetGroup::FindScenes(Own<GroupHeadset> headset, std::string part) {
   using Found = Reading<std::vector<Scene>>;
   if (!headset->open) co_return Found::Failed(headset->refused.empty() ? "There is no line to it" : headset->refused);
-  if (FlagOf(headset->status, "login")) co_return Found::Failed("Nobody is signed in");
+  if (std::string why = headset->NotSignedIn(); !why.empty()) co_return Found::Failed(std::move(why));
   headset->line->Tell(WriteJson({{"t", "quelt.scenes"}, {"find", part}}));
   const double since = Now() + 0.6;
   const auto answer = [headset]() -> const Json& { return PartOf(headset->status, "scenes"); };

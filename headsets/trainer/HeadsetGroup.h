@@ -25,6 +25,7 @@ struct GroupHeadset final : Object {
 
   std::string Title() const;                              // "2 Visor 7"
   bool Known() const { return open && !status.empty(); }  // it obeys, and has said how things are
+  std::string NotSignedIn() const;                        // why nobody is; empty: somebody is signed in
   // Its program's own pictures; none: nobody watches any more. Goes on when the line comes back.
   void Watch(TrainerLine::PictureTaker taker);
   void SetMirrored(bool mirrored);  // somebody sees its display, and the wearer shall know

@@ -34,7 +34,10 @@ std::string Line(const GroupHeadset& headset, double now) {
   if (!headset.open) return line + ": " + headset.refused;
   if (now - headset.heard > HeadsetGroup::Stale) add("silent");
   if (headset.worn) add(*headset.worn ? "worn" : "not worn");
-  if (FlagOf(status, "login")) add("nobody signed in");
+  if (FlagOf(status, "terms"))
+    add("the terms of use wait for its wearer");
+  else if (FlagOf(status, "login"))
+    add("nobody signed in");
   if (const std::string user = TextOf(status, "user"); !user.empty()) add(user);
   if (FlagOf(status, "inRoom")) add("in " + TextOf(status, "scene") + " (" + TextOf(status, "space") + ")");
   if (FlagOf(status, "paused")) add("paused");
@@ -100,7 +103,8 @@ Task<> HubTerminal::SignIn(Headsets who, std::string name) {
     if (!headset->open || FlagOf(headset->status, "login")) {
       asked.push_back(headset);
     } else {
-      missing.push_back({headset->Title(), "It shows no sign-in screen"});
+      const std::string why = headset->NotSignedIn();
+      missing.push_back({headset->Title(), why.empty() ? "It shows no sign-in screen" : why});
     }
   }
   for (auto& one : co_await group_.Order(asked, std::move(order), check, 20)) missing.push_back(std::move(one));

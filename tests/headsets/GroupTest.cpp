@@ -19,7 +19,7 @@ struct Worn {
   PlayedHeadset headset;
   std::map<std::string, std::string> kept;
   std::vector<std::string> orders;
-  bool paused = false, casts = false, stuck = false, full = false, loads = false;
+  bool paused = false, casts = false, stuck = false, full = false, loads = false, terms = false;
   std::string refuses;  // to go anywhere
   int width = 0, height = 0;
   int64_t pictures = 0;
@@ -51,6 +51,7 @@ struct Worn {
     if (!room.empty()) status["room"] = room;
     if (stays) status["stays"] = true;
     if (loads) status["loading"] = true;
+    if (terms) status["terms"] = true;
     if (!refuses.empty()) status["refused"] = refuses;
     service().reportStatus(WriteJson(status));
     if (!casts) return;
@@ -172,6 +173,12 @@ TEST(HeadsetGroupTest, SaysAtOnceWhoCantGoAndCountsNobodyWhoStillLoads) {
   const double before = NetLoop::Now();
   room.Await(room.group->Join({room.Find("visor.2")}, 42, false, 60));
   EXPECT_LT(NetLoop::Now() - before, 20) << "nobody waits for what was refused";
+  hugo.refuses.clear();
+  hugo.terms = true;
+  ASSERT_TRUE(room.Until([&] { return !room.Find("visor.2")->NotSignedIn().empty(); }));
+  why = room.Missing(room.Await(room.group->Join({room.Find("visor.2")}, 42, false, 60)));
+  EXPECT_EQ(why.size(), 1u);
+  EXPECT_LT(NetLoop::Now() - before, 20) << "nor for who still reads the terms of use";
 }
 
 TEST(HeadsetGroupTest, KnownOnesKeepTheirNumbers) {

@@ -362,18 +362,25 @@ XrResult Sync(XrSession, const XrActionsSyncInfo*) {
   return now.state == XR_SESSION_STATE_FOCUSED ? XR_SUCCESS : XR_SESSION_NOT_FOCUSED;
 }
 int HandIn(const XrActionStateGetInfo* which) { return paths.at(which->subactionPath).ends_with("left") ? 0 : 1; }
-XrResult GetBoolean(XrSession, const XrActionStateGetInfo*, XrActionStateBoolean* into) {
+const std::string& NameIn(const XrActionStateGetInfo* which) { return actions.at(IndexOf(which->action)).name; }
+XrResult GetBoolean(XrSession, const XrActionStateGetInfo* which, XrActionStateBoolean* into) {
+  const std::string& name = NameIn(which);
+  const int hand = HandIn(which);
   into->isActive = now.handsThere;
-  into->currentState = XR_FALSE;
+  into->currentState = name == "primary"     ? now.primary[hand]
+                       : name == "secondary" ? now.secondary[hand]
+                                             : name == "menu" && hand == 0 && now.menu;
   return XR_SUCCESS;
 }
 XrResult GetFloat(XrSession, const XrActionStateGetInfo* which, XrActionStateFloat* into) {
   into->isActive = now.handsThere;
-  into->currentState = actions.at(IndexOf(which->action)).name == "trigger" ? now.trigger[HandIn(which)] : 0;
+  into->currentState = (NameIn(which) == "trigger" ? now.trigger : now.grip)[HandIn(which)];
   return XR_SUCCESS;
 }
-XrResult GetVector(XrSession, const XrActionStateGetInfo*, XrActionStateVector2f* into) {
+XrResult GetVector(XrSession, const XrActionStateGetInfo* which, XrActionStateVector2f* into) {
+  const float(&stick)[2] = now.stick[HandIn(which)];
   into->isActive = now.handsThere;
+  into->currentState = {stick[0], stick[1]};
   return XR_SUCCESS;
 }
 XrResult GetPose(XrSession, const XrActionStateGetInfo*, XrActionStatePose* into) {

@@ -6,7 +6,8 @@
 struct StandIn {
   float head[7];      // place and turn, as runtimes count them
   float hands[2][7];  // the same; both grip and aim
-  float trigger[2];
+  float trigger[2], grip[2], stick[2][2];
+  bool primary[2], secondary[2], menu;
   bool handsThere;
   int wanted;   // the session's state that it shall come to, as XrSessionState counts
   bool sleeps;  // no frame is due any more

@@ -23,6 +23,7 @@
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
@@ -153,6 +154,7 @@ Node& DialogueHud::Panel(const char* name, Vector2 size, Align align) {
     canvas.SetOrder(620);
     canvas.textSharpness = 4;
   });
+  OverWorld::Set(node, true);
   node.Add<PointerTester>();
   node.Add<RayTester>();
   node.Need<Box>().SetSize(size);

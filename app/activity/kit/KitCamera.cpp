@@ -30,6 +30,7 @@ constexpr Color White{0.95f, 0.97f, 0.98f, 1}, Amber{0.98f, 0.75f, 0.14f, 1}, Am
 constexpr int AllWindows = 30000;  // toasts are above
 constexpr double FindEvery = 0.2, SavedSeconds = 3.5;
 constexpr float Inner = 0.2f;  // subjects lie so far from the edges, as a share of the picture
+constexpr float PlateHeight = 34;
 
 PerRun<Ref<KitCamera>> instance;
 
@@ -227,8 +228,7 @@ void KitCamera::Mark() {
     Box& mark = Factory::Rect(*layer_, "Subject");
     mark.SetAnchors({0, 0}).SetPivot({0, 0});
     Border(mark, Amber, 3);
-    Box& plate = *Plate(mark, AmberWords).node().parent()->Get<Box>();
-    plate.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({0, 34});
+    Plate(mark, AmberWords).node().parent()->Get<Box>()->SetAnchors({0, 1}).SetPivot({0, 1});
     marks_.emplace_back(mark);
   }
   for (size_t i = 0; i < marks_.size(); ++i) {
@@ -237,7 +237,11 @@ void KitCamera::Mark() {
     if (i >= subjects_.size()) continue;
     const Rect& area = subjects_[i].area;
     mark.SetAnchoredPosition({area.x / scale, area.y / scale}).SetSizeDelta({area.width / scale, area.height / scale});
-    mark.node().Below<Label>()->SetText(QueltLoc::Get("kit.camera.inFrame", {subjects_[i].name}));
+    Label& name = *mark.node().Below<Label>();
+    name.SetText(QueltLoc::Get("kit.camera.inFrame", {subjects_[i].name}));
+    // Above it, or inside of what reaches up to the edge.
+    const bool fits = area.top() / scale + PlateHeight <= layer_->height();
+    name.node().parent()->Get<Box>()->SetAnchoredPosition({0, fits ? PlateHeight : 0});
   }
 }
 

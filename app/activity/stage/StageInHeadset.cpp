@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
 
@@ -67,6 +68,7 @@ void PresentStage::Follow(float step) {
   veilCanvas_->node().SetRotation(eye->rotation());
 
   Node& panel = canvas_->node();
+  OverWorld::Set(panel, !HeadsetCinema::On());  // no table hides what is said
   if (HeadsetCinema::On()) {
     panel.SetPosition(HeadsetCinema::Position() - HeadsetCinema::Rotation() * Forward * BeforeScreen);
     panel.SetRotation(HeadsetCinema::Rotation());

@@ -60,8 +60,10 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
   QueltIconSprites::Set(summary_->Child("Icon")->Get<Image>(), icon);
   for (const auto& [name, text] : {std::pair("Figure", figure), std::pair("Words", words)}) {
     Node& part = *summary_->Child(name);
-    part.Get<Label>()->SetText(text);
+    Label& label = *part.Get<Label>();
+    label.SetText(text);
     part.SetActive(!text.empty());
+    if (name == std::string_view("Figure")) Factory::Size(part, std::ceil(label.Preferred().x));  // the words are cut
   }
   return *this;
 }

@@ -222,18 +222,20 @@ void ScreenPlaces::Stack(ScreenPlace place, float top, F givesWay) {
 // Beside a panel of the rail; where there is no room for both, only the first is left, as a pill above the panel.
 void ScreenPlaces::ArrangeLeft() {
   const float widest = narrow_ ? 300 : 360;
-  float left = phone_ ? 157 : 96;
+  const float usual = phone_ ? 157 : 96;
+  float left = usual, top = Top;
   bool squeezed = false;
   EachPiece({left, Top, widest, 200}, [&](const Rect& panel) {
-    if (narrow_ || phone_) {
+    if (narrow_ && !phone_) {
       squeezed = true;
     } else {
       left = std::max(left, panel.right() + Air);
     }
   });
-  Put(ScreenPlace::Left, {left, -Top});
+  if (phone_ && left > usual) top = std::max(Top + QueltStandingNotice::Reach(), NewsReach(left) + Air);
+  Put(ScreenPlace::Left, {left, -top});
   const ScreenCard* first = nullptr;
-  Stack(ScreenPlace::Left, Top, [&](ScreenCard& card) {
+  Stack(ScreenPlace::Left, top, [&](ScreenCard& card) {
     if (!first) first = &card;
     card.Shorten(phone_ || squeezed);
     return squeezed && first != &card;

@@ -52,7 +52,9 @@ class AsHighAsTheScreen final : public Component {
   void OnLateFrame() override {
     constexpr float Margin = 16, Lowest = 320;
     Box& card = *node().Get<Box>();
-    const float room = std::max(::Canvas::Of(node())->Root().node().Get<Box>()->height() - 2 * Margin, Lowest);
+    const ::Canvas& screen = ::Canvas::Of(node())->Root();
+    if (screen.kind() == ::Canvas::Kind::World) return;  // lent to the wrist, it has all the room it needs
+    const float room = std::max(screen.node().Get<Box>()->height() - 2 * Margin, Lowest);
     const float now = card.height();
     if (now != given_) wanted_ = now;  // somebody else has set it since
     if (now > room || (now == given_ && wanted_ > now)) card.SetSize(1, std::min(wanted_, room));

@@ -5,6 +5,7 @@
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/UserData.h"
 #include "app/home/start/LoginManager.h"
+#include "app/home/start/StartScreen.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -14,6 +15,7 @@
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "base/SearchText.h"
+#include "base/Settings.h"
 #include "base/Text.h"
 #include "engine/headset/Headset.h"
 #include "engine/scene/Clock.h"
@@ -204,7 +206,10 @@ std::string HubHeadsetAgent::StatusJson() const {
     if (!login->TrainerSignInError.empty()) status["signInError"] = login->TrainerSignInError;
   }
   const UserData* user = UserData::Instance.Get();
-  if (user && user->isLoggedIn) status["user"] = user->username;
+  if (user && user->isLoggedIn)
+    status["user"] = user->username;
+  else if (Settings::Int(UpdatesManager::AgreedTerms) != 1)
+    status["terms"] = true;  // the first thing that somebody sees on a new headset
   if (*Quelt::UI::QueltLoadingCover::IsShowing) status["loading"] = true;
   if (notLed_ && notLed_->empty()) status["stays"] = true;
   if (notLed_ && !notLed_->empty()) status["refused"] = *notLed_;

@@ -141,6 +141,7 @@ void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
 }
 
 void PCPlayerUiManager::OnFrame() {
+  if (jumpBtn) jumpBtn->Get<Box>()->SetOffstage(Quelt::UI::ScreenPlaces::Talking());  // what is said lies there
   if (Keyboard::WentDown(Key::PadPlus)) setZoomValue(true);
   if (Keyboard::WentDown(Key::PadMinus)) setZoomValue(false);
 }

@@ -67,6 +67,19 @@ TEST_F(PlacesTest, NothingLiesOnTheMapOrOnAPanel) {
   EXPECT_NEAR(AreaOf(hunt).top(), 1080 - 150, 0.5f);
 }
 
+TEST_F(PlacesTest, OnAPhoneATaskOpensBesideTheChat) {
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  const Box& chat = AddPiece({114, 100, 380, 400});
+  ScreenCard& task = Add(ScreenPlace::Left, "Task");
+  task.SetShort("flag", "2 / 5", "Bring Mars back");
+  stage.Run(0.2);
+  ASSERT_TRUE(task.IsShort());
+  stage.Click(task.node());
+  stage.Run(0.3);
+  ASSERT_FALSE(task.IsShort());
+  EXPECT_GT(AreaOf(task).x, AreaOf(chat).right());
+}
+
 TEST_F(PlacesTest, WhatDoesNotFitIsLeftOut) {
   ScreenCard &first = Add(ScreenPlace::Right, "First", 0, {100, 500}),
              &last = Add(ScreenPlace::Right, "Last", 10, {100, 500});

@@ -27,6 +27,7 @@
 #include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
+#include "app/together/QueltPeopleHub.h"
 #include "app/together/bot/ChatBotManager.h"
 #include "app/together/bot/ChatBotWindow.h"
 #include "engine/interface/controls/TextField.h"
@@ -34,6 +35,7 @@
 #include "engine/physics/Collider.h"
 #include "tests/support/app/OnPanel.h"
 #include "tests/support/app/PlanetsLesson.h"
+#include "tests/support/app/RuntimeHeadset.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Creator;
@@ -42,9 +44,10 @@ namespace {
 
 struct WearerTest : testing::Test {
   Wearer mila;
-  void TearDown() override { mila.GoHome(); }  // the next test finds an empty room
+  explicit WearerTest(std::unique_ptr<HeadsetDevice> (*make)(SimulatedHeadset&) = nullptr) : mila("mila", make) {}
+  void PlayTheFirstLesson();
   void Enter(std::string_view scene) {
-    mila.Row(mila.FindScene(scene)).startOnlineDirectly();
+    mila.Row(mila.FindScene(scene)).startOfflineDirectly();  // that of a moment ago may still be there, with her role
     ASSERT_TRUE(mila.Arrive());
     ASSERT_TRUE(mila.Appear());
   }
@@ -135,7 +138,7 @@ TEST_F(WearerTest, PressesAPictureAndSeesItLarge) {
 }
 
 // With nothing but hands: a role, the bell, Ada's question, and two planets back to their stands.
-TEST_F(WearerTest, PlaysTheFirstLesson) {
+void WearerTest::PlayTheFirstLesson() {
   Enter("The eight planets");
   if (HasFatalFailure()) return;
   ASSERT_TRUE(mila.Until(&QueltRolePicker::IsOpen));
@@ -227,6 +230,18 @@ TEST_F(WearerTest, PlaysTheFirstLesson) {
   EXPECT_TRUE(lesson.Reaches(11));
 }
 
+TEST_F(WearerTest, PlaysTheFirstLesson) { PlayTheFirstLesson(); }
+
+// With a real headset, as far as the program can tell.
+struct RealWearerTest : WearerTest {
+  RealWearerTest()
+      : WearerTest([](SimulatedHeadset& moves) -> std::unique_ptr<HeadsetDevice> {
+          return std::make_unique<RuntimeHeadset>(moves);
+        }) {}
+};
+
+TEST_F(RealWearerTest, PlaysTheFirstLesson) { PlayTheFirstLesson(); }
+
 // The mirrors of the maze, turned on the card that hangs beside each of them.
 TEST_F(WearerTest, SendsTheLaserThroughTheMaze) {
   using namespace Quelt::Interactables;
@@ -284,6 +299,32 @@ TEST_F(WearerTest, FindsTheMenuOfThePracticalAgain) {
   Press(tile->Child("Button")->position());
   mila.Run(1);
   EXPECT_TRUE(mila.stage.Shown("Menu_Principal").shown() && QueltVirtualScreen::Instance->IsShowing());
+}
+
+// Nothing lies over another there, and a window that comes to it is as high as on a screen.
+TEST_F(WearerTest, HasRoomOnTheWrist) {
+  Enter("Sunstroke");
+  if (HasFatalFailure()) return;
+  const QueltWristMenu& menu = *QueltWristMenu::Instance;
+  const auto press = [&](const char* tile) { Press(menu.node().Find(tile)->Child("Button")->position()); };
+  QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Front);
+  mila.Run(0.5);
+  press("Friends");
+  mila.Run(1);
+  const auto* people = Quelt::Social::QueltPeopleHub::Modal();
+  ASSERT_TRUE(people && people->card->node().IsBelow(menu.node()));
+  EXPECT_GT(people->card->height(), 500);
+  Quelt::Social::QueltPeopleHub::Close();
+  mila.Run(1);
+
+  QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Front);
+  mila.Run(0.5);
+  press("leading");
+  mila.Run(0.5);
+  const Node& lines = *menu.node().Find("Leading");
+  EXPECT_TRUE(lines.shown());
+  for (const Node* line : lines.children())
+    EXPECT_LT(line->Get<Box>()->width(), QueltWristMenu::UnitsWide / 2) << line->name << " lies over the one beside it";
 }
 
 TEST_F(WearerTest, SeesHowLongToHoldAndWhatWasDone) {

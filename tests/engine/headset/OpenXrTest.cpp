@@ -1,13 +1,11 @@
-#include <dlfcn.h>
 #include <epoxy/gl.h>
 #include <gtest/gtest.h>
 
 #include "engine/device/Device.h"
 #include "engine/headset/HeadsetRig.h"
-#include "engine/headset/OpenXrHeadset.h"
 #include "engine/render/Camera.h"
-#include "tests/openxr/StandIn.h"
 #include "tests/support/engine/Stage.h"
+#include "tests/support/engine/StandInRuntime.h"
 
 namespace {
 
@@ -24,24 +22,12 @@ void ReadPixel(uint32_t picture, int x, int y, uint8_t (&into)[4]) {
   Device::RestoreTarget();
 }
 
-// The program with a headset whose runtime is a stand-in.
 struct OpenXrTest : testing::Test {
-  static std::string Folder() { return std::filesystem::read_symlink("/proc/self/exe").parent_path(); }
   OpenXrTest() {
-    setenv("XR_RUNTIME_JSON", (Folder() + "/openxr-stand-in.json").c_str(), 1);
-    Device::Target();  // there is something to draw with
-    real = OpenXrHeadset::Find();
-    library = dlopen((Folder() + "/libopenxr-stand-in.so").c_str(), RTLD_NOW | RTLD_NOLOAD);
-    now = library ? static_cast<StandIn*>(dlsym(library, "standInNow")) : nullptr;
     if (!now) return;
     *now = {.head = {0.5f, 1.7f, -2, 0, 0, 0, 1},
             .hands = {{-0.2f, 1.1f, -2.3f, 0, 0, 0, 1}, {0.3f, 1.2f, -2.3f, 0, 0, 0, 1}},
             .handsThere = true};
-  }
-  ~OpenXrTest() override {
-    Headset::SetDevice(nullptr);
-    real.reset();
-    if (library) dlclose(library);
   }
   void Frames(int count) {
     for (int i = 0; i < count; ++i) {
@@ -50,9 +36,9 @@ struct OpenXrTest : testing::Test {
     }
   }
   Stage stage;
-  std::unique_ptr<OpenXrHeadset> real;
-  void* library = nullptr;
-  StandIn* now = nullptr;
+  StandInRuntime runtime;
+  std::unique_ptr<OpenXrHeadset>& real = runtime.headset;
+  StandIn* now = runtime.now;
 };
 
 TEST_F(OpenXrTest, EachEyeGetsItsPictureFromWhereItWasDrawn) {
@@ -67,11 +53,15 @@ TEST_F(OpenXrTest, EachEyeGetsItsPictureFromWhereItWasDrawn) {
   head.clear = Camera::Clear::Color;
   head.background = {1, 0, 0, 1};
   now->trigger[1] = 0.75f;
+  now->stick[0][1] = 0.5f;
+  now->menu = true;
   Frames(6);
   EXPECT_TRUE(Headset::Tracked());
   EXPECT_NEAR(Distance(Headset::Head().position, {0.5f, 1.7f, 2}), 0, 1e-4f);  // ahead is ahead
   EXPECT_NEAR(Distance(Controller::Of(Hand::Right).position, {0.3f, 1.2f, 2.3f}), 0, 1e-4f);
   EXPECT_FLOAT_EQ(Controller::Of(Hand::Right).trigger, 0.75f);
+  EXPECT_FLOAT_EQ(Controller::Of(Hand::Left).stick.y, 0.5f);
+  EXPECT_TRUE(Controller::Of(Hand::Left).menu && !Controller::Of(Hand::Right).menu);
   EXPECT_GT(now->drawn, 0);
   EXPECT_NEAR(now->eyes[1][0] - now->eyes[0][0], 0.064f, 1e-4f);
   for (uint32_t picture : now->pictures) {

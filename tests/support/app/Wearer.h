@@ -7,7 +7,11 @@
 // A visitor with a headset, which the test moves.
 struct OrderedHeadset {
   SimulatedHeadset headset;
-  OrderedHeadset() { DeviceManager::Ordered = DeviceManager::VR; }
+  std::unique_ptr<HeadsetDevice> real;  // where the moves go by way of another
+  explicit OrderedHeadset(std::unique_ptr<HeadsetDevice> (*make)(SimulatedHeadset&) = nullptr) {
+    DeviceManager::Ordered = DeviceManager::VR;
+    if (make) Headset::SetDevice((real = make(headset)).get());
+  }
   ~OrderedHeadset() {
     DeviceManager::Ordered = DeviceManager::AUTO;
     Headset::SetDevice(nullptr);
@@ -16,9 +20,10 @@ struct OrderedHeadset {
 
 class Wearer : public OrderedHeadset, public Visitor {
  public:
-  explicit Wearer(const std::string& name = "mila") : Visitor(name) {
+  explicit Wearer(const std::string& name = "mila", std::unique_ptr<HeadsetDevice> (*make)(SimulatedHeadset&) = nullptr)
+      : OrderedHeadset(make), Visitor(name) {
     if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
-    Headset::SetDevice(&headset);
+    if (!real) Headset::SetDevice(&headset);
     QueltXRSession::Ensure();
     Run(0.3);
   }
