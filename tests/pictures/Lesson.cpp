@@ -110,3 +110,43 @@ PICTURE("lesson") {
   Show(mila, "22-results");
   mila.GoHome();
 }
+
+// Each place of the cameras in its films, once for either choice of the people.
+PICTURE("films-of-the-lesson") {
+  Visitor mila;
+  Screen::Set({1280, 720});
+  PlanetsLesson lesson{mila};
+  if (!lesson.Enter()) return;
+  const auto watch = [&](const char* film, std::initializer_list<double> pauses) {
+    int number = 0;
+    for (const double pause : pauses) {
+      mila.Run(pause);
+      Show(mila, (std::string(film) + "-" + std::to_string(++number)).c_str());
+    }
+  };
+  for (const bool sizes : {false, true}) {
+    lesson.GoTo(1);
+    if (!sizes) watch("open", {2, 5});
+    lesson.GoTo(8);
+    if (!sizes) watch("vera", {0.5, 3.5, 5, 9, 6, 5});
+    lesson.GoTo(9);
+    Stand(mila, sizes ? 3.4 : -3.4, 0, 2.5, 0);
+    lesson.GoTo(11);
+    QuizPlayer::Close();
+    Stand(mila, 0.6, 0, 1, 210);
+    PlanetsLesson::Control("Lever").Pressed();
+    lesson.Reaches(12);
+    if (!sizes) watch("sky", {0.1, 3, 4});
+    lesson.WaitUntil(24);
+    if (sizes)
+      watch("size", {1, 4, 4, 5, 6});
+    else
+      watch("dist", {1, 4, 7, 7, 3, 6});
+    lesson.GoTo(14);
+    if (!mila.Until([] { return PlanetsLesson::Part() == 0; }, 20)) break;
+    mila.Run(1);
+    mila.stage.Press(Key::Escape);
+    mila.Run(3);
+  }
+  mila.GoHome();
+}

@@ -206,7 +206,8 @@ void QueltControl::Available(bool& may) {
   const Vector3 aside = spot_->position() - node().position();
   use_->distance = std::max(block().reach, 1.0f) + std::hypot(aside.x, aside.z);
   // People who may not use it are told why when they try.
-  if (!MayUse()) return use_->SetPrompt("objects.prompt.notForYou", "front_hand");
+  use_->comesLast = !MayUse();  // people who stand beside it mean a thing that they can use
+  if (use_->comesLast) return use_->SetPrompt("objects.prompt.notForYou", "front_hand");
   const ControlState* state = block().HasStates() ? block().State(State()) : nullptr;
   const std::string words = state && !state->prompt.Get().empty() ? state->prompt.Get() : Label();
   use_->SetPrompt(block().use.hold > 0 ? "objects.prompt.hold" : "objects.prompt.words",

@@ -34,6 +34,12 @@ size_t OthersThan(const QueltObjectives& list) {
                                                    [&](const QueltObjectives* one) { return IsOther(*one, list); }));
 }
 
+// Where the way is a hint, metres would lead people there before it is due.
+bool MayMeasure(const QueltObjectives& list, const TaskDef& task) {
+  if (task.guide.when != TaskGuide::AsHint) return true;
+  return static_cast<float>(QueltObjectives::Now() - list.Progress().Began(task.id)) >= task.guide.after * 1000;
+}
+
 Label& TaskLine(Label& label) {
   label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   Factory::FillWidth(label);
@@ -313,7 +319,7 @@ void ObjectivesHud::OpenOthers(const List& list, const Node& button) {
 
 void ObjectivesHud::MeasureWay(const List& list, const TaskDef* current) {
   std::string words;
-  if (current) {
+  if (current && MayMeasure(list, *current)) {
     if (target_.empty()) {
       const TaskGuide& guide = current->guide;
       target_ = guide.ByCondition() ? TaskConditions::Get(current->done.kind).TargetOf(current->done) : guide.target;

@@ -1,5 +1,7 @@
 #include "app/activity/present/CallCard.h"
 
+#include <limits>
+
 #include "app/activity/present/QueltPresent.h"
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -17,6 +19,7 @@ namespace {
 constexpr int CanvasOrder = 29004;
 constexpr float Width = 440, RingVolume = 0.8f;
 constexpr Color Green{0.204f, 0.78f, 0.349f, 1}, White{1, 1, 1, 1};
+constexpr float RingsFor = 45;                           // seconds
 constexpr float Round = 3, Burst = 0.4f, Second = 0.6f;  // seconds: the phone rings twice in each round
 
 // How far into a ring of the phone a moment is; none between them.
@@ -50,8 +53,10 @@ class CallPulse final : public Component {
   }
 };
 
-CallCard::CallCard(std::string_view caller, std::vector<NarrationLine> lines)
-    : caller_(Text::IsBlank(caller) ? QueltLoc::Get("call.unknown") : Text::Trim(caller)), lines_(std::move(lines)) {
+CallCard::CallCard(std::string_view caller, std::vector<NarrationLine> lines, bool givesUp)
+    : caller_(Text::IsBlank(caller) ? QueltLoc::Get("call.unknown") : Text::Trim(caller)),
+      lines_(std::move(lines)),
+      givesUpAt_(givesUp ? Clock::RealTime() + RingsFor : std::numeric_limits<double>::infinity()) {
   modal_ = CreatorUI::MakeModal("QueltCall", "", Width, 0, false, CanvasOrder);
   modal_->InPlay();
   modal_->head->node().SetActive(false);
@@ -215,6 +220,7 @@ void CallCard::Move() {
     if (status_ && status_->text() != words) status_->SetText(words);
     return;
   }
+  if (now > givesUpAt_) return Close();
   ring_->volume = IsAway() ? 0 : RingVolume;
   constexpr float Pulse = 1.2f, Swing = 14;  // seconds, degrees
   const float phase = static_cast<float>(std::fmod(now, Pulse)) / Pulse;

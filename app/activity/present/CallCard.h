@@ -5,10 +5,11 @@
 
 namespace Quelt::Creator {
 
-// A phone call on the screen: it rings until the player answers, then the caller speaks. It hangs up by itself.
+// A phone call on the screen: it rings until the player answers, then the caller speaks. It hangs up by itself. A
+// caller for whom nobody waits gives up after a while: what they have to say is over by then.
 class CallCard final : public Object {
  public:
-  CallCard(std::string_view caller, std::vector<NarrationLine> lines);
+  CallCard(std::string_view caller, std::vector<NarrationLine> lines, bool givesUp);
   ~CallCard() override;
   Event<> Closed;
   void Answer();
@@ -33,6 +34,7 @@ class CallCard final : public Object {
   Ref<Node> badge_;
   Ref<::Label> status_, words_;
   Own<DialogueSaying> saying_;
+  const double givesUpAt_;
   double answeredAt_ = -1;
   bool closing_ = false;
 };

@@ -19,7 +19,8 @@ constexpr const char* SayCall = "present.call";
 struct CallNews {
   std::string id, caller;
   std::vector<std::string> lines;
-  FIELDS(id, Named("c", caller), Named("l", lines))
+  bool awaited = false;  // a script goes on when the call is over
+  FIELDS(id, Named("c", caller), Named("l", lines), Named("w", awaited))
 };
 
 PerRun<std::map<std::string, TaskSource<>>> over;  // by call: who waits until it is
@@ -45,9 +46,9 @@ void Ring(RoomPlayer*, const CallNews& call) {
   }
   comingCall = call.id;
   ScreenTurns::Ask({.kind = ScreenTurns::Call,
-                    .open = Action<>([id = call.id, caller = call.caller, lines] {
+                    .open = Action<>([id = call.id, caller = call.caller, lines, awaited = call.awaited] {
                       comingCall->clear();
-                      showing = Make<CallCard>(caller, lines);
+                      showing = Make<CallCard>(caller, lines, !awaited);
                       (*showing)->Closed.Listen(Action<>([id] {
                         showing = Own<CallCard>();
                         End(id);
@@ -68,7 +69,7 @@ Task<> QueltCalls::Call(std::string caller, std::vector<std::string> lines, Quel
     if (line) seconds += QueltPresent::LengthOf(*line) + Pause;
     return !line;
   });
-  const CallNews news{Secure::HexId().substr(0, 10), std::move(caller), std::move(lines)};
+  const CallNews news{Secure::HexId().substr(0, 10), std::move(caller), std::move(lines), wait};
   const bool here = !people || !Net::Online() || std::ranges::count(*people, Net::Me());
   Task<> ended;
   if (here && wait) ended = (*over)[news.id].task();

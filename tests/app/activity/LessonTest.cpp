@@ -201,6 +201,42 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin without him";
 }
 
+// Each role reads a line that the others don't have. The only pilot goes home while they look for the sun.
+TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
+  OtherDevice jonas(Visitor::Service(), "jonas", PlanetsLesson::Title);
+  ASSERT_EQ(jonas.Ask("enter", mila), "in step");
+  mila.Row(mila.FindScene(PlanetsLesson::Title)).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; }));
+  QueltPlayers::Assign(QueltCreatorNet::Me(), "r.owl", std::nullopt, false);
+  RoomPlayer* pilot = nullptr;
+  for (RoomPlayer* player : QueltCreatorNet::EveryoneNow()) {
+    if (player != QueltCreatorNet::Me()) pilot = player;
+  }
+  ASSERT_TRUE(pilot);
+  QueltPlayers::Assign(pilot, "r.pilot", std::nullopt, false);
+  ASSERT_TRUE(mila.Until([&] { return QueltPlayers::RoleOf(pilot) == "r.pilot"; }, 10));
+  ASSERT_TRUE(lesson.GoTo(2));
+  const auto lines = [] {
+    const QueltObjectives* list = QueltObjectives::Pinned();
+    const TaskDef* task = list ? list->View().Current() : nullptr;
+    return task ? task->id + ": " + task->detail.Get("en") : "";
+  };
+  ASSERT_TRUE(mila.Until([&] { return lines() == "t.sun: It is as small as a pea.\nIt lies on a white plate."; }, 10))
+      << lines();
+  ASSERT_TRUE(lesson.GoTo(3));
+  jonas.Kill();
+  EXPECT_TRUE(mila.Until(
+      [&] {
+        PlanetsLesson::Value("clock")->Set(0);
+        return lines().starts_with("t.mars") && std::ranges::count(lines(), '\n') == 2;
+      },
+      60))
+      << lines();
+  QueltScore::EndSession(true);
+  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "for the next test";
+}
+
 // Somebody who comes late must not tear the others away from what they do.
 TEST_F(EightPlanetsTest, WhoComesLaterMovesNobody) {
   mila.Row(mila.FindScene(PlanetsLesson::Title)).startOnlineDirectly();

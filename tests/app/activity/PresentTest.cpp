@@ -380,6 +380,11 @@ TEST_F(PresentTest, ACallRingsUntilItIsAnsweredAndHangsUpByItself) {
   stage.Run(8);
   EXPECT_TRUE(second.Done());
   EXPECT_FALSE(stage.Has("QueltCall"));
+
+  QueltCalls::Call("Ada", {"l1"}, {}, false).Forget();
+  ASSERT_TRUE(Until([&] { return stage.Has("QueltCall"); }));
+  stage.Run(60);
+  EXPECT_FALSE(stage.Has("QueltCall")) << "no script waits for it, so the story has gone on";
 }
 
 }  // namespace
