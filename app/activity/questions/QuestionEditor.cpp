@@ -20,11 +20,10 @@ QuestionEditor& QuestionEditor::Make(Node& parent, std::shared_ptr<QuizDef> quiz
 void QuestionEditor::OnFrame() {
   if (std::ranges::any_of(Control::All(), [](const Control* control) { return control->held(); })) return;
   Rest();
-  Build();
+  CreatorUI::Refill(node(), {this, &QuestionEditor::Build});
 }
 
 void QuestionEditor::Build() {
-  CreatorUI::Clear(node());
   if (const IQuestionType* type = QuestionTypes::Get(context_->item().type)) type->BuildEditor(node(), *context_);
   context_->focus.clear();
 }

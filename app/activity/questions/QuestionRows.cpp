@@ -90,6 +90,7 @@ Task<> DropIfEmpty(Own<QuizEditContext> context, Ref<Node> row, std::string key,
   if (isUsed(EventSystem::Selected())) co_return;
   const QuizWords words = QuestionTypes::Words(context->Data(), key);
   if (words.size() <= least || words.back().Id() != id || !words.back().IsBlank()) co_return;
+  if (row) row->SetActive(false);  // the page is built anew only once nobody types there
   Edit(*context, key, true, [](QuizWords& all) { all.pop_back(); });
 }
 

@@ -93,7 +93,9 @@ void PageRefill::Ask(Node& page, std::vector<Node*> parts, const Action<>& build
 }
 
 void PageRefill::OnFrame() {
-  if (build_ && CreatorUI::InUse(node())) return;
+  // What is pressed beside the page might move with it.
+  const Canvas* canvas = Canvas::Of(node());
+  if (build_ && (CreatorUI::InUse(node()) || (canvas && PointerModule::Holds(canvas->Root().node())))) return;
   Rest();
   const Action<> build = std::exchange(build_, {});
   std::vector<Node*> parts;

@@ -33,8 +33,7 @@ BehaviourPage::BehaviourPage(CharacterStudio& studio) : studio_(studio) {
 // The groups of its phrases may be others now.
 void BehaviourPage::Show() { BuildBarks(); }
 
-void BehaviourPage::Rebuild() {
-  CreatorUI::Clear(*page_);
+void BehaviourPage::Build() {
   BuildTalking(AddCard(*page_, "Talking", "characters.talking.title"));
   BuildMoving(AddCard(*page_, "Moving", "characters.moving.title"));
   BuildIdle(AddCard(*page_, "Idle", "characters.idle.title"));

@@ -8,7 +8,7 @@ class BehaviourPage final : public CharacterPage {
  public:
   explicit BehaviourPage(CharacterStudio& studio);
   void Show() override;
-  void Rebuild() override;
+  void Rebuild() override { CreatorUI::Refill(*page_, {this, &BehaviourPage::Build}); }
 
  private:
   const CharacterBehaviour& behaviour() const { return studio_->character().behaviour; }
@@ -21,6 +21,7 @@ class BehaviourPage final : public CharacterPage {
   void Slide(Node& card, const std::string& key, Range range, float value, CreatorUI::Say say,
              std::function<void(CharacterBehaviour&, float)> set);
 
+  void Build();
   void BuildTalking(Node& card);
   void BuildMoving(Node& card);
   void BuildIdle(Node& card);

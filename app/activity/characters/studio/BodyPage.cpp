@@ -49,8 +49,7 @@ BodyPage::BodyPage(CharacterStudio& studio) : studio_(studio) {
   Rebuild();
 }
 
-void BodyPage::Rebuild() {
-  CreatorUI::Clear(*page_);
+void BodyPage::Build() {
   CreatorUI::Overline(*page_, "characters.body.title");
   sources_ = CreatorUI::Column(*page_, "Sources", 0);
   model_ = CreatorUI::Column(*page_, "Model", 8);

@@ -8,7 +8,7 @@ class BodyPage final : public CharacterPage {
  public:
   static constexpr uint64_t LargestFile = 30 << 20;
   explicit BodyPage(CharacterStudio& studio);
-  void Rebuild() override;
+  void Rebuild() override { CreatorUI::Refill(*page_, {this, &BodyPage::Build}); }
   void OnBody() override { BuildFace(); }
 
   // Checks the file on this device, then uploads it. Until that is done the old body stays.
@@ -16,6 +16,7 @@ class BodyPage final : public CharacterPage {
 
  private:
   const CharacterBody& body() const { return studio_->character().body; }
+  void Build();
   void BuildSources();
   void BuildModel();
   void BuildPresets();

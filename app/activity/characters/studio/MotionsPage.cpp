@@ -48,8 +48,7 @@ Task<> MotionsPage::ReadMine() {
   if (!Ended() && page_) Rebuild();
 }
 
-void MotionsPage::Rebuild() {
-  CreatorUI::Clear(*page_);
+void MotionsPage::Build() {
   CreatorUI::Label(*page_, "characters.anim.base", TextRole::Subheading);
   base_ = CreatorUI::Grid(*page_, "Base", {398, 88}, 12);
   for (const Slot& slot : Slots) BuildSlot(slot);

@@ -7,7 +7,7 @@ namespace Quelt::Creator {
 class MotionsPage final : public CharacterPage {
  public:
   explicit MotionsPage(CharacterStudio& studio);
-  void Rebuild() override;
+  void Rebuild() override { CreatorUI::Refill(*page_, {this, &MotionsPage::Build}); }
 
  private:
   struct Slot {
@@ -17,6 +17,7 @@ class MotionsPage final : public CharacterPage {
   };
   static const std::array<Slot, 4> Slots;
   const CharacterAnimations& motions() const { return studio_->character().animations; }
+  void Build();
   void BuildSlot(const Slot& slot);
   void BuildGestures();
   void AddGesture(const std::string& motion);

@@ -232,7 +232,12 @@ Task<> PhrasesPage::Delete() {
 // ---- the phrase that is chosen
 
 void PhrasesPage::BuildPhrase() {
-  CreatorUI::Clear(*page_);
+  const std::string shows = studio_->document().selected + "|" + studio_->language();
+  if (std::exchange(shown_, shows) != shows) CreatorUI::Clear(*page_);  // another phrase
+  CreatorUI::Refill(*page_, {this, &PhrasesPage::FillPhrase});
+}
+
+void PhrasesPage::FillPhrase() {
   variants_ = nullptr;
   const CharacterPhrase* phrase = Now();
   if (!phrase) {

@@ -35,6 +35,7 @@ class PhrasesPage final : public CharacterPage {
 
   // ---- the chosen phrase
   void BuildPhrase();
+  void FillPhrase();
   void BuildFields(Node& page, const CharacterPhrase& phrase);
   void BuildVariants();
   void BuildVariant(size_t variant);
@@ -58,7 +59,7 @@ class PhrasesPage final : public CharacterPage {
   std::vector<Row> rows_;
   std::vector<Ref<Box>> voices_;  // of each variant
   std::vector<Ref<TextField>> fields_;
-  std::string search_;
+  std::string search_, shown_;  // shown: the phrase and the language of the page
 };
 
 }  // namespace Quelt::Creator

@@ -93,9 +93,17 @@ TEST_F(SingleChoices, AnEmptyLastRowGoesOnceTheCursorIsElsewhere) {
   stage.Click("quiz.edit.addAnswer");
   stage.Run(0.1);
   ASSERT_EQ(Texts(), "a+Paris b-Rome c-Oslo d- ");
-  screen.Below<TextField>()->StartTyping();
+  // Whoever writes on meanwhile loses nothing.
+  const Ref<TextField> first(screen.Below<TextField>());
+  stage.Click(first->node());
+  stage.Type(" or");
   stage.Run(0.1);
   EXPECT_EQ(Texts(), "a+Paris b-Rome c-Oslo ");
+  ASSERT_TRUE(first && first->typing());
+  stage.Type(" Lyon");
+  stage.Click("quiz.edit.addAnswer");
+  stage.Run(0.1);
+  EXPECT_EQ(Texts(), "a+Paris or Lyon b-Rome c-Oslo e- ");
 }
 
 // The field commits its text as the pointer goes down; the button must still be there when it is let go.
