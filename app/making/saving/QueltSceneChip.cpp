@@ -1,6 +1,5 @@
 #include "app/making/saving/QueltSceneChip.h"
 
-#include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/EditBar.h"
@@ -9,6 +8,7 @@
 #include "app/making/saving/SceneSaver.h"
 #include "app/room/RoomTool.h"
 #include "engine/input/Keyboard.h"
+#include "engine/interface/controls/TextField.h"
 
 using Quelt::Editing::EditBar;
 using Quelt::UI::Answer, Quelt::UI::QueltLoc, Quelt::UI::QueltPopup, Quelt::UI::QueltToasts;
@@ -17,6 +17,18 @@ namespace {
 
 bool IsSaving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
 int Count() { return static_cast<int>(QueltSceneChanges::Ensure().Count()); }
+
+// What is being typed counts, and one writes on.
+void StoreTyping() {
+  const Node* selected = EventSystem::Selected();
+  const Ref<TextField> field = selected ? selected->Get<TextField>() : nullptr;
+  if (!field || !field->typing()) return;
+  const size_t anchor = field->anchor(), caret = field->caret();
+  field->StopTyping();
+  if (!field) return;
+  field->StartTyping();
+  field->Select(anchor, caret);
+}
 
 RoomTool::Face FaceNow() {
   if (IsSaving()) return {"cloud_upload", "scene.saving"};
@@ -68,6 +80,6 @@ void QueltSceneChip::OnFrame() {
   if (!Keyboard::Control() && !Keyboard::Meta()) return;
   const Key key = Keyboard::Printing("s");
   if (!Keyboard::WentDown(key == Key::None ? Key::S : key)) return;
-  Quelt::Editing::EditTypingFocus::Release();  // what is being typed counts
+  StoreTyping();
   QueltSceneChangesPanel::SaveShortcut();
 }

@@ -3,6 +3,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/saving/SceneSaver.h"
 #include "app/making/toolbox/TileSpawner.h"
@@ -15,6 +16,7 @@
 #include "app/space/nodes/EditBounds.h"
 #include "app/space/nodes/ElementText.h"
 #include "app/space/physics/MovedInStep.h"
+#include "engine/interface/controls/TextField.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
@@ -79,6 +81,25 @@ TEST_F(SavingTest, EverythingIsAsItWasLeft) {
   EXPECT_FALSE(Element("11").isMeshVisible);
   EXPECT_EQ(dynamic_cast<TPTexte&>(*Element("11").objectData).Couleur, "#FF0000");
   EXPECT_TRUE(Settles(0));
+}
+
+TEST_F(SavingTest, WhoeverSavesWhileWritingWritesOn) {
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(Settles(0));
+  Quelt::Creator::QueltInspectorTabs::chosen = [] { return RuntimeMadeObject::WithId("11"); };
+  Element("11").SetElementBlob(R"({"info":{}})");
+  space.stage.Run(0.5);
+  Quelt::Creator::QueltInspectorTabs::Open("info");
+  space.stage.Run(0.7);
+  const Ref<TextField> title(space.stage.Shown("infoContainer").Below<TextField>(false));
+  space.stage.Click(title->node());
+  space.stage.Type("Mind the");
+  space.stage.Press(Key::LeftControl, Key::S);
+  EXPECT_NE(Element("11").CurrentProps().find("Mind the"), std::string::npos);
+  EXPECT_TRUE(Settles(0));
+  space.stage.Type(" gap");
+  ASSERT_TRUE(title);
+  EXPECT_EQ(title->text(), "Mind the gap");
 }
 
 // Nobody was there for a while, but the room is still the same.
