@@ -98,10 +98,7 @@ void QueltTabKey::Focus(Node& node) {
   if (EventSystem::Current()) EventSystem::Current()->Select(&node);
   if (auto* field = node.Get<TextField>()) {
     field->StartTyping();
-    if (field->hidden())
-      field->SelectAll();  // nobody corrects what they can't see
-    else
-      field->SetCaret(SIZE_MAX);
+    if (field->hidden()) field->SelectAll();  // nobody corrects what they can't see
   }
   ScrollIntoView(node.Get<Box>(), 16);
 }

@@ -13,7 +13,7 @@ constexpr size_t BulletBytes = 3;
 constexpr size_t MostSteps = 200;
 constexpr double Blink = 0.53;  // seconds on, and off
 
-// A click into one selects all of it: "0" is to become "10", not "100".
+// All of it is selected when the typing begins: "0" is to become "10", not "100".
 bool IsNumber(TextField::Content content) {
   return content == TextField::Content::Integer || content == TextField::Content::Decimal;
 }
@@ -116,7 +116,7 @@ void TextField::StartTyping() {
   undo_->clear();
   redo_->clear();
   caret_ = text_.size();
-  anchor_ = selectsAll ? 0 : text_.size();
+  anchor_ = selectsAll || IsNumber(content_) ? 0 : text_.size();
   Show();
 }
 

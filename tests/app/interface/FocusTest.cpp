@@ -72,6 +72,18 @@ TEST_F(FocusTest, TabGoesThroughAllThatCanBePressed) {
   EXPECT_EQ(told, "First ");
 }
 
+TEST_F(FocusTest, TabGoesOnInWordsAndReplacesNumbers) {
+  for (const bool number : {false, true}) {
+    TextField& field = Factory::Field(root, "Field", "common.confirm").input;
+    if (number) field.SetContent(TextField::Content::Decimal);
+    field.SetText("4");
+    stage.Run(0.2);
+    stage.Press(Tab);
+    stage.Type("6");
+    EXPECT_EQ(field.text(), number ? "6" : "46");
+  }
+}
+
 TEST_F(FocusTest, ArrowsChooseAndMoveAmongNeighbours) {
   Node& grid = Factory::Rect(root, "Grid");
   grid.Add<GridLayout>().SetCell({160, 60}).SetColumns(3);

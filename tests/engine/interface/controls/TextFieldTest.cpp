@@ -204,7 +204,7 @@ TEST_F(TextFieldTest, ThePointerPlacesTheCaretAndSelects) {
   EXPECT_EQ(field.Selection(), "e t");
 }
 
-TEST_F(TextFieldTest, AClickIntoANumberSelectsAllOfIt) {
+TEST_F(TextFieldTest, WhoeverBeginsToTypeANumberReplacesIt) {
   const auto point = field.node().world().Point({});
   const Vector2 middle{point.x, point.y};
   const auto typed = [&](const char* text) {
@@ -234,9 +234,12 @@ TEST_F(TextFieldTest, AClickIntoANumberSelectsAllOfIt) {
   stage.LiftFinger();
   EXPECT_EQ(typed("8"), "8");
   leave();
+  field.StartTyping();
+  EXPECT_EQ(typed("6"), "6") << "without a pointer, too";
+  leave();
   field.SetContent(TextField::Content::Standard);
   stage.ClickAt(middle);
-  EXPECT_EQ(typed("b"), "8b") << "words are written on";
+  EXPECT_EQ(typed("b"), "6b") << "words are written on";
 }
 
 TEST_F(TextFieldTest, TheCaretStaysInView) {
