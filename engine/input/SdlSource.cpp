@@ -22,7 +22,7 @@ SdlSource::SdlSource(SDL_Window* window) : window_(window) {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // the click that comes to this window also presses its button
-  SDL_StopTextInput();
+  StopText();
   Input::Queue(PlugEvent{PlugEvent::Keyboard, true});
   Input::Queue(PlugEvent{PlugEvent::Mouse, true});
   Input::Queue(PlugEvent{PlugEvent::TouchScreen, SDL_GetNumTouchDevices() > 0});
@@ -33,10 +33,21 @@ SdlSource::~SdlSource() {
   if (cursor_) SDL_FreeCursor(static_cast<SDL_Cursor*>(cursor_));
 }
 
+// The system goes on telling what is typed: one who clicks into a field and writes at once is faster than a slow frame,
+// and nobody takes the text before that frame. An input method must rest meanwhile, or it would swallow the keys with
+// which one walks.
+void SdlSource::StopText() {
+  takesText_ = false;
+  SDL_StopTextInput();
+  if (composes_) return;
+  SDL_EventState(SDL_TEXTINPUT, SDL_ENABLE);
+  SDL_EventState(SDL_TEXTEDITING, SDL_ENABLE);
+}
+
 void SdlSource::Poll() {
   SDL_PumpEvents();
-  if (textEnds_ && --textEnds_ == 0) SDL_StopTextInput();
-  const bool texts = SDL_IsTextInputActive();
+  if (textEnds_ && --textEnds_ == 0) StopText();
+  const bool texts = takesText_;
   bool typed = false, left = false, pressed = false, clicked = false;
   SDL_Event event;
   while (SDL_PeepEvents(&event, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
@@ -45,6 +56,9 @@ void SdlSource::Poll() {
     bool leads = LeadsOn(event) && (texts || event.type == SDL_KEYDOWN),
          types = !leads && (event.type == SDL_TEXTINPUT || event.type == SDL_KEYDOWN);
     if ((leads && typed) || ((types || leads) && left)) return;
+    // What is written may be meant for a field that the click opens.
+    const bool writes = types && (event.type == SDL_TEXTINPUT || event.key.keysym.scancode < SDL_SCANCODE_LCTRL);
+    if (writes && (pressed || clicked)) return;
     if (event.type == SDL_MOUSEBUTTONDOWN && clicked) return;  // the second of two quick clicks is one of its own
     if (event.type == SDL_MOUSEBUTTONUP && pressed) return;    // a quick click is held for a frame, so that all see it
     // A press or a drop belongs to the thing that was under the mouse at that moment, so later moves wait for the next
@@ -90,8 +104,14 @@ void SdlSource::Take(const SDL_Event& event) {
             KeyEvent{static_cast<Key>(event.key.keysym.scancode), event.type == SDL_KEYDOWN, event.key.repeat != 0});
       }
       break;
-    case SDL_TEXTINPUT: Input::Queue(TextEvent{event.text.text}); break;
-    case SDL_TEXTEDITING: Input::Queue(TextEvent{event.edit.text, true}); break;
+    case SDL_TEXTINPUT:
+      if (takesText_) Input::Queue(TextEvent{event.text.text});
+      break;
+    case SDL_TEXTEDITING:
+      if (takesText_) Input::Queue(TextEvent{event.edit.text, true});
+      if (!*event.edit.text || std::exchange(composes_, true)) break;
+      if (!takesText_) StopText();
+      break;
     case SDL_KEYMAPCHANGED: ReadLayout(); break;
     case SDL_MOUSEMOTION: {
       if (event.motion.which == SDL_TOUCH_MOUSEID) break;
@@ -171,5 +191,5 @@ void SdlSource::TakeText(bool on, Rect caret) {
                  points(caret.width), points(caret.height)};
   SDL_SetTextInputRect(&place);
   textEnds_ = on ? 0 : FramesBetweenFields;
-  if (on && !SDL_IsTextInputActive()) SDL_StartTextInput();
+  if (on && !std::exchange(takesText_, true)) SDL_StartTextInput();
 }

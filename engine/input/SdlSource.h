@@ -21,6 +21,7 @@ class SdlSource final : public InputSource, public Object {
  private:
   void Take(const SDL_Event& event);
   void ReadLayout();
+  void StopText();
   struct Place {
     Vector2 window, margin;  // in pixels
     float scale;             // pixels a point
@@ -32,6 +33,7 @@ class SdlSource final : public InputSource, public Object {
   SDL_Window* window_;
   Mouse::State mouse_;
   int layouts_ = 0, textEnds_ = 0;
+  bool takesText_ = false, composes_ = false;  // composes: the user writes with an input method
   void* cursor_ = nullptr;
   std::shared_ptr<const CursorPicture> picture_;
 };

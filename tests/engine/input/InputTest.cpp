@@ -265,6 +265,29 @@ TEST_F(InputTest, TheWindowSpeaksInPixelsFromTheBottomLeft) {
       EXPECT_EQ(struck, expected);
     }
 
+    // A click and a letter before the next frame: the letter waits for whatever field the click has opened. Without one
+    // it was no text.
+    source.TakeText(false, {});
+    for (int i = 0; i < 4; ++i) stage.Frame();
+    for (const bool opens : {true, false}) {
+      for (auto what : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
+        push([&](SDL_Event& e) {
+          e.type = what;
+          e.button.button = SDL_BUTTON_LEFT;
+        });
+      }
+      type(SDL_SCANCODE_D, "d");
+      std::string struck;
+      for (int i = 0; i < 4; ++i) {
+        stage.Frame();
+        if (opens && Mouse::Current()->WentUp()) source.TakeText(true, {});
+        for (const Keyboard::Stroke& stroke : Keyboard::Strokes()) struck += stroke.text;
+      }
+      EXPECT_EQ(struck, opens ? "d" : "");
+      source.TakeText(false, {});
+      for (int i = 0; i < 4; ++i) stage.Frame();
+    }
+
     // Two clicks before the next frame: each is seen held, and then let go.
     for (auto what : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP, SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
       push([&](SDL_Event& e) {
