@@ -1,5 +1,6 @@
 #include "engine/interface/canvas/PointerModule.h"
 
+#include "base/PerRun.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
@@ -7,10 +8,56 @@
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/KeepsSelection.h"
 #include "engine/interface/canvas/Layout.h"
+#include "engine/interface/canvas/Visual.h"
+#include "engine/interface/canvas/WordsOf.h"
 #include "engine/scene/Clock.h"
 
 namespace {
 constexpr double ClickPause = 0.3;  // seconds; later ones begin a new row of clicks
+
+// What is written in the row of a thing of which there are several alike, "Delete" for example: it tells which one it
+// is. Of the others it is what they say themselves.
+struct Row {
+  int above = 0;                                 // the thing: so many steps below
+  std::vector<std::optional<std::string>> says;  // nothing where somebody is typing
+
+  static Row Of(const Node& thing) {
+    Row row;
+    const Canvas* canvas = Canvas::Of(thing);
+    int above = 0;
+    for (const Node* at = &thing; canvas && at != &canvas->Root().node(); at = at->parent(), ++above) {
+      const auto isLike = [&](const Node* beside) { return beside != at && Holds(*beside, thing); };
+      if (!std::ranges::any_of(at->parent()->children(), isLike)) continue;
+      row.above = above;
+      break;
+    }
+    row.Read(thing);
+    return row;
+  }
+  void Read(const Node& thing) {
+    const Node *row = &thing, *writes = EventSystem::Selected();
+    for (int i = 0; i < above && row->parent(); ++i) row = row->parent();
+    says.clear();
+    for (const Visual* one : row->AllBelow<Visual>(false)) {
+      std::string read = wordsOf ? wordsOf(one->node()) : std::string();
+      if (read.empty()) continue;
+      const bool changes = writes && one->node().IsBelow(*writes);
+      says.push_back(changes ? std::nullopt : std::optional(std::move(read)));
+    }
+  }
+  bool Says(const Row& other) const {
+    return std::ranges::equal(says, other.says, [](const auto& a, const auto& b) { return !a || !b || *a == *b; });
+  }
+
+ private:
+  static bool Holds(const Node& node, const Node& thing) {
+    if (!node.active()) return false;
+    const Box *box = node.name == thing.name ? node.Get<Box>() : nullptr, *its = thing.Get<Box>();
+    return (box && its && box->size() == its->size()) ||
+           std::ranges::any_of(node.children(), [&](const Node* child) { return Holds(*child, thing); });
+  }
+};
+PerRun<std::map<std::pair<const PointerModule*, int>, Row>> pressedRows;  // by pointer
 
 }  // namespace
 
@@ -176,8 +223,8 @@ bool PointerModule::Appeared(const EventSystem& system, const PointerEvent& even
   return !Look::Of(*target).IsLike(last.thing);
 }
 
-// The pressed control is gone, perhaps because the press itself ended the typing in a field and its page was built
-// anew.
+// What was pressed is gone, perhaps because the press itself ended the typing in a field and its page was built anew.
+// Its neighbour in a list that has moved doesn't get the click.
 void PointerModule::FindAgain(PointerEvent& event) {
   const auto held = held_->find(event.id);
   if (held == held_->end() || !held->second.clicks || (event.clickable && event.clickable->shown())) return;
@@ -187,6 +234,13 @@ void PointerModule::FindAgain(PointerEvent& event) {
   if (!there) return;
   const Look look = Look::Of(*there);
   if (!look.IsLike(*held->second.clicks) || !look.LiesAt(*held->second.clicks)) return;
+  Row row = Row::Of(*there);
+  const Row& before = (*pressedRows)[{this, event.id}];
+  if (row.above != before.above) {  // there were more of them, or fewer
+    row.above = std::max(row.above, before.above);
+    row.Read(*there);
+  }
+  if (!row.Says(before)) return;
   event.clickable = there;
   event.hit = std::move(hit);
 }
@@ -206,7 +260,10 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   const Ref<Node> last = event.clickable;
   event.clickable = Events::Find<ClickHandler>(over);
   Held& held = (*held_)[event.id] = {.node = over};
-  if (event.clickable) held.clicks = Look::Of(*event.clickable);
+  if (event.clickable) {
+    held.clicks = Look::Of(*event.clickable);
+    (*pressedRows)[{this, event.id}] = Row::Of(*event.clickable);
+  }
   const bool keeps = over && over->Above<KeepsSelection>();
   if (!keeps && Events::Find<SelectHandler>(over) != system.selected()) {
     system.Select(nullptr);

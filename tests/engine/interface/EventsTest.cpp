@@ -3,6 +3,7 @@
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/PointerModule.h"
 #include "engine/interface/canvas/Visual.h"
+#include "engine/interface/graphics/Label.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -227,6 +228,39 @@ TEST_F(EventsTest, WhatWasMadeAnewInItsPlaceGetsTheClick) {
     now->Add<Pressed>();
     stage.HoldMouse(false);
     EXPECT_EQ(Heard(), clicked ? "Button click" : "");
+  }
+}
+
+// Each row of a list has a button of the same name.
+TEST_F(EventsTest, AListThatMovesUnderAPressLosesNoOtherRow) {
+  const struct {
+    std::vector<const char*> before, after;
+    bool clicked;
+  } cases[] = {{{"Anna", "Ben"}, {"Anna", "Ben"}, true},
+               {{"Anna", "Ben"}, {"Anna", "Ben", "Cleo"}, true},
+               {{"Anna", "Ben"}, {"Anna"}, true},
+               {{"Anna", "Ben"}, {"Ben"}, false},
+               {{"Anna", "Ben", "Cleo"}, {"Ben", "Cleo"}, false},
+               {{"Anna"}, {"Anna!"}, true}};  // the only one: its own words may have changed
+  stage.ClickAt({1, 1});
+  const auto fill = [&](const std::vector<const char*>& names) {
+    while (!card.children().empty()) DestroyNow(*card.children().front());
+    for (size_t i = 0; i < names.size(); ++i) {
+      Node& row = Add(card, "Row", {0, 150 - 50 * static_cast<float>(i)}, {400, 40});
+      Add(row, "Name", {-100, 0}, {100, 40}).Add<Label>().SetText(names[i]);
+      Add(row, "Delete", {100, 0}, {40, 40}).Add<Pressed>();
+    }
+  };
+  for (const auto& [before, after, clicked] : cases) {
+    SCOPED_TRACE(before.size() * 10 + after.size());
+    stage.Run(0.5);
+    fill(before);
+    stage.MoveMouse({600, 650});
+    stage.HoldMouse(true);
+    Heard();
+    fill(after);
+    stage.HoldMouse(false);
+    EXPECT_EQ(Heard(), clicked ? "Delete click" : "");
   }
 }
 
