@@ -1,5 +1,6 @@
 #include "app/interface/panels/CreatorLists.h"
 
+#include "engine/interface/canvas/PointerModule.h"
 #include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Creator {
@@ -12,6 +13,7 @@ struct AsksForOptions final : Component, DownHandler, SelectHandler {
   std::string chosen;
   std::vector<CreatorLists::Option> offered;
   int documents = 0;
+  bool opensAgain = false;
 
   void Ask() {
     DropDown& list = *node().Get<DropDown>();
@@ -30,7 +32,15 @@ struct AsksForOptions final : Component, DownHandler, SelectHandler {
   void OnPointerDown(PointerEvent&) override { Ask(); }
   void OnSelect() override { Ask(); }  // before its keys open it
   void OnFrame() override {
-    if (documents != CreatorLists::documentsRead) Ask();
+    DropDown& list = *node().Get<DropDown>();
+    if (std::exchange(opensAgain, false)) list.Open();  // it has the height of its new rows now
+    if (documents == CreatorLists::documentsRead) return;
+    if (list.isOpen()) {
+      if (PointerModule::Holds(node())) return;  // one of its rows is being pressed
+      list.Close();
+      opensAgain = true;
+    }
+    Ask();
   }
 };
 

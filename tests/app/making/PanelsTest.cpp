@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/CreatorLauncher.h"
@@ -56,6 +57,21 @@ TEST_F(PanelsTest, ControlsTellWhatPeopleChangeAndNothingElse) {
   stage.Press(Key::Enter);
   EXPECT_THAT(ear.heard, ElementsAre("off", "1", "1", "none", "older"));
   EXPECT_TRUE(stage.Find("Size/Choice1").Get<QueltButton>()->selected());
+}
+
+TEST_F(PanelsTest, AListFillsAlsoWhileItIsOpen) {
+  std::vector<CreatorLists::Option> known{{"a", "Apple"}};
+  DropDown& list = CreatorLists::Dropdown(card, [&] { return known; }, "a", {&ear, &Ears::Words});
+  stage.Run(0.5);
+  stage.Click(list.node());
+  ASSERT_TRUE(list.isOpen());
+  known.insert(known.begin(), {"p", "Pear"});
+  ++*CreatorLists::documentsRead;
+  stage.Run(0.1);
+  ASSERT_TRUE(list.isOpen());
+  EXPECT_EQ(list.value(), 1);
+  stage.Click("Item 0: Pear");
+  EXPECT_THAT(ear.heard, ElementsAre("p"));
 }
 
 TEST_F(PanelsTest, ASectionStaysOpenWhenItsPanelIsBuiltAnew) {
