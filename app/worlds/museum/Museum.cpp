@@ -1,7 +1,7 @@
 #include "app/worlds/museum/Museum.h"
 
-#include "app/activity/players/QueltPlayers.h"
 #include "app/network/hub/RoomEntries.h"
+#include "app/room/Leading.h"
 #include "app/room/RoomTool.h"
 #include "app/worlds/CarriedPiece.h"
 #include "app/worlds/WorldPlan.h"
@@ -18,7 +18,7 @@
 #include "app/worlds/museum/Scissor.h"
 #include "base/Numbers.h"
 
-using Quelt::Creator::QueltCreatorNet, Quelt::Creator::QueltPlayers, Quelt::Creator::RoomRecord;
+using Quelt::Creator::QueltCreatorNet, Quelt::Creator::RoomRecord;
 
 namespace {
 constexpr const char *Exercise = "museum.listens", *Times = "3";  // how often everybody may listen to poems
@@ -43,7 +43,7 @@ void Museum::AddTools() {
        .tip = "museum.exercise.line",
        .press =
            [] { QueltCreatorNet::SetRoomInfo(Exercise, IsExercise() ? RoomValue() : RoomValue(std::string(Times))); },
-       .shown = [] { return Instance && QueltCreatorNet::Online() && QueltPlayers::HostsHere(); },
+       .shown = [] { return Instance && QueltCreatorNet::Online() && Leading::May(); },
        .lit = &IsExercise});
 }
 

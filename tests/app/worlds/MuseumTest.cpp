@@ -4,6 +4,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/room/RoomTool.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/museum/BowlingBall.h"
 #include "app/worlds/museum/CutManager.h"
@@ -29,7 +30,7 @@ struct MuseumTest : testing::Test {
   void TearDown() override {
     for (auto& guest : learners.guests) guest->client->Leave();
     Until([] { return Multiplayer::Client().IsMaster(); }, 5);
-    Net::SetRoomInfo({{"wd.bowling", {}}, {"wd.ribbon", {}}, {"wd.laser", {}}});
+    Net::SetRoomInfo({{"wd.bowling", {}}, {"wd.ribbon", {}}, {"wd.laser", {}}, {"museum.listens", {}}});
     mila.Run(0.3);
     mila.GoHome();
   }
@@ -216,8 +217,11 @@ TEST_F(MuseumTest, OnlyOnesOwnStepsStartAPoem) {
 TEST_F(MuseumTest, AnExerciseMayLimitHowOftenOneListens) {
   ASSERT_TRUE(Enter());
   auto& players = *Museum::Instance->node().Below<SDK_Poesie_AudioPlayerManager>();
-  players.isLimitedPlayCount = true;
-  players.limitNumber = 3;
+  // Whoever opened the museum leads there.
+  const KeptTool exercise = RoomTools::Find(RoomTools::Of(RoomTool::Group::Leading), "listening");
+  ASSERT_TRUE(exercise && exercise->IsShown());
+  RoomTools::Press(exercise);
+  ASSERT_TRUE(mila.Until([&] { return players.isLimitedPlayCount; }));
   const auto loaded = [&] { return players.Heard(1) < 1 || players.State(1) == AudioState::Stopped; };
   for (const int poem : {1, 2, 1}) {
     players.Play(poem);
