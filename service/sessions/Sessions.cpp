@@ -91,8 +91,11 @@ SceneRights RightsOf(Database& database, int64_t person, int64_t scene) {
   }
 }
 
-// A person with the right to host the scene is a host, whatever role he plays in it.
-bool Hosts(Database& database, int64_t person, int64_t scene) { return RightsOf(database, person, scene).mayHost; }
+// Whoever may host the scene, or makes it, is believed in its sessions, whatever role he plays in them.
+bool IsLeader(Database& database, int64_t person, int64_t scene) {
+  const SceneRights rights = RightsOf(database, person, scene);
+  return rights.leads() || rights.mayScript;
+}
 
 // As a host has said.
 bool HostsByRole(Database& database, int64_t person, const std::string& session) {
@@ -105,19 +108,19 @@ bool Leads(const Call& call, Database& database, const Session& session) {
   return LeadsSession(call, database, session.scene, session.id);
 }
 
-// Hosts of the scene may say what others did, and so may the deciding device as long as the session runs. All others
-// speak for themselves.
+// Who leads the session says what others did, and as long as the session runs also whose device decides in the room.
+// Everybody else speaks for himself.
 bool TellsOfOthers(const Call& call, Database& database, const Session& session) {
-  return Hosts(database, call.person.id, session.scene) ||
+  return IsLeader(database, call.person.id, session.scene) ||
          (!session.ended && call.backend.present(session.room).decides == call.person.id);
 }
 
-// With a host in the room, no learner says what everybody has.
+// With one of those in the room, no learner says what everybody has.
 bool SaysHowAllStand(const Call& call, Database& database, const Session& session) {
-  if (Hosts(database, call.person.id, session.scene)) return true;
+  if (IsLeader(database, call.person.id, session.scene)) return true;
   const Present here = call.backend.present(session.room);
   return !session.ended && here.decides == call.person.id &&
-         std::ranges::none_of(here.people, [&](int64_t one) { return Hosts(database, one, session.scene); });
+         std::ranges::none_of(here.people, [&](int64_t one) { return IsLeader(database, one, session.scene); });
 }
 
 // The session to which a player adds something. It stays open to its players for a day after its end: something may
@@ -273,13 +276,13 @@ HttpResponse KeepPlayers(Call& call, Database& database) {
   if (!SaysHowAllStand(call, database, session))  // nobody writes his own points and badges
     throw Refusal{403, "forbidden", "Somebody else says how everybody stands."};
   KeepSetup(call, database, session);
-  const bool byHost = Hosts(database, call.person.id, session.scene);
+  const bool byLeader = IsLeader(database, call.person.id, session.scene);
   for (Json state : players) {
     const int64_t person = WholeOf(state, "user");
     if (!Took(database, session.id, person)) continue;
     // No learner's program makes somebody a host.
-    state["host"] = Hosts(database, person, session.scene) ||
-                    (FlagOf(state, "host") && (byHost || HostsByRole(database, person, session.id)));
+    state["host"] = RightsOf(database, person, session.scene).mayHost ||
+                    (FlagOf(state, "host") && (byLeader || HostsByRole(database, person, session.id)));
     KeepTeam(database, session.id, person, TextOf(state, "team"));
     database.Run("UPDATE sessionPlayers SET state = ? WHERE session = ? AND person = ?", WriteJson(state), session.id,
                  person);
@@ -451,7 +454,7 @@ SessionPlace SessionToRead(const Call& call, Database& database) {
 }
 
 bool LeadsSession(const Call& call, Database& database, int64_t scene, const std::string& session) {
-  if (RightsOf(database, call.person.id, scene).leads()) return true;
+  if (IsLeader(database, call.person.id, scene)) return true;
   if (!session.empty()) return HostsByRole(database, call.person.id, session);
   const std::optional<WhatIsHere> here = call.backend.around(call.person.id);
   return here && here->scene == scene &&

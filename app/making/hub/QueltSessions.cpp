@@ -124,7 +124,7 @@ void QueltSessions::HearEnded(RoomPlayer*, const std::string& id) {
 }
 
 void QueltSessions::HearPlayer(RoomPlayer*, const RoomTable& changes) {
-  for (const char* key : {"rl", "tm", "hs"}) {
+  for (const char* key : {"rl", "tm", "hs", "ed"}) {
     if (changes.Find(std::string_view(key))) nextStates_ = 0;
   }
 }
@@ -167,10 +167,11 @@ void QueltSessions::OnFrame() {
   if (isDue) Work(here_).Forget();
 }
 
-// A host says how everybody stands; where none is, the device that decides does.
+// Who may host the scene, or makes it, says how everybody stands. Where none of them is, the device that decides does.
 bool QueltSessions::Reports() {
   for (RoomPlayer* player : Net::EveryoneNow()) {
-    if (Net::Info(player, "hs") == "True" && !Net::IsAway(player)) return player == Net::Me();
+    const bool leads = Net::Info(player, "hs") == "True" || Net::Info(player, "ed") == "True";
+    if (leads && !Net::IsAway(player)) return player == Net::Me();
   }
   return Net::Decides();
 }

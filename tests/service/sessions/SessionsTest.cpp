@@ -302,8 +302,8 @@ TEST_F(Sessions, KeepWhatHostsByRoleAndCoMakersDecideAboutAnswers) {
     Add(who, {review});
     return Ids(ada).ends_with(eid);
   };
-  const auto say = [&](const Visitor& who) {
-    who.Post("/Sessions/players/" + id, {{"players", {{{"user", bob.id}, {"host", true}}}}});
+  const auto say = [&](const Visitor& who, bool host = true) {
+    who.Post("/Sessions/players/" + id, {{"players", {{{"user", bob.id}, {"host", host}}}}});
   };
   present = {bob.id, eve.id};
   decider = bob.id;
@@ -318,6 +318,14 @@ TEST_F(Sessions, KeepWhatHostsByRoleAndCoMakersDecideAboutAnswers) {
   EXPECT_FALSE(decides(eve));
   ada.Post("/ScenePermissions/grant", {{"sceneId", scene}, {"userId", eve.id}, {"canEditScene", true}});
   EXPECT_TRUE(decides(eve));
+
+  // A co-maker names the hosts as the owner does, also while a learner's device decides.
+  say(ada, false);
+  ASSERT_FALSE(decides(bob));
+  say(eve, true);
+  EXPECT_TRUE(decides(bob));
+  say(bob, false);
+  EXPECT_EQ(bob.status, 403) << "he doesn't speak for everybody while she is there";
 }
 
 }  // namespace
