@@ -48,6 +48,7 @@ void StartActivityCharacters(Start& start) {
     QueltCharacters::Boot();
     CharacterFlowBlocks::Register();
     ScriptEffects::Causes("characters_go_to", {"paths_go_to"});
+    ScriptEffects::Causes("characters_follow", {"paths_go_to"});
     ScriptEffects::Causes("characters_follow_path", {"paths_follow"});
     QueltInspectorTabs::Register<CharacterTab>();
     QueltSceneCheck::Add({"person", "check.character.gone", &CharactersThatAreGone});

@@ -28,19 +28,25 @@ void RoomEffects::OnDestroy() { ScriptEffects::Transport = ScriptEffects::Carrie
 void RoomEffects::SendEffect(const std::string& kind, const std::string& payload, const Audience& audience,
                              const ScriptRun& run) {
   int32_t actor = run.TriggerActor, me = ScriptAuthority::LocalActor();
-  if (!SceneBlocks::Allow(&Multiplayer::Client().me(), ScriptEffects::BlocksOf(kind)))
-    Log::Error("[Rights] '" + kind + "' is sent by somebody who may not, and the scene has no such block.");
+  const auto checkOwn = [&] {
+    if (!SceneBlocks::Allow(&Multiplayer::Client().me(), ScriptEffects::BlocksOf(kind)))
+      Log::Error("[Rights] '" + kind + "' is sent by somebody who may not, and the scene has no such block.");
+  };
   if (!audience.IsGroup() && (!run.IsPersonal() || audience == Audience::Everyone)) {
+    checkOwn();
     if (kind == "freeze" || kind == "highlight") QueltCreatorNet::Request(KeepRequest, Kept{kind, payload});
     view().Call(CallTo::Everyone, "RPC_Effect", kind, payload, actor, run.Depth);
     return;
   }
+  bool checked = false;
   for (const auto& [number, player] : Multiplayer::Client().room()->players) {
     if (player->inactive || !(audience.IsGroup() ? audience.Contains(number) : run.IsAbout(number))) continue;
-    if (number == me)
+    if (number == me) {
       ScriptEffects::Apply(kind, payload, actor, run.Depth);
-    else
+    } else {
+      if (!std::exchange(checked, true)) checkOwn();
       view().CallOne(*player, "RPC_Effect", kind, payload, actor, run.Depth);
+    }
   }
 }
 

@@ -121,6 +121,29 @@ TEST_F(ScriptsTest, BlocksMayCauseTheDeedsOfOthers) {
   page.Version = 3;
   PageManager::Instance->Take(page);
   EXPECT_EQ(does(), (std::vector<std::string>{"characters_do", "characters_say", "paths_go_to"}));
+  page.Roots = {AtStart({Block("characters_follow")})};
+  page.Version = 4;
+  PageManager::Instance->Take(page);
+  EXPECT_EQ(does(), std::vector<std::string>{"paths_go_to"});
+}
+
+TEST_F(ScriptsTest, WhatALearnersDeviceDoesForItselfNeedsNoRight) {
+  static int done;
+  done = 0;
+  ScriptEffects::Register("wave", [](const std::string&, const ScriptRun&) { ++done; }, {"wave"});
+  PlainWorld::LetOnlyPlay(backend.service);
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Enter();
+  PlainWorld::Open(stage)->UseDetails({});
+  ASSERT_TRUE(Until([] { return ScriptEffects::Transport.Get() && !Net::Decides(); }));
+  const auto send = [&](const RoomPlayer& about) {
+    const ScriptRun run{.TriggerActor = about.actor};
+    ScriptEffects::Send("wave", "", Audience::TriggeringPlayer, &run);
+  };
+  send(*Net::Me());
+  EXPECT_EQ(done, 1);
+  EXPECT_NONFATAL_FAILURE(send(*Net::Find(lena.actor())), "'wave' is sent by somebody who may not");
 }
 
 }  // namespace
