@@ -12,5 +12,7 @@ bool Leading::InReadyMadeSpace() {
 
 bool Leading::May() {
   if (!Multiplayer::InRoom()) return false;
-  return ScenePermissionService::Instance().CanHost() || (Multiplayer::Client().IsMaster() && InReadyMadeSpace());
+  const ScenePermissionService& may = ScenePermissionService::Instance();
+  return may.CanHost() || may.canEditScene || may.canEditScenarios ||
+         (Multiplayer::Client().IsMaster() && InReadyMadeSpace());
 }

@@ -337,7 +337,8 @@ unsigned Rights::Of(const RoomRights& rights, bool promoted) {
   const bool order = rights.keepsOrder || promoted, hosts = rights.hosts || order;
   unsigned is = All;
   if (order) is |= Order;
-  if (hosts) is |= Hosts | Lead;
+  if (hosts) is |= Hosts;
+  if (hosts || rights.edits || rights.writes) is |= Lead;
   if (rights.edits) is |= Edit;
   if (rights.writes) is |= Write;
   if (rights.admin) is |= Admin;

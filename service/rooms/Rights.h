@@ -35,7 +35,7 @@ class Rights {
     Master = 2,       // the device that decides at the moment; it can be a learner's
     Order = 4,        // who keeps order: the scene's owner, administrators, and those whom they promoted
     Hosts = 8,        // who may host the scene, and those who keep order
-    Lead = 16,        // hosts; in a ready-made space, which has no owner, also the master
+    Lead = 16,        // hosts and who makes the scene; in a ready-made space, which has no owner, also the master
     Edit = 32,        // who may edit the scene
     Write = 64,       // who may write its scripts
     Admin = 128,      // administrators

@@ -54,6 +54,25 @@ TEST_F(ElementsTest, HostsByRoleAndCoMakersMayWhatItsOwnerMay) {
     EXPECT_FALSE(Heard(lena, "hub.refused")) << kind;
   }
 
+  // Whoever makes the scene also leads there.
+  struct Ear : Object {
+    int heard = 0;
+    void Hands(bool) { ++heard; }
+  };
+  const auto ear = Make<Ear>();
+  const auto hands = [](Guest& guest) {
+    auto view = Make<RoomView>(*guest.client);
+    view->SetId(FixedViews::RaisedHands);
+    return view;
+  };
+  const auto heard = hands(lena);
+  heard->calls.Add("RPC_AllowHandRasing", ear.Get(), &Ear::Hands);
+  for (Guest* guest : {&eve, &jonas}) {
+    hands(*guest)->Call(CallTo::Others, "RPC_AllowHandRasing", false);
+    CatchUp();
+    EXPECT_EQ(std::exchange(ear->heard, 0), guest == &jonas) << guest->name;
+  }
+
   // The session's log keeps what she decides about answers.
   Json boss;
   (*QueltSessions::DescribePlayer)(Net::Find(lena.actor()), boss);
@@ -131,11 +150,13 @@ TEST_F(ScriptsTest, WhatALearnersDeviceDoesForItselfNeedsNoRight) {
   static int done;
   done = 0;
   ScriptEffects::Register("wave", [](const std::string&, const ScriptRun&) { ++done; }, {"wave"});
-  PlainWorld::LetOnlyPlay(backend.service);
+  PlainWorld::LetOnlyPlay(backend.service, "");
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
   Enter();
-  PlainWorld::Open(stage)->UseDetails({});
+  const Ref<SceneMaker> maker = PlainWorld::Open(stage);
+  maker->UseDetails({});
+  maker->node().Need<PageManager>();
   ASSERT_TRUE(Until([] { return ScriptEffects::Transport.Get() && !Net::Decides(); }));
   const auto send = [&](const RoomPlayer& about) {
     const ScriptRun run{.TriggerActor = about.actor};
