@@ -20,8 +20,8 @@ namespace {
 
 std::filesystem::path Made(const std::filesystem::path& folder) {
   // Answers of a megabyte come and go all the time. Given back to the system each time, their memory costs fifty
-  // times what filling it does.
-  mallopt(M_MMAP_THRESHOLD, 32 << 20);
+  // times what filling it does. Those few that are much larger do go back: each thread would keep what its own took.
+  mallopt(M_MMAP_THRESHOLD, 4 << 20);
   mallopt(M_TRIM_THRESHOLD, 64 << 20);
   std::filesystem::create_directories(folder);
   std::filesystem::permissions(folder, std::filesystem::perms::owner_all);

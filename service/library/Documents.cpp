@@ -71,14 +71,27 @@ void KeepUses(Database& database, const std::string& user, const Json& body) {
   }
 }
 
-// Empty when there is none.
-std::string Document(Database& database, std::string_view kind, std::string_view name, int64_t version) {
+// False when there is none. It may be megabytes: they are copied once.
+bool Append(std::string& answer, Database& database, std::string_view kind, std::string_view name, int64_t version) {
   Rows rows = database.Ask(
       "SELECT documentVersions.version, content FROM documents JOIN documentVersions ON document = id"
       " WHERE kind = ? AND name = ? AND documentVersions.version = iif(?3 = 0, documents.version, ?3)",
       kind, name, version);
-  if (!rows.Next()) return {};
-  return With({{"id", name}, {"version", rows.Number(0)}}, "content", Unpacked(rows.Text(1)));
+  if (!rows.Next()) return false;
+  const std::string content = Unpacked(rows.Text(1));
+  std::string head = WriteJson({{"id", name}, {"version", rows.Number(0)}});
+  head.pop_back();
+  constexpr size_t Around = 64;  // what encloses it
+  answer.reserve(answer.size() + head.size() + content.size() + Around);
+  answer.append(head).append(",\"content\":").append(content).append("}");
+  return true;
+}
+
+// Empty when there is none.
+std::string Document(Database& database, std::string_view kind, std::string_view name, int64_t version) {
+  std::string document;
+  Append(document, database, kind, name, version);
+  return document;
 }
 
 // The documents that were edited last come first. For the next part, the program sends the last one as `before`.
@@ -119,20 +132,24 @@ HttpResponse Batch(Call& call, Database& database) {
       continue;
     }
     const size_t colon = std::min(reference.find(':'), reference.size());
-    std::string document = Document(database, std::string_view(reference).substr(0, colon),
-                                    std::string_view(reference).substr(std::min(colon + 1, reference.size())), 0);
-    answer.reserve(answer.size() + document.size() + 8);
-    if (!document.empty()) answer.append(answer.size() > none ? "," : "").append(document);
+    const size_t before = answer.size();
+    if (before > none) answer += ',';
+    if (!Append(answer, database, std::string_view(reference).substr(0, colon),
+                std::string_view(reference).substr(std::min(colon + 1, reference.size())), 0))
+      answer.resize(before);
   }
   answer += "]";
   if (!left.empty()) answer.append(",\"left\":").append(WriteJson(left));
-  return Reply::Text(answer.append("}}"));
+  answer += "}}";
+  return Reply::Text(std::move(answer));
 }
 
 HttpResponse Get(Call& call, Database& database) {
-  std::string document = Document(database, call.parts[0], call.parts[1], call.parts.size() > 2 ? call.Number(2) : 0);
-  if (document.empty()) throw Refusal{404, "not_found", "This document is gone."};
-  return Reply::DataText(document);
+  std::string answer = R"({"success":true,"error":null,"data":)";
+  if (!Append(answer, database, call.parts[0], call.parts[1], call.parts.size() > 2 ? call.Number(2) : 0))
+    throw Refusal{404, "not_found", "This document is gone."};
+  answer += "}";
+  return Reply::Text(std::move(answer));
 }
 
 struct Held {
