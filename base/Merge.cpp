@@ -48,8 +48,8 @@ class Differences {
  public:
   std::vector<Change> all;
 
+  // Of what is known to differ: comparing whole trees again at each level would take most of the time.
   void Compare(const Place& place, const Json& before, const Json& after) {
-    if (before == after) return;
     if (before.is_object() && after.is_object()) return CompareMembers(place, before, after);
     if (before.is_array() && after.is_array() && !place.empty() && CompareEntries(place, before, after)) return;
     all.push_back({place, before, after, {}});
@@ -62,7 +62,7 @@ class Differences {
       if (value != now) Compare(Inside(place, Step::Member, name), value, now);
     }
     for (const auto& [name, value] : after.items()) {
-      if (!before.contains(name)) Compare(Inside(place, Step::Member, name), Json(), value);
+      if (!before.contains(name) && !value.is_null()) Compare(Inside(place, Step::Member, name), Json(), value);
     }
   }
 
@@ -180,7 +180,7 @@ void Complete(Json& tree, const Json& usual, const Place& place) {
 
 std::vector<Change> Merge::Between(const Json& before, const Json& after) {
   Differences differences;
-  differences.Compare({}, before, after);
+  if (before != after) differences.Compare({}, before, after);
   return std::move(differences.all);
 }
 

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/QueltObjectRecord.h"
 
 Json QueltBlob::Parse(std::string_view properties) {
   if (properties.empty()) return Json::object();
@@ -39,12 +40,17 @@ std::optional<Json> QueltBlob::Block(std::string_view properties, std::string_vi
 }
 
 std::string QueltBlob::WithBlock(std::string_view properties, std::string_view kind, Json block) {
-  Json tree = Parse(properties);
-  if (block.is_null())
-    tree.erase(std::string(kind));
-  else
-    tree[std::string(kind)] = std::move(block);
-  return Write(tree);
+  Json made = Json::object();
+  auto& members = made.get_ref<Json::object_t&>();
+  const std::shared_ptr<const Json> before = QueltObjectRecord::Blob(std::string(properties));
+  for (const auto& [key, value] : before->items()) {
+    if (key != kind)
+      AddMember(members, key) = value;
+    else if (!block.is_null())
+      AddMember(members, key) = std::exchange(block, nullptr);
+  }
+  if (!block.is_null()) AddMember(members, std::string(kind)) = std::move(block);
+  return Write(made);
 }
 
 std::vector<std::string> QueltBlob::BlockNames(std::string_view properties) {

@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char* OncePerScene[] = {"players", "sceneLook"};
 constexpr const char* OfThisPlace = "keyframes";  // animations lead where the first one stood
-constexpr size_t MostParsed = 4000;
+constexpr size_t MostParsed = 4 << 20;            // bytes of their texts
 
 PerRun<std::unordered_map<std::string, std::shared_ptr<const Json>>> parsed;
 
@@ -163,10 +163,15 @@ std::shared_ptr<IQueltRecord> QueltObjectRecord::ForCopy(const RuntimeMadeObject
 
 // ---- what was changed
 
-// Lists of changes compare the same texts again and again.
+// One edit reads the texts before and after it several times, and lists of changes compare the same ones again and
+// again.
 std::shared_ptr<const Json> QueltObjectRecord::Blob(const std::string& properties) {
   if (auto known = parsed->find(properties); known != parsed->end()) return known->second;
-  if (parsed->size() > MostParsed) parsed->clear();
+  static PerRun<size_t> length;
+  if ((*length += properties.size()) > MostParsed) {
+    parsed->clear();
+    length = properties.size();
+  }
   return parsed.Get()[properties] = std::make_shared<const Json>(QueltBlob::Parse(properties));
 }
 

@@ -41,12 +41,13 @@ class QueltObjectRecord {
   static int32_t Diff(const IQueltRecord& saved, const IQueltRecord& live, std::vector<std::string>* groups = nullptr);
   static std::string GroupOf(std::string_view property);
   static bool SameProps(const std::string& a, const std::string& b);
+  // The properties as a tree, which isn't read anew each time.
+  static std::shared_ptr<const Json> Blob(const std::string& properties);
 
   // Makes the element like that again, for everybody.
   static void Apply(RuntimeMadeObject& element, const IQueltRecord& record, bool withPose);
 
  private:
-  static std::shared_ptr<const Json> Blob(const std::string& properties);
   static void ApplyText(RuntimeMadeObject& element, const TPTexte& now, const TPTexte& wanted);
   static void ApplyLight(RuntimeMadeObject& element, const Lumiere& now, const Lumiere& wanted);
 };

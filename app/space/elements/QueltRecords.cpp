@@ -25,12 +25,18 @@ RuntimeMadeObject* QueltRecords::OfScene(std::string_view kind) {
 }
 
 std::optional<Json> QueltRecords::Read(const RuntimeMadeObject& element, std::string_view kind) {
-  return QueltBlob::Block(element.CurrentProps(), kind);
+  const std::string text = element.CurrentProps();
+  // Some are long, and most elements don't have the block that is looked for.
+  if (text.find("\"" + std::string(kind) + "\"") == text.npos) return std::nullopt;
+  const std::shared_ptr<const Json> properties = QueltObjectRecord::Blob(text);
+  const Json& block = PartOf(*properties, kind);
+  return block.is_object() ? std::optional(block) : std::nullopt;
 }
 
 void QueltRecords::Write(RuntimeMadeObject& element, std::string_view kind, Json block) {
-  element.WhenKnown({&element, [&element, kind = std::string(kind), block = std::move(block)] {
-                       element.SetElementBlob(QueltBlob::WithBlock(element.CurrentProps(), kind, block));
+  const auto kept = std::make_shared<Json>(std::move(block));  // a long one isn't copied
+  element.WhenKnown({&element, [&element, kind = std::string(kind), kept] {
+                       element.SetElementBlob(QueltBlob::WithBlock(element.CurrentProps(), kind, std::move(*kept)));
                      }});
 }
 

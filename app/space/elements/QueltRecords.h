@@ -34,13 +34,9 @@ class QueltRecords {
   // What was changed in the draft, and nothing else. False where the block can't be read here: it stays as it is.
   template <class T>
   static bool Write(RuntimeMadeObject& element, std::string_view kind, Draft<T>& draft) {
-    const Json now = Read(element, kind).value_or(Json::object());
-    const Json block = draft.Onto(now);
-    const Reading<T> written = Record::Read<T>(block, Record::Blocks);
-    if (!Record::Read<T>(now, Record::Blocks) || !written) return false;
-    Write(element, kind, block);
-    draft.Follow(*written);
-    return true;
+    const std::optional<T> written = WriteChanges(element, kind, draft);
+    if (written) draft.Follow(*written);
+    return written.has_value();
   }
 
   // Does that to the block of a feature, and changes nothing else in it: others may be at work on it too.
@@ -49,7 +45,7 @@ class QueltRecords {
   static bool Change(ElementFeature<Block>& feature, F change) {
     Draft<Block> draft(feature.block());
     change(*draft);
-    return Write(feature.element(), feature.kind(), draft);
+    return WriteChanges(feature.element(), feature.kind(), draft).has_value();
   }
 
   // ---- what belongs to the scene, not to a thing in it: words that stand there for their block alone
@@ -85,6 +81,16 @@ class QueltRecords {
     Older older;
     std::vector<RuntimeMadeObject*> elements;
   };
+  // What the block is then; none where it can't be read here.
+  template <class T>
+  static std::optional<T> WriteChanges(RuntimeMadeObject& element, std::string_view kind, const Draft<T>& draft) {
+    const Json now = Read(element, kind).value_or(Json::object());
+    Json block = draft.Onto(now);
+    Reading<T> written = Record::Read<T>(block, Record::Blocks);
+    if (!Record::Read<T>(now, Record::Blocks) || !written) return std::nullopt;
+    Write(element, kind, std::move(block));
+    return std::move(*written);
+  }
   static void Register(std::string kind, Make make, Older older);
   static void Adopt(RuntimeMadeObject& element, Kind& kind, const Json& block);
   static ElementFeatureBase* Find(const RuntimeMadeObject& element, std::string_view kind);

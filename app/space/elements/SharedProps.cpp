@@ -3,10 +3,11 @@
 #include <algorithm>
 
 #include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/QueltObjectRecord.h"
 #include "engine/scene/Clock.h"
 
 void SharedProps::Set(const std::string& before, std::string text, bool inRoom) {
-  for (Merge::Change& change : Merge::Between(QueltBlob::Parse(before), QueltBlob::Parse(text))) {
+  for (Merge::Change& change : Merge::Between(*QueltObjectRecord::Blob(before), *QueltObjectRecord::Blob(text))) {
     auto same = std::ranges::find(mine_, change.place, &Change::place);
     if (same == mine_.end()) {
       Json old = change.before;
@@ -61,7 +62,8 @@ bool SharedProps::Hear(std::string text, bool ours) {
       if (change.heard < 0) change.heard = now;
     }
     // Changes that others told just before are missing in it.
-    if (!text_ || Merge::Between(QueltBlob::Parse(text), QueltBlob::Parse(*text_)).empty()) return false;
+    if (!text_ || text == *text_ || Merge::Between(QueltBlob::Parse(text), QueltBlob::Parse(*text_)).empty())
+      return false;
     said_ = *text_;
     return true;
   }
