@@ -4,6 +4,7 @@
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/paths/QueltPoint.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -154,9 +155,11 @@ MEASURE("characters.frame", "ms") {
   return stage.Adds([&] { stage.mila.stage.Frame(); });
 }
 
+// Drawn in software, as a machine without a graphics chip draws them.
 MEASURE("characters.draw", "ms") {
   Stage15 stage;
   if (!stage.Come(0)) return 1e9;
+  QueltGraphicsTier::Set(QueltGraphicsTier::Low);
   stage.WriteLibrary();
   if (stage.PlaceAll() > 1e8) return 1e9;
   PlayerMovement::Instance()->changeMyPosition({0, 0, -3});

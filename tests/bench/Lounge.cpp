@@ -2,12 +2,14 @@
 #include "app/home/lounge/QueltLoungeAvatar.h"
 #include "app/home/lounge/QueltLoungeContent.h"
 #include "app/home/lounge/QueltLoungeMirror.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Wearer.h"
 
 // What the mirror adds to each frame of who stands before it and sees themselves.
 MEASURE("lounge.mirror", "ms") {
   Wearer mila;
+  QueltGraphicsTier::Set(QueltGraphicsTier::Low);
   QueltLounge::Create(mila.Rig());
   if (!mila.Until([] { return QueltLounge::IsShown() && QueltLounge::Instance->Avatar(); })) return -1;
   mila.Rig().PutAt(Vector3{1.3f, 0, -1.9f} - Up * QueltLounge::Below, 116);

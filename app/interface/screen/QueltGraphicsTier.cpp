@@ -57,12 +57,14 @@ int QueltGraphicsTier::Detect(Family family) {
     if (machine.apple ? machine.memory >= 5500 : machine.memory >= 7000 && machine.cores >= 8) return High;
     return machine.memory >= 3500 ? Medium : Low;
   }
+  const bool inSoftware = HasAny(chip, {"swiftshader", "llvmpipe", "basic render"});
   if (family == Headset) {
+    if (inSoftware) return Low;
     if (HasAny(model, {"quest 3", "quest pro"})) return High;
     if (HasAny(model, {"quest"})) return HasAny(model, {"quest 2"}) ? Medium : Low;
     return machine.mobile ? Medium : High;
   }
-  if (HasAny(chip, {"swiftshader", "llvmpipe", "basic render"})) return Low;
+  if (inSoftware) return Low;
   if (HasAny(chip, {"apple m"})) return High;
   if (HasAny(chip, {"nvidia", "geforce", "rtx", "radeon rx", "radeon pro", "arc(tm)"})) {
     return machine.videoMemory > 0 && machine.videoMemory < 2500 ? Medium : High;

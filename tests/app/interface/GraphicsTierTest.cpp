@@ -32,6 +32,7 @@ TEST(GraphicsTier, FitsTheDevice) {
            Case{Tier::Headset, {.model = "Oculus Quest 2", .mobile = true}, Tier::Medium},
            Case{Tier::Headset, {.model = "Oculus Quest", .mobile = true}, Tier::Low},
            Case{Tier::Headset, {.model = "Another", .mobile = true}, Tier::Medium},
+           Case{Tier::Headset, {.chip = "llvmpipe (LLVM 15.0.6, 256 bits)", .memory = 64000}, Tier::Low},
        }) {
     Machine::Pretend(one.machine);
     EXPECT_EQ(Tier::Detect(one.family), one.preset) << one.machine.chip << one.machine.model << one.machine.memory;
