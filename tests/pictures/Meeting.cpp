@@ -166,16 +166,16 @@ PICTURE("reactions") {
     mila.Until([] { return false; }, 0.3);
     Frames::Picture().SavePng(Picture::Path(phone ? "reactions-phone.png" : "reactions.png"));
     mila.stage.Click("Reactions/Middle");
-    if (!phone) mila.stage.Click("ToolRail/Tools");
-    mila.stage.Click(phone ? "UpperMenu/Home" : "ToolsCard/Scroll View/Viewport/Content/SwitchCamera");
     Microphones::Play("", {}, 48000);
     mila.stage.Click("TopBar/MicUnmute");
+    if (!phone) mila.stage.Click("ToolRail/Tools");
+    mila.stage.Click(phone ? "UpperMenu/Home" : "ToolsCard/Scroll View/Viewport/Content/SwitchCamera");
     std::vector<float> tone(4800);
     for (size_t i = 0; i < tone.size(); ++i) tone[i] = 0.2f * std::sin(static_cast<float>(i) * 0.05f);
     Microphones::Play("", tone, 48000);
     mila.Until([] { return false; }, 0.3);
     Frames::Picture().SavePng(Picture::Path(phone ? "leaving-phone.png" : "own-eyes.png"));
-    if (phone) mila.stage.Click("LeaveUI/Buttons/Stay");
+    if (phone) mila.stage.Click("LeaveUI/Card/Buttons/Stay");
     mila.GoHome();
   }
 }

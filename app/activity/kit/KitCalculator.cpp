@@ -61,6 +61,7 @@ void KitCalculator::OpenOverWindow() {
   Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 18, 16, 10);
   card.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-32, 0}).SetSizeDelta({320, 100});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  if (DeviceManager::IsMobile()) UI::ScreenPlaces::Avoid(card);
   instance_->card_ = canvas.node();
   instance_->Build(card);
 }

@@ -4,6 +4,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -18,6 +19,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float Side = 242, Bottom = 190, StickSize = 250, HandleShare = 0.42f, ButtonSize = 118;
+constexpr double LookEvery = 0.2;  // seconds
 constexpr char32_t JumpGlyph = 0xE5D8, RunGlyph = 0xE566;
 
 Image& Disc(Node& parent, std::string name, ColorRole role, float size, float opacity) {
@@ -42,6 +44,16 @@ FixedJoystick& AddStick(Node& screen, std::string name, float edge) {
   return plate.node().Add<FixedJoystick>([&](FixedJoystick& stick) { stick.handle = handle.box(); });
 }
 
+// Whether a round control at the lower edge has its place for itself. What others keep clear of it doesn't count.
+bool HasPlace(const Node& screen, Vector2 middle, float size, Node& taken) {
+  const Vector2 all = screen.Get<Box>()->size();
+  taken.SetActive(false);
+  const bool free = ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(
+      {(middle.x - size / 2) / all.x, (middle.y - size / 2) / all.y, size / all.x, size / all.y}));
+  taken.SetActive(true);
+  return free;
+}
+
 // Moves the left stick aside where a long rail, or a panel beside it, reaches down to its usual place.
 class BesidePanels final : public Component {
  public:
@@ -49,23 +61,36 @@ class BesidePanels final : public Component {
   Ref<Node> taken;  // what others keep clear of
 
   void OnLateFrame() override {
-    constexpr double LookEvery = 0.2;  // seconds
     if (!stick || stick->isSelected || Clock::RealTime() < nextLook_) return;
     nextLook_ = Clock::RealTime() + LookEvery;
-    constexpr float Step = 8, Furthest = 900, Half = StickSize / 2;
-    const Vector2 screen = Canvas::Of(node())->node().Get<Box>()->size();
-    taken->SetActive(false);
+    constexpr float Step = 8, Furthest = 900;
+    const Node& screen = Canvas::Of(node())->node();
     float aside = 0;
-    const auto isFree = [&] {
-      const Rect share{(Side + aside - Half) / screen.x, (Bottom - Half) / screen.y, StickSize / screen.x,
-                       StickSize / screen.y};
-      return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share));
-    };
-    while (!isFree() && aside < Furthest) aside += Step;
-    taken->SetActive(true);
+    while (aside < Furthest && !HasPlace(screen, {Side + aside, Bottom}, StickSize, *taken)) aside += Step;
     Box& box = *node().Get<Box>();
     if (aside >= Furthest) aside = 0;
     if (box.anchoredPosition().x != Side + aside) box.SetAnchoredPosition({Side + aside, Bottom});
+  }
+
+ private:
+  double nextLook_ = 0;
+};
+
+// Hides a control at the right while a panel covers it: half of it would only be in the way.
+class UnderPanels final : public Component {
+ public:
+  Ref<Node> taken;
+
+  void OnLateFrame() override {
+    if (Clock::RealTime() < nextLook_) return;
+    nextLook_ = Clock::RealTime() + LookEvery;
+    constexpr float Core = 0.5f;  // what may lie beside it touches its edge
+    const Node& screen = Canvas::Of(node())->node();
+    const Box& box = *node().Get<Box>();
+    const Vector2 middle{screen.Get<Box>()->width() + box.anchoredPosition().x, box.anchoredPosition().y};
+    const bool free = HasPlace(screen, middle, box.width() * Core, *taken);
+    node().Need<Group>().SetAlpha(free ? 1 : 0);
+    node().Need<Group>().SetBlocksHits(free);
   }
 
  private:
@@ -90,14 +115,15 @@ void PCPlayerUiManager::BuildScreen() {
   screen.Add<PointerTester>();
   movean = AddStick(screen, "Move", 0);
   rotationan = AddStick(screen, "Look", 1);
-  for (const Ref<FixedJoystick>& stick : {movean, rotationan}) {
-    Box& taken = Factory::Rect(stick->node(), "Taken");
+  const auto take = [](Node& control) -> Node& {
+    Box& taken = Factory::Rect(control, "Taken");
     Factory::Stretch(taken);
     ScreenPlaces::Avoid(taken);
-  }
+    return taken.node();
+  };
   movean->node().Add<BesidePanels>([&](BesidePanels& beside) {
     beside.stick = movean;
-    beside.taken = movean->node().Child("Taken");
+    beside.taken = take(movean->node());
   });
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
     Image& plate = Disc(screen, std::move(name), ColorRole::BorderStrong, ButtonSize, 0.55f);
@@ -109,7 +135,8 @@ void PCPlayerUiManager::BuildScreen() {
   };
   jumpBtn = button("Jump", JumpGlyph, {-473, 125}, &PCPlayerUiManager::onClickJump);
   runbtn = button("Run", RunGlyph, {-438, 315}, &PCPlayerUiManager::onClickRun);
-  for (const Ref<Node>& press : {jumpBtn, runbtn}) Quelt::UI::ScreenPlaces::Avoid(*press->Get<Box>());
+  for (Node* control : {&rotationan->node(), jumpBtn.Get(), runbtn.Get()})
+    control->Add<UnderPanels>([&](UnderPanels& under) { under.taken = take(*control); });
   BuildLeavePanel(screen);
   if (PlayerMovement* player = PlayerMovement::Instance()) {
     player->positionJoystick = movean;
@@ -119,12 +146,10 @@ void PCPlayerUiManager::BuildScreen() {
 }
 
 void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
-  Image& card = Factory::Panel(screen, "LeaveUI", ColorRole::Surface, 24);
-  card.box().SetSize({400, 170});
+  Image& veil = QueltDialogFrame::Veil(screen, "LeaveUI");
+  Box& card = QueltDialogFrame::Card(veil.node(), "Card", {400, 0});
   card.node().SetLocalScale(One * 1.9f);
-  Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 24)).SetIgnored(true);
   Factory::Column(card, 8, {20, 20, 20, 20}, Align::UpperCenter);
-  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   Factory::Text(card, "Title", TextRole::Subheading, "scene.leaveRoom.title", "", Align::MiddleCenter);
   Factory::Text(card, "Body", TextRole::Body, "scene.leaveRoom.body", "", Align::MiddleCenter);
   Node& row = Factory::Rect(card, "Buttons");
@@ -136,8 +161,8 @@ void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
   };
   button("Stay", "common.stay", ButtonVariant::Secondary, &PCPlayerUiManager::showLeaveUI);
   button("Leave", "scene.leaveRoom.confirm", ButtonVariant::Primary, &PCPlayerUiManager::onClickLeaveRoom);
-  card.node().SetActive(false);
-  leaveUI = card.node();
+  veil.node().SetActive(false);
+  leaveUI = veil.node();
 }
 
 void PCPlayerUiManager::OnFrame() {
