@@ -38,7 +38,7 @@ void QueltOutfitPreview::Show(const RoleDef& role, const TeamDef* team) {
 void QueltOutfitPreview::Build() {
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (!me || !me->model()) return;
-  OwnBodyFade::Set(me->node(), 1);  // it may just be fading before the camera
+  OwnBodyFade::Undo(me->node());  // it may just be fading before the camera
   stage_ = ::Make<QueltModelStage>();
   QueltOutfit::Undressed(*me, [&] { stage_->Load(*me->model(), Width, Height); });
   worn_ = ::Make<WornOutfit>();

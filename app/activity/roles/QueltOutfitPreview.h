@@ -22,7 +22,7 @@ class QueltOutfitPreview final : public Component, public DragHandler {
   Ref<TextureImage> screen_;
   std::function<void()> dress_;
   bool dressed_ = false, held_ = false;
-  float yaw_ = 0;
+  float yaw_ = 160;  // first from the front
 };
 
 }  // namespace Quelt::Creator

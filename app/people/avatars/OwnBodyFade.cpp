@@ -1,12 +1,26 @@
 #include "app/people/avatars/OwnBodyFade.h"
 
 #include "engine/render/Material.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 
-void OwnBodyFade::Set(Node& player, float seen) {
+void OwnBodyFade::At(Node& player, float distance) {
+  constexpr float Near = 1.1f, Far = 1.2f, Seconds = 0.25f;  // beside it one sees enough of the room
   auto* fade = player.Get<OwnBodyFade>();
-  if (seen < 1) return (fade ? *fade : player.Add<OwnBodyFade>()).Fade(seen);
-  if (fade) fade->Restore();
+  if (!fade && distance >= Near) return;
+  if (!fade) fade = &player.Add<OwnBodyFade>();
+  fade->away_ = distance < (fade->away_ ? Far : Near);
+  const float before = fade->seen_;
+  fade->seen_ = Clamp01(before + (fade->away_ ? -1 : 1) * Clock::RealDelta() / Seconds);
+  if (fade->seen_ < 1) return fade->Fade(fade->seen_);
+  if (before < 1) fade->Restore();
+}
+
+void OwnBodyFade::Undo(Node& player) {
+  auto* fade = player.Get<OwnBodyFade>();
+  if (!fade) return;
+  fade->seen_ = 1;
+  fade->Restore();
 }
 
 void OwnBodyFade::Fade(float seen) {

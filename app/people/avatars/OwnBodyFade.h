@@ -1,10 +1,11 @@
 #pragma once
 #include "engine/render/Renderer.h"
 
-// One's own body fades where it would stand before the view.
+// One's own body fades away where it would stand before the view, and never stays half seen.
 class OwnBodyFade final : public Component {
  public:
-  static void Set(Node& player, float seen);  // 1: whole
+  static void At(Node& player, float distance);  // how far the view is from it
+  static void Undo(Node& player);                // at once
 
  private:
   struct Faded {
@@ -15,4 +16,6 @@ class OwnBodyFade final : public Component {
   void Restore();
 
   std::vector<Faded> faded_;
+  float seen_ = 1;
+  bool away_ = false;
 };

@@ -253,11 +253,7 @@ void CameraOrbit::OnLateFrame() {
     HideOwnBody(true);
   else if (ownBodyHidden_ && current_ >= ShowOwnBodyOver)
     HideOwnBody(false);
-  if (auto* own = PlayerNetworkSetup::Instance.Get(); own && current_ > 0) {
-    constexpr float Whole = 1.1f;  // metres: beside it one sees enough of the room
-    const float seen = (current_ - HideOwnBodyUnder) / (Whole - HideOwnBodyUnder);
-    OwnBodyFade::Set(own->node(), std::clamp(seen, 0.0f, 1.0f));
-  }
+  if (auto* own = PlayerNetworkSetup::Instance.Get(); own && current_ > 0) OwnBodyFade::At(own->node(), current_);
 }
 
 // The eye of a person who stands at a wall stays on their side of it.
