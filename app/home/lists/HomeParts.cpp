@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/interface/graphics/Masks.h"
@@ -90,7 +91,7 @@ Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Nod
 TextField& Search(Node& head, std::string_view placeholderKey) {
   QueltFieldRefs field = Factory::Field(head, "Search", "", placeholderKey, false, 0xEF7A);
   field.root.node().Child("Label")->SetActive(false);
-  Factory::Size(field.root, -1, HeadHeight, 0).SetMinWidth(120).SetPreferredWidth(352);
+  Factory::Size(field.root, -1, HeadHeight, 0).SetMinWidth(156).SetPreferredWidth(352);
   return field.input;
 }
 
@@ -209,8 +210,7 @@ Sheet BuildSheet(Node& panel) {
 }
 
 Box& BuildDialog(Node& panel, std::string name, std::string_view titleKey) {
-  Image& scrim = Factory::Panel(panel, std::move(name), ColorRole::Overlay, 0);
-  Factory::Stretch(scrim.box());
+  Image& scrim = QueltDialogFrame::Veil(panel, std::move(name));
   Image& card = Factory::Panel(scrim, "Card", ColorRole::Surface, 20);
   card.box().SetSize({480, 240});
   Factory::Column(card, 16, {28, 28, 28, 28});
@@ -257,10 +257,29 @@ float TitleFirst::Room() const {
   return std::max(room, 0.0f);
 }
 
+// In the smallest windows sorting goes, then loading again.
+float TitleFirst::MakeRoom(float room) {
+  constexpr float Readable = 260;
+  const float wanted = std::min(title->Preferred().x, Readable);
+  for (const bool sorting : {true, false}) {
+    for (Node* other : node().parent()->children()) {
+      Box* box = other->Get<Box>();
+      if (!box || !other->active() || other->index() < node().index() || !other->Get<Control>()) continue;
+      if (bool(other->Get<DropDown>()) != sorting) continue;
+      const bool away = room < wanted;
+      if (away) room += Layout::Wants(*box, 0).min + node().parent()->Get<RowLayout>()->spacing();
+      if (box->offstage() == away) continue;
+      box->SetOffstage(away);
+      other->Need<LayoutSize>().SetIgnored(away);
+    }
+  }
+  return room;
+}
+
 void TitleFirst::OnLateFrame() {
   if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
   const float both = title->Preferred().x + 16 + count->Preferred().x;
-  Factory::Size(node()).SetMinWidth(std::min({both, Most, Room()}));
+  Factory::Size(node()).SetMinWidth(std::min({both, Most, MakeRoom(Room())}));
   // Buttons after it don't give way as fields do: there it has less room than it asked for.
   auto left = [](const Box& box) { return box.node().localPosition().x + box.rect().x; };
   const Box& own = *node().Get<Box>();

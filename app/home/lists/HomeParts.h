@@ -70,6 +70,7 @@ class TitleFirst final : public Component {
 
  private:
   float Room() const;
+  float MakeRoom(float room);
   Live<uint32_t> seen_;
 };
 

@@ -14,6 +14,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/people/avatars/NirkStudioMessage.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "base/Log.h"
@@ -46,7 +47,7 @@ void QueltAvatarStudio::Build() {
   QueltMoveLock::Hold(this);
   QueltPointerMode::Hold(this);
   node().Add<QueltHoldsFocus>().escape = {this, &QueltAvatarStudio::Close};
-  Factory::Stretch(Factory::Panel(node(), "Scrim", ColorRole::Overlay, 0).box());
+  QueltDialogFrame::Veil(node(), "Scrim");
   Box& card = Factory::Rect(node(), "Card");
   const float scale = QueltUiScale::Factor();
   card.SetSize({Reference.x * WidthShare / scale, Reference.y * HeightShare / scale});
