@@ -226,8 +226,7 @@ void QueltKit::Found(const SceneClue& clue, const std::string& source) {
                                                                           : def.picture};
   Apply(Only(found));
   if (def.notify != ClueDef::Silent && HasTool(KitSettings::Notebook))
-    QueltToasts::ShowIcon(QueltLoc::Get("kit.toast.clue", {found.title}), "lightbulb", ToastKind::Success,
-                          ToastSeconds);
+    QueltToasts::ShowKeyWith("kit.toast.clue", ToastKind::Success, {found.title});
   Record("clue", found.id, {{"source", found.source}});
   (*ClueAdded)(found.id);
 }

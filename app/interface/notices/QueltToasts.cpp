@@ -49,7 +49,21 @@ void QueltToasts::ShowKey(std::string_view key, ToastKind kind, float seconds) {
   Show(QueltLoc::Get(key), kind, seconds);
 }
 void QueltToasts::ShowKeyWith(std::string_view key, ToastKind kind, const QueltLoc::Arguments& arguments) {
-  Show(QueltLoc::Get(key, arguments), kind);
+  const std::string message = QueltLoc::Get(key, arguments), many = std::string(key) + ".many";
+  if (!QueltLoc::Exists(many)) return Show(message, kind);
+  // Several of them become one that tells their number.
+  auto& live = Ensure().live_;
+  const auto before = std::ranges::find_if(live, [&](const auto& toast) { return toast && toast->message == many; });
+  int times = 1;
+  if (before != live.end()) {
+    times += (*before)->times;
+    (*before)->node().SetActive(false);
+    Destroy((*before)->node());
+    live.erase(before);
+  }
+  Show(times > 1 ? QueltLoc::Get(many, {times}) : message, kind);
+  live.back()->message = many;
+  live.back()->times = times;
 }
 void QueltToasts::ShowIcon(std::string_view message, std::string_view icon, ToastKind kind, float seconds) {
   Raise({.message = message, .icon = icon, .kind = kind, .seconds = seconds});
@@ -101,7 +115,9 @@ void QueltToasts::Place() {
     const Vector2 all = node().Get<Box>()->size();
     float up = Edge;
     while (up < Highest && !ScreenPlaces::IsFree({(all.x - Wide) / 2, all.y - up - High, Wide, High})) up += Step;
-    if (stack_->anchoredPosition().y != up) stack_->SetAnchoredPosition({0, up});
+    // On phones windows reach down there, with the button that ends them at the right.
+    const float beside = DeviceManager::IsMobile() ? -90 : 0;
+    if (stack_->anchoredPosition() != Vector2{beside, up}) stack_->SetAnchoredPosition({beside, up});
     return;
   }
   const bool phone = DeviceManager::IsMobile(), beside = (*MapShown)(), below = (*BarShown)();

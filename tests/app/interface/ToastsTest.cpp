@@ -79,6 +79,10 @@ TEST_F(ToastsTest, SayOnceWhatIsTheSame) {
   QueltToasts::Show("Saved");
   EXPECT_EQ(Count(), 2u);
   EXPECT_EQ(Text(0), "New clue  (3)");
+  for (const char* clue : {"Red ball", "Ticket", "Ticket"})
+    QueltToasts::ShowKeyWith("kit.toast.clue", ToastKind::Success, {clue});
+  EXPECT_EQ(Count(), 3u);
+  EXPECT_EQ(Text(2), "3 new clues");
 }
 
 TEST_F(ToastsTest, StandBelowAnOpenWindow) {
