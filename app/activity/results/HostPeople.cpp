@@ -245,6 +245,7 @@ void HostPeople::Refresh() {
   if (chosen_ && !all_.contains(chosen_)) Choose(0);
   if (nobody_->active() != people.empty()) nobody_->SetActive(people.empty());
   UpdateFigures();
+  stripWidth_ = 0;  // longer figures leave the search less room
   Sort();
   help_->Refresh();
 }

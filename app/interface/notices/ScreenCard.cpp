@@ -65,6 +65,8 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
     part.SetActive(!text.empty());
     if (name == std::string_view("Figure")) Factory::Size(part, std::ceil(label.Preferred().x));  // the words are cut
   }
+  Node& count = *summary_->Child("Figure");  // where there is little room, the words are cut
+  count.Need<LayoutSize>().SetMinWidth(count.Get<Label>()->Preferred().x);
   return *this;
 }
 

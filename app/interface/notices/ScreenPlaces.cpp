@@ -277,7 +277,8 @@ void ScreenPlaces::ArrangeScores() {
   EachCard(row, [&](ScreenCard& card) {
     const bool task = card.place_ == ScreenPlace::Left;
     card.Shorten(task);
-    const float width = Layout::Preferred(*card.node().Get<Box>(), 0) * growth;
+    const float own = Layout::Preferred(*(task ? card.node() : card.body()).Get<Box>(), 0), width = own * growth;
+    if (!task) card.node().Need<LayoutSize>().SetMinWidth(own);  // the task's words give way
     const float least = task ? std::min(width, LeastTask) : width;
     const bool away = !task && (++scores > (phone_ ? 1 : MostScores) || std::min(used, LeastTask) + least > room);
     if (!away) used += width + spot.spacing * growth;

@@ -2,6 +2,7 @@
 
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -65,6 +66,17 @@ void ChooseAmong(const std::vector<QueltButton*>& buttons, const Action<int>& ch
 struct SliderWords final : Component {
   Ref<Label> label;
   CreatorUI::Say say;
+  // Those who say it write numbers as the program does; people read them as their language writes them.
+  std::string Now(float value) const {
+    std::string words = say ? say(value) : "";
+    const char point = UI::QueltNumbers::Shown().point.front();
+    for (size_t i = 1; i + 1 < words.size(); ++i) {
+      if (words[i] == '.' && std::isdigit(static_cast<unsigned char>(words[i - 1])) &&
+          std::isdigit(static_cast<unsigned char>(words[i + 1])))
+        words[i] = point;
+    }
+    return words;
+  }
 };
 
 PerRun<std::set<std::string, std::less<>>> foldsOpen;
@@ -151,13 +163,14 @@ Slider& CreatorUI::SliderRow(Node& parent, std::string_view labelKey, float from
   bar.SetRange(from, to);
   bar.SetQuietly(value);
   Factory::Size(bar, -1, 24, 1);
-  ::Label& words = Words(row, say ? say(bar.value()) : "", TextRole::BodySmall);
+  ::Label& words = Words(row, "", TextRole::BodySmall);
   words.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
   Factory::Size(words, 52, 22, 0);
   bar.node().Add<SliderWords>([&](SliderWords& made) {
     made.label = words;
     made.say = std::move(say);
   });
+  SayValue(bar);
   UI::QueltSliderTyping::Attach(&bar, &words);
   bar.changed.Listen(Action<float>(&bar, [&bar, changed](float now) {
     SayValue(bar);
@@ -168,7 +181,7 @@ Slider& CreatorUI::SliderRow(Node& parent, std::string_view labelKey, float from
 
 void CreatorUI::SayValue(Slider& bar) {
   auto* words = bar.node().Get<SliderWords>();
-  if (words && words->label && words->say) words->label->SetText(words->say(bar.value()));
+  if (words && words->label && words->say) words->label->SetText(words->Now(bar.value()));
 }
 
 DropDown& CreatorUI::Dropdown(Node& parent, const std::vector<std::string>& choices, int chosen,

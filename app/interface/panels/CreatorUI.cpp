@@ -93,6 +93,7 @@ void CreatorUI::Spring(Node& parent) { Factory::Size(Factory::Rect(parent, "Spri
 
 CreatorUI::List CreatorUI::Scroll(Node& parent, std::string name) {
   ScrollView& view = Factory::ScrollView(parent, std::move(name));
+  view.SetVerticalBar(view.verticalBar(), ScrollView::Bars::WhenNeededBeside, 2);  // it touches no words
   Box& content = *view.content();
   Factory::Column(content, 14, {0, 8, 0, 8});
   return {view, content};

@@ -1,10 +1,20 @@
 #include "app/interface/panels/QueltGridFit.h"
 
+#include "engine/interface/controls/Control.h"
+
 namespace Quelt::Creator {
 
 void QueltGridFit::OnLateFrame() {
   auto* grid = node().Get<GridLayout>();
   auto* size = node().Get<LayoutSize>();
+  // Buttons take the whole width of their cells: as wide as their words, they would stand in crooked columns.
+  const uint32_t last = node().children().empty() ? 0 : node().children().back()->id();
+  if (grid && std::exchange(*last_, last) != last) {
+    for (Node* child : node().children()) {
+      auto* fitter = child->Get<ContentFitter>();
+      if (fitter && child->Get<Button>()) fitter->SetWidth(ContentFitter::Free);
+    }
+  }
   if (!grid || !grid->enabled() || !size || size->height().preferred <= 0) return;
   const float needs = grid->Wants(1).preferred;
   if (needs > size->height().preferred + 0.5f) size->SetMinHeight(needs).SetPreferredHeight(needs);

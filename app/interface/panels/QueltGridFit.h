@@ -3,10 +3,13 @@
 
 namespace Quelt::Creator {
 
-// Lets a grid that was given a height grow beyond it when its cells need more.
+// Lets a grid that was given a height grow beyond it when its cells need more, and its buttons fill their cells.
 class QueltGridFit final : public Component {
  public:
   void OnLateFrame() override;
+
+ private:
+  Live<uint32_t> last_;  // the last cell that was seen to
 };
 
 }  // namespace Quelt::Creator

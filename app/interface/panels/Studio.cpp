@@ -126,7 +126,7 @@ Own<Studio> Studio::Make(std::string name, const Setup& setup) {
   studio->stage_ = Factory::Rect(all, "Stage");
   if (setup.strip) {
     Box& strip = Panel(all, "Strip");
-    Factory::Row(strip, 20, {22, 14, 0, 0});
+    Factory::Row(strip, 20, {std::max(SideMargin(), 22.0f), std::max(SideMargin(), 14.0f), 0, 0});
     Line(strip, {0, 0}, {1, 0}, {0, 1});
     studio->strip_ = strip;
   }
@@ -467,7 +467,10 @@ void Studio::Fit() {
   const float top = BarHeight, below = strip_ ? 2 * BarHeight : BarHeight;
   stage_->Fill(left, 0, right, below);
   if (strip_)
-    strip_->SetAnchors({0, 1}, {1, 1}).SetPivot({0, 1}).SetOffsetMin({0, -below}).SetOffsetMax({-right, -top});
+    strip_->SetAnchors({0, 1}, {1, 1})
+        .SetPivot({0, 1})
+        .SetOffsetMin({0, -below})
+        .SetOffsetMax({right > side ? -right : 0, -top});
   const auto column = [&](const Ref<Box>& panel, float edge, float wide, float from, bool shown) {
     if (!panel) return;
     panel->SetAnchors({edge, 0}, {edge, 1}).SetPivot({edge, 0.5f});

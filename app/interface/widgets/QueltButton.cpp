@@ -89,7 +89,10 @@ void QueltButton::SetVariant(ButtonVariant value) {
 void QueltButton::Restyle() {
   QueltTheme* theme = QueltThemes::Current();
   if (!theme) return;
-  Paint(QueltButtonPalette::Resolve(*theme, variant, interactable(), pointerInside_ && interactable(), selected_),
+  // A grey plate under an icon that can't be used would stand out more than those that can.
+  const bool plain = !interactable() && !label && variant == ButtonVariant::Secondary;
+  Paint(QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant, interactable(),
+                                    pointerInside_ && interactable(), selected_),
         background.Get(), outline.Get(), {label.Get(), icon.Get(), iconImage.Get()});
 }
 

@@ -27,6 +27,16 @@ void MoveTo(const ScrollView& list, float place) {
   content.SetAnchoredPosition({content.anchoredPosition().x, place});
 }
 
+// The sign that there is more stands half outside its list, unless that reaches down to the edge of the screen.
+void StayOnScreen(Box& sign) {
+  constexpr float Free = 4;
+  const auto own = sign.Corners(), all = Canvas::Of(sign.node())->Root().node().Get<Box>()->Corners();
+  const float unit = (own[1].y - own[0].y) / QueltScrollHint::Size, now = sign.anchoredPosition().y;
+  if (unit <= 0) return;
+  const float lift = std::max(0.0f, now + (all[0].y - own[0].y) / unit + Free);
+  if (std::abs(lift - now) > 0.5f) sign.SetAnchoredPosition({0, lift});
+}
+
 }  // namespace
 
 // ---- the wheel
@@ -112,6 +122,7 @@ void QueltScrollHint::OnLateFrame() {
   float alpha = Clamp01(group_->alpha() + (wanted ? 6 : -6) * time);
   group_->SetAlpha(alpha);
   group_->SetBlocksHits(wanted && alpha > 0.5f);
+  if (wanted) StayOnScreen(*node().Get<Box>());
   if (target_ < 0 || !content) return;
   if (PlaceOf(*scroll_) != place_) target_ = -1;  // somebody scrolls by hand
   if (target_ < 0) return;
