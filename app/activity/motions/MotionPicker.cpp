@@ -4,6 +4,7 @@
 #include "app/activity/motions/QueltMotionPreview.h"
 #include "app/activity/motions/files/MotionUpload.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/Picker.h"
 #include "base/Numbers.h"
 
@@ -17,7 +18,8 @@ Picker::Row RowOf(const QueltAnimations::Entry& entry) {
   return {.id = entry->IsMine() ? entry->id : "anim:" + entry->id,
           .name = entry->Name(),
           .line = entry->loop ? UI::QueltLoc::Get("motions.goesOn")
-                              : UI::QueltLoc::Get("motions.seconds", {Numbers::Format(entry->PlayLength(), "0.#")}),
+                              : UI::QueltLoc::Get("motions.seconds", {Numbers::Format(entry->PlayLength(), "0.#",
+                                                                                      UI::QueltNumbers::Shown())}),
           .picture = [entry] { return MotionPictures::Of(entry); }};
 }
 

@@ -4,6 +4,7 @@
 #include "app/activity/motions/MotionsSection.h"
 #include "app/activity/motions/QueltMotionPreview.h"
 #include "app/activity/motions/QueltTrimBar.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 
@@ -12,7 +13,7 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 std::string MotionStudio::Seconds(float seconds) {
-  return QueltLoc::Get("motions.seconds", {Numbers::Format(seconds, "0.#")});
+  return QueltLoc::Get("motions.seconds", {Numbers::Format(seconds, "0.#", UI::QueltNumbers::Shown())});
 }
 
 QueltMotionPreview& MotionStudio::AddPerson(Node& stage, Vector2 size) {

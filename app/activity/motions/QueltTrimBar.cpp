@@ -1,6 +1,7 @@
 #include "app/activity/motions/QueltTrimBar.h"
 
 #include "app/activity/motions/QueltMotionPreview.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Numbers.h"
@@ -55,7 +56,7 @@ void QueltTrimBar::TogglePlay() {
 
 // In real seconds: a slower motion takes longer.
 void QueltTrimBar::ShowTimes() {
-  const auto say = [](float seconds) { return Numbers::Format(seconds, "0.0"); };
+  const auto say = [](float seconds) { return Numbers::Format(seconds, "0.0", UI::QueltNumbers::Shown()); };
   keeps_->SetText(QueltLoc::Get("anim.adjust.keep", {say(part_.from), say(part_.to)}));
   const QueltAnimations::Entry entry = preview_ ? preview_->entry() : nullptr;
   const CharacterMotion* motion = preview_ ? preview_->Motion() : nullptr;

@@ -30,7 +30,9 @@ constexpr std::array<const char*, 4> Faces{StopDef::FaceKeep, StopDef::FacePoint
 
 float Pace(const StopDef& stop) { return stop.pace > 0 ? std::clamp(stop.pace, LeastPace, MostPace) : 1; }
 float ToStep(float pace) { return static_cast<float>(Numbers::RoundToInt(pace * 20)) / 20; }
-std::string Say(float pace) { return QueltLoc::Get("paths.stop.paceValue", {Numbers::Format(pace, "0.##")}); }
+std::string Say(float pace) {
+  return QueltLoc::Get("paths.stop.paceValue", {Numbers::Format(pace, "0.##", UI::QueltNumbers::Shown())});
+}
 
 Label& OneLine(Label& label, float width = -1, float share = 1) {
   label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
@@ -64,7 +66,8 @@ std::string PathTab::Meta(const StopDef& stop) {
   std::string words;
   const auto add = [&](const std::string& word) { words += (words.empty() ? "" : " · ") + word; };
   if (stop.wait > 0.01f) add(QueltLoc::Get("paths.stop.meta.wait", {Numbers::RoundToInt(stop.wait)}));
-  if (std::abs(stop.pace - 1) > 0.01f) add(QueltLoc::Get("paths.stop.meta.pace", {Numbers::Format(stop.pace, "0.##")}));
+  if (std::abs(stop.pace - 1) > 0.01f)
+    add(QueltLoc::Get("paths.stop.meta.pace", {Numbers::Format(stop.pace, "0.##", UI::QueltNumbers::Shown())}));
   if (stop.FaceKind() != std::string_view(StopDef::FaceKeep)) add(QueltLoc::Get("paths.stop.meta.face"));
   return words;
 }

@@ -147,8 +147,10 @@ void MotionsPage::BuildGestures() {
     Box& picture = CreatorUI::Card(card, "Picture", ColorRole::SurfaceSunken, 8, 0, 0);
     Factory::Size(picture, -1, 70, 1);
     AddPicture(picture, motion);
-    Box& line = CreatorUI::Row(card, "Line", 4, 32);
-    OneLine(CreatorUI::Words(line, NameOf(motion), TextRole::BodySmall));
+    Box& line = CreatorUI::Row(card, "Line", 4, 36);
+    Label& name = CreatorUI::Words(line, NameOf(motion), TextRole::BodySmall);
+    name.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(2).SetAlign(AlignX::Left, AlignY::Middle);
+    Factory::Size(name, -1, 36, 1).SetMinWidth(0);
     CreatorUI::IconButton(
         line, "Remove", "close", "characters.anim.removeGesture.tip",
         {this,

@@ -6,6 +6,7 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/library/QueltLibraryFiles.h"
@@ -73,7 +74,8 @@ std::string MotionUpload::Pretty(std::string_view fileName) {
 
 std::string MotionUpload::Seconds(float seconds) {
   if (seconds < 0.05f) return QueltLoc::Get("anim.pose");
-  return QueltLoc::Get("motions.seconds", {Numbers::Format(seconds, seconds < 10 ? "0.#" : "0")});
+  return QueltLoc::Get("motions.seconds",
+                       {Numbers::Format(seconds, seconds < 10 ? "0.#" : "0", UI::QueltNumbers::Shown())});
 }
 
 std::string MotionUpload::BaseName() const {
