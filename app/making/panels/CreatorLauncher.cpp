@@ -243,10 +243,12 @@ void CreatorLauncher::Place() {
   Layout::Rebuild(*card_);
   const Rect room = screen.rect();
   const bool right = side_ == Side::Right;
+  const float scale = std::min((room.height - 2 * CardMargin) / std::max(card_->height(), 1.0f), 1.0f);
+  card_->node().SetLocalScale(One * scale);
   const float x =
       std::max(room.x + CardMargin, std::min(at->x + (right ? 14.0f : 0), room.right() - card_->width() - CardMargin));
-  const float lowest = room.y + card_->height() + (right ? 176 : CardMargin);
-  const float y = std::max(lowest, std::min(at->y - (right ? 0.0f : 10), room.top() - CardMargin));
+  const float lowest = room.y + card_->height() * scale + (right ? 176 : CardMargin);
+  const float y = std::min(std::max(lowest, at->y - (right ? 0.0f : 10)), room.top() - CardMargin);
   card_->SetAnchoredPosition(Vector2{x, y} - room.center());
 }
 

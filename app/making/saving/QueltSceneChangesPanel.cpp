@@ -280,13 +280,16 @@ void QueltSceneChangesPanel::Place() {
   const auto at = sheet.PointAt({pixel(chip->Corners()[2]).x, pixel(bar->Corners()[1]).y}, nullptr);
   if (!at) return;
   const Rect room = sheet.rect();
-  const float bottom = at->y - room.y + Above;
+  float bottom = at->y - room.y + Above;
   const float growth = DeviceManager::IsMobile()
                            ? std::clamp((room.height - PhoneTop - bottom) / card_->height(), 1.0f, PhoneGrowth)
                            : 1;
   if (card_->node().localScale().x != growth) card_->node().SetLocalScale(One * growth);
   const float taken = RightEdge::Taken(), free = taken > 0 ? taken + RightEdge::AboveTools : Edge;
   const float right = std::max(Width * growth + Edge, std::min(at->x - room.x + Beside, room.width - free));
+  // Beside a wide list it would lie on the words in the middle that say that one edits.
+  constexpr float ModeHalf = 72, ModeHeight = 38;
+  if (!DeviceManager::IsMobile() && right - Width < room.width / 2 + ModeHalf) bottom += ModeHeight;
   const float highest = std::max(Edge, room.height - card_->height() * growth - Edge);
   card_->SetAnchoredPosition({right, std::clamp(bottom, Edge, highest)});
 }

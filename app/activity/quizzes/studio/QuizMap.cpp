@@ -126,10 +126,14 @@ QuizMap::QuizMap(QuizStudio& studio) : studio_(studio) {
                                             ControlSize::Small, ButtonVariant::Secondary);
   CreatorUI::Loose(tidy);
   tidy.node().Need<Box>().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-12, -12}).SetSize({40, 40});
-  hint_ = CreatorUI::Hint(board.node(), "quiz.map.hint");
-  hint_->pointerTarget = false;
-  CreatorUI::Loose(*hint_);
-  hint_->box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetSizeDelta({-160, 20}).SetAnchoredPosition({0, 10});
+  Image& plate = Factory::Panel(board.node(), "Hint", ColorRole::SurfaceSunken, 8);  // else dots run through the words
+  plate.pointerTarget = false;
+  CreatorUI::Loose(plate);
+  plate.box().SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({12, 12});
+  Factory::Row(plate, 0, {8, 8, 3, 3});
+  plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  hint_ = CreatorUI::Hint(plate.node(), "quiz.map.hint");
+  hint_->SetWrap(false).pointerTarget = false;
 
   const auto stale = [this] { stale_ = true; };
   studio.Looked.Listen(this, stale);
