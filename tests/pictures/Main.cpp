@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -14,6 +15,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/pictures/WordFaults.h"
 #include "tests/support/app/Visitor.h"
 
 namespace {
@@ -58,6 +60,8 @@ Picture::Picture(const char* name, void (*draw)()) : name_(name), draw_(draw), n
 
 std::string Picture::Path(const std::string& file) {
   std::filesystem::create_directories(wanted.folder);
+  if (const std::string faults = WordFaults(); !faults.empty())
+    std::ofstream(wanted.folder + "words.txt", std::ios::app) << "\n" << file << "\n" << faults;
   return wanted.folder + file;
 }
 
@@ -104,12 +108,18 @@ int Picture::DrawAll(const std::string& beginning) {
   }
   std::sort(chosen.begin(), chosen.end(),
             [](const Picture* a, const Picture* b) { return std::strcmp(a->name_, b->name_) < 0; });
+  int failed = 0;
   for (const Picture* picture : chosen) {
     std::printf("%s\n", picture->name_);
-    picture->draw_();
+    try {
+      picture->draw_();
+    } catch (const std::exception& problem) {  // some need what this size or device hasn't: the others still come
+      std::printf("%s ends early: %s\n", picture->name_, problem.what());
+      ++failed;
+    }
   }
   std::printf("The pictures are in %s\n", wanted.folder.c_str());
-  return 0;
+  return failed ? 1 : 0;
 }
 
 int main(int count, char** values) {

@@ -1,0 +1,124 @@
+#include "tests/pictures/WordFaults.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <set>
+#include <vector>
+
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/VisualArea.h"
+#include "base/Files.h"
+#include "base/Json.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Label.h"
+#include "engine/interface/graphics/Masks.h"
+#include "engine/scene/Screen.h"
+
+namespace {
+
+float Size(const Rect& area) { return area.width * area.height; }
+
+Rect Common(const Rect& a, const Rect& b) {
+  const float left = std::max(a.x, b.x), low = std::max(a.y, b.y);
+  return {left, low, std::max(0.0f, std::min(a.right(), b.right()) - left),
+          std::max(0.0f, std::min(a.top(), b.top()) - low)};
+}
+
+Rect InPixels(const Node& node, const Rect& own) {
+  const Vector3 a = node.world().Point({own.x, own.y, 0}), b = node.world().Point({own.right(), own.top(), 0});
+  return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(b.x - a.x), std::abs(b.y - a.y)};
+}
+
+// What lists and frames above it leave of it.
+Rect Seen(const Visual& visual, Rect area) {
+  for (const Node* node = &visual.node(); node; node = node->parent()) {
+    const auto* clip = node->Get<ClipBox>();
+    if (!clip && !node->Get<ShapeMask>()) continue;
+    area = Common(area, InPixels(*node, clip ? clip->area() : node->Get<Box>()->rect()));
+  }
+  return area;
+}
+
+// The texts that only the other language has.
+const std::set<std::string>& OtherWords(const std::string& language) {
+  static std::map<std::string, std::set<std::string>> all;
+  if (all.empty()) {
+    for (const char* code : {"en", "fr"}) {
+      for (const auto& file : std::filesystem::directory_iterator(std::string("assets/text/") + code)) {
+        const auto texts = ReadJson(Files::Read(file.path().string()).value_or("{}"));
+        for (const auto& [key, text] : texts->items()) all[code].insert(text.get<std::string>());
+      }
+    }
+    const std::set<std::string> english = all["en"];
+    for (const std::string& text : all["fr"]) all["en"].erase(text);
+    for (const std::string& text : english) all["fr"].erase(text);
+  }
+  return all[language == "fr" ? "en" : "fr"];
+}
+
+class Finder {
+ public:
+  std::string found;
+
+  void Look(Canvas& canvas) {
+    const bool flat = canvas.Root().kind() == Canvas::Kind::Overlay;
+    for (const Canvas::Part& part : canvas.Parts()) {
+      if (part.canvas) {
+        Look(*part.canvas);
+      } else if (part.visual->enabled() && Group::Of(part.visual->node()).alpha > 0.5f) {
+        if (const auto* label = dynamic_cast<const Label*>(part.visual)) {
+          Read(*label, flat);
+        } else if (const auto* image = dynamic_cast<const Image*>(part.visual); image && flat) {
+          Cover(*image);
+        }
+      }
+    }
+  }
+
+ private:
+  struct Words {
+    std::string text;
+    Rect area;
+  };
+
+  void Say(const char* fault, const std::string& text) {
+    found += std::string(fault) + ": " + text.substr(0, text.find('\n')) + "\n";
+  }
+
+  void Read(const Label& label, bool flat) {
+    if (label.text().empty() || label.color().a < 0.2f) return;
+    const Rect whole = InPixels(label.node(), VisualArea(label)), area = flat ? Seen(label, whole) : whole;
+    if (Size(area) < 1) return;
+    if (label.layout().cut()) Say("cut", label.text());
+    if (OtherWords(Quelt::UI::QueltLoc::Language()).contains(label.text())) Say("other language", label.text());
+    if (!flat) return;
+    if (Size(Common(area, {0, 0, Screen::Size().x, Screen::Size().y})) < Size(area) * 0.97f)
+      Say("off the screen", label.text());
+    words_.push_back({label.text(), area});
+  }
+
+  // Behind a veil, or wholly under a card, nobody tries to read.
+  void Cover(const Image& image) {
+    const float strength = Group::Of(image.node()).alpha * image.color().a * image.tint().a;
+    const Rect area = Seen(image, InPixels(image.node(), image.box().rect()));
+    if (strength > 0.25f && Size(area) > 0.7f * Screen::Size().x * Screen::Size().y) return words_.clear();
+    if (strength < 0.6f) return;
+    std::erase_if(words_, [&](const Words& one) {
+      const float share = Size(Common(one.area, area)) / Size(one.area);
+      if (share > 0.1f && share < 0.97f) Say("covered", one.text);
+      return share > 0.1f;
+    });
+  }
+
+  std::vector<Words> words_;  // that can be read so far
+};
+
+}  // namespace
+
+std::string WordFaults() {
+  Finder finder;
+  for (Canvas* canvas : Canvas::Sorted()) finder.Look(*canvas);
+  return finder.found;
+}
