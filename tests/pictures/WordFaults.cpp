@@ -88,7 +88,7 @@ class Finder {
   }
 
   void Read(const Label& label, bool flat) {
-    if (label.text().empty() || label.color().a < 0.2f) return;
+    if (label.text().size() < 4 || label.color().a < 0.2f) return;  // icons and small figures are no words
     const Rect whole = InPixels(label.node(), VisualArea(label)), area = flat ? Seen(label, whole) : whole;
     if (Size(area) < 1) return;
     if (label.layout().cut()) Say("cut", label.text());

@@ -14,6 +14,7 @@ void QueltGridFit::OnLateFrame() {
       auto* fitter = child->Get<ContentFitter>();
       if (fitter && child->Get<Button>()) fitter->SetWidth(ContentFitter::Free);
     }
+    grid->Mark();
   }
   if (!grid || !grid->enabled() || !size || size->height().preferred <= 0) return;
   const float needs = grid->Wants(1).preferred;
