@@ -149,7 +149,11 @@ void MotionsPage::BuildGestures() {
     AddPicture(picture, motion);
     Box& line = CreatorUI::Row(card, "Line", 4, 36);
     Label& name = CreatorUI::Words(line, NameOf(motion), TextRole::BodySmall);
-    name.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(2).SetAlign(AlignX::Left, AlignY::Middle);
+    name.SetTags(false)
+        .SetWrap(true)
+        .SetOverflow(Overflow::Ellipsis)
+        .SetMaxLines(2)
+        .SetAlign(AlignX::Left, AlignY::Middle);
     Factory::Size(name, -1, 36, 1).SetMinWidth(0);
     CreatorUI::IconButton(
         line, "Remove", "close", "characters.anim.removeGesture.tip",
