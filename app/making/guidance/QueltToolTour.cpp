@@ -44,10 +44,10 @@ QueltToolTour& QueltToolTour::Make() {
 }
 
 void QueltToolTour::Build() {
-  constexpr float Width = 560, Above = 8;
+  constexpr float Width = 450, Right = 74, Above = 8;  // between the panel of what is chosen and the toolbox
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::SurfaceRaised, 16, 16, 8);
   card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({Width, 100});
-  card.SetAnchoredPosition({0, std::max(150.0f, Editing::EditBar::Top() + Above)});
+  card.SetAnchoredPosition({Right, std::max(150.0f, Editing::EditBar::Top() + Above)});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent), 2);
   card_ = card;
