@@ -44,6 +44,7 @@ void InfoCard::Show(QueltInfo& card) {
 }
 
 bool InfoCard::IsOpen() { return *window && (*window)->modal_->IsShown(); }
+bool InfoCard::Shows(const QueltInfo& card) { return IsOpen() && (*window)->card_ == &card; }
 
 void InfoCard::Close() {
   if (!*window) return;
@@ -52,7 +53,7 @@ void InfoCard::Close() {
 }
 
 void InfoCard::Changed(const QueltInfo& card) {
-  if (IsOpen() && (*window)->card_ == &card) (*window)->Draw();
+  if (Shows(card)) (*window)->Draw();
 }
 
 void InfoCard::Hide() { modal_->Show(false); }

@@ -12,6 +12,7 @@ class InfoCard final : public Object {
 
   static void Show(QueltInfo& card);
   static bool IsOpen();
+  static bool Shows(const QueltInfo& card);
   static void Close();
   static void Changed(const QueltInfo& card);  // what it says, or whether the player has its clue: shown at once
 

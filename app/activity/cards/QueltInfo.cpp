@@ -24,7 +24,9 @@ void QueltInfo::Boot() {
       OpenNotice,
       [](RoomPlayer*, const std::string& id) {
         for (QueltInfo* card : Present()) {
-          if (card->Id() == id) return card->Open();
+          if (card->Id() != id) continue;
+          if (!InfoCard::Shows(*card)) card->Open();  // the script may have begun because it is being read
+          return;
         }
       },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"info_open"}); });

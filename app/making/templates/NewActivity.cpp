@@ -12,6 +12,7 @@ namespace Quelt::Creator {
 
 namespace {
 constexpr std::string_view Zone = "zone";
+constexpr float InSight = 3;  // metres
 }  // namespace
 
 std::string NewActivity::NewId() { return QueltObjectRecord::FreshNumber(); }
@@ -75,8 +76,13 @@ Task<bool> NewActivity::Place(std::string name) {
   }
   for (const UnifiedPageDocument& page : pages_) scene.pages.push_back(Record::ToTree(page));
   const bool there = co_await QueltSceneTemplates::Place(std::make_shared<const SceneTemplate>(scene), std::move(name));
-  if (there) QueltSceneCheck::StartFrom(floor.start());
-  co_return there;
+  if (!there) co_return false;
+  const CreatorEdit::Spot& start = floor.start();
+  QueltSceneCheck::StartFrom(start);
+  // There was no room here: the camera goes to where there is.
+  RuntimeMadeObject* first = things_.empty() ? nullptr : RuntimeMadeObject::WithId(things_.front().id);
+  if (first && Distance(start.place, from_.place) > InSight) CreatorEdit::SelectNew(*first, {}, true).Forget();
+  co_return true;
 }
 
 }  // namespace Quelt::Creator

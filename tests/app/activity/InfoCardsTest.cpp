@@ -330,8 +330,13 @@ TEST_F(InfoCardsTest, OneCanOpenACardForOthers) {
   page.PageId = page.PageName = "Cards";
   page.Roots = {AtStart({Block("info_open", {{"info", "12"}})})};
   ProjectRepository::Instance().UpsertPage(std::move(page));
+  int looked = 0;
+  QueltInfo::Looked->Listen(Action<QueltInfo&>([&](QueltInfo&) { ++looked; }));
   open();
   EXPECT_TRUE(Until([] { return InfoCard::IsOpen(); }, 5));
+  open();
+  CatchUp();
+  EXPECT_EQ(looked, 1) << "it is open already";
 }
 
 TEST_F(InfoCardsTest, WhatIsReadIsKeptForReports) {

@@ -99,7 +99,7 @@ struct Player {
   }
 
   // ---- what a player does
-  bool sawFilm = false, leads = false;
+  bool sawFilm = false, leads = false, lost = false;
   void Try() {
     QueltSceneCheck::Try();
     EXPECT_TRUE(Until([] { return !EditMode::IsOn(); }));
@@ -145,6 +145,7 @@ struct Player {
     stage.Run(0.5);
     if (there || !PlayerMovement::MayWalk()) return true;  // what opens there holds them
     // Somebody would find the way around what stands there.
+    lost = true;
     if (const auto beside = FreeFloor::Near(to)) PlayerMovement::Instance()->changeMyPosition(*beside);
     stage.Run(1);
     return away() < near + 0.3f;
@@ -282,6 +283,7 @@ void Tour(Player& player) {
 
 void Teams(Player& player) {
   for (const char* place : {"Find the abacus", "Find the dice", "Find the water molecule"}) Go(player, place);
+  EXPECT_FALSE(player.lost) << "no sign stands in the way";
   EnterField(player);
   player.AnswerQuiz("teams");
 }
