@@ -11,7 +11,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Height = 74, Inset = 18, BarTop = 22, BarHeight = 8, LabelHeight = 38, Edge = 6;
+constexpr float Height = 74, Inset = 18, BarTop = 15, BarHeight = 8, LabelHeight = 38, Edge = 6;
 
 Image& Plate(Node& parent, std::string name, int radius, ColorRole role) {
   Image& image = Factory::Rect(parent, std::move(name)).node().Add<Image>();

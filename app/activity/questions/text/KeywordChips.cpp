@@ -59,6 +59,9 @@ void KeywordChips::Paint(std::string_view answer) {
     if (found[i]) continue;
     std::vector<std::string> words = groups[i].Words(context_->language);
     if (words.size() > 3) words.resize(3);
+    for (std::string& word : words) {
+      if (word.ends_with('*')) word.replace(word.size() - 1, 1, "…");  // its author's sign for any ending
+    }
     missing.push_back(groups[i].Name(context_->language) + " (" + Text::Join(words, ", ") + ")");
   }
   if (missing_) {
