@@ -2,6 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/questions/QuizLook.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizPlayer.h"
@@ -126,7 +127,7 @@ void DrawAnswer(Node& list, const QuizAttempt& attempt, const QuizItem& item, co
 void DrawReview(Node& body, const QuizAttempt& attempt) {
   constexpr float Highest = 320, RowHeight = 56;
   CreatorUI::List list = CreatorUI::Scroll(body, "Review");
-  list.content.node().Get<ColumnLayout>()->SetSpacing(6);
+  list.content.node().Get<ColumnLayout>()->SetSpacing(6).SetPadding({0, QuizLook::ListMargin, 0, 0});
   for (const QuizAnswer& answer : attempt.answers) {
     const QuizItem* item = attempt.def->Item(answer.q);
     if (item && QuestionTypes::IsGraded(item->type))

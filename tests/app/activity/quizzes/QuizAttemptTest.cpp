@@ -118,6 +118,27 @@ TEST_F(Attempts, NameWhatWouldHaveBeenRight) {
   }
 }
 
+TEST_F(Attempts, KeepTheirButtonInItsPlaceFromPageToPage) {
+  QuizItem& first = Add("q1");
+  QuizWords words;
+  for (const char* id : {"a", "b", "c", "d"}) words.push_back(QuestionTypes::Word(id, "en", id, words.empty()));
+  QuestionTypes::SetWords(first.data, "choices", words);
+  Add("q2").type = "truefalse";
+  Add("q3");
+  const Own<QuizAttempt> attempt = Start();
+  QuizPlayer::Show(*attempt);
+  std::vector<float> heights;
+  for (const Json& answer : {Json("b"), Json(true)}) {
+    attempt->Answer(answer);
+    stage.Run(0.5);
+    heights.push_back(stage.Reach(stage.Find("Next")).y);
+    attempt->Next();
+    stage.Run(0.5);
+  }
+  EXPECT_NEAR(heights[0], heights[1], 1);
+  QuizPlayer::Close();
+}
+
 TEST_F(Attempts, OfferTheCalculatorUntilTheAnswerIsGiven) {
   KitTools::Has->Add([](const std::string& tool) { return tool == "calculator"; });
   QuizItem& item = Add("q1");
