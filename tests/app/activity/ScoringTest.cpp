@@ -1,5 +1,6 @@
 // Points, skills and badges: who gets them, how often, and what becomes of them when people leave.
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/making/hub/QueltSessions.h"
@@ -112,6 +113,15 @@ TEST_F(ScoringTest, OfEqualOnesWhoeverWasFirstIsAheadAndOthersShareAPlace) {
   QueltScore::Add("points", 10, {At(*lena)});
   const std::pair<const Guest*, int> places[]{{ben, 1}, {lena, 2}, {&milo, 3}, {&nina, 3}};
   for (const auto& [guest, place] : places) EXPECT_EQ(QueltScore::Rank(At(*guest)), place) << Net::NameOf(At(*guest));
+
+  const auto explained = [] {
+    const std::string why = Quelt::UI::QueltLoc::Get("score.card.place.first");
+    return ScoreHud::PlaceWords(ScoreHud::When::Results).ends_with(why);
+  };
+  EXPECT_FALSE(explained()) << "nobody with as many is elsewhere";
+  QueltScore::Add("points", 10);
+  CatchUp();
+  EXPECT_TRUE(explained());
 }
 
 TEST_F(ScoringTest, ALearnerGetsWhatRulesGiveAndNothingElse) {
