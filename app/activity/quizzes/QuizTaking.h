@@ -3,6 +3,7 @@
 
 #include "app/activity/quizzes/QuizRuns.h"
 #include "base/Only.h"
+#include "engine/scene/Component.h"
 
 namespace Quelt::Creator {
 

@@ -64,7 +64,7 @@ TEST(HeadsetHubTest, ObeysAndReports) {
   led.stage.Run(1.1);
   EXPECT_NE(Words(Overlay("Pause")).find(QueltLoc::Get("hub.pause.default")), std::string::npos);
   EXPECT_EQ(led.last, R"({"fps":60,"inRoom":false,"paused":true,"quality":)" +
-                          std::to_string(QueltGraphicsTier::Current()) + R"(,"worn":true})");
+                          std::to_string(QueltGraphicsTier::Current()) + R"(,"terms":true,"worn":true})");
 }
 
 TEST(HeadsetHubTest, HoldsWhoIsPausedUntilTheyGoOn) {

@@ -147,9 +147,19 @@ void Stage::NeedEvents() {
   system.Add<PointerModule>();
 }
 
+Vector2 Stage::Reach(std::string_view name) {
+  NeedEvents();
+  Frame();  // lays out what is new, and may build a page again
+  return Aim(Shown(name));
+}
+
 Vector2 Stage::Reach(Node& node) {
   NeedEvents();
-  Frame();  // lays out what is new
+  Frame();
+  return Aim(node);
+}
+
+Vector2 Stage::Aim(Node& node) {
   Box* box = node.Get<Box>();
   Canvas* canvas = Canvas::Of(node);
   if (!box || !canvas) throw std::runtime_error(node.name + " is no part of the interface");
@@ -171,13 +181,13 @@ void Stage::Scroll(std::string_view name, float notches) {
 }
 
 void Stage::Drag(std::string_view name, Vector2 by) {
-  Vector2 from = Reach(Shown(name));
+  Vector2 from = Reach(name);
   Drag(from, from + by);
 }
 
 void Stage::Drag(std::string_view name, std::string_view to) {
-  Vector2 from = Reach(Shown(name));
-  Drag(from, Reach(Shown(to)));
+  Vector2 from = Reach(name);
+  Drag(from, Reach(to));
 }
 
 void Stage::Drag(Vector2 from, Vector2 to) {

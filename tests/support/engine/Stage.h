@@ -30,17 +30,18 @@ class Stage {
   void Hold(Key key, bool down = true);
   void Type(std::string_view text);
   // On what is shown of the interface, by name or path. The test fails where something else lies over it.
-  void Click(std::string_view name, int button = Mouse::Left) { Click(Shown(name), button); }
+  void Click(std::string_view name, int button = Mouse::Left) { ClickAt(Reach(name), button); }
   void Click(Node& node, int button = Mouse::Left);
-  void Tap(std::string_view name) { Tap(Reach(Shown(name))); }
-  void Hover(std::string_view name) { MoveMouse(Reach(Shown(name))); }
+  void Tap(std::string_view name) { Tap(Reach(name)); }
+  void Hover(std::string_view name) { MoveMouse(Reach(name)); }
   void Scroll(std::string_view name, float notches);
   void Drag(std::string_view name, Vector2 by);  // in pixels, in several steps
   void Drag(std::string_view name, std::string_view to);
   void TypeInto(std::string_view field, std::string_view text);  // after what stands there
 
   Node& Shown(std::string_view name);  // the first of that name or path that is shown
-  Vector2 Reach(Node& node);           // the middle of its box on the screen, once the pointer can hit it there
+  Vector2 Reach(std::string_view name);
+  Vector2 Reach(Node& node);  // the middle of its box on the screen, once the pointer can hit it there
 
   // Pixels from the bottom left of the screen.
   void MoveMouse(Vector2 to);
@@ -58,6 +59,7 @@ class Stage {
     DataFolder();
     ~DataFolder();
   };
+  static Vector2 Aim(Node& node);
   void NeedEvents();  // unless the program has an event system of its own
   void QueueMouse();
   DataFolder data_;
