@@ -12,11 +12,15 @@
 #include "app/activity/results/SessionExport.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/backend/client/QueltCreatorApi.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
+#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/surroundings/DayNightManager.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/PlanetsLesson.h"
@@ -79,6 +83,40 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   EXPECT_FALSE(KitFinder::AnyOpen()) << "it would hide the results";
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin";
+}
+
+// One comes to it from the house, points at it, and presses E.
+TEST_F(EightPlanetsTest, EachLostPlanetIsTakenWhereItLies) {
+  ASSERT_TRUE(lesson.Enter());
+  ASSERT_TRUE(lesson.GoTo(3));
+  ASSERT_TRUE(mila.Until([] { return CutscenePlayer::Watching().empty(); }));
+  if (DocReader::IsOpen()) mila.stage.Press(Key::Escape);
+  QueltPointerMode::SetFreeCursor(true);
+  int taken = 0;
+  for (QueltDropSpot* stand : std::vector(QueltDropSpot::Present())) {
+    const auto& items = QueltItem::Present();
+    const auto ball = std::ranges::find_if(
+        items, [&](const QueltItem* one) { return !stand->Person() && one->Def() && stand->Accepts(one->Unit()); });
+    if (ball == items.end()) continue;
+    const std::string name = (*ball)->element().myName;
+    const Vector3 place = (*ball)->node().position();
+    PlanetsLesson::Value("clock")->Set(0);
+    Stand(-place.x, -0.36f, place.z - 1.2f);
+    CameraOrbit::Current()->xDeg = 0;
+    mila.Run(1);
+    const Vector3 pixel = QueltViewer::Camera()->ToScreen(place);
+    mila.stage.MoveMouse({pixel.x, pixel.y});
+    mila.Run(0.5);
+    mila.stage.Press(Key::E);
+    ASSERT_TRUE(mila.Until([] { return QueltBag::Hand() != nullptr; }, 5))
+        << name << ": E means "
+        << (QueltInteractable::Focused() ? QueltInteractable::Focused()->promptKey : std::string("nothing"));
+    ASSERT_TRUE(stand->Accepts(*QueltBag::Hand())) << name;
+    stand->PutHand();
+    ASSERT_TRUE(mila.Until([&] { return stand->Complete(); }, 10)) << name;
+    ++taken;
+  }
+  EXPECT_EQ(taken, 3);
 }
 
 struct EightPlanetsLearner : EightPlanetsTest {

@@ -200,7 +200,7 @@ void WearerTest::PlayTheFirstLesson() {
   bringHome("Red ball", "Mars");
   PlanetsLesson lesson{mila};
   ASSERT_TRUE(lesson.GoTo(3));
-  bringHome("Blue ball", "Neptune");  // it lies on a bench
+  bringHome("Blue ball", "Neptune");  // it lies beside a bench
 
   // The visitors ask. One of them wants a number, before her clock runs out.
   ASSERT_TRUE(lesson.GoTo(10));
