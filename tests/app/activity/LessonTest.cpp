@@ -264,6 +264,13 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
       << lines();
   ASSERT_TRUE(lesson.GoTo(3));
   jonas.Kill();
+  ASSERT_TRUE(mila.Until(
+      [] {
+        PlanetsLesson::Value("clock")->Set(0);
+        return PlanetsLesson::Value("people")->Int() == 1;
+      },
+      180))
+      << "his place is given up";
   EXPECT_TRUE(mila.Until(
       [&] {
         PlanetsLesson::Value("clock")->Set(0);
