@@ -105,14 +105,14 @@ TEST_F(OlderEvents, EachClickOfTenPeopleCountsOnce) {
   Open();
   const std::string ring = Add("11", {Count(1)}), sleeps = Add("11", {Count(100)}, false);
   for (int i = 0; i < 9; ++i) Meet("learner" + std::to_string(i));
-  ASSERT_TRUE(Until([&] { return People() == 10; }));
+  const auto isIn = [](const auto& guest) { return guest->client->room() != nullptr; };
+  ASSERT_TRUE(Until([&] { return People() == 10 && std::ranges::all_of(others, isIn) && Listens("11"); }));
   for (auto& guest : others) {
     for (int i = 0; i < 3; ++i) Ask(*guest, OlderRoom::AskFire, ring);
     Ask(*guest, OlderRoom::AskFire, sleeps);
     Ask(*guest, OlderRoom::AskDelete, ring);
     Ask(*guest, OlderRoom::AskArm, R"({"ids":[")" + sleeps + R"("],"on":true})");
   }
-  ASSERT_TRUE(Until([&] { return Listens("11"); }));
   Click("11");
   Until([&] { return points->Int() >= 28; });
   CatchUp();
