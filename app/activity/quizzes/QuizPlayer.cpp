@@ -168,9 +168,7 @@ void QuizPlayer::Draw() {
   modal.title->node().SetActive(true);
   modal.title->SetText(attempt->def->title.Get(attempt->language));
   modal.Kicker("");
-  if (question_) question_->NoteHeight();
   CreatorUI::Clear(modal.body->node());
-  modal.body->node().Need<LayoutSize>().SetMinHeight(-1);
   CreatorUI::Clear(modal.footer->node());
   modal.footer->node().SetActive(true);
   const bool onBoard = attempt->Live() && attempt->run->phase == QuizRunState::Board;

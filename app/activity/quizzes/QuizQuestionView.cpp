@@ -81,7 +81,6 @@ void QuizQuestionView::Draw() {
   AddButtons(*frame_);
   ShowCounts();
   Tick();
-  modal_->body->node().Need<LayoutSize>().SetMinHeight(highest_);
   FitHeight();
 }
 
@@ -350,14 +349,6 @@ void QuizQuestionView::RedoWrong() {
   keeps->KeepRight(*attempt_->Item(), last->answer, *attempt_->viewState);
   (*attempt_->viewState)["marks"] = false;
   QuizPlayer::Redraw();
-}
-
-// The card doesn't get lower from page to page: the buttons below it stay where the hand already is.
-void QuizQuestionView::NoteHeight() {
-  if (!modal_->footer->node().active()) return;
-  const float screen = modal_->canvas->node().Get<Box>()->height(), body = modal_->body->height();
-  if (std::exchange(screen_, screen) != screen) highest_ = 0;
-  highest_ = std::max(highest_, std::min(body, screen - 40 - (modal_->card->height() - body)));
 }
 
 // Too high for the screen: the picture gives way first. Letters never shrink.

@@ -11,7 +11,6 @@ class QuizQuestionView final : public Object {
   QuizQuestionView(CreatorModal& modal, QuizAttempt& attempt);
   void Draw();
   void Tick();                                         // in each frame: typing, the clock
-  void NoteHeight();                                   // before the next page is drawn
   void ShowCounts();                                   // how many have answered, and what
   bool WantsRedraw();                                  // a type asks for it
   static std::string SpeakerOf(const QuizItem& item);  // the name of who asks; empty: nobody in particular
@@ -46,8 +45,7 @@ class QuizQuestionView final : public Object {
   Ref<Node> answers_, frame_, actions_, picture_, clockIcon_;
   std::vector<Ref<Image>> dots_;  // one for each person
   double typedFrom_ = 0;
-  int seconds_ = -2;                // that the clock shows
-  float highest_ = 0, screen_ = 0;  // of all pages, and for which height of the screen
+  int seconds_ = -2;  // that the clock shows
 };
 
 }  // namespace Quelt::Creator
