@@ -4,10 +4,65 @@
 
 #include "base/Object.h"
 
+// What all actions have in common, whatever they are told: an object, and a closure that works on it.
+class AnyAction {
+ public:
+  AnyAction() = default;
+  AnyAction(std::nullptr_t) {}
+  AnyAction(const AnyAction& other);
+  AnyAction(AnyAction&& other) noexcept
+      : life_(std::exchange(other.life_, nullptr)), self_(other.self_), kind_(std::exchange(other.kind_, nullptr)) {
+    std::memcpy(room_, other.room_, sizeof room_);  // closures that live here are trivially movable
+  }
+  ~AnyAction() {
+    if (kind_ || life_) End();
+  }
+  AnyAction& operator=(AnyAction other) noexcept {
+    this->~AnyAction();
+    return *new (this) AnyAction(std::move(other));
+  }
+
+  explicit operator bool() const { return kind_ && !(life_ && life_->ended); }
+  // The same method of the same object; two lambdas are never the same.
+  bool operator==(const AnyAction& other) const;
+  const Life* owner() const { return life_; }  // none: it belongs to no object
+  // Whether another one can be equal to it.
+  bool CanRecur() const { return kind_ && kind_->comparable; }
+  // Whether, in a tree that is being copied, its object is copied along.
+  bool MovesAlong() const { return life_ && life_->copy; }
+
+ protected:
+  struct Kind {
+    void (*copy)(void*, const void*);  // none: byte by byte
+    void (*destroy)(void*);            // none: there is nothing to do
+    size_t size;
+    bool comparable;
+  };
+  // Returns the place for its closure. `self`: the object as the closure holds it.
+  void* Begin(const Kind& kind, const Object* object, const void* self);
+  static const Kind* kind(const AnyAction& action) { return action.kind_; }
+  static void* Store(const AnyAction& action) {
+    if (action.kind_->size <= sizeof action.room_) return const_cast<std::byte*>(action.room_);
+    void* memory;
+    std::memcpy(&memory, action.room_, sizeof memory);
+    return memory;
+  }
+
+ private:
+  void* Reserve();
+  void End();
+  void TurnToCopy();
+
+  Life* life_ = nullptr;
+  const void* self_ = nullptr;
+  const Kind* kind_ = nullptr;
+  alignas(void*) std::byte room_[sizeof(void*) * 3] = {};
+};
+
 // A callback kept for later: an object with one of its methods, or with a lambda that works on it.
 // Does nothing once its object has ended. `{this, &Editor::Undo}` or `{this, [this, id] { ... }}`.
 template <class... Args>
-class Action {
+class Action : public AnyAction {
  public:
   Action() = default;
   Action(std::nullptr_t) {}
@@ -27,51 +82,16 @@ class Action {
   Action(F function) {
     Keep(static_cast<Object*>(nullptr), std::move(function));
   }
-  Action(const Action& other) : life_(other.life_), self_(other.self_), kind_(other.kind_) {
-    if (!kind_) return;
-    kind_->copy(Reserve(), other.Store());
-    if (Copying::active && life_ && life_->copy) [[unlikely]]
-      TurnToCopy();
-    if (life_) ++life_->rememberers;
-  }
-  Action(Action&& other) noexcept
-      : life_(std::exchange(other.life_, nullptr)), self_(other.self_), kind_(std::exchange(other.kind_, nullptr)) {
-    std::memcpy(room_, other.room_, sizeof room_);  // closures that live here are trivially movable
-  }
-  ~Action() {
-    if (kind_) {
-      kind_->destroy(Store());
-      if (kind_->size > sizeof room_) Pool::Give(Store(), kind_->size);
-    }
-    if (life_) life_->Forget();
-  }
-  Action& operator=(Action other) noexcept {
-    this->~Action();
-    return *new (this) Action(std::move(other));
-  }
 
-  explicit operator bool() const { return kind_ && !(life_ && life_->ended); }
-  void operator()(Args... args) const {
-    if (*this) kind_->call(Store(), std::forward<Args>(args)...);
+  void operator()(Args... args) const { Call(*this, std::forward<Args>(args)...); }
+  // Of an action that was made as one of this type.
+  static void Call(const AnyAction& action, Args... args) {
+    if (action) static_cast<const Told*>(kind(action))->call(Store(action), std::forward<Args>(args)...);
   }
-  // The same method of the same object; two lambdas are never the same.
-  bool operator==(const Action& other) const {
-    return kind_ == other.kind_ && life_ == other.life_ &&
-           (!kind_ || (kind_->comparable && std::memcmp(room_, other.room_, kind_->size) == 0));
-  }
-  const Life* owner() const { return life_; }  // none: it belongs to no object
-  // Whether another one can be equal to it.
-  bool CanRecur() const { return kind_ && kind_->comparable; }
-  // Whether, in a tree that is being copied, its object is copied along.
-  bool MovesAlong() const { return life_ && life_->copy; }
 
  private:
-  struct Kind {
+  struct Told : Kind {
     void (*call)(void*, Args...);
-    void (*copy)(void*, const void*);
-    void (*destroy)(void*);
-    size_t size;
-    bool comparable;
   };
   template <class U, class M>
   struct Method {
@@ -85,55 +105,23 @@ class Action {
   static constexpr bool IsMethod<Method<U, M>> = true;
 
   template <class F>
-  static constexpr Kind KindOf{
-      [](void* store, Args... args) { (*static_cast<F*>(store))(std::forward<Args>(args)...); },
-      [](void* to, const void* from) { new (to) F(*static_cast<const F*>(from)); },
-      [](void* store) { static_cast<F*>(store)->~F(); },
-      // A function that can't be moved byte by byte is kept outside of the action, whatever its size.
-      std::is_trivially_copyable_v<F> ? sizeof(F) : std::max(sizeof(F), sizeof(void*) * 3 + 1),
-      IsMethod<F> || std::is_function_v<std::remove_pointer_t<F>>};
+  static constexpr Kind HowToKeep() {
+    constexpr bool comparable = IsMethod<F> || std::is_function_v<std::remove_pointer_t<F>>;
+    if constexpr (std::is_trivially_copyable_v<F>)
+      return {nullptr, nullptr, sizeof(F), comparable};
+    else  // can't be moved byte by byte: is kept outside of the action, whatever its size
+      return {[](void* to, const void* from) { new (to) F(*static_cast<const F*>(from)); },
+              [](void* store) { static_cast<F*>(store)->~F(); }, std::max(sizeof(F), sizeof(void*) * 3 + 1),
+              comparable};
+  }
+  template <class F>
+  static constexpr Told KindOf{
+      HowToKeep<F>(), [](void* store, Args... args) { (*static_cast<F*>(store))(std::forward<Args>(args)...); }};
 
   template <class T, class F>
   void Keep(T* object, F function) {
     static_assert(alignof(F) <= alignof(void*));
     if constexpr (!std::same_as<T, Object>) static_assert(std::derived_from<T, Object>, "Callbacks belong to objects");
-    if (object) {
-      life_ = &static_cast<const Object*>(object)->life();
-      ++life_->rememberers;
-      self_ = object;
-    }
-    kind_ = &KindOf<F>;
-    new (Reserve()) F(std::move(function));
+    new (Begin(KindOf<F>, object, object)) F(std::move(function));
   }
-  void* Reserve() {
-    if (kind_->size <= sizeof room_) return room_;
-    void* memory = Pool::Take(kind_->size);
-    std::memcpy(room_, &memory, sizeof memory);
-    return memory;
-  }
-  void* Store() const {
-    if (kind_->size <= sizeof room_) return const_cast<std::byte*>(room_);
-    void* memory;
-    std::memcpy(&memory, room_, sizeof memory);
-    return memory;
-  }
-  // The closure holds the address of its object, as `this` or in a method: the copy's takes that place.
-  void TurnToCopy() {
-    auto distance = reinterpret_cast<char*>(life_->copy->object) - reinterpret_cast<char*>(life_->object);
-    char* store = static_cast<char*>(Store());
-    for (size_t at = 0; at + sizeof(void*) <= kind_->size; at += sizeof(void*)) {
-      char* word;
-      std::memcpy(&word, store + at, sizeof word);
-      if (word != self_ && word != reinterpret_cast<char*>(life_->object)) continue;
-      word += distance;
-      std::memcpy(store + at, &word, sizeof word);
-    }
-    self_ = static_cast<char*>(self_) + distance;
-    life_ = life_->copy;
-  }
-
-  Life* life_ = nullptr;
-  void* self_ = nullptr;
-  const Kind* kind_ = nullptr;
-  alignas(void*) std::byte room_[sizeof(void*) * 3] = {};
 };

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int Listeners = 5000;
+constexpr int LineListeners = 5000;
 
 // Thousands of people who are signed in and wait for news; each is a friend of the next.
 class Waiting {
@@ -28,7 +28,7 @@ class Waiting {
       webs_.emplace_back(std::make_unique<Web>())->Trust(service.address(), service.Certificate());
     Backend backend(service.Certificate().parent_path());
     backend.storage.Write([&](Database& database) {
-      for (int i = 0; i < Listeners; ++i) {
+      for (int i = 0; i < LineListeners; ++i) {
         const std::string name = "person" + std::to_string(i);
         const int64_t id = database.Add(
             "INSERT INTO people (username, email, first, last, password) VALUES (?1, ?1 || '@example.org', ?1, '', '')",
@@ -45,12 +45,12 @@ class Waiting {
 
   // Everybody comes, and comes back, as the program does.
   void Come() {
-    for (int i = 0; i < Listeners; ++i) {
+    for (int i = 0; i < LineListeners; ++i) {
       lines_.push_back(std::make_shared<Line>(*this, *webs_[static_cast<size_t>(i) % webs_.size()], i));
       lines_.back()->Dial();
       if (i % 64 == 63) WaitFor(i - 64);
     }
-    WaitFor(Listeners);
+    WaitFor(LineListeners);
   }
   void WaitFor(int lines) const {
     while (online < lines) std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -187,7 +187,7 @@ MEASURE("push.restart", "s") {
       PushCaller caller(people.service);
       while (true) {
         std::unique_lock hold(people.lock);
-        people.more.wait(hold, [&] { return !people.back.empty() || read >= Listeners; });
+        people.more.wait(hold, [&] { return !people.back.empty() || read >= LineListeners; });
         if (people.back.empty()) return;
         const std::string key = people.keys[static_cast<size_t>(people.back.back())];
         people.back.pop_back();
@@ -195,7 +195,7 @@ MEASURE("push.restart", "s") {
         for (const char* list : {"Friends/list", "FriendInvitations/pending", "FriendInvitations/sent",
                                  "SceneInvitations/pending", "SceneInvitations/sent"})
           Expect(caller.Ask(key, list), "Not read");
-        if (++read >= Listeners) people.more.notify_all();
+        if (++read >= LineListeners) people.more.notify_all();
       }
     });
   }
