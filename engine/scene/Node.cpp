@@ -47,12 +47,14 @@ Node& Node::AddHiddenChild(std::string name) {
 
 void Node::Attach(const Own<Component>& component) {
   components_.push_back(component);
+  ++Links::count;
   told_ |= component->type().handlers;
   component->Refresh();
 }
 
 void Node::Detach(Component& component) {
   std::erase_if(components_, [&](const auto& own) { return own == &component; });
+  ++Links::count;
   told_ = 0;
   for (const auto& own : components_) told_ |= own->type().handlers;
 }
@@ -71,6 +73,7 @@ Scene& Node::scene() const {
 void Node::Link(Node& parent, int index) {
   AddOwner();
   parent_ = &parent;
+  ++Links::count;
   size_t at =
       index < 0 ? parent.children_.size() : std::min<size_t>(static_cast<size_t>(index), parent.children_.size());
   parent.children_.insert(parent.children_.begin() + static_cast<ptrdiff_t>(at), this);
@@ -82,6 +85,7 @@ void Node::Link(Node& parent, int index) {
 void Node::Unlink() {
   Node* parent = std::exchange(parent_, nullptr);
   if (!parent) return;
+  ++Links::count;
   // Search from the end: whole rows are destroyed from their last node.
   auto own = std::find(parent->children_.rbegin(), parent->children_.rend(), this);
   parent->children_.erase(own.base() - 1);

@@ -6,6 +6,7 @@
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/canvas/Visual.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Moves.h"
 #include "engine/scene/Screen.h"
 
 namespace {
@@ -72,8 +73,12 @@ Canvas* Canvas::Of(const Node& node) {
 }
 
 Canvas* Canvas::Above() const {
-  Node* parent = node().parent();
-  return parent ? Of(*parent) : nullptr;
+  if (*aboveSince_ != Links::count) {
+    Node* parent = node().parent();
+    above_ = parent ? Of(*parent) : nullptr;
+    aboveSince_ = Links::count;
+  }
+  return *above_;
 }
 
 Canvas& Canvas::Root() const {
@@ -287,6 +292,7 @@ void Canvas::OnDisable() {
 
 void Canvas::OnDestroy() {
   gone_ = true;
+  ++Links::count;
   for (Visual* visual : node().AllBelow<Visual>()) visual->Rejoin();
 }
 

@@ -98,4 +98,6 @@ class Canvas final : public Component {
   Live<std::vector<Part>> parts_;
   Live<uint32_t> collected_;  // the tree's version that the parts show
   Live<bool> gone_;
+  mutable Live<Canvas*> above_;
+  mutable Live<uint32_t> aboveSince_;  // the links at that time
 };

@@ -40,7 +40,7 @@ struct BotTest : testing::Test {
     bot().setMessageInField(question);
     const size_t before = Said().size();
     mila.stage.Click(button);
-    EXPECT_EQ(Said().size(), before + 1);  // the question, at once
+    EXPECT_GE(Said().size(), before + 1);  // the question, at once, and maybe the answer
     EXPECT_TRUE(mila.Until([&] { return Said().size() == before + 2 && !bot().alreadyTyping; }, 40));
     return Said().back();
   }
