@@ -147,7 +147,9 @@ std::string Service::Begin(const Settings& settings) {
       return std::nullopt;
     }
   };
-  backend_->together = [this](int64_t one, int64_t other) { return rooms_.HaveMet(one, other); };
+  backend_->shown = [this](int64_t person, int64_t by, const std::set<std::string>& documents) {
+    return rooms_.WasShown(person, by, documents);
+  };
   rooms_.Open(settings.data);
   backend_->fileUses.others = [file = settings.data / "rooms.db"] { return FilesInRooms(file); };
   backend_->fileUses.Begin();

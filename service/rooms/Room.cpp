@@ -1,6 +1,7 @@
 #include "service/rooms/Room.h"
 
 #include "base/Log.h"
+#include "service/spaces/ShownDocuments.h"
 
 using Protocol::Say;
 using Protocol::Tell;
@@ -24,8 +25,14 @@ void Room::Begin() {
   // People whom a restart interrupted have as long to come back as after any other drop.
   double until = NetLoop::Now() + state_->options().placeKept / 1000.0;
   for (auto& [actor, place] : state_->places()) members_[actor].keptUntil = until;
+  for (const auto& [number, kept] : state_->kept()) NoteDocuments(kept.user, kept.record);
   NoteOffers();
   Look();
+}
+
+void Room::NoteDocuments(const std::string& user, std::string_view said) {
+  const std::set<std::string> documents = ShownDocuments::NamesIn(said);
+  if (!documents.empty() && !user.empty()) front_.Named(state_->name(), user, documents);
 }
 
 void Room::End() {
@@ -61,6 +68,7 @@ void Room::Handle(Peer& peer, Say what, WireReader& record) {
     if (what != Say::Event && what != Say::Properties) return Refuse(peer, "a record that needn't arrive for sure");
     if (!state_->TakeOnce(peer.actor, number)) return;
   }
+  if (what == Say::Event || what == Say::Call) NoteDocuments(peer.user, record.rest());
   switch (what) {
     case Say::Handled:
       if (peer.actor == master_) state_->Handled(record.Count());

@@ -21,6 +21,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     virtual void ComesBack(std::shared_ptr<Peer> peer) = 0;  // between two loops
     virtual void SentOut(uint64_t room, const std::string& user) = 0;
     virtual void Decides(const std::string& room, const std::string& user) = 0;  // from now on
+    // He has named documents that the others may therefore read; see ShownDocuments.
+    virtual void Named(const std::string& room, const std::string& user, const std::set<std::string>& documents) = 0;
     // One of his places got a line, or lost it.
     virtual void LineChanged(const std::string& room, const std::string& user, bool up) = 0;
     // The values that somebody leaves for the rest of the session. Empty: they are back, and have them again.
@@ -111,6 +113,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   bool BringsUnknown(const Peer& peer, Protocol::Say what, WireReader record) const;
   void Offer(const std::vector<std::string>& names);
   void NoteOffers();
+  void NoteDocuments(const std::string& user, std::string_view said);
   void ReadOffers();
   void TakeOffers(const Front::Offers& saved);
   const RoomRights& RightsOf(const std::string& user);

@@ -221,6 +221,7 @@ bool Room::MayWrite(const Peer& peer, int32_t actor, const RoomKey& key) const {
 
 void Room::OnProperties(Peer& peer, WireReader& record) {
   int32_t actor = record.Int();
+  const std::string_view said = record.rest();
   RoomTable changes = record.GetTable(), expected = record.GetTable();
   if (!record.Whole()) return Refuse(peer, "properties that make no sense");
   for (const RoomTable::Entry& entry : changes) {
@@ -238,7 +239,8 @@ void Room::OnProperties(Peer& peer, WireReader& record) {
   if (outcome == RoomState::Outcome::NoRoom) return RefuseFull(peer, "more values than a room can keep");
   if (outcome != RoomState::Outcome::Done) return;
   Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
-  if (actor) return;
+  if (actor) return;  // what a player has may come from others
+  NoteDocuments(peer.user, said);
   for (const RoomValue& key : state_->options().shown) {
     const std::string* name = key.As<std::string>();
     if (name && changes.Find(std::string_view(*name))) return front_.ShownChanged(id(), ShownOf(*state_));

@@ -227,10 +227,21 @@ std::optional<std::vector<int64_t>> RoomServer::Guests(const std::string& room) 
   return people;
 }
 
-bool RoomServer::HaveMet(int64_t one, int64_t other) const {
+void RoomServer::Named(const std::string& room, const std::string& user, const std::set<std::string>& documents) {
+  constexpr size_t Most = 2000;
   std::lock_guard counting(peopleLock_);
-  return std::ranges::any_of(
-      guests_, [&](const auto& room) { return room.second.contains(one) && room.second.contains(other); });
+  std::set<std::string>& named = guests_[room][Numbers::ParseLong(user).value_or(0)].named;
+  if (named.size() < Most) named.insert(documents.begin(), documents.end());
+}
+
+bool RoomServer::WasShown(int64_t person, int64_t by, const std::set<std::string>& documents) const {
+  std::lock_guard counting(peopleLock_);
+  return std::ranges::any_of(guests_, [&](const auto& room) {
+    const auto speaker = room.second.find(by);
+    return speaker != room.second.end() && room.second.contains(person) &&
+           std::ranges::any_of(documents,
+                               [&](const std::string& name) { return speaker->second.named.contains(name); });
+  });
 }
 
 void RoomServer::CloseWhenEmpty(Listed& listed) {

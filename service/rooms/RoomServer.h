@@ -49,8 +49,8 @@ class RoomServer final : Peer::Home, Room::Front {
   void RightsChanged(int64_t scene);
   // Forgets what people who left a room had there. From any thread.
   void SessionEnded(const std::string& room);
-  // Whether two people have been in one room that is open. From any thread.
-  bool HaveMet(int64_t one, int64_t other) const;
+  // Whether somebody has been in an open room in which another one has named any of these documents. From any thread.
+  bool WasShown(int64_t person, int64_t by, const std::set<std::string>& documents) const;
 
  private:
   struct Listed {
@@ -76,6 +76,7 @@ class RoomServer final : Peer::Home, Room::Front {
   void SentOut(uint64_t room, const std::string& user) override;
   void Decides(const std::string& room, const std::string& user) override;
   void LineChanged(const std::string& room, const std::string& user, bool up) override;
+  void Named(const std::string& room, const std::string& user, const std::set<std::string>& documents) override;
   void Left(const std::string& room, const std::string& user, const RoomTable& values) override {
     left(room, user, values);
   }
@@ -123,6 +124,7 @@ class RoomServer final : Peer::Home, Room::Front {
   struct Guest {
     int lines = 0;  // none: he is away, or has left
     bool decides = false;
+    std::set<std::string> named;  // documents
   };
   std::map<std::string, std::map<int64_t, Guest>> guests_;  // by the names of rooms
 };

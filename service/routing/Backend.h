@@ -57,8 +57,9 @@ class Backend {
   std::function<void(const std::string& room)> sessionEnded = [](const std::string&) {};
   // Told when people may do more or less in the rooms of a scene.
   std::function<void(int64_t scene)> rightsChanged = [](int64_t) {};
-  // Whether two people are, or have been, in one room that is open.
-  std::function<bool(int64_t, int64_t)> together = [](int64_t, int64_t) { return false; };
+  // Whether somebody is, or has been, in an open room in which another one has named any of these documents.
+  std::function<bool(int64_t person, int64_t by, const std::set<std::string>& documents)> shown =
+      [](int64_t, int64_t, const std::set<std::string>&) { return false; };
   Storage storage;
   FileStore files;
   FileUses fileUses;

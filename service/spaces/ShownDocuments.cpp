@@ -14,7 +14,10 @@ constexpr const char* ShownDocumentTables[] = {
          document INTEGER NOT NULL, place TEXT NOT NULL, PRIMARY KEY (document, place)) WITHOUT ROWID;
        CREATE TABLE shownBefore (what TEXT);  -- stands until the places from before this table are in it)"};
 
-constexpr int64_t SmallestRandom = 1 << 30;  // see NewNumber
+// Whatever shows a document: scenes, other documents, and what uses these.
+const std::string Places =
+    "WITH RECURSIVE places (place, direct) AS (SELECT place, 1 FROM shownDocuments WHERE document = ?1"
+    " UNION SELECT user, 0 FROM places JOIN uses ON reference = place) ";
 
 bool MayEnter(Database& database, const Person& person, int64_t scene) {
   try {
@@ -25,20 +28,24 @@ bool MayEnter(Database& database, const Person& person, int64_t scene) {
   }
 }
 
+// What was just placed or handed out isn't saved yet. But its owner has named it in the room, or what shows it.
+bool WasShown(Call& call, Database& database, int64_t owner, int64_t document) {
+  std::set<std::string> names{std::to_string(document)};
+  Rows places = database.Ask(Places + "SELECT place FROM places WHERE place NOT LIKE 'scene:%'", document);
+  while (places.Next()) names.merge(ShownDocuments::NamesIn(places.Text(0)));
+  return call.backend.shown(call.person.id, owner, names);
+}
+
 bool MayRead(Call& call, Database& database, int64_t owner, int64_t document) {
-  if (call.person.id == owner || call.person.admin) return true;
-  // A document that was just placed or handed out isn't saved yet. People in the same room may read it: its number
-  // can't be guessed.
-  if (document >= SmallestRandom && call.backend.together(call.person.id, owner)) return true;
+  if (call.person.id == owner || call.person.admin || WasShown(call, database, owner, document)) return true;
   // Scenes name it themselves, or use a document that does. What was taken out of a scene is no longer shown there.
   Rows scenes = database.Ask(
-      "WITH RECURSIVE places (place, direct) AS (SELECT place, 1 FROM shownDocuments WHERE document = ?1"
-      " UNION SELECT user, 0 FROM places JOIN uses ON reference = place)"
-      " SELECT CAST(substr(place, 7) AS INTEGER) scene FROM places WHERE place LIKE 'scene:%' AND (NOT direct"
-      " OR EXISTS (SELECT 1 FROM elements WHERE elements.scene = CAST(substr(place, 7) AS INTEGER)"
-      " AND instr(content, ?1))"
-      " OR EXISTS (SELECT 1 FROM pages WHERE pages.scene = CAST(substr(place, 7) AS INTEGER)"
-      " AND instr(pages.document, ?1)))",
+      Places +
+          "SELECT CAST(substr(place, 7) AS INTEGER) scene FROM places WHERE place LIKE 'scene:%' AND (NOT direct"
+          " OR EXISTS (SELECT 1 FROM elements WHERE elements.scene = CAST(substr(place, 7) AS INTEGER)"
+          " AND instr(content, ?1))"
+          " OR EXISTS (SELECT 1 FROM pages WHERE pages.scene = CAST(substr(place, 7) AS INTEGER)"
+          " AND instr(pages.document, ?1)))",
       document);
   while (scenes.Next()) {
     if (MayEnter(database, call.person, scenes.Number(0))) return true;
@@ -64,6 +71,19 @@ std::set<int64_t> ShownDocuments::NamedIn(std::string_view text) {
     }
   }
   return numbers;
+}
+
+// Names in the library end in "_" and random letters; see NewName in Documents.cpp.
+std::set<std::string> ShownDocuments::NamesIn(std::string_view said) {
+  constexpr size_t Length = 16;
+  std::set<std::string> names;
+  for (int64_t number : NamedIn(said)) names.insert(std::to_string(number));
+  for (size_t at = said.find('_'); at != said.npos; at = said.find('_', at)) {
+    ++at;
+    const size_t end = std::min(said.find_first_not_of("abcdefghijkmnpqrstuvwxyz23456789", at), said.size());
+    if (end - at == Length) names.emplace(said.substr(at, Length));
+  }
+  return names;
 }
 
 void ShownDocuments::Note(Call& call, Database& database, std::string_view where, const std::set<int64_t>& shown) {

@@ -28,3 +28,34 @@ TEST_F(SeatsTest, TheServiceKnowsWhoIsWhereAndWhoEditsAPage) {
   ASSERT_TRUE(guests_.Until([&] { return house_->rooms.SeatsOf(2).empty(); }));
   EXPECT_EQ(house_->rooms.WhoEdits(42, "main"), 0);
 }
+
+// Others may read a document that isn't saved anywhere once its owner has shown it to them, and only then.
+TEST_F(SeatsTest, TheServiceKnowsWhichDocumentsSomebodyHasShown) {
+  int number = 0;
+  for (const char* room : {"class", "class", "elsewhere"}) {
+    Guest& guest = guests_.Add(std::to_string(++number));
+    guest.Meet(room, room);
+    guest.Connect(house_->url(), "for " + guest.name);
+    ASSERT_TRUE(guests_.Until([&] { return guest.In(); }));
+  }
+  RoomClient& ada = *guests_.all[0]->client;
+  const auto shown = [&](int64_t person, const char* document) {
+    return house_->rooms.WasShown(person, 1, {document});
+  };
+  ada.Raise(71, RoomList{"docs.give", R"("pdf:1234567890")"});
+  ada.SetRoomProperties({{"sc.1", R"({"doc":"doc_abcdefghijkmnpqr"})"}});
+  ada.Raise(78, std::string(R"({"properties":"{\"doc\":77}"})"), RoomClient::To::Others, RoomClient::Keep::Yes);
+  ada.SetProperties(ada.me(), {{"docs", R"(["pdf:6"])"}});
+  guests_.all[1]->client->Raise(71, RoomList{"docs.give", R"("pdf:5")"});
+  ASSERT_TRUE(guests_.Settle());
+  for (const char* document : {"1234567890", "abcdefghijkmnpqr", "77"}) {
+    EXPECT_TRUE(shown(2, document)) << document;
+    EXPECT_FALSE(shown(3, document)) << document;
+  }
+  EXPECT_FALSE(shown(2, "5")) << "it was somebody else who named it";
+  EXPECT_FALSE(shown(2, "6")) << "others may have given it to her";
+  EXPECT_FALSE(shown(2, "123456789"));
+  house_.reset();
+  house_ = std::make_unique<House>(folder_);
+  EXPECT_TRUE(guests_.Until([&] { return shown(2, "77"); })) << "what stands there was named before the restart";
+}

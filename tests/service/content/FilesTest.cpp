@@ -152,9 +152,16 @@ TEST_F(FilesTest, DocumentsAreReadWhereSomebodyShowsThem) {
   EXPECT_TRUE(reads(cem));
   ada.Post("/Library/sceneUsage/" + open, {{"uses", Json::array()}});
   EXPECT_FALSE(reads(cem));
-  // Who meets its owner may be shown it before that is saved.
-  backend.together = [&](int64_t one, int64_t other) { return one == cem.id && other == ada.id; };
-  EXPECT_TRUE(reads(cem));
+  // What its owner names in a room isn't saved yet: the document itself, or a knowledge base that lists it.
+  std::string named;
+  backend.shown = [&](int64_t person, int64_t by, const std::set<std::string>& documents) {
+    return person == cem.id && by == ada.id && documents.contains(named);
+  };
+  EXPECT_FALSE(reads(cem));
+  for (const std::string& name : {std::to_string(id), shelf.substr(shelf.find('_') + 1)}) {
+    named = name;
+    EXPECT_TRUE(reads(cem)) << name;
+  }
 }
 
 TEST_F(FilesTest, WhatIsWrittenInADocumentCanBeSearched) {
