@@ -45,9 +45,11 @@ void Walk::Move(std::span<const Obstacle> obstacles, Vector3 way) {
   obstacles_ = {};
 }
 
-// Out of what has moved into it, or what it was put into.
+// Out of what has moved into it, or what it was put into. Between things that leave it too little room it stays where
+// it is: pushed from one to the other, it would tremble, and with it the view of who wears a headset.
 void Walk::Leave() {
-  for (int round = 0; round < 6; ++round) {
+  const Vector3 before = center;
+  for (int round = 0; round < 24; ++round) {
     Solid capsule = Capsule();
     Bounds near = capsule.bounds();
     near = {near.min - One * skin, near.max + One * skin};
@@ -67,6 +69,7 @@ void Walk::Leave() {
     if (deepest.normal == Vector3{}) return;
     center += deepest.normal * (skin - deepest.distance);
   }
+  center = before;
 }
 
 void Walk::Note(const Obstacle& obstacle, const Stop& stop, Vector3 way) {

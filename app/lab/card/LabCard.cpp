@@ -28,6 +28,7 @@
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
@@ -129,6 +130,7 @@ Node& LabCard::BuildInWorld() {
   node.Need<Box>().SetSize(InWorld);
   node.SetLocalScale(One * VrScale);
   node.Add<RayTester>();
+  OverWorld::Set(node, true);  // no glass before it hides a line or a button
   Image& sheet = Factory::Panel(node, "Card", ColorRole::Surface, Radius);
   Factory::Stretch(sheet.box());
   return sheet.node();

@@ -3,11 +3,13 @@
 
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/HoldPress.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabWear.h"
 #include "app/lab/core/Who.h"
 #include "app/lab/devices/LabSafety.h"
 #include "app/lab/devices/LabThermometer.h"
+#include "app/lab/glass/LabStopper.h"
 #include "app/lab/glass/LabTiltPour.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/poses/QueltNetworkTransform.h"
@@ -246,24 +248,65 @@ TEST_F(LabFingers, PutThingsWhereTheyTap) {
   EXPECT_EQ(thermometer.node().Get<LabThermometer>()->In(), limewater.node().Get<LabContainer>());
 }
 
-// With the right hand, which tilts what it holds over another glass.
-TEST(LabWearer, PoursOnlyWhereTheyMay) {
+// At the same bench, with a headset: everything is done with the right hand.
+struct LabWearer : testing::Test {
   Wearer mila;
-  mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
-  ASSERT_TRUE(mila.Arrive() && mila.Appear());
-  ASSERT_TRUE(mila.Until([] { return LabContainer::Present().size() >= 11; }));
-  mila.Run(1);
-  LabWear::Set(LabWear::Goggles, true);
-  LabObject &from = LabHands::First("beaker", "limewater"), &into = LabHands::First("tube", "na2co3");
-  const Vector3 place = from.node().position();
-  mila.Rig().TeleportTo({place.x, 0, place.z + 0.7f}, 180);
-  mila.Run(0.5);
   Controller& hand = mila.headset.hand(Hand::Right);
-  mila.Reach(Hand::Right, place + Vector3{0, 0.05f, 0.1f}, place + Up * 0.05f);
-  mila.Run(0.2);
-  hand.grip = 1;
-  const auto& hands = *mila.Rig().node().Get<HeadsetGrab>();
-  ASSERT_TRUE(mila.Until([&] { return hands.Holds(from.node()); }, 5));
+
+  void Enter() {
+    mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
+    ASSERT_TRUE(mila.Arrive() && mila.Appear());
+    ASSERT_TRUE(mila.Until([] { return LabContainer::Present().size() >= 11; }));
+    mila.Run(1);
+    LabWear::Set(LabWear::Goggles, true);
+    LabWear::Set(LabWear::Gloves, true);
+  }
+  // With the hand before the chest: what it pressed from behind, it wouldn't press.
+  void StandBefore(Vector3 place) {
+    hand.position = SimulatedHeadset().hand(Hand::Right).position;
+    mila.Rig().TeleportTo({place.x, 0, place.z + 0.7f}, 180);
+    mila.Run(0.5);
+  }
+  bool Take(const LabObject& thing) {
+    const Vector3 place = thing.node().position();
+    StandBefore(place);
+    mila.Reach(Hand::Right, place + Vector3{0, 0.05f, 0.1f}, place + Up * 0.05f);
+    mila.Run(0.2);
+    hand.grip = 1;
+    return mila.Until([&] { return mila.Rig().node().Get<HeadsetGrab>()->Holds(thing.node()); }, 5);
+  }
+  void Move(Vector3 way) {
+    hand.position = hand.position + mila.Rig().Origin()->offset->world().Inverse().Direction(way);
+    mila.Run(0.5);
+  }
+  void PutAt(const LabObject& thing, Vector3 place) {
+    Move(place - thing.node().position());
+    hand.grip = 0;
+    mila.Run(1);
+  }
+  void Press(Vector3 place, double seconds = 0.2) {
+    mila.Reach(Hand::Right, mila.Rig().RightHand()->position(), place);
+    mila.Run(0.3);
+    hand.trigger = 1;
+    mila.Run(seconds);
+    hand.trigger = 0;
+    mila.Run(0.3);
+  }
+  void Press(const Node& button, double seconds = 0.2) {
+    const Vector2 middle = button.Get<Box>()->rect().center();
+    Press(button.world().Point({middle.x, middle.y, 0}), seconds);
+  }
+  Node& OnCard(const std::string& part) {
+    return mila.stage.Shown("QueltLabCardVR/Card/Body/Viewport/Content/" + part);
+  }
+};
+
+// It tilts what it holds over another glass.
+TEST_F(LabWearer, PoursOnlyWhereTheyMay) {
+  Enter();
+  if (HasFatalFailure()) return;
+  LabObject &from = LabHands::First("beaker", "limewater"), &into = LabHands::First("tube", "na2co3");
+  ASSERT_TRUE(Take(from));
   const Quaternion upright = hand.rotation;
   const auto pour = [&] {
     hand.rotation = upright;
@@ -271,9 +314,7 @@ TEST(LabWearer, PoursOnlyWhereTheyMay) {
     hand.rotation = Quaternion::Around(Forward, 100) * upright;
     mila.Run(0.1);
     const auto& glass = *from.node().Get<LabContainer>();
-    const Vector3 over = into.node().Get<LabContainer>()->Mouth() + Up * 0.05f - LabTiltPour::Lip(glass);
-    hand.position = hand.position + mila.Rig().Origin()->offset->world().Inverse().Direction(over);
-    mila.Run(0.5);
+    Move(into.node().Get<LabContainer>()->Mouth() + Up * 0.05f - LabTiltPour::Lip(glass));
     return into.node().Get<LabContainer>()->Volume();
   };
   const auto flows = [&] {
@@ -294,6 +335,34 @@ TEST(LabWearer, PoursOnlyWhereTheyMay) {
   pour();
   EXPECT_TRUE(flows());
   EXPECT_GT(into.node().Get<LabContainer>()->Volume(), before);
+}
+
+// Soda, a hose on its glass, the limewater below the end of the hose, and drops from the bottle with the acid.
+TEST_F(LabWearer, MakesLimewaterMilkyWithGas) {
+  Enter();
+  if (HasFatalFailure()) return;
+  LabObject &soda = LabHands::First("tube", "na2co3"), &hose = LabHands::First("stopper"),
+            &limewater = LabHands::First("beaker", "limewater"), &acid = LabHands::First("bottle", "hcl");
+  ASSERT_TRUE(Take(hose));
+  PutAt(hose, soda.node().Get<LabContainer>()->Mouth() + Up * 0.02f);
+  ASSERT_EQ(hose.node().Get<LabStopper>()->Closes(), soda.node().Get<LabContainer>());
+  const float bench = limewater.node().position().y;
+  ASSERT_TRUE(Take(limewater));
+  Vector3 below = hose.node().Find("Stopper_GasOut")->position();
+  below.y = bench;
+  PutAt(limewater, below);
+  ASSERT_EQ(LabStopper::ReceiverOf(*soda.node().Get<LabContainer>()), limewater.node().Get<LabContainer>());
+
+  StandBefore(acid.node().position());
+  Press(LabHands::MiddleOf(acid));
+  ASSERT_EQ(LabCard::Showing(), &acid);
+  mila.Run(1);
+  Press(OnCard("Actions/lab.a.bottle.drop"));
+  StandBefore(soda.node().position());
+  Press(LabHands::MiddleOf(soda));
+  mila.Run(1);
+  Press(OnCard("Pour").Below<Quelt::UI::HoldPress>()->node(), 8);
+  EXPECT_FALSE(limewater.node().Get<LabContainer>()->Mix().solids.empty()) << "it is still clear";
 }
 
 }  // namespace

@@ -206,6 +206,22 @@ TEST(Walk, AFloorThatMovesCarriesItUpAndDown) {
   }
 }
 
+TEST(Walk, WhoIsWedgedStandsStillAndGetsOut) {
+  Person person;
+  person.Block({0, -0.5f, 0}, {20, 1, 20});
+  person.Block({-0.75f, 0.5f, 0}, {1, 1, 1});  // a table, and a stool half a metre from it
+  person.Block({0.45f, 0.3f, 0.1f}, {0.4f, 0.6f, 0.4f}, {0, 30, 0});
+  person.Stand({0, 0, 0});
+  person.Go({});
+  const Vector3 there = person.feet();
+  for (int frame = 0; frame < 30; ++frame) {
+    person.Go({});
+    ASSERT_LT(Distance(person.feet(), there), 1e-3f) << frame;
+  }
+  person.Go({0, 0, -1.5f}, 1.5f);  // where the stool ends first
+  EXPECT_LT(person.feet().z, -0.9f);
+}
+
 // Whatever stands around: it never gets into anything, never gets through, and always finds a way back.
 TEST(Walk, NothingHoldsOrSwallowsIt) {
   std::mt19937 random(3);
