@@ -77,9 +77,9 @@ void WriteEvent(CsvWriter& table, const PastSession& session, const Json& event)
   } else {
     table.Add("event");
     table.Add(EventWords::Say(event, session.setup, EventWords::WithoutPoints));
-    for (int i = 0; i < 4; ++i) table.Add("");
+    // Not among the points: those of an answer stand in its own line already.
     data.contains("delta") ? table.Add(NumberOf(data, "delta")) : table.Add("");
-    table.Add("");
+    for (int i = 0; i < 5; ++i) table.Add("");
   }
   table.Row(at.size() > 19 ? at.substr(0, 19) + "Z" : at, TextOf(event, "sys"), type, TextOf(event, "ref"),
             data.is_null() ? "" : WriteJson(data));

@@ -10,12 +10,15 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/results/PastSessions.h"
 #include "app/activity/results/ScoreHud.h"
+#include "app/activity/results/SessionExport.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/making/hub/QueltSessions.h"
 #include "app/making/templates/QueltRecipes.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
@@ -218,9 +221,45 @@ void EnterField(Player& player) {
   player.Walk(field.node().position());  // what opens there may hold them at its edge
 }
 
+// All numbers below a title of the table that a trainer saves.
+double SumInTable(const std::string& table, const std::string& title) {
+  std::vector<std::string> titles, row(1);
+  double sum = 0;
+  bool quoted = false;
+  for (const char next : table) {
+    if (next == '"') quoted = !quoted;
+    if (next == '\r' || next == '"') continue;
+    if (quoted || (next != ',' && next != '\n')) {
+      row.back() += next;
+    } else if (next == ',') {
+      row.emplace_back();
+    } else {
+      if (titles.empty()) titles = row;
+      const auto at = static_cast<size_t>(std::ranges::find(titles, title) - titles.begin());
+      if (at < row.size()) sum += std::atof(row[at].c_str());
+      row.assign(1, "");
+    }
+  }
+  return sum;
+}
+
+// What the trainer saves of this session, once all of it has arrived.
+double PointsInTable(Player& player) {
+  const std::string session = QueltSessions::Current();
+  std::string table;
+  for (int tries = 0; tries < 20 && table.find("score,change") == std::string::npos; ++tries) {
+    player.stage.Run(1);
+    const auto written = SessionExport::Table({.id = session, .setup = QueltScore::Setup()});
+    EXPECT_TRUE(player.Until([&] { return written.Done(); }));
+    table = written.Result().text();
+  }
+  return SumInTable(table, "points");
+}
+
 void QuizInArea(Player& player) {
   EnterField(player);
   player.AnswerQuiz("quizZone");
+  EXPECT_EQ(PointsInTable(player), 50) << "five answers of ten points";
   const int finished = QueltQuizzes::TimesFinished((*QueltQuizzes::Mine().begin()).id);
   player.Walk(PlayerMovement::Instance()->node().position() + Vector3{0, 0, -2});
   EnterField(player);
