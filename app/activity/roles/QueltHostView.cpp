@@ -68,20 +68,25 @@ class PersonCard final : public Component,
   Live<Ref<Node>> ghost_;
 };
 
-class RoleColumn final : public Component, public DropHandler {
+class DropColumn final : public Component, public DropHandler {
  public:
-  std::string role;
+  std::string column;
   Ref<QueltHostView> board;
   void OnDrop(PointerEvent& event) override {
     const auto* card = event.dragged ? event.dragged->Get<PersonCard>() : nullptr;
-    if (card && board) board->Move(card->actor, role);
+    if (card && board) board->Move(card->actor, column);
   }
 };
 
-int Capacity(const RoleDef* role) {
-  if (!role) return 0;
-  if (role->limit.room > 0) return role->limit.room;
-  return std::max(role->limit.perTeam, 0) * std::max(static_cast<int>(People::Setup().teams.size()), 1);
+int Capacity(const RoleDef& role) {
+  if (role.limit.room > 0) return role.limit.room;
+  return std::max(role.limit.perTeam, 0) * std::max(static_cast<int>(People::Setup().teams.size()), 1);
+}
+
+bool OnlyTeams() { return !People::Setup().HasRoles(); }
+
+std::string_view ColumnOf(const RoomPlayer* player) {
+  return OnlyTeams() ? People::TeamOf(player) : People::RoleOf(player);
 }
 
 }  // namespace
@@ -223,35 +228,36 @@ void QueltHostView::FillColumns() {
   SideScroll& columns = SideScroll::Build(body, "Columns", ColumnHeight, 16);
   columns_ = columns.node().Get<ScrollView>();
   Node& row = columns.content();
-  AddColumn(row, nullptr);
-  for (const RoleDef& role : setup.roles) AddColumn(row, &role);
+  AddColumn(row, {.name = QueltLoc::Get(OnlyTeams() ? "players.host.noTeam" : "players.host.notPlaced"),
+                  .colour = CreatorUI::C(ColorRole::BorderStrong)});
+  for (const RoleDef& role : setup.roles) AddColumn(row, {role.id, role.Name(), role.Colour(), Capacity(role)});
+  if (!OnlyTeams()) return;
+  for (const TeamDef& team : setup.teams) AddColumn(row, {team.id, team.Name(), team.Colour(), std::max(team.max, 0)});
 }
 
-void QueltHostView::AddColumn(Node& row, const RoleDef* role) {
-  const std::string id = role ? role->id : "";
-  const Color colour = role ? role->Colour() : CreatorUI::C(ColorRole::BorderStrong);
+void QueltHostView::AddColumn(Node& row, const Column& column) {
   std::vector<const RoomPlayer*> people;
   for (const RoomPlayer* player : Net::EveryoneNow()) {
-    if (People::RoleOf(player) == id) people.push_back(player);
+    if (ColumnOf(player) == column.id) people.push_back(player);
   }
-  Box& card = CreatorUI::Card(row, "Column_" + (role ? id : "none"), ColorRole::SurfaceRaised, 14, 12, 8);
+  Box& card =
+      CreatorUI::Card(row, "Column_" + (column.id.empty() ? "none" : column.id), ColorRole::SurfaceRaised, 14, 12, 8);
   Factory::Size(card, ColumnWidth, ColumnHeight, 1);
-  card.node().Add<RoleColumn>([&](RoleColumn& column) {
-    column.role = id;
-    column.board = this;
+  card.node().Add<DropColumn>([&](DropColumn& made) {
+    made.column = column.id;
+    made.board = this;
   });
   Box& head = CreatorUI::Row(card, "Head", 8, 26);
-  CreatorUI::Dot(head, colour, 14, false);
-  ::Label& title =
-      CreatorUI::Words(head, role ? role->Name() : QueltLoc::Get("players.host.notPlaced"), TextRole::BodyStrong);
+  CreatorUI::Dot(head, column.colour, 14, false);
+  ::Label& title = CreatorUI::Words(head, column.name, TextRole::BodyStrong);
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(title, -1, -1, 1).SetMinWidth(0);
-  const int count = static_cast<int>(people.size()), places = Capacity(role);
+  const int count = static_cast<int>(people.size()), places = column.places;
   CreatorUI::Words(head, places ? QueltLoc::Get("players.picker.slots", {count, places}) : std::to_string(count),
                    TextRole::Caption, places && count > places ? ColorRole::Danger : ColorRole::TextMuted);
   CreatorUI::List list = CreatorUI::Scroll(card, "People");
   Factory::Size(list.view.node(), -1, -1, 1, 1);
-  lists_[id] = list.view;
+  lists_[column.id] = list.view;
   for (const RoomPlayer* player : people) AddPerson(list.content, *player);
   if (!people.empty()) return;
   Box& empty = CreatorUI::Card(list.content, "DropHere");
@@ -273,7 +279,7 @@ void QueltHostView::AddPerson(Node& list, const RoomPlayer& player) {
     CreatorUI::Label(words, "players.host.away", TextRole::Caption, ColorRole::Warning);
   else
     AddLine(words, player);
-  if (People::Setup().HasTeams()) {
+  if (People::Setup().HasTeams() && !OnlyTeams()) {
     const TeamDef* team = People::TeamDefOf(&player);
     Image& dot = CreatorUI::Dot(row, team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong), 16);
     auto& button = dot.node().Add<Button>();
@@ -298,9 +304,13 @@ void QueltHostView::AddLine(Node& words, const RoomPlayer& player) {
 
 // ---- what one does with it
 
-void QueltHostView::Move(int32_t actor, const std::string& role) {
+void QueltHostView::Move(int32_t actor, const std::string& column) {
   const RoomPlayer* player = Net::Find(actor);
-  if (player && People::RoleOf(player) != role) People::Assign(player, role, std::nullopt, false);
+  if (!player || ColumnOf(player) == column) return;
+  if (OnlyTeams())
+    People::Assign(player, std::nullopt, column, false);
+  else
+    People::Assign(player, column, std::nullopt, false);
 }
 
 void QueltHostView::NextTeam(int32_t actor) {
@@ -332,7 +342,10 @@ void QueltHostView::OpenMenu(int32_t actor, Vector2 at) {
   for (const TeamDef& one : People::Setup().teams) {
     if (one.id != team) teams.push_back(Menu::Item::Literal(one.Name(), "groups", assign(std::nullopt, one.id)));
   }
-  if (!teams.empty()) items.push_back(Menu::Item::Sub("players.host.team", "groups", teams));
+  if (OnlyTeams())
+    items = std::move(teams);
+  else if (!teams.empty())
+    items.push_back(Menu::Item::Sub("players.host.team", "groups", teams));
   if (!items.empty()) Menu::Open(at, items);
 }
 

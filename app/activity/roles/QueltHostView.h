@@ -5,10 +5,8 @@
 
 namespace Quelt::Creator {
 
-struct RoleDef;
-
-// The host's board of the people in the room: a column for each role, a card for each person with what they are doing.
-// Cards are dragged from column to column, or moved by their menu.
+// The host's board of the people in the room: a column for each role, or for each team where there are no roles, and a
+// card for each person with what they are doing. Cards are dragged from column to column, or moved by their menu.
 class QueltHostView final : public Component {
  public:
   static void Open();
@@ -22,7 +20,7 @@ class QueltHostView final : public Component {
   static std::string Live(const RoomPlayer& player);
 
   // Actions of a person's card.
-  void Move(int32_t actor, const std::string& role);
+  void Move(int32_t actor, const std::string& column);
   void OpenMenu(int32_t actor, Vector2 at);
   void NextTeam(int32_t actor);
   bool dragging = false;
@@ -35,7 +33,12 @@ class QueltHostView final : public Component {
   void Build();
   void Fill();
   void FillColumns();
-  void AddColumn(Node& row, const RoleDef* role);
+  struct Column {
+    std::string id, name;  // of a role or team; no id: for those without one
+    Color colour;
+    int places = 0;  // 0: for as many as come
+  };
+  void AddColumn(Node& row, const Column& column);
   void AddPerson(Node& list, const RoomPlayer& player);
   void AddLine(Node& words, const RoomPlayer& player);
 
@@ -47,7 +50,7 @@ class QueltHostView final : public Component {
     std::string said;
   };
   std::map<int32_t, Person> people_;
-  std::map<std::string, Ref<ScrollView>> lists_;  // by role; "" for those without one
+  std::map<std::string, Ref<ScrollView>> lists_;  // by column
   Ref<ScrollView> columns_;
   bool stale_ = false;
   double nextLook_ = 0;
