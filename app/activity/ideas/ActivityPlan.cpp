@@ -255,11 +255,18 @@ void ChangePlayers(NewActivity& activity, const Json& plan, const PlayersSetup& 
     constexpr std::string_view Counts[]{"quiz_start", "dialogues_start"};
     const bool others = SceneBlocks::HasAny(Counts);
     if (others && !adds.contains("grade")) scoring.rules = ScoreEvents::Rules(scoring);  // they go on counting
-    for (const Json& one : PartOf(adds, "scores")) {
+    const Json& scores = PartOf(adds, "scores");
+    if (scores.empty()) {
+      if (!scoring.Score(ScoreDef::Points().id)) scoring.scores.push_back(ScoreDef::Points());
+    } else if (fresh && !others && scoring.scores.size() == 1) {
+      const ScoreDef first = Record::Read<ScoreDef>(scores[0]).OrDefault();
+      scoring.scores.clear();  // nothing earns the usual points: people would read that they have none
+      scoring.leaderboard.by = first.id;
+      if (first.scope == ScoreDef::Team) scoring.leaderboard.between = LeaderboardSetup::Teams;
+    }
+    for (const Json& one : scores) {
       const ScoreDef score = Record::Read<ScoreDef>(one).OrDefault();
-      if (scoring.Score(score.id)) continue;
-      if (fresh && !others && scoring.scores.size() == 1) scoring.scores[0].onHud = false;  // nothing earns it
-      scoring.scores.push_back(score);
+      if (!scoring.Score(score.id)) scoring.scores.push_back(score);
     }
     for (const Json& one : PartOf(adds, "rules")) {
       ScoreRule rule = Record::Read<ScoreRule>(one).OrDefault();
