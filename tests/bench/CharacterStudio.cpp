@@ -110,7 +110,8 @@ MEASURE("motions.list", "s") {
     if (i % 20 == 19) mila.Until([&] { return made.back().Done(); });
   }
   mila.Until([&] { return std::ranges::all_of(made, [](const auto& one) { return one.Done(); }); });
-  mila.Until([&] { return library.LoadMine(true).Done(); });
+  const auto again = library.LoadMine(true);
+  mila.Until([&] { return again.Done(); });
   Expect(library.Mine().size() == Many, "Not all motions are there");
   const auto start = std::chrono::steady_clock::now();
   QueltLibrary::Open("animations");

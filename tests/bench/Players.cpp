@@ -71,15 +71,17 @@ MEASURE("players.ask", "ms") {
   return seconds * 1000;
 }
 
-// The session starts for 20 people: until all see everybody's role and team.
+// The session starts for 20 people: until all see the role and the team of each learner. Hosts are in no team.
 MEASURE("players.start", "ms") {
   LargeClass here;
   if (!here.Come()) return 1e9;
   const double start = NetLoop::Now();
   QueltPlayers::StartTheSession();
-  const auto sees = [](const Own<Guest>& guest) {
-    return std::ranges::all_of(guest->client->room()->players, [](const auto& one) {
-      return one.second->properties.Find(RoleDesk::Role) && one.second->properties.Find(RoleDesk::Team);
+  const int32_t host = Net::Me()->actor;
+  const auto sees = [host](const Own<Guest>& guest) {
+    return std::ranges::all_of(guest->client->room()->players, [host](const auto& one) {
+      return one.first == host ||
+             (one.second->properties.Find(RoleDesk::Role) && one.second->properties.Find(RoleDesk::Team));
     });
   };
   if (!here.Until([&] { return std::ranges::all_of(here.learners.guests, sees); })) return 1e9;

@@ -62,6 +62,15 @@ GuideTargets::Options Named(const std::vector<T*>& all, std::string_view kind) {
   return options;
 }
 
+void AddSeen(const Node& thing, Bounds& all) {
+  for (const Own<Component>& part : thing.components()) {
+    if (const auto* shown = As<Renderer>(*part); shown && shown->enabled()) all.Add(shown->WorldBounds());
+  }
+  for (const Node* child : thing.children()) {
+    if (child->active()) AddSeen(*child, all);
+  }
+}
+
 }  // namespace
 
 std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* before) {
@@ -95,9 +104,7 @@ std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* 
 
 Vector3 GuideTargets::Bottom(const Node& thing) {
   Bounds all;
-  for (const Renderer* shown : thing.AllBelow<Renderer>(false)) {
-    if (shown->enabled()) all.Add(shown->WorldBounds());
-  }
+  AddSeen(thing, all);
   return all.Empty() ? thing.position() : Vector3{all.center().x, all.min.y, all.center().z};
 }
 

@@ -95,11 +95,15 @@ void QueltObjectives::Update() {
 // Once people have read what comes next, they get what it takes.
 void QueltObjectives::BeginTasks() {
   constexpr int64_t ReadIn = 2500;  // milliseconds
-  if (ObjectivesNews::Holds(*this)) return;
-  const std::vector<const TaskDef*> open = View().open;
+  const auto isDue = [this](const TaskDef* task) {
+    return Now() - Progress().Began(task->id) >= ReadIn && !begun_.contains(task->id);
+  };
+  if (ObjectivesNews::Holds(*this) || std::ranges::none_of(View().open, isDue)) return;
+  const std::vector<const TaskDef*> open = View().open;  // what begins may change it
   bool begins = false;
   for (const TaskDef* task : open) {
-    if (Now() - Progress().Began(task->id) < ReadIn || !begun_.insert(task->id).second) continue;
+    if (!isDue(task)) continue;
+    begun_.insert(task->id);
     TaskConditions::Get(task->done.kind).Begin(task->done, open.size() == 1);
     begins = true;
   }

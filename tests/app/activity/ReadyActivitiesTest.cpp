@@ -243,23 +243,31 @@ double SumInTable(const std::string& table, const std::string& title) {
   return sum;
 }
 
-// What the trainer saves of this session, once all of it has arrived.
-double PointsInTable(Player& player) {
+int Times(const std::string& words, std::string_view what) {
+  int times = 0;
+  for (size_t at = words.find(what); at != words.npos; at = words.find(what, at + 1)) ++times;
+  return times;
+}
+
+// What the trainer saves of this session, once all of it has arrived. Tries of one activity are one session.
+std::string TableWith(Player& player, int answers) {
   const std::string session = QueltSessions::Current();
   std::string table;
-  for (int tries = 0; tries < 20 && table.find("score,change") == std::string::npos; ++tries) {
+  for (int tries = 0; tries < 20 && Times(table, "score,change") < answers; ++tries) {
     player.stage.Run(1);
     const auto written = SessionExport::Table({.id = session, .setup = QueltScore::Setup()});
     EXPECT_TRUE(player.Until([&] { return written.Done(); }));
     table = written.Result().text();
   }
-  return SumInTable(table, "points");
+  return table;
 }
 
 void QuizInArea(Player& player) {
   EnterField(player);
   player.AnswerQuiz("quizZone");
-  EXPECT_EQ(PointsInTable(player), 50) << "five answers of ten points";
+  const std::string table = TableWith(player, 5);
+  EXPECT_GE(Times(table, "quiz,answer"), 5);
+  EXPECT_EQ(SumInTable(table, "points"), Times(table, "quiz,answer") * 10) << "ten points an answer\n" << table;
   const int finished = QueltQuizzes::TimesFinished((*QueltQuizzes::Mine().begin()).id);
   player.Walk(PlayerMovement::Instance()->node().position() + Vector3{0, 0, -2});
   EnterField(player);

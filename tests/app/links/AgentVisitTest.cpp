@@ -73,6 +73,7 @@ TEST(AgentVisitTest, TakesWhoeverAgreesToAnotherScene) {
     EXPECT_NE(asked.find(*scene.Titre), std::string::npos) << asked;
     ASSERT_TRUE(mila.Accept([&] { return std::to_string(TPSaver::SceneId()) == id && mila.In("GeneralScene"); }))
         << Scenes::Active().name << " " << TPSaver::SceneId() << " " << id;
+    ASSERT_TRUE(mila.Until([] { return QueltMcpLink::CanStop(); }, 20)) << "the agent's line follows them";
   }
 }
 

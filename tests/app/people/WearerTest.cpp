@@ -254,6 +254,7 @@ TEST_F(WearerTest, SendsTheLaserThroughTheMaze) {
   };
   ASSERT_TRUE(mila.Until([&] { return all("target").size() == 1 && all("target").front()->Station; }));
   const LabObject& target = *all("target").front();
+  const Vector3 entrance = mila.Rig().Head()->node().position();
   std::vector<LabObject*> mirrors = all("mirror");
   std::erase_if(mirrors, [&](const LabObject* mirror) { return mirror->Station != target.Station; });
   std::ranges::sort(mirrors, {}, [&](const LabObject* mirror) {
@@ -282,6 +283,7 @@ TEST_F(WearerTest, SendsTheLaserThroughTheMaze) {
     Press(mila.stage.Shown("QueltLabCardVR/Card/Body/Viewport/Content/Head/Close").position());
     mila.headset.now.head.rotation = {};
   }
+  Stand(entrance, target.node().position());  // out of the light
   EXPECT_TRUE(mila.Until([&] { return target.node().Get<LabTarget>()->Hits() == 1; }, 10));
 }
 
