@@ -151,7 +151,10 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadAll() {
   }
   Documents all;
   for (const std::string& id : order) {
-    if (Document& document = known[id]) all.push_back(std::move(document));
+    Document &document = known[id], here = Find(id);
+    if (!document) continue;
+    // It may have been saved since it was asked for. Who went on from the older text would get a copy.
+    all.push_back(here && here->version > document->version ? std::move(here) : std::move(document));
   }
   co_return all;
 }

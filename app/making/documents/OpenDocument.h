@@ -127,9 +127,13 @@ class OpenDocument final : public Object {
   bool gone() const { return gone_; }
   // Changes one that is open no more: for what was still on its way when its studio closed.
   static Task<> ChangeKept(Ref<Store> store, std::string id, std::function<void(T&)> change) {
-    while (store && store->SavingOf(id) != Store::State::Done) co_await NextFrame();  // the last words come first
-    if (!store) co_return;
-    const typename Store::Typed kept = co_await store->Resolve(id);
+    typename Store::Typed kept;
+    do {
+      while (store && store->SavingOf(id) != Store::State::Done) co_await NextFrame();  // the last words come first
+      if (!store) co_return;
+      kept = co_await store->Resolve(id);
+      // While it was read, another change may have been made.
+    } while (store && (store->SavingOf(id) != Store::State::Done || store->Known(id) != kept));
     if (!kept || !store) co_return;
     T changed = *kept;
     change(changed);
@@ -139,9 +143,13 @@ class OpenDocument final : public Object {
 
   void Follow() {
     ShowSaved();
-    if (now_->id.empty() || dirty_ || store_->SavingOf(now_->id) != Store::State::Done) return;
+    if (now_->id.empty() || store_->SavingOf(now_->id) != Store::State::Done) return;
     const auto latest = store_->FindMine(now_->id);
     if (!latest || latest->version <= now_->version) return;
+    if (dirty_) {
+      if (WasHere(*latest)) now_->version = latest->version;
+      return;
+    }
     if (Editing::EditTypingFocus::Active()) return FollowOnceTyped().Forget();
     now_->version = latest->version;
     if (Record::Write(*now_) == Record::Write(*latest)) return;  // it was ours
@@ -154,6 +162,16 @@ class OpenDocument final : public Object {
   }
 
  private:
+  // Whether this was written here: it was still being saved when one opened it again and wrote on.
+  bool WasHere(const T& saved) const {
+    const auto same = [&saved, text = Record::Write(saved)](const std::shared_ptr<const T>& before) {
+      if (!before) return false;
+      T then = *before;
+      then.version = saved.version;
+      return Record::Write(then) == text;
+    };
+    return same(before_) || std::ranges::any_of(past_, same, &Moment::document);
+  }
   // Else the next change would be made to the old text, and end up in a copy.
   Task<> FollowOnceTyped() {
     if (std::exchange(waits_, true)) co_return;

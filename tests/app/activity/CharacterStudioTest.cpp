@@ -84,6 +84,29 @@ TEST_F(CharacterStudioTest, TheLastWordsAreKept) {
   EXPECT_EQ(Library().FindMine(id)->role.Get(), "Director");
 }
 
+// What one has just written is still on its way when one opens it again and writes on: that makes no copy.
+TEST_F(CharacterStudioTest, WhoOpensOneAgainAtOnceWritesOnInIt) {
+  Open();
+  const std::string id = this->id();
+  ASSERT_TRUE(
+      Until([&] { return !Kept().thumb.empty() && Library().SavingOf(id) == QueltCharacters::Store::State::Done; }));
+  service.When("/Library/save", MoodyService::Silent);
+  studio->document().Do([](CharacterDef& ada) { ada.role = LocText("Guide"); });
+  const std::string save = "/Library/save/characters/" + id;
+  const int saves = service.Asked(save);
+  studio->Close();
+  ASSERT_TRUE(Until([&] { return service.Asked(save) > saves; }));
+  CharactersSection::OpenMine(id);
+  studio = CharactersSection::Current().studio();
+  studio->document().Do([](CharacterDef& ada) { ada.name = LocText("Ada Lovelace"); });
+  service.When("/Library/save", MoodyService::Well);
+  ASSERT_TRUE(Until([&] {
+    return !studio->document().IsDirty() && Library().SavingOf(this->id()) == QueltCharacters::Store::State::Done;
+  }));
+  EXPECT_EQ(this->id(), id);
+  EXPECT_EQ(Kept().Name() + ", " + Kept().role.Get(), "Ada Lovelace, Guide");
+}
+
 TEST_F(CharacterStudioTest, AChairIsNoBody) {
   CharacterDef character;
   character.body.source = CharacterBody::Upload;

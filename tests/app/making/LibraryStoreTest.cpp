@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "app/making/documents/QueltLibraryStore.h"
+#include "app/making/documents/OpenDocument.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "tests/support/app/SignedIn.h"
 
@@ -89,6 +89,36 @@ TEST_F(LibraryStoreTest, WhatTwoDevicesWriteAtOnceIsKeptSideBySide) {
   EXPECT_TRUE(Until([&] { return store->FindMine(note.id)->text == "Theirs"; }));
   EXPECT_THAT(Kept(),
               UnorderedElementsAre(std::pair("Drills", "Theirs"), std::pair("Copy of Drills", "Ours, and still more")));
+}
+
+// Somebody who is alone never gets a copy of their own text.
+TEST_F(LibraryStoreTest, AListThatComesLateBringsBackNoOlderText) {
+  Note note = Create("Drills");
+  SaveElsewhere(Create("Shifts"), "Theirs");  // has to be fetched
+  service.When("/Library/batch", MoodyService::Silent);
+  const int batches = service.Asked("/Library/batch");
+  Task<> reading = store->LoadMine(true);
+  ASSERT_TRUE(Until([&] { return service.Asked("/Library/batch") > batches; }));
+  note.text = "Ours";
+  Wait(store->Save(note));
+  service.When("/Library/batch", MoodyService::Well);
+  Wait(reading);
+  note = *store->FindMine(note.id);
+  EXPECT_EQ(note.text, "Ours");
+  note.text += ", and more";
+  EXPECT_FALSE(Wait(store->Save(note)).beside);
+}
+
+TEST_F(LibraryStoreTest, TwoChangesAtOnceAreBothKept) {
+  const Note note = Create("Drills");
+  store->Reset();  // it has to be read first
+  const auto add = [&](const std::string& words) {
+    return OpenDocument<Note>::ChangeKept(store, note.id, [words](Note& changed) { changed.text += words; });
+  };
+  Task<> one = add("One. "), two = add("Two. ");
+  Wait(one);
+  Wait(two);
+  EXPECT_THAT(Kept(), ElementsAre(std::pair("Drills", "One. Two. ")));
 }
 
 TEST_F(LibraryStoreTest, WhatIsWrittenOfflineWaitsOnThisDeviceAlsoForTheNextRun) {
