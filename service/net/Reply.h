@@ -10,6 +10,7 @@ struct Refusal {
   std::string reason;          // a word for programs
   std::string error;           // a sentence for people
   Json more = Json::object();  // further members of the answer
+  bool isGuess = false;        // at a number that would lead somewhere; see Guesses
 };
 
 inline Refusal DiskFull() { return {507, "disk_full", "The disk of the service is full."}; }

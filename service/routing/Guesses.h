@@ -22,8 +22,9 @@ class Guesses {
     Guesses& guesses_;
     size_t one_, all_;
   };
-  // Notes a request for something that isn't there. After too many, the person is trying one number after the other,
-  // and `CheckMisses` refuses whatever is asked next.
+  // Notes a request for a scene that isn't there. After too many, the person is trying one number after the other,
+  // and `CheckMisses` refuses whatever is asked next. Only scenes count: what others name in a room, each device there
+  // asks for, and nobody may keep the others out in that way.
   void Missed(int64_t person);
   void CheckMisses(int64_t person);
   static constexpr int Misses = 300;

@@ -124,7 +124,7 @@ HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const 
       backend.askers.Note(request, call.person.id);
     } catch (const Refusal& refusal) {
       backend.askers.Note(request, call.person.id);
-      if (refusal.status == 404 && call.person.id) backend.guesses.Missed(call.person.id);
+      if (refusal.isGuess && call.person.id) backend.guesses.Missed(call.person.id);
       throw;
     }
     for (int64_t scene : call.rightsChanged) backend.rightsChanged(scene);

@@ -28,7 +28,7 @@ SceneRights SceneToFind(Database& database, const Person& person, int64_t scene)
     rights.unlocked = rows.Number(4) || rights.mayEdit || rights.mayScript;
     if (!rights.hidden()) return rights;
   }
-  throw Refusal{404, "not_found", "This scene is gone or private."};
+  throw Refusal{.status = 404, .reason = "not_found", .error = "This scene is gone or private.", .isGuess = true};
 }
 
 SceneRights SceneToEnter(Database& database, const Person& person, int64_t scene) {

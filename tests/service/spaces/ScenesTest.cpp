@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <ctime>
+
 #include "base/Files.h"
 #include "service/spaces/Offers.h"
 #include "tests/service/Visitor.h"
@@ -94,6 +96,17 @@ TEST_F(Scenes, AreNotFoundByCounting) {
   EXPECT_EQ(bob.status, 429);  // a hit would tell him
   Details(ada);
   EXPECT_EQ(ada.status, 200);
+}
+
+// Somebody names many documents in a room that don't exist, and the devices of all the others ask for them.
+TEST_F(Scenes, WhatOthersNameKeepsNobodyOut) {
+  for (int i = 0; i < 2 * Guesses::Misses; ++i) {
+    bob.Get("/Library/get/dialogues/d_nothing" + std::to_string(i));
+    bob.Post("/documents/get", {{"Id", i + 1}});
+  }
+  EXPECT_EQ(bob.status, 404);
+  Details(bob);
+  EXPECT_EQ(bob.status, 200);
 }
 
 TEST_F(Scenes, HaveTextsAndContentThatOthersCanLoad) {
@@ -408,4 +421,21 @@ TEST_F(Scenes, WhoTriesManyAddressesSoonHasToWait) {
     answered += ada.status == 200;
   }
   EXPECT_LE(answered, 2);
+}
+
+// A scene is measured once for a request, however many records that has: everybody else waits meanwhile.
+TEST_F(Scenes, ManyAnimationsAreSavedAsFastInALargeScene) {
+  Json records = Json::array(), texts = Json::array();
+  for (int i = 0; i < 4000; ++i)
+    records.push_back({{"SceneId", scene}, {"objectid", std::to_string(i % 3)}, {"animations", Json::array()}});
+  const auto save = [&] {
+    const std::clock_t began = std::clock();
+    EXPECT_EQ(ada.Post("/animations/save", records)["success"], true);
+    return static_cast<double>(std::clock() - began) / CLOCKS_PER_SEC;
+  };
+  const double small = save();
+  for (int i = 0; i < 15; ++i)
+    texts.push_back({{"randomNumber", std::to_string(i)}, {"Text", std::string(1'000'000, 'x')}});
+  EXPECT_EQ(Save(ada, {{"Textes", texts}})["success"], true);
+  EXPECT_LT(save(), 4 * small + 0.3);
 }
