@@ -34,6 +34,7 @@ struct OffersTest : HouseTest {
     house_->rooms.offers = [this](int64_t scene) {
       EXPECT_EQ(scene, 7);
       std::lock_guard hold(lock_);
+      ++reads_;
       return saved_;
     };
     for (auto [guest, user] : {std::pair(&ada, "1"), std::pair(&eve, "2")}) {
@@ -47,6 +48,10 @@ struct OffersTest : HouseTest {
   void Save(std::optional<std::vector<std::string>> offers) {
     std::lock_guard hold(lock_);
     saved_ = std::move(offers);
+  }
+  int Reads() {
+    std::lock_guard hold(lock_);
+    return reads_;
   }
   // Says what any program could say. Answers whether the other one hears of the thing and of what it shows.
   bool Arrives(Guest& from, const Thing& thing) {
@@ -69,6 +74,7 @@ struct OffersTest : HouseTest {
  private:
   std::mutex lock_;
   std::optional<std::vector<std::string>> saved_{{Chair, "Harbour"}};
+  int reads_ = 0;
 };
 
 TEST_F(OffersTest, PlayersPlaceOnlyWhatIsThere) {
@@ -109,6 +115,14 @@ TEST_F(OffersTest, WhatIsSavedMeanwhileCanBeCopied) {
   EXPECT_TRUE(Arrives(*eve, {.file = Chair})) << "it was there";
   Save(std::nullopt);
   EXPECT_TRUE(Arrives(*eve, {.file = "quelt://here/files/u/unknown.glb"})) << "nobody can tell";
+}
+
+// A large scene takes long to read. That happens now and then, however much one places that isn't there.
+TEST_F(OffersTest, TheSceneIsReadNowAndThen) {
+  const double began = NetLoop::Now();
+  const int before = Reads();
+  for (int i = 0; i < 4; ++i) EXPECT_FALSE(Arrives(*eve, {.file = Elsewhere + std::to_string(i)}));
+  EXPECT_LE(Reads() - before, 1 + (NetLoop::Now() - began) / Room::OffersEvery);
 }
 
 }  // namespace

@@ -206,6 +206,12 @@ TEST(Accounts, EachLetterIsKept) {
     EXPECT_EQ(stranger.status, 429);
   }
   EXPECT_EQ(letters(), 8 * Guesses::Tries);
+  // Their keys have long been over.
+  for (const auto& letter : std::filesystem::directory_iterator(place.folder / "mail"))
+    last_write_time(letter, std::filesystem::file_time_type::clock::now() - std::chrono::days(8));
+  Visitor{backend}.Register("late");
+  Visitor{backend}.Post("/users/recoverPassword", {{"Email", "late@example.org"}});
+  EXPECT_EQ(letters(), 1);
 }
 
 TEST(Accounts, OneAddressMakesOnlySoMany) {

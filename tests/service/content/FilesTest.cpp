@@ -1,5 +1,6 @@
 #include <fstream>
 
+#include "service/content/Uploads.h"
 #include "tests/service/Visitor.h"
 
 namespace {
@@ -297,4 +298,31 @@ TEST_F(FilesTest, TheSameUploadIsStoredOnceAndThoseOfFeaturesShowOnlyWhenAskedFo
   EXPECT_EQ(ada.Get("/libraries")["pagination"]["totalItems"], 2);
   EXPECT_EQ(ada.Get("/libraries?query=école")["data"].size(), 2u);
   EXPECT_EQ(ada.Get("/libraries?folder=quelt/items")["data"].size(), 1u);
+}
+
+// Reading a PDF may take long. It is done when the file comes, and never while something else is saved.
+TEST_F(FilesTest, ThePagesOfADocumentAreCountedOnce) {
+  const Json plan = Json::parse(ada.Send("POST", "/API/v1/libraries", MultipartType,
+                                         Multipart({{"Type", "", "PDF"}, {"file", "plan.pdf", TwoPages}}))
+                                    .body);
+  const std::string link = TextOf(plan, "fichier"), space = TextOf(ada.Post("/tps/add", {{"Titre", "S"}}), "id"),
+                    scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "S"}}), "id");
+  std::ofstream(*backend.files.Find(link.substr(22))) << "nobody can read this any more";
+  ada.Post("/scenes/saveObjects", {{"Id", scene}, {"Documents", {{{"randomNumber", "1"}, {"Fichier", link}}}}});
+  const Json saved = ada.Post("/scenes/detailsScene/" + scene, {{"limit", 9}})["data"]["Documents"];
+  ASSERT_EQ(saved.size(), 1u);
+  EXPECT_EQ(saved[0]["pages"].size(), 2u);
+}
+
+TEST_F(FilesTest, OnePersonKeepsOnlySoMuch) {
+  const auto upload = [](const Visitor& who) {
+    who.Send("POST", "/API/v1/libraries", MultipartType, Multipart({{"file", "a.png", std::string(100, 'x')}}));
+    return who.status;
+  };
+  backend.storage.Write([&](Database& database) {
+    database.Run("INSERT INTO uploads (name, person, bytes) VALUES ('films', ?, ?)", ada.id, Uploads::MostOfOne - 150);
+  });
+  EXPECT_EQ(upload(ada), 200);
+  EXPECT_EQ(upload(ada), 413);
+  EXPECT_EQ(upload(bob), 200);
 }

@@ -1,3 +1,4 @@
+#include <future>
 #include <set>
 
 #include "tests/service/Visitor.h"
@@ -171,4 +172,23 @@ TEST_F(DocumentsTest, KeepTheirVersionsInLittleRoom) {
   });
   EXPECT_LT(kept * 5, static_cast<int64_t>(text.size()));
   EXPECT_EQ(ada.Get("/Library/get/quizzes/" + id)["data"]["content"]["question"], text);
+}
+
+// Packing a large one takes long. It is done before the writes of others have to wait for it.
+TEST_F(DocumentsTest, ArePackedWhileOthersWrite) {
+  std::promise<void> begins, goesOn;
+  std::thread other([&] {
+    backend.storage.Write([&](Database&) {
+      begins.set_value();
+      goesOn.get_future().wait();
+    });
+  });
+  begins.get_future().wait();
+  std::future<std::string> answer = std::async(std::launch::async, [&] {  // what can't be packed is refused at once
+    return TextOf(Visitor{backend, ada.token}.Post("/Library/create/quizzes", {{"title", "Whys"}}), "reason");
+  });
+  EXPECT_EQ(answer.wait_for(std::chrono::seconds(30)), std::future_status::ready);
+  goesOn.set_value();
+  other.join();
+  EXPECT_EQ(answer.get(), "content_required");
 }

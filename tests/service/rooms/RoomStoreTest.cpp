@@ -77,3 +77,25 @@ TEST_F(RoomStoreTest, RequestsThatNobodyDecidesTakeNoMoreThanTheirShare) {
   state.Handled(1);
   EXPECT_TRUE(state.Ask(std::string(1 << 20, 'x')));
 }
+
+TEST_F(RoomStoreTest, OneAccountHasOneShareHoweverManyRoomsItOpens) {
+  RoomStore store;
+  store.Open(file);
+  std::vector<std::unique_ptr<RoomState>> rooms;
+  const auto keep = [](RoomState& room, int32_t sender) {
+    std::string record;
+    Protocol::Append(record, Protocol::Tell::Event,
+                     [&](WireWriter& to) { to.Int(sender).Byte(78).Put(RoomValue(std::string(1 << 20, 'x'))); });
+    return room.KeepEvent(78, std::move(record));
+  };
+  size_t kept = 0;
+  for (uint64_t number = 1; number <= 6; ++number) {
+    rooms.push_back(
+        std::make_unique<RoomState>(number, "room " + std::to_string(number), Protocol::RoomOptions(), store));
+    const int32_t eve = rooms.back()->AddPlace("7", "Eve", "", {});
+    while (keep(*rooms.back(), eve)) ++kept;
+  }
+  EXPECT_GT(kept << 20, RoomBudget::MostOfOne / 2);
+  EXPECT_LE(kept << 20, RoomBudget::MostOfOne);
+  EXPECT_TRUE(keep(*rooms.back(), rooms.back()->AddPlace("8", "Ada", "", {})));
+}
