@@ -34,10 +34,7 @@ Canvas& Screen() {
 }
 
 float HeightOf(const Node& shape) {
-  Bounds all;
-  for (const Renderer* shown : shape.AllBelow<Renderer>(false)) {
-    if (shown->enabled()) all.Add(shown->WorldBounds());
-  }
+  const Bounds all = GuideTargets::Seen(shape);
   return all.Empty() ? 1 : all.max.y - shape.position().y;
 }
 

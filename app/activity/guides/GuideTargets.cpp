@@ -102,9 +102,14 @@ std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* 
   return std::nullopt;
 }
 
-Vector3 GuideTargets::Bottom(const Node& thing) {
+Bounds GuideTargets::Seen(const Node& thing) {
   Bounds all;
   AddSeen(thing, all);
+  return all;
+}
+
+Vector3 GuideTargets::Bottom(const Node& thing) {
+  const Bounds all = Seen(thing);
   return all.Empty() ? thing.position() : Vector3{all.center().x, all.min.y, all.center().z};
 }
 
