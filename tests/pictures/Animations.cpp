@@ -16,7 +16,7 @@ PICTURE("animations") {
   Picture::SetSize({1920, 1080});
   if (!mila.EnterStudio()) return;
   mila.Appear();
-  mila.stage.Click("ToolRail/Edit");
+  Picture::Edit(mila);
   mila.Run(1);
   const auto save = [&](const std::string& name) {
     mila.Run(0.8);

@@ -39,7 +39,7 @@ PICTURE("cards") {
     Visitor mila;
     QueltInfo* card = Approach(mila);
     if (!card) return;
-    mila.stage.Click("ToolRail/Edit");
+    Picture::Edit(mila);
     auto& session = QueltEditPresenter::Ensure().Session();
     session.Select(card->node().Get<QueltEditTarget>(), Clock::RealTime());
     mila.Run(1);

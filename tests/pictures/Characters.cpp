@@ -1,7 +1,6 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/interface/panels/QueltPointerMode.h"
-#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/animation/Animator.h"
@@ -89,7 +88,7 @@ PICTURE("characters-making") {
   Visitor mila;
   Screen::Set({1280, 720});
   if (!mila.EnterStudio() || !mila.Appear()) return;
-  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  Picture::Edit(mila);
   mila.stage.Run(1);
   QueltEditRail::OpenTool("characters");
   mila.Until([] { return !std::ranges::empty(QueltCharacters::Library().Mine()); }, 10);

@@ -1,4 +1,3 @@
-#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -30,8 +29,8 @@ PICTURE("handles") {
   PlayerMovement::Instance()->changeMyPosition({there.x + 1, 0, there.z + 2.5f});
   CameraOrbit::Current()->xDeg = 200;
   mila.stage.Run(1);
+  Picture::Edit(mila);
   EditSession& session = QueltEditPresenter::Ensure().Session();
-  session.SetEditing(true);
   session.Select(thing->node().Get<QueltEditTarget>(), Clock::RealTime());
   session.Focus();
   mila.stage.Run(1);
@@ -68,13 +67,12 @@ PICTURE("editing-room") {
     Picture::SetSize(screen.size);
     if (screen.larger) Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Larger);
     if (screen.phone) {
-      ScenePermissionService::Instance().allowForMobile = true;
       mila.stage.Add("Device").Add<DeviceManager>(
           [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
     }
     if (!mila.EnterStudio()) return;
     mila.Run(4);
-    mila.stage.Click("ToolRail/Edit");
+    Picture::Edit(mila);
     EditSession& session = QueltEditPresenter::Ensure().Session();
     const std::pair<const char*, const char*> pages[]{{"Globe", "place"},
                                                       {"Hills in the morning", "physics"},
@@ -102,7 +100,7 @@ PICTURE("toolbox") {
   Visitor mila;
   Picture::SetSize({1920, 1080});
   if (!mila.EnterStudio()) return;
-  mila.stage.Click("ToolRail/Edit");
+  Picture::Edit(mila);
   mila.Run(1);
   mila.AddThing("Cube", {1150, 380});
   mila.AddThing("Sphere", {1400, 420});
@@ -140,13 +138,12 @@ PICTURE("toolbox") {
 // The toolbox and the list of things on a phone, in French.
 PICTURE("toolbox-phone") {
   Visitor mila;
-  ScenePermissionService::Instance().allowForMobile = true;
   mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
   Quelt::UI::QueltLoc::SetLanguage("fr");
   Picture::SetSize({2400, 1080});
   if (!mila.EnterStudio()) return;
   mila.Run(1);
-  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  Picture::Edit(mila);
   mila.Run(2);
   Frames::Picture().SavePng(Picture::Path("toolbox-phone.png"));
   mila.stage.Click("ToolRail/Objects");

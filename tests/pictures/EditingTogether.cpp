@@ -40,7 +40,7 @@ PICTURE("editing-together") {
   };
   const auto pass = [&](double seconds) { until([] { return false; }, seconds); };
   until([] { return PlayerNetworkSetup::Live->size() == 2 && PlayerNetworkSetup::Live.Get()[1]->avatarLoaded; });
-  mila.stage.Click("ToolRail/Edit");
+  Picture::Edit(mila);
   pass(5);  // until his arrival is no longer news
   Node& eye = QueltViewer::Camera()->node();
   eye.SetPosition({1.1f, 1.5f, -0.9f});

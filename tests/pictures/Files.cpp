@@ -2,7 +2,6 @@
 
 #include <filesystem>
 
-#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/library/QueltModelBrowser.h"
@@ -52,12 +51,12 @@ PICTURE("files") {
     Visitor mila;
     Picture::SetSize(screen.size);
     if (screen.phone) {
-      ScenePermissionService::Instance().allowForMobile = true;
       mila.stage.Add("Device").Add<DeviceManager>(
           [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
     }
     QueltLoc::SetLanguage(screen.language);
     if (!mila.EnterStudio()) return;
+    Picture::Edit(mila);
     QueltMyAssets::Open();
     mila.Run(1);
     auto save = [&](const char* what) { Picture::Save(mila.stage, std::string("files-") + what + screen.name); };

@@ -6,7 +6,6 @@
 #include "app/activity/present/studio/CutscenePreview.h"
 #include "app/activity/present/studio/PresentPanel.h"
 #include "app/activity/present/studio/PresentWindows.h"
-#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/QueltRecords.h"
 #include "tests/pictures/Pictures.h"
@@ -55,7 +54,7 @@ bool Edit(Visitor& mila, const char* scene) {
   mila.Row(mila.FindScene(scene)).startOnlineDirectly();
   if (!mila.Arrive() || !mila.Appear()) return false;
   mila.Run(2);
-  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  Picture::Edit(mila);
   mila.Run(2);
   QueltPresent::Change([](PresentBlock& pieces) { pieces = Pieces(); });
   auto made = QueltRecords::Create(QueltCutscene::Kind, Record::ToTree(Film(), Record::Blocks), "First day", {0, 0, 0});

@@ -1,4 +1,3 @@
-#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -30,7 +29,6 @@ bool Enter(Visitor& mila, const Look& look) {
   Quelt::UI::QueltLoc::SetLanguage(look.language);
   if (look.larger) QueltUiScale::Set(QueltUiScale::Size::Larger);
   if (look.phone) {
-    ScenePermissionService::Instance().allowForMobile = true;
     mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
   }
   return mila.EnterStudio() && mila.Appear();
@@ -73,7 +71,7 @@ PICTURE("finding") {
     Visitor mila;
     if (!Enter(mila, look)) return;
     mila.Run(2);
-    mila.stage.Click("ToolRail/Edit");
+    Picture::Edit(mila);
     mila.Run(1);
     const Vector2 tile = mila.stage.Reach(mila.stage.Shown("ToolBox/Card/Shelf/Viewport/Content/Cube"));
     mila.stage.MoveMouse(tile);

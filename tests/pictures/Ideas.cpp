@@ -1,4 +1,3 @@
-#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/templates/HowItStarts.h"
 #include "app/making/templates/QueltRecipes.h"
 #include "tests/pictures/Pictures.h"
@@ -15,7 +14,7 @@ PICTURE("ideas") {
     const std::string end = phone ? "-phone" : "";
     if (!mila.EnterStudio() || !mila.Appear()) return;
     Quelt::UI::QueltLoc::SetLanguage(phone ? "fr" : "en");
-    QueltEditPresenter::Ensure().Session().SetEditing(true);
+    Picture::Edit(mila);
     mila.Run(1);
     QueltRecipes::Open();
     mila.Run(0.6);

@@ -2,7 +2,6 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
-#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/templates/QueltRecipes.h"
 #include "app/people/arriving/Strollers.h"
 #include "app/together/QueltPeopleHub.h"
@@ -86,7 +85,7 @@ PICTURE("templates") {
   using Quelt::Creator::QueltRecipes, Quelt::Creator::QueltSceneTemplates;
   for (bool phone : {false, true}) {
     InvitingVisitor mila(phone);
-    QueltEditPresenter::Ensure().Session().SetEditing(true);
+    Picture::Edit(mila);
     QueltRecipes::Open();
     mila.Save("templates-none");
     for (auto [name, line] : {std::pair("First day", "Where everything is, and whom to ask"),

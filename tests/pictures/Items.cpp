@@ -69,7 +69,7 @@ PICTURE("items") {
   QueltLibrary::Open("items");
   Picture::Save(jonas, "items-library");
   QueltLibrary::Close();
-  jonas.stage.Click("ToolRail/Edit");
+  Picture::Edit(jonas);
   jonas.Run(1);
   (*CreatorEdit::choose)(Thing("Apples")->element(), true);
   jonas.Run(2);

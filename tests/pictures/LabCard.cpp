@@ -96,7 +96,7 @@ PICTURE("lab-stations") {
   SaveLabCard(mila, "stations");
   Destroy(eye.node());
 
-  mila.stage.Click("ToolRail/Edit");
+  Picture::Edit(mila);
   auto& session = QueltEditPresenter::Ensure().Session();
   session.Select(first->node().Get<QueltEditTarget>(), Clock::RealTime());
   for (const char* tab : {"lab", "labAccess", "labStation"}) {

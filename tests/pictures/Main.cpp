@@ -9,7 +9,9 @@
 #include <utility>
 #include <vector>
 
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "base/Workers.h"
 #include "engine/device/Device.h"
 #include "engine/render/Camera.h"
@@ -74,6 +76,14 @@ void Picture::OnDevice(Stage& stage, bool phone) {
   SetSize(phone ? Vector2{1200, 540} : Vector2{1920, 1080});
   if (phone)
     stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+}
+
+void Picture::Edit(Visitor& who) {
+  ScenePermissionService& rights = ScenePermissionService::Instance();
+  rights.allowForMobile = true;
+  rights.OnPermissionsResolved();
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  who.Run(0.5);
 }
 
 void Picture::Save(Stage& stage, const std::string& name) {

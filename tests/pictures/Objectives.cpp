@@ -60,7 +60,7 @@ PICTURE("objectives") {
   Picture::Save(mila, "objectives-finished", 3);
   mila.stage.Click("QueltObjectivesDone/Card/Footer/common.close");
 
-  mila.stage.Click("ToolRail/Edit");
+  Picture::Edit(mila);
   mila.Run(1);
   (*CreatorEdit::choose)(list.element(), false);
   Picture::Save(mila, "objectives-tab", 2);

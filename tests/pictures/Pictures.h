@@ -13,8 +13,9 @@ class Picture {
   Picture(const char* name, void (*draw)());
   static int DrawAll(const std::string& beginning);
   static std::string Path(const std::string& file);
-  static void SetSize(Vector2 size);                                            // of the screen, in pixels
-  static void OnDevice(Stage& stage, bool phone);                               // or on a desktop
+  static void SetSize(Vector2 size);               // of the screen, in pixels
+  static void OnDevice(Stage& stage, bool phone);  // or on a desktop
+  static void Edit(Visitor& who);                  // they begin to make the room, on phones too, where only some may
   static void Save(Stage& stage, const std::string& name);                      // what is seen once it is calm
   static void Save(Visitor& who, const std::string& name, double after = 0.8);  // seconds later, in a room
   // Small ones side by side, one row after the other.

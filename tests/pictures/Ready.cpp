@@ -14,7 +14,7 @@ PICTURE("ready") {
   Picture::SetSize({1920, 1080});
   if (!mila.EnterStudio()) return;
   mila.Appear();
-  mila.stage.Click("ToolRail/Edit");
+  Picture::Edit(mila);
   mila.Run(1);
   CommandsManager::Toggle();
   Picture::Save(mila, "ready-editor");

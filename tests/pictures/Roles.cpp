@@ -26,7 +26,7 @@ PICTURE("roles") {
   Picture::SetSize({1920, 1080});
   if (!mila.EnterStudio()) return;
   mila.Appear();
-  mila.stage.Click("ToolRail/Edit");
+  Picture::Edit(mila);
   mila.Run(1);
   QueltPlayerSetupPanel::Open();
   Picture::Save(mila, "roles-empty");

@@ -1,6 +1,4 @@
-#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
@@ -20,11 +18,10 @@ PICTURE("saving") {
     Visitor mila;
     if (device.phone) {
       mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& made) { made.myDevice = DeviceManager::MOBILE; });
-      ScenePermissionService::Instance().allowForMobile = true;
     }
     Picture::SetSize(device.size);
     if (!mila.EnterStudio()) return;
-    QueltEditPresenter::Ensure().Session().SetEditing(true);
+    Picture::Edit(mila);
     const auto all = std::vector<RuntimeMadeObject*>(*RuntimeMadeObject::All);
     int changed = 0;
     for (RuntimeMadeObject* element : all) {

@@ -73,7 +73,7 @@ PICTURE("scores") {
   if (!mila.EnterStudio()) return;
   mila.Appear();
   Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
-  mila.stage.Click("ToolRail/Edit");
+  Picture::Edit(mila);
   mila.Run(1);
   ScoreSetupPanel::Open();
   Picture::Save(mila, "scores-setup");

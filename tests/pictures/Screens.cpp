@@ -46,7 +46,7 @@ PICTURE("screens") {
   screen->Show({});
   Picture::Save(jonas, "screens-french", 1);
   Quelt::UI::QueltLoc::SetLanguage("en");
-  jonas.stage.Click("ToolRail/Edit");
+  Picture::Edit(jonas);
   jonas.Run(1);
   (*CreatorEdit::choose)(screen->element(), true);
   jonas.Run(2);

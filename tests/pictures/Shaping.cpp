@@ -1,4 +1,3 @@
-#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -54,13 +53,12 @@ PICTURE("shaping") {
       const Vector2 size = phone ? Vector2{1200, 540} : Vector2{1920, 1080};
       Picture::SetSize(size);
       if (phone) {
-        ScenePermissionService::Instance().allowForMobile = true;
         mila.stage.Add("Device").Add<DeviceManager>(
             [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
       }
       if (!mila.EnterStudio()) return;
       mila.Run(3);
-      QueltEditPresenter::Ensure().Session().SetEditing(true);
+      Picture::Edit(mila);
       mila.Run(1);
       RuntimeMadeObject *globe = Called("Globe"), *hills = Called("Hills in the morning"), *film = Called("Sunrise");
       const Task<Ref<Node>> copying = globe->CloneObjectAt({0, 1, 0});
@@ -103,7 +101,7 @@ PICTURE("surfaces") {
   Picture::SetSize({1280, 720});
   if (!mila.EnterStudio()) return;
   mila.Run(2);
-  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  Picture::Edit(mila);
   float place = -2.4f;
   for (const auto& [tile, ground] : {std::pair("Sphere", "marble"),
                                      {"Cube", "pavers"},

@@ -1,4 +1,3 @@
-#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "engine/render/Camera.h"
@@ -32,10 +31,7 @@ PICTURE("tools") {
     Picture::OnDevice(mila.stage, phone);
     if (!mila.EnterStudio()) return;
     mila.Appear();
-    if (phone)
-      EditMode::editors->Add([] { return true; });
-    else
-      mila.stage.Click("ToolRail/Edit");
+    Picture::Edit(mila);
     QueltEditRail::Add<Sample>({.id = "zones",
                                 .group = RoomTool::Group::Places,
                                 .order = 2,

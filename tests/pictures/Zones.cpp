@@ -40,7 +40,7 @@ PICTURE("zones") {
   Picture::SetSize({1920, 1080});
   if (!mila.EnterStudio()) return;
   mila.Appear();
-  mila.stage.Click("ToolRail/Edit");
+  Picture::Edit(mila);
   mila.Run(1);
   mila.stage.Click("ToolRail/Creator_tools");
   mila.Run(0.5);

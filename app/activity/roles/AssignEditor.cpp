@@ -54,7 +54,7 @@ void AssignEditor::Open(QueltPlayerSetupPanel& panel) {
   editor.modal_->Closing.Listen(done);
   CreatorUI::Spring(*editor.modal_->footer);
   CreatorUI::Button(*editor.modal_->footer, "common.done", ButtonVariant::Primary, "", done);
-  editor.Fill();
+  CreatorUI::Refill(*editor.modal_->body, {&editor, &AssignEditor::Fill});
   editor.modal_->Show(true);
 }
 

@@ -80,29 +80,43 @@ void CreatorModal::Refill(const Action<>& build) {
 }
 
 void PageRefill::Ask(Node& page, std::vector<Node*> parts, const Action<>& build) {
-  auto* waiting = page.Get<PageRefill>();
+  PageRefill& refill = page.Need<PageRefill>();
+  refill.parts_.assign(parts.begin(), parts.end());
+  refill.build_ = build;
   // One may have left a field for the next one, where the typing is just about to begin.
-  if (!CreatorUI::InUse(page) && !FieldIn(page)) {
-    if (waiting) waiting->build_ = {};
-    return Fill(parts, build);
-  }
-  if (!waiting) waiting = &page.Add<PageRefill>();
-  waiting->parts_.assign(parts.begin(), parts.end());
-  waiting->build_ = build;
-  waiting->Wake();
+  if (CreatorUI::InUse(page) || FieldIn(page)) return refill.Wake();
+  refill.FillNow();
 }
+
+void PageRefill::OnCreate() { UI::QueltLoc::Changed().Listen(this, &PageRefill::Translate); }
 
 void PageRefill::OnFrame() {
   // What is pressed beside the page might move with it.
   const Canvas* canvas = Canvas::Of(node());
   if (build_ && (CreatorUI::InUse(node()) || (canvas && PointerModule::Holds(canvas->Root().node())))) return;
   Rest();
-  const Action<> build = std::exchange(build_, {});
+  FillNow();
+}
+
+void PageRefill::FillNow() {
+  last_ = std::exchange(build_, {});
+  if (!last_) return;
+  const Ref<PageRefill> alive = *this;
+  const Action<> build = last_;
   std::vector<Node*> parts;
   for (const Ref<Node>& part : parts_) {
     if (part) parts.push_back(part.Get());
   }
-  if (build) Fill(parts, build);
+  Fill(parts, build);
+  if (!alive || parts.empty()) return;
+  const auto first = std::ranges::find_if(parts[0]->children(), &Node::active);
+  itsFirst_ = first == parts[0]->children().end() ? nullptr : *first;
+}
+
+void PageRefill::Translate() {
+  if (build_ || !itsFirst_ || !itsFirst_->active()) return;
+  build_ = last_;
+  Wake();
 }
 
 void PageRefill::Fill(const std::vector<Node*>& parts, const Action<>& build) {

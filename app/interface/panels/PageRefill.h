@@ -4,17 +4,23 @@
 
 namespace Quelt::Creator {
 
-// Has a page built anew that others may be using: what `CreatorUI::Refill` and `CreatorModal::Refill` do.
+// Has a page built anew that others may be using: what `CreatorUI::Refill` and `CreatorModal::Refill` do. It happens
+// again when the language changes, because lists of choices can't change their words by themselves.
 class PageRefill final : public Component {
  public:
   // Clears the parts and calls `build`, as soon as nobody uses the page. Of several wishes the last one counts.
   static void Ask(Node& page, std::vector<Node*> parts, const Action<>& build);
+  void OnCreate() override;
   void OnFrame() override;
 
  private:
   static void Fill(const std::vector<Node*>& parts, const Action<>& build);
+  void FillNow();
+  void Translate();
   std::vector<Ref<Node>> parts_;
-  Action<> build_;  // what waits, if anything
+  Action<> build_;      // what waits, if anything
+  Action<> last_;       // what built the page that is seen
+  Ref<Node> itsFirst_;  // the first thing on it: gone, once somebody else has filled the page
 };
 
 }  // namespace Quelt::Creator

@@ -174,7 +174,7 @@ void ObjectPanel::Rebuild(std::string_view id) {
 
 // Pages may also offer documents of their maker, and some of their words don't follow the language by themselves.
 std::string ObjectPanel::Said(const InspectorTab& tab) const {
-  return tab.Said(*object_) + "|" + std::to_string(CreatorLists::documentsRead);
+  return tab.Said(*object_) + "|" + std::to_string(CreatorLists::documentsRead) + QueltLoc::Language();
 }
 
 bool ObjectPanel::ShowsAll(const InspectorTab& tab) {
