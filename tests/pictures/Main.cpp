@@ -14,6 +14,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "base/Workers.h"
 #include "engine/device/Device.h"
+#include "engine/interface/controls/Control.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
@@ -84,6 +85,11 @@ void Picture::Edit(Visitor& who) {
   rights.OnPermissionsResolved();
   QueltEditPresenter::Ensure().Session().SetEditing(true);
   who.Run(0.5);
+}
+
+void Picture::Press(Visitor& who, std::string_view button) {
+  who.stage.Find(button).Need<Button>().clicked();
+  who.Run(0.3);
 }
 
 void Picture::Save(Stage& stage, const std::string& name) {

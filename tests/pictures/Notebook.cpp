@@ -89,7 +89,7 @@ PICTURE("notebook") {
   EditMode::editors->Add([&] { return editing; });
   KitSettingsPanel::Toggle();
   mila.Run(0.5);
-  mila.stage.Click("Clue_k.home/Row/Edit");
+  Picture::Press(mila, "Clue_k.home/Row/Edit");
   Picture::Save(mila, "notebook-settings", 1);
   KitSettingsPanel::Close();
   editing = false;

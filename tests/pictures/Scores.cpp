@@ -153,10 +153,8 @@ PICTURE("dashboard") {
   mila.Run(2);
   mila.stage.Click("Session_" + QueltSessions::Current());
   mila.Run(1);
-  Node* person = nullptr;
   const std::string row = "Player_" + Net::AccountOf(Net::Everyone()[4]);
-  mila.Until([&] { return (person = mila.stage.Find("QueltScoreHost").Find(row)); }, 10);
-  if (person) mila.stage.Click(*person);
+  if (mila.Until([&] { return mila.stage.Find("QueltScoreHost").Find(row) != nullptr; }, 10)) Picture::Press(mila, row);
   Picture::Save(mila, "scores-past");
 }
 

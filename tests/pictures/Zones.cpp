@@ -50,7 +50,7 @@ PICTURE("zones") {
   mila.Until([] { return !QueltZone::Present().empty(); }, 5);
   mila.Run(2);
   Picture::Save(mila, "zones-handles");
-  mila.stage.Click("Effect_message");
+  Picture::Press(mila, "Effect_message");
   Picture::Save(mila, "zones-greeting-window");
   mila.stage.Click("common.done");
   mila.stage.Click("gates.add.barrier");

@@ -8,7 +8,8 @@ void DotGrid::Paint(Brush& brush) {
   float apart = step * board->zoom(), size = std::clamp(dot * board->zoom(), 2.0f, 5.0f);
   while (apart < 25) apart *= 2;
   Rect area = box().rect();
-  Vector2 origin = board->content->anchoredPosition() + Vector2{area.x, area.top()};
+  const float beyond = (area.width - board->viewport().width()) / 2;  // as far at both sides
+  Vector2 origin = board->content->anchoredPosition() + Vector2{area.x + beyond, area.top()};
   float left = origin.x + std::floor((area.x - origin.x) / apart) * apart,
         low = origin.y + std::floor((area.y - origin.y) / apart) * apart;
   for (float y = low; y < area.top() + apart; y += apart) {

@@ -99,8 +99,8 @@ void PageRefill::OnFrame() {
 }
 
 void PageRefill::FillNow() {
+  if (!build_) return;
   last_ = std::exchange(build_, {});
-  if (!last_) return;
   const Ref<PageRefill> alive = *this;
   const Action<> build = last_;
   std::vector<Node*> parts;

@@ -16,7 +16,9 @@ ZoomBoard& ZoomBoard::Build(Node& parent, std::string name) {
   node.Add<Box>().Fill();
   node.Add<Canvas>();  // it is drawn anew without what is beside it
   node.Add<PointerTester>();
-  node.Add<ClipBox>();
+  // On phones windows keep free of the screen's rounded ends, but the ground goes on until there.
+  const float beyond = DeviceManager::IsMobile() ? 40 : 0;
+  node.Add<ClipBox>().SetPadding({-beyond, 0, -beyond, 0});
   ZoomBoard& board = node.Add<ZoomBoard>([](ZoomBoard& made) {
     made.minZoom = 0.35f;
     made.maxZoom = 1.6f;
@@ -27,7 +29,7 @@ ZoomBoard& ZoomBoard::Build(Node& parent, std::string name) {
     grid.dots = CreatorUI::C(ColorRole::Border);
     grid.step = 32;
   });
-  ground.box().Fill();
+  ground.box().Fill(-beyond, 0, -beyond, 0);
   board.changed.Listen(&ground, &DotGrid::Follow);
   board.content = node.AddChild("Content").Add<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetSizeDelta({0, 0});
 

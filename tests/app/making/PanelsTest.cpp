@@ -138,6 +138,24 @@ TEST_F(PanelsTest, APageThatSomebodyUsesIsBuiltAnewLater) {
   EXPECT_EQ(stage.Shown("Note").Below<TextField>()->text(), "late");
 }
 
+// The words of a list don't follow the language by themselves: its page is built anew, unless it shows something else.
+TEST_F(PanelsTest, ListsOnAPageSpeakTheNewLanguage) {
+  const auto offered = [&] {
+    stage.Run(0.1);
+    const DropDown* list = card.node().Below<DropDown>();
+    return list ? list->options()[0].text : "none";
+  };
+  const auto fill = [&] { CreatorUI::Dropdown(card, {Quelt::UI::QueltLoc::Get("common.yes")}, 0, {}); };
+  CreatorUI::Refill(card, Action<>(fill));
+  EXPECT_EQ(offered(), "Yes");
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  EXPECT_EQ(offered(), "Oui");
+  CreatorUI::Clear(card);
+  CreatorUI::Words(card, "Another page");
+  Quelt::UI::QueltLoc::SetLanguage("en");
+  EXPECT_EQ(offered(), "none");
+}
+
 TEST_F(PanelsTest, BadgesShowTheLettersOfAName) {
   for (auto [name, letters] : {std::pair("red fox", "RF"),
                                {"big red fox", "RF"},
