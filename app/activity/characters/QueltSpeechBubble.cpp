@@ -101,7 +101,7 @@ bool QueltSpeechBubble::NeedsSubtitle() const {
   if (!eye || DeviceManager::IsHeadset() || Quiet::Now() || (*UI::ScreenPlaces::Away)()) return false;
   if (Distance(eye->node().position(), node().position()) > SpeechInView::Near) return false;
   if (!subtitle_ && node().Get<UI::ClearOfCards>()->Moves()) return false;  // it still moves to where it can be read
-  constexpr float ReturnsAt = 0.2f;  // it doesn't change all the time where it is covered by about a third
+  constexpr float ReturnsAt = 0.04f;  // it doesn't change all the time where a card just reaches its words
   return SpeechInView::Hidden(*plate_->node().Get<Box>()) >= (subtitle_ ? ReturnsAt : SpeechInView::MostHidden);
 }
 

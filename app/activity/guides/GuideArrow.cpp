@@ -92,9 +92,15 @@ void GuideArrow::Point(const Aim& aim, float fade) {
     const Vector3 pixel = camera->ToScreen(place);
     return Vector3{pixel.x / pixels.x, pixel.y / pixels.y, pixel.z};
   };
-  const Vector3 above = seen(aim.place + Up * (aim.shape ? HeightOf(*aim.shape) + OverThings : OverPlaces));
-  bool inView = above.z > 0 && above.x > 0.04f && above.x < 0.96f && above.y > 0.06f && above.y < 0.94f;
+  const auto onScreen = [](Vector3 at) {
+    return at.z > 0 && at.x > 0.04f && at.x < 0.96f && at.y > 0.06f && at.y < 0.94f;
+  };
   constexpr float Far = 3;  // metres
+  const float height = aim.shape ? HeightOf(*aim.shape) : 0;
+  const Vector3 above = seen(aim.place + Up * (aim.shape ? height + OverThings : OverPlaces));
+  bool inView = onScreen(above);
+  // A thing has to be seen itself, not only the air above it. One that is near may reach beyond the upper edge.
+  if (aim.shape) inView = (inView || aim.away <= Far) && onScreen(seen(aim.place + Up * (height / 2)));
   Vector2 mark{above.x * screen.x, above.y * screen.y + 18};
   if (inView && aim.away > Far) {  // under a card, nobody would see it
     for (const float lowest = seen(aim.place).y * screen.y; IsCovered(mark, screen) && mark.y > lowest;)

@@ -16,6 +16,7 @@
 #include "app/interface/screen/QueltScreen.h"
 #include "app/together/invites/QueltInviteCard.h"
 #include "engine/input/Keyboard.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 
@@ -32,6 +33,16 @@ std::vector<Ref<Box>> Kept(const std::vector<Box*>& boxes) {
     if (box) kept.emplace_back(box);
   }
   return kept;
+}
+
+// On small screens, what the tour speaks of may lie further down in its list.
+void ScrollTo(const std::vector<Ref<Box>>& targets) {
+  for (const Ref<Box>& target : targets) {
+    auto* list = target->node().parent() ? target->node().parent()->Above<ScrollView>() : nullptr;
+    if (!list) continue;
+    Layout::Update();
+    list->Show(*target, 12);
+  }
 }
 
 void PlaceRect(Box& box, const Rect& area, float grow) {
@@ -54,6 +65,7 @@ void QueltCoach::Show(const CoachCard& content, const std::vector<Box*>& spotlig
   const bool fresh = !IsShowing();
   current_ = content;
   targets_ = Kept(spotlight);
+  ScrollTo(targets_);
   dimOn_ = dimScreen;
   dimLevel_ = dimAmount < 0 ? DimOpacity : dimAmount;
   placement_ = where == CoachPlacement::Auto && targets_.empty() ? CoachPlacement::Center : where;
@@ -105,7 +117,9 @@ bool QueltCoach::IsShowing() const { return current_ && group_->alpha() > 0.01f;
 
 void QueltCoach::Retarget(const std::vector<Box*>& spotlight) {
   const bool had = !targets_.empty();
+  const Ref<Box> before = had ? targets_[0] : nullptr;
   targets_ = Kept(spotlight);
+  if (!targets_.empty() && targets_[0] != before) ScrollTo(targets_);
   if (had != !targets_.empty()) Pulse(!had);
   ApplyInput();
 }
