@@ -154,14 +154,14 @@ void KitNotebookPage::PickLink(const std::string& clue) {
   for (const NoteClue& other : book.clues) {
     if (other.id == clue || !from) continue;
     const bool linked = std::ranges::count(from->links, other.id) > 0;
-    LeftAligned(CreatorUI::Button(*links_->body, "", linked ? ButtonVariant::Primary : ButtonVariant::Secondary,
-                                  linked ? "check" : "link",
-                                  {this,
-                                   [this, clue, id = other.id] {
-                                     QueltKit::Link(clue, id);
-                                     links_ = nullptr;
-                                   }}),
-                other.title);
+    const auto link = [this, clue, id = other.id] {
+      QueltKit::Link(clue, id);
+      links_ = nullptr;
+    };
+    QueltButton& row = CreatorUI::Button(*links_->body, "", ButtonVariant::Secondary, linked ? "check" : "link",
+                                         {this, link});
+    row.SetSelected(linked);
+    LeftAligned(row, other.title);
   }
   links_->Show(true);
 }

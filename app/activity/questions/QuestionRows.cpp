@@ -173,7 +173,8 @@ void QuestionTypes::RightTick(Node& row, QuizEditContext& context, const std::st
   };
   CreatorUI::IconButton(row, "Right", word.right ? "check_circle" : "trip_origin",
                         word.right ? "quiz.word.right.tip" : "quiz.word.markRight.tip", {&context, press},
-                        ControlSize::Small, word.right ? ButtonVariant::Primary : ButtonVariant::Icon);
+                        ControlSize::Small)
+      .SetSelected(word.right);
 }
 
 void QuestionTypes::AnswerRows(Node& parent, QuizEditContext& context, size_t most, bool onlyOneRight) {

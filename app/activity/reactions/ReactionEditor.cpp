@@ -22,8 +22,8 @@ PerRun<Own<ReactionEditor>> open;
 void ReactionEditor::AddButton(Node& row, QuizEditContext& context, const std::string& key, const QuizWord& word) {
   const bool reacts = word.Reacts();
   CreatorUI::IconButton(row, "Reaction", "bolt", reacts ? "quiz.reaction.has.tip" : "quiz.reaction.tip",
-                        {&context, [&context, key, id = word.Id()] { Open(context, key, id); }}, ControlSize::Small,
-                        reacts ? ButtonVariant::Primary : ButtonVariant::Icon);
+                        {&context, [&context, key, id = word.Id()] { Open(context, key, id); }}, ControlSize::Small)
+      .SetSelected(reacts);
 }
 
 void ReactionEditor::Open(QuizEditContext& context, const std::string& key, const std::string& word) {

@@ -84,10 +84,10 @@ void ScoreSetupPanel::BuildBadge(Node& parent, const BadgeDef& badge) {
   Factory::Size(card, 10, -1, 1);
   Box& icons = CreatorUI::Grid(card, "Icons", {44, 44}, 8);
   for (const std::string_view icon : BadgeIcons) {
-    const bool own = badge.icon == icon;
     const auto choose = On<int>(All, badge.id, [icon](BadgeDef& one, int) { one.icon = icon; });
     CreatorUI::IconButton(icons, "Icon_" + std::string(icon), icon, "", Action<>(this, [choose] { choose(0); }),
-                          ControlSize::Medium, own ? ButtonVariant::Primary : ButtonVariant::Secondary);
+                          ControlSize::Medium, ButtonVariant::Secondary)
+        .SetSelected(badge.icon == icon);
   }
   NameField(card, "score.badges.name", All, badge);
   CreatorUI::Swatches(

@@ -19,12 +19,14 @@ void QueltPanelTabs::OnDisable() { std::erase(Live.Get(), this); }
 void QueltPanelTabs::Mark() {
   for (const Entry& entry : entries) {
     if (!entry.tab) continue;
-    ButtonVariant variant = owner && entry.panel == owner ? ButtonVariant::Primary : ButtonVariant::Ghost;
+    const bool chosen = owner && entry.panel == owner;
     if (auto* skin = entry.tab->node().Get<QueltButtonSkin>()) {
-      skin->variant = variant;
+      skin->variant = ButtonVariant::Ghost;
+      skin->SetSelected(chosen);
       skin->Restyle();
     } else if (auto* button = dynamic_cast<QueltButton*>(entry.tab.Get())) {
-      button->SetVariant(variant);
+      button->SetVariant(ButtonVariant::Ghost);
+      button->SetSelected(chosen);
     }
   }
 }

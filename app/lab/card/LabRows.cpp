@@ -247,10 +247,10 @@ void LabRows::AccessIcon(Node& row, LabObject& lab, const ParamDef& param, const
     lab.Save(block);
     changed();
   };
-  CreatorUI::IconButton(row, "Access", rule.icon, rule.tip, {&lab, go}, ControlSize::Small,
-                        access == Access::Changeable ? ButtonVariant::Primary : ButtonVariant::Secondary)
-      .node()
-      .SetIndex(0);
+  QueltButton& button = CreatorUI::IconButton(row, "Access", rule.icon, rule.tip, {&lab, go}, ControlSize::Small,
+                                              ButtonVariant::Secondary);
+  button.SetSelected(access == Access::Changeable);
+  button.node().SetIndex(0);
 }
 
 void LabRows::Fit(Label& label, float most) {

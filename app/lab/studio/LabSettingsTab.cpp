@@ -60,8 +60,10 @@ void LabSettingsTab::AddAngle(Node& page, LabObject& lab) {
 void LabSettingsTab::AddTools(Node& page, LabObject& lab) {
   Box& grid = CreatorUI::Grid(page, "Tools", {300, 44}, 8);
   auto tool = [&](const char* key, const char* icon, const Action<>& press,
-                  ButtonVariant variant = ButtonVariant::Secondary) {
-    LabRows::FillCell(CreatorUI::Button(grid, key, variant, icon, press));
+                  ButtonVariant variant = ButtonVariant::Secondary) -> QueltButton& {
+    QueltButton& button = CreatorUI::Button(grid, key, variant, icon, press);
+    LabRows::FillCell(button);
+    return button;
   };
   tool("lab.settings.tryCard", "touch_app", {&lab, [&lab] { LabCard::Open(lab); }});
   const bool preview = *LabEdit::Preview;
@@ -70,8 +72,8 @@ void LabSettingsTab::AddTools(Node& page, LabObject& lab) {
         [this, preview] {
           LabEdit::Preview = !preview;
           QueltInspectorTabs::Rebuild(Id());
-        }},
-       preview ? ButtonVariant::Primary : ButtonVariant::Secondary);
+        }})
+      .SetSelected(preview);
   tool("lab.settings.drop", "vertical_align_bottom", {&lab, [&lab] { LabSnap::ToSurface(lab); }});
   tool("lab.scene.open", "tune", &LabSceneWindow::Open, ButtonVariant::Ghost);
 }

@@ -161,7 +161,7 @@ void QueltVirtualKeyboard::BuildPage() {
 }
 
 void QueltVirtualKeyboard::RefreshShift() {
-  if (shiftKey_) shiftKey_->SetVariant(shift_ ? ButtonVariant::Primary : ButtonVariant::Secondary);
+  if (shiftKey_) shiftKey_->SetSelected(shift_);
   for (const LetterKey& key : letters_) {
     if (key.label) key.label->SetText(shift_ ? Text::Upper(key.letter) : key.letter);  // capitals stay capitals
   }

@@ -279,8 +279,7 @@ void QueltWristMenu::RefreshCell(Cell& cell, bool inRoom) {
   const bool usable = !known->only || known->only->contains(tool.id);
   for (Button* part : cell.node->AllBelow<Button>()) part->SetInteractable(usable);
   if (auto* group = cell.node->Get<Group>(); group || !usable) cell.node->Need<Group>().SetAlpha(usable ? 1 : 0.35f);
-  const ButtonVariant look = tool.IsLit() ? ButtonVariant::Primary : VariantOf(tool);
-  if (cell.button->variant != look) cell.button->SetVariant(look);
+  cell.button->SetSelected(tool.IsLit());
   if (tool.number || tool.badge)
     QueltCounts::Show(*cell.button, tool.number ? tool.number() : 0, tool.badge ? tool.badge() : 0);
   const auto& ask = tool.wrist.face ? tool.wrist.face : tool.face;

@@ -47,7 +47,8 @@ void AddStop(Node& card, QuizEditContext& context, const SliderSet::Slider& slid
   };
   CreatorUI::IconButton(row, "Right", stop.right ? "check_circle" : "trip_origin",
                         stop.right ? "quiz.word.right.tip" : "quiz.word.markRight.tip", {&context, mark},
-                        ControlSize::Small, stop.right ? ButtonVariant::Primary : ButtonVariant::Icon);
+                        ControlSize::Small)
+      .SetSelected(stop.right);
   auto part = [index](LocText SliderSet::Stop::* text) {
     return [index, text](SliderSet::Slider& one) -> LocText* {
       return index < one.steps.size() ? &(one.steps[index].*text) : nullptr;
