@@ -7,6 +7,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/EditWorldInput.h"
+#include "app/making/guidance/QueltToolTour.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/DrawingTools.h"
@@ -123,6 +124,7 @@ void QueltPathDrawer::SetMode(Mode mode) {
   card_->node().SetActive(mode == Mode::Record);
   recording_ = {};
   if (mode != Mode::Record) return;
+  QueltToolTour::Hide();  // it would lie on the card
   const double now = Clock::RealTime();
   recording_ = {.places = {CreatorEdit::Here().place}, .started = now, .stillSince = now};
   recording_.lastSeen = recording_.places.front();

@@ -1,3 +1,4 @@
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/guidance/QueltToolTour.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -7,6 +8,13 @@ using namespace Quelt::Creator;
 
 void StartMakingGuidance(Start& start) {
   start.Loaded(&QueltSceneCheck::Boot);
+  start.BeforeFirstScene([] {
+    QueltEditPresenter::Made->Listen(Action<QueltEditPresenter&>([](QueltEditPresenter& made) {
+      made.Session().EditingChanged.Listen(&made, [](bool editing) {
+        if (!editing) QueltToolTour::Hide();
+      });
+    }));
+  });
   start.Loaded([] {
     RoomTools::Opened->Listen(Action<const RoomTool&>([](const RoomTool& tool) {
       if (QueltEditRail::IsOne(tool)) QueltToolTour::FirstOpen(tool.id);
