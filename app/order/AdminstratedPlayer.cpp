@@ -81,7 +81,7 @@ void AdminstratedPlayer::RPC_SetMuted(bool muted, const std::string& by) {
     }
     screen->changeMicStatus();
   }
-  Say(muted ? "admin.notice.muted" : "admin.notice.unmuted", muted ? ToastKind::Warning : ToastKind::Info, by);
+  if (!muted) Say("admin.notice.unmuted", ToastKind::Info, by);
   Stand(QueltStandingNotice::Muted, muted, SilentGlyph, "admin.standing.muted", by);
 }
 
@@ -95,7 +95,7 @@ void AdminstratedPlayer::RPC_SetVoiceRange(bool global, const std::string& by) {
 void AdminstratedPlayer::RPC_SetFrozen(bool frozen, const std::string& by) {
   player().isFrozen = frozen;
   if (!player().mine) return;
-  Say(frozen ? "admin.notice.frozen" : "admin.notice.unfrozen", frozen ? ToastKind::Warning : ToastKind::Success, by);
+  if (!frozen) Say("admin.notice.unfrozen", ToastKind::Success, by);
   Stand(QueltStandingNotice::Frozen, frozen, HandGlyph, "admin.standing.frozen", by);
 }
 
