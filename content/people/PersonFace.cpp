@@ -159,11 +159,13 @@ class Drawing {
   void Mouth() {
     const float width = mood_.round ? 0.0125f : mood_.open ? 0.025f : mood_.smile ? 0.0345f : 0.0285f;
     const float corner = MouthCorner + (mood_.smile ? 0.009f : 0), middle = MouthCorner - MouthDrop;
+    const bool dark = Linear(shape_.look.skin).x < 0.35f;  // one sees a smile there, too
+    const float thick = dark ? 0.0022f : 0.0015f;
     // The line of the closed lips, and how far above and below it the mouth goes.
     auto edge = [=, this](float s, bool upper) {
       float line = corner + (middle - corner) * (1 - s * s), round = std::sqrt(std::max(1 - s * s, 0.0f));
       if (mood_.round) return middle + (upper ? 0.0075f : -0.0075f) * round;
-      if (!mood_.open) return line + (upper ? 0.0015f : -0.0015f) * std::min(round * 1.6f, 1.0f);
+      if (!mood_.open) return line + (upper ? thick : -thick) * std::min(round * 1.6f, 1.0f);
       return upper ? corner + 0.0010f : line - 0.027f * std::pow(round, 0.9f);
     };
     auto part = [&](Vector3 color, float low, float high, float proud, bool hides) {
@@ -176,9 +178,7 @@ class Drawing {
         return Vector3{x, y, Skin(x, y) + (hides && !mood_.open ? -0.002f : proud)};
       });
     };
-    // One sees a smile on dark skin, too.
-    const bool dark = Linear(shape_.look.skin).x < 0.2f;
-    part(Linear(Color::Hex(dark ? 0x2C0A09 : 0x6E1A16)), 0, 1, 0.0012f, false);
+    part(Linear(Color::Hex(dark ? 0x160403 : 0x6E1A16)), 0, 1, 0.0012f, false);
     part(Linear(Color::Hex(0xF4EFE8)), 0.74f, 0.97f, 0.0022f, true);
     part(Linear(Color::Hex(0xC9564E)), 0.05f, 0.36f, 0.0022f, true);
   }

@@ -119,7 +119,7 @@ void ControlTab::Show(Node& page, QueltControl& control) {
   for (const char* kind : ControlBlock::Kinds) kinds.push_back(std::string("objects.kind.") + kind);
   const auto kind = std::ranges::find(ControlBlock::Kinds, block.kind);
   CreatorUI::ChoiceGrid(page, "Kind", {kinds.begin(), kinds.end()},
-                        kind == ControlBlock::Kinds.end() ? 0 : static_cast<int>(kind - ControlBlock::Kinds.begin()), 3,
+                        kind == ControlBlock::Kinds.end() ? 0 : static_cast<int>(kind - ControlBlock::Kinds.begin()), 2,
                         {this, [this](int at) {
                            const char* chosen = ControlBlock::Kinds[static_cast<size_t>(at)];
                            if (!feature() || feature()->block().kind == chosen) return;
