@@ -112,7 +112,9 @@ struct PlayersTest : ElementsTest {
     level.Textes[0].properties = std::string(R"({"players":)") + setup + "}";
     Enter();
     Furnish(level);
-    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltPlayers::Setup().roles.empty(); }));
+    ASSERT_TRUE(Until([&] {
+      return maker->IsSceneFullyLoaded && (QueltPlayers::Setup().HasRoles() || QueltPlayers::Setup().HasTeams());
+    }));
   }
   void Change(const char* setup) {
     RuntimeMadeObject::WithId("11")->SetElementBlob(std::string(R"({"players":)") + setup + "}");
@@ -359,6 +361,22 @@ TEST_F(PlayersTest, WhatIsChangedWhileTheFirstSaveIsOnItsWayIsKept) {
   EXPECT_TRUE(Until([] { return QueltPlayers::Setup().Role("cook") && QueltPlayers::Setup().Role("pilot"); }));
   CatchUp();
   EXPECT_EQ(QueltRecords::All(PlayersSetup::Block).size(), 1u) << "two records would compete";
+}
+
+TEST_F(PlayersTest, WithoutRolesTheBoardHasAColumnForEachTeam) {
+  PlainWorld::LetHost(backend.service, "tester");
+  Open(R"({"teams":[{"id":"red"},{"id":"blue"}],"assign":{"teams":"host"}})");
+  Guest& lena = Come("lena");
+  const std::string card = "Person_" + std::to_string(lena.actor());
+  QueltHostView::Open();
+  stage.Run(0.5);
+  for (const std::string team : {"blue", "none", "red"}) {
+    stage.Drag(card, "Column_" + team);
+    CatchUp();
+    EXPECT_EQ(Who(), "lena:/" + (team == "none" ? "" : team) + " ");
+    EXPECT_TRUE(Until([&] { return stage.Find("Column_" + team).Find(card); }, 5)) << team;
+    stage.Run(0.5);
+  }
 }
 
 TEST_F(PlayersTest, TheBoardStaysWhereItWasScrolledTo) {
