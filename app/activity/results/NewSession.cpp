@@ -12,6 +12,7 @@
 #include "app/blocks/world/PutBack.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenTurns.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/people/arriving/SpawnManager.h"
@@ -79,10 +80,24 @@ bool Leads() {
 
 // Nobody wants to see it who edits the space alone.
 bool BeginsWithFilm(const UnifiedPageDocument& page) {
-  return std::ranges::any_of(page.Roots, [](const UnifiedBlock& root) {
-    return root.Type == "events_when_page_starts" && !root.Body.empty() && !root.Body[0].Statements.empty() &&
-           root.Body[0].Statements[0].Type == "present_cutscene";
+  constexpr std::string_view Heads[]{"events_when_page_starts", "events_player_joins_leaves"};
+  return std::ranges::any_of(page.Roots, [&](const UnifiedBlock& root) {
+    return std::ranges::find(Heads, root.Type) != std::end(Heads) && !root.Body.empty() &&
+           !root.Body[0].Statements.empty() && root.Body[0].Statements[0].Type == "present_cutscene";
   });
+}
+
+// Such pages, once the editing ends: the tasks and cards of the activity depend on them. One that has nothing but the
+// film has shown it.
+void StartWhatWaited(bool editing) {
+  if (editing || !PageManager::Instance || !ScriptAuthority::RunsRoomScripts()) return;
+  for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
+    const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
+    if (!page->AutoStart || page->IsExecuting || !document || !BeginsWithFilm(*document)) continue;
+    if (std::ranges::any_of(document->Roots,
+                            [](const UnifiedBlock& root) { return root.Type != "events_when_page_starts"; }))
+      PageManager::Instance->ExecutePage(*page);
+  }
 }
 
 // The film with which an activity begins comes before what its roles are told.
@@ -115,6 +130,7 @@ Task<> RestartScripts() {
   co_await RealSeconds(Arrives);
   if (!ScriptAuthority::RunsRoomScripts()) co_return;
   for (const RoomPlayer* player : Net::Everyone()) (*RoomPlayerEvents::Arrived)(player->actor);
+  co_await RealSeconds(Arrives);  // the film with which they are met has begun
 }
 
 std::string StartNow() { return std::string(Net::RoomInfo(StartKey)); }
@@ -200,6 +216,8 @@ void NewSession::Boot() {
   Net::OnNotice(SayTidyUp, &HearTidyUp, &Net::IsDecider);
   ScoreDesk::SessionEnded->Listen(Action<>(&ForAll));
   ScreenTurns::Held->Add([] { return restarting.Get() > 0; });
+  QueltEditPresenter::Made->Listen(Action<QueltEditPresenter&>(
+      [](QueltEditPresenter& editor) { editor.Session().EditingChanged.Listen(&editor, &StartWhatWaited); }));
   Scenes::Kept().Add("QueltNewSession").Add<NewSession>();
 }
 

@@ -13,6 +13,7 @@
 #include "app/blocks/pages/RoomVariables.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "base/GZip.h"
@@ -22,6 +23,7 @@
 namespace {
 
 constexpr double PagesPatience = 4, OwnPagesPatience = 30;  // seconds
+constexpr const char* LoadingKey = "loads";                 // of a person who sees nothing of the room yet
 constexpr int MostUnanswered = 2;
 constexpr size_t MostRunning = 1000, LongestId = 300;  // of pages that may still come; newcomers hear of each
 
@@ -210,6 +212,7 @@ Routine PhotonCobblenewSync::TryAutoStart(bool arrived) {
   }
   if (!arrived) co_return;
   co_await Seconds(0.5f);
+  while (Quelt::UI::QueltLoadingCover::IsShowing) co_await NextFrame();
   int32_t me = ScriptAuthority::LocalActor();
   if (ScriptAuthority::RunsRoomScripts() && arrived_.insert(me).second) (*RoomPlayerEvents::Arrived)(me);
 }
@@ -225,6 +228,7 @@ void PhotonCobblenewSync::Begin() {
   if (asking_) asking_->Stop();
   catchingUp_ = ScriptRoom() && WhoKnows() && !(DecidesScripts() && sawRoomState_);
   if (catchingUp_ && (!DecidesScripts() || WasStarted())) {
+    Run(SayWhenISee());
     asking_ = Run(CatchUp());
     return;
   }
@@ -373,7 +377,28 @@ Routine PhotonCobblenewSync::Answer(int32_t actor) {
                    static_cast<int32_t>(ProjectRepository::Instance().GetVersion(id)));
   }
   view().CallOne(*player, "RPC_LateJoinComplete");
-  if (DecidesScripts() && arrived_.insert(actor).second) (*RoomPlayerEvents::Arrived)(actor);
+  if (DecidesScripts() && arrived_.insert(actor).second) Run(Greet(actor));
+}
+
+Routine PhotonCobblenewSync::SayWhenISee() {
+  if (!Quelt::UI::QueltLoadingCover::IsShowing) co_return;
+  const auto say = [](RoomValue loads) {
+    if (ScriptRoom()) Multiplayer::Client().SetProperties(Multiplayer::Client().me(), {{LoadingKey, loads}});
+  };
+  say(true);
+  while (Quelt::UI::QueltLoadingCover::IsShowing) co_await NextFrame();
+  say({});
+}
+
+// Films and words that meet newcomers would be over before they see the room.
+Routine PhotonCobblenewSync::Greet(int32_t actor) {
+  const double until = Clock::RealTime() + Quelt::UI::QueltLoadingCover::GiveUpAfterSeconds;
+  const auto loads = [&] {
+    const RoomPlayer* player = ScriptRoom() ? ScriptRoom()->Find(actor) : nullptr;
+    return player && player->properties.Get<bool>(LoadingKey) && Clock::RealTime() < until;
+  };
+  while (loads()) co_await NextFrame();
+  if (ScriptRoom() && ScriptRoom()->Find(actor)) (*RoomPlayerEvents::Arrived)(actor);
 }
 
 // Nobody but the one whom we asked says what we missed.

@@ -51,6 +51,8 @@ class PhotonCobblenewSync final : public Component {
   void InStep(bool told);
   void Lead();
   Routine Answer(int32_t actor);
+  Routine SayWhenISee();
+  Routine Greet(int32_t actor);
   bool WasAsked(const SentBy& by) const;
   void SettleScripts();
   void OnMaster(RoomPlayer*);

@@ -17,6 +17,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/making/templates/QueltRecipes.h"
@@ -420,6 +421,22 @@ TEST(ReadyShop, HasACustomerForEachGroup) {
   EXPECT_TRUE(player.Until([] { return QueltObjectives::Present().front()->Progress().finished > 0; }));
   EXPECT_TRUE(player.Until([] { return QueltScore::Get(QueltScore::Setup().scores.back().id) == 110; }))
       << "the talk that was broken off has sold nothing: " << QueltScore::Get(QueltScore::Setup().scores.back().id);
+}
+
+// A maker has tried it, leaves the editing, and goes the way with those who came.
+TEST(ReadyTour, GoesOnWhenItsMakerStopsEditing) {
+  Player player;
+  player.Enter();
+  player.Make("tour");
+  player.Try();
+  QueltSceneCheck::BackToEditing();
+  player.stage.Run(4);
+  EXPECT_TRUE(CutscenePlayer::Watching().empty()) << "nobody wants to see the film who edits alone";
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  player.stage.Run(1);
+  player.CloseAll();
+  Go(player, "Begin at the globe");
+  Go(player, "Walk on to today", "The last big dinosaurs");
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -171,9 +171,9 @@ class PlayerJoinLeaveCommand final : public EventCommand {
   }
 
  private:
+  // Also while it still runs for somebody else: a class arrives all at once.
   void OnPlayer(int32_t actor) {
-    ScriptRun cause{.TriggerActor = actor, .Depth = -1};
-    Signal(&cause);
+    FireAsync(TriggerScope::Room, {}, ScriptRun{.TriggerActor = actor, .Depth = -1}).Forget();
   }
   bool leaves_;
 };
