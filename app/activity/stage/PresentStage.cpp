@@ -6,6 +6,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ToldInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltMusic.h"
@@ -85,6 +86,8 @@ void PresentStage::BuildSubtitle() {
   subtitleGroup_ = plate.node().Add<Group>();
   subtitleGroup_->SetAlpha(0);
   subtitleGroup_->SetBlocksHits(false);
+  if (headset)
+    UI::ToldInRoom->Add([me = Ref<PresentStage>(*this)] { return me && Clock::RealTime() < me->subtitleUntil_; });
 }
 
 void PresentStage::BuildSkip() {

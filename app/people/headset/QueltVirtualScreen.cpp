@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ToldInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltXRRig.h"
@@ -14,6 +15,7 @@
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/Masks.h"
@@ -194,10 +196,11 @@ void QueltVirtualScreen::Adopt() {
   std::erase_if(notices_, [](const Notice& one) { return !one.canvas; });
 }
 
-// Only what one can press needs the panel. A window that has the keyboard holds the player, wherever it lies.
+// Only what one can press needs the panel. A window that has the keyboard holds the player, wherever it lies. What a
+// film hides waits for its end: the panel would keep its wearer from seeing the film.
 bool QueltVirtualScreen::Asks() const {
   const auto asks = [](const Canvas* canvas) {
-    if (!canvas || !canvas->node().shown()) return false;
+    if (!canvas || !canvas->ActiveAndEnabled() || Quiet::Hides(*canvas)) return false;
     if (canvas->node().Get<ForWearersToo>()) return true;
     return std::ranges::any_of(canvas->node().AllBelow<Control>(false), [](const Control* control) {
       return control->Usable() && Group::Of(control->node()).alpha > 0.01f;
@@ -326,7 +329,9 @@ void QueltVirtualScreen::Follow() {
                 ahead = Level(head_->forward());
   const float distance = away.Length();
   const bool behind = distance > 0.01f && ahead.Length() > 0.01f && AngleBetween(away, ahead) > FollowAngle;
-  if (behind || distance < 0.4f * Distance || distance > 1.8f * Distance || std::abs(offset.y + Lower) > 0.5f)
+  const bool fromBehind = distance > 0.01f && Dot(away, panel_->node().forward()) < 0;  // whoever was put elsewhere
+  if (behind || fromBehind || distance < 0.4f * Distance || distance > 1.8f * Distance ||
+      std::abs(offset.y + Lower) > 0.5f)
     Fly(0.45f);
 }
 
@@ -457,7 +462,7 @@ void QueltVirtualScreen::PlaceNotices() {
     }
     if (!head_) continue;
     const Floating& like = *std::ranges::find(Notices, canvas->node().name, &Floating::name);
-    const float above = ScreenPlaces::Talking() ? like.inTalk : like.above;
+    const float above = ScreenPlaces::Talking() || (*ToldInRoom)() ? like.inTalk : like.above;
     const Vector3 ahead = AheadOf(*head_), place = head_->position() + ahead * 1.25f + Up * above;
     const Quaternion turn = Quaternion::Looking(ahead);
     float follows = 1 - std::exp(-6 * Clock::RealDelta());

@@ -3,6 +3,7 @@
 #include "app/activity/guides/GuideArrow.h"
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/quizzes/QuizScreenMirror.h"
+#include "app/activity/stage/PresentStage.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
@@ -18,6 +19,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "engine/headset/SimulatedHeadset.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "rooms/people/WalkPose.h"
@@ -39,6 +41,13 @@ TEST_F(HeadsetRoomTest, ThePanelOnlyComesForWhatOneCanPress) {
   Task<Answer> answer = QueltPopup::Ask({.title = "Sure?", .confirm = "Yes", .cancel = "No"});
   stage.Run(1.5);
   EXPECT_TRUE(screen.IsShowing());
+  {
+    const Quiet film(std::numeric_limits<int>::max());
+    stage.Run(1);
+    EXPECT_FALSE(screen.IsShowing()) << "one sees the film, and is asked after it";
+  }
+  stage.Run(1.5);
+  EXPECT_TRUE(screen.IsShowing());
   PressAt(OnPanel(stage.Shown("ConfirmButton")));
   ASSERT_TRUE(answer.Done());
   EXPECT_EQ(answer.Result(), Answer::Yes);
@@ -46,28 +55,43 @@ TEST_F(HeadsetRoomTest, ThePanelOnlyComesForWhatOneCanPress) {
   EXPECT_FALSE(screen.IsShowing());
 }
 
-TEST_F(HeadsetRoomTest, NewsFloatBeforeTheEyesAndAboveAConversation) {
+TEST_F(HeadsetRoomTest, ThePanelNeverShowsItsBack) {
+  EnterAsPerson();
+  Task<Answer> answer = QueltPopup::Ask({.title = "Sure?", .confirm = "Yes", .cancel = "No"});
+  stage.Run(1.5);
+  QueltXRRig& rig = *QueltXRRig::Current;
+  const Node& panel = QueltVirtualScreen::Instance->Panel()->node();
+  const Vector3 beyond = (panel.position() - rig.Feet()) * 2;
+  rig.PutAt(rig.Feet() + Vector3{beyond.x, 0, beyond.z}, rig.Yaw() + 180);
+  stage.Run(1.5);
+  EXPECT_GT(Dot(panel.forward(), QueltViewer::Eye()->forward()), 0.9f);
+}
+
+TEST_F(HeadsetRoomTest, NewsFloatBeforeTheEyesAndAboveWhatIsSaid) {
   EnterAsPerson();
   static bool talks = false;
   ScreenPlaces::TalkInRoom->Add([&] { return talks; });
-  ScreenNews::Show(ScreenNews::Barred, [](Node& plate) {
-    QueltUIFactory::Text(plate, "Words", TextRole::Body, "", "Only guides may enter");
-  });
-  stage.Run(1.5);
-  EXPECT_FALSE(QueltVirtualScreen::Instance->IsShowing());
-  const Node& news = stage.Find("QueltNews");
-  ASSERT_EQ(news.Get<Canvas>()->kind(), Canvas::Kind::World);
-  const auto above = [&](const Node& card) {
-    const auto corners = card.Get<Box>()->Corners();
-    return corners[2].y - QueltViewer::Eye()->position().y;
+  // Answers how far above the eyes they are.
+  const auto tell = [&] {
+    ScreenNews::Show(ScreenNews::Barred, [](Node& plate) {
+      QueltUIFactory::Text(plate, "Words", TextRole::Body, "", "Only guides may enter");
+    });
+    stage.Run(1.5);
+    EXPECT_FALSE(QueltVirtualScreen::Instance->IsShowing());
+    const Node& news = stage.Find("QueltNews");
+    EXPECT_EQ(news.Get<Canvas>()->kind(), Canvas::Kind::World);
+    return news.Find("Words")->Get<Box>()->Corners()[2].y - QueltViewer::Eye()->position().y;
   };
-  const Node& card = *news.Find("Words");
-  EXPECT_LT(above(card), -0.14f);
-  EXPECT_GT(above(card), -0.25f);
+  const float alone = tell();
+  EXPECT_LT(alone, -0.14f);
+  EXPECT_GT(alone, -0.25f);
   talks = true;
-  stage.Run(1.5);
-  EXPECT_GT(above(card), 0.2f);
-  EXPECT_LT(above(card), 0.31f);
+  const float inTalk = tell();
+  EXPECT_GT(inTalk, 0.2f);
+  EXPECT_LT(inTalk, 0.31f);
+  talks = false;
+  Quelt::Creator::PresentStage::Get().Subtitle("Hugo", {}, "I only held the ladder.", 5);
+  EXPECT_GT(tell(), 0.2f) << "above subtitles as well";
 }
 
 TEST_F(HeadsetRoomTest, AQuizThatABoardOpenedHangsInItsMiddle) {

@@ -11,6 +11,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizTaking.h"
+#include "app/activity/results/ScoreResults.h"
 #include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/classroom/props/QueltSceneProp.h"
@@ -27,6 +28,7 @@
 #include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
+#include "app/space/surroundings/DayNightManager.h"
 #include "app/together/QueltPeopleHub.h"
 #include "app/together/bot/ChatBotManager.h"
 #include "app/together/bot/ChatBotWindow.h"
@@ -227,7 +229,17 @@ void WearerTest::PlayTheFirstLesson() {
     EXPECT_TRUE(QuizTaking::Now()->LastAnswer()->right) << answer[0];
     press("Next");
   }
-  EXPECT_TRUE(lesson.Reaches(11));
+  ASSERT_TRUE(lesson.Reaches(11));
+
+  // The lever brings the night, and after the last film one reads what came of it all.
+  ASSERT_TRUE(mila.Until([] { return QueltControl::Get("Lever")->node().shown(); }, 10));
+  ASSERT_TRUE(Focus(QueltControl::Get("Lever")->node()));
+  Hold(&Controller::primary);
+  EXPECT_TRUE(lesson.Reaches(12, 5));
+  EXPECT_TRUE(mila.Until(&DayNightManager::IsNight, 10));
+  ASSERT_TRUE(lesson.GoTo(13));
+  PlanetsLesson::Value("clock")->Set(1000);
+  EXPECT_TRUE(mila.Until([] { return ScoreResults::IsOpen() && QueltVirtualScreen::Instance->IsShowing(); }, 20));
 }
 
 TEST_F(WearerTest, PlaysTheFirstLesson) { PlayTheFirstLesson(); }
