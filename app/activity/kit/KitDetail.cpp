@@ -158,8 +158,8 @@ void KitNotebookPage::PickLink(const std::string& clue) {
       QueltKit::Link(clue, id);
       links_ = nullptr;
     };
-    QueltButton& row = CreatorUI::Button(*links_->body, "", ButtonVariant::Secondary, linked ? "check" : "link",
-                                         {this, link});
+    QueltButton& row =
+        CreatorUI::Button(*links_->body, "", ButtonVariant::Secondary, linked ? "check" : "link", {this, link});
     row.SetSelected(linked);
     LeftAligned(row, other.title);
   }
