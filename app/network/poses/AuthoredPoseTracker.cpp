@@ -31,12 +31,13 @@ void AuthoredPoseTracker::Received(bool displaced, const EditPose& target) {
   }
 }
 
+// Once a thing was taken from where it belongs, no word of play brings it back: it may hang under something that moves.
 void AuthoredPoseTracker::Played(bool displaced, const EditPose& target, const EditPose& home,
                                  const TransformSyncPolicy& policy) {
   if (displaced || policy.HasMoved(home, target)) {
     Displace(home);
   } else {
-    Authored(home);
+    Rest(home);
   }
 }
 
