@@ -97,7 +97,7 @@ PICTURE("lab-making") {
   mila.Run(0.5);
   mila.stage.Scroll("Category (Variables)", -20);
   mila.Run(0.3);
-  mila.stage.Click("Category (Laboratory)");
+  Picture::Press(mila, "Category (Laboratory)");
   mila.Run(0.5);
   Frames::Picture().SavePng(Picture::Path("lab-blocks.png"));
 }

@@ -14,7 +14,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "base/Workers.h"
 #include "engine/device/Device.h"
-#include "engine/interface/controls/Control.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
@@ -88,7 +88,13 @@ void Picture::Edit(Visitor& who) {
 }
 
 void Picture::Press(Visitor& who, std::string_view button) {
-  who.stage.Find(button).Need<Button>().clicked();
+  Node& node = who.stage.Find(button);
+  if (auto* list = node.parent()->Above<ScrollView>()) list->Show(node.Need<Box>(), 20);
+  who.Run(0.2);
+  if (auto* pressed = node.Get<Button>())
+    pressed->clicked();
+  else
+    who.stage.Click(node);
   who.Run(0.3);
 }
 

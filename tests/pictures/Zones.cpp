@@ -53,7 +53,7 @@ PICTURE("zones") {
   Picture::Press(mila, "Effect_message");
   Picture::Save(mila, "zones-greeting-window");
   mila.stage.Click("common.done");
-  mila.stage.Click("gates.add.barrier");
+  Picture::Press(mila, "gates.add.barrier");
   mila.Until([] { return !QueltGate::Present().empty(); }, 5);
   mila.Run(2);
   Picture::Save(mila, "zones-barrier");

@@ -83,7 +83,7 @@ void ZoneDrawing::DrawForMakers(const Look& look) {
       upright.SetPoints({{outline[i].x, 0, outline[i].y}, {outline[i].x, height, outline[i].y}});
     }
   }
-  CreatorMarkers::Name(*drawing_, zone_.Name() + " · " + zone_.SizeWords(), Up * (height + 0.4f), 2.2f);
+  CreatorMarkers::Label(*drawing_, zone_.Name() + " · " + zone_.SizeWords(), Up * (height + 0.4f), 2.2f);
 }
 
 void ZoneDrawing::DrawForPlayers(const Look& look) {
