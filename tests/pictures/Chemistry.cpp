@@ -65,6 +65,7 @@ PICTURE("lab-studio") {
                            .solid = "#F2F2F2"});
   Picture::Save(mila.stage, "lab-reaction");
   LabStudio::Open(LabStudio::Page::Reactions);
+  if (!mila.stage.Has("copper_hydroxide/Try")) return;  // phones are sent to a computer for that
   mila.stage.Click("copper_hydroxide/Try");
   Picture::Save(mila.stage, "lab-try");
 }

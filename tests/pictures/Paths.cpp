@@ -28,7 +28,7 @@ PICTURE("paths") {
   mila.Until([] { return QueltPoints::All().size() > 0; }, 5);
   mila.Run(2);
   Picture::Save(mila, "paths-point");
-  mila.stage.Click("Add/paths.panel.addPath");
+  Picture::Press(mila, "Add/paths.panel.addPath");
   mila.Until([] { return QueltPathDrawer::Active(); }, 8);
   mila.Run(1);
   for (Vector2 at : {Vector2{900, 330}, Vector2{1100, 380}, Vector2{1150, 480}, Vector2{820, 470}}) {
@@ -37,15 +37,15 @@ PICTURE("paths") {
   }
   mila.stage.MoveMouse({900, 400});
   Picture::Save(mila, "paths-drawing");
-  mila.stage.Click("paths.draw.record");
+  Picture::Press(mila, "paths.draw.record");
   Picture::Save(mila, "paths-recording");
-  mila.stage.Click("paths.drawing.done");
+  Picture::Press(mila, "paths.drawing.done");
   Picture::Save(mila, "paths-path");
-  mila.stage.Click("StopRow2");
+  Picture::Press(mila, "StopRow2");
   Picture::Save(mila, "paths-stop");
   Quelt::UI::QueltLoc::SetLanguage("fr");
   Picture::Save(mila, "paths-stop-french");
-  mila.stage.Click("Back");
+  Picture::Press(mila, "Back");
   Picture::Save(mila, "paths-path-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
   for (QueltPoint* point : QueltPoints::All()) {
