@@ -4,11 +4,16 @@
 
 #include "base/Json.h"
 
-// Names of the things with which a service begins, in the language of the person who asks: `words(rows.Text(1))`.
+// Names of what a service begins with, in the language of the person who asks: `words(rows.Text(1))`.
 class StockWords {
  public:
-  explicit StockWords(std::string_view languages);
+  enum Of : uint8_t { Catalogue, Spaces };
+  explicit StockWords(std::string_view languages, Of of = Catalogue);
   std::string operator()(std::string_view english) const;
+  // People who save what they were shown have changed nothing.
+  std::string InEnglish(std::string_view shown) const;
+  // All whose shown words contain the given ones, as they are stored.
+  Json Containing(std::string_view words) const;
 
  private:
   const Json* texts_;

@@ -1,4 +1,5 @@
 #include "base/Random.h"
+#include "service/accounts/StockWords.h"
 #include "service/people/Asked.h"
 #include "service/people/Friends.h"
 #include "service/routing/Backend.h"
@@ -70,8 +71,10 @@ HttpResponse Invite(Call& call, Database& database) {
 }
 
 HttpResponse WaitingInvitations(Call& call, Database& database) {
-  return SocialData(
-      Invitations().Find(database, std::string("recipient = ?1 AND ") + Asked::StillPending, call.person.id));
+  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  Json waiting = Invitations().Find(database, std::string("recipient = ?1 AND ") + Asked::StillPending, call.person.id);
+  for (Json& one : waiting) one["sceneTitle"] = words(TextOf(one, "sceneTitle"));
+  return SocialData(std::move(waiting));
 }
 
 HttpResponse SentInvitations(Call& call, Database& database) {

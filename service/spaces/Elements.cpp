@@ -37,19 +37,20 @@ void Append(std::string& text, int64_t id, std::string_view content) {
 }
 
 // The scene's own fields, as JSON text that still wants its lists.
-std::string Head(Database& database, int64_t scene) {
+std::string Head(const Call& call, Database& database, int64_t scene) {
   Rows rows = database.Ask(
       "SELECT space, scenes.title, username, owner, scenes.description, kind, scenes.image, surroundings,"
       " EXISTS (SELECT 1 FROM olderLists WHERE scene = scenes.id AND name = 'events' AND content <> '[]')"
       " FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner WHERE scenes.id = ?",
       scene);
   rows.Next();
+  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
   Json head{{"Id", std::to_string(scene)},
             {"idTp", rows.Text(0)},
-            {"Titre", rows.Text(1)},
+            {"Titre", words(rows.Text(1))},
             {"Owner", rows.Text(2)},
             {"OwnerId", rows.Text(3)},
-            {"Description", rows.Text(4)},
+            {"Description", words(rows.Text(4))},
             {"IdentifiantEnvironnement", ""},
             {"Environnement", rows.Text(5)},
             {"bgColor", ""},
@@ -73,7 +74,7 @@ HttpResponse Details(Call& call, Database& database) {
   int64_t limit = asked < 1 ? 10 : std::min<int64_t>(asked, 99'999);
   int64_t first = (std::min<int64_t>(page, 1 << 20) - 1) * limit;
 
-  std::string text = Opening + Head(database, rights.scene);
+  std::string text = Opening + Head(call, database, rights.scene);
   int64_t counts[std::size(Kinds)] = {}, found = 0;
   Rows rows = database.Ask("SELECT kind, id, content FROM elements WHERE scene = ? ORDER BY kind, id LIMIT ? OFFSET ?",
                            rights.scene, limit, first);
@@ -109,7 +110,7 @@ HttpResponse Details(Call& call, Database& database) {
 // each category of the catalogue, and other models that the scene has already.
 HttpResponse Resources(Call& call, Database& database) {
   SceneRights rights = SceneToEnter(database, call.person, WholeOf(call.body, "Id"));
-  std::string text = Opening + Head(database, rights.scene) + ",\"Documents\":[";
+  std::string text = Opening + Head(call, database, rights.scene) + ",\"Documents\":[";
   size_t none = text.size();
   Rows documents = database.Ask(
       "SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND"
@@ -295,7 +296,7 @@ HttpResponse Save(Call& call, bool whole) {
     if (whole) DropOthers(database, scene, elements);
     CheckSceneSize(database, scene);
     SaveSurroundings(database, scene, call.body);
-    return Head(database, scene);
+    return Head(call, database, scene);
   };
   std::string text = Opening + call.backend.storage.Write(save, call.Asker());
   auto element = elements.begin();
@@ -327,7 +328,7 @@ HttpResponse DeleteElements(Call& call, Database& database) {
       }
     }
   }
-  return {.body = Opening + Head(database, rights.scene) + "}}"};
+  return {.body = Opening + Head(call, database, rights.scene) + "}}"};
 }
 
 // Places that outside devices give to elements: no device is connected here.

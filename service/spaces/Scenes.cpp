@@ -1,6 +1,7 @@
 #include "base/Text.h"
 #include "service/accounts/Keys.h"
 #include "service/accounts/Secrets.h"
+#include "service/accounts/StockWords.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
@@ -83,6 +84,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
       " AND NOT EXISTS (SELECT 1 FROM openedSpaces WHERE space = ?1 AND person = ?2)",
       space, call.person.id, call.person.admin);
   const bool open = !locked.Next();
+  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
   Rows rows = database.Ask(
       "SELECT scenes.id, space, scenes.title, scenes.description, category, tags, scenes.image, see, kind, owner, "
       "world,"
@@ -103,8 +105,8 @@ HttpResponse ListScenes(Call& call, Database& database) {
     auto inside = people.find("scene:" + std::string(rows.Text(0)));
     scenes.push_back({{"Id", rows.Text(0)},
                       {"IdTPS", rows.Text(1)},
-                      {"Titre", rows.Text(2)},
-                      {"Description", rows.Text(3)},
+                      {"Titre", words(rows.Text(2))},
+                      {"Description", words(rows.Text(3))},
                       {"Categorie", rows.Text(4)},
                       {"Tags", rows.Text(5)},
                       {"Image", rows.Text(6)},
@@ -138,11 +140,12 @@ HttpResponse SceneInShort(Call& call, Database& database) {
       " WHERE scenes.id = ?",
       rights.scene);
   rows.Next();
+  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
   Json scene{{"Id", std::to_string(rights.scene)},
              {"idTp", std::to_string(rights.space)},
-             {"Titre", rows.Text(0)},
-             {"TitreTp", rows.Text(1)},
-             {"Description", rows.Text(2)},
+             {"Titre", words(rows.Text(0))},
+             {"TitreTp", words(rows.Text(1))},
+             {"Description", words(rows.Text(2))},
              {"Owner", rows.Text(3)},
              {"OwnerId", std::to_string(rights.owner)},
              {"secured", rights.asks()},
@@ -164,7 +167,8 @@ void CheckScenePassword(const std::string& password) {
 HttpResponse SaveScene(Call& call) {
   int64_t scene = WholeOf(call.body, "Id"), space = WholeOf(call.body, "idTp");
   std::optional<std::string> title = ChangedText(call.body, "Titre", LongestTitle);
-  if (title) title = Text::Trim(*title);
+  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  if (title) title = words.InEnglish(Text::Trim(*title));
   std::string visibility = TextOf(call.body, "Visibility");
   if (title ? title->empty() : !scene) throw Refusal{400, "title_required", "The scene needs a title."};
   if (visibility != "" && visibility != "listed" && visibility != "unlisted" && visibility != "private") {
@@ -180,8 +184,9 @@ HttpResponse SaveScene(Call& call) {
   }
   if (const Form::File* file = call.form.FileIn("image")) image = call.Keep(*file);
   const std::optional<std::string> world = ChangedText(call.body, "environnementUnity", LongestTitle),
-                                   kind = ChangedText(call.body, "Environnement", LongestTitle),
-                                   description = ChangedText(call.body, "Description", LongestDescription);
+                                   kind = ChangedText(call.body, "Environnement", LongestTitle);
+  std::optional<std::string> description = ChangedText(call.body, "Description", LongestDescription);
+  if (description) description = words.InEnglish(*description);
 
   return call.Write([&](Database& database) {
     if (!scene) {

@@ -46,15 +46,15 @@ std::map<int64_t, int> PeopleBySpace(const Backend& backend, Database& database)
   return bySpace;
 }
 
-Json Space(const Rows& rows, const std::map<int64_t, int>& people) {
+Json Space(const Rows& rows, const std::map<int64_t, int>& people, const StockWords& words) {
   auto inside = people.find(rows.Number(0));
   return {{"Date", rows.Text(11)},
           {"Id", rows.Text(0)},
           {"Type", rows.Text(1)},
-          {"Titre", rows.Text(2)},
+          {"Titre", words(rows.Text(2))},
           {"Owner", rows.Text(3)},
           {"OwnerId", rows.Text(4)},
-          {"Description", rows.Text(5)},
+          {"Description", words(rows.Text(5))},
           {"Categorie", rows.Text(6)},
           {"Tags", rows.Text(7)},
           {"Image", rows.Text(8)},
@@ -73,10 +73,11 @@ Json Space(const Rows& rows, const std::map<int64_t, int>& people) {
 HttpResponse SpacesOfPerson(Call& call, Database& database) {
   bool own = call.person.admin || call.person.id == call.Number(0);
   Json spaces = Json::array();
+  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
   const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
   Rows rows = database.Ask(SpaceRows + "WHERE owner = ? AND (? OR see <> 0) ORDER BY spaces.place DESC, spaces.id DESC",
                            call.Number(0), own);
-  while (rows.Next()) spaces.push_back(Space(rows, people));
+  while (rows.Next()) spaces.push_back(Space(rows, people, words));
   return Reply::Data(std::move(spaces));
 }
 
@@ -84,17 +85,20 @@ HttpResponse ListSpaces(Call& call, Database& database) {
   int64_t limit = std::clamp<int64_t>(WholeOf(call.body, "limit"), 1, 1000);
   int64_t page = std::clamp<int64_t>(WholeOf(call.body, "page"), 1, 1'000'000);
   std::string query = TextOf(call.body, "query");
+  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  const std::string meant = WriteJson(words.Containing(query));
   std::string where =
       "WHERE see <> 0 AND (?1 = '' OR instr(folded(title || ' ' || description || ' ' || tags || ' ' || username),"
-      " folded(?1)))";
-  Rows counted = database.Ask("SELECT count(*) FROM spaces JOIN people ON people.id = owner " + where, query);
+      " folded(?1)) OR title IN (SELECT value FROM json_each(?2))"
+      " OR description IN (SELECT value FROM json_each(?2)))";
+  Rows counted = database.Ask("SELECT count(*) FROM spaces JOIN people ON people.id = owner " + where, query, meant);
   counted.Next();
   int64_t total = counted.Number(0);
   Json spaces = Json::array();
   const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
-  Rows rows = database.Ask(SpaceRows + where + " ORDER BY spaces.place DESC, spaces.id DESC LIMIT ?2 OFFSET ?3", query,
-                           limit, (page - 1) * limit);
-  while (rows.Next()) spaces.push_back(Space(rows, people));
+  Rows rows = database.Ask(SpaceRows + where + " ORDER BY spaces.place DESC, spaces.id DESC LIMIT ?3 OFFSET ?4", query,
+                           meant, limit, (page - 1) * limit);
+  while (rows.Next()) spaces.push_back(Space(rows, people, words));
   return Reply::Whole({{"success", true},
                        {"error", nullptr},
                        {"data", std::move(spaces)},
@@ -148,11 +152,13 @@ std::optional<int64_t> SeeIn(const Json& body) {
 HttpResponse SaveSpace(Call& call) {
   int64_t space = WholeOf(call.body, "Id");
   std::optional<std::string> title = ChangedText(call.body, "Titre", LongestTitle);
-  if (title) title = Text::Trim(*title);
+  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  if (title) title = words.InEnglish(Text::Trim(*title));
   if (title ? title->empty() : !space) throw Refusal{400, "title_required", "The space needs a title."};
   const std::optional<int64_t> see = SeeIn(call.body);
+  std::optional<std::string> description = ChangedText(call.body, "Description", LongestDescription);
+  if (description) description = words.InEnglish(*description);
   const std::optional<std::string> allTags = TagsIn(call.body),
-                                   description = ChangedText(call.body, "Description", LongestDescription),
                                    category = ChangedText(call.body, "Categorie", LongestTitle);
   std::string password = TextOf(call.body, "Password");
   if (see && see != Protected) password.clear();

@@ -35,6 +35,7 @@ HttpResponse Visitor::Send(std::string method, std::string path, std::string typ
     query.remove_prefix(pair.size());
   }
   request.headers["host"] = "localhost:8443";
+  if (!language.empty()) request.headers["accept-language"] = language;
   if (!token.empty()) request.headers["authorization"] = "Bearer " + token;
   if (!type.empty()) request.headers["content-type"] = type;
   HttpResponse response = backend.Answer(request);

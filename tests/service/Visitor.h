@@ -14,7 +14,8 @@ struct Place {
 struct Visitor {
   Backend& backend;
   std::string token = {};
-  std::string from = {};  // the address
+  std::string from = {};      // the address
+  std::string language = {};  // of their program
 
   HttpResponse Send(std::string method, std::string path, std::string type = "", std::string body = "") const;
   Json Get(const std::string& path) const;

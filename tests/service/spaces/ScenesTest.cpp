@@ -397,6 +397,24 @@ TEST_F(Scenes, OnlyWhatIsSentIsChanged) {
             "Quay|Where ships land|Harbour");
 }
 
+TEST_F(Scenes, WithWhichTheServiceBeganSpeakTheLanguageOfWhoAsks) {
+  const std::string english = "Planets above our heads", french = "Des planètes au-dessus de nos têtes";
+  const Json made = ada.Post("/tps/add", {{"Type", "VR"}, {"Titre", english}, {"See", 1}});
+  const auto found = [&](const char* words) {
+    std::string titles;
+    const Json list = bob.Post("/tps/list", {{"page", 1}, {"limit", 9}, {"query", words}});
+    for (const Json& one : list["data"]) titles += TextOf(one, "Titre") + "|";
+    return titles;
+  };
+  EXPECT_EQ(found("planet"), english + "|");
+  bob.language = ada.language = "fr";
+  EXPECT_EQ(found("planetes"), french + "|") << "as they read it";
+  EXPECT_EQ(found(""), french + "|Harbour|");
+  ada.Post("/tps/edit", {{"Id", made["id"]}, {"Titre", french}, {"Description", "Huit"}});
+  bob.language = "en";
+  EXPECT_EQ(found("huit"), english + "|") << "its owner has changed only what they say of it";
+}
+
 // Two rooms save the same thing in the same second: each has changed something else of it.
 TEST_F(Scenes, TwoWhoSaveOneThingLoseNothing) {
   Json lamp = Element("1", "Lamp");
