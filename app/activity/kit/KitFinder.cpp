@@ -39,11 +39,16 @@ void KitFinder::CloseAny() {
   if (KitFinder* finder = open_->Get()) finder->Close();
 }
 
+void KitFinder::OnlyForNow(std::string_view tool) {
+  if (KitFinder* finder = open_->Get(); finder && finder->Tool() == tool) finder->comesBack_ = false;
+}
+
 void KitFinder::Begin() {
   KitWindow::Close();
   CloseAny();
   open_ = Ref<KitFinder>(*this);
   openedAt_ = Clock::RealTime();
+  comesBack_ = true;
   node().SetActive(true);
   QueltMoveLock::Hold(this);
   ScreenTurns::Aside->Listen(this, &KitFinder::MakeRoom);
@@ -59,7 +64,7 @@ void KitFinder::MakeRoom(bool film) {
   const bool here = open_->Get() == this;
   if (film && here) {
     Close();
-    aside_ = true;
+    aside_ = comesBack_;
   } else if (!film && std::exchange(aside_, false) && !AnyOpen()) {
     Begin();
   }

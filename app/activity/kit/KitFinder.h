@@ -11,6 +11,8 @@ class KitFinder : public Component {
   static constexpr double Calm = 0.4;  // seconds after the opening in which no press counts: it was meant for a button
   static bool AnyOpen() { return open_->Get() != nullptr; }
   static void CloseAny();
+  // A script has opened this tool, for what happens now: after a film it doesn't come back.
+  static void OnlyForNow(std::string_view tool);
 
   void Begin();
   void Close();
@@ -43,7 +45,7 @@ class KitFinder : public Component {
   void MakeRoom(bool film);
   static inline PerRun<Ref<KitFinder>> open_;
   double openedAt_ = 0;
-  bool aside_ = false;  // while everybody watches a film
+  bool aside_ = false, comesBack_ = true;  // while everybody watches a film, and after it
   Ref<Label> keysLine_;
   std::string keys_;
 };

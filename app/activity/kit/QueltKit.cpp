@@ -3,6 +3,7 @@
 #include "app/activity/cards/QueltInfo.h"
 #include "app/activity/clues/KitTools.h"
 #include "app/activity/flow/PersonValues.h"
+#include "app/activity/kit/KitFinder.h"
 #include "app/activity/kit/KitNotebook.h"
 #include "app/activity/kit/KitPhotos.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -393,7 +394,11 @@ void QueltKit::Boot() {
   Net::OnNotice(ToolNotice, &QueltKit::HearTool,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_tool"}); });
   Net::OnNotice(
-      OpenNotice, [](RoomPlayer*, const std::string& tool) { (*OpenAsked)(tool); },
+      OpenNotice,
+      [](RoomPlayer*, const std::string& tool) {
+        (*OpenAsked)(tool);
+        KitFinder::OnlyForNow(tool);
+      },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_open"}); });
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(&QueltKit::HearPlayer));
   QueltPlayers::SetupChanged->Listen(Action<>([] { (*ToolsChanged)(); }));
