@@ -33,6 +33,9 @@ namespace {
 constexpr float TagGap = 0.24f, UsualHeight = 1.8f, Thickness = 0.28f;  // metres
 constexpr float AsksAgain = 15;                                         // seconds
 constexpr double CoverPatience = 20;                                    // seconds
+
+// The map tells nobody of those who aren't there yet.
+void MarkOnMap(Node& holder, bool shown) { MapBlip::AddBlip(holder).SetEnabled(shown); }
 }  // namespace
 
 // ---- those in this space
@@ -106,9 +109,13 @@ void QueltCharacter::OnCreate() {
   });
 }
 
-void QueltCharacter::OnShown() { PresentChanged.Get()(); }
+void QueltCharacter::OnShown() {
+  if (holder_) MarkOnMap(*holder_, true);
+  PresentChanged.Get()();
+}
 
 void QueltCharacter::OnHidden() {
+  if (holder_) MarkOnMap(*holder_, false);
   if (plate_) plate_->node().SetActive(false);
   PresentChanged.Get()();
 }
@@ -173,7 +180,7 @@ Task<> QueltCharacter::BuildBody(Definition def, int ticket) {
   body_ = made;
   motion_ = CharacterMotion::Of(*made);
   made->SetLayers(static_cast<uint8_t>(Layers::Number("Player")));  // the map marks people and doesn't draw them
-  MapBlip::AddBlip(*holder_);
+  MarkOnMap(*holder_, Shown());
   made->Need<QueltCharacterFace>().blinks = def->body.eyes;
   element().ShowParts();  // it may be hidden
   Stand();

@@ -67,6 +67,7 @@ void QueltSpeechBubble::Show(Node& over, std::vector<Page> pages, float seconds,
   bubble.nextRead_ = 0;
   bubble.node().SetActive(true);
   bubble.ShowPage();
+  bubble.Place();  // else it is as large as a house until the next frame
 }
 
 void QueltSpeechBubble::Hide(const Node& over) {
@@ -127,13 +128,7 @@ void QueltSpeechBubble::ShowSubtitle(bool shown) {
 }
 
 // Equally large on the screen from near and far, and upright whatever it hangs on.
-void QueltSpeechBubble::OnLateFrame() {
-  const double now = Clock::Time();
-  if (now >= until_ || !node().parent()) return node().SetActive(false);
-  if (now >= turns_ && page_ + 1 < pages_->size()) {
-    ++page_;
-    ShowPage();
-  }
+void QueltSpeechBubble::Place() {
   const Node& over = *node().parent();
   const Vector3 foot = over.position() + Up * height_;
   float unit = Unit;
@@ -150,6 +145,16 @@ void QueltSpeechBubble::OnLateFrame() {
   const Vector3 scale = over.worldScale();
   const auto share = [&](float by) { return unit / std::max(std::abs(by), 0.0001f); };
   node().SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
+}
+
+void QueltSpeechBubble::OnLateFrame() {
+  const double now = Clock::Time();
+  if (now >= until_ || !node().parent()) return node().SetActive(false);
+  if (now >= turns_ && page_ + 1 < pages_->size()) {
+    ++page_;
+    ShowPage();
+  }
+  Place();
   if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset())
     node().Get<UI::ClearOfCards>()->Keep(plate_->box(), *eye);
   if (now < nextRead_) return;

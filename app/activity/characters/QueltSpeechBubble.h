@@ -28,6 +28,7 @@ class QueltSpeechBubble final : public Component {
   static QueltSpeechBubble& On(Node& over);
   void Build();
   void ShowPage();
+  void Place();
   bool NeedsSubtitle() const;
   void ShowSubtitle(bool shown);
   Ref<Image> plate_;
