@@ -458,7 +458,8 @@ void PastSessions::DrawQuizzes() {
   if (!quizzes.empty()) CreatorUI::Overline(page, "score.past.quizzes");
   for (const auto& [quiz, people] : quizzes) {
     Box& card = CreatorUI::Card(page, "Quiz", ColorRole::SurfaceSunken, 12, 14, 6);
-    const auto known = names.contains(quiz) ? nullptr : QueltQuizzes::Known(quiz);
+    const auto known = QueltQuizzes::Known(quiz);
+    const bool asksToPass = !known || known->settings.passMark > 0;
     CreatorUI::Words(card,
                      names.contains(quiz) ? names[quiz]
                      : known              ? known->Name()
@@ -478,7 +479,7 @@ void PastSessions::DrawQuizzes() {
       std::string words = QueltLoc::Get("score.past.quiz.result", {EventWords::Points(NumberOf(data, "score")),
                                                                    EventWords::Points(NumberOf(data, "total")),
                                                                    Numbers::RoundToInt(NumberOf(data, "percent"))});
-      if (const auto passed = data.find("passed"); passed != data.end() && passed->is_boolean())
+      if (const auto passed = data.find("passed"); asksToPass && passed != data.end() && passed->is_boolean())
         words += "  ·  " + QueltLoc::Get(passed->get<bool>() ? "quiz.end.passed" : "quiz.end.notPassed");
       CreatorUI::Words(row, words, TextRole::BodySmall).SetWrap(false);
     }

@@ -72,12 +72,32 @@ bool WasQuick(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* 
   return progress.Started() && badge.n * 60000 >= static_cast<float>(end - progress.started);
 }
 
+using Begun = std::vector<std::pair<const QueltObjectives*, ObjectiveProgress>>;
+
+// A script may give people the same tasks with other words, and skips what was left of the former list.
+bool HasTakenOver(const Begun::value_type& later, const Begun::value_type& former) {
+  return former.second.finished > 0 && !former.second.skipped.empty() && later.second.started > former.second.started &&
+         later.first->Title() == former.first->Title() &&
+         std::ranges::equal(later.first->block().tasks, former.first->block().tasks, {}, &TaskDef::id, &TaskDef::id);
+}
+
+// The lists that somebody has begun, each once.
+Begun ListsOf(const RoomPlayer* player) {
+  Begun all, lists;
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    ObjectiveProgress progress = player ? list->ProgressOf(player) : list->Progress();
+    if (progress.Started()) all.emplace_back(list, std::move(progress));
+  }
+  for (const auto& one : all) {
+    if (std::ranges::none_of(all, [&](const auto& other) { return HasTakenOver(other, one); })) lists.push_back(one);
+  }
+  return lists;
+}
+
 // How many tasks somebody has done, of those that the lists need that they have begun.
 std::pair<int, int> CountOf(const RoomPlayer* player) {
   int done = 0, of = 0;
-  for (const QueltObjectives* list : QueltObjectives::Present()) {
-    const ObjectiveProgress progress = player ? list->ProgressOf(player) : list->Progress();
-    if (!progress.Started()) continue;
+  for (const auto& [list, progress] : ListsOf(player)) {
     const ObjectiveView view(list->block(), progress);
     for (const TaskDef* leaf : view.leaves) {
       of += !view.IsOptional(*leaf);
@@ -158,9 +178,7 @@ HostWork HostWork::Of(const RoomPlayer& player) {
 
 std::string ResultFigures::Tasks() {
   int missed = 0;
-  for (const QueltObjectives* list : QueltObjectives::Present()) {
-    if (list->Progress().Started()) missed += static_cast<int>(list->Progress().missed.size());
-  }
+  for (const auto& [list, progress] : ListsOf(nullptr)) missed += static_cast<int>(progress.missed.size());
   const auto [done, of] = CountOf(nullptr);
   if (!of) return {};
   std::string words = QueltLoc::Get("score.results.objectivesLine", {done, of});
@@ -168,23 +186,38 @@ std::string ResultFigures::Tasks() {
   return words;
 }
 
+// Lists that are called the same are parts of one for those who worked on them.
 std::vector<ResultFigures::List> ResultFigures::Lists() {
   constexpr size_t Few = 2;  // tasks that the line above says all of
-  std::vector<List> lists;
-  for (const QueltObjectives* one : QueltObjectives::Present()) {
-    const ObjectiveProgress& progress = one->Progress();
-    if (!progress.Started()) continue;
-    List list{.title = one->Title(), .finished = progress.finished > 0};
+  struct Part {
+    List list;
+    size_t tasks = 0;
+    int64_t from = 0, to = 0;
+  };
+  std::vector<Part> parts;
+  for (const auto& [one, progress] : ListsOf(nullptr)) {
+    const std::string title = one->Title();
+    auto part = std::ranges::find(parts, title, [](const Part& known) { return known.list.title; });
+    if (part == parts.end())
+      part = parts.insert(part, {.list = {.title = title, .finished = true}, .from = progress.started});
     for (const TaskDef* task : one->block().All()) {
-      if (task->done.kind == "quiz" && !task->done.target.value_or("").empty()) list.quizzes.insert(*task->done.target);
+      if (task->done.kind == "quiz" && !task->done.target.value_or("").empty())
+        part->list.quizzes.insert(*task->done.target);
     }
-    if (list.quizzes.empty() && one->block().All().size() <= Few) continue;
-    list.seconds = static_cast<double>(progress.finished - progress.started) / 1000;
+    part->tasks += one->block().All().size();
+    part->from = std::min(part->from, progress.started);
+    part->to = std::max(part->to, progress.finished);
+    part->list.finished &= progress.finished > 0;
     for (const TaskDef* leaf : one->View().leaves) {
-      list.required += !one->View().IsOptional(*leaf);
-      list.done += progress.IsDone(leaf->id);
+      part->list.required += !one->View().IsOptional(*leaf);
+      part->list.done += progress.IsDone(leaf->id);
     }
-    lists.push_back(std::move(list));
+  }
+  std::vector<List> lists;
+  for (Part& part : parts) {
+    if (part.list.quizzes.empty() && part.tasks <= Few) continue;
+    part.list.seconds = static_cast<double>(part.to - part.from) / 1000;
+    lists.push_back(std::move(part.list));
   }
   return lists;
 }
