@@ -1,5 +1,6 @@
 #include <cstdio>
 
+#include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
@@ -78,6 +79,7 @@ PICTURE("lesson") {
   lesson.GoTo(8);
   mila.Run(9);
   Show(mila, "12-vera");
+  mila.Until([] { return CutscenePlayer::Watching().empty(); }, 60);
   lesson.GoTo(9);
   Stand(mila, 0, 0, -2.5, 0);
   Show(mila, "13-sides");

@@ -63,7 +63,14 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   PlanetsLesson::Value("clock")->Set(0);
   for (int part = 1; part < PlanetsLesson::Parts; ++part) {
     ASSERT_TRUE(lesson.GoTo(part)) << "stands at " << PlanetsLesson::Part();
-    if (part == 12) ASSERT_TRUE(lesson.WaitUntil(3));  // night falls
+    if (part == 12) {  // night falls, the owls take a photo, and all go to see the garden
+      ASSERT_TRUE(lesson.WaitUntil(16));
+      EXPECT_TRUE(KitFinder::AnyOpen());
+      ASSERT_TRUE(lesson.WaitUntil(26));
+      ASSERT_TRUE(mila.Until([] { return CutscenePlayer::Watching().empty(); }, 60));
+      mila.Run(1);
+      EXPECT_FALSE(KitFinder::AnyOpen()) << "there is nothing left to photograph";
+    }
     if (part == 9) {
       // Who is alone decides in ten seconds. They look at the other side, and come back to their own.
       Stand(-3.4f, 0, 2.5f);
@@ -278,6 +285,10 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
       },
       60))
       << lines();
+  // The results know one list of tasks, not one for each card that she has had.
+  EXPECT_TRUE(ResultFigures::Tasks().ends_with(" of 13 done")) << ResultFigures::Tasks();
+  ASSERT_EQ(ResultFigures::Lists().size(), 1u);
+  EXPECT_EQ(ResultFigures::Lists()[0].required, 13);
   QueltScore::EndSession(true);
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "for the next test";
 }
