@@ -92,6 +92,7 @@ bool HubHeadsetAgent::Handle(std::string_view text) {
   if (!read || !read->is_object()) return true;
   const Json& order = *read;
   const std::string kind = TextOf(order, "t");
+  notLed_.reset();  // it was about the order before: this one may well be followed
   bool bad = false;
   if (kind == "quelt.quality") {
     const auto level = Read(order, "level", &AsWhole, bad);
@@ -131,7 +132,6 @@ bool HubHeadsetAgent::Join(const Json& order) {
   const auto mode = Read(order, "mode", &AsText, bad);
   const bool together = Read(order, "together", &AsFlag, bad).value_or(true);
   if (bad || !scene) return !bad;
-  notLed_.reset();
   const auto* known = std::ranges::find(DeepLinkRequest::ModeNames, mode.value_or(""));
   const auto chosen = known == std::end(DeepLinkRequest::ModeNames)
                           ? DeepLinkRequest::LearningMode

@@ -168,6 +168,10 @@ TEST(HeadsetHubTest, BringsItsWearerIntoAScene) {
   EXPECT_EQ(std::to_string(IntOf(found[0], "id")), scene.Id);
   hub.orders.push_back(R"({"t":"quelt.join","scene":987654})");
   EXPECT_TRUE(mila.Until([&] { return !TextOf(hub.status, "refused").empty(); }, 10));
+  hub.orders.push_back(R"({"t":"quelt.pause"})");
+  EXPECT_TRUE(mila.Until([&] { return FlagOf(hub.status, "paused"); }, 10));
+  EXPECT_TRUE(TextOf(hub.status, "refused").empty()) << "that was about another order";
+  hub.orders.push_back(R"({"t":"quelt.resume"})");
   hub.orders.push_back(WriteJson({{"t", "quelt.join"}, {"scene", scene.Id.value_or("")}}));
   EXPECT_TRUE(mila.Arrive());
   EXPECT_TRUE(mila.Until([&] { return FlagOf(hub.status, "inRoom"); }));
