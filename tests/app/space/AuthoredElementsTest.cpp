@@ -167,6 +167,38 @@ TEST_F(AuthoredElementsTest, AreSavedAsTheyWereThoughALearnerSendsEveryCall) {
   }
 }
 
+// It goes along with what it hangs under, and doesn't belong there, though its owner says that it hasn't moved.
+TEST_F(AuthoredElementsTest, BelongWhereTheyWereWhateverALearnerHangsThemUnder) {
+  Open();
+  Guest& eve = Meet("eve");
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  RuntimeMadeObject &lamp = Element("12"), &words = Element("11");
+  auto &pose = *lamp.node().Get<QueltNetworkTransform>(), &other = *words.node().Get<QueltNetworkTransform>();
+  pose.MoveTo({1, 1, 1}, {}, One);
+  other.MoveTo({2, 1, 2}, {}, One * 2);
+  CatchUp();
+  PlainWorld::LetOnlyPlay(backend.service, 42, "eve");
+  const std::shared_ptr<IQueltRecord> before = Records::Capture(lamp);
+  auto view = Make<RoomView>(*eve.client);
+  int said = 0;
+  view->SetTaking(RoomView::Taking::RoomAnswers);
+  view->Writing.Listen(&eve, [&](RoomList& values) {
+    values = {uint8_t{0}};
+    ++said;
+  });
+  view->SetId(lamp.node().Get<NetView>()->id());
+  view->Call(CallTo::Others, "play:RPC_SetParent", words.node().Get<NetView>()->id());
+  CatchUp();
+  view->AskForIt();
+  ASSERT_TRUE(Until([&] { return !pose.HasAuthority() && said > 3; }));
+  CatchUp();
+  eve.client->Leave();
+  ASSERT_TRUE(Until([&] { return pose.HasAuthority(); }));
+  other.MoveTo({5, 1, 5}, {}, One * 3);
+  EXPECT_EQ(lamp.node().parent(), &words.node());
+  EXPECT_EQ(Records::Diff(*before, *Records::Capture(lamp)), 0);
+}
+
 // Who owns a thing says where it is. Where it belongs is what its makers say.
 TEST_F(AuthoredElementsTest, StayWhereTheirMakersPutThemWhoeverCarriesThem) {
   Open();
