@@ -54,7 +54,7 @@ void GateLook::Build(bool editing) {
   label_ = nullptr;
   if (!editing) return;
   const float top = gate_.HasOwnLook() ? body_.max.y : block.kind == GateBlock::Turnstile ? 1.2f : block.Height();
-  label_ = CreatorMarkers::Name(*drawing_, gate_.Name(), {0, top + 0.35f, 0}, 1.8f);
+  label_ = CreatorMarkers::Label(*drawing_, gate_.Name(), {0, top + 0.35f, 0}, 1.8f);
 }
 
 void GateLook::Say(const std::string& words) {

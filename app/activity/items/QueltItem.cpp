@@ -187,7 +187,7 @@ void QueltItem::PlaceLabel() {
     label_ = node().AddChild("ItemTag");
     label_->Add<EditExcludeFromBounds>();
     label_->Add<QueltTraitsExempt>();
-    words_ = CreatorMarkers::Name(*label_, "", {}, LabelSize);
+    words_ = CreatorMarkers::Label(*label_, "", {}, LabelSize);
   }
   label_->SetActive(editing);
   if (!editing) return;

@@ -118,7 +118,7 @@ void QueltPoint::BuildMarker() {
   part(Mesh::Box(), {0, 0.02f, 0.55f}, 0, {0.1f, 0.02f, 0.35f}, 0.9f);
   part(Mesh::Box(), {-0.07f, 0.02f, 0.72f}, 45, {0.08f, 0.02f, 0.26f}, 0.9f);
   part(Mesh::Box(), {0.07f, 0.02f, 0.72f}, -45, {0.08f, 0.02f, 0.26f}, 0.9f);
-  label_ = CreatorMarkers::Name(*marker_, Name(), Up * LabelHeight, 1.6f);
+  label_ = CreatorMarkers::Label(*marker_, Name(), Up * LabelHeight, 1.6f);
 }
 
 void QueltPoint::BuildMark() {

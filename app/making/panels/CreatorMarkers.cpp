@@ -3,8 +3,6 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorBillboard.h"
-#include "app/space/elements/QueltElementProps.h"
-#include "app/space/looks/QueltTextPlate.h"
 
 namespace Quelt::Creator {
 
@@ -58,15 +56,6 @@ ElementText& CreatorMarkers::Label(Node& parent, std::string_view words, Vector3
   text.SetSize(size);
   text.SetColor({1, 1, 1, 1});
   text.label->SetTags(false).SetWrap(false);
-  return text;
-}
-
-ElementText& CreatorMarkers::Name(Node& parent, std::string_view words, Vector3 at, float size) {
-  ElementText& text = Label(parent, words, at, size);
-  QueltElementProps props;
-  props.plate = true;
-  props.plateColour = "#141A24A0";
-  QueltTextPlate::Apply(text.node(), props, &text);
   return text;
 }
 
