@@ -37,14 +37,7 @@ struct EightPlanetsTest : testing::Test {
   explicit EightPlanetsTest(const std::string& name = "mila") : mila(name) {}
   Visitor mila;
   PlanetsLesson lesson{mila};
-  // The next test finds an empty room. On a busy machine, it may still be this one: it begins anew.
-  void TearDown() override {
-    if (PlanetsLesson::Part() > 0 && QueltPlayers::IsHost()) {
-      QueltScore::EndSession(true);
-      mila.Until([] { return PlanetsLesson::Part() == 0; });
-    }
-    mila.GoHome();
-  }
+  void TearDown() override { mila.GoHome(); }  // the next test finds an empty room
 
   // In the axes of the studio's plan, in which the lesson is written.
   void Stand(float x, float y, float z) {
@@ -274,12 +267,7 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
     const TaskDef* task = list ? list->View().Current() : nullptr;
     return task ? task->id + ": " + task->detail.Get("en") : "";
   };
-  ASSERT_TRUE(mila.Until(
-      [&] {
-        PlanetsLesson::Value("clock")->Set(0);  // the other device may be faster than this one
-        return lines() == "t.sun: It is as small as a pea.\nIt lies on a white plate.";
-      },
-      10))
+  ASSERT_TRUE(mila.Until([&] { return lines() == "t.sun: It is as small as a pea.\nIt lies on a white plate."; }, 10))
       << lines();
   ASSERT_TRUE(lesson.GoTo(3));
   jonas.Kill();

@@ -29,12 +29,7 @@ struct PlanetsLesson {
     return visitor.Arrive() && visitor.Appear() && visitor.Until([] { return Part() >= 0; }) && TakeRole(role);
   }
   bool TakeRole(const char* role) {
-    // On a busy machine, the room may still keep the place that somebody had in the last test.
-    const auto has = [&] {
-      return Quelt::Creator::QueltPlayers::RoleOf(Quelt::Creator::QueltCreatorNet::Me()) == role;
-    };
-    if (!visitor.Until([&] { return has() || Quelt::Creator::QueltRolePicker::IsOpen(); }, 40)) return false;
-    if (has()) return true;
+    if (!visitor.Until(&Quelt::Creator::QueltRolePicker::IsOpen, 40)) return false;
     Quelt::Creator::QueltPlayers::Take(role, std::nullopt);
     if (!visitor.Until(&Quelt::Creator::QueltBriefingCard::IsOpen, 20)) return false;
     visitor.Run(0.5);
