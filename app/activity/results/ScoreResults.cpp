@@ -134,6 +134,10 @@ void ScoreResults::Record(const std::string& session) const {
 
 void ScoreResults::OnFrame() {
   if (std::exchange(stale_, false) && IsOpen() && !kept_) Fill();
+  if (!Net::Online())
+    told_ = false;
+  else if (std::exchange(told_, wanted_) != wanted_)
+    Net::SetInfo(Net::Me(), ReadsKey, wanted_ ? RoomValue("1") : RoomValue());
 }
 
 // ---- the card

@@ -12,6 +12,7 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/PastSessions.h"
 #include "app/activity/results/ScoreHud.h"
+#include "app/activity/results/ScoreResults.h"
 #include "app/activity/results/SessionExport.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/scoring/QueltScore.h"
@@ -421,6 +422,20 @@ TEST(ReadyShop, HasACustomerForEachGroup) {
   EXPECT_TRUE(player.Until([] { return QueltObjectives::Present().front()->Progress().finished > 0; }));
   EXPECT_TRUE(player.Until([] { return QueltScore::Get(QueltScore::Setup().scores.back().id) == 110; }))
       << "the talk that was broken off has sold nothing: " << QueltScore::Get(QueltScore::Setup().scores.back().id);
+}
+
+TEST(ReadyStory, BeginsAnewOnceOneHasReadHowTheLastSessionWent) {
+  Player player;
+  player.Enter();
+  player.Make("story");
+  player.Try();
+  WatchFilm(player);
+  QueltScore::EndSession(true);
+  ASSERT_TRUE(player.Until(&ScoreResults::IsOpen));
+  player.stage.Run(5);
+  EXPECT_TRUE(ScoreResults::IsOpen() && CutscenePlayer::Watching().empty());
+  player.stage.Click("QueltResults/Card/Footer/score.results.back");
+  EXPECT_TRUE(player.Until([] { return !CutscenePlayer::Watching().empty(); }));
 }
 
 // A maker has tried it, leaves the editing, and goes the way with those who came.
