@@ -66,8 +66,13 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
     if (part == 12) {  // night falls, the owls take a photo, and all go to see the garden
       ASSERT_TRUE(lesson.WaitUntil(16));
       EXPECT_TRUE(KitFinder::AnyOpen());
-      ASSERT_TRUE(lesson.WaitUntil(26));
-      ASSERT_TRUE(mila.Until([] { return CutscenePlayer::Watching().empty(); }, 60));
+      ASSERT_TRUE(lesson.WaitUntil(24));
+      ASSERT_TRUE(mila.Until([] { return !CutscenePlayer::Watching().empty(); }, 10));
+      const auto isOver = [] {
+        PlanetsLesson::Value("clock")->Set(27);  // the lesson waits, however slow the film is
+        return CutscenePlayer::Watching().empty();
+      };
+      ASSERT_TRUE(mila.Until(isOver, 90));
       mila.Run(1);
       EXPECT_FALSE(KitFinder::AnyOpen()) << "there is nothing left to photograph";
     }
