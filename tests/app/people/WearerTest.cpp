@@ -14,6 +14,7 @@
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/activity/roles/QueltRolePicker.h"
+#include "app/activity/stage/HeadsetCinema.h"
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/lab/card/LabCard.h"
@@ -234,8 +235,10 @@ void WearerTest::PlayTheFirstLesson() {
   // The lever brings the night, and after the last film one reads what came of it all.
   ASSERT_TRUE(mila.Until([] { return QueltControl::Get("Lever")->node().shown(); }, 10));
   ASSERT_TRUE(Focus(QueltControl::Get("Lever")->node()));
+  EXPECT_TRUE(QuizPlayer::IsOpen());
   Hold(&Controller::primary);
   EXPECT_TRUE(lesson.Reaches(12, 5));
+  EXPECT_TRUE(mila.Until(&HeadsetCinema::On, 5)) << "the card of the quiz, which is still open, hides no film";
   EXPECT_TRUE(mila.Until(&DayNightManager::IsNight, 10));
   ASSERT_TRUE(lesson.GoTo(13));
   PlanetsLesson::Value("clock")->Set(1000);
