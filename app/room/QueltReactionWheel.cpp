@@ -111,6 +111,12 @@ std::vector<Node*> QueltReactionWheel::Spokes() const {
 
 void QueltReactionWheel::OnLateFrame() {
   if (int count = static_cast<int>(Spokes().size()); count != counted_) Lay();
+  const Canvas* canvas = Canvas::Of(node());
+  if (!canvas) return;
+  constexpr float Air = 24;
+  const Vector2 screen = canvas->node().Get<Box>()->size();
+  const float fits = (std::min(screen.x, screen.y) - 2 * Air) / node().Get<Box>()->height();
+  node().SetLocalScale(One * std::clamp(fits, 0.5f, 1.0f));  // larger words leave less room on a phone
 }
 
 void QueltReactionWheel::Lay() {

@@ -1,4 +1,5 @@
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VoiceView.h"
 #include "app/people/arriving/Stroller.h"
@@ -178,4 +179,21 @@ PICTURE("reactions") {
     if (phone) mila.stage.Click("LeaveUI/Card/Buttons/Stay");
     mila.GoHome();
   }
+}
+
+// The same on a phone whose owner wants larger words, and the stick beside the tools.
+PICTURE("larger-phone") {
+  using Quelt::UI::QueltUiScale;
+  Visitor mila;
+  Picture::OnDevice(mila.stage, true);
+  QueltUiScale::Set(QueltUiScale::Size::Larger);
+  if (!mila.EnterStudio()) return;
+  mila.Appear();
+  mila.stage.Click("ToolRail/Animations");
+  Picture::Save(mila, "larger-phone-reactions", 1);
+  mila.stage.Click("Reactions/Middle");
+  mila.stage.Click("ToolRail/Tools");
+  Picture::Save(mila, "larger-phone-tools", 1);
+  QueltUiScale::Set(QueltUiScale::Size::Normal);
+  mila.GoHome();
 }

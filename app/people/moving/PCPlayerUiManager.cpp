@@ -63,12 +63,13 @@ class BesidePanels final : public Component {
   void OnLateFrame() override {
     if (!stick || stick->isSelected || Clock::RealTime() < nextLook_) return;
     nextLook_ = Clock::RealTime() + LookEvery;
-    constexpr float Step = 8, Furthest = 900;
+    constexpr float Step = 8;
     const Node& screen = Canvas::Of(node())->node();
+    const float furthest = screen.Get<Box>()->width() - 2 * Side;  // there stands the other stick
     float aside = 0;
-    while (aside < Furthest && !HasPlace(screen, {Side + aside, Bottom}, StickSize, *taken)) aside += Step;
+    while (aside < furthest && !HasPlace(screen, {Side + aside, Bottom}, StickSize, *taken)) aside += Step;
     Box& box = *node().Get<Box>();
-    if (aside >= Furthest) aside = 0;
+    if (aside >= furthest) aside = 0;
     if (box.anchoredPosition().x != Side + aside) box.SetAnchoredPosition({Side + aside, Bottom});
   }
 
