@@ -15,6 +15,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/together/QueltSocialUi.h"
+#include "base/Assets.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/Patience.h"
@@ -102,6 +103,8 @@ bool Visitor::In(std::string_view scene) const {
 }
 
 TPScene Visitor::FindScene(std::string_view title) {
+  // Whoever reads French sees it by its French title.
+  static const Json french = ReadJson(Assets::Read("lessons/spaces.fr.json").value_or("")).OrDefault();
   Task<Reading<TpListPage>> spaces = QueltCreatorApi::Post<TpListPage>("/tps/list", TpListQuery{1, 24, ""});
   Expect(Until([&] { return spaces.Done(); }) && spaces.Result(), "No spaces");
   for (const SimpleTP& space : spaces.Result()->data.value_or(std::vector<SimpleTP>())) {
@@ -110,7 +113,7 @@ TPScene Visitor::FindScene(std::string_view title) {
     Task<Reading<TPSceneTemplate>> scenes = QueltCreatorApi::Post<TPSceneTemplate>("/scenes/getAll", question);
     Expect(Until([&] { return scenes.Done(); }) && scenes.Result(), "No scenes");
     for (const TPScene& scene : scenes.Result()->data.value_or(std::vector<TPScene>())) {
-      if (scene.Titre == title) return scene;
+      if (scene.Titre == title || scene.Titre == TextOf(french, title, title)) return scene;
     }
   }
   Expect(false, "There is no scene " + std::string(title));
