@@ -106,6 +106,7 @@ PICTURE("toolbox") {
   mila.AddThing("Sphere", {1400, 420});
   mila.AddThing("Armchair", {850, 330});
   Frames::Picture().SavePng(Picture::Path("toolbox.png"));
+  if (DeviceManager::IsMobile()) return;  // there, what one places isn't selected
   mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/Content/Tab_collider");
   mila.Run(0.5);
   mila.stage.Find("colliderContainer/object.hullShape").Below<DropDown>()->SetValue(3);
