@@ -5,6 +5,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/older/editor/EventsListView.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
@@ -127,7 +128,7 @@ void QueltEventsScenariosUiManager::BuildStrip() {
   totalEventsCountText_->SetWrap(false);
   tasksSearchField_ =
       CreatorUI::SearchBox(strip, {this, [this](const std::string& typed) { list_->FilterTasksList(typed); }});
-  Factory::Size(CreatorUI::SearchRow(*tasksSearchField_), 190, 38, 0);
+  Factory::Size(CreatorUI::SearchRow(*tasksSearchField_), DeviceManager::IsMobile() ? 108 : 190, 38, 0);
   launchAllGroupsBtn_ = CreatorUI::IconButton(strip, "PlayAll", "play_arrow", "events.older.playEverything.tip",
                                               Action<>([] { Run(Events::queltEventsList(), true); }));
   stopAllGroupsBtn_ = CreatorUI::IconButton(strip, "StopAll", "stop", "events.older.stopEverything.tip",
@@ -139,8 +140,10 @@ void QueltEventsScenariosUiManager::BuildStrip() {
       CreatorUI::IconButton(strip, "ShowInfo", "visibility", "events.older.info.tip",
                             Action<>([] { QueltEventsInfoMenu::showInfoMenu(!QueltEventsInfoMenu::Shown()); }));
   CreatorUI::Spring(strip);
-  CreatorUI::Label(strip, "events.older.time", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
-  timeField_ = CreatorUI::Field(strip, "", "", {}, 80);
+  const bool phone = DeviceManager::IsMobile();  // there, the field itself says what it is for
+  if (!phone)
+    CreatorUI::Label(strip, "events.older.time", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
+  timeField_ = CreatorUI::Field(strip, phone ? "events.older.time" : "", "", {}, phone ? 100 : 80);
   timeField_->SetContent(TextField::Content::Integer);
   CreatorUI::FieldBoxOf(*timeField_).name = "Time";
   saveBtn_ = CreatorUI::Button(strip, "common.save", ButtonVariant::Secondary, "save",
@@ -152,7 +155,8 @@ void QueltEventsScenariosUiManager::BuildStrip() {
 
 void QueltEventsScenariosUiManager::ShowCounts() {
   const int count = static_cast<int>(Events::queltEventsList().size());
-  totalEventsCountText_->SetText(QueltLoc::Plural("events.older.count", count, {count}));
+  if (!DeviceManager::IsMobile())
+    totalEventsCountText_->SetText(QueltLoc::Plural("events.older.count", count, {count}));
   nothing_->SetActive(count == 0 && studio_->tab() != "tasks");
 }
 
