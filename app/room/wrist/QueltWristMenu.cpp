@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/RoomTool.h"
 #include "app/room/map/QueltMiniMap.h"
@@ -338,6 +339,7 @@ void QueltWristMenu::OnFrame() {
 
 void QueltWristMenu::OnLateFrame() {
   if (!rig_ || !rig_->Head()) return;
+  MakeWay();
   LookAtWrist();
   if (shown_ == Shown::Closed) return;
   if (page_.Keep(Scale)) {
@@ -349,6 +351,17 @@ void QueltWristMenu::OnLateFrame() {
   if (Clock::RealTime() >= nextLook_) Refresh();
   shown_ == Shown::Wrist ? OnTheWrist(false) : InFront();
   ShowMap();
+}
+
+// A question or a window that a page opens comes on the panel, farther away: the page is back once that is closed.
+void QueltWristMenu::MakeWay() {
+  const bool panel = InRoom() && QueltVirtualScreen::Instance && QueltVirtualScreen::Instance->IsShowing();
+  const bool waits = panel && HasPage() && (waits_ || !panelShown_);
+  panelShown_ = panel;
+  if (waits == std::exchange(waits_, waits)) return;
+  Group& card = card_->Need<Group>();
+  card.SetAlpha(waits ? 0 : 1);
+  card.SetBlocksHits(!waits);
 }
 
 // The back or the inside of the wrist turned to the eyes.

@@ -77,6 +77,7 @@ class QueltWristMenu final : public Component {
   Pose Place();
   void Put(const Pose& pose);
   void ShowMap();
+  void MakeWay();
 
   Ref<QueltXRRig> rig_;
   Ref<Node> card_, rows_[5], rowsHolder_, statuses_, map_, back_;
@@ -96,5 +97,5 @@ class QueltWristMenu final : public Component {
   Pose glideFrom_;
   double glideEnds_ = 0, nextLook_ = 0;
   float glide_ = 0, held_ = 0, lost_ = 0;
-  bool mapShown_ = false, menuHeld_ = false, leading_ = false;
+  bool mapShown_ = false, menuHeld_ = false, leading_ = false, panelShown_ = false, waits_ = false;
 };

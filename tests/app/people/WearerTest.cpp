@@ -17,6 +17,7 @@
 #include "app/activity/stage/HeadsetCinema.h"
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/optics/LabTarget.h"
 #include "app/making/panels/CreatorHoldRing.h"
@@ -331,6 +332,12 @@ TEST_F(WearerTest, HasRoomOnTheWrist) {
   const auto* people = Quelt::Social::QueltPeopleHub::Modal();
   ASSERT_TRUE(people && people->card->node().IsBelow(menu.node()));
   EXPECT_GT(people->card->height(), 500);
+  // What is asked there comes before it.
+  const Task<Quelt::UI::Answer> asked = Quelt::UI::QueltPopup::Ask({.title = "Send Jonas out?", .confirm = "Yes"});
+  const Group& page = *menu.node().Find("Page")->parent()->Get<Group>();
+  ASSERT_TRUE(mila.Until([&] { return QueltVirtualScreen::Instance->IsShowing() && page.alpha() == 0; }, 10));
+  PressOnPanel("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  EXPECT_TRUE(mila.Until([&] { return asked.Done() && page.alpha() == 1; }, 10));
   Quelt::Social::QueltPeopleHub::Close();
   mila.Run(1);
 
