@@ -334,10 +334,10 @@ TEST_F(WearerTest, HasRoomOnTheWrist) {
   EXPECT_GT(people->card->height(), 500);
   // What is asked there comes before it.
   const Task<Quelt::UI::Answer> asked = Quelt::UI::QueltPopup::Ask({.title = "Send Jonas out?", .confirm = "Yes"});
-  const Group& page = *menu.node().Find("Page")->parent()->Get<Group>();
-  ASSERT_TRUE(mila.Until([&] { return QueltVirtualScreen::Instance->IsShowing() && page.alpha() == 0; }, 10));
+  const auto seen = [&] { return Group::Of(*menu.node().Find("Page")).alpha; };
+  ASSERT_TRUE(mila.Until([&] { return QueltVirtualScreen::Instance->IsShowing() && seen() == 0; }, 10));
   PressOnPanel("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
-  EXPECT_TRUE(mila.Until([&] { return asked.Done() && page.alpha() == 1; }, 10));
+  EXPECT_TRUE(mila.Until([&] { return asked.Done() && seen() == 1; }, 10));
   Quelt::Social::QueltPeopleHub::Close();
   mila.Run(1);
 
