@@ -2,6 +2,7 @@
 
 #include "base/Assets.h"
 #include "base/Text.h"
+#include "service/routing/Routes.h"
 
 StockWords::StockWords(std::string_view languages, Of of) {
   static const auto read = [](const char* file) { return ReadJson(Assets::Read(file).value_or("")).OrDefault(); };
@@ -9,6 +10,8 @@ StockWords::StockWords(std::string_view languages, Of of) {
                     spaces = read("lessons/spaces.fr.json");
   texts_ = !languages.starts_with("fr") ? &none : of == Spaces ? &spaces : &catalogue;
 }
+
+StockWords::StockWords(const Call& call, Of of) : StockWords(call.request.Header("accept-language"), of) {}
 
 std::string StockWords::operator()(std::string_view english) const { return TextOf(*texts_, english, english); }
 

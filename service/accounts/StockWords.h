@@ -4,11 +4,14 @@
 
 #include "base/Json.h"
 
+struct Call;
+
 // Names of what a service begins with, in the language of the person who asks: `words(rows.Text(1))`.
 class StockWords {
  public:
   enum Of : uint8_t { Catalogue, Spaces };
   explicit StockWords(std::string_view languages, Of of = Catalogue);
+  explicit StockWords(const Call& call, Of of = Catalogue);
   std::string operator()(std::string_view english) const;
   // People who save what they were shown have changed nothing.
   std::string InEnglish(std::string_view shown) const;

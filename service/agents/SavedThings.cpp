@@ -8,6 +8,7 @@
 #include "service/agents/ThingRecord.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/ShownDocuments.h"
+#include "service/storage/DocumentNames.h"
 
 namespace {
 
@@ -66,7 +67,7 @@ void CheckParent(Database& database, int64_t scene, const std::string& number, s
 }
 
 void NoteShown(Call& call, Database& database, int64_t scene, const std::string& text) {
-  ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), ShownDocuments::NamedIn(text));
+  ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), PdfsIn(text));
 }
 
 // Its own animations; a null where it has none.

@@ -5,6 +5,7 @@
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/ShownDocuments.h"
+#include "service/storage/DocumentNames.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ void Write(Call& call) {
   Json document = call.body;
   document.erase("version");
   Written written{WriteJson(document)};
-  written.shows = ShownDocuments::NamedIn(written.document);
+  written.shows = PdfsIn(written.document);
   call.prepared = std::move(written);
 }
 

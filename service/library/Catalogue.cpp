@@ -29,10 +29,8 @@ constexpr char Models[] = "3d";
 constexpr char Offered[] =
     "SELECT id, name FROM catalogueCategories WHERE type = ? AND name <> 'queltenvironements' ORDER BY id";
 
-StockWords WordsFor(const Call& call) { return StockWords(call.request.Header("accept-language")); }
-
 HttpResponse ModelCategories(Call& call, Database& database) {
-  const StockWords words = WordsFor(call);
+  const StockWords words(call);
   Json categories = Json::array();
   Rows rows = database.Ask(Categories, Models);
   while (rows.Next()) {
@@ -42,7 +40,7 @@ HttpResponse ModelCategories(Call& call, Database& database) {
 }
 
 HttpResponse CategoriesOfType(Call& call, Database& database) {
-  const StockWords words = WordsFor(call);
+  const StockWords words(call);
   Json categories = Json::array();
   const std::string type = TextOf(call.body, "type");
   Rows rows = database.Ask(Categories, type);
@@ -58,7 +56,7 @@ HttpResponse CategoriesOfType(Call& call, Database& database) {
 }
 
 HttpResponse ModelsOfCategory(Call& call, Database& database) {
-  const StockWords words = WordsFor(call);
+  const StockWords words(call);
   Json models = Json::array();
   Rows rows = database.Ask(
       "SELECT catalogue.id, catalogue.name, file, category, catalogueCategories.name,"
@@ -81,7 +79,7 @@ HttpResponse ModelsOfCategory(Call& call, Database& database) {
 }
 
 HttpResponse ListObjects(Call& call, Database& database) {
-  const StockWords words = WordsFor(call), asWritten("en");
+  const StockWords words(call), asWritten("en");
   int64_t limit = std::clamp<int64_t>(WholeOf(call.body, "limit"), 1, 1000);
   int64_t page = std::clamp<int64_t>(WholeOf(call.body, "page"), 1, 1'000'000);
   // A category brings those below it when asked to.
@@ -127,7 +125,7 @@ HttpResponse ListObjects(Call& call, Database& database) {
 HttpResponse UploadChoices(Call& call, Database& database) {
   Json categories = Json::array();
   Rows rows = database.Ask(Offered, Models);
-  const StockWords stock = WordsFor(call);
+  const StockWords stock(call);
   while (rows.Next()) categories.push_back({{"id", rows.Text(0)}, {"categorie", stock(rows.Text(1))}});
   Words words(call.request.Header("accept-language"));
   return Reply::Whole({{"categorie", std::move(categories)},

@@ -6,6 +6,7 @@
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/ShownDocuments.h"
+#include "service/storage/DocumentNames.h"
 #include "service/storage/FileNames.h"
 
 namespace {
@@ -169,7 +170,7 @@ void Pack(Call& call) {
   Json header = Json::object();
   for (const char* key : {"title", "sub", "thumb", "tags"}) header[key] = PartOf(call.body, key);
   const std::string whole = WriteJson(*content);
-  Packed packed{WriteJson(header), GZip::Pack(whole), ShownDocuments::NamedIn(whole), FileNamesIn(whole)};
+  Packed packed{WriteJson(header), GZip::Pack(whole), PdfsIn(whole), FileNamesIn(whole)};
   constexpr size_t LongestHeader = 32 << 10;
   if (packed.header.size() > LongestHeader) throw Refusal{400, "too_long", "The title or the tags are too long."};
   call.prepared = std::move(packed);

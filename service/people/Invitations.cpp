@@ -71,7 +71,7 @@ HttpResponse Invite(Call& call, Database& database) {
 }
 
 HttpResponse WaitingInvitations(Call& call, Database& database) {
-  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  const StockWords words(call, StockWords::Spaces);
   Json waiting = Invitations().Find(database, std::string("recipient = ?1 AND ") + Asked::StillPending, call.person.id);
   for (Json& one : waiting) one["sceneTitle"] = words(TextOf(one, "sceneTitle"));
   return SocialData(std::move(waiting));

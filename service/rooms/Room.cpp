@@ -1,7 +1,7 @@
 #include "service/rooms/Room.h"
 
 #include "base/Log.h"
-#include "service/spaces/ShownDocuments.h"
+#include "service/storage/DocumentNames.h"
 
 using Protocol::Say;
 using Protocol::Tell;
@@ -31,7 +31,7 @@ void Room::Begin() {
 }
 
 void Room::NoteDocuments(const std::string& user, std::string_view said) {
-  const std::set<std::string> documents = ShownDocuments::NamesIn(said);
+  const std::set<std::string> documents = DocumentsIn(said);
   if (!documents.empty() && !user.empty()) front_.Named(state_->name(), user, documents);
 }
 

@@ -6,6 +6,7 @@
 #include "service/spaces/Rights.h"
 #include "service/spaces/ShownDocuments.h"
 #include "service/spaces/Spaces.h"
+#include "service/storage/DocumentNames.h"
 
 namespace {
 
@@ -44,7 +45,7 @@ std::string Head(const Call& call, Database& database, int64_t scene) {
       " FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner WHERE scenes.id = ?",
       scene);
   rows.Next();
-  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  const StockWords words(call, StockWords::Spaces);
   Json head{{"Id", std::to_string(scene)},
             {"idTp", rows.Text(0)},
             {"Titre", words(rows.Text(1))},
@@ -136,7 +137,7 @@ HttpResponse Resources(Call& call, Database& database) {
                        {"Added", "0"}});
   }
   std::string models;
-  const StockWords words(call.request.Header("accept-language"));
+  const StockWords words(call);
   Rows catalogue = database.Ask(
       "SELECT * FROM (SELECT catalogue.id, catalogue.name, file, catalogue.image, type, category,"
       " catalogueCategories.name, row_number() OVER (PARTITION BY category ORDER BY catalogue.id) place"
@@ -210,7 +211,7 @@ std::vector<Element> ElementsOf(Call& call, int64_t scene) {
       if (record.contains("idScene")) record["idScene"] = std::to_string(scene);
       record["randomNumber"] = element.number;
       element.content = WriteJson(record);
-      element.shows = ShownDocuments::NamedIn(element.content);
+      element.shows = PdfsIn(element.content);
       element.record = std::move(record);
       elements.push_back(std::move(element));
     }

@@ -84,7 +84,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
       " AND NOT EXISTS (SELECT 1 FROM openedSpaces WHERE space = ?1 AND person = ?2)",
       space, call.person.id, call.person.admin);
   const bool open = !locked.Next();
-  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  const StockWords words(call, StockWords::Spaces);
   Rows rows = database.Ask(
       "SELECT scenes.id, space, scenes.title, scenes.description, category, tags, scenes.image, see, kind, owner, "
       "world,"
@@ -140,7 +140,7 @@ HttpResponse SceneInShort(Call& call, Database& database) {
       " WHERE scenes.id = ?",
       rights.scene);
   rows.Next();
-  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  const StockWords words(call, StockWords::Spaces);
   Json scene{{"Id", std::to_string(rights.scene)},
              {"idTp", std::to_string(rights.space)},
              {"Titre", words(rows.Text(0))},
@@ -167,7 +167,7 @@ void CheckScenePassword(const std::string& password) {
 HttpResponse SaveScene(Call& call) {
   int64_t scene = WholeOf(call.body, "Id"), space = WholeOf(call.body, "idTp");
   std::optional<std::string> title = ChangedText(call.body, "Titre", LongestTitle);
-  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  const StockWords words(call, StockWords::Spaces);
   if (title) title = words.InEnglish(Text::Trim(*title));
   std::string visibility = TextOf(call.body, "Visibility");
   if (title ? title->empty() : !scene) throw Refusal{400, "title_required", "The scene needs a title."};

@@ -6,6 +6,7 @@
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
+#include "service/storage/DocumentNames.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ bool MayEnter(Database& database, const Person& person, int64_t scene) {
 bool WasShown(Call& call, Database& database, int64_t owner, int64_t document) {
   std::set<std::string> names{std::to_string(document)};
   Rows places = database.Ask(Places + "SELECT place FROM places WHERE place NOT LIKE 'scene:%'", document);
-  while (places.Next()) names.merge(ShownDocuments::NamesIn(places.Text(0)));
+  while (places.Next()) names.merge(DocumentsIn(places.Text(0)));
   return call.backend.shown(call.person.id, owner, names);
 }
 
@@ -54,37 +55,6 @@ bool MayRead(Call& call, Database& database, int64_t owner, int64_t document) {
 }
 
 }  // namespace
-
-// After "doc" or "pdf" come quotes, with as many escapes as there are texts within texts, a colon and the number.
-std::set<int64_t> ShownDocuments::NamedIn(std::string_view text) {
-  constexpr size_t Most = 1000;
-  std::set<int64_t> numbers;
-  for (std::string_view word : {"doc", "pdf"}) {
-    for (size_t at = text.find(word); at != text.npos && numbers.size() < Most; at = text.find(word, at)) {
-      at = text.find_first_not_of("\\\"", at + word.size());
-      if (at == text.npos || text[at] != ':') continue;
-      at = text.find_first_not_of("\\\" ", at + 1);
-      if (at == text.npos) break;
-      size_t end = std::min(text.find_first_not_of("0123456789", at), text.size());
-      if (int64_t number = ToNumber(text.substr(at, std::min<size_t>(end - at, 18)))) numbers.insert(number);
-      at = end;
-    }
-  }
-  return numbers;
-}
-
-// Names in the library end in "_" and random letters; see NewName in Documents.cpp.
-std::set<std::string> ShownDocuments::NamesIn(std::string_view said) {
-  constexpr size_t Length = 16;
-  std::set<std::string> names;
-  for (int64_t number : NamedIn(said)) names.insert(std::to_string(number));
-  for (size_t at = said.find('_'); at != said.npos; at = said.find('_', at)) {
-    ++at;
-    const size_t end = std::min(said.find_first_not_of("abcdefghijkmnpqrstuvwxyz23456789", at), said.size());
-    if (end - at == Length) names.emplace(said.substr(at, Length));
-  }
-  return names;
-}
 
 void ShownDocuments::Note(Call& call, Database& database, std::string_view where, const std::set<int64_t>& shown) {
   for (int64_t number : shown) {
@@ -119,7 +89,7 @@ void NoteEarlier(Database& database) {
     while (rows.Next()) {
       const std::optional<std::string> unpacked =
           rows.Text(2).starts_with('\x1f') ? GZip::Unpack(rows.Text(2)) : std::string(rows.Text(2));
-      for (int64_t number : ShownDocuments::NamedIn(unpacked.value_or(""))) {
+      for (int64_t number : PdfsIn(unpacked.value_or(""))) {
         database.Run(
             "INSERT OR IGNORE INTO shownDocuments SELECT id, ? FROM library WHERE id = ? AND owner = ? AND pages > 0",
             rows.Text(0), number, rows.Number(1));

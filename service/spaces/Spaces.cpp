@@ -73,7 +73,7 @@ Json Space(const Rows& rows, const std::map<int64_t, int>& people, const StockWo
 HttpResponse SpacesOfPerson(Call& call, Database& database) {
   bool own = call.person.admin || call.person.id == call.Number(0);
   Json spaces = Json::array();
-  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  const StockWords words(call, StockWords::Spaces);
   const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
   Rows rows = database.Ask(SpaceRows + "WHERE owner = ? AND (? OR see <> 0) ORDER BY spaces.place DESC, spaces.id DESC",
                            call.Number(0), own);
@@ -85,7 +85,7 @@ HttpResponse ListSpaces(Call& call, Database& database) {
   int64_t limit = std::clamp<int64_t>(WholeOf(call.body, "limit"), 1, 1000);
   int64_t page = std::clamp<int64_t>(WholeOf(call.body, "page"), 1, 1'000'000);
   std::string query = TextOf(call.body, "query");
-  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  const StockWords words(call, StockWords::Spaces);
   const std::string meant = WriteJson(words.Containing(query));
   std::string where =
       "WHERE see <> 0 AND (?1 = '' OR instr(folded(title || ' ' || description || ' ' || tags || ' ' || username),"
@@ -152,7 +152,7 @@ std::optional<int64_t> SeeIn(const Json& body) {
 HttpResponse SaveSpace(Call& call) {
   int64_t space = WholeOf(call.body, "Id");
   std::optional<std::string> title = ChangedText(call.body, "Titre", LongestTitle);
-  const StockWords words(call.request.Header("accept-language"), StockWords::Spaces);
+  const StockWords words(call, StockWords::Spaces);
   if (title) title = words.InEnglish(Text::Trim(*title));
   if (title ? title->empty() : !space) throw Refusal{400, "title_required", "The space needs a title."};
   const std::optional<int64_t> see = SeeIn(call.body);
@@ -217,7 +217,7 @@ HttpResponse DeleteSpace(Call& call, Database& database) {
 }
 
 HttpResponse Categories(Call& call, Database& database) {
-  const StockWords words(call.request.Header("accept-language"));
+  const StockWords words(call);
   Json categories = Json::array();
   Rows rows = database.Ask("SELECT id, name FROM categories ORDER BY id");
   while (rows.Next()) categories.push_back({{"id", rows.Text(0)}, {"categorie", words(rows.Text(1))}});

@@ -13,7 +13,6 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/making/panels/DarkGround.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/avatars/QueltBlobShadow.h"
@@ -262,7 +261,7 @@ void QueltCharacter::ShowStandIn() {
     standIn_ = node().AddChild("CharacterStandIn");
     standIn_->Add<QueltTraitsExempt>();
     CreatorMarkers::Part(*standIn_, Mesh::Capsule(), Up * 0.9f, {}, {0.5f, 0.9f, 0.5f}, {0.71f, 0.78f, 0.84f, 0.5f});
-    DarkGround::Behind(CreatorMarkers::Label(*standIn_, Name(), Up * 2.1f));
+    CreatorMarkers::Name(*standIn_, Name(), Up * 2.1f);
   }
   if (standIn_) standIn_->SetActive(shown);
 }

@@ -4,7 +4,6 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/making/panels/DarkGround.h"
 #include "app/space/looks/DrawnCopy.h"
 #include "app/space/models/MovingPart.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
@@ -55,7 +54,7 @@ void GateLook::Build(bool editing) {
   label_ = nullptr;
   if (!editing) return;
   const float top = gate_.HasOwnLook() ? body_.max.y : block.kind == GateBlock::Turnstile ? 1.2f : block.Height();
-  label_ = DarkGround::Behind(CreatorMarkers::Label(*drawing_, gate_.Name(), {0, top + 0.35f, 0}, 1.8f));
+  label_ = CreatorMarkers::Name(*drawing_, gate_.Name(), {0, top + 0.35f, 0}, 1.8f);
 }
 
 void GateLook::Say(const std::string& words) {

@@ -3,6 +3,7 @@
 #include "app/activity/guides/GuideTargets.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -34,8 +35,8 @@ Canvas& Screen() {
 }
 
 float HeightOf(const Node& shape) {
-  const Bounds all = GuideTargets::Seen(shape);
-  return all.Empty() ? 1 : all.max.y - shape.position().y;
+  Bounds drawn;
+  return UI::QueltParts::DrawnBounds(&shape, drawn) ? drawn.max.y - shape.position().y : 1;
 }
 
 // The chevron stands on this place of the screen, counted from its lower left corner.

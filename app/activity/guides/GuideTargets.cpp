@@ -7,6 +7,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/zones/QueltZone.h"
+#include "app/interface/kit/QueltParts.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/MyFeet.h"
@@ -62,15 +63,6 @@ GuideTargets::Options Named(const std::vector<T*>& all, std::string_view kind) {
   return options;
 }
 
-void AddSeen(const Node& thing, Bounds& all) {
-  for (const Own<Component>& part : thing.components()) {
-    if (const auto* shown = As<Renderer>(*part); shown && shown->enabled()) all.Add(shown->WorldBounds());
-  }
-  for (const Node* child : thing.children()) {
-    if (child->active()) AddSeen(*child, all);
-  }
-}
-
 }  // namespace
 
 std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* before) {
@@ -102,15 +94,10 @@ std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* 
   return std::nullopt;
 }
 
-Bounds GuideTargets::Seen(const Node& thing) {
-  Bounds all;
-  AddSeen(thing, all);
-  return all;
-}
-
 Vector3 GuideTargets::Bottom(const Node& thing) {
-  const Bounds all = Seen(thing);
-  return all.Empty() ? thing.position() : Vector3{all.center().x, all.min.y, all.center().z};
+  Bounds drawn;
+  if (!UI::QueltParts::DrawnBounds(&thing, drawn)) return thing.position();
+  return {drawn.center().x, drawn.min.y, drawn.center().z};
 }
 
 std::string GuideTargets::Say(std::string_view target) {

@@ -23,7 +23,6 @@ class GuideTargets {
   // None while there is no such thing. Of items it is the nearest that the player here can see. `before`: the shape of
   // the last time, which stays as long as no other is clearly nearer.
   static std::optional<Place> Resolve(std::string_view target, const Node* before = nullptr);
-  static Bounds Seen(const Node& thing);  // around all that is shown of it
   static Vector3 Bottom(const Node& thing);
   static std::string Say(std::string_view target);  // its name
 

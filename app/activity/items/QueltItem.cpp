@@ -10,7 +10,6 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/CreatorBillboard.h"
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/making/panels/DarkGround.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
@@ -188,7 +187,7 @@ void QueltItem::PlaceLabel() {
     label_ = node().AddChild("ItemTag");
     label_->Add<EditExcludeFromBounds>();
     label_->Add<QueltTraitsExempt>();
-    words_ = DarkGround::Behind(CreatorMarkers::Label(*label_, "", {}, LabelSize));
+    words_ = CreatorMarkers::Name(*label_, "", {}, LabelSize);
   }
   label_->SetActive(editing);
   if (!editing) return;

@@ -3,7 +3,6 @@
 #include "app/activity/paths/QueltPath.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/making/panels/DarkGround.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
@@ -119,7 +118,7 @@ void QueltPoint::BuildMarker() {
   part(Mesh::Box(), {0, 0.02f, 0.55f}, 0, {0.1f, 0.02f, 0.35f}, 0.9f);
   part(Mesh::Box(), {-0.07f, 0.02f, 0.72f}, 45, {0.08f, 0.02f, 0.26f}, 0.9f);
   part(Mesh::Box(), {0.07f, 0.02f, 0.72f}, -45, {0.08f, 0.02f, 0.26f}, 0.9f);
-  label_ = DarkGround::Behind(CreatorMarkers::Label(*marker_, Name(), Up * LabelHeight, 1.6f));
+  label_ = CreatorMarkers::Name(*marker_, Name(), Up * LabelHeight, 1.6f);
 }
 
 void QueltPoint::BuildMark() {
@@ -128,7 +127,7 @@ void QueltPoint::BuildMark() {
   Node& ring = CreatorMarkers::Ring(*mark_, Disc, 0.05f,
                                     CreatorMarkers::Theme(UI::ColorRole::Accent, {0, 1, 1, 1}).WithAlpha(0.8f));
   ring.SetLocalPosition({0, 0.02f, 0});
-  markLabel_ = DarkGround::Behind(CreatorMarkers::Label(*mark_, Name(), {0, 0.35f, 0}, 1.4f));
+  markLabel_ = CreatorMarkers::Name(*mark_, Name(), {0, 0.35f, 0}, 1.4f);
 }
 
 void QueltPoint::OnDestroy() {

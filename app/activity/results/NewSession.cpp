@@ -4,11 +4,10 @@
 #include "app/activity/flow/PersonValues.h"
 #include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/players/QueltPlayers.h"
-#include "app/activity/results/ScoreResults.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreDesk.h"
-#include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/RoomEffects.h"
 #include "app/blocks/world/PutBack.h"
 #include "app/interface/focus/EditMode.h"
@@ -109,21 +108,12 @@ struct Restarting {
   Restarting(const Restarting&) = delete;
 };
 
-PerRun<int> restarts;
-
-// Scripts hear of somebody as if they had just come: once they have read how the last session went.
-Task<> Greet(int32_t actor) {
-  const int mine = *restarts;
-  const auto reads = [actor] { return Net::Online() && !Net::Info(Net::Find(actor), ScoreResults::ReadsKey).empty(); };
-  while (reads() && *restarts == mine) co_await NextFrame();
-  if (*restarts == mine && Net::Online() && Net::Find(actor)) (*RoomPlayerEvents::Arrived)(actor);
-}
-
 // Scripts that begin by themselves begin again, and greet everybody.
 Task<> RestartScripts() {
   const Restarting now;
   constexpr float Settles = 0.4f, Patience = 5, Arrives = 0.5f;  // seconds
-  const int mine = ++restarts.Get();                             // the last one starts them
+  static PerRun<int> restarts;
+  const int mine = ++restarts.Get();  // the last one starts them
   const auto goesOn = [mine] { return PageManager::Instance && Net::Online() && restarts.Get() == mine; };
   if (!PageManager::Instance) co_return;
   const auto runs = [] { return std::ranges::any_of(PageManager::Instance->Pages(), &PageData::IsExecuting); };
@@ -139,7 +129,8 @@ Task<> RestartScripts() {
   NewSession::StartScripts();
   co_await RealSeconds(Arrives);
   if (!ScriptAuthority::RunsRoomScripts()) co_return;
-  for (const RoomPlayer* player : Net::Everyone()) Greet(player->actor).Forget();
+  if (!PhotonCobblenewSync::Instance) co_return;
+  for (const RoomPlayer* player : Net::Everyone()) PhotonCobblenewSync::Instance->Greet(player->actor);
   co_await RealSeconds(Arrives);  // the film with which they are met has begun
 }
 

@@ -8,6 +8,7 @@
 #include "app/activity/roles/OwnFigure.h"
 #include "app/activity/scoring/QueltScoreEvents.h"
 #include "app/backend/session/PersonMemory.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -71,6 +72,7 @@ void ScoreResults::Boot() {
 
 void ScoreResults::OnCreate() {
   instance_ = this;
+  PhotonCobblenewSync::Covers->Add(this, &ScoreResults::IsWanted);
   Net::InRoomChanged->Listen(Action<bool>(this, [](bool in) {
     if (in && !*Net::Rejoined) joinedAt_ = Clock::RealTime();
     SinceArrival();
@@ -134,10 +136,6 @@ void ScoreResults::Record(const std::string& session) const {
 
 void ScoreResults::OnFrame() {
   if (std::exchange(stale_, false) && IsOpen() && !kept_) Fill();
-  if (!Net::Online())
-    told_ = false;
-  else if (std::exchange(told_, wanted_) != wanted_)
-    Net::SetInfo(Net::Me(), ReadsKey, wanted_ ? RoomValue("1") : RoomValue());
 }
 
 // ---- the card

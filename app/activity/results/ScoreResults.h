@@ -14,8 +14,6 @@ class OwnFigure;
 // can keep it as a PDF. It follows the values, as points may still be on their way, until a new session begins.
 class ScoreResults final : public Component {
  public:
-  static constexpr const char* ReadsKey = "reads";  // of a person whose results are open, or about to open
-
   static void Boot();
   static void Show(const std::string& session);  // to which they belong; empty: none
   static bool IsOpen();
@@ -26,6 +24,7 @@ class ScoreResults final : public Component {
   void OnFrame() override;
 
  private:
+  bool IsWanted() const { return wanted_; }
   void Open();
   void Make();
   void Fill();
@@ -46,7 +45,6 @@ class ScoreResults final : public Component {
   Ref<OwnFigure> figure_;
   double openedAt_ = 0;
   bool stale_ = false, wanted_ = false;  // wanted: it is open, or waits for its turn
-  bool told_ = false;                    // the room knows so
   std::optional<KitPdf> kept_;           // it shows how a session ended that is over
 };
 

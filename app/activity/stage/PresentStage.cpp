@@ -6,7 +6,6 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
-#include "app/interface/notices/ToldInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltMusic.h"
@@ -86,8 +85,7 @@ void PresentStage::BuildSubtitle() {
   subtitleGroup_ = plate.node().Add<Group>();
   subtitleGroup_->SetAlpha(0);
   subtitleGroup_->SetBlocksHits(false);
-  if (headset)
-    UI::ToldInRoom->Add([me = Ref<PresentStage>(*this)] { return me && Clock::RealTime() < me->subtitleUntil_; });
+  if (headset) UI::ScreenPlaces::ToldInRoom->Add(this, &PresentStage::HasSubtitle);
 }
 
 void PresentStage::BuildSkip() {
@@ -215,12 +213,13 @@ void PresentStage::Subtitle(std::string_view who, Color colour, std::string_view
   MoveSubtitle(0);
 }
 
+bool PresentStage::HasSubtitle() const { return Clock::RealTime() < subtitleUntil_; }
 void PresentStage::ClearSubtitle() { subtitleUntil_ = -1; }
 
 // While people play it stands where conversations do. A film, a headset and editing have no such place.
 void PresentStage::MoveSubtitle(float step) {
   constexpr float Fading = 0.2f;  // seconds
-  const bool shown = Clock::RealTime() < subtitleUntil_;
+  const bool shown = HasSubtitle();
   const bool inPlay = !DeviceManager::IsHeadset() && !Quiet::Now() && !(*ScreenPlaces::Away)();
   subtitleGroup_->SetAlpha(Towards(subtitleGroup_->alpha(), shown && !inPlay, inPlay ? 1 : step / Fading));
   if (shown && inPlay && !told_) {

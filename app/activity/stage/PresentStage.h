@@ -67,6 +67,7 @@ class PresentStage final : public Component {
  private:
   void Build();
   void BuildSubtitle();
+  bool HasSubtitle() const;
   void BuildSkip();
   void BuildVeil();
   void KeepOrder();

@@ -7,7 +7,6 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/marks/EditSeeThrough.h"
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/making/panels/DarkGround.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
 #include "engine/physics/Collider.h"
 
@@ -84,8 +83,7 @@ void ZoneDrawing::DrawForMakers(const Look& look) {
       upright.SetPoints({{outline[i].x, 0, outline[i].y}, {outline[i].x, height, outline[i].y}});
     }
   }
-  DarkGround::Behind(
-      CreatorMarkers::Label(*drawing_, zone_.Name() + " · " + zone_.SizeWords(), Up * (height + 0.4f), 2.2f));
+  CreatorMarkers::Name(*drawing_, zone_.Name() + " · " + zone_.SizeWords(), Up * (height + 0.4f), 2.2f);
 }
 
 void ZoneDrawing::DrawForPlayers(const Look& look) {

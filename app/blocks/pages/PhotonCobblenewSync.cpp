@@ -23,7 +23,7 @@
 namespace {
 
 constexpr double PagesPatience = 4, OwnPagesPatience = 30;  // seconds
-constexpr const char* LoadingKey = "loads";                 // of a person who sees nothing of the room yet
+constexpr const char* CoveredKey = "covered";               // of a person who doesn't see the room
 constexpr int MostUnanswered = 2;
 constexpr size_t MostRunning = 1000, LongestId = 300;  // of pages that may still come; newcomers hear of each
 
@@ -212,9 +212,8 @@ Routine PhotonCobblenewSync::TryAutoStart(bool arrived) {
   }
   if (!arrived) co_return;
   co_await Seconds(0.5f);
-  while (Quelt::UI::QueltLoadingCover::IsShowing) co_await NextFrame();
   int32_t me = ScriptAuthority::LocalActor();
-  if (ScriptAuthority::RunsRoomScripts() && arrived_.insert(me).second) (*RoomPlayerEvents::Arrived)(me);
+  if (ScriptAuthority::RunsRoomScripts() && arrived_.insert(me).second) Greet(me);
 }
 
 void PhotonCobblenewSync::OnLocalPagesReady() {
@@ -228,7 +227,7 @@ void PhotonCobblenewSync::Begin() {
   if (asking_) asking_->Stop();
   catchingUp_ = ScriptRoom() && WhoKnows() && !(DecidesScripts() && sawRoomState_);
   if (catchingUp_ && (!DecidesScripts() || WasStarted())) {
-    Run(SayWhenISee());
+    SayIfCovered();  // before they greet us
     asking_ = Run(CatchUp());
     return;
   }
@@ -377,28 +376,32 @@ Routine PhotonCobblenewSync::Answer(int32_t actor) {
                    static_cast<int32_t>(ProjectRepository::Instance().GetVersion(id)));
   }
   view().CallOne(*player, "RPC_LateJoinComplete");
-  if (DecidesScripts() && arrived_.insert(actor).second) Run(Greet(actor));
+  if (DecidesScripts() && arrived_.insert(actor).second) Greet(actor);
 }
 
-Routine PhotonCobblenewSync::SayWhenISee() {
-  if (!Quelt::UI::QueltLoadingCover::IsShowing) co_return;
-  const auto say = [](RoomValue loads) {
-    if (ScriptRoom()) Multiplayer::Client().SetProperties(Multiplayer::Client().me(), {{LoadingKey, loads}});
-  };
-  say(true);
-  while (Quelt::UI::QueltLoadingCover::IsShowing) co_await NextFrame();
-  say({});
+// ---- greetings
+
+bool PhotonCobblenewSync::IsCovered() { return *Quelt::UI::QueltLoadingCover::IsShowing || (*Covers)(); }
+
+void PhotonCobblenewSync::SayIfCovered() {
+  const bool covered = IsCovered();
+  if (!ScriptRoom() || covered == saidCovered_) return;
+  saidCovered_ = covered;
+  Multiplayer::Client().SetProperties(Multiplayer::Client().me(),
+                                      {{CoveredKey, covered ? RoomValue(true) : RoomValue()}});
 }
 
-// Films and words that meet newcomers would be over before they see the room.
-Routine PhotonCobblenewSync::Greet(int32_t actor) {
-  const double until = Clock::RealTime() + Quelt::UI::QueltLoadingCover::GiveUpAfterSeconds;
-  const auto loads = [&] {
-    const RoomPlayer* player = ScriptRoom() ? ScriptRoom()->Find(actor) : nullptr;
-    return player && player->properties.Get<bool>(LoadingKey) && Clock::RealTime() < until;
-  };
-  while (loads()) co_await NextFrame();
-  if (ScriptRoom() && ScriptRoom()->Find(actor)) (*RoomPlayerEvents::Arrived)(actor);
+void PhotonCobblenewSync::Greet(int32_t actor) {
+  Ref<RunningRoutine>& greeting = greeting_[actor];
+  if (greeting) greeting->Stop();
+  greeting = Run(GreetOnceSeen(actor));
+}
+
+Routine PhotonCobblenewSync::GreetOnceSeen(int32_t actor) {
+  const auto isMe = [actor] { return actor == ScriptAuthority::LocalActor(); };
+  const auto player = [actor] { return ScriptRoom() ? ScriptRoom()->Find(actor) : nullptr; };
+  while (isMe() ? IsCovered() : player() && player()->properties.Get<bool>(CoveredKey)) co_await NextFrame();
+  if (ScriptAuthority::RunsRoomScripts() && (isMe() || player())) (*RoomPlayerEvents::Arrived)(actor);
 }
 
 // Nobody but the one whom we asked says what we missed.

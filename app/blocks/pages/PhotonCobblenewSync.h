@@ -3,6 +3,7 @@
 
 #include "app/blocks/pages/EditDeltas.h"
 #include "app/network/NetView.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
 #include "base/Task.h"
 #include "rooms/Cause.h"
@@ -32,8 +33,12 @@ class PhotonCobblenewSync final : public Component {
   void BroadcastPageCrud(const PageCrudPayload& edit);
   void BroadcastPageReload(const UnifiedPageDocument& page);
   void OnLocalPagesReady();  // the pages of the scene are here
+  // Scripts hear that somebody has come, once they see the room: films and words that meet them would be over before.
+  void Greet(int32_t actor);
+  static inline PerRun<AnyOf<>> Covers;  // hides the room from the person here, as a loading screen does
 
   void OnCreate() override;
+  void OnFrame() override { SayIfCovered(); }
   void OnDestroy() override;
 
  private:
@@ -51,8 +56,9 @@ class PhotonCobblenewSync final : public Component {
   void InStep(bool told);
   void Lead();
   Routine Answer(int32_t actor);
-  Routine SayWhenISee();
-  Routine Greet(int32_t actor);
+  static bool IsCovered();
+  void SayIfCovered();
+  Routine GreetOnceSeen(int32_t actor);
   bool WasAsked(const SentBy& by) const;
   void SettleScripts();
   void OnMaster(RoomPlayer*);
@@ -83,7 +89,8 @@ class PhotonCobblenewSync final : public Component {
   std::map<std::string, int32_t, std::less<>> running_;  // in the room, as far as it has said: with the start's number
   std::set<std::string, std::less<>> named_;             // by who tells us what runs
   std::set<int32_t> arrived_;                            // players who were here before their line dropped
+  std::map<int32_t, Ref<RunningRoutine>> greeting_;      // of several greetings the last one counts
   std::set<int32_t> answering_;                          // players who asked what runs
   Ref<RunningRoutine> asking_;                           // what runs in the room
-  bool pagesReady_ = false, catchingUp_ = false, autoStarted_ = false, sawRoomState_ = false;
+  bool pagesReady_ = false, catchingUp_ = false, autoStarted_ = false, sawRoomState_ = false, saidCovered_ = false;
 };

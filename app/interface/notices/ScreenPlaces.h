@@ -42,6 +42,7 @@ class ScreenPlaces final : public Component {
   static inline PerRun<AnyOf<>> Away;        // people don't play now, but edit, for example: nothing is shown
   static inline PerRun<AnyOf<>> WindowOpen;  // keys and bag give way to it, and news wait
   static inline PerRun<AnyOf<>> TalkInRoom;  // what is said hangs in the room, as in a headset
+  static inline PerRun<AnyOf<>> ToldInRoom;  // subtitles hang there: notices keep clear of them
   static bool Talking();                     // somebody talks with the player, or tells something
   static const ScreenCard* Task();           // the card of the tasks, if it is seen
 

@@ -1,10 +1,23 @@
 #include "app/making/panels/CreatorMarkers.h"
 
+#include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorBillboard.h"
 
 namespace Quelt::Creator {
+
+namespace {
+
+// Lies right behind the letters, so that they can be read before white walls too. It is painted with them: nothing that
+// measures or finds things in the space meets it.
+class DarkGround final : public TextChanger {
+  std::string Change(const std::string& words) override {
+    return words.empty() ? words : "<mark=#141A24B0>" + UI::QueltChatWords::Plain(words) + "</mark>";
+  }
+};
+
+}  // namespace
 
 const Own<::Material>& CreatorMarkers::Material() {
   static PerRun<Own<::Material>> shared;
@@ -57,6 +70,12 @@ ElementText& CreatorMarkers::Label(Node& parent, std::string_view words, Vector3
   text.SetColor({1, 1, 1, 1});
   text.label->SetTags(false).SetWrap(false);
   return text;
+}
+
+ElementText& CreatorMarkers::Name(Node& parent, std::string_view words, Vector3 at, float size) {
+  ElementText& name = Label(parent, words, at, size);
+  name.label->SetTags(true).SetChanger(Make<DarkGround>());
+  return name;
 }
 
 Node& CreatorMarkers::Ring(Node& parent, float radius, float width, Color colour, int segments) {

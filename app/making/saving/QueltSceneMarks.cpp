@@ -1,7 +1,6 @@
 #include "app/making/saving/QueltSceneMarks.h"
 
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/making/panels/DarkGround.h"
 #include "app/people/pointing/QueltOutlineShell.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Scene.h"
@@ -16,7 +15,7 @@ Node& Pin(const QueltSceneChanges::Entry& entry, Color colour) {
   pin.SetPosition(QueltObjectRecord::PoseOf(*entry.Saved).Position);
   CreatorMarkers::Part(pin, Mesh::Sphere(), Up * Above, {}, One * Head, colour);
   CreatorMarkers::Part(pin, Mesh::Cylinder(), Up * Above / 2, {}, {0.02f, Above / 2, 0.02f}, colour);
-  Quelt::Creator::DarkGround::Behind(CreatorMarkers::Label(pin, entry.Name, Up * (Above + Words))).SetColor(colour);
+  CreatorMarkers::Name(pin, entry.Name, Up * (Above + Words)).SetColor(colour);
   return pin;
 }
 

@@ -5,7 +5,6 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
-#include "app/interface/notices/ToldInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltXRRig.h"
@@ -462,7 +461,7 @@ void QueltVirtualScreen::PlaceNotices() {
     }
     if (!head_) continue;
     const Floating& like = *std::ranges::find(Notices, canvas->node().name, &Floating::name);
-    const float above = ScreenPlaces::Talking() || (*ToldInRoom)() ? like.inTalk : like.above;
+    const float above = ScreenPlaces::Talking() || (*ScreenPlaces::ToldInRoom)() ? like.inTalk : like.above;
     const Vector3 ahead = AheadOf(*head_), place = head_->position() + ahead * 1.25f + Up * above;
     const Quaternion turn = Quaternion::Looking(ahead);
     float follows = 1 - std::exp(-6 * Clock::RealDelta());
