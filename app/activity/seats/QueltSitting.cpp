@@ -275,7 +275,9 @@ void QueltSitting::Walk(float time) {
     if (animator_) animator_->SetFloat(MoveSpeed, 0);
     return Go(Phase::Turn);
   }
-  if (last && (closing_ || away < 0.8f)) {  // the last metre exactly, whatever is in the way of its body
+  // The last metre exactly, whatever is in the way of its body: also from where a glide ends, or one would be stuck
+  // there again and again.
+  if (last && (closing_ || away < GlideStop + 0.05f)) {
     if (!std::exchange(closing_, true)) {
       mover_->StopScriptedWalk();
       SetBody(false);
