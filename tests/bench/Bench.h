@@ -5,24 +5,27 @@
 #include <utility>
 
 // A measure: `MEASURE("routine.steps", "M/s") { ... return value; }`. `./bench` prints name, value and unit. One whose
-// name begins with + is company for the others, in a process of its own: it only runs when they ask for it.
+// name begins with + is company for the others, in a process of its own: it only runs when they ask for it. Most of
+// them wait more than they work, and run beside two others; those that need every core say `Alone` after the unit.
 class Measure {
  public:
-  Measure(const char* name, const char* unit, double (*take)());
+  enum Company : uint8_t { WithOthers, Alone };
+  Measure(const char* name, const char* unit, double (*take)(), Company company = WithOthers);
   static int RunAll(const std::string& beginning);
 
  private:
   const char *name_, *unit_;
   double (*take_)();
+  Company company_;
   Measure* next_;
 };
 
-#define MEASURE_NAMED(id, name, unit)                     \
-  static double Take##id();                               \
-  static const Measure measure##id(name, unit, Take##id); \
+#define MEASURE_NAMED(id, name, unit, ...)                                                    \
+  static double Take##id();                                                                   \
+  static const Measure measure##id(name, unit, Take##id __VA_OPT__(, Measure::) __VA_ARGS__); \
   static double Take##id()
-#define MEASURE_NUMBER(number, name, unit) MEASURE_NAMED(number, name, unit)
-#define MEASURE(name, unit) MEASURE_NUMBER(__COUNTER__, name, unit)
+#define MEASURE_NUMBER(number, ...) MEASURE_NAMED(number, __VA_ARGS__)
+#define MEASURE(...) MEASURE_NUMBER(__COUNTER__, __VA_ARGS__)
 
 // How often memory was asked for since the start.
 size_t Allocations();

@@ -132,7 +132,7 @@ MEASURE("blocks.step", "ms") {
   };
   // Until the globe stands still and nothing said of it is left to hear.
   auto calm = [&] {
-    double until = Clock::Time() + 5;
+    double until = Clock::Time() + 2;
     mila.Until([&] {
       watch();
       return Clock::Time() > until;
@@ -283,7 +283,7 @@ void WaitFor(OtherDevice& device, const std::string& value) {
 }  // namespace
 
 // One of 20 people closes it, until it is open for the last of them.
-MEASURE("flow.once", "ms") {
+MEASURE("flow.once", "ms", Alone) {
   ScriptRoom room;
   PlainWorld::KeepPage(room.service, ScriptRoom::Scene, TaskAndGate());
   for (int i = 0; i < 20; ++i) room.Add().Ask("enter");
@@ -295,7 +295,7 @@ MEASURE("flow.once", "ms") {
 }
 
 // The deciding device is killed as it is closed: until the next one has run the script. The longest of five times.
-MEASURE("flow.takeover", "ms") {
+MEASURE("flow.takeover", "ms", Alone) {
   double longest = 0;
   for (int i = 0; i < 5; ++i) {
     ScriptRoom room;

@@ -156,7 +156,7 @@ MEASURE("characters.frame", "ms") {
 }
 
 // Drawn in software, as a machine without a graphics chip draws them.
-MEASURE("characters.draw", "ms") {
+MEASURE("characters.draw", "ms", Alone) {
   Stage15 stage;
   if (!stage.Come(0)) return 1e9;
   QueltGraphicsTier::Set(QueltGraphicsTier::Low);
@@ -169,7 +169,7 @@ MEASURE("characters.draw", "ms") {
 }
 
 // The longest frame while ways around a thousand things are worked out.
-MEASURE("characters.mesh", "ms") {
+MEASURE("characters.mesh", "ms", Alone) {
   Stage15 stage;
   if (!stage.Come(0)) return 1e9;
   stage.WriteLibrary();

@@ -48,7 +48,7 @@ MEASURE("lab.react", "us") {
 }
 
 // What 100 filled glasses in view add to a frame, drawn in software at 1280 x 720.
-MEASURE("lab.draw", "ms") {
+MEASURE("lab.draw", "ms", Alone) {
   Stage stage{StartQuelt};
   Screen::Set({1280, 720});
   Device::SetScreenSize(1280, 720);

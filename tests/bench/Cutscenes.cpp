@@ -31,7 +31,7 @@ std::string Store(Visitor& mila, const CutsceneBlock& film) {
 
 }  // namespace
 
-// The moment of a film on 20 devices: one came in its middle, and the line of one was down for 20 s.
+// The moment of a film on 20 devices: one came later, and the line of one was down for a while.
 MEASURE("cutscene.step", "ms") {
   Visitor mila;
   if (!mila.EnterStudio()) return Failed;
@@ -59,9 +59,9 @@ MEASURE("cutscene.step", "ms") {
   const int64_t began = QueltPresent::Now();
   Guest& lost = *guests.all[0];
   lost.client->line()->Break();
-  if (!until([&] { return QueltPresent::Since(began) > 5000; }) || !come(1)) return Failed;
+  if (!until([&] { return QueltPresent::Since(began) > 2000; }) || !come(1)) return Failed;
   if (!until([&] { return lost.returns > 0 && lost.In(); })) return Failed;
-  until([&] { return QueltPresent::Since(began) > 25000; });
+  until([&] { return QueltPresent::Since(began) > 10000; });
   double first = Failed, last = -Failed;
   const auto look = [&](const RoomClient& client) {
     const double ahead = client.Seconds() - NetLoop::Now();

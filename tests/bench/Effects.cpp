@@ -38,7 +38,7 @@ struct Scenery {
 }  // namespace
 
 // What 10,000 sparks in view add to a frame.
-MEASURE("effects.draw", "ms") {
+MEASURE("effects.draw", "ms", Alone) {
   Scenery scenery;
   const double without = scenery.Frame(20);
   for (int i = 0; i < 10; ++i) {

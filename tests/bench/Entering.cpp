@@ -24,12 +24,12 @@ static double EnterAgain(std::string_view title) {
   }
   return best;
 }
-MEASURE("enter.warm", "s") { return EnterAgain("Morning in the studio"); }
+MEASURE("enter.warm", "s", Alone) { return EnterAgain("Morning in the studio"); }
 MEASURE("lesson.enter", "s") { return EnterAgain("The eight planets"); }
 
 // The same with 200 files, 50 MB in all, that have to be fetched first. They belong to the scene without standing in
 // it.
-MEASURE("enter.cold", "s") {
+MEASURE("enter.cold", "s", Alone) {
   constexpr int Count = 200;
   Visitor mila;
   ServiceProcess& service = Visitor::Service();

@@ -25,7 +25,7 @@ struct FilmDevice {
 
 }  // namespace
 
-// 20 devices watch a film. One came 10 s late, the line of another was down for 20 s: how far apart they are 30 s
+// 20 devices watch a film. One came 4 s late, the line of another was down for 8 s: how far apart they are 10 s
 // later.
 MEASURE("film.step", "ms") {
   Visitor mila;
@@ -66,16 +66,16 @@ MEASURE("film.step", "ms") {
     return 1e9;
   RoomClient& first = *devices[0].guest.client;
   first.SetRoomProperties({{"quelt.av.900", RoomList{first.Seconds(), 0.0f, true}}});
-  pass(10);
+  pass(4);
   come();
   FilmDevice& away = devices[5];
   away.guest.patience = 20;
   away.guest.client->Disconnect(Cause::ClientTimeout);
   away.film.Stop();
-  pass(20);
+  pass(8);
   if (!until([&] { return std::ranges::all_of(devices, [](const FilmDevice& one) { return one.guest.In(); }); }, 60))
     return 1e9;
-  pass(30);
+  pass(10);
   double least = 1e9, most = -1e9;
   const double reference = devices[0].film.time();
   for (const FilmDevice& device : devices) {

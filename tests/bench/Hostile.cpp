@@ -60,7 +60,7 @@ std::string Repeated(std::string_view text, size_t count) {
 }  // namespace
 
 // How long 99 of 100 answers take in one room while a learner in another sends what costs most.
-MEASURE("rooms.hostile", "ms") {
+MEASURE("rooms.hostile", "ms", Alone) {
   ServiceProcess service;
   auto enter = [&](Guests& guests, const char* name, const char* room) -> Guest& {
     Guest& guest = guests.Add(name);
@@ -120,7 +120,7 @@ MEASURE("rooms.hostile", "ms") {
 
 // The memory that one account can make the service take: by texts that become large trees, by answers that are large,
 // many at once, or read by nobody, and by a room that newcomers don't read.
-MEASURE("service.hostile", "MB") {
+MEASURE("service.hostile", "MB", Alone) {
   ServiceProcess service;
   std::string answer;
   Ask(service, "", "/users/register",

@@ -45,7 +45,7 @@ struct CalmScene {
 }  // namespace
 
 // Those over a card as large as the screen, at 1920 x 1080, until the picture is complete.
-MEASURE("draw.canvas", "ms") {
+MEASURE("draw.canvas", "ms", Alone) {
   CalmScene scene;
   Screen::Set({1920, 1080});
   Node& card = scene.stage.Find("Canvas").AddChild("Card");

@@ -100,7 +100,7 @@ TPScene Furnish(Visitor& mila, const std::string& title,
 
 // 1,000 elements from 60 files that are all on this device: from the join to the open room, for the first one there,
 // who places everything, and for somebody who comes when it stands.
-MEASURE("space.load", "s") {
+MEASURE("space.load", "s", Alone) {
   Device::Open();
   Visitor mila;
   auto files = KeepFiles();

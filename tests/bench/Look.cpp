@@ -33,7 +33,7 @@ double Frame(Stage& stage) {
 }  // namespace
 
 // Open ground with 10 people under thin clouds, on water, drawn in software at 1280 x 720.
-MEASURE("look.draw", "ms") {
+MEASURE("look.draw", "ms", Alone) {
   Stage stage(StartQuelt);
   Screen::Set({1280, 720});
   QueltGraphicsTier::Set(QueltGraphicsTier::Low);
@@ -54,7 +54,7 @@ MEASURE("look.draw", "ms") {
 }
 
 // What 30 lamps add to a frame of the Studio.
-MEASURE("look.lamps", "ms") {
+MEASURE("look.lamps", "ms", Alone) {
   Visitor mila;
   if (!mila.EnterStudio()) return 1e9;
   Screen::Set({1280, 720});
@@ -74,7 +74,7 @@ MEASURE("look.lamps", "ms") {
 }
 
 // The most that a frame of the Studio grows by while its reflections are made anew.
-MEASURE("look.probes", "ms") {
+MEASURE("look.probes", "ms", Alone) {
   Visitor mila;
   if (!mila.EnterStudio()) return 1e9;
   Screen::Set({1280, 720});
@@ -101,7 +101,7 @@ MEASURE("look.probes", "ms") {
 }
 
 // A look that was never shown here: from its choice until ground and sky are there.
-MEASURE("look.enter", "s") {
+MEASURE("look.enter", "s", Alone) {
   Stage stage(StartQuelt);
   QueltGround& ground = stage.Add("EmptyScene").Add<QueltGround>();
   stage.Run(0.2);

@@ -7,7 +7,7 @@
 #include "tests/support/app/Wearer.h"
 
 // What the mirror adds to each frame of who stands before it and sees themselves.
-MEASURE("lounge.mirror", "ms") {
+MEASURE("lounge.mirror", "ms", Alone) {
   Wearer mila;
   QueltGraphicsTier::Set(QueltGraphicsTier::Low);
   QueltLounge::Create(mila.Rig());

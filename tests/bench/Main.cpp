@@ -34,8 +34,8 @@ double Worked(clockid_t whose) {
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-Measure::Measure(const char* name, const char* unit, double (*take)())
-    : name_(name), unit_(unit), take_(take), next_(std::exchange(first, this)) {}
+Measure::Measure(const char* name, const char* unit, double (*take)(), Company company)
+    : name_(name), unit_(unit), take_(take), company_(company), next_(std::exchange(first, this)) {}
 
 int Measure::RunAll(const std::string& beginning) {
   std::vector<Measure*> chosen;
@@ -47,21 +47,30 @@ int Measure::RunAll(const std::string& beginning) {
     std::fprintf(stderr, "There is no measure that begins with \"%s\"\n", beginning.c_str());
     return 1;
   }
-  std::sort(chosen.begin(), chosen.end(),
-            [](const Measure* a, const Measure* b) { return std::strcmp(a->name_, b->name_) < 0; });
+  std::sort(chosen.begin(), chosen.end(), [](const Measure* a, const Measure* b) {
+    return a->company_ != b->company_ ? a->company_ < b->company_ : std::strcmp(a->name_, b->name_) < 0;
+  });
   bool whole = true;
-  for (const Measure* measure : chosen) {
-    // In a process of its own: none finds the memory that another has left behind.
-    if (pid_t child = fork(); child > 0) {
-      int status = 0;
-      waitpid(child, &status, 0);
+  int running = 0;
+  const auto wait = [&](int atMost) {
+    for (int status = 0; running > atMost; --running) {
+      ::wait(&status);
       whole = whole && status == 0;
+    }
+  };
+  for (const Measure* measure : chosen) {
+    constexpr int AtOnce = 3;
+    wait(measure->company_ == Alone ? 0 : AtOnce - 1);
+    // In a process of its own: none finds the memory that another has left behind.
+    if (fork() > 0) {
+      ++running;
       continue;
     }
     std::printf("%s %.4g %s\n", measure->name_, measure->take_(), measure->unit_);
     std::fflush(stdout);
     _exit(0);
   }
+  wait(0);
   return whole ? 0 : 1;
 }
 

@@ -142,7 +142,7 @@ double Megabytes(pid_t process) {
 
 }  // namespace
 
-MEASURE("push.lines", "MB") {
+MEASURE("push.lines", "MB", Alone) {
   Waiting people;
   const double before = Megabytes(people.service.process());
   people.Come();
@@ -151,7 +151,7 @@ MEASURE("push.lines", "MB") {
 }
 
 // With all of them idle: 99 of 100 requests reach the other device within so long.
-MEASURE("push.event", "ms") {
+MEASURE("push.event", "ms", Alone) {
   Waiting people;
   people.Come();
   PushCaller caller(people.service);
@@ -169,7 +169,7 @@ MEASURE("push.event", "ms") {
 }
 
 // The service is killed and started: until everybody has their line and their lists again.
-MEASURE("push.restart", "s") {
+MEASURE("push.restart", "s", Alone) {
   Waiting people;
   people.Come();
   people.service.Kill();

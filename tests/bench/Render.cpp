@@ -80,5 +80,5 @@ MEASURE("frame.moving.allocations", "a frame") {
   return static_cast<double>(Allocations() - before) / 100;
 }
 
-MEASURE("draw.boxes", "ms") { return DrawnCrowd(Mesh::Box()).Draw(); }
-MEASURE("draw.spheres", "ms") { return DrawnCrowd(Mesh::MakeSphere(24, 22)).Draw(); }  // 1,008 triangles each
+MEASURE("draw.boxes", "ms", Alone) { return DrawnCrowd(Mesh::Box()).Draw(); }
+MEASURE("draw.spheres", "ms", Alone) { return DrawnCrowd(Mesh::MakeSphere(24, 22)).Draw(); }  // 1,008 triangles each

@@ -34,7 +34,7 @@ Crowd::Tally Walking(ServiceProcess& service, const std::vector<std::string>& ti
 
 // The most rooms of 20 walking players in one service, over TLS, the players on the same machine: half of all
 // messages within 10 ms, 99% within 50, none lost.
-MEASURE("rooms.full", "rooms") {
+MEASURE("rooms.full", "rooms", Alone) {
   ServiceProcess service;
   const std::vector<std::string> tickets = Tickets(service);
   int fit = 0;
@@ -56,7 +56,7 @@ MEASURE("rooms.cpu", "% of one core") {
 }
 
 // From asking until everything that the room keeps has been told.
-MEASURE("rooms.join", "ms") {
+MEASURE("rooms.join", "ms", Alone) {
   ServiceProcess service;
   Guests guests;
   guests.web.Trust(service.address(), service.Certificate());

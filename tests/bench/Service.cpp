@@ -130,7 +130,7 @@ class Caller {
 }  // namespace
 
 // Batches of 30 elements, by 8 callers at once, each on the disk before its answer.
-MEASURE("service.save", "batches/s") {
+MEASURE("service.save", "batches/s", Alone) {
   World world;
   std::vector<std::string> batches;
   for (int caller = 0; caller < Callers; ++caller) batches.push_back(world.Save(caller * Batch, Batch));
@@ -167,7 +167,7 @@ MEASURE("sessions.write", "events/s") {
 }
 
 // The whole of a scene of 1,000 elements as one page, which is how it is entered; 8 callers at once.
-MEASURE("service.read", "pages/s") {
+MEASURE("service.read", "pages/s", Alone) {
   World world;
   Expect(world.Send("/scenes/saveObjects", world.Save(0, SceneElements)).status == 200, "Not saved");
   return PerSecond(500, [&](int, int) {
@@ -177,7 +177,7 @@ MEASURE("service.read", "pages/s") {
 }
 
 // How long 99 of 100 sign-ins take while somebody guesses passwords at full speed from an address of his own.
-MEASURE("service.guess", "ms") {
+MEASURE("service.guess", "ms", Alone) {
   std::filesystem::path folder = Files::Temporary() + "/bench-guess";
   std::filesystem::remove_all(folder);
   std::vector<double> took;

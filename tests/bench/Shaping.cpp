@@ -68,7 +68,7 @@ MEASURE("inspector.many", "ms") {
 }
 
 // A slider that is pulled for ten seconds: what a frame costs for that, and what the room hears of it.
-MEASURE("look.drag", "ms") {
+MEASURE("look.drag", "ms", Alone) {
   ShapedGallery gallery(1);
   gallery.Select(1);
   gallery.stage.Run(0.5);

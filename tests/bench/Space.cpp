@@ -133,7 +133,7 @@ double QuickestFrames(Visitor& mila, size_t eyes = 0) {
 }
 
 // A furnished space with 20 people in it.
-MEASURE("space.frame", "ms") {
+MEASURE("space.frame", "ms", Alone) {
   Company others(9, false, 20);
   Strollers::Wanted = 9;  // nobody may take all places of a room
   Visitor mila;
@@ -142,7 +142,7 @@ MEASURE("space.frame", "ms") {
 }
 
 // The lesson while 20 people look for its planets.
-MEASURE("lesson.frame", "ms") {
+MEASURE("lesson.frame", "ms", Alone) {
   Company others(9, false, 20, false, true);
   Strollers::Wanted = 9;
   Visitor mila;
@@ -193,7 +193,7 @@ MEASURE("group.frame", "ms") {
 }
 
 // A frame of the furnished space with 10 people in it, drawn in software at 1280 x 720.
-MEASURE("space.draw", "ms") {
+MEASURE("space.draw", "ms", Alone) {
   Company others(8, false);
   Visitor mila;
   if (!Enter(mila, 10)) return 1e9;
@@ -246,7 +246,7 @@ MEASURE("space.rest", "% of a core") {
   return best * 100;
 }
 
-MEASURE("space.memory", "MB") {
+MEASURE("space.memory", "MB", Alone) {
   Company others(9, false, 20);
   Strollers::Wanted = 9;  // nobody may take all places of a room
   Visitor mila;

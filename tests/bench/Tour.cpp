@@ -27,7 +27,7 @@ MEASURE("tour.enter", "s") {
   return best;
 }
 
-MEASURE("tour.draw", "ms") {
+MEASURE("tour.draw", "ms", Alone) {
   Stage stage;
   Screen::Set({1280, 720});
   Device::SetScreenSize(1280, 720);
