@@ -79,6 +79,24 @@ void Insert(std::vector<UnifiedBlock>& chain, size_t place, UnifiedBlock script)
                std::make_move_iterator(blocks.end()));
 }
 
+// A block goes from an input: what was typed there before counts again, or what it begins with.
+void Uncover(UnifiedBlock& parent, const std::string& socket) {
+  BlockArguments& arguments = *parent.Arguments;
+  arguments.erase(socket);
+  if (auto typed = arguments.find(socket + std::string(DocMutator::Beneath)); typed != arguments.end()) {
+    SocketValue value = std::move(typed->second);
+    arguments.erase(typed);
+    arguments[socket] = std::move(value);
+    return;
+  }
+  const BlockDefinition* definition = BlockCatalog::Find(parent.Type);
+  if (!definition) return;
+  for (const ParameterDefinition& parameter : definition->parameters) {
+    if (Text::EqualIgnoringCase(parameter.paramName, socket) && !parameter.defaultStringValue.empty())
+      arguments[socket] = SocketValue(Json(parameter.defaultStringValue));
+  }
+}
+
 // The blocks below the head of a script.
 std::vector<UnifiedBlock>& Below(UnifiedBlock& head) {
   size_t mouths = BlockCompiler::BodySocketCount(head.Type);
@@ -115,7 +133,7 @@ std::optional<UnifiedBlock> DocMutator::DetachBlock(UnifiedPageDocument& page, s
   if (!found) return std::nullopt;
   UnifiedBlock block = std::move(*found->Block);
   if (found->Kind == Location::SocketArgument)
-    found->SocketParent->Arguments->erase(found->SocketName);
+    Uncover(*found->SocketParent, found->SocketName);
   else
     found->Container->erase(found->Container->begin() + static_cast<ptrdiff_t>(found->IndexInContainer));
   return block;
@@ -163,7 +181,13 @@ bool DocMutator::InsertIntoSocket(UnifiedPageDocument& page, std::string_view pa
   }
   script.X = script.Y = std::nullopt;
   if (!parent->Block->Arguments) parent->Block->Arguments.emplace();
-  (*parent->Block->Arguments)[socket] = std::move(script);
+  BlockArguments& arguments = *parent->Block->Arguments;
+  if (auto typed = arguments.find(socket); typed != arguments.end() && !typed->second.block()) {
+    SocketValue value = std::move(typed->second);
+    arguments[socket + std::string(Beneath)] = std::move(value);
+  }
+  arguments[socket] = std::move(script);
+  arguments.erase(socket + "_numeric");  // it would count more
   return true;
 }
 

@@ -29,6 +29,9 @@ class DocMutator {
                                UnifiedBlock script);
   static bool InsertChainBelow(UnifiedPageDocument& page, std::string_view headGuid, UnifiedBlock script);
 
+  // Follows the name of an input that holds a block: what was typed there before. It counts again without the block.
+  static constexpr std::string_view Beneath = ".typed";
+
   // The names of a kind of block's mouths, in the order of its body.
   static std::vector<std::string> Mouths(std::string_view type);
   static constexpr int MostNesting = 200;  // the editor shows no deeper blocks

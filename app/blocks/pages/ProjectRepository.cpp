@@ -190,6 +190,7 @@ bool ProjectRepository::ApplyParamChange(const std::string& pageId, const std::s
   return !key.empty() && EditBlock(pageId, guid, [&](UnifiedBlock& block) {
     if (!block.Arguments) block.Arguments.emplace();
     (*block.Arguments)[Text::Lower(key)] = SocketValue(Json(rawValue));
+    block.Arguments->erase(Text::Lower(key) + "_numeric");  // it would count more
   });
 }
 

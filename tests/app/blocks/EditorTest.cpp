@@ -5,6 +5,7 @@
 #include "app/Start.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/pages/DocMutator.h"
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/CommandsManager.h"
@@ -70,6 +71,47 @@ struct Editor : testing::Test {
     stage.Drag(from, to);
     stage.Run(0.1);
   }
+  // What a page does, however it is kept: its blocks with the values that count.
+  static std::string Said(const UnifiedBlock& block) {
+    std::set<std::string> values;
+    for (const auto& [socket, value] : *block.Arguments) {
+      const std::string text = value.block() ? Said(*value.block()) : BlockValues::ToText(value.literal);
+      if (!socket.ends_with(DocMutator::Beneath) && !text.empty() && text != "0")
+        values.insert("(" + socket + ":" + text + ")");
+    }
+    std::string said = block.Guid;
+    for (const std::string& value : values) said += value;
+    for (const UnifiedBranch& branch : block.Body) {
+      said += "[";
+      for (const UnifiedBlock& below : branch.Statements) said += " " + Said(below);
+      said += "]";
+    }
+    while (said.ends_with("[]")) said.resize(said.size() - 2);
+    return said;
+  }
+  static std::set<std::string> Said(const UnifiedPageDocument& page) {
+    std::set<std::string> all;
+    for (const UnifiedBlock& root : page.Roots) all.insert(Said(root));
+    return all;
+  }
+  // Somebody else, who only hears of what happens on the page from now on.
+  void TellOthers() {
+    UnifiedPageDocument page;
+    workspace->Write(page);
+    page.PageId = "theirs";
+    ProjectRepository::Instance().UpsertPage(page);
+    workspace->edited.Listen([](const BlockEdit& edit) {
+      BatchPayload told = EditPayloads::Of(edit);
+      told.PageId = "theirs";
+      EXPECT_TRUE(ProjectRepository::Instance().ApplyBatch(told)) << Record::Write(told);
+    });
+  }
+  std::set<std::string> Here() const {
+    UnifiedPageDocument page;
+    workspace->Write(page);
+    return Said(page);
+  }
+  static std::set<std::string> Theirs() { return Said(*ProjectRepository::Instance().TryGetPage("theirs")); }
   std::string Value(const std::string& guid, const std::string& socket) const {
     return workspace->Find(guid)->Input(socket)->value;
   }
@@ -207,20 +249,18 @@ TEST_F(Editor, VariablesAreStoredByKindAndName) {
     EXPECT_EQ(stored.VariableKey, one.key);
     EXPECT_EQ(Record::Write(BlockView::Read(stored).front()->Write()), Record::Write(stored));
   }
-  // A number beside the value has always counted more.
-  Show({Named(Block("variables_set_variable", {{"variable", "n"}, {"value", "0"}, {"value_numeric", 7}}), "set")});
-  EXPECT_EQ(Value("set", "value"), "7");
+  // A number beside the value has always counted more, for a variable that is one.
+  page.AddVariable("name", VariableType::String, "");
+  for (auto [variable, value] : {std::pair{"n", "7"}, {"name", "Ada"}}) {
+    Show({Named(Block("variables_set_variable", {{"variable", variable}, {"value_numeric", 7}, {"value", "Ada"}}),
+                "set")});
+    EXPECT_EQ(Value("set", "value"), value);
+  }
 }
 
 // Blocks are dragged about at random, onto whatever is there; then each step is taken back, and done again. Somebody
 // else who only hears of it has the same page all the time.
 TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {
-  ProjectRepository& theirs = ProjectRepository::Instance();
-  workspace->edited.Listen([&](const BlockEdit& edit) {
-    BatchPayload told = EditPayloads::Of(edit);
-    told.PageId = "theirs";
-    EXPECT_TRUE(theirs.ApplyBatch(told)) << Record::Write(told);
-  });
   auto page = [&] {
     UnifiedPageDocument now;
     workspace->Write(now);
@@ -242,19 +282,7 @@ TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {
         Named(Block("operators_sum", {{"left", 3}, {"right", Named(Block("operators_sum"), "k")}}), "l")});
   workspace->board().Fit();
   std::vector<std::string> pages{page()};
-  UnifiedPageDocument first;
-  workspace->Write(first);
-  first.PageId = "theirs";
-  theirs.UpsertPage(first);
-  auto same = [&] {
-    std::set<std::string> here, there;
-    UnifiedPageDocument now;
-    workspace->Write(now);
-    for (const UnifiedBlock& root : now.Roots) here.insert(InShort(root));
-    for (const UnifiedBlock& root : theirs.TryGetPage("theirs")->Roots)
-      there.insert(InShort(BlockView::Write(BlockView::Read(root))));
-    return here == there;
-  };
+  TellOthers();
   std::mt19937 random(38);
   auto any = [&](int least, int most) { return std::uniform_int_distribution(least, most)(random); };
   while (pages.size() < 30) {
@@ -265,18 +293,18 @@ TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {
     else
       Drag(At(block), At(to) + Vector2{static_cast<float>(any(-30, 90)), static_cast<float>(any(-80, 30))});
     if (std::string now = page(); now != pages.back()) pages.push_back(now);
-    ASSERT_TRUE(same()) << "after step " << pages.size() - 1;
+    ASSERT_EQ(Theirs(), Here()) << "after step " << pages.size() - 1;
   }
   UndoRedoManager& history = UndoRedoManager::Instance();
   for (size_t i = pages.size() - 1; i > 0; --i) {
     history.Undo();
     ASSERT_EQ(page(), pages[i - 1]) << "back to step " << i - 1;
-    ASSERT_TRUE(same()) << "back to step " << i - 1;
+    ASSERT_EQ(Theirs(), Here()) << "back to step " << i - 1;
   }
   for (size_t i = 1; i < pages.size(); ++i) {
     history.Redo();
     ASSERT_EQ(page(), pages[i]) << "again to step " << i;
-    ASSERT_TRUE(same()) << "again to step " << i;
+    ASSERT_EQ(Theirs(), Here()) << "again to step " << i;
   }
 }
 
@@ -339,6 +367,22 @@ TEST_F(Editor, ValuesChangePlaces) {
     UndoRedoManager::Instance().Redo();
     EXPECT_EQ(Shape(), then);
   }
+}
+
+// A field that holds a block keeps what was typed into it, also for those who only run the page.
+TEST_F(Editor, WhatABlockCoversIsTheSameForOthers) {
+  VariablesManager::Instance().AddVariable("open", VariableType::Bool, "false");
+  Show({Named(Block("variables_set_variable", {{"value", Named(Block("operators_not"), "not")}}), "set"),
+        Named(Block("control_wait_seconds", {{"seconds", 7}}), "wait"), Named(Block("operators_sum"), "sum")});
+  TellOthers();
+  workspace->SetValue(*workspace->Find("set"), *workspace->Find("set")->Input("variable"), "open");
+  EXPECT_EQ(Theirs(), Here());
+  workspace->Do({{.kind = BlockEdit::Move, .first = "sum", .spot = {.parent = "wait", .socket = "seconds"}}});
+  EXPECT_EQ(Theirs(), Here());
+  workspace->Delete(*workspace->Find("not"));
+  workspace->Delete(*workspace->Find("sum"));
+  EXPECT_EQ(Here(), (std::set<std::string>{"set(value:false)(variable:open)", "wait(seconds:7)"}));
+  EXPECT_EQ(Theirs(), Here());
 }
 
 // What one has typed or folded is the same after others have written the page.

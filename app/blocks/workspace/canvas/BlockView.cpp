@@ -6,6 +6,7 @@
 #include "app/blocks/language/BlockParameters.h"
 #include "app/blocks/language/BlockText.h"
 #include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/pages/DocMutator.h"
 #include "app/blocks/workspace/canvas/BlockStack.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -19,8 +20,6 @@ namespace {
 
 constexpr int MostNesting = 200;
 constexpr std::string_view VariableBlock = "variables_custom_";  // and its kind
-// The text typed into an input that now holds a block: it shows again when the block is taken out.
-constexpr std::string_view Beneath = ".typed";
 PerRun<std::set<std::string>> folds;  // by their guids: a page is built anew whenever others write it
 
 // Blocks that show a variable stand in no catalogue.
@@ -58,6 +57,16 @@ std::string ValueOf(const Variable& variable) {
 }
 
 bool IsNumber(ParameterType type) { return type == ParameterType::Float || type == ParameterType::Int; }
+
+// What is set to a number variable was once kept beside what is set to any other.
+constexpr const char* Numeric = "value_numeric";
+bool CountsNumeric(const BlockArguments& arguments) {
+  if (arguments.find(Numeric) == arguments.end()) return false;
+  const auto name = arguments.find("variable");
+  const Variable* variable =
+      name == arguments.end() ? nullptr : VariableLabel::Resolve(BlockValues::ToText(name->second.literal), nullptr);
+  return !variable || variable->Type == ::VariableType::Float || variable->Type == ::VariableType::Int;
+}
 
 // As documents hold it.
 Json Stored(const BlockSlot& input) {
@@ -270,12 +279,18 @@ void BlockView::Read(const BlockArguments& arguments) {
   for (BlockSlot& input : inputs) {
     if (input.parameter->empty != ParameterDefinition::Empty::Never) input.value.clear();  // it isn't stored
   }
+  const bool numeric = !Input(Numeric) && CountsNumeric(arguments);
   for (const auto& [socket, value] : arguments) {
     BlockSlot* input = Input(socket);
     if (!input && socket == "conditionalsocket") input = Input("condition");
-    if (!input && socket == "value_numeric") input = Input("value");  // it has always counted more
-    if (!input && socket.ends_with(Beneath) && !value.block()) {
-      input = Input(std::string_view(socket).substr(0, socket.size() - Beneath.size()));
+    if (!input && socket == Numeric) {
+      if (!numeric) continue;
+      input = Input("value");
+    } else if (numeric && socket == "value") {
+      continue;
+    }
+    if (!input && socket.ends_with(DocMutator::Beneath) && !value.block()) {
+      input = Input(std::string_view(socket).substr(0, socket.size() - DocMutator::Beneath.size()));
     }
     if (!input) {
       others_[socket] = value;
@@ -321,7 +336,7 @@ UnifiedBlock BlockView::Write() const {
     if (input.block) {
       (*block.Arguments)[socket] = input.block->Write();
       const bool typed = input.field && input.value != input.parameter->defaultStringValue;
-      if (typed) (*block.Arguments)[socket + std::string(Beneath)] = Stored(input);
+      if (typed) (*block.Arguments)[socket + std::string(DocMutator::Beneath)] = Stored(input);
     } else if (input.field && (!input.value.empty() || input.field->IsTyped())) {
       (*block.Arguments)[socket] = Stored(input);
     }

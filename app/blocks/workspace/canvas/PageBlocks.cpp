@@ -1,5 +1,6 @@
 #include "app/blocks/workspace/canvas/PageBlocks.h"
 
+#include "app/blocks/pages/DocMutator.h"
 #include "app/blocks/workspace/canvas/StackHands.h"
 #include "app/interface/panels/ZoomBoard.h"
 #include "base/Text.h"
@@ -223,6 +224,7 @@ std::optional<BlockEdit> PageBlocks::Apply(const BlockEdit& edit, bool tells) {
       BlockSlot* input = block->Input(edit.socket);
       if (!input || input->value == edit.value) return std::nullopt;
       back.value = std::exchange(input->value, edit.value);
+      if (input->block) done.socket += DocMutator::Beneath;
       break;
     }
     case BlockEdit::Lock:
