@@ -412,7 +412,7 @@ void BlockCompiler::Nested(std::vector<Step>& to, const UnifiedBlock& nested, st
     Leaves(1);
   } else {
     LeaveOut("value '" + nested.Type + "' in '" + std::string(socket) + "'");
-    to.push_back({.code = Step::Number});
+    to.push_back({.code = Step::Number, .number = wanted == AsReadableNumber ? NAN : 0});
     Leaves(1);
   }
 }

@@ -307,7 +307,7 @@ float ScriptEngine::Run(BlockProgram& program, const Step* at, RunningScript* sc
       case Step::Readable: {
         const Variable* variable = cells[step.what].variable.Get();
         if (!variable)
-          leave(0);
+          leave(NAN);
         else
           leave(variable->Type == VariableType::String ? variable->TextAsNumber(NAN) : variable->AsNumber());
         break;

@@ -103,7 +103,7 @@ TEST_F(Scripts, CalculateAsPeopleExpect) {
       {Block("operators_and", {{"left", two("equal", 1, 1)}, {"right", two("equal", 1, 2)}}), 0, "false"},
       {Block("operators_or", {{"left", two("equal", 1, 2)}, {"right", two("equal", 2, 2)}}), 1, "true"},
       {Block("operators_divide", {{"left", two("sum", 3, 3)}, {"right", two("subtract", 5, 3)}}), 3, "3"},
-      {Block("nobody_knows"), 0, ""},
+      {Block("nobody_knows"), 3, ""},  // stays as the case above left it
   };
   for (const Case& one : cases) {
     auto set = [&](const char* variable) {
@@ -145,6 +145,9 @@ TEST_F(Scripts, WriteVariablesByTheirType) {
   auto numeric = [](Json value) {
     return Block("variables_set_variable", {{"variable", "v"}, {"value", ""}, {"value_numeric", std::move(value)}});
   };
+  auto valued = [](std::string what, const char* input, UnifiedBlock value) {
+    return Block("variables_" + what + "_variable", {{"variable", "v"}, {input, std::move(value)}});
+  };
   using enum VariableType;
   const Case cases[] = {
       {Float, "1", Set("v", "2,5"), "2.5"},
@@ -164,6 +167,9 @@ TEST_F(Scripts, WriteVariablesByTheirType) {
       {Int, "3", Add("v", 0.5), "4"},
       {Bool, "true", Add("v", 1), "true"},
       {String, "a", Set("nobody", "b"), "a"},
+      {Float, "1", valued("set", "value", VariableBlock("deleted")), "1"},
+      {Float, "1", valued("set", "value", Block("nobody_knows")), "1"},
+      {Float, "1", valued("change", "amount", VariableBlock("deleted")), "1"},
   };
   for (const Case& one : cases) {
     page.context->PageVariables->RemoveVariable("v");
