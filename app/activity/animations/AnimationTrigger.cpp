@@ -2,8 +2,10 @@
 
 #include "app/activity/animations/AnimationSystem.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/space/models/AnimationDispatcher.h"
 #include "base/Text.h"
 #include "engine/animation/ClipPlayer.h"
@@ -92,8 +94,25 @@ class AnimationTrigger final : public EventCommand {
   std::map<std::string, WatchedClip> clips_;
 };
 
+std::vector<std::string> OwnNames(const Node* thing) {
+  auto* own = thing ? thing->Get<AnimationSystem>() : nullptr;
+  return own ? own->Names() : std::vector<std::string>();
+}
+
 }  // namespace
 
-void RegisterAnimationTrigger() { BlockCommandRegistry::Register<AnimationTrigger>("trigger_animation_on_animation"); }
+void RegisterAnimationTrigger() {
+  BlockCommandRegistry::Register<AnimationTrigger>("trigger_animation_on_animation");
+  static constexpr const char* lists[] = {"scene_objects.animation", "scene_objects.with_anim_system",
+                                          "anim_system_clips_on_target"};
+  const DropdownList animated = ObjectSelectorRegistry::ListOf([](Node& thing) { return !OwnNames(&thing).empty(); });
+  DynamicDropdownRegistry::Register(lists[0], animated);
+  DynamicDropdownRegistry::Register(lists[1], animated);
+  DynamicDropdownRegistry::Register(
+      lists[2],
+      {.options = [] { return DropdownList::Options(); },
+       .optionsFor = [](const std::string& target) { return OwnNames(ObjectSelectorRegistry::GetObject(target)); }});
+  ObjectSelectorRegistry::ItemsChanged->Listen([] { std::ranges::for_each(lists, &DynamicDropdownRegistry::Changed); });
+}
 
 }  // namespace Quelt::Creator

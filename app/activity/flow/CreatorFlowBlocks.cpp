@@ -19,7 +19,8 @@ std::optional<std::vector<RoomPlayer*>> CreatorFlowBlocks::PlayersOrAll(const st
 
 bool CreatorFlowBlocks::IsOn(const std::optional<Choice>& action) {
   const std::string word = Text::Lower(Text::Trim(action.value_or(Choice())));
-  return std::ranges::none_of(std::array{"no", "off", "block"}, [&](auto off) { return word.starts_with(off); });
+  return std::ranges::none_of(std::array{"no", "off", "block", "false", "0"},
+                              [&](auto off) { return word.starts_with(off); });
 }
 
 void CreatorFlowBlocks::Missing(std::string_view block, std::string_view what) {

@@ -6,6 +6,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltTheme.h"
 #include "base/Assets.h"
 #include "base/Files.h"
 #include "base/Log.h"
@@ -82,12 +83,7 @@ struct Built {
 PerRun<Built> catalog;
 
 Color HexToColor(std::string_view text, Color fallback) {
-  uint32_t number = 0;
-  if (!text.starts_with('#') || (text.size() != 7 && text.size() != 9)) return fallback;
-  const char* end = text.data() + text.size();
-  if (auto read = std::from_chars(text.data() + 1, end, number, 16); read.ptr != end) return fallback;
-  if (text.size() == 7) return Color::Hex(number);
-  return Color::Hex(number >> 8, static_cast<float>(number & 255) / 255);
+  return text.starts_with('#') ? Quelt::UI::QueltTheme::TryHex(text).value_or(fallback) : fallback;
 }
 
 float ToFloatDefault(const Json& value) {

@@ -136,7 +136,7 @@ class OnPlayerCollisionCommand final : public LocalPlayerTriggerCommand {
 
 float DistanceToTarget(const RoomPlayer* who, const std::string& target) {
   float distance = LocalPlayerProbe::DistanceTo(ObjectSelectorRegistry::GetObject(target), who);
-  return std::isfinite(distance) ? std::round(distance * 100) / 100 : 0;
+  return std::isfinite(distance) ? std::nearbyint(distance * 100) / 100 : 0;
 }
 
 }  // namespace

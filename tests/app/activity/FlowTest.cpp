@@ -277,6 +277,12 @@ TEST_F(FlowTest, TwoScriptsForbidTwoThings) {
   EXPECT_FALSE(PersonLists::Has(PersonLists::MayNotUse, "99"));
 }
 
+TEST(CreatorFlowBlocks, KnowWhatMeansOff) {
+  for (const char* off : {"Off", " off ", "No", "Block", "0", "false"})
+    EXPECT_FALSE(CreatorFlowBlocks::IsOn(Choice(off))) << off;
+  for (const char* on : {"On", "Allow", "1", "true", ""}) EXPECT_TRUE(CreatorFlowBlocks::IsOn(Choice(on))) << on;
+}
+
 TEST(RecordLists, OfferIdsAndSayNames) {
   Stage stage{StartQuelt};
   static std::vector<NamedRecord> gates{{"2", "North"}, {"1", "East"}, {"", "Lost"}, {"3", ""}};

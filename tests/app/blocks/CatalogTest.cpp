@@ -5,6 +5,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/BlockText.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -15,7 +16,7 @@ TEST(BlockCatalog, TakesWhatTheBackendHasBeyondIt) {
     HttpResponse answer;
     answer.body = R"({"schemaVersion":1,"blocks":[
       {"identifier":"control_if","color":"#000000","label":{"unity":"theirs"}},
-      {"identifier":"new_block","commandKind":"control_repeat","categoryId":"cat_unknown","subcategoryId":"sub",
+      {"identifier":"new_block","color":"#F00","commandKind":"control_repeat","categoryId":"cat_unknown","subcategoryId":"sub",
        "shape":{"hasPrevious":false,"hasNext":true},"label":{"blockly":"say {word}"},
        "parameters":[{"name":"word","type":"custom_dropdown:words","default":"2,5"}],
        "innerBlocks":[{"name":"body"}]}],
@@ -36,6 +37,7 @@ TEST(BlockCatalog, TakesWhatTheBackendHasBeyondIt) {
   EXPECT_EQ(added->category->categoryName, "More");
   EXPECT_FALSE(added->subcategory);
   EXPECT_EQ(added->CommandKind(), "control_repeat");
+  EXPECT_EQ(added->blockColor, Color(1, 0, 0));
   EXPECT_EQ(added->connection, Connection::Bottom);
   EXPECT_EQ(added->BodySocketCount(), 1u);
   EXPECT_EQ(added->parameters[0].staticOptions, (std::vector<std::string>{"One", "Two"}));
@@ -63,6 +65,17 @@ TEST(BlockCatalog, KnowsWhatTypesMean) {
     auto mapping = ParamTypeMapper::ToParameterType(one.type, std::nullopt, BlockCatalog::Dropdowns());
     EXPECT_EQ(mapping.Type, one.means) << one.type;
     EXPECT_EQ(mapping.DynamicProviderKey, one.provider) << one.type;
+  }
+}
+
+// A block that the backend adds can choose among the same things as the program's own.
+TEST(BlockCatalog, EveryListThatATypeMeansIsThere) {
+  Stage stage(StartQuelt);
+  for (const char* type :
+       {"variable", "variable_numeric", "message", "page", "key", "scene_object", "scene_object_audio",
+        "scene_object_animation", "animation_clip", "scene_objects.with_anim_system", "anim_system_clips_on_target"}) {
+    auto mapping = ParamTypeMapper::ToParameterType(type, std::nullopt, BlockCatalog::Dropdowns());
+    EXPECT_TRUE(DynamicDropdownRegistry::Get(mapping.DynamicProviderKey)) << type;
   }
 }
 
