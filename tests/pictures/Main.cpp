@@ -10,7 +10,9 @@
 #include <vector>
 
 #include "app/backend/access/ScenePermissionService.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "base/Workers.h"
 #include "engine/device/Device.h"
@@ -29,16 +31,29 @@ Picture* first = nullptr;
 struct Wanted {
   std::optional<Vector2> size;
   bool phone = false;
+  std::string language;
   std::string folder = "out/pictures/";
 } wanted;
 
+// Pictures may choose other letters or another language: it is changed back at once.
+void Keep() {
+  using Quelt::UI::QueltLoc, Quelt::UI::QueltUiScale;
+  if (!wanted.language.empty()) QueltLoc::SetLanguage(wanted.language);
+  if (!wanted.size || DeviceManager::IsMobile()) return;
+  const QueltUiScale::Size letters = QueltUiScale::ForHeight(wanted.size->y);
+  if (QueltUiScale::Current() != letters) QueltUiScale::Set(letters);
+}
+
 void Prepare(Start& start) {
   if (wanted.size) Screen::Set(*wanted.size);
-  if (wanted.phone)
-    start.BeforeFirstScene([] {
+  start.BeforeFirstScene([] {
+    if (wanted.phone)
       Scenes::Kept().Add("Device").Add<DeviceManager>(
           [](DeviceManager& made) { made.myDevice = DeviceManager::MOBILE; });
-    });
+    Keep();
+    Quelt::UI::QueltLoc::Changed().Listen(Action<>(&Keep));
+    Quelt::UI::QueltUiScale::Changed().Listen(Action<>(&Keep));
+  });
 }
 
 bool Want(std::string_view word) {
@@ -50,6 +65,7 @@ bool Want(std::string_view word) {
     wanted.size = {static_cast<float>(width), static_cast<float>(height)};
   } else if (word == "fr" || word == "en") {
     setenv("LANG", word == "fr" ? "fr_FR.UTF-8" : "en_GB.UTF-8", 1);
+    wanted.language = word;
   } else {
     return false;
   }

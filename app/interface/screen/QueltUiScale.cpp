@@ -34,10 +34,13 @@ bool Same(Vector2 a, Vector2 b) { return Dot(a - b, a - b) < 1e-10f; }
 }  // namespace
 
 // In a small window letters would come out smaller than one can read.
+QueltUiScale::Size QueltUiScale::ForHeight(float pixels) {
+  return pixels <= 800 ? Size::Larger : pixels <= 960 ? Size::Large : Size::Normal;
+}
+
 QueltUiScale::Size QueltUiScale::Default() {
   if (DeviceManager::IsMobile()) return Size::Large;
-  const float height = Device::Window() ? Screen::Size().y : 1080;
-  return height <= 800 ? Size::Larger : height <= 960 ? Size::Large : Size::Normal;
+  return Device::Window() ? ForHeight(Screen::Size().y) : Size::Normal;
 }
 
 QueltUiScale::Size QueltUiScale::Current() {

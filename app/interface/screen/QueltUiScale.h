@@ -19,6 +19,7 @@ class QueltUiScale {
 
   static Size Current();
   static Size Default();
+  static Size ForHeight(float pixels);  // of a desktop's window
   static float Factor();
   static float FactorOf(Size size) { return Factors[static_cast<size_t>(size)]; }
   static float PhoneBars();
