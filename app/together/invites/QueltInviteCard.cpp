@@ -67,13 +67,16 @@ void QueltInviteCard::Build() {
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 18, 18, 12);
   CreatorUI::Edge(card, CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent), 0.55f));
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  // At home it stays below the language, the search and "New scene".
-  const Vector2 corner = phone ? Vector2{0.5f, 1} : Vector2{1, inRoom ? 1.0f : 0.0f};
+  // At home the right edge belongs to what leads on: "Enter together", "Create".
+  const Vector2 corner = phone ? Vector2{0.5f, 1} : inRoom ? Vector2{1, 1} : Vector2{0, 0};
   card.SetAnchors(corner).SetPivot(corner).SetSize({phone ? 620.0f : 440.0f, 200});
-  card.SetAnchoredPosition(phone ? Vector2() : Vector2{-40, inRoom ? -344.0f : 40.0f});
+  card.SetAnchoredPosition(phone ? Vector2() : inRoom ? Vector2{-40, -344} : Vector2{32, 32});
   card_ = card;
   UI::ScreenPlaces::Avoid(card);
-  if (leads) ScenePicture(card, item_, {-1, phone ? 200.0f : 150.0f}, 12);
+  // In a small window, what there is to answer needs the room below the map.
+  constexpr float RoomForPicture = 860;
+  const bool pictured = leads && (phone || !inRoom || node().Get<Box>()->height() >= RoomForPicture);
+  if (pictured) ScenePicture(card, item_, {-1, phone ? 200.0f : 150.0f}, 12);
   Box& head = CreatorUI::Row(card, "Head", 12, -1, Align::UpperLeft);
   SocialViews::Avatar(head, item_.SenderName(), SocialViews::PictureOf(item_.fromUserId, item_.fromImage), 44);
   Box& words = CreatorUI::Column(head, "Words", 2);
