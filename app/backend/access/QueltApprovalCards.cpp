@@ -100,7 +100,7 @@ void QueltApprovalCards::OwnScene(Box* cover, const TPScene& scene, const Action
       QueltSceneVisibility::OfScene(scene) != QueltSceneVisibility::SceneListed)
     return;
   constexpr char32_t Glyph = 0xE163;  // keeps the place of the picture
-  QueltButton& send = Factory::Button(*cover, std::string(SendName), "approval.send", ButtonVariant::Primary,
+  QueltButton& send = Factory::Button(*cover, std::string(SendName), "approval.send", ButtonVariant::Secondary,
                                       ControlSize::Small, Glyph);
   send.ShowPicture("send");
   Corner(*send.node().Get<Box>(), {1, 0});

@@ -103,6 +103,7 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   Box& head = Row(card, "Head", 12);
   Box& words = Column(head, "Words", 4);
   ::Label& kicker = Factory::Text(words, "Kicker", TextRole::Overline);
+  kicker.SetWrap(false).SetOverflow(Overflow::Ellipsis);  // it may be somebody's long title
   kicker.node().SetActive(false);
   modal->kicker = kicker;
   modal->title = Factory::Text(words, "Title", TextRole::Title, titleKey, "", Align::MiddleLeft);

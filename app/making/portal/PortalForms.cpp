@@ -17,7 +17,8 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Width = 1240, Side = 440, SideShare = 0.36f;
+constexpr float Width = 1240, Side = 440, SideShare = 0.36f,
+                LeastPicture = 90;  // in low windows it makes way for words
 
 // A page is never wider than the window, and what stands at its right has its share of that.
 class FitsWindow final : public Component, public SizeHandler {
@@ -32,7 +33,7 @@ class FitsWindow final : public Component, public SizeHandler {
     if (!side) return;
     const float room = std::min(Side, std::round(width * SideShare));
     Factory::Size(*side, room, -1, 0, 1);
-    Factory::Size(*frame, -1, std::round(room * HomeParts::CoverShare), 1);
+    Factory::Size(*frame, -1, std::round(room * HomeParts::CoverShare), 1).SetMinHeight(LeastPicture);
   }
 };
 
@@ -93,7 +94,7 @@ void BuildSide(Node& page, Node& body, PortalForm& form) {
   form.selectImgBtn = choose;
   Label& file = CreatorUI::Words(side, "", TextRole::BodySmall, ColorRole::TextSecondary);
   file.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Factory::Size(file).SetMinWidth(0).SetPreferredWidth(0).SetFlexibleWidth(1);
+  Factory::Size(file).SetMinHeight(20).SetMinWidth(0).SetPreferredWidth(0).SetFlexibleWidth(1);
   form.imageTextPath = file;
   Factory::Size(Factory::Rect(side, "Spring"), -1, 0, -1, 1);
   form.errorTxt = PortalStatus::Build(side);

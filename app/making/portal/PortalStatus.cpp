@@ -18,10 +18,14 @@ void PortalStatus::Say(std::string_view words, Role role, float seconds) {
   Label& label = *node().Get<Label>();
   node().Get<QueltThemedText>()->SetColor(role);
   label.SetText(words);
+  // What stands beside it makes way.
+  const float height = words.empty() ? 0 : label.Preferred(label.box().width()).y;
+  QueltUIFactory::Size(label).SetMinHeight(height);
   if (seconds > 0) cor_ = Run(ClearSoon(seconds));
 }
 
 Routine PortalStatus::ClearSoon(float seconds) {
   co_await RealSeconds(seconds);
   node().Get<Label>()->SetText("");
+  node().Get<LayoutSize>()->SetMinHeight(0);
 }
