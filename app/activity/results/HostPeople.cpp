@@ -161,18 +161,22 @@ void HostPeople::BuildTable() {
 void HostPeople::BuildHead(Node& table) {
   Box& head = CreatorUI::Row(table, "Head", 10, 30);
   head.node().Get<RowLayout>()->SetPadding({14, 24, 0, 0});  // beside the bar of the list
-  const auto title = [&](std::string_view words, float width, float grow, bool right) {
+  const auto title = [&](std::string_view words, float width, float grow, bool right) -> ::Label& {
     ::Label& label = Column(head, Text::Upper(words), width, grow, right);
     auto& themed = *label.node().Get<UI::QueltThemedText>();
     themed.role = TextRole::Overline;
     themed.SetColor(ColorRole::TextSecondary);
     themed.Apply();
+    return label;
   };
   Factory::Size(Factory::Rect(head, "Marks"), 2 * MarkSize + 10, 1);
   title(QueltLoc::Get("score.host.col.player"), Least, NameGrows, false);
   title(QueltLoc::Get("score.host.col.task"), Least, TaskGrows, false);
-  title(QueltLoc::Get("score.host.col.since"), Number, 0, true);
-  for (const ScoreDef* score : Columns()) title(score->Name(), Number, 0, true);
+  Spare(title(QueltLoc::Get("score.host.col.since"), Number, 0, true));
+  for (const ScoreDef* score : Columns()) {
+    ::Label& name = title(score->Name(), Number, 0, true);
+    if (score != Columns().front()) Spare(name);
+  }
   if (!Score::Setup().skills.empty()) title(QueltLoc::Get("score.host.col.skills"), Number, 0, true);
   if (hasQuiz_) title(QueltLoc::Get("score.host.col.quiz"), Number, 0, true);
 }
@@ -197,8 +201,11 @@ HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
   Factory::Size(*task.node().Child("Track"), 52, 5, 0);
   row.share = task.node().Child("Track")->Child("Fill")->Get<Box>();
   row.task.label = Column(task, "", Least, 1, false);
-  row.since.label = Column(card, "", Number, 0, true);
-  for (size_t i = 0; i < Columns().size(); ++i) row.scores.push_back({Column(card, "", Number, 0, true), ""});
+  row.since.label = Spare(Column(card, "", Number, 0, true));
+  for (size_t i = 0; i < Columns().size(); ++i) {
+    ::Label& score = Column(card, "", Number, 0, true);
+    row.scores.push_back({i ? Spare(score) : score, ""});
+  }
   if (!Score::Setup().skills.empty()) row.skills.label = Column(card, "", Number, 0, true);
   if (hasQuiz_) row.quiz.label = Column(card, "", Number, 0, true);
   card.node().Add<Button>().clicked.Listen(Action<>(this, [this, actor = player.actor] { Choose(actor); }));
@@ -207,21 +214,34 @@ HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
 
 // ---- what it says
 
-// Beside somebody's details the figures fill the strip. Nobody searches then who hasn't begun to.
-void HostPeople::FitSearch() {
-  constexpr float Search = 210, Apart = 20, Edges = 36;
+// Beside somebody's details there is less room. The last figures and columns give way, and the search, unless it has
+// begun.
+void HostPeople::Fit() {
+  constexpr float Search = 210, Apart = 20, Edges = 36, AllColumns = 900;
   Box& strip = studio_.strip();
   if (std::exchange(stripWidth_, strip.width()) == strip.width()) return;
   float figures = Edges;
   for (Node* part : strip.node().children()) {
-    if (figures_.contains(part->name)) figures += Layout::Preferred(*part->Get<Box>(), 0) + Apart;
+    if (!figures_.contains(part->name)) continue;
+    part->SetActive(true);
+    figures += Layout::Preferred(*part->Get<Box>(), 0) + Apart;
+    part->SetActive(figures <= strip.width());
   }
   CreatorUI::SearchRow(*search_).SetActive(figures + Search <= strip.width() || !search_->text().empty());
+  narrow_ = studio_.stage().width() < AllColumns;
+  std::erase_if(spare_, [](const Ref<Node>& cell) { return !cell; });
+  for (const Ref<Node>& cell : spare_) cell->SetActive(!narrow_);
+}
+
+::Label& HostPeople::Spare(::Label& cell) {
+  cell.node().SetActive(!narrow_);
+  spare_.emplace_back(cell.node());
+  return cell;
 }
 
 void HostPeople::Refresh() {
   if (!rows_) return;
-  FitSearch();
+  Fit();
   const bool inUse = CreatorUI::InUse(studio_.stage()) || CreatorUI::InUse(studio_.strip());
   if (setupChanged_ && !inUse) return Build();
   if (HostWork::HasQuiz() != hasQuiz_ && !inUse) return BuildTable();

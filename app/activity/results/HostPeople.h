@@ -40,7 +40,8 @@ class HostPeople final : public Object {
   void Update(RoomPlayer& player);
   void UpdateTeam(Row& row, const RoomPlayer& player) const;
   void UpdateFigures();
-  void FitSearch();
+  void Fit();
+  ::Label& Spare(::Label& cell);  // of a column that gives way
   void Sort();
   void Choose(int32_t actor);
   void Mark(Row& row, bool chosen) const;
@@ -60,6 +61,8 @@ class HostPeople final : public Object {
   bool hasQuiz_ = false, setupChanged_ = false;
   double next_ = 0;
   float stripWidth_ = 0;
+  bool narrow_ = false;
+  std::vector<Ref<Node>> spare_;
   Own<class HostHelp> help_;
 };
 
