@@ -17,9 +17,9 @@ constexpr float TurnsPerSecond = 0.06f, DegreesPerUnit = 0.4f;
 
 QueltOutfitPreview& QueltOutfitPreview::Make(Node& card) {
   Box& screen = UI::QueltUIFactory::Rect(card, "Stage");
-  UI::QueltUIFactory::Size(screen, Width, Height);
+  UI::QueltUIFactory::Size(screen, Width, Height).SetMinHeight(0);  // smaller where the window is low
   auto& preview = screen.node().Add<QueltOutfitPreview>();
-  preview.screen_ = screen.node().Add<TextureImage>();
+  preview.screen_ = UI::QueltUIFactory::Rect(screen, "Picture").node().Add<TextureImage>();
   preview.screen_->SetEnabled(false);
   return preview;
 }
@@ -48,6 +48,8 @@ void QueltOutfitPreview::Build() {
 
 void QueltOutfitPreview::OnLateFrame() {
   if (!stage_) Build();
+  const float height = node().Get<Box>()->height();
+  screen_->box().SetSize({height * Width / Height, height});
   if (!stage_) return;
   if (!std::exchange(dressed_, true) && dress_) dress_();
   if (!held_) yaw_ += Clock::RealDelta() * TurnsPerSecond * 360;

@@ -92,14 +92,15 @@ void Panel::BuildRole(Node& body, Node& footer) {
                         {this, [this] { DeleteRole(role_).Forget(); }}, ControlSize::Medium, ButtonVariant::Danger);
 
   Box& columns = CreatorUI::Row(body, "Columns", 24, 640, Align::UpperLeft);
+  columns.node().Get<RowLayout>()->SetExpand(false, true);
   Box& stage = CreatorUI::Card(columns, "Preview");
-  Factory::Size(stage, 440, 630, 0);
+  Factory::Size(stage, 440, -1, 0);
   preview_ = QueltOutfitPreview::Make(stage);
   ShowPreview();
   CreatorUI::Label(stage, "players.role.previewOn", TextRole::Caption, ColorRole::TextMuted)
       .SetAlign(AlignX::Center, AlignY::Middle);
   CreatorUI::List list = CreatorUI::Scroll(columns, "Tab");
-  Factory::Size(list.view.node(), -1, 630, 1);
+  Factory::Size(list.view.node(), -1, -1, 1);
   Node& page = CreatorUI::Column(list.content, "Page", 20);
   switch (tab_) {
     case Tab::Look: BuildLook(page); break;
