@@ -114,7 +114,9 @@ void QueltToasts::Place() {
     constexpr float Wide = 460, High = 56, Step = 12, Highest = 400;
     const Vector2 all = node().Get<Box>()->size();
     float up = Edge;
-    while (up < Highest && !ScreenPlaces::IsFree({(all.x - Wide) / 2, all.y - up - High, Wide, High})) up += Step;
+    while (up < Highest &&
+           !ScreenPlaces::IsFree({(all.x - Wide) / 2, all.y - up - High, Wide, High}, ScreenPlace::Bottom))
+      up += Step;  // the bag lies behind the window
     // On phones windows reach down there, with the button that ends them at the right.
     const float beside = DeviceManager::IsMobile() ? -90 : 0;
     if (stack_->anchoredPosition() != Vector2{beside, up}) stack_->SetAnchoredPosition({beside, up});

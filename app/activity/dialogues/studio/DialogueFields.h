@@ -10,6 +10,7 @@ class DialogueStudio;
 class DialogueFields {
  public:
   static constexpr size_t LongestText = 500;
+  // Its name stands beside it or, with no width, above it.
   static void Speaker(Node& parent, DialogueStudio& studio, const DialoguePlace& place, float labelWidth = 90);
   static TextField& Words(Node& parent, DialogueStudio& studio, const DialoguePlace& place, const std::string& language,
                           float height);

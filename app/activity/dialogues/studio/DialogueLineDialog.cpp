@@ -45,7 +45,7 @@ void DialogueLineDialog::Fill() {
   Box& top = CreatorUI::Row(page, "Top", 20, -1, Align::UpperLeft);
   Box& speaker = CreatorUI::Column(top, "Speaker", 8);
   Factory::Size(speaker, 300, -1, 0);
-  DialogueFields::Speaker(speaker, *studio_, place_);
+  DialogueFields::Speaker(speaker, *studio_, place_, 0);
   DialogueFields::Moods(CreatorUI::Column(top, "Mood", 8), *studio_, place_, 5);
 
   Box& languages = CreatorUI::Row(page, "Languages", 4, 38);
