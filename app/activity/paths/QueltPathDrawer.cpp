@@ -6,6 +6,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditWorldInput.h"
 #include "app/making/guidance/QueltToolTour.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -85,10 +86,11 @@ void QueltPathDrawer::BuildBar() {
       {{"paths.draw.click", "ads_click", "paths.draw.click.tip"},
        {"paths.draw.record", "fiber_manual_record", "paths.draw.record.tip"},
        {"paths.draw.chain", "link", "paths.draw.chain.tip"}}};
+  const bool icons = UI::QueltUiScale::Factor() <= 1;  // with larger letters, there is only room for words
   for (size_t i = 0; i < Modes.size(); ++i) {
     const auto& [key, icon, tip] = Modes[i];
-    modes_[i] = CreatorUI::Button(bar, key, ButtonVariant::Ghost, icon, {this, [this, i] { SetMode(Mode(i)); }},
-                                  ControlSize::Medium, tip);
+    modes_[i] = CreatorUI::Button(bar, key, ButtonVariant::Ghost, icons ? icon : "",
+                                  {this, [this, i] { SetMode(Mode(i)); }}, ControlSize::Medium, tip);
   }
   Factory::Divider(bar);
   CreatorUI::Button(bar, "paths.drawing.done", ButtonVariant::Primary, "check", {this, &QueltPathDrawer::Finish},
@@ -98,6 +100,7 @@ void QueltPathDrawer::BuildBar() {
 void QueltPathDrawer::BuildRecordCard() {
   card_ = CreatorUI::Card(*canvas_, "Record", ColorRole::Surface, 16, 16, 10);
   card_->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 150}).SetSize({660, 100});
+  DrawingTools::StandBetween(*card_, 660);
   card_->node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   Box& head = CreatorUI::Row(*card_, "Head", 8, 30);
   CreatorUI::Dot(head, CreatorUI::C(ColorRole::Danger, {1, 0, 0, 1}), 12);

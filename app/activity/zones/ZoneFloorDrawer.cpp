@@ -65,7 +65,8 @@ void ZoneFloorDrawer::OnCreate() {
 
 void ZoneFloorDrawer::BuildHelp() {
   Box& help = CreatorUI::Card(*canvas_, "Help", ColorRole::Surface);
-  help.SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({24, 190}).SetSize({460, 60});
+  help.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 150}).SetSize({460, 60});
+  DrawingTools::StandBetween(help, 460);
   help.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Label(help, DeviceManager::IsMobile() ? "zones.floor.help.touch" : "zones.floor.help", TextRole::BodySmall,
                    ColorRole::TextSecondary);

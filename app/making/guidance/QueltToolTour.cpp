@@ -25,6 +25,8 @@ void QueltToolTour::FirstOpen(const std::string& tool) {
   QueltToolTour& tour = Make();
   tour.tool_ = tool;
   tour.at_ = 1;
+  const Node* panel = Scenes::Find("Quelt_" + tool + "_panel");
+  tour.panel_ = panel ? CreatorUI::FindCard(*panel) : nullptr;
   tour.node().Get<Canvas>()->SetEnabled(true);
   tour.Say();
   CreatorUI::Arrive(&tour.node());
@@ -44,10 +46,10 @@ QueltToolTour& QueltToolTour::Make() {
 }
 
 void QueltToolTour::Build() {
-  constexpr float Width = 450, Right = 74, Above = 8;  // between the panel of what is chosen and the toolbox
+  constexpr float Above = 8;
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::SurfaceRaised, 16, 16, 8);
   card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({Width, 100});
-  card.SetAnchoredPosition({Right, std::max(150.0f, Editing::EditBar::Top() + Above)});
+  card.SetAnchoredPosition({Aside, std::max(150.0f, Editing::EditBar::Top() + Above)});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent), 2);
   card_ = card;
@@ -66,6 +68,18 @@ void QueltToolTour::Build() {
   CreatorUI::Spring(foot);
   next_ = CreatorUI::Button(foot, "common.next", ButtonVariant::Primary, "", {this, &QueltToolTour::Next},
                             ControlSize::Small);
+}
+
+// Beside the tool's own panel, where that reaches down here.
+void QueltToolTour::OnLateFrame() {
+  constexpr float Gap = 12;
+  if (!node().Get<Canvas>()->enabled()) return;
+  const Vector2 screen = node().Get<Box>()->size();
+  float most = Aside;
+  if (panel_ &&
+      panel_->height() - panel_->anchoredPosition().y + card_->height() + card_->anchoredPosition().y > screen.y)
+    most = (screen.x - Width) / 2 - panel_->width() + panel_->anchoredPosition().x - Gap;
+  card_->SetAnchoredPosition({std::min(Aside, most), card_->anchoredPosition().y});
 }
 
 void QueltToolTour::Next() {

@@ -14,8 +14,10 @@ class QueltToolTour final : public Component {
   static void FirstOpen(const std::string& tool);
   static void Hide();
   static std::string Seen(const std::string& tool);  // where it is kept that this person knows it
+  void OnLateFrame() override;
 
  private:
+  static constexpr float Width = 450, Aside = 74;  // between the panel of what is chosen and the toolbox
   static QueltToolTour& Make();
   void Build();
   void Say();
@@ -24,7 +26,7 @@ class QueltToolTour final : public Component {
   int at_ = 1;
   Ref<::Label> title_, words_, step_;
   Ref<QueltButton> next_;
-  Ref<Box> card_;
+  Ref<Box> card_, panel_;  // its own, and that of the tool
 };
 
 }  // namespace Quelt::Creator

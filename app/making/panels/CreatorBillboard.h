@@ -6,11 +6,15 @@ namespace Quelt::Creator {
 // Turns its node so that whoever looks can read it.
 class CreatorBillboard final : public Component {
  public:
+  float fullFrom = 0;  // metres: nearer than that it shrinks, so that it never grows on the screen
   void OnLateFrame() override {
     Camera* camera = Camera::Main();
     if (!camera) return;
     const Vector3 away = node().position() - camera->node().position();
-    if (Dot(away, away) > 0.0001f) node().SetRotation(Quaternion::Looking(away));
+    const float distance = away.Length();
+    if (distance < 0.01f) return;
+    node().SetRotation(Quaternion::Looking(away));
+    if (fullFrom > 0) node().SetLocalScale(One * std::min(distance / fullFrom, 1.0f));
   }
 };
 

@@ -1,11 +1,35 @@
 #include "app/making/panels/DrawingTools.h"
 
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "engine/render/Camera.h"
 
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
+
+namespace {
+
+class BetweenPanels final : public Component {
+ public:
+  float width = 0;
+  void OnLateFrame() override {
+    constexpr float Narrow = 1600, Chosen = 488, Toolbox = 338;  // with some air
+    const ::Canvas* canvas = ::Canvas::Of(node());
+    Box& box = *node().Get<Box>();
+    const float all = canvas->Root().node().Get<Box>()->width();
+    if (all < 1 || box.width() < 1) return;
+    const bool narrow = all < Narrow && !DeviceManager::IsMobile();
+    const float room = narrow ? all - Chosen - Toolbox : all;
+    box.SetAnchoredPosition({narrow ? (Chosen - Toolbox) / 2 : 0, box.anchoredPosition().y});
+    if (width > 0)
+      box.SetSize(0, std::min(width, room));
+    else
+      node().SetLocalScale(One * std::min(room / box.width(), 1.0f));
+  }
+};
+
+}  // namespace
 
 std::optional<Vector2> DrawingTools::OnScreen(const Camera& view, Vector3 place) {
   const Vector3 seen = view.ToScreen(place);
@@ -35,7 +59,12 @@ Box& DrawingTools::Bar(::Canvas& canvas) {
   Factory::Row(bar, 6, {8, 8, 6, 6});
   bar.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   bar.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -96});
+  StandBetween(bar);
   return bar;
+}
+
+void DrawingTools::StandBetween(Box& piece, float width) {
+  piece.node().Add<BetweenPanels>([&](BetweenPanels& made) { made.width = width; });
 }
 
 ::Label& DrawingTools::Tip(::Canvas& canvas, ColorRole colour) {

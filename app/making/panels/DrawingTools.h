@@ -16,6 +16,9 @@ class DrawingTools {
   static std::optional<size_t> Under(Vector2 pixel, const std::vector<Vector3>& places, float within = PickPixels);
 
   static Box& Bar(::Canvas& canvas);  // at the top, for buttons
+  // In the middle or, where the window is narrow, between the panel of what is chosen and the toolbox. It gets narrower
+  // for that or, without a width, smaller.
+  static void StandBetween(Box& piece, float width = 0);
   // A few words beside the pointer.
   static ::Label& Tip(::Canvas& canvas, ColorRole colour);
   static void ShowTip(::Label& tip, const ::Canvas& canvas, Vector2 pointer, const std::string& words);  // empty: none
