@@ -71,26 +71,30 @@ void QueltHunt::LookAfter(bool editing) {
     *hidden_ = std::make_unique<Absence>(node());
   const bool runs = Running();
   if (runs && !done_) HearProgress();
-  if (runs) ShowMarks();
+  ShowMarks(runs);
   ShowHint();
 }
 
-// Over things that are there: what somebody carries away has none.
-void QueltHunt::ShowMarks() {
+// Over things that are there: what somebody carries away has none. In a new session, everything is to be found again.
+void QueltHunt::ShowMarks(bool runs) {
   constexpr float Above = 0.3f;
-  if (!block().marks) return;
+  std::erase_if(marks_, [&](const auto& known) {
+    const auto& [find, mark] = known;
+    const bool stays = mark && block().marks && std::ranges::count(mine_.found, find);
+    if (mark && !stays) Destroy(*mark);
+    return !stays;
+  });
+  if (!runs || !block().marks) return;
   for (const std::string& find : mine_.found) {
     const QueltItem* item = QueltItem::Find(PlacementOf(find));
     const bool there = item && item->ShownForMe();
-    const auto known = marks_.find(find);
-    if (known != marks_.end() && known->second) {
-      known->second->SetActive(there);
-    } else if (there) {
-      Node& mark = MakeCheck();
-      const Bounds bounds = ItemVisuals::BoundsOf(item->node());
-      mark.SetPosition({bounds.center().x, bounds.max.y + Above, bounds.center().z});
-      marks_[find] = mark;
-    }
+    Ref<Node>& mark = marks_[find];
+    if (!mark && there) mark = MakeCheck();
+    if (!mark) continue;
+    mark->SetActive(there);
+    if (!there) continue;
+    const Bounds bounds = ItemVisuals::BoundsOf(item->node());
+    mark->SetPosition({bounds.center().x, bounds.max.y + Above, bounds.center().z});
   }
 }
 

@@ -90,7 +90,7 @@ class QueltHunt final : public PlacedMarker<QueltHunt, HuntBlock> {
   void Begin();
   void HearProgress();
   void LookAfter(bool editing);
-  void ShowMarks();
+  void ShowMarks(bool runs);
   void ShowHint();
   static void HearRoom(const RoomTable& changed);
 

@@ -8,6 +8,7 @@
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/NewSession.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
@@ -411,6 +412,18 @@ TEST_F(ItemsRoomTest, AHuntOffersWhatItSeeksUntilItIsFound) {
   CatchUp();
   EXPECT_EQ(QueltHunt::Find("11")->FoundCount(), 1);
   EXPECT_FALSE(Key().TakeableNow());
+}
+
+TEST_F(ItemsRoomTest, WhatWasFoundIsCheckedUntilPeopleBeginAnew) {
+  Open(R"(,"supply":"endless")");
+  Give("11", R"({"hunt":{"name":"Hunt","find":[{"placed":"13"}],"means":"click"}})");
+  const auto check = [] { return Scenes::Active().Find("HuntCheck"); };
+  ASSERT_TRUE(QueltHunt::ClickFind(Key()));
+  ASSERT_TRUE(Until([&] { return check() && check()->shown(); }));
+  Key().node().SetPosition({30, 0, 2});
+  EXPECT_TRUE(Until([&] { return std::abs(check()->position().x - 30) < 1; })) << "it goes where the thing goes";
+  NewSession::For(*Net::Me());
+  EXPECT_TRUE(Until([&] { return QueltHunt::Find("11")->FoundCount() == 0 && !check(); }));
 }
 
 TEST_F(ItemsRoomTest, WhatIsSaidToLieInASpotHasToLieThere) {
