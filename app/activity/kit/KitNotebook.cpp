@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/HubRoom.h"
+#include "app/network/hub/PlayValues.h"
 #include "base/Base64.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -49,6 +50,7 @@ void KitNotebook::OnCreate() {
   }));
   Realtime::QueltRealtime::Connected->Listen(Action<>(this, [this] { loaded_ = false; }));
   Realtime::QueltRealtime::On<News>("notebook.changed", this, &KitNotebook::HearDevice);
+  PlayValues::PersonForgets->Listen(this, &KitNotebook::LoseClues);
   Net::KeepUntilHeard(TeamNotice);
   Net::OnNotice(TeamNotice, this, &KitNotebook::HearTeam, [](const RoomPlayer* by) {
     return by && QueltKit::TeamBook() && QueltPlayers::TeamOf(by) == QueltPlayers::TeamOf();
@@ -90,7 +92,7 @@ void KitNotebook::OnFrame() {
 }
 
 // All of it goes on in the same person's or team's next notebook. Into that of others one takes along only the clues
-// that one has found oneself.
+// that one has found oneself. When a session is over the next one begins with an empty notebook, unless it is kept.
 void KitNotebook::Follow(const Place& place) {
   const std::optional<Place> before = std::exchange(place_, place.room.empty() ? std::nullopt : std::optional(place));
   loaded_ = false;
@@ -108,9 +110,11 @@ void KitNotebook::Follow(const Place& place) {
   if (before) {
     Notebook own;
     const std::string me = Net::AccountOf(nullptr);
-    if (before->room == place.room && before->owner == place.owner) {
+    const bool isOver = !before->session.empty() && before->session != place.session && !place.kept;
+    const bool goesOn = before->room == place.room && !isOver;
+    if (goesOn && before->owner == place.owner) {
       own = std::move(*book);
-    } else if (before->room == place.room) {
+    } else if (goesOn) {
       for (NoteClue& clue : book->clues) {
         if (clue.by != me) continue;
         clue.links.clear();
@@ -123,6 +127,14 @@ void KitNotebook::Follow(const Place& place) {
   if (!book->IsEmpty()) Outbox::Add(RouteToWrite(place), "changes", Record::ToTree(*book));
   Publish();
   (*QueltKit::Changed)();
+}
+
+// Somebody begins the session again, alone: they can find everything anew. Teammates still need what they share.
+void KitNotebook::LoseClues() {
+  if (!place_ || place_->kept || QueltKit::TeamBook()) return;
+  Notebook change;
+  for (const NoteClue& clue : std::vector(book->clues)) change.Merge(book->RemoveClue(clue.id, QueltKit::Now()));
+  if (!change.IsEmpty()) Share(change);
 }
 
 // ---- the backend

@@ -52,6 +52,7 @@ class KitNotebook final : public Component {
   static Task<> SendPicture(std::string route, std::string photo, std::string jpeg);
   void LookAgain();
   void Follow(const Place& place);
+  void LoseClues();
   Task<> Load(Place place);
   void HearTeam(RoomPlayer* by, const Shared& shared);
   void HearDevice(const News& news);

@@ -1,5 +1,7 @@
 #include "app/activity/kit/QueltKit.h"
 
+#include <set>
+
 #include "app/activity/cards/QueltInfo.h"
 #include "app/activity/clues/KitTools.h"
 #include "app/activity/flow/PersonValues.h"
@@ -10,6 +12,7 @@
 #include "app/activity/players/RoleGifts.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/PlayValues.h"
 #include "base/Dates.h"
 #include "base/Log.h"
 #include "base/PerRoom.h"
@@ -30,6 +33,7 @@ constexpr const char *ClueNotice = "kit.clue", *UnclueNotice = "kit.unclue", *To
                      *OpenNotice = "kit.open", *NoTools = "-";
 
 PerRoom<std::vector<std::string>> scans;
+PerPerson<std::set<std::string>> earlierPhotos;  // from before somebody began the session again
 
 void Record(const char* type, const std::string& ref, Json data) {
   QueltSessions::Record({.sys = "kit", .type = type, .ref = ref, .data = std::move(data)});
@@ -79,6 +83,10 @@ const NoteText* NoteAt(const std::string& id) {
   const auto& notes = KitNotebook::Now().notes;
   const auto found = std::ranges::find(notes, id, &NoteText::id);
   return found == notes.end() ? nullptr : &*found;
+}
+
+bool IsMine(const NotePhoto& photo) {
+  return photo.by == Net::AccountOf(nullptr) && !earlierPhotos->contains(photo.id);
 }
 
 // Merges and shares a change of one's own.
@@ -316,16 +324,15 @@ int QueltKit::PhotoLimit() {
 
 // One that was taken before its session had an id counts only on this device, until the program ends.
 int QueltKit::PhotosTaken() {
-  const std::string me = Net::AccountOf(nullptr), session = QueltSessions::Current();
+  const std::string session = QueltSessions::Current();
   return static_cast<int>(std::ranges::count_if(Book().photos, [&](const NotePhoto& photo) {
-    return photo.by == me && (photo.session.empty() ? KitPhotos::WasTakenHere(photo) : photo.session == session);
+    return IsMine(photo) && (photo.session.empty() ? KitPhotos::WasTakenHere(photo) : photo.session == session);
   }));
 }
 
 int QueltKit::PhotosOf(std::string_view subject) {
-  const std::string me = Net::AccountOf(nullptr);
   return subject.empty() ? 0 : static_cast<int>(std::ranges::count_if(Book().photos, [&](const NotePhoto& photo) {
-    return photo.by == me && std::ranges::count(photo.subjects, subject);
+    return IsMine(photo) && std::ranges::count(photo.subjects, subject);
   }));
 }
 
@@ -402,6 +409,9 @@ void QueltKit::Boot() {
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_open"}); });
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(&QueltKit::HearPlayer));
   QueltPlayers::SetupChanged->Listen(Action<>([] { (*ToolsChanged)(); }));
+  PlayValues::PersonForgets->Listen(Action<>([] {
+    for (const NotePhoto& photo : Book().photos) earlierPhotos->insert(photo.id);
+  }));
   QueltSessions::DescribePlayer->Listen(
       Action<RoomPlayer*, Json&>([](RoomPlayer* player, Json& state) { state["clues"] = Count({}, player); }));
   QueltInfo::hasClue->Add([](const std::string& clue) { return Has(nullptr, clue); });

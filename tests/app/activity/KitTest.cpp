@@ -10,9 +10,12 @@
 #include "app/activity/kit/Sum.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
+#include "app/activity/results/NewSession.h"
+#include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "base/Text.h"
@@ -99,6 +102,38 @@ TEST_F(InvestigationKit, WhatOneWroteGoesOnInOnesNextNotebook) {
   stage.Run(0.5);
   EXPECT_EQ(QueltKit::Book().NoteOn("lamp"), "Who lit it?");
   EXPECT_TRUE(std::ranges::count(QueltKit::Book().notes, own, &NoteText::id));
+}
+
+TEST_F(InvestigationKit, WhoeverBeginsAnewFindsEverythingAnew) {
+  Open(R"({"tools":["notebook"]})");
+  int found = 0;
+  QueltKit::ClueAdded->Listen(Action<const std::string&>([&](const std::string&) { ++found; }));
+  const auto find = [&] {
+    FindLamp();
+    InfoCard::Close();
+    CatchUp();
+    return found;
+  };
+  const auto lostIt = [] {
+    return !QueltKit::Has(nullptr, "lamp") && Net::Info(Net::Me(), QueltKit::CluesKey).empty();
+  };
+  ASSERT_TRUE(Until([] { return !QueltSessions::Current().empty(); }));
+  EXPECT_EQ(find(), 1);
+  const std::string first = QueltSessions::Current();
+  QueltScore::EndSession(false);
+  ASSERT_TRUE(Until([&] { return !QueltSessions::Current().empty() && QueltSessions::Current() != first; }));
+  stage.Run(2);  // its notebook is read
+  EXPECT_TRUE(lostIt()) << "in the next session";
+  EXPECT_EQ(find(), 2);
+  NotePhoto photo = QueltKit::NewPhoto();
+  photo.subjects = {"object:31"};
+  QueltKit::AddPhoto(KitNotebook::PlaceNow(), photo, "a picture");
+  EXPECT_EQ(QueltKit::PhotosOf("object:31"), 1);
+  NewSession::For(*Net::Me());
+  EXPECT_TRUE(Until(lostIt)) << "in the same session, once more";
+  EXPECT_EQ(QueltKit::PhotosOf("object:31"), 0);
+  stage.Run(2);
+  EXPECT_EQ(find(), 3);
 }
 
 TEST_F(InvestigationKit, OnlyHostsScriptsAndTeammatesGiveAndTake) {
