@@ -315,11 +315,11 @@ void HostPeople::UpdateFigures() {
   for (const auto& [actor, row] : all_) ++states[row.state];
   for (size_t i = 0; i < states.size(); ++i) figures_[std::to_string(i)].Say(std::to_string(states[i]));
   const std::vector<RoomPlayer*> people = People();
-  const auto average = [&](auto valueOf) {
+  const auto average = [](const auto& all, auto valueOf) {
     float sum = 0;
     int count = 0;
-    for (const RoomPlayer* player : people) {
-      const float value = valueOf(player);
+    for (const auto& one : all) {
+      const float value = valueOf(one);
       if (std::isnan(value)) continue;
       sum += value;
       ++count;
@@ -329,14 +329,16 @@ void HostPeople::UpdateFigures() {
   for (const ScoreDef& score : Score::Setup().scores) {
     const auto figure = figures_.find("score." + score.id);
     if (figure == figures_.end()) continue;
-    const float value = score.scope == ScoreDef::Room
-                            ? Score::GetRoom(score.id)
-                            : average([&](const RoomPlayer* player) { return Score::Get(score.id, player); });
+    const auto ofTeam = [&](const TeamDef& team) { return Score::GetTeam(score.id, team.id); };
+    const auto ofPerson = [&](const RoomPlayer* player) { return Score::Get(score.id, player); };
+    const float value = score.scope == ScoreDef::Room   ? Score::GetRoom(score.id)
+                        : score.scope == ScoreDef::Team ? average(QueltPlayers::Setup().teams, ofTeam)
+                                                        : average(people, ofPerson);
     figure->second.Say(std::isnan(value) ? "-" : ScoreHud::Words(score, value));
   }
   if (const auto skills = figures_.find("skills"); skills != figures_.end())
     skills->second.Say(
-        ScoreHud::Percent(average([](const RoomPlayer* player) { return Score::SkillsAverage(player); })));
+        ScoreHud::Percent(average(people, [](const RoomPlayer* player) { return Score::SkillsAverage(player); })));
 }
 
 // People who need help come first; all others stay in the order in which they came.

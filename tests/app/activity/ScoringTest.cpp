@@ -1,5 +1,6 @@
 // Points, skills and badges: who gets them, how often, and what becomes of them when people leave.
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/ScoreHost.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreEvents.h"
@@ -102,6 +103,16 @@ TEST_F(ScoringTest, WhatIsSharedCountsOnceAndEachPersonGetsTheirs) {
   EXPECT_EQ(QueltScore::Grade(At(*ben))->words, "B");
   EXPECT_EQ(QueltScore::Rank(At(*ben)), 1);
   EXPECT_EQ(QueltScore::Rank(At(*lena)), 2);
+}
+
+TEST_F(ScoringTest, WhoeverLeadsSeesHowTeamsDoHoweverManyAreInEach) {
+  Open();
+  Come("milo", "blue");
+  QueltScore::Add("stars", 20, {At(*lena)});
+  CatchUp();
+  ScoreHost::Open();
+  stage.Run(1.2);
+  EXPECT_EQ(stage.Find("QueltScoreHost").Find("score.stars")->Below<Label>()->text(), "10");
 }
 
 TEST_F(ScoringTest, OfEqualOnesWhoeverWasFirstIsAheadAndOthersShareAPlace) {
