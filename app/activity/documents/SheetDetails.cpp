@@ -298,15 +298,15 @@ void SheetDetails::AddItem(Node& page, const SheetBlock& block) {
       if (known != sheet.blocks.end()) known->item = ids[0];
     });
   }
-  const int chosen = CreatorLists::PlaceIn(ids, studio_->Selected()->item.value_or(""));
+  const int chosen = CreatorLists::PlaceIn(ids, studio_->Selected()->item.value_or(""), -1);
   CreatorUI::Dropdown(row, names, chosen, {this, [this, ids](int at) {
                                              Change([&](SheetBlock& open) {
                                                open.item = ids[static_cast<size_t>(at)];
                                                open.show.clear();
                                              });
                                            }});
+  if (chosen < 0) return;
   const ItemDef& item = items[static_cast<size_t>(chosen)];
-  if (studio_->Selected()->item != item.id) return;
   CreatorUI::Hint(page, "docs.block.itemProps.hint");
   std::vector<std::string> keys;
   for (const ItemProperty& property : item.properties) keys.push_back(property.key);

@@ -127,9 +127,11 @@ void ScoreSetupPanel::BuildCondition(Node& card, const BadgeDef& badge) {
   }
   const std::string key = IsScore(badge) ? "score.badges.score" : condition ? condition->targetKey : "";
   if (!key.empty()) {
-    Drop(card, key, labels, CreatorLists::PlaceIn(ids, badge.target),
-         On<int>(All, badge.id, [ids](BadgeDef& one, int at) { one.target = ids[static_cast<size_t>(at)]; }),
-         LabelWidth);
+    const auto choose =
+        On<int>(All, badge.id, [ids](BadgeDef& one, int at) { one.target = ids[static_cast<size_t>(at)]; });
+    // It may be older than the first thing that it can be about.
+    if (badge.target.empty() && !ids.empty() && !ids[0].empty()) choose(0);
+    Drop(card, key, labels, CreatorLists::PlaceIn(ids, badge.target, -1), choose, LabelWidth);
     if (targets.empty()) CreatorUI::Hint(card, "score.badges.noneYet");
   }
   const bool minutes = badge.when == BadgeDef::ListUnder;

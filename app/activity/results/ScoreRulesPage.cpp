@@ -100,7 +100,7 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
       ids.push_back(id);
       labels.push_back(label);
     }
-    drop(key, labels, CreatorLists::PlaceIn(ids, rule.*which), [=](ScoreRule& one, int at) {
+    drop(key, labels, CreatorLists::PlaceIn(ids, rule.*which, -1), [=](ScoreRule& one, int at) {
       one.*which = ids[static_cast<size_t>(at)];
       if (clearsDetail) one.detail.clear();
     });
@@ -132,7 +132,7 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
   Labels scores;
   for (const ScoreDef& score : draft_->scores) scores.push_back(score.id);
   if (!scores.empty())
-    drop("score.rules.score", ScoreNames(), CreatorLists::PlaceIn(scores, rule.score),
+    drop("score.rules.score", ScoreNames(), CreatorLists::PlaceIn(scores, rule.score, -1),
          [scores](ScoreRule& one, int at) { one.score = scores[static_cast<size_t>(at)]; });
   if (event && !event->valueKey.empty())
     CreatorUI::SwitchRow(card, "score.rules.useValue", event->valueKey, rule.useValue,

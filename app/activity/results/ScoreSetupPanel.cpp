@@ -123,7 +123,7 @@ void ScoreSetupPanel::Unfold(std::string& which, const std::string& id) {
 void ScoreSetupPanel::Drop(Node& parent, std::string_view key, const Labels& labels, int chosen, const Action<int>& set,
                            float width) {
   Box& row = CreatorUI::LabelledRow(parent, key, width, IfThere(std::string(key) + ".tip"));
-  CreatorUI::Dropdown(row, labels, std::clamp(chosen, 0, std::max(static_cast<int>(labels.size()) - 1, 0)), set);
+  CreatorUI::Dropdown(row, labels, chosen, set);
 }
 
 void ScoreSetupPanel::NumberCell(Node& row, std::string_view key, const std::string& value,
@@ -313,7 +313,7 @@ void ScoreSetupPanel::BuildGrade(Node& section) {
   Labels names = ScoreNames(), ids{GradeSetup::OnSkills};
   names.insert(names.begin(), QueltLoc::Get("score.grade.basis.skills"));
   for (const ScoreDef& score : draft_->scores) ids.push_back(score.id);
-  Drop(section, "score.setup.grade.basis", names, CreatorLists::PlaceIn(ids, grade.basis),
+  Drop(section, "score.setup.grade.basis", names, CreatorLists::PlaceIn(ids, grade.basis, -1),
        {this, change([ids](ScoringSetup& to, int at) { to.grade.basis = ids[static_cast<size_t>(at)]; })}, 120);
   Box& row = CreatorUI::Row(section, "Thresholds", 8, 64);
   const std::vector<std::string_view> keys = ThresholdKeys(grade.style);
@@ -346,7 +346,7 @@ void ScoreSetupPanel::BuildLeaderboard(Node& section) {
   Labels names = ScoreNames(), ids{""};
   names.insert(names.begin(), QueltLoc::Get("score.board.none"));
   for (const ScoreDef& score : draft_->scores) ids.push_back(score.id);
-  Drop(section, "score.setup.board.by", names, CreatorLists::PlaceIn(ids, board.by),
+  Drop(section, "score.setup.board.by", names, CreatorLists::PlaceIn(ids, board.by, -1),
        {this,
         [this, ids](int at) {
           draft_->leaderboard.by = ids[static_cast<size_t>(at)];

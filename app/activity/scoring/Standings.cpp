@@ -23,7 +23,11 @@ float QueltScore::SkillsAverage(Player player) {
 std::optional<GradeResult> QueltScore::Grade(Player player) {
   const GradeSetup& setup = Setup().grade;
   if (!setup.on) return std::nullopt;
-  return GradeOf(setup, setup.basis == GradeSetup::OnSkills ? SkillsAverage(player) : Get(setup.basis, player));
+  // Nobody fails for want of a score that was deleted.
+  const float none = std::numeric_limits<float>::quiet_NaN();
+  return GradeOf(setup, setup.basis == GradeSetup::OnSkills ? SkillsAverage(player)
+                        : Setup().Score(setup.basis)        ? Get(setup.basis, player)
+                                                            : none);
 }
 
 GradeResult QueltScore::GradeOf(const GradeSetup& setup, float value) {

@@ -324,7 +324,7 @@ void ScreenTab::AddRanking(Node& page) {
     std::vector<std::string> words;
     for (const std::string& target : targets) words.push_back(source->say(target));
     CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.list.which", Labels, "screens.list.which.tip"), words,
-                        CreatorLists::PlaceIn(targets, content.target.value_or("")),
+                        CreatorLists::PlaceIn(targets, content.target.value_or(""), -1),
                         {this, [this, targets](int at) {
                            Edit([&](ScreenBlock& block) { block.content.target = targets[static_cast<size_t>(at)]; });
                          }});

@@ -195,7 +195,8 @@ DropDown& CreatorUI::Dropdown(Node& parent, const std::vector<std::string>& choi
     Loose(image);
   }
   dropdown.SetOptions(choices);
-  dropdown.SetQuietly(std::clamp(chosen, 0, std::max(static_cast<int>(choices.size()) - 1, 0)));
+  dropdown.SetQuietly(std::max(chosen, 0));
+  if (chosen < 0) dropdown.ShowNone(QueltLoc::Get("list.choose"));  // the chosen one is gone: each other can be
   if (changed) dropdown.changed.Listen(changed);
   Factory::Size(dropdown, -1, 38);
   FixedOrWide(dropdown, width);

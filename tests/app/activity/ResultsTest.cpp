@@ -12,6 +12,7 @@
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
 #include "engine/scene/Clock.h"
 #include "service/storage/Database.h"
 #include "tests/support/app/LearnersTest.h"
@@ -165,6 +166,35 @@ TEST(ScoreSetup, AGradeGoesByTheFirstScoreWhereThereAreNoSkills) {
   space.stage.Click("score.setup.grade.on/Switch");
   ASSERT_TRUE(space.Until([] { return QueltScore::Setup().grade.on; }, 5));
   EXPECT_EQ(QueltScore::Setup().grade.basis, QueltScore::Setup().scores[0].id);
+}
+
+// Somebody has deleted the score by which a grade, a rule and a badge went.
+TEST(ScoreSetup, WhatWentByADeletedScoreTakesAnotherAndFailsNobody) {
+  TP level = ElementsTest::Level();
+  level.Textes[0].properties = R"({"players":{"scoring":{"onlyRules":true,"scores":[{"id":"points"}],
+    "rules":[{"id":"dock","when":"zone.entered","score":"gone"}],
+    "badges":[{"id":"five","when":"scoreReaches","n":5}],
+    "grade":{"on":true,"basis":"gone","style":"pass","thresholds":[60]}}}})";
+  OwnSpace space{level};
+  ASSERT_TRUE(space.Enter());
+  const ScoringSetup& now = QueltScore::Setup();
+  ASSERT_TRUE(space.Until([&] { return now.grade.on; }));
+  EXPECT_EQ(QueltScore::Grade()->words, QueltLoc::Get("score.grade.none"));
+
+  const auto chooseFirst = [&](const char* row) {
+    space.stage.Run(0.5);
+    space.stage.Find(row).Below<DropDown>()->SetValue(0);
+  };
+  ScoreSetupPanel::Open();
+  chooseFirst("score.setup.grade.basis");
+  EXPECT_TRUE(space.Until([&] { return now.grade.basis == GradeSetup::OnSkills; }, 5));
+  ScoreSetupPanel::Open(ScoreSetupPanel::Page::Rules);
+  space.stage.Run(0.5);  // the window has opened
+  space.stage.Click("Rule_dock");
+  chooseFirst("score.rules.score");
+  EXPECT_TRUE(space.Until([&] { return now.rules[0].score == "points"; }, 5));
+  ScoreSetupPanel::Open(ScoreSetupPanel::Page::Badges);
+  EXPECT_TRUE(space.Until([&] { return now.badges[0].target == "points"; }, 5)) << "which the page shows";
 }
 
 // Two makers at once, and a learner who plays meanwhile.

@@ -181,7 +181,7 @@ void DialogueInspector::ReplyFields(Node& page, const DialogueCondition& conditi
     return;
   }
   CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.choice", LogicLabels), names,
-                      CreatorLists::PlaceIn(ids, condition.choice),
+                      CreatorLists::PlaceIn(ids, condition.choice, -1),
                       {this, [this, ids](int picked) {
                          const std::string choice = ids[static_cast<size_t>(picked)];
                          const DialogueNode* node = studio_->dialogue().Node(choice);
@@ -197,7 +197,7 @@ void DialogueInspector::ReplyFields(Node& page, const DialogueCondition& conditi
     replyIds.push_back(reply.id);
   }
   CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.reply", LogicLabels), replies,
-                      CreatorLists::PlaceIn(replyIds, condition.reply),
+                      CreatorLists::PlaceIn(replyIds, condition.reply, -1),
                       {this, [this, replyIds, choice = shown->id](int picked) {
                          ChangeCondition([&](DialogueCondition& open) {
                            open.choice = choice;
@@ -281,7 +281,7 @@ void DialogueInspector::ActionCard(Node& page, const DialogueAction& action, siz
       return;
     }
     CreatorUI::Dropdown(CreatorUI::LabelledRow(card, "dialogues.line.speaker", LogicLabels), names,
-                        CreatorLists::PlaceIn(ids, action.speaker),
+                        CreatorLists::PlaceIn(ids, action.speaker, -1),
                         {this, [this, at, ids](int picked) {
                            ChangeActionAt(
                                at, [&](DialogueAction& open) { open.speaker = ids[static_cast<size_t>(picked)]; });

@@ -259,7 +259,7 @@ void QuizDetails::AddCondition(Node& page, const QuizLink& link, const QuizItem*
       labels.push_back(label);
       ids.push_back(id);
     }
-    CreatorUI::Dropdown(row("quiz.link.answer"), labels, CreatorLists::PlaceIn(ids, when.value.value_or("")),
+    CreatorUI::Dropdown(row("quiz.link.answer"), labels, CreatorLists::PlaceIn(ids, when.value.value_or(""), -1),
                         {this, [setValue, ids](int chosen) { setValue(ids[static_cast<size_t>(chosen)]); }});
   } else if (when.kind == QuizCondition::ScoreBelow || when.kind == QuizCondition::ScoreAbove) {
     Node& line = row("quiz.link.score");
