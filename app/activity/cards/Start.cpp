@@ -1,8 +1,10 @@
 #include "app/activity/cards/InfoBlocks.h"
+#include "app/activity/cards/InfoCard.h"
 #include "app/activity/cards/InfoTab.h"
 #include "app/activity/cards/QueltInfoInput.h"
 #include "app/activity/clues/QueltClues.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/scene/Program.h"
@@ -38,6 +40,7 @@ void StartActivityCards(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<QueltInfo>(QueltInfo::Kind);
     InfoTab::Register();
+    QueltWorldClicks::covered->Add(&InfoCard::IsOpen);
     RegisterInfoBlocks();
     QueltClues::Register(Make<CardClues>());
     QueltSceneCheck::Add({"info", "check.info.noText", &CardsWithoutWords});

@@ -1,5 +1,6 @@
 #include "app/activity/documents/DocBoardTab.h"
 #include "app/activity/documents/DocChoices.h"
+#include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/DocScripts.h"
 #include "app/activity/documents/DocsHost.h"
 #include "app/activity/documents/DocsSection.h"
@@ -9,6 +10,7 @@
 #include "app/activity/documents/SceneDocuments.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/network/hub/PlayValues.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Program.h"
 
@@ -23,6 +25,7 @@ void StartActivityDocuments(Start& start) {
     QueltRecords::Add<SceneDocs>(SceneDocsBlock::Block);
     QueltRecords::Add<QueltDocBoard>(DocBoardBlock::Block);
     RegisterDocScripts();
+    QueltWorldClicks::covered->Add(&DocReader::IsOpen);
     QueltEditRail::Add<QueltDocsPanel>({.id = "documents",
                                         .group = RoomTool::Group::Content,
                                         .order = 3,

@@ -250,15 +250,21 @@ void ChangePlayers(NewActivity& activity, const Json& plan, const PlayersSetup& 
   const Json& adds = PartOf(plan, "scoring");
   const bool counts = !plan.contains("points") || FlagOf(plan, "points"),
              fresh = !scoring.used && scoring.rules.empty();
-  if (fresh) scoring.visibility = counts ? ScoringSetup::Live : ScoringSetup::Nothing;
+  constexpr std::string_view Counts[]{"quiz_start", "dialogues_start"};
+  const bool others = SceneBlocks::HasAny(Counts);
+  if (fresh && counts) {
+    scoring.visibility = ScoringSetup::Live;
+    if (scoring.scores.empty()) scoring.scores.push_back(ScoreDef::Points());
+  } else if (fresh && !others) {  // its tasks would earn some
+    scoring.visibility = ScoringSetup::Nothing;
+    scoring.scores.clear();
+  }
   if (adds.is_object()) {
-    constexpr std::string_view Counts[]{"quiz_start", "dialogues_start"};
-    const bool others = SceneBlocks::HasAny(Counts);
     if (others && !adds.contains("grade")) scoring.rules = ScoreEvents::Rules(scoring);  // they go on counting
     const Json& scores = PartOf(adds, "scores");
     if (scores.empty()) {
       if (!scoring.Score(ScoreDef::Points().id)) scoring.scores.push_back(ScoreDef::Points());
-    } else if (fresh && !others && scoring.scores.size() == 1) {
+    } else if (fresh && !others && scoring.scores.size() < 2) {
       const ScoreDef first = Record::Read<ScoreDef>(scores[0]).OrDefault();
       scoring.scores.clear();  // nothing earns the usual points: people would read that they have none
       scoring.leaderboard.by = first.id;

@@ -151,6 +151,7 @@ struct QuizDef final : ILibraryDoc {
   QuizItem* Item(std::string_view itemId);
   int QuestionCount() const;  // that an attempt asks
   float TotalPoints() const;  // that it can earn
+  bool HasPoints() const { return IsGraded() && TotalPoints() > 0; }
   std::string NewItemId(bool pool = false) const;
   std::string NewSectionId() const;
 };

@@ -26,6 +26,7 @@ void Pill(Node& parent, const std::string& words, ColorRole role) {
 }
 
 std::string ScoreOf(const QuizResult& result) {
+  if (result.total <= 0) return QueltLoc::Plural("quiz.end.right", result.right, {result.right, result.asked});
   return QuizVerdict::Points(static_cast<float>(result.score)) + " / " + QuizVerdict::Points(result.total);
 }
 
@@ -36,7 +37,7 @@ void DrawStatus(Node& card, const QuizAttempt& attempt, const QuizResult& result
                                                         : QueltLoc::Get("quiz.end.stopped", {QueltPlayers::HostWord()});
     return Pill(card, words, ColorRole::TextSecondary);
   }
-  if (mark < 1) return;
+  if (mark < 1 || result.total <= 0) return;
   if (result.passed) return Pill(card, QueltLoc::Get("quiz.end.passed"), ColorRole::Success);
   const double needed = static_cast<double>(result.total) * mark / 100;
   if (held > 0 && held + result.score >= needed - 0.0001)
@@ -71,8 +72,10 @@ void DrawResult(Node& body, const QuizAttempt& attempt) {
   const auto waiting = static_cast<int>(
       std::ranges::count_if(attempt.answers, [](const QuizAnswer& answer) { return answer.held > 0; }));
   Middle(CreatorUI::Words(card, ScoreOf(result), TextRole::Display));
-  Middle(CreatorUI::Label(card, "quiz.end.percent", TextRole::BodySmall, ColorRole::TextSecondary,
-                          {result.percent, std::max(result.right - waiting, 0), result.asked}));
+  if (result.total > 0) {
+    Middle(CreatorUI::Label(card, "quiz.end.percent", TextRole::BodySmall, ColorRole::TextSecondary,
+                            {result.percent, std::max(result.right - waiting, 0), result.asked}));
+  }
   DrawStatus(card.node(), attempt, result, held);
   if (held > 0 && !attempt.Stopped) {
     Middle(CreatorUI::Label(card, "quiz.end.waiting", TextRole::BodySmall, ColorRole::Accent,
@@ -119,6 +122,7 @@ void DrawAnswer(Node& list, const QuizAttempt& attempt, const QuizItem& item, co
        TextRole::BodySmall, ColorRole::TextSecondary);
   const std::string right = answer.right || !item.options.showRight || held ? "" : RightWords(item, attempt.language);
   if (!right.empty()) line(QueltLoc::Get("quiz.end.rightWas", {right}), TextRole::BodySmall, ColorRole::Success);
+  if (item.points <= 0) return;
   ::Label& points = CreatorUI::Words(row, QuizVerdict::Points(held ? answer.held : answer.points), TextRole::BodyStrong,
                                      held ? ColorRole::Accent : ColorRole::TextSecondary);
   Factory::Size(points.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), 50, 24, 0);

@@ -33,7 +33,8 @@ int64_t QuizHistory::Attempt::Ms() const {
 }
 
 std::optional<bool> QuizHistory::Attempt::Passed() const {
-  return finish ? AsFlag(PartOf(finish->data(), "passed")) : std::nullopt;
+  const bool judged = finish && NumberOf(finish->data(), "total") > 0;
+  return judged ? AsFlag(PartOf(finish->data(), "passed")) : std::nullopt;
 }
 
 std::vector<QuizHistory::Event> QuizHistory::Read(const Json& page) {

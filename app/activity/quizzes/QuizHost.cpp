@@ -268,10 +268,10 @@ void QuizHost::DrawControls(Node& body, const QuizRunState& run) {
 void QuizHost::DrawPeople(Node& body, const QuizRunState& run) {
   Box& stats = CreatorUI::Row(body, "Stats", 8, 64);
   stats.node().Get<RowLayout>()->SetExpand(true, false);
-  const bool graded = quiz_ && quiz_->IsGraded();
+  const bool counts = quiz_ && quiz_->HasPoints();
   constexpr std::array<const char*, 4> Captions{"quiz.host.stat.people", "quiz.host.stat.started",
                                                 "quiz.host.stat.finished", "quiz.host.stat.average"};
-  for (size_t i = 0; i < (graded ? 4u : 3u); ++i)
+  for (size_t i = 0; i < (counts ? 4u : 3u); ++i)
     stats_[i] = CreatorUI::StatTile(stats, "", Captions[i]).node().Below<::Label>();
 
   CreatorUI::Overline(body, "quiz.host.people");
@@ -328,8 +328,8 @@ void QuizHost::ShowBars(const QuizRunState& run) {
 }
 
 void QuizHost::ShowPeople(const QuizRunState& run) {
-  const bool graded = quiz_ && quiz_->IsGraded();
-  const std::string total = graded ? QuizVerdict::Points(quiz_->TotalPoints()) : "";
+  const bool counts = quiz_ && quiz_->HasPoints();
+  const std::string total = counts ? QuizVerdict::Points(quiz_->TotalPoints()) : "";
   int started = 0, finished = 0;
   float sum = 0;
   for (const auto& [actor, shown] : people_) {
@@ -348,7 +348,7 @@ void QuizHost::ShowPeople(const QuizRunState& run) {
                        : run.index < answered ? QueltLoc::Get("quiz.host.state.answered")
                                               : QueltLoc::Get("quiz.host.state.thinking"));
     Write(shown.score,
-          score && graded ? QueltLoc::Get("quiz.host.score", {QuizVerdict::Points(*score), total}) : std::string());
+          score && counts ? QueltLoc::Get("quiz.host.score", {QuizVerdict::Points(*score), total}) : std::string());
     UI::QueltIconSprites::Set(shown.icon.Get(), done ? "check_circle" : answered > 0 ? "hourglass_empty" : "person");
     shown.icon->SetColor(CreatorUI::C(done ? ColorRole::Success : ColorRole::TextSecondary));
   }

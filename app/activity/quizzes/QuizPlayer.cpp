@@ -13,6 +13,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "base/PerRun.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/EventSystem.h"
@@ -52,6 +53,7 @@ bool LettersAnswer() {
 void QuizPlayer::Boot() {
   Scenes::Kept().Add("QueltQuizPlayer").Add<QuizPlayer>();
   ScreenBusy::With->Add(&QuizPlayer::IsOpen);
+  QueltWorldClicks::covered->Add(&QuizPlayer::IsOpen);  // some letters answer, and use things as well
 }
 
 void QuizPlayer::OnCreate() {

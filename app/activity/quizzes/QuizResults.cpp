@@ -236,7 +236,7 @@ void QuizResults::DrawTiles(Node& body, const Attempts& attempts) {
   }
   CreatorUI::StatTile(row, std::to_string(attempts.size()), "quiz.results.tile.attempts",
                       QueltLoc::Get("quiz.results.tile.finished", {finished}));
-  if (quiz_->IsGraded()) {
+  if (quiz_->HasPoints()) {
     const std::string average = finished ? QuizVerdict::Points(static_cast<float>(score / finished)) + " / " +
                                                QuizVerdict::Points(quiz_->TotalPoints())
                                          : "-";
@@ -401,7 +401,7 @@ void QuizResults::DrawPeople(Node& body, const Attempts& attempts) {
                                                    : "quiz.end.notPassed";
     DrawCells(button.node(), false,
               {person, SceneOf(attempt.scene), When(attempt.first),
-               quiz_->IsGraded() ? QuizVerdict::Points(attempt.Score()) : "-", QuizHistory::Duration(attempt.Ms()),
+               quiz_->HasPoints() ? QuizVerdict::Points(attempt.Score()) : "-", QuizHistory::Duration(attempt.Ms()),
                QueltLoc::Get(result)});
   }
   if (attempts.size() > PeopleShown) CreatorUI::Hint(body, "quiz.results.more", {PeopleShown, attempts.size()});
@@ -430,7 +430,7 @@ void QuizResults::ShowAttempt(const Attempt& attempt) {
   detail_->title->SetTags(false).SetText(PersonOf(attempt));
   detail_->Kicker(SceneOf(attempt.scene) + "  ·  " + When(attempt.first));
   Node &body = detail_->body->node(), &footer = detail_->footer->node();
-  if (quiz_->IsGraded()) {
+  if (quiz_->HasPoints()) {
     CreatorUI::Label(body, "quiz.results.detail.score", TextRole::BodyStrong, ColorRole::TextPrimary,
                      {QuizVerdict::Points(attempt.Score()), QuizVerdict::Points(quiz_->TotalPoints()),
                       QuizHistory::Duration(attempt.Ms())});

@@ -148,9 +148,7 @@ std::string ResultsSeen(const Told& told) {
 }
 
 std::string Finish(const Told& told) {
-  const auto points = [&](const char* name) { return EventWords::Points(NumberOf(told.data, name)); };
-  return QueltLoc::Get("score.past.quiz.finish", {told.name, points("score"), points("total"),
-                                                  Numbers::RoundToInt(NumberOf(told.data, "percent"))});
+  return QueltLoc::Get("score.past.quiz.finish", {told.name, EventWords::QuizResult(told.data)});
 }
 
 std::string TaskWords(const Told& told) {
@@ -259,6 +257,21 @@ void EventWords::Boot() { QueltSessions::DescribeEvent->Listen(Action<Json&>(&Na
 
 std::string EventWords::Points(double points) { return Numbers::Format(points, "0.#", UI::QueltNumbers::Shown()); }
 
+std::string EventWords::QuizName(const std::string& quiz, const std::string& recorded) {
+  const auto known = QueltQuizzes::Known(quiz);
+  const bool same = known && std::ranges::any_of(known->title.ByLanguage,
+                                                 [&](const auto& title) { return title.second == recorded; });
+  return same ? known->Name() : recorded;
+}
+
+std::string EventWords::QuizResult(const Json& finish) {
+  const double total = NumberOf(finish, "total");
+  const int right = IntOf(finish, "right");
+  if (total <= 0) return QueltLoc::Plural("quiz.end.right", right, {right, IntOf(finish, "asked")});
+  return QueltLoc::Get("score.past.quiz.result", {Points(NumberOf(finish, "score")), Points(total),
+                                                  Numbers::RoundToInt(NumberOf(finish, "percent"))});
+}
+
 std::string EventWords::System(const std::string& sys) {
   const std::string key = "score.sys." + sys;
   return QueltLoc::Has(key) ? QueltLoc::Get(key) : sys;
@@ -271,6 +284,7 @@ std::string EventWords::Say(const Json& event, const ScoringSetup& setup, Form f
   const std::string ref = TextOf(event, "ref");
   std::string name = TextOf(event, "name");
   if (name.empty() && row->nameOf) name = row->nameOf(ref);
+  if (row->nameOf == &Quiz) name = QuizName(ref, name);
   if (name.empty()) name = row->nameOf ? System(TextOf(event, "sys")) : ref;  // it is gone, and ids say nothing
   return row->say({data, name, ref, setup, form});
 }

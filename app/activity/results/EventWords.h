@@ -13,7 +13,10 @@ struct EventWords {
   static void Boot();
   static std::string System(const std::string& sys);
   static std::string Points(double points);  // "7.5"
-  enum Form { Whole, WithoutPoints };        // where the points of a change stand beside it
+  // In the reader's language, unless it had another name at that time.
+  static std::string QuizName(const std::string& quiz, const std::string& recorded);
+  static std::string QuizResult(const Json& finish);  // "30 of 50 (60 %)"
+  enum Form { Whole, WithoutPoints };                 // where the points of a change stand beside it
   static std::string Say(const Json& event, const ScoringSetup& setup, Form form = Whole);
 };
 

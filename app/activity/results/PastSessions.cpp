@@ -347,7 +347,9 @@ void PastSessions::DrawSummary() {
   }
   Box& tiles = CreatorUI::Row(part, "Tiles", 10, 84);
   ScoreHud::Tile(tiles, std::to_string(learners.size()), QueltLoc::Get("score.host.players"));
-  ScoreHud::Tile(tiles, Length(session_->opened, session_->ended, session_->id), QueltLoc::Get("score.past.length"));
+  const bool goesOn = session_->ended <= 0 && session_->id == QueltSessions::Current();
+  ScoreHud::Tile(tiles, Length(session_->opened, goesOn ? NowSeconds() : session_->ended, session_->id),
+                 QueltLoc::Get("score.past.length"));
   ScoreHud::Tile(tiles, hosts.empty() ? "-" : Text::Join(hosts, ", "), QueltLoc::Get("score.past.hosts"));
   if (session_->setup.skills.empty()) return;
   Box& card = CreatorUI::Card(part, "Skills", ColorRole::SurfaceSunken, 12, 16, 8);
@@ -461,7 +463,7 @@ void PastSessions::DrawQuizzes() {
     const auto known = QueltQuizzes::Known(quiz);
     const bool asksToPass = !known || known->settings.passMark > 0;
     CreatorUI::Words(card,
-                     names.contains(quiz) ? names[quiz]
+                     names.contains(quiz) ? EventWords::QuizName(quiz, names[quiz])
                      : known              ? known->Name()
                                           : EventWords::System("quiz"),
                      TextRole::BodyStrong)
@@ -476,10 +478,9 @@ void PastSessions::DrawQuizzes() {
         continue;
       }
       const Json& data = PartOf(*person.finish, "data");
-      std::string words = QueltLoc::Get("score.past.quiz.result", {EventWords::Points(NumberOf(data, "score")),
-                                                                   EventWords::Points(NumberOf(data, "total")),
-                                                                   Numbers::RoundToInt(NumberOf(data, "percent"))});
-      if (const auto passed = data.find("passed"); asksToPass && passed != data.end() && passed->is_boolean())
+      std::string words = EventWords::QuizResult(data);
+      if (const auto passed = data.find("passed");
+          asksToPass && NumberOf(data, "total") > 0 && passed != data.end() && passed->is_boolean())
         words += "  ·  " + QueltLoc::Get(passed->get<bool>() ? "quiz.end.passed" : "quiz.end.notPassed");
       CreatorUI::Words(row, words, TextRole::BodySmall).SetWrap(false);
     }

@@ -152,7 +152,7 @@ std::string HostWork::QuizOf(const RoomPlayer& player) {
   if (!progress) return "-";
   const auto points = [](float value) { return Numbers::Format(value, "0.#", UI::QueltNumbers::Shown()); };
   const QuizLibrary::Quiz quiz = QuizRuns::Here(runs.back());
-  if (progress->done && quiz && quiz->IsGraded() && progress->score && *progress->score)
+  if (progress->done && quiz && quiz->HasPoints() && progress->score && *progress->score)
     return points(**progress->score) + " / " + points(quiz->TotalPoints());
   if (progress->done) return UI::QueltLoc::Get("score.host.done");
   const int of = progress->questions ? progress->questions : runs.back().Questions();

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "app/activity/cards/InfoCard.h"
+#include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/ideas/ActivityPlan.h"
 #include "app/activity/items/QueltBag.h"
@@ -341,9 +342,22 @@ void Escape(Player& player) {
   EnterField(player);
   player.stage.Run(2);
   EXPECT_FALSE(QueltQuizzes::Playing()) << "first comes the letter";
-  Go(player, "Find the clue", "Only one of them is true");
+  Go(player, "Yellow chest");
+  player.stage.Press(Key::E);
+  player.stage.Run(1);
+  const QueltControl* chest = QueltControl::Get("Yellow chest");
+  EXPECT_EQ(chest->State(), "Closed") << "only the riddle opens it, also for a trainer";
+  player.Walk("Letter", 0.9f);
+  EXPECT_TRUE(player.Until(&InfoCard::IsOpen, 15));
+  player.stage.Press(Key::E);  // whoever wanted to open it themselves
+  player.stage.Run(1);
+  EXPECT_NE(player.Words().find("Only one of them is true"), std::string::npos);
+  player.CloseAll();
   EnterField(player);
   player.AnswerQuiz("escape");
+  player.stage.Run(2);
+  EXPECT_EQ(QueltQuizzes::TimesFinished((*QueltQuizzes::Mine().begin()).id), 1) << "the riddle comes once";
+  EXPECT_EQ(chest->State(), "Open");
   Go(player, "Get out", {}, 0.6f);
 }
 
@@ -393,7 +407,7 @@ TEST_P(ReadyActivities, ArePlayedToTheirEndAsTheyStand) {
       return !activity.score ? 0 : QueltScore::Get(team == scores.end() ? activity.score : team->id);
     };
     EXPECT_TRUE(player.Until([&] { return score() == activity.start; }, 10)) << score();
-    if (!activity.score) EXPECT_FALSE(ScoreHud::Live());
+    if (!activity.score) EXPECT_TRUE(!ScoreHud::Live() && QueltScore::Setup().scores.empty());
     for (const QueltObjectives* list : QueltObjectives::Present())
       EXPECT_TRUE(player.Until([&] { return list->Progress().Started() && !list->Progress().finished; }));
     activity.play(player);
