@@ -37,7 +37,7 @@ void ItemBagHud::FillSheet() {
   CreatorUI::Clear(*sheet_->footer);
   const auto& slots = QueltBag::Contents();
   const int used = static_cast<int>(slots.size()), carried = static_cast<int>(QueltBag::All().size());
-  sheet_->Kicker(*QueltBag::Slots >= 1 ? QueltLoc::Get("items.bag.used", {used, *QueltBag::Slots})
+  sheet_->Kicker(*QueltBag::Slots >= 1 ? QueltLoc::Plural("items.bag.used", used, {used, *QueltBag::Slots})
                                        : QueltLoc::Plural("items.bag.count", carried, {carried}));
 
   if (const ItemUnit* held = QueltBag::Hand()) {

@@ -52,6 +52,10 @@ const Node* LooseThingPointedAt() {
   return nearest ? &nearest->collider->node() : nullptr;
 }
 
+bool IsGuidedTo(const Node& thing) {
+  return std::ranges::any_of(*QueltInteractable::Wanted, [&](const auto& one) { return one && thing.IsBelow(*one); });
+}
+
 }  // namespace
 
 const ItemUnit* QueltItemInput::LookedAt() { return Instance && Instance->about_ ? &*Instance->about_ : nullptr; }
@@ -158,22 +162,26 @@ void QueltItemInput::OfferAimed(bool& may) {
   may = true;
 }
 
-// The thing under the pointer comes before everything that one merely looks towards.
+// The thing under the pointer comes first, then what a guide leads to, then what one merely looks towards.
 Takeable QueltItemInput::Best() const {
   const Node* eye = QueltViewer::Eye();
   if (!eye) return {};
   const std::optional<Vector3> feet = MyFeet();
   const Vector3 chest = feet ? *feet + Up * ChestHeight : eye->position();
   const Node* pointed = LooseThingPointedAt();
+  constexpr float PointedScore = -1, GuidedScore = -0.5f;
+  constexpr float Stays = 6;  // degrees: of two things in about the same direction, the one offered is the one taken
   Takeable best;
   float least = std::numeric_limits<float>::max();
   Takeable::Each(chest, FarAway, false, [&](const Takeable& thing) {
     const Bounds area = thing.Area();
-    if (least < 0 || Distance(Nearest(area, chest), chest) > Reach) return;
-    float score = -1;
+    if (least <= PointedScore || Distance(Nearest(area, chest), chest) > Reach) return;
+    float score = PointedScore;
     if (!QueltInteractable::PointedAt(*thing.node) && !(pointed && pointed->IsBelow(*thing.node))) {
-      score = ViewAngle::To(*eye, area.center());
-      if (score > ViewAngle::Half(*eye, area) + AimAngle || score >= least) return;
+      const float angle = ViewAngle::To(*eye, area.center());
+      const bool guided = IsGuidedTo(*thing.node);
+      score = guided ? GuidedScore : std::max(angle - (thing.node == aimed_.node ? Stays : 0), 0.0f);
+      if ((!guided && angle > ViewAngle::Half(*eye, area) + AimAngle) || score >= least) return;
       if (!QueltSight::Visible(thing.node.Get(), area)) return;
     }
     best = thing;

@@ -257,7 +257,7 @@ QueltDropSpot* QueltDropSpot::InReach() {
   float least = 360;
   for (QueltDropSpot* spot : Present()) {
     const Vector3 place = spot->node().position();
-    if (!spot->Shown()) continue;
+    if (!spot->Shown() || spot->IsClosed()) continue;
     if (Distance(place, from) > Reach + spot->box_.size().Length()) continue;
     const Bounds own = spot->Own();
     if (Distance(Max(own.min, Min(own.max, from)), from) > Reach) continue;

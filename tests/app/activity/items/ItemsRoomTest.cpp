@@ -1,6 +1,7 @@
 // Items in a room: who gets them, what becomes of them when lines drop and people leave, and what hunts and drop spots
 // count.
 #include "app/activity/controls/QueltControl.h"
+#include "app/activity/guides/QueltGuide.h"
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/ItemDesk.h"
@@ -330,6 +331,35 @@ TEST_F(ItemsRoomTest, OneTakesAThingWithTheKeyThoughItHasAScriptForClicks) {
   QueltItemRoom::PutDownHand();
   stage.Run(0.5);
   EXPECT_EQ(QueltItemInput::Offered(), QueltItemInput::Offer::None);
+}
+
+// A place that keeps its one thing for good is no place for another.
+TEST_F(ItemsRoomTest, NothingIsOfferedToAPlaceThatIsFullForGood) {
+  Open();
+  Give("12", R"({"dropSpot":{"name":"Stand","holds":1,"after":"stay"}})");
+  QueltDropSpot& stand = *QueltDropSpot::Find("12");
+  PutBeforeEyes(stand.node(), {0, 1.2f, 1.2f}, 0.3f);
+  ASSERT_TRUE(QueltBag::Hold({.type = type}));
+  EXPECT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::PutOn; }, 5));
+  stand.PutHand();
+  ASSERT_TRUE(Until([&] { return stand.Count() == 1; }));
+  ASSERT_TRUE(QueltBag::Hold({.type = type}));
+  EXPECT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::PutDown; }, 5));
+}
+
+// Two things lie beside each other, and the one that a task leads to is a little farther from the middle of the view.
+TEST_F(ItemsRoomTest, WhatAGuideLeadsToIsTakenBeforeWhatLiesBesideIt) {
+  Open();
+  Give("12", R"({"item":{"type":")" + other + R"("}})");
+  ASSERT_TRUE(Until([] { return QueltItem::Find("12") && QueltItem::Find("12")->Def(); }));
+  PutBeforeEyes(Key().node(), {0.35f, 1.2f, 1.2f}, 0.1f);
+  PutBeforeEyes(QueltItem::Find("12")->node(), {0, 1.2f, 1.2f}, 0.1f);
+  const auto isOffered = [&](const std::string& kind) {
+    return Until([&] { return QueltItemInput::LookedAt() && QueltItemInput::LookedAt()->type == kind; }, 5);
+  };
+  EXPECT_TRUE(isOffered(other));
+  const Own<GuideHandle> guide = QueltGuide::Show("item:" + type, {"beacon"}, {}, QueltGuide::Task);
+  EXPECT_TRUE(isOffered(type));
 }
 
 // A script hides the shelf, or the table that it hangs under.
