@@ -68,7 +68,8 @@ void GuideRunner::Draw(Drawn& drawn, bool shown, const std::optional<Vector3>& f
 
   // A task may ask for a step more than that: its list ends the guide.
   const bool untilDone = guide.key == QueltGuide::Task;
-  const float away = GuideTargets::Away(*feet, target->position), goal = away <= Near && !untilDone ? 0 : 1;
+  const float away = GuideTargets::Away(*feet, target->position);
+  const float goal = target->reached || (away <= Near && !untilDone) ? 0 : 1;
   const float step = Clock::RealDelta() / FadeSeconds;
   drawn.fade = goal > drawn.fade ? std::min(drawn.fade + step, goal) : std::max(drawn.fade - step, goal);
   if (drawn.fade <= 0.01f) return drawn.Clear();

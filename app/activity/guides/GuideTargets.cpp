@@ -71,7 +71,9 @@ std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* 
     const QueltZone* zone = QueltZone::Find(id);
     if (!zone) return std::nullopt;
     const Bounds bounds = zone->WorldBounds();
-    return Place{{bounds.center().x, bounds.min.y, bounds.center().z}};
+    const std::optional<Vector3> feet = MyFeet();
+    return Place{.position = {bounds.center().x, bounds.min.y, bounds.center().z},
+                 .reached = feet && zone->Contains(*feet)};
   }
   if (kind == "point") {
     const QueltPoint* point = QueltPoint::Find(id);

@@ -19,6 +19,7 @@ class GuideTargets {
   struct Place {
     Vector3 position;       // on the ground, below the middle of a thing
     Node* shape = nullptr;  // what can be outlined; zones and points have none
+    bool reached = false;   // a zone in which the player here stands: nothing leads to its middle any more
   };
   // None while there is no such thing. Of items it is the nearest that the player here can see. `before`: the shape of
   // the last time, which stays as long as no other is clearly nearer.

@@ -160,21 +160,32 @@ void ObjectivesHud::Redraw(List& list) {
   AddFoot(card, list);
 }
 
+std::string ObjectivesHud::FigureOf(const List& list) {
+  return std::to_string(list.View().ShownNumber()) + " / " + std::to_string(list.View().TaskCount());
+}
+
+// What is left of the card on a phone.
+void ObjectivesHud::ShowShort(const List& list, const std::string& time) {
+  const bool done = list.Progress().finished > 0;
+  const TaskDef* current = list.View().Current();
+  card_->SetShort(done           ? "check_circle"
+                  : time.empty() ? "flag"
+                                 : "timer",
+                  time.empty() ? FigureOf(list) : time,
+                  current ? current->Title() : QueltLoc::Get("objectives.hud.allDone"));
+}
+
 void ObjectivesHud::AddHead(Node& card, const List& list) {
   const Color accent = CreatorUI::C(ColorRole::Accent);
   const bool done = list.Progress().finished > 0;
-  const std::string figure =
-      std::to_string(list.View().ShownNumber()) + " / " + std::to_string(list.View().TaskCount());
-  const TaskDef* current = list.View().Current();
-  card_->SetShort(done ? "check_circle" : "flag", figure,
-                  current ? current->Title() : QueltLoc::Get("objectives.hud.allDone"));
+  ShowShort(list);
   Box& head = CreatorUI::Row(card, "Head", 8);
   head.node().Need<LayoutSize>().SetMinHeight(24);
   CreatorUI::Icon(head, done ? "check_circle" : "flag", 18, ColorRole::Accent);
   TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary))
       .SetWrap(true)
       .SetMaxLines(2);
-  CreatorUI::Pill(head, figure, accent.WithAlpha(0.16f), accent, TextRole::BodyStrong);
+  CreatorUI::Pill(head, FigureOf(list), accent.WithAlpha(0.16f), accent, TextRole::BodyStrong);
 }
 
 void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
@@ -328,7 +339,7 @@ void ObjectivesHud::MeasureWay(const List& list, const TaskDef* current) {
     const std::optional<Vector3> feet = MyFeet();
     const auto place = feet ? GuideTargets::Resolve(target_, shape_.Get()) : std::nullopt;
     shape_ = place ? place->shape : nullptr;
-    const float away = place ? GuideTargets::Away(*feet, place->position) : 0;
+    const float away = place && !place->reached ? GuideTargets::Away(*feet, place->position) : 0;
     if (away >= 1.5f) words = QueltLoc::Get("objectives.metres", {Numbers::RoundToInt(away)});
   }
   if (std::exchange(awayWords_, words) == words) return;
@@ -346,6 +357,7 @@ void ObjectivesHud::Tick(const List& list) {
       CreatorUI::Tone(*left_, left.colour);
       leftIcon_->SetColor(CreatorUI::C(left.colour));
       leftRow_->SetActive(true);
+      ShowShort(list, left.words);
       leftShown_ = left;
     }
   }

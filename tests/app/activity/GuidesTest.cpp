@@ -41,6 +41,9 @@ TEST_F(GuidesTest, TargetsAreFoundWhereTheyAreNow) {
   ASSERT_TRUE(zone);
   EXPECT_NEAR(zone->position.y, RuntimeMadeObject::WithId("11")->node().position().y, 0.01f) << "its floor";
   EXPECT_EQ(zone->shape, nullptr);
+  EXPECT_FALSE(zone->reached);
+  Appear(zone->position + Vector3{1.5f, 0, 0});
+  EXPECT_TRUE(GuideTargets::Resolve("zone:11")->reached) << "nobody who is there is sent to its middle";
   Node& lamp = RuntimeMadeObject::WithId("12")->node();
   lamp.SetPosition({7, 0, 7});
   EXPECT_NEAR(GuideTargets::Resolve("object:12")->position.x, 7, 0.3f);
