@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/dialogues/DialogueHud.h"
+#include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/kit/KitCamera.h"
 #include "app/activity/objectives/QueltObjectives.h"
@@ -37,7 +39,14 @@ struct EightPlanetsTest : testing::Test {
   explicit EightPlanetsTest(const std::string& name = "mila") : mila(name) {}
   Visitor mila;
   PlanetsLesson lesson{mila};
-  void TearDown() override { mila.GoHome(); }  // the next test finds an empty room
+  // The next test may come to the same room, and finds the lesson at its beginning.
+  void TearDown() override {
+    if (PlanetsLesson::Part() > 0) {
+      QueltScore::EndSession(false);
+      mila.Until([] { return PlanetsLesson::Part() == 0; }, 20);
+    }
+    mila.GoHome();
+  }
 
   // In the axes of the studio's plan, in which the lesson is written.
   void Stand(float x, float y, float z) {
@@ -84,10 +93,18 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
     }
     if (part != 10) continue;
     EXPECT_FALSE(Has("b.mind"));
-    ASSERT_TRUE(lesson.WaitUntil(18));
+    ASSERT_TRUE(lesson.WaitUntil(45));
+    EXPECT_FALSE(Round()) << "the visitors wait until she talks to them";
+    QueltCharacter* emil = nullptr;
+    for (QueltCharacter* one : QueltCharacter::Present()) {
+      if (one->Name() == "Emil") emil = one;
+    }
+    ASSERT_TRUE(emil);
+    (*DialogueTalk::TalkedTo)(*emil);
     ASSERT_TRUE(mila.Until([] { return Round() != nullptr; }, 20));
     for (const QuizItem& item : Round()->items)
       EXPECT_TRUE(QueltScore::Setup().Skill(item.skill.value_or(""))) << item.id << " counts for no skill";
+    EXPECT_EQ(Round()->items[0].options.timeSec, 0) << "alone, one takes one's time";
   }
   EXPECT_TRUE(DayNightManager::IsNight());
   KitCamera::Open();  // the photo is taken, and the camera still there
@@ -95,6 +112,16 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   EXPECT_FALSE(KitFinder::AnyOpen()) << "it would hide the results";
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin";
+}
+
+// In a room of her own, which nobody else can enter.
+TEST_F(EightPlanetsTest, WhoEntersAloneGetsTheirResults) {
+  mila.Row(mila.FindScene(PlanetsLesson::Title)).startOfflineDirectly();
+  ASSERT_TRUE(mila.Arrive() && mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Part() >= 0; }) && lesson.TakeRole("r.owl"));
+  ASSERT_TRUE(lesson.GoTo(13));
+  PlanetsLesson::Value("clock")->Set(1000);
+  EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
 }
 
 // One comes to it from the house, points at it, and presses E.
@@ -294,8 +321,6 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
   EXPECT_TRUE(ResultFigures::Tasks().ends_with(" of 13 done")) << ResultFigures::Tasks();
   ASSERT_EQ(ResultFigures::Lists().size(), 1u);
   EXPECT_EQ(ResultFigures::Lists()[0].required, 13);
-  QueltScore::EndSession(true);
-  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "for the next test";
 }
 
 // Somebody who comes late must not tear the others away from what they do.

@@ -28,8 +28,11 @@ struct PlanetsLesson {
     visitor.Row(visitor.FindScene(Title)).startOnlineDirectly();
     return visitor.Arrive() && visitor.Appear() && visitor.Until([] { return Part() >= 0; }) && TakeRole(role);
   }
+  // An empty room stays open for a while. Whoever comes back to it has their role again, and isn't asked.
   bool TakeRole(const char* role) {
-    if (!visitor.Until(&Quelt::Creator::QueltRolePicker::IsOpen, 40)) return false;
+    const auto has = [&] { return Quelt::Creator::QueltPlayers::RoleOf() == role; };
+    if (!visitor.Until([&] { return has() || Quelt::Creator::QueltRolePicker::IsOpen(); }, 40)) return false;
+    if (has()) return true;
     Quelt::Creator::QueltPlayers::Take(role, std::nullopt);
     if (!visitor.Until(&Quelt::Creator::QueltBriefingCard::IsOpen, 20)) return false;
     visitor.Run(0.5);
