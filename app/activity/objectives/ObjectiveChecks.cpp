@@ -5,13 +5,17 @@
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/paths/QueltPoint.h"
+#include "app/activity/players/PlayersSetup.h"
 #include "app/activity/quizzes/QuizTask.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
+#include "app/activity/stage/PresentBlock.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/guidance/ExampleWords.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
 namespace Quelt::Creator {
@@ -97,6 +101,14 @@ bool IsUnseen(const RuntimeMadeObject& element) {
   return point && !point->block().shown && !point->block().teleport;
 }
 
+// Settings of the whole space lie far below it, where nobody finds anything. The tool of their name changes them.
+std::string_view ToolFor(const RuntimeMadeObject& element) {
+  for (const std::string_view kind : {PlayersSetup::Block, PresentBlock::Block}) {
+    if (QueltRecords::OfScene(kind) == &element) return kind;
+  }
+  return {};
+}
+
 All WordsOfTheExample() {
   All found;
   Add<QuizzesSection>(found, QuizLibrary::Mine(),
@@ -106,9 +118,15 @@ All WordsOfTheExample() {
   for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
     const auto* text = dynamic_cast<const TPTexte*>(element->objectData.get());
     if (element->MadeByPlay() || element->beingDeleted || IsUnseen(*element)) continue;
-    if ((text && ExampleWords::Has(text->Text.value_or(""))) ||
-        ExampleWords::In(ReadJson(element->CurrentProps()).OrDefault()))
-      found.push_back({.name = text ? text->Text.value_or("") : element->myName, .element = Ref(element)});
+    if (!(text && ExampleWords::Has(text->Text.value_or(""))) &&
+        !ExampleWords::In(ReadJson(element->CurrentProps()).OrDefault()))
+      continue;
+    QueltSceneCheck::Unfinished& one = found.emplace_back();
+    one.name = text ? text->Text.value_or("") : element->myName;
+    if (const std::string_view tool = ToolFor(*element); tool.empty())
+      one.element = element;
+    else
+      one.show = Action<>([tool] { QueltEditRail::OpenTool(tool); });
   }
   return found;
 }

@@ -93,7 +93,10 @@ void QueltPlaces::Stand(Vector3 feet, float heading) {
   if (!movement) return;
   movement->changeMyPosition(feet);
   movement->node().SetRotation(Quaternion::Around(Up, heading));
-  if (CameraOrbit* camera = CameraOrbit::Current()) camera->xDeg = heading;
+  CameraOrbit* camera = CameraOrbit::Current();
+  if (!camera) return;
+  camera->xDeg = heading;
+  camera->yDeg = camera->initRotY.value_or(0);  // ahead, and no longer down at what was before them
 }
 
 void QueltPlaces::Teleport(const QueltPoint& point) {

@@ -43,7 +43,7 @@ void Warn(std::string_view key) {
 
 void QueltRecipes::Open() {
   if (*recipes && (*recipes)->busy_) return;
-  QueltToasts::DismissAll();  // one of them may lead here, and would lie over the window
+  if (!IsOpen()) QueltToasts::DismissAll();  // one of them offers this window
   recipes = Make<QueltRecipes>();
   QueltRecipes& window = **recipes;
   window.modal_ = CreatorUI::MakeModal("QueltRecipesUI", "ideas.title", Width, Height);
