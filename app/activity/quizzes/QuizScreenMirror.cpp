@@ -19,8 +19,7 @@ namespace {
 
 constexpr float Flat = 0.02f, LeastSide = 0.08f;  // a share of its longer side, and metres
 constexpr float Filled = 0.94f, InFront = 0.004f, DockInFront = 0.006f;
-constexpr Vector2 ReadableCard{1800, 1000};
-constexpr float LargestCard = 1.7f;
+constexpr float ReadableCard = 0.93f, LargestCard = 1.7f;  // a share of the screen, and times its own size
 
 // Only the visible parts of a card are copied: all else would only do something.
 bool Draws(Component& component) {
@@ -52,12 +51,11 @@ class QuizCardGrow final : public Component {
   Ref<Box> card;
   void OnLateFrame() override {
     if (!card) return;
-    const Vector2 size{card->width(), card->height()};
-    const float scale = std::min(size.x, size.y) <= 1
-                            ? 1.4f  // it isn't laid out yet
-                            : std::clamp(std::min(ReadableCard.x / size.x, ReadableCard.y / size.y), 1.0f, LargestCard);
+    const Vector2 size = card->size(), screen = card->node().parent()->Get<Box>()->size();
+    if (std::min(size.x, size.y) <= 1) return;  // it isn't laid out yet
+    const float scale = std::min({ReadableCard * screen.x / size.x, ReadableCard * screen.y / size.y, LargestCard});
     if (std::abs(card->node().localScale().x - scale) > 1e-5f) card->node().SetLocalScale(One * scale);
-    const float room = card->node().parent()->Get<Box>()->height() - size.y * scale;
+    const float room = screen.y - size.y * scale;
     card->SetAnchoredPosition({0, -std::max(room, 0.0f) / 2});
   }
   void OnDestroy() override {

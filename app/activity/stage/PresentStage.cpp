@@ -77,7 +77,7 @@ void PresentStage::BuildSubtitle() {
   Image& plate = AddImage(canvas_->node(), "Subtitle", {0, 0, 0, 0.62f});
   plate.SetSprite(UI::QueltSprites::Rounded(16)).SetMode(Image::Mode::Sliced);
   subtitle_ = plate.box();
-  subtitle_->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, headset ? 140.0f : 150});
+  subtitle_->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, headset ? 64.0f : 150});
   Factory::Column(plate, 4, {28, 28, 14, 16}, Align::UpperCenter);
   plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   subtitleWho_ = StageWords::Add(plate, "Who", "", {.size = 20, .bold = true, .wraps = false});

@@ -49,7 +49,8 @@ QueltUiScale::Size QueltUiScale::Current() {
   return valid ? static_cast<Size>(scaleState->saved) : Default();
 }
 
-float QueltUiScale::Factor() { return DeviceManager::IsHeadset() ? 1 : FactorOf(Current()); }
+// The panel of a headset hangs where smaller letters can't be read: whoever wears one has no choice.
+float QueltUiScale::Factor() { return FactorOf(DeviceManager::IsHeadset() ? Size::Larger : Current()); }
 float QueltUiScale::PhoneBars() { return DeviceManager::IsMobile() ? 1.5f : 1; }
 float QueltUiScale::PhoneMap() { return DeviceManager::IsMobile() ? 1.25f : 1; }
 Event<>& QueltUiScale::Changed() { return scaleState->changed; }

@@ -43,7 +43,7 @@ TEST_F(KitTest, TheInterfaceSizeReachesEveryScreenCanvas) {
   EXPECT_EQ(canvas.scaler().reference, (Vector2{1500, 750}));
   Settings::SetInt("QUELT.InterfaceSize", 7);
   BeOn(DeviceManager::VR);
-  EXPECT_EQ(QueltUiScale::Factor(), 1);
+  EXPECT_EQ(QueltUiScale::Factor(), 1.5f) << "on a headset all is large, whatever was chosen";
 }
 
 TEST_F(KitTest, ThePhoneStartsWithALargerInterface) {
