@@ -8,6 +8,7 @@
 #include "app/home/lounge/QueltLounge.h"
 #include "app/home/lounge/QueltLoungeAvatar.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
@@ -61,6 +62,7 @@ PICTURE("headset") {
   SaveEyes(mila, "question");
   QueltPopup::Close();
   QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Front);
+  QueltToasts::ShowKey("seats.made", ToastKind::Success, 1.8f);
   SaveEyes(mila, "menu");
   QueltWristMenu::Instance->ShowLeading(true);
   SaveEyes(mila, "menu-leading");

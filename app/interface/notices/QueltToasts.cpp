@@ -97,21 +97,28 @@ QueltToasts& QueltToasts::Ensure() {
   return toasts;
 }
 
-// While a window is open they stand below its middle, where they cover neither titles nor what closes it.
+// While a window is open they stand below its middle, where they cover neither titles nor what closes it. In a headset
+// without a panel they float below the news.
 void QueltToasts::Place() {
-  constexpr float Edge = 28, Gap = 14;
+  constexpr float Edge = 28, Gap = 14, Wide = 460;
   constexpr size_t MostAtWindows = 2;
-  const bool window = QueltHoldsFocus::Current(), wasBelow = stack_->pivot().y < 0.5f;
-  if (window != wasBelow) {
-    const Vector2 from = window ? Vector2{0.5f, 0} : Vector2{1, 1};
-    stack_->SetAnchors(from).SetPivot(from).SetAnchoredPosition({0, Edge}).SetSize(0, 460);
+  const bool floats = node().Get<Canvas>()->kind() == Canvas::Kind::World;
+  const bool window = !floats && QueltHoldsFocus::Current();
+  const Vector2 from = floats ? Vector2{0.5f, 1} : window ? Vector2{0.5f, 0} : Vector2{1, 1};
+  if (stack_->pivot() != from) {
+    stack_->SetAnchors(from).SetPivot(from).SetAnchoredPosition({0, Edge}).SetSize(0, Wide);
     corner_ = {};
+  }
+  if (floats) {
+    const float news = ScreenPlaces::NewsReach(0);
+    stack_->SetAnchoredPosition({0, news > 0 ? -news - Gap : 0});
+    return;
   }
   for (size_t i = 0; window && i + MostAtWindows < live_.size(); ++i) {
     if (live_[i]) live_[i]->Dismiss();
   }
   if (window) {  // and above what somebody says
-    constexpr float Wide = 460, High = 56, Step = 12, Highest = 400;
+    constexpr float High = 56, Step = 12, Highest = 400;
     const Vector2 all = node().Get<Box>()->size();
     float up = Edge;
     while (up < Highest &&

@@ -35,13 +35,14 @@ constexpr float MetresPerPixel = QueltVirtualScreen::PanelWidthMetres / QueltVir
 // Notices that nobody presses: they float alone, one below the other, and never bring the panel up.
 struct Floating {
   std::string_view name;
-  Vector2 size;  // units of a millimetre
+  Vector2 size;
   float above;   // metres, of its upper edge above the eyes
   float inTalk;  // the same while somebody talks with the wearer: their words hang before the eyes
 };
 constexpr Floating Notices[] = {{"QueltNews", {600, 640}, -0.15f, 0.3f},
                                 {"QueltToasts", {516, 640}, -0.15f, 0.3f},
                                 {"QueltStandingNotice", {900, 300}, 0.22f, 0.42f}};
+constexpr float NoticesAhead = 1.25f, MetresPerUnit = 0.0013f;
 constexpr std::string_view Explains = "QueltTooltip";
 
 uint8_t UiLayer() { return static_cast<uint8_t>(Layers::Number("UI")); }
@@ -59,6 +60,17 @@ float AngleBetween(Vector3 a, Vector3 b) {
 }
 
 bool InRoom() { return Multiplayer::InRoom() && PlayerNetworkSetup::Instance.Get(); }
+
+// How far notices reach down from the upper edge of their canvas, in metres.
+float Depth(const Canvas& notices) {
+  float depth = 0;
+  for (const Node* child : notices.node().children()) {
+    const Box* list = child->active() ? child->Get<Box>() : nullptr;
+    if (list && list->anchorMin().y == 1 && list->height() > 1)
+      depth = std::max(depth, list->height() - list->anchoredPosition().y);
+  }
+  return depth * MetresPerUnit;
+}
 
 }  // namespace
 
@@ -443,8 +455,24 @@ void QueltVirtualScreen::ProbeScrollable() {
 
 // ---- notices
 
+// From where on nothing nearer hides what floats, in metres above the eyes.
+float QueltVirtualScreen::AboveNearer() const {
+  constexpr float Beside = 35, Gap = 0.03f;  // degrees, metres
+  float above = -NoticesAhead;
+  for (const Ref<Box>& card : *Nearer) {
+    if (!card || !card->node().shown()) continue;
+    const std::array<Vector3, 4> corners = card->Corners();
+    const Vector3 edge = Lerp(corners[1], corners[2], 0.5f) - head_->position();
+    const float away = Level(edge).Length();
+    if (away < 0.05f || AngleBetween(Level(edge), AheadOf(*head_)) > Beside) continue;
+    above = std::max(above, edge.y / away * NoticesAhead + Gap);
+  }
+  return above;
+}
+
 // On the panel while that is there; else before the eyes, whom they follow gently.
 void QueltVirtualScreen::PlaceNotices() {
+  const float nearer = head_ && !shown_ ? AboveNearer() : 0;
   for (Notice& notice : notices_) {
     Canvas* canvas = notice.canvas.Get();
     if (!canvas) continue;
@@ -461,8 +489,9 @@ void QueltVirtualScreen::PlaceNotices() {
     }
     if (!head_) continue;
     const Floating& like = *std::ranges::find(Notices, canvas->node().name, &Floating::name);
-    const float above = ScreenPlaces::Talking() || (*ScreenPlaces::ToldInRoom)() ? like.inTalk : like.above;
-    const Vector3 ahead = AheadOf(*head_), place = head_->position() + ahead * 1.25f + Up * above;
+    const float usual = ScreenPlaces::Talking() || (*ScreenPlaces::ToldInRoom)() ? like.inTalk : like.above,
+                above = std::max(usual, nearer + Depth(*canvas));
+    const Vector3 ahead = AheadOf(*head_), place = head_->position() + ahead * NoticesAhead + Up * above;
     const Quaternion turn = Quaternion::Looking(ahead);
     float follows = 1 - std::exp(-6 * Clock::RealDelta());
     if (!std::exchange(notice.inWorld, true)) {
@@ -477,7 +506,8 @@ void QueltVirtualScreen::PlaceNotices() {
       follows = 1;
     }
     Node& node = canvas->node();
-    node.SetLocalPose(Lerp(node.position(), place, follows), Slerp(node.rotation(), turn, follows), One * 0.001f);
+    node.SetLocalPose(Lerp(node.position(), place, follows), Slerp(node.rotation(), turn, follows),
+                      One * MetresPerUnit);
   }
 }
 

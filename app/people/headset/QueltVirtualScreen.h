@@ -1,6 +1,7 @@
 #pragma once
 #include "app/interface/screen/QueltScreen.h"
 #include "base/Only.h"
+#include "base/PerRun.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -46,6 +47,7 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
   void PointerButton(bool down);
   void PointerScroll(Vector2 notches) { scroll_ += notches * 120; }
   bool PointerOverScrollable() const { return overScrollable_; }
+  static inline PerRun<std::vector<Ref<Box>>> Nearer;  // cards within reach: notices float above them
   static bool Overflows(Node* thing);  // it is in a list that can be scrolled
 
   int Width() const override { return PixelWidth; }
@@ -89,6 +91,7 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
   void FeedMouse();
   void PlaceCursor();
   void PlaceNotices();
+  float AboveNearer() const;
   void ProbeScrollable();
 
   Ref<Node> head_, dock_;

@@ -105,6 +105,7 @@ void QueltWristMenu::Build() {
   Factory::Stretch(edge.box());
   edge.node().Need<LayoutSize>().SetIgnored(true);
   card_ = card.node();
+  QueltVirtualScreen::Nearer->emplace_back(card.box());
   BuildHead(card);
   Box& statuses = Factory::Rect(card, "Statuses");
   Factory::Column(statuses, 6);

@@ -7,6 +7,7 @@
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -92,6 +93,22 @@ TEST_F(HeadsetRoomTest, NewsFloatBeforeTheEyesAndAboveWhatIsSaid) {
   talks = false;
   Quelt::Creator::PresentStage::Get().Subtitle("Hugo", {}, "I only held the ladder.", 5);
   EXPECT_GT(tell(), 0.2f) << "above subtitles as well";
+}
+
+TEST_F(HeadsetRoomTest, NoticesStandAboveTheMenu) {
+  EnterAsPerson();
+  PressMenu();
+  QueltToasts::Show("The microphone is on");
+  stage.Run(1.5);
+  // How steeply one looks up to it.
+  const auto slope = [](Vector3 place) {
+    const Vector3 way = place - QueltViewer::Eye()->position();
+    return way.y / Vector3{way.x, 0, way.z}.Length();
+  };
+  const std::array<Vector3, 4> menu = QueltWristMenu::Instance->node().Child("Card")->Get<Box>()->Corners();
+  const std::array<Vector3, 4> toast = stage.Find("QueltToasts").Find("Toast")->Get<Box>()->Corners();
+  EXPECT_GT(slope(toast[0]), slope(Lerp(menu[1], menu[2], 0.5f)));
+  EXPECT_LT(slope(toast[1]), 0.6f) << "where it is still seen";
 }
 
 TEST_F(HeadsetRoomTest, AQuizThatABoardOpenedHangsInItsMiddle) {
