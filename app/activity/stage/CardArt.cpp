@@ -12,7 +12,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr Color White{1, 1, 1, 1}, Gold{1, 0.82f, 0.4f, 1};
-constexpr float Narrow = 1600;  // canvases of small windows, and of phones
+constexpr float Narrow = 1600;  // canvases of small windows
 
 void Dim(Node& root, Color colour) {
   Image& dim = Factory::Rect(root, "Dim").node().Add<Image>();
@@ -46,12 +46,12 @@ void Add(Node& column, const char* name, const LocText& words, const StageWords:
 
 void LowerThird(Node& root, const CardDef& card) {
   constexpr float High = 290, HighNarrow = 130;
-  const float aside = DeviceManager::IsMobile() ? 157 : 96;  // beside the tools of a phone
-  const bool narrow = root.Get<Box>()->width() < Narrow;
+  const bool phone = DeviceManager::IsMobile(), low = !phone && root.Get<Box>()->width() < Narrow;
+  const float aside = phone ? 157 : 96;  // beside a phone's tools, and above its stick
   Image& panel = Factory::Rect(root, "Panel").node().Add<Image>();
   panel.pointerTarget = false;
   panel.SetSprite(UI::QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced).SetColor({0.04f, 0.06f, 0.09f, 0.82f});
-  panel.box().SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({aside, narrow ? HighNarrow : High});
+  panel.box().SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({aside, low ? HighNarrow : High});
   Factory::Row(panel, 24, {0, 36, 0, 0}, Align::MiddleLeft).SetExpand(false, true);
   panel.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Bar(panel, "Accent", Gold, 8, -1);
