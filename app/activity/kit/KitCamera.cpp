@@ -231,6 +231,7 @@ void KitCamera::Mark() {
     Plate(mark, AmberWords).node().parent()->Get<Box>()->SetAnchors({0, 1}).SetPivot({0, 1});
     marks_.emplace_back(mark);
   }
+  std::vector<Rect> names;
   for (size_t i = 0; i < marks_.size(); ++i) {
     Box& mark = *marks_[i];
     mark.node().SetActive(i < subjects_.size());
@@ -239,9 +240,17 @@ void KitCamera::Mark() {
     mark.SetAnchoredPosition({area.x / scale, area.y / scale}).SetSizeDelta({area.width / scale, area.height / scale});
     Label& name = *mark.node().Below<Label>();
     name.SetText(QueltLoc::Get("kit.camera.inFrame", {subjects_[i].name}));
-    // Above it, or inside of what reaches up to the edge.
+    // Above it, or inside of what reaches up to the edge; beside the name of somebody who stands as close.
+    constexpr float Gap = 6;
     const bool fits = area.top() / scale + PlateHeight <= layer_->height();
-    name.node().parent()->Get<Box>()->SetAnchoredPosition({0, fits ? PlateHeight : 0});
+    Box& plate = *name.node().parent()->Get<Box>();
+    Rect place{area.x / scale, area.top() / scale + (fits ? 0 : -PlateHeight), plate.width(), PlateHeight};
+    for (const Rect& other : names) {
+      if (place.x < other.right() && place.right() > other.x && std::abs(place.y - other.y) < PlateHeight)
+        place.x = other.right() + Gap;
+    }
+    names.push_back(place);
+    plate.SetAnchoredPosition({place.x - area.x / scale, fits ? PlateHeight : 0});
   }
 }
 
