@@ -7,6 +7,7 @@
 #include "app/making/editing/EditBar.h"
 #include "base/Settings.h"
 #include "engine/interface/canvas/LayoutGroup.h"
+#include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
 
