@@ -48,7 +48,7 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
   void PointerScroll(Vector2 notches) { scroll_ += notches * 120; }
   bool PointerOverScrollable() const { return overScrollable_; }
   static inline PerRun<std::vector<Ref<Box>>> Nearer;  // cards within reach: notices float above them
-  static bool Overflows(Node* thing);  // it is in a list that can be scrolled
+  static bool Overflows(Node* thing);                  // it is in a list that can be scrolled
 
   int Width() const override { return PixelWidth; }
   int Height() const override { return PixelHeight; }
