@@ -155,10 +155,11 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   for (const TaskDef* task : list.View().leaves) {
     const State state = list.View().StateOf(*task);
     const Mark mark = MarkOf(state == State::Open ? State::Skipped : state);
-    Box& row = CreatorUI::Row(*modal.body, "Task", 8, 26);
+    Box& row = CreatorUI::Row(*modal.body, "Task", 8);
+    row.node().Need<LayoutSize>().SetMinHeight(26);
     CreatorUI::Icon(row, mark.icon, 18, mark.colour);
     Label& title = CreatorUI::Words(row, task->Title(), TextRole::BodySmall);
-    title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+    title.SetWrap(true).SetMaxLines(2).SetTags(false).SetOverflow(Overflow::Ellipsis);
     Factory::FillWidth(title);
     const std::string result = state == State::Done      ? TimeTaken(progress, task->id)
                                : state == State::Missed  ? QueltLoc::Get("objectives.list.missed")

@@ -295,7 +295,17 @@ void Go(Player& player, std::string_view to, std::string_view reads = {}, float 
 
 void Visit(Player& player) {
   Go(player, "First-aid box", "Plasters, bandages");
-  Go(player, "Meeting point", "Here everybody is counted");
+  // Whoever reads the flag's card from beside it is there, too.
+  const Vector3 disc = Player::Thing("Meeting point").node().position();
+  const auto cards = QueltRecords::All<QueltInfo>(QueltInfo::Kind);
+  const auto flag = std::ranges::find(cards, "Meeting point", &QueltInfo::Title);
+  ASSERT_NE(flag, cards.end());
+  const Vector3 place = (*flag)->node().position(), way = (place - disc).Unit();
+  PlayerMovement::Instance()->changeMyPosition(place + Vector3{way.z, 0, -way.x} * 0.9f);
+  EXPECT_TRUE(player.Until([&] { return QueltInteractable::Focused(); }, 10));
+  player.stage.Press(Key::E);
+  EXPECT_TRUE(player.Until([&] { return player.Words().find("Here everybody is counted") != std::string::npos; }, 10));
+  player.CloseAll();
 }
 
 void WatchFilm(Player& player) {
