@@ -60,6 +60,8 @@ PICTURE("lesson") {
   }
   Stand(mila, 1.5, 0, 1.9, 0);
   Show(mila, "07-stands");
+  Stand(mila, 2.65, 0, 5.7, 180);
+  Show(mila, "07-terrace");
   lesson.GoTo(4);
   Stand(mila, 2, 0, 1.4, 240);
   mila.Run(3);
@@ -68,6 +70,8 @@ PICTURE("lesson") {
   Stand(mila, 1.5, 0, -0.8, 90);
   lesson.WaitUntil(21);
   Show(mila, "09-lie");
+  Stand(mila, -3.3, 0, -0.85, 90);
+  Show(mila, "09-lie-chosen");
   lesson.GoTo(6);
   lesson.WaitUntil(14);
   Show(mila, "10-call");
@@ -83,11 +87,15 @@ PICTURE("lesson") {
   lesson.GoTo(9);
   Stand(mila, 0, 0, -2.5, 0);
   Show(mila, "13-sides");
+  Stand(mila, -3.4, 0, 0.5, 90);
+  Show(mila, "13-sides-chosen");
   lesson.GoTo(10);
   lesson.WaitUntil(14);
   Stand(mila, -3.6, 0, 2.4, 0);
   Show(mila, "14-visitors");
-  lesson.WaitUntil(19);
+  PlanetsLesson::TalkTo("Emil");
+  mila.Until(&QuizPlayer::IsOpen, 10);
+  mila.Run(1);
   Show(mila, "15-question");
   lesson.GoTo(11);
   QuizPlayer::Close();

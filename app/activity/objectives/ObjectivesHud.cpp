@@ -164,7 +164,7 @@ std::string ObjectivesHud::FigureOf(const List& list) {
   return std::to_string(list.View().ShownNumber()) + " / " + std::to_string(list.View().TaskCount());
 }
 
-// What is left of the card on a phone.
+// What is left of the card on a phone: the task, and where its time is limited how much there is left of it.
 void ObjectivesHud::ShowShort(const List& list, const std::string& time) {
   const bool done = list.Progress().finished > 0;
   const TaskDef* current = list.View().Current();

@@ -26,8 +26,8 @@ class ObjectivesHud final : public Component {
   void HearChange() { stale_ = true; }
   void HearKeys();
   void Redraw(List& list);
-  static std::string FigureOf(const List& list);  // "2 / 5"
-  void ShowShort(const List& list, const std::string& time = {});
+  static std::string FigureOf(const List& list);                   // "2 / 5"
+  void ShowShort(const List& list, const std::string& time = {});  // the time that is left; empty: no limit
   void AddHead(Node& card, const List& list);
   void AddTask(Node& card, List& list, const TaskDef& task);
   void AddRows(Node& card, const List& list);

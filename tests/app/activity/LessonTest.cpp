@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/dialogues/DialogueHud.h"
-#include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/kit/KitCamera.h"
 #include "app/activity/objectives/QueltObjectives.h"
@@ -93,14 +91,11 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
     }
     if (part != 10) continue;
     EXPECT_FALSE(Has("b.mind"));
-    ASSERT_TRUE(lesson.WaitUntil(45));
+    ASSERT_TRUE(lesson.WaitUntil(14));
+    PlanetsLesson::Value("clock")->Set(60);
+    mila.Run(2.5);
     EXPECT_FALSE(Round()) << "the visitors wait until she talks to them";
-    QueltCharacter* emil = nullptr;
-    for (QueltCharacter* one : QueltCharacter::Present()) {
-      if (one->Name() == "Emil") emil = one;
-    }
-    ASSERT_TRUE(emil);
-    (*DialogueTalk::TalkedTo)(*emil);
+    PlanetsLesson::TalkTo("Emil");
     ASSERT_TRUE(mila.Until([] { return Round() != nullptr; }, 20));
     for (const QuizItem& item : Round()->items)
       EXPECT_TRUE(QueltScore::Setup().Skill(item.skill.value_or(""))) << item.id << " counts for no skill";

@@ -1,5 +1,7 @@
 #pragma once
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/controls/QueltControl.h"
+#include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -40,6 +42,13 @@ struct PlanetsLesson {
     return visitor.Until([] { return !Quelt::Creator::QueltBriefingCard::IsOpen(); }, 10);
   }
   static Quelt::Creator::QueltControl& Control(const char* name) { return *Quelt::Creator::QueltControl::Get(name); }
+
+  static void TalkTo(std::string_view name) {
+    using namespace Quelt::Creator;
+    for (QueltCharacter* one : std::vector(QueltCharacter::Present())) {
+      if (one->element().myName == name) (*DialogueTalk::TalkedTo)(*one);
+    }
+  }
 
   bool Reaches(int part, double seconds = 20) {
     return visitor.Until([&] { return Part() >= part; }, seconds);
