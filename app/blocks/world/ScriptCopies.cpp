@@ -7,6 +7,7 @@
 #include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/blocks/world/TransformMotion.h"
 #include "app/blocks/world/World.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/network/BundleSpawner.h"
@@ -171,7 +172,8 @@ void CreateClone(ScriptRun run, Choice target, std::optional<Choice> mode, float
                                         : nullptr;
   if (!source) return run.Context->ReleaseClone();
   const Vector3 given{x, y, z};
-  const Vector3 place = mode == Choice("Global position")   ? given
+  const Vector3 place = !TransformMotion::IsReal(given)     ? source->position()
+                        : mode == Choice("Global position") ? given
                         : mode == Choice("Relative offset") ? source->position() + given
                                                             : source->position();
   MakeCopy(source, place, Own<ExecutableContext>(run.Context.Get()), run.Token).Forget();

@@ -51,8 +51,10 @@ Task<> Change(Ref<Node> thing, float seconds, Cancel cancel, std::function<Tween
 
 }  // namespace
 
+bool TransformMotion::IsReal(Vector3 wanted) { return std::isfinite(wanted.LengthSquared()); }
+
 Task<> TransformMotion::MoveTo(Ref<Node> thing, Vector3 position, float seconds, Cancel cancel) {
-  if (!co_await TakeToMove(thing, cancel)) co_return;
+  if (!IsReal(position) || !co_await TakeToMove(thing, cancel)) co_return;
   Node& node = *thing;
   co_await Change(thing, seconds, cancel, [&node, position]() -> Tween::Step {
     return [&node, position, from = node.position()](float share) { node.SetPosition(Lerp(from, position, share)); };
@@ -65,7 +67,7 @@ Task<> TransformMotion::MoveBy(Ref<Node> thing, Vector3 offset, float seconds, C
 }
 
 Task<> TransformMotion::RotateTo(Ref<Node> thing, Vector3 degrees, float seconds, Cancel cancel) {
-  if (!co_await TakeToMove(thing, cancel)) co_return;
+  if (!IsReal(degrees) || !co_await TakeToMove(thing, cancel)) co_return;
   Node& node = *thing;
   co_await Change(thing, seconds, cancel, [&node, to = Quaternion::Euler(degrees)]() -> Tween::Step {
     return [&node, to, from = node.rotation()](float share) { node.SetRotation(Slerp(from, to, share)); };
@@ -73,7 +75,7 @@ Task<> TransformMotion::RotateTo(Ref<Node> thing, Vector3 degrees, float seconds
 }
 
 Task<> TransformMotion::RotateBy(Ref<Node> thing, Vector3 degrees, float seconds, Cancel cancel) {
-  if (!co_await TakeToMove(thing, cancel)) co_return;
+  if (!IsReal(degrees) || !co_await TakeToMove(thing, cancel)) co_return;
   Node& node = *thing;
   co_await Change(thing, seconds, cancel, [&node, degrees]() -> Tween::Step {
     return [&node, degrees, from = node.rotation()](float share) {
@@ -83,7 +85,7 @@ Task<> TransformMotion::RotateBy(Ref<Node> thing, Vector3 degrees, float seconds
 }
 
 Task<> TransformMotion::ScaleTo(Ref<Node> thing, Vector3 scale, float seconds, Cancel cancel) {
-  if (!co_await TakeToMove(thing, cancel)) co_return;
+  if (!IsReal(scale) || !co_await TakeToMove(thing, cancel)) co_return;
   Node& node = *thing;
   co_await Change(thing, seconds, cancel, [&node, scale]() -> Tween::Step {
     return [&node, scale, from = node.localScale()](float share) { node.SetLocalScale(Lerp(from, scale, share)); };

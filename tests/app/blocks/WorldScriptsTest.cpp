@@ -443,6 +443,16 @@ TEST_F(WorldScripts, MoveThingsEvenlyAndStopWhereTheyAre) {
   EXPECT_LT(Angle(box.rotation(), Quaternion()), 2) << "the shortest way";
   stage.Run(0.6);
   EXPECT_EQ(box.localScale(), (Vector3{4, 3, 2}));
+  // A number that grew beyond all bounds takes nothing away for good.
+  const UnifiedBlock endless = Block("operators_multiply", {{"left", 1e30}, {"right", 1e30}});
+  page.Run({AtStart({move("motion_move_by", {{"x", endless}}), move("motion_move_to", {{"x", endless}, {"dur", 0.1}}),
+                     move("action_transform_set_position", {{"x", endless}}), move("motion_scale_to", {{"x", endless}}),
+                     move("motion_rotate_by", {{"ry", endless}}), move("motion_rotate_to", {{"ry", endless}}),
+                     move("motion_move_by", {{"x", 1}})})});
+  stage.Run(0.3);
+  EXPECT_NEAR(box.position().x, 6, 0.001f);
+  EXPECT_EQ(box.localScale(), (Vector3{4, 3, 2}));
+  EXPECT_LT(Angle(box.rotation(), Quaternion::Euler({0, 10, 0})), 0.1f);
 }
 
 TEST_F(WorldScripts, GoOnWhenWhatTheyMoveIsDeleted) {
