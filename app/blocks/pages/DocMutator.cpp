@@ -186,9 +186,15 @@ bool DocMutator::InsertIntoSocket(UnifiedPageDocument& page, std::string_view pa
     SocketValue value = std::move(typed->second);
     arguments[socket + std::string(Beneath)] = std::move(value);
   }
-  arguments[socket] = std::move(script);
-  arguments.erase(socket + "_numeric");  // it would count more
+  SetValue(*parent->Block, socket, std::move(script));
   return true;
+}
+
+void DocMutator::SetValue(UnifiedBlock& block, const std::string& socket, SocketValue value) {
+  if (!block.Arguments) block.Arguments.emplace();
+  (*block.Arguments)[socket] = std::move(value);
+  // Older pages have a number for a variable beside the words for one. It would count more.
+  if (block.Type == "variables_set_variable" && socket == "value") block.Arguments->erase("value_numeric");
 }
 
 bool DocMutator::InsertChainBelow(UnifiedPageDocument& page, std::string_view headGuid, UnifiedBlock script) {

@@ -29,6 +29,8 @@ class DocMutator {
                                UnifiedBlock script);
   static bool InsertChainBelow(UnifiedPageDocument& page, std::string_view headGuid, UnifiedBlock script);
 
+  static void SetValue(UnifiedBlock& block, const std::string& socket, SocketValue value);  // its name in lower case
+
   // Follows the name of an input that holds a block: what was typed there before. It counts again without the block.
   static constexpr std::string_view Beneath = ".typed";
 

@@ -188,9 +188,7 @@ bool ProjectRepository::ApplyBlockComment(const std::string& pageId, const std::
 bool ProjectRepository::ApplyParamChange(const std::string& pageId, const std::string& guid, const std::string& key,
                                          const std::string& rawValue) {
   return !key.empty() && EditBlock(pageId, guid, [&](UnifiedBlock& block) {
-    if (!block.Arguments) block.Arguments.emplace();
-    (*block.Arguments)[Text::Lower(key)] = SocketValue(Json(rawValue));
-    block.Arguments->erase(Text::Lower(key) + "_numeric");  // it would count more
+    DocMutator::SetValue(block, Text::Lower(key), Json(rawValue));
   });
 }
 

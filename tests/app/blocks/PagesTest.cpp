@@ -84,6 +84,13 @@ TEST_F(Program, FollowsEdits) {
   EXPECT_TRUE(move("c", {}, "e"));
   EXPECT_EQ(Shape(), "a[d(condition:g) e(condition:c) b[]] ");
   EXPECT_TRUE(pages.ApplyParamChange("p", "e", "Condition", "1"));
+  // As older pages have it: the number counted more than what is typed now.
+  UnifiedPageDocument older;
+  older.PageId = "older";
+  older.Roots = {Block("variables_set_variable", {{"value_numeric", 7}, {"value", ""}})};
+  pages.UpsertPage(older);
+  EXPECT_TRUE(pages.ApplyParamChange("older", older.Roots[0].Guid, "Value", "8"));
+  EXPECT_FALSE(pages.TryGetPage("older")->Roots[0].Find("value_numeric"));
   EXPECT_TRUE(pages.ApplyBlockDelete("p", "d"));
   EXPECT_EQ(Shape(), "a[e b[]] ");
   EXPECT_EQ(held->Roots[0].Body[0].Statements.size(), 1u) << "who runs the page keeps what he has";
