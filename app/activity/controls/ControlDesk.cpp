@@ -56,6 +56,10 @@ void ControlDesk::OnCreate() {
   states_->Changed.Listen([](const std::string& id, auto&&...) {
     if (QueltControl* control = QueltControl::Find(id)) control->Refresh();
   });
+  // Whoever begins anew finds their own ones as they were at first.
+  Net::InRoomChanged->Listen(Action<bool>(this, [this](bool in) {
+    if (in && !*Net::Rejoined) content_ = -1;
+  }));
 }
 
 void ControlDesk::Follow(QueltControl& control) {

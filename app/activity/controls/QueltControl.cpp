@@ -162,6 +162,11 @@ void QueltControl::Allow(bool allow, const std::vector<RoomPlayer*>* people) {
 
 // ---- using it
 
+int QueltControl::TimesUsed() const {
+  const auto uses = uses_->find(Id());
+  return uses == uses_->end() ? 0 : uses->second;
+}
+
 Bounds QueltControl::Seen() const {
   Bounds seen;
   for (const Renderer* part : node().AllBelow<Renderer>()) {
@@ -249,7 +254,7 @@ void QueltControl::Complete() {
     with = *QueltBag::Hand();
     if (block().use.useUp) QueltBag::Remove(with->type, 1);
   }
-  ++uses_;
+  ++uses_.Get()[Id()];
   Feedback();
   (*Used)(*this, with ? &*with : nullptr);
   if (!block().IsPersonal()) ControlDesk::TellUse(*this, with ? with->type : "");

@@ -40,7 +40,7 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
   // ---- who may use it
   bool MayUse() const;
   void Allow(bool allow, const std::vector<RoomPlayer*>* people);  // none: everybody
-  int TimesUsed() const { return uses_; }
+  int TimesUsed() const;                                           // by who plays here, in this session
 
   void Pressed();                           // its prompt was used
   void PressedDown();                       // a button or a finger went down on the thing itself
@@ -93,6 +93,7 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
 
   static inline PerRoom<std::map<std::string, std::string, std::less<>>> mine_;  // personal states, by its id
   static inline PerRoom<std::map<std::string, bool, std::less<>>> allowed_;      // to who plays here
+  static inline PerRoom<std::map<std::string, int, std::less<>>> uses_;          // by who plays here
   static inline PerRun<int> changes_;
   Ref<QueltInteractable> use_;
   Ref<Node> spot_;
@@ -106,7 +107,7 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
   float holding_ = -1;    // how far, while the key is held
   bool onThing_ = false;  // it is held by a button or a finger on the thing
   double lockedUntil_ = 0, flashUntil_ = 0, pressUntil_ = 0;
-  int uses_ = 0, changedAt_ = 0;
+  int changedAt_ = 0;
 };
 
 }  // namespace Quelt::Creator

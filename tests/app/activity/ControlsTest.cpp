@@ -3,6 +3,7 @@
 #include "app/activity/controls/ControlPanels.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/results/NewSession.h"
 #include "app/blocks/language/SharedValues.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -151,6 +152,23 @@ TEST_F(ControlsTest, ALeverIsAMatterOfThoseWhoseItIs) {
   EXPECT_EQ(holder(), HeldBy::Room);
   QueltRecords::Change(It(), [](ControlBlock& block) { block.scope = ControlBlock::Personal; });
   EXPECT_EQ(holder(), HeldBy::Person);
+}
+
+TEST_F(ControlsTest, WhoBeginsAnewFindsTheirOwnSwitchAsAtFirst) {
+  Open(R"({"kind":"switch","scope":"personal","states":[{"name":"Off","look":{"light":{"12":false}}},
+           {"name":"On","look":{"light":{"12":true}}}]})");
+  int on = 0;
+  QueltControl::StateChanged->Listen(
+      Action<QueltControl&, const std::string&>([&](QueltControl&, const std::string& state) { on += state == "On"; }));
+  const auto lit = [] { return RuntimeMadeObject::WithId("12")->node().Below<Light>()->enabled(); };
+  for (int session = 1; session <= 2; ++session) {
+    Use();
+    EXPECT_TRUE(lit());
+    EXPECT_EQ(on, session) << "scripts hear it in each session";
+    EXPECT_EQ(It().TimesUsed(), 1);
+    NewSession::For(*Net::Me());
+    EXPECT_TRUE(Until([&] { return !lit(); }, 5));
+  }
 }
 
 TEST_F(ControlsTest, TheAnswerForSomebodyWhoHasLeftOpensNothingForOthers) {
