@@ -29,6 +29,11 @@ void ScreenDesk::OnCreate() {
       },
       &ScreenDesk::ByScript);
   Net::RoomChanged->Listen(this, &ScreenDesk::OnRoomChanged);
+  // What was shown to somebody alone is gone when they begin anew.
+  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (!in || *Net::Rejoined) return;
+    for (Screen* screen : std::vector(Screen::Present())) screen->Refresh(true);
+  }));
 
   const auto changed = [] { ++*ScreenLists::Version; };
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, [changed](RoomPlayer*, auto&) { changed(); }));

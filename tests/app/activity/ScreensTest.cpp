@@ -1,4 +1,5 @@
 // Screens on the faces of things: what they show, to whom, and what they fetch for that.
+#include "app/activity/results/NewSession.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/screens/QueltScreenNotices.h"
 #include "app/activity/screens/ScreenLinks.h"
@@ -125,6 +126,14 @@ TEST_F(ScreensTest, ShowsWhatIsLiveAndWhatOthersPutOnIt) {
     It().element().SetMeshRenderer(shown);
     EXPECT_EQ(It().surface() != nullptr, shown);
   }
+}
+
+TEST_F(ScreensTest, WhoBeginsAnewReadsWhatEverybodyReads) {
+  Open(R"({"content":{"lines":[{"text":"Welcome"}]}})");
+  It().ShowText("For you alone", QueltObjectScreen::People{Net::Me()});
+  ASSERT_EQ(Read(), Words{"For you alone"});
+  NewSession::For(*Net::Me());
+  EXPECT_TRUE(Until([] { return Read() == Words{"Welcome"}; }, 5));
 }
 
 TEST_F(ScreensTest, ListsRankPeople) {
