@@ -34,7 +34,8 @@ struct MoveState {
   double t0 = 0;  // when it began, in seconds of the room's clock
   float speed = 1.4f, pace = 1;
   std::string shape = "smooth", repeat = "once";  // or "loop" or "pingpong"
-  std::vector<Stop> stops;
+  std::vector<Stop> stops;                        // as it comes to them
+  std::optional<int32_t> first;                   // of the path: where it begins, unless at its first stop
   std::vector<Place> lead;       // from where the thing stood to the first stop; all of the way to a place
   float lift = 0;                // above the ground
   float face = NoFace;           // once it has come to a place
@@ -45,8 +46,8 @@ struct MoveState {
   bool done = false;
   std::optional<int32_t> holder;  // who has taken it into their hand, which paused it
   std::optional<bool> stroll;     // nobody sent it: it went by itself
-  FIELDS(Named("k", kind), id, path, t0, speed, pace, shape, Named("rep", repeat), stops, lead, lift, face, paused,
-         until, anims, endAnim, done, Named("hold", holder), stroll)
+  FIELDS(Named("k", kind), id, path, t0, speed, pace, shape, Named("rep", repeat), stops, first, lead, lift, face,
+         paused, until, anims, endAnim, done, Named("hold", holder), stroll)
 
   float Speed() const { return speed * pace; }
   bool PausedAt(double now) const { return paused && !(until && now >= *until); }

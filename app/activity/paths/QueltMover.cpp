@@ -161,7 +161,10 @@ void QueltMover::TellStops(double seconds) {
   const MovePlan::Stage now = plan_->Reached(seconds);
   const std::optional<MovePlan::Stage> before = std::exchange(*reached_, now);
   if (!before || now.stop < 0 || (before->stop == now.stop && before->laps == now.laps)) return;
-  StopReached.Get()(node(), (*state_)->path.value_or(""), now.stop, personal_);
+  // As the path counts them, wherever the move began.
+  const MoveState& state = **state_;
+  const int stop = (now.stop + state.first.value_or(0)) % static_cast<int>(state.stops.size());
+  StopReached.Get()(node(), std::string(state.path.value_or("")), stop, personal_);
 }
 
 void QueltMover::Finish() {

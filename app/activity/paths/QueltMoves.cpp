@@ -110,6 +110,7 @@ Task<std::string> QueltMoves::Follow(Ref<Node> thing, Ref<QueltPath> path, std::
   const auto away = [&](Vector3 place) { return Distance(place, thing->position()); };
   const size_t first =
       fromNearest ? static_cast<size_t>(std::ranges::min_element(places, {}, away) - places.begin()) : 0;
+  if (first) state.first = static_cast<int32_t>(first);
   for (size_t i = 0; i < places.size(); ++i) {
     const size_t at = (first + i) % places.size();
     const StopDef& stop = block.stops[at];

@@ -234,6 +234,17 @@ TEST_F(Ways, ScriptsSendThingsOffAndHearWhereTheyAre) {
 }
 
 // The room remembers where the lamp was sent. That is nothing for its makers to save.
+TEST_F(Ways, StopsKeepTheirNumbersWhereverAThingBegins) {
+  ASSERT_TRUE(space.Enter());
+  Lamp().Get<QueltNetworkTransform>()->MoveTo({17, 1, 0}, {}, One);
+  std::vector<int> stops;
+  QueltMover::StopReached->Listen(
+      Action<Node&, const std::string&, int, bool>([&](Node&, auto&, int stop, bool) { stops.push_back(stop + 1); }));
+  QueltMoves::Follow(Lamp(), *QueltPaths::Get("round"), "once", 10, Audience::Everyone, nullptr, true).Forget();
+  EXPECT_TRUE(space.Until([&] { return stops.size() == 2; }, 10));
+  EXPECT_EQ(stops, (std::vector<int>{2, 1}));
+}
+
 TEST_F(Ways, WhoComesLaterFindsNoChangeInWhatPlayHasMoved) {
   ASSERT_TRUE(space.Enter());
   QueltEditPresenter::Ensure().Session().SetEditing(false);
