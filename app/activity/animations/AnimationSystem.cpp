@@ -39,6 +39,10 @@ void AnimationSystem::Boot() {
   PutBack::Ending->Listen([](Node& thing) {
     if (auto* system = thing.Get<AnimationSystem>()) system->Stop();
   });
+  PutBack::EndingHere->Listen([](Node& thing) {
+    auto* system = thing.Get<AnimationSystem>();
+    if (system && system->personal_) system->Take(std::nullopt, false);
+  });
   SceneMaker::AnimationsRead->Listen(Action<const std::vector<TPAnimation>&>(&TakeSavedApart));
 }
 

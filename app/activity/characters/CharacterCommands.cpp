@@ -6,6 +6,7 @@
 #include "app/activity/paths/QueltPath.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/blocks/language/ScriptEffects.h"
+#include "app/blocks/world/PutBack.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/hub/ThingInfo.h"
@@ -111,6 +112,15 @@ std::optional<QueltCharacter::Following> QueltCharacter::Follows() const {
 }
 
 // ---- standing
+
+void QueltCharacter::ForgetOrders(bool hereAlone) {
+  own_ = {};
+  for (const Own<ThingInfo>* info : {&known->poses, &known->faces, &known->follows}) {
+    if (!hereAlone && !(*info)->Read(node()).empty()) (*info)->Write(node(), "");
+  }
+  Stand();
+  ReadFace();
+}
 
 void QueltCharacter::Pose(const std::string& motion) {
   if (OwnHere()) {
@@ -272,6 +282,13 @@ void QueltCharacter::Boot() {
   ScriptEffects::Register(GestureEffect, &ApplyGesture, {"characters_do"});
   QueltMover::StopReached->Listen(&HearStop);
   QueltMover::Finished->Listen(&HearFinished);
+  const auto forget = [](bool hereAlone) {
+    return [hereAlone](Node& thing) {
+      if (auto* character = thing.Get<QueltCharacter>()) character->ForgetOrders(hereAlone);
+    };
+  };
+  PutBack::Ending->Listen(forget(false));
+  PutBack::EndingHere->Listen(forget(true));
   QueltNetworkTransform::Moving->Listen([](QueltNetworkTransform& moved) {  // by its makers
     auto* character = moved.node().Get<QueltCharacter>();
     if (!character) return;

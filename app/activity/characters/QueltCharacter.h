@@ -114,6 +114,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   void PutAtStart();
   void Stand();
   void ReadFace();
+  void ForgetOrders(bool hereAlone);
   void TurnToFace();
   void TurnTo(float yaw);
   void ShowStandIn();

@@ -12,6 +12,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
+#include "base/PerRoom.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 
@@ -24,7 +25,8 @@ constexpr double FollowsEvery = 0.75, NoPointsFor = 5, ShortestCooldown = 10;
 constexpr double WaitsFor = 3, PassesFor = 2.5;  // seconds, for people in its way
 
 PerRun<Own<ThingInfo>> looks;
-PerRun<Own<ThingInfo>> meetings;  // whom it has greeted or talked with: ",1,,7,"
+PerRun<Own<ThingInfo>> meetings;                                   // whom it has greeted or talked with: ",1,,7,"
+PerRoom<std::map<std::string, std::string, std::less<>>> metHere;  // the same, by copies that only one player sees
 
 std::string Number(const QueltCharacterLife::Person& person) { return "," + std::to_string(person.actor) + ","; }
 
@@ -242,7 +244,9 @@ void QueltCharacterLife::NoteSaid(const std::string& phrase) {
     nextGreeting_ = Clock::Time() + std::max<double>(idle->barks.cooldown, ShortestCooldown);
 }
 
-std::string QueltCharacterLife::Met() const { return character_->OwnCopy() ? met_ : (*meetings)->Read(node()); }
+std::string QueltCharacterLife::Met() const {
+  return character_->OwnCopy() ? metHere.Get()[character_->Id()] : (*meetings)->Read(node());
+}
 
 bool QueltCharacterLife::HasMet(const Person& person) const { return Met().find(Number(person)) != std::string::npos; }
 
@@ -254,7 +258,7 @@ void QueltCharacterLife::Meet(const std::vector<Person>& people) {
   }
   if (met.size() == before) return;
   if (character_->OwnCopy())
-    met_ = std::move(met);
+    metHere.Get()[character_->Id()] = std::move(met);
   else
     (*meetings)->Write(node(), met);
 }

@@ -46,7 +46,6 @@ class QueltCharacterLife final : public Component {
   std::optional<double> nextStroll_;  // none: it has yet to be planned
   std::optional<Vector3> followedTo_;
   std::optional<int32_t> look_;    // at whom: a player's number
-  std::string met_;                // by a copy that only one player sees; else the room knows it
   const void* fetched_ = nullptr;  // for which definition the voices are here
   bool wasBusy_ = false, near_ = false;
   float bodyYaw_ = 0;  // to the right of where the element looks

@@ -248,7 +248,14 @@ void QueltMoves::Boot() {
     if (!text.empty() || thing.Get<QueltMover>()) QueltMover::Of(thing).Apply(MoveState::Read(text), false);
   });
   ScriptEffects::Register(PersonalEffect, &ApplyPersonal, {"paths_follow", "paths_go_to", "paths_control"});
-  PutBack::Ending->Listen([](Node& thing) {
+  // It is again where the room has it.
+  const auto endHere = [](Node& thing) {
+    auto* mover = thing.Get<QueltMover>();
+    if (mover && mover->Current() && mover->personal()) mover->Apply(MoveState::Read((*moves)->Read(thing)), false);
+  };
+  PutBack::EndingHere->Listen(endHere);
+  PutBack::Ending->Listen([endHere](Node& thing) {
+    endHere(thing);
     const auto* mover = thing.Get<QueltMover>();
     if (mover && mover->Current()) Clear(thing);
   });

@@ -283,6 +283,7 @@ void NewSession::Begin(bool alone) {
   Net::SetInfo(Net::Me(), mine());
   (*Net::InRoomChanged)(true);
   at_ = -1;
+  PutBack::Own();
   if (!alone && !(WhoTidiesUp() ? WhoTidiesUp() == Net::Me() : Net::Decides())) PutBack::Here();
   if (!came && !EditMode::IsOn() && (alone || !Leads())) GoToStart();
   if (const std::string role(QueltPlayers::RoleOf()); !role.empty())

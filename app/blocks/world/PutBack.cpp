@@ -137,6 +137,15 @@ void PutBack::Here() {
   }
 }
 
+void PutBack::Own() {
+  for (RuntimeMadeObject* element : std::vector(*RuntimeMadeObject::All)) {
+    auto* pose = element->node().Get<QueltNetworkTransform>();
+    if (!IsOfTheMakers(*element) || !pose || !pose->KeepsOwnPose()) continue;
+    pose->GoHomeHere();
+    (*EndingHere)(element->node());
+  }
+}
+
 bool PutBack::Misses() {
   return std::ranges::any_of(QueltRemovedObjects::TakenByPlay(), [](const auto& record) {
     return !QueltKeptObject::Find(record->randomNumber.value_or(""));

@@ -11,9 +11,11 @@ class PutBack {
   // one device, of a maker if there is one.
   static void All();
   static void Here();  // what scripts have changed for the person here alone
+  static void Own();   // things of which they have copies of their own, or that were moved for them alone
   // Brings back things that scripts have deleted: as their makers placed them if one of these is here, else as part of
   // play, which nobody saves.
   static Task<> Deleted();
-  static bool Misses();                       // any of it isn't back yet
-  static inline PerRun<Event<Node&>> Ending;  // whatever else moves this thing for the page is to stop
+  static bool Misses();  // any of it isn't back yet
+  // Whatever else moves this thing for the page is to stop; or for the person here alone.
+  static inline PerRun<Event<Node&>> Ending, EndingHere;
 };

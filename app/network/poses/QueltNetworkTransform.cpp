@@ -128,7 +128,16 @@ void QueltNetworkTransform::MarkDisplaced() {
 }
 
 void QueltNetworkTransform::GoHome() {
-  if (!HasAuthority() || !IsDisplaced()) return;
+  if (HasAuthority() && IsDisplaced()) PutHome();
+}
+
+void QueltNetworkTransform::GoHomeHere() {
+  if (!KeepsOwnPose() || held_) return;
+  PersonalPose = false;
+  if (IsDisplaced()) PutHome();
+}
+
+void QueltNetworkTransform::PutHome() {
   const EditPose home = AuthoredPose();
   Put(home);
   target_ = home;

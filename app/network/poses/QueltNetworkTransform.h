@@ -37,6 +37,7 @@ class QueltNetworkTransform final : public Component {
   bool Driven() const { return driven_ > 0; }
   void SetDriven(bool driven);  // by each who drives it: once when they begin, once when they end
   void GoHome();                // ends what play has made of its place, if it is ours
+  void GoHomeHere();            // the same where only the player here sees it elsewhere
   // The same for its body: it doesn't fall meanwhile, whoever takes it, lets it go or gets it.
   void SetCarried(bool carried);
   bool FallsWhenFree() const { return body_ && !bodyKinematic_; }
@@ -73,6 +74,7 @@ class QueltNetworkTransform final : public Component {
   };
   static constexpr int StateRepeats = 3, SettleTicks = 2;
 
+  void PutHome();
   void Write(RoomList& values);
   void Read(StreamReader& values, const SentBy& by);
   void RpcFrozenPose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by);

@@ -11,6 +11,7 @@
 #include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/blocks/world/PutBack.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
@@ -18,6 +19,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/Multiplayer.h"
@@ -287,7 +289,8 @@ TEST_F(Characters, AnswerEachClick) {
   TestPage page;
   const Variable& clicks = page.Add("clicks", VariableType::Int);
   const UnifiedBlock say = Block("characters_say", {{"character", "24"}, {"phrase", "hello"}, {"wait", "Wait"}});
-  page.Run({Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}}, {CountUp("clicks"), say})});
+  page.Run(
+      {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "obj:12"}}, {CountUp("clicks"), say})});
   const Node& lamp = RuntimeMadeObject::WithId("12")->node();
   ASSERT_TRUE(space.Until([&] { return lamp.Get<WorldPointerListener>(); }));
   for (int i = 0; i < 3; ++i) {
@@ -330,7 +333,7 @@ TEST_F(Characters, HearASecondClickWhileTheySpeak) {
     lines.clear();
     TestPage page;
     const Variable& points = page.Add("points", VariableType::Int);
-    page.Run({Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
+    page.Run({Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "obj:12"}},
                      {say, after, CountUp("points"), say})});
     ASSERT_TRUE(space.Until([&] { return lamp.Get<WorldPointerListener>(); }));
     Pass(1);
@@ -396,6 +399,20 @@ TEST_F(Characters, FollowsAPersonAndStopsBehindThem) {
   EXPECT_NEAR(away(), 2, 0.15);
   Ada().Stop();
   EXPECT_FALSE(Ada().Follows());
+}
+
+TEST_F(Characters, FollowNobodyOnceThePageThatToldThemIsStopped) {
+  Furnish(Quiet());
+  Enter();
+  using Writer = QueltFlowWriter;
+  ASSERT_TRUE(space.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
+  ASSERT_TRUE(Writer::AddPage(
+      "Try",
+      {Writer::WhenPageStarts({Writer::Block("characters_follow", {{"character", "24"}, {"target", "obj:12"}})})}, true,
+      false));
+  ASSERT_TRUE(space.Until([] { return Ada().Follows().has_value(); }, 10));
+  PutBack::Stop(*PageManager::Instance->GetPageByName("Try"));
+  EXPECT_TRUE(space.Until([] { return !Ada().Follows(); }, 10));
 }
 
 // Who stays isn't greeted again, nor is whoever comes to decide the next to forget it.

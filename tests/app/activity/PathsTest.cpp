@@ -6,6 +6,7 @@
 #include "app/activity/paths/QueltRouter.h"
 #include "app/activity/paths/RecordedWay.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/NewSession.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/making/editing/EditTransformWriter.h"
@@ -446,6 +447,28 @@ TEST_F(Together, AThingDoesNotFallWhileItTravels) {
   EXPECT_TRUE(body.kinematic());
   QueltMoves::Clear(lamp);
   EXPECT_TRUE(Until([&] { return !body.kinematic(); }, 5));
+}
+
+// Whether each person has a thing of their own, or a script has moved it for them alone.
+TEST_F(Together, WhoBeginsAnewFindsTheirOwnThingsInTheirPlaces) {
+  Node& lamp = Furnished();
+  const Vector3 home = lamp.position();
+  ScriptRun run;
+  run.TriggerActor = QueltCreatorNet::Me()->actor;
+  for (const float seconds : {0.2f, 600.0f}) {
+    for (const bool own : {false, true}) {
+      SCOPED_TRACE(std::to_string(seconds) + (own ? " own" : ""));
+      lamp.Get<QueltNetworkTransform>()->Personal = own;
+      QueltMoves::GoTo(lamp, home + Vector3{30, 0, 0}, {.seconds = seconds}, Audience::TriggeringPlayer, &run).Forget();
+      ASSERT_TRUE(Until([&] { return Distance(lamp.position(), home) > 0.05f; }, 5));
+      if (seconds < 1) ASSERT_TRUE(Until([&] { return Distance(lamp.position(), home) > 29; }, 5));
+      NewSession::For(*QueltCreatorNet::Me());
+      EXPECT_TRUE(Until([&] { return !QueltMover::Of(lamp).IsMoving(); }, 5));
+      CatchUp();
+      stage.Run(0.5);
+      Near(lamp.position(), home, 0.01f);
+    }
+  }
 }
 
 TEST_F(Together, AThingLooksAsItWasToldWhenItHasCome) {
