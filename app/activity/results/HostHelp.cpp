@@ -130,8 +130,9 @@ void HostHelp::Build(RoomPlayer& player) {
 void HostHelp::BuildPoints(Node& body) {
   scores_.clear();
   std::vector<std::string> names;
+  const bool inTeam = !QueltPlayers::TeamOf(Player()).empty();
   for (const ScoreDef& score : QueltScore::Setup().scores) {
-    if (score.scope == ScoreDef::Room) continue;
+    if (score.scope == ScoreDef::Room || (score.scope == ScoreDef::Team && !inTeam)) continue;
     scores_.push_back(score.id);
     names.push_back(score.Name());
   }

@@ -6,6 +6,7 @@
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
+#include "engine/interface/controls/DropDown.h"
 #include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
@@ -113,6 +114,15 @@ TEST_F(ScoringTest, WhoeverLeadsSeesHowTeamsDoHoweverManyAreInEach) {
   ScoreHost::Open();
   stage.Run(1.2);
   EXPECT_EQ(stage.Find("QueltScoreHost").Find("score.stars")->Below<Label>()->text(), "10");
+
+  const auto canGive = [&](const Guest& guest) {
+    stage.Click("Player_" + std::to_string(guest.actor()));
+    return stage.Find("Points").Below<DropDown>()->options().size();
+  };
+  EXPECT_EQ(canGive(*lena), 2u);
+  Net::SetInfo(At(*ben), "tm", "");
+  CatchUp();
+  EXPECT_EQ(canGive(*ben), 1u) << "nobody would get what he gets for his team";
 }
 
 TEST_F(ScoringTest, OfEqualOnesWhoeverWasFirstIsAheadAndOthersShareAPlace) {
