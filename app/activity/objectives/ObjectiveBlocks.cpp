@@ -161,6 +161,7 @@ void ScriptHint::Show(std::string_view words, const std::vector<RoomPlayer*>& pe
 }
 
 void ScriptHint::Boot() {
+  Net::KeepUntilHeard(HintNotice);
   Net::OnNotice(
       HintNotice,
       [](RoomPlayer*, const std::string& words) {
