@@ -10,6 +10,7 @@
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/roles/QueltHostView.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/activity/scoring/ScoreDesk.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/hub/QueltSessions.h"
@@ -70,6 +71,7 @@ void ScoreHost::OnCreate() {
   QueltSessions::Changed->Listen(Action<>(this, [this] {
     if (IsOpen()) past_->SessionChanged();
   }));
+  ScoreDesk::SessionEnded->Listen(this, &ScoreHost::HearEnded);
 }
 
 bool ScoreHost::IsOpen() { return instance_ && instance_->studio_ && instance_->studio_->IsShown(); }
@@ -136,10 +138,16 @@ Task<> ScoreHost::AskEnd() {
                                                     .confirm = QueltLoc::Get("score.host.end.confirm"),
                                                     .cancel = QueltLoc::Get("common.cancel"),
                                                     .destructive = true});
-  if (answer != UI::Answer::Yes) co_return;
-  const std::string session = QueltSessions::Current();
+  if (answer != UI::Answer::Yes || !instance_) co_return;
+  instance_->asked_ = QueltSessions::Current();
   QueltScore::EndSession(true);
   Close();
+}
+
+// Only the service knows whether it could be ended.
+void ScoreHost::HearEnded() {
+  const std::string session = std::exchange(asked_, {});
+  if (session.empty()) return;
   constexpr float Shown = 12;  // seconds
   UI::QueltToasts::ShowAction(QueltLoc::Get("score.host.ended"), "flag", QueltLoc::Get("score.host.ended.see"),
                               Action<>([session] {

@@ -21,6 +21,7 @@ class ScoreHost final : public Component {
   void Build();
   void ShowSession();  // how long it runs, and whether one can end it
   static Task<> AskEnd();
+  void HearEnded();
 
   static inline Only<ScoreHost> instance_;
   Own<Studio> studio_;
@@ -28,7 +29,7 @@ class ScoreHost final : public Component {
   Own<PastSessions> past_;
   Ref<QueltButton> end_;
   Ref<::Label> state_;
-  std::string said_;
+  std::string said_, asked_;  // asked_: the session that is to end
 };
 
 }  // namespace Quelt::Creator

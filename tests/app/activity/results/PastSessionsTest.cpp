@@ -1,4 +1,5 @@
 // What a host sees of the sessions that are over.
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/ScoreHost.h"
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/scoring/QueltScore.h"
@@ -46,6 +47,43 @@ TEST_F(PastSessionsTest, AnotherSessionShowsNobodyOfTheOneBefore) {
   EXPECT_TRUE(Find("Facts"));
   Choose("Session_" + QueltSessions::Current());
   EXPECT_FALSE(Find("Facts"));
+}
+
+// A host is told that the session is over when it is.
+TEST(PastSessionsOnABadDay, ASessionEndsOnceTheServiceSaysSo) {
+  TP level = OwnSpace::Texts(1);
+  level.Textes[0].properties =
+      R"({"players":{"roles":[{"id":"guide","host":true},{"id":"guest"}],"assign":{"roles":"host"}}})";
+  OwnSpace space(level);
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  ASSERT_TRUE(space.Until([] { return !QueltSessions::Current().empty(); }));
+  QueltPlayers::Assign(Net::Me(), "guest", std::nullopt, true);  // else there is nobody whose session ends
+  ASSERT_TRUE(space.Until([] { return QueltPlayers::RoleOf() == "guest"; }));
+  const auto end = [&] {
+    const std::string route = "/Sessions/end/" + QueltSessions::Current();
+    const int asked = space.service.Asked(route);
+    ScoreHost::Open();
+    space.stage.Run(0.5);
+    space.stage.Click("EndSession");
+    space.stage.Run(0.5);
+    space.stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+    EXPECT_TRUE(space.Until([&] { return space.service.Asked(route) > asked && !QueltSessions::Ending(); }));
+    space.stage.Run(0.2);
+  };
+  const auto says = [](const char* key) {
+    const Node* toasts = Scenes::Find("Toast");
+    const std::string words = QueltLoc::Get(key);
+    const auto all = toasts ? toasts->parent()->AllBelow<Label>() : std::vector<Label*>();
+    return std::ranges::any_of(all, [&](const Label* one) { return one->text() == words; });
+  };
+  space.service.When("/Sessions/end", MoodyService::Broken);
+  end();
+  EXPECT_TRUE(says("score.endFailed"));
+  EXPECT_FALSE(says("score.host.ended"));
+  space.service.When("/Sessions/end", MoodyService::Well);
+  end();
+  EXPECT_TRUE(says("score.host.ended"));
 }
 
 // Only what somebody has asked for is worth a warning; and it comes once the service answers again.
