@@ -123,6 +123,14 @@ void QueltDocBoard::Boot() {
   Net::OnRequest(AskShow, &QueltDocBoard::HearShow,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"docs_show_page"}); });
   Net::RoomChanged->Listen(Action<const RoomTable&>(&QueltDocBoard::HearRoom));
+  // Whoever begins anew reads from the first page.
+  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (in) return;
+    for (QueltDocBoard* board : std::vector(Present())) {
+      board->localPage_ = 0;
+      board->Look();
+    }
+  }));
 }
 
 void QueltDocBoard::HearRoom(const RoomTable& changes) {

@@ -2,6 +2,7 @@
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/activity/results/NewSession.h"
 #include "app/space/elements/QueltRecords.h"
 #include "tests/support/app/LearnersTest.h"
 
@@ -108,4 +109,10 @@ TEST_P(DocBoardsPages, AreKeptUntilAnotherDocumentComes) {
   board->Use();
   EXPECT_TRUE(Until([] { return DocReader::IsOpen(); }));
   DocReader::Close();
+
+  board->Turn(3);
+  ASSERT_TRUE(Until([&] { return board->Page() == 3; }));
+  NewSession::For(*Net::Me());
+  const bool alone = board->block().pagesFor == DocBoardBlock::OnlyMe;
+  EXPECT_TRUE(Until([&] { return board->Page() == (alone ? 2 : 3); })) << "where it begins, for whoever begins anew";
 }
