@@ -3,11 +3,14 @@
 #include "app/activity/clues/KitSettings.h"
 #include "app/activity/clues/QueltClues.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/blocks/language/PageDocument.h"
+#include "app/blocks/pages/ProjectRepository.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/LanguageRow.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/controls/DropDown.h"
@@ -37,12 +40,34 @@ struct OpenClue {
 };
 using Shared = std::shared_ptr<OpenClue>;
 
+// As another thing's JSON names a clue: "knife" or "clue:knife", but not where the clue itself stands.
+bool Names(const std::string& text, const std::string& clue) {
+  for (size_t at = text.find(clue + '"'); at != text.npos; at = text.find(clue + '"', at + 1)) {
+    const std::string_view before = std::string_view(text).substr(0, at);
+    if ((before.ends_with('"') || before.ends_with(':')) && !before.ends_with("\"id\":\"")) return true;
+  }
+  return false;
+}
+
+// Tasks, roles, documents or scripts ask for it by its id: by another one they would never find it.
+bool IsAskedFor(const std::string& clue) {
+  const ProjectRepository& scripts = ProjectRepository::Instance();
+  return std::ranges::any_of(
+             *RuntimeMadeObject::All,
+             [&](const RuntimeMadeObject* thing) { return thing && Names(thing->CurrentProps(), clue); }) ||
+         std::ranges::any_of(scripts.PageIds(), [&](const std::string& id) {
+           const ProjectRepository::Page page = scripts.TryGetPage(id);
+           return page && Names(Record::Write(*page), clue);
+         });
+}
+
 void SetTitle(OpenClue& open, const std::string& typed) {
   const std::string title = Text::Cut(Text::Trim(typed), ClueDef::LongestTitle), before = open.clue.Title();
   const bool follows = !QueltClues::Slug(before).empty() && QueltClues::IsMadeFrom(open.clue.id, before);
   const bool unnamed = open.clue.title.IsEmpty();
   open.clue.title.Set(ClueEditor::Language(), title);
-  if ((follows || unnamed) && !title.empty() && QueltClues::Slug(title) != QueltClues::Slug(before))
+  if ((follows || unnamed) && !title.empty() && QueltClues::Slug(title) != QueltClues::Slug(before) &&
+      !IsAskedFor(open.clue.id))
     open.clue.id = QueltClues::FreeId(title);
   open.Save();
 }

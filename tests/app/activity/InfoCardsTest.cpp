@@ -236,6 +236,12 @@ TEST_F(InfoCardsTest, ItsMakerGivesItAClueWhoseNameFollowsTheTitle) {
   type("ClueTitle", "Lamp oil");
   EXPECT_TRUE(QueltClues::IsMadeFrom(Card().block().ClueId(), "Lamp oil")) << Card().block().ClueId();
   EXPECT_EQ(stage.Find("ClueId").Get<TextField>()->text(), Card().block().ClueId());
+  const std::string oil = Card().block().ClueId();
+  const auto list = std::ranges::find_if(*RuntimeMadeObject::All, [&](auto* one) { return one != lamp.Get(); });
+  (*list)->SetElementProps(WriteJson({{"tasks", {{"target", oil}}}}));
+  CatchUp();
+  type("ClueTitle", "Whale oil");
+  EXPECT_EQ(Card().block().ClueId(), oil) << "a task asks for it";
   type("ClueId", "L’huile !");
   EXPECT_EQ(Card().block().ClueId(), "l_huile");
   type("ClueTitle", "Oil of the lamp");
