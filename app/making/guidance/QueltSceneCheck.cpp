@@ -7,6 +7,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/making/panels/QueltEditRail.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
@@ -18,6 +19,7 @@ namespace {
 
 PerRun<std::vector<QueltSceneCheck::Rule>> rules;
 PerRun<Own<CreatorModal>> modal;
+PerRun<bool> tried;  // what was played since is no part of the space
 
 void Hide() { (*modal)->Show(false); }
 
@@ -98,19 +100,29 @@ void QueltSceneCheck::Try() {
   QueltOnePanel::Close(QueltOnePanel::Tools);
   if (!QueltEditPresenter::IsEditing()) return;
   QueltEditPresenter::Instance->Session().SetEditing(false);
+  tried = true;
   (*Begins)();
   UI::QueltToasts::ShowAction(QueltLoc::Get("check.try.playing"), "play_arrow", QueltLoc::Get("check.try.back"),
                               Action<>(&BackToEditing), 12);
 }
 
 void QueltSceneCheck::BackToEditing() {
-  if (!QueltEditPresenter::Instance) return;
+  if (!QueltEditPresenter::Instance || QueltEditPresenter::IsEditing()) return;
+  tried = true;
   QueltEditPresenter::Instance->Session().SetEditing(true);
-  (*Begins)();
 }
 
 void QueltSceneCheck::Boot() {
-  BundleLoader::SceneBegins->Listen(Action<>([] { start_.Get().reset(); }));
+  BundleLoader::SceneBegins->Listen(Action<>([] {
+    start_.Get().reset();
+    tried = false;
+  }));
+  QueltCreatorNet::PlayerArrived->Listen(Action<RoomPlayer&>([](RoomPlayer&) { tried = false; }));  // now it counts
+  QueltEditPresenter::Made->Listen(Action<QueltEditPresenter&>([](QueltEditPresenter& editor) {
+    editor.Session().EditingChanged.Listen(&editor, [](bool editing) {
+      if (editing && std::exchange(tried.Get(), false)) (*Begins)();
+    });
+  }));
   QueltEditRail::LauncherBuilt->Listen([](CreatorLauncher& launcher) {
     const auto leave = [&launcher](void (*go)()) {
       return Action<>(&launcher, [&launcher, go] {

@@ -153,15 +153,18 @@ Bounds QueltInteractable::Area() const {
 
 // A ball on a bench is meant before the bench: one can still sit down when it is taken.
 Ref<QueltInteractable> QueltInteractable::WhatLiesOn(QueltInteractable& thing) {
-  constexpr float Sinks = 0.1f;  // metres
+  constexpr float Sinks = 0.1f, LowestSeat = 0.2f, HighestBack = 1.4f;  // metres
   std::optional<Bounds> under;
   for (QueltInteractable* one : InteractableFocus::Now->awake) {
     if (one == &thing || !one->state_->promptWanted || one->comesLast) continue;
     if (!under) under = QueltSight::DrawnArea(&thing.Target());  // all of it, not the place where one would sit
     const Bounds area = one->Area();
     const Vector3 middle = area.center();
+    const float up = area.min.y - under->min.y, height = under->size().y;
+    const bool onTop = std::abs(up - height) < Sinks;
+    const bool beforeBack = up > LowestSeat && up < height && height < HighestBack;
     if (middle.x > under->min.x && middle.x < under->max.x && middle.z > under->min.z && middle.z < under->max.z &&
-        std::abs(area.min.y - under->max.y) < Sinks)
+        (onTop || beforeBack))
       return Ref<QueltInteractable>(*one);
   }
   return Ref<QueltInteractable>(thing);

@@ -85,16 +85,27 @@ TEST_F(Ideas, OneStepTakesAllOfItBack) {
   }
 }
 
+// Neither here, nor in the service, which has all of it when only its answer was lost.
 TEST_F(Ideas, NothingStaysOfOneThatCanNotBeSaved) {
   ASSERT_TRUE(space.Enter());
-  const size_t before = RuntimeMadeObject::All->size(), scripts = Scripts().size();
+  const auto kept = [&] {
+    const TP saved = space.Saved();
+    return saved.Textes.size() + saved.Documents.size() + saved.ElementsEnvironnement.size();
+  };
+  const size_t before = RuntimeMadeObject::All->size(), scripts = Scripts().size(), saved = kept();
   ASSERT_TRUE(space.Until([] { return QuizLibrary::MineRead() || (QuizLibrary::LoadMine().Forget(), false); }));
   const size_t quizzes = QuizLibrary::Mine().size();
-  space.service.When("/scenes/saveObjects", MoodyService::Full);
-  EXPECT_FALSE(Make("quizZone"));
-  EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() == before; }));
-  EXPECT_TRUE(space.Until([&] { return QuizLibrary::Mine().size() == quizzes; }));
-  EXPECT_EQ(Scripts().size(), scripts);
+  for (const MoodyService::Mood mood : {MoodyService::Full, MoodyService::Dropped}) {
+    SCOPED_TRACE(mood == MoodyService::Full ? "full" : "dropped");
+    space.service.When("/scenes/saveObjects", mood);
+    EXPECT_FALSE(Make("quizZone"));
+    space.service.When("/scenes/saveObjects", MoodyService::Well);
+    EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() == before; }));
+    EXPECT_TRUE(space.Until([&] { return QuizLibrary::Mine().size() == quizzes; }));
+    EXPECT_EQ(Scripts().size(), scripts);
+    for (int tries = 0; tries < 30 && kept() != saved; ++tries) space.stage.Run(1);
+    EXPECT_EQ(kept(), saved);
+  }
 }
 
 TEST_F(Ideas, SomethingWrittenStartsWhereOneWalksIn) {

@@ -10,6 +10,7 @@
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/present/studio/PresentPanel.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/PastSessions.h"
 #include "app/activity/results/ScoreHud.h"
@@ -31,6 +32,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Label.h"
@@ -107,8 +109,10 @@ struct Player {
   // ---- what a player does
   bool sawFilm = false, leads = false, lost = false;
   void Try() {
+    QueltViewer::Camera()->node().SetRotation(Quaternion::Euler({50, 0, 0}));  // who edits looks down at their work
     QueltSceneCheck::Try();
     EXPECT_TRUE(Until([] { return !EditMode::IsOn(); }));
+    EXPECT_LT(std::abs(CameraOrbit::Current()->yDeg), 20) << "people who come look ahead";
     sawFilm = false;
     const auto watch = [&] {
       sawFilm |= !CutscenePlayer::Watching().empty();
@@ -460,6 +464,29 @@ TEST(ReadyStory, BeginsAnewOnceOneHasReadHowTheLastSessionWent) {
   EXPECT_TRUE(ScoreResults::IsOpen() && CutscenePlayer::Watching().empty());
   player.stage.Click("QueltResults/Card/Footer/score.results.back");
   EXPECT_TRUE(player.Until([] { return !CutscenePlayer::Watching().empty(); }));
+}
+
+TEST(ReadyLesson, IsAsItWasMadeForWhoeverEditsItAgain) {
+  Player player;
+  player.Enter();
+  player.Make("classroom");
+  player.Try();
+  Lesson(player);
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  EXPECT_TRUE(player.Until([&] { return player.Words().find("Five questions") != std::string::npos; }));
+  EXPECT_EQ(player.Words().find("Tell the person"), std::string::npos);
+}
+
+// The words of its narrator are no thing in the space: there, one would find nothing.
+TEST(ReadyStory, LeadsFromTheCheckToItsWords) {
+  Player player;
+  player.Enter();
+  player.Make("story");
+  QueltSceneCheck::Open();
+  player.stage.Run(0.5);
+  player.stage.Click("Problem/check.go");
+  EXPECT_TRUE(player.Until(&PresentPanel::IsShown));
+  EXPECT_GT(QueltViewer::Camera()->node().position().y, 0);
 }
 
 // A maker has tried it, leaves the editing, and goes the way with those who came.

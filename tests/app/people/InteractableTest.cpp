@@ -104,6 +104,14 @@ TEST_F(Interactables, WhatLiesOnABenchIsMeantBeforeIt) {
   QueltInteractable& ball = Thing({0.7f, 1.4f, 1.5f});
   stage.Run(0.5);
   EXPECT_EQ(QueltInteractable::Focused(), &ball);
+  Node& back = bench.node().AddChild("Back");
+  back.SetLocalPose({0, 1.5f, 0.6f}, {}, {1, 2, 0.1f});
+  back.Add<MeshRenderer>([](MeshRenderer& renderer) {
+    renderer.SetMesh(Mesh::Box());
+    renderer.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &ball) << "also on a bench with a back";
   DestroyNow(ball.node());
   stage.Run(0.5);
   EXPECT_EQ(QueltInteractable::Focused(), &bench);
