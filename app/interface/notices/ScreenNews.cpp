@@ -44,6 +44,14 @@ void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
 void ScreenNews::OnFrame() {
   const double now = Clock::RealTime();
   if (card_) {
+    // Under what has come since, nobody reads it: it goes on afterwards.
+    const bool covered = now_.kind != Barred && now_.kind != TaskNow && (Quiet::Now() || (*ScreenPlaces::WindowOpen)());
+    card_->node().Get<Box>()->SetOffstage(covered);
+    if (covered) {
+      least_ += Clock::RealDelta();
+      until_ += Clock::RealDelta();
+      return;
+    }
     if (now >= until_ || (now >= least_ && now_.holds && !now_.holds())) End();
     return;
   }

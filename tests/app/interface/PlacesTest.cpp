@@ -166,6 +166,18 @@ TEST_F(PlacesTest, NewsTakeTurns) {
   open = false;  // somebody has solved it
   stage.Run(3);
   EXPECT_FALSE(stage.Has("Riddle"));
+  tell(ScreenNews::Task, "Interrupted");
+  stage.Run(0.5);
+  Own<CreatorUI::Modal> window = CreatorUI::MakeModal("Window", "common.close", 400);
+  window->InPlay();
+  window->Show(true);
+  stage.Run(9);
+  EXPECT_TRUE(stage.Has("Interrupted"));
+  window = nullptr;
+  stage.Run(1);
+  EXPECT_TRUE(stage.Has("Interrupted")) << "it is told to its end once the window has gone";
+  stage.Run(4);
+  EXPECT_FALSE(stage.Has("Interrupted"));
   tell(ScreenNews::Greeting, "Gone", [] { return false; });
   stage.Run(0.2);
   EXPECT_FALSE(stage.Has("Gone"));
