@@ -128,10 +128,13 @@ void QuizPlayer::AskClose() {
 Task<> QuizPlayer::AskToLeave() {
   const Ref<QuizAttempt> asked = attempt_;
   const bool counts = asked->def->settings.LeavingCounts();
+  std::string words = QueltLoc::Get(counts ? "quiz.play.leave.body" : "quiz.play.leave.bodyAgain");
+  // Each right answer has earned its points at once.
+  if (!counts && asked->Score() > 0) words += " " + QueltLoc::Get("quiz.play.leave.pointsStay");
   asksToLeave = true;
   const UI::Answer answer = co_await UI::QueltPopup::Ask(
       {.title = QueltLoc::Get("quiz.play.leave.title"),
-       .message = QueltLoc::Get(counts ? "quiz.play.leave.body" : "quiz.play.leave.bodyAgain"),
+       .message = words,
        .confirm = QueltLoc::Get("quiz.play.leave.confirm"),
        .cancel = QueltLoc::Get("common.cancel"),
        .destructive = true});
