@@ -73,9 +73,9 @@ void QueltInviteCard::Build() {
   card.SetAnchoredPosition(phone ? Vector2() : inRoom ? Vector2{-40, -344} : Vector2{32, 32});
   card_ = card;
   UI::ScreenPlaces::Avoid(card);
-  // In a small window, what there is to answer needs the room below the map.
+  // In small windows and on phones, what there is to answer needs the room, and so do those who play.
   constexpr float RoomForPicture = 860;
-  const bool pictured = leads && (phone || !inRoom || node().Get<Box>()->height() >= RoomForPicture);
+  const bool pictured = leads && (!inRoom || node().Get<Box>()->height() >= RoomForPicture);
   if (pictured) ScenePicture(card, item_, {-1, phone ? 200.0f : 150.0f}, 12);
   Box& head = CreatorUI::Row(card, "Head", 12, -1, Align::UpperLeft);
   SocialViews::Avatar(head, item_.SenderName(), SocialViews::PictureOf(item_.fromUserId, item_.fromImage), 44);
