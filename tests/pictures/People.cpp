@@ -220,7 +220,7 @@ PICTURE("people-styles") {
     ++row;
   }
   studio.Look({0, 1.05f, -60}, {0, 1.05f, 0});
-  studio.camera.fieldOfView = 16.6f;
+  studio.camera.fieldOfView = 17.4f;
   studio.Save("people-styles.png");
 }
 
