@@ -206,8 +206,13 @@ void WearerTest::PlayTheFirstLesson() {
   ASSERT_TRUE(lesson.GoTo(3));
   bringHome("Blue ball", "Neptune");  // it lies beside a bench
 
-  // The visitors ask. One of them wants a number, before her clock runs out.
+  // The visitors ask whoever talks to one of them. One wants a number, before her clock runs out.
   ASSERT_TRUE(lesson.GoTo(10));
+  ASSERT_TRUE(lesson.WaitUntil(45));
+  QueltCharacter& emil = *QueltCharacter::Get("Emil");
+  Stand(emil.node().position() + emil.node().forward() * 1.2f, emil.node().position());
+  ASSERT_TRUE(Focus(emil.node()));
+  Hold(&Controller::primary);
   ASSERT_TRUE(mila.Until(&QuizPlayer::IsOpen, 60));
   const auto press = [&](const std::string& name) {
     Node* control = mila.stage.Find("QueltQuizCard").Find(name);
@@ -232,14 +237,15 @@ void WearerTest::PlayTheFirstLesson() {
     press("Next");
   }
   ASSERT_TRUE(lesson.Reaches(11));
+  PressOnPanel(mila.stage.Has("quiz.end.continue") ? "quiz.end.continue" : "common.close");
+  EXPECT_TRUE(mila.Until([] { return !QuizPlayer::IsOpen(); }, 5));
 
   // The lever brings the night, and after the last film one reads what came of it all.
   ASSERT_TRUE(mila.Until([] { return QueltControl::Get("Lever")->node().shown(); }, 10));
   ASSERT_TRUE(Focus(QueltControl::Get("Lever")->node()));
-  EXPECT_TRUE(QuizPlayer::IsOpen());
   Hold(&Controller::primary);
   EXPECT_TRUE(lesson.Reaches(12, 5));
-  EXPECT_TRUE(mila.Until(&HeadsetCinema::On, 5)) << "the card of the quiz, which is still open, hides no film";
+  EXPECT_TRUE(mila.Until(&HeadsetCinema::On, 5));
   EXPECT_TRUE(mila.Until(&DayNightManager::IsNight, 10));
   ASSERT_TRUE(lesson.GoTo(13));
   PlanetsLesson::Value("clock")->Set(1000);
