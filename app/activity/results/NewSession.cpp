@@ -16,6 +16,8 @@
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/people/arriving/SpawnManager.h"
+#include "app/people/moving/Passage.h"
+#include "app/people/players/MyFeet.h"
 #include "base/Numbers.h"
 #include "base/PerRoom.h"
 #include "base/Random.h"
@@ -65,11 +67,27 @@ Task<> TidyUp() {
   co_await PutBack::Deleted();
 }
 
+std::optional<CreatorEdit::Spot> Beginning() {
+  if (const auto& tried = QueltSceneCheck::Start()) return tried;
+  const SpawnManager* entrance = SpawnManager::Instance.Get();
+  if (!entrance) return std::nullopt;
+  return CreatorEdit::Spot{.place = entrance->spawnPosition.position, .heading = entrance->spawnPosition.heading};
+}
+
 // Doors are closed again, and whoever stands behind one would not get out.
 void GoToStart() {
-  if (const auto& tried = QueltSceneCheck::Start()) return QueltPlaces::Stand(tried->place, tried->heading);
-  const SpawnManager* entrance = SpawnManager::Instance.Get();
-  if (entrance) QueltPlaces::Stand(entrance->spawnPosition.position, entrance->spawnPosition.heading);
+  if (const auto start = Beginning()) QueltPlaces::Stand(start->place, start->heading);
+}
+
+// Whoever leads stays with the people, but not behind a door that closes now.
+Task<> LeaveWhatCloses() {
+  constexpr double Closes = 3;  // seconds
+  for (const double end = Clock::RealTime() + Closes; Clock::RealTime() < end && Net::Online();) {
+    const std::optional<Vector3> feet = MyFeet();
+    const auto start = Beginning();
+    if (feet && start && !Passage::MayGo(*feet, start->place)) co_return GoToStart();
+    co_await NextFrame();
+  }
 }
 
 bool Leads() {
@@ -285,7 +303,12 @@ void NewSession::Begin(bool alone) {
   at_ = -1;
   PutBack::Own();
   if (!alone && !(WhoTidiesUp() ? WhoTidiesUp() == Net::Me() : Net::Decides())) PutBack::Here();
-  if (!came && !EditMode::IsOn() && (alone || !Leads())) GoToStart();
+  if (!came && !EditMode::IsOn()) {
+    if (alone || !Leads())
+      GoToStart();
+    else
+      LeaveWhatCloses().Forget();
+  }
   if (const std::string role(QueltPlayers::RoleOf()); !role.empty())
     (*QueltPlayers::RoleChanged)(Net::Me(), role);  // it brings its things once more
 }

@@ -26,7 +26,9 @@
 #include "app/making/templates/QueltRecipes.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "app/network/Multiplayer.h"
 #include "app/people/arriving/SpawnManager.h"
+#include "app/people/arriving/Stroller.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/FreeFloor.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -299,17 +301,7 @@ void Go(Player& player, std::string_view to, std::string_view reads = {}, float 
 
 void Visit(Player& player) {
   Go(player, "First-aid box", "Plasters, bandages");
-  // Whoever reads the flag's card from beside it is there, too.
-  const Vector3 disc = Player::Thing("Meeting point").node().position();
-  const auto cards = QueltRecords::All<QueltInfo>(QueltInfo::Kind);
-  const auto flag = std::ranges::find(cards, "Meeting point", &QueltInfo::Title);
-  ASSERT_NE(flag, cards.end());
-  const Vector3 place = (*flag)->node().position(), way = (place - disc).Unit();
-  PlayerMovement::Instance()->changeMyPosition(place + Vector3{way.z, 0, -way.x} * 0.9f);
-  EXPECT_TRUE(player.Until([&] { return QueltInteractable::Focused(); }, 10));
-  player.stage.Press(Key::E);
-  EXPECT_TRUE(player.Until([&] { return player.Words().find("Here everybody is counted") != std::string::npos; }, 10));
-  player.CloseAll();
+  Go(player, "Meeting point", "Here everybody is counted");
 }
 
 void WatchFilm(Player& player) {
@@ -450,6 +442,30 @@ TEST(ReadyShop, HasACustomerForEachGroup) {
   EXPECT_TRUE(player.Until([] { return QueltObjectives::Present().front()->Progress().finished > 0; }));
   EXPECT_TRUE(player.Until([] { return QueltScore::Get(QueltScore::Setup().scores.back().id) == 110; }))
       << "the talk that was broken off has sold nothing: " << QueltScore::Get(QueltScore::Setup().scores.back().id);
+}
+
+// Whoever leads a class stays where they are when the next session begins. Here a barrier would close before them.
+TEST(ReadyEscape, ShutsNoTrainerIn) {
+  Player player;
+  player.Enter();
+  player.Make("escape");
+  player.Try();
+  player.space.service.letsOnlyPlay = true;
+  const Own<Stroller> learner = Make<Stroller>("Noa", 1);
+  learner->Follow(Multiplayer::Client());
+  const auto both = [&](const std::function<bool()>& holds) {
+    return player.Until([&] {
+      learner->Pump();
+      return holds();
+    });
+  };
+  ASSERT_TRUE(both([] {
+    const auto people = QueltCreatorNet::EveryoneNow();
+    return QueltPlayers::IsHost() && people.size() == 2 && std::ranges::count_if(people, &QueltPlayers::IsHost) == 1;
+  }));
+  PlayerMovement::Instance()->changeMyPosition(Player::Thing("Get out").node().position());
+  QueltScore::EndSession(true);
+  EXPECT_TRUE(both([] { return Distance(Player::Feet(), QueltSceneCheck::Start()->place) < 0.5f; }));
 }
 
 TEST(ReadyStory, BeginsAnewOnceOneHasReadHowTheLastSessionWent) {
