@@ -101,6 +101,8 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
       EXPECT_TRUE(QueltScore::Setup().Skill(item.skill.value_or(""))) << item.id << " counts for no skill";
     EXPECT_EQ(Round()->items[0].options.timeSec, 0) << "alone, one takes one's time";
   }
+  EXPECT_TRUE(ResultFigures::Tasks().starts_with("2 of ")) << ResultFigures::Tasks() << ", but she only rang the bell "
+                                                           << "and chose a side: the story did the rest";
   EXPECT_TRUE(DayNightManager::IsNight());
   KitCamera::Open();  // the photo is taken, and the camera still there
   PlanetsLesson::Value("clock")->Set(1000);
