@@ -108,6 +108,9 @@ std::vector<RoomPlayer*> ItemGiving::Nearby() {
 }
 
 void ItemGiving::Choose(int slot) {
+  const std::vector<BagSlot>& slots = QueltBag::Contents();
+  if (slot < 0 || slot >= static_cast<int>(slots.size())) return;
+  const ItemUnit unit = slots[static_cast<size_t>(slot)].back();  // the bag may change while one chooses
   const std::vector<RoomPlayer*> near = Nearby();
   if (near.empty()) return QueltToasts::ShowKey("items.give.nobody");
   chooser = CreatorUI::MakeModal("QueltItemGive", "items.give.title", 480, 0, true, CreatorUI::ModalOrder + 3);
@@ -118,9 +121,9 @@ void ItemGiving::Choose(int slot) {
   CreatorUI::Hint(*modal.body, "items.give.hint");
   for (RoomPlayer* player : near) {
     QueltButton& button = CreatorUI::Button(*modal.body, "", ButtonVariant::Secondary, "person",
-                                            Action<>([close, slot, actor = player->actor] {
+                                            Action<>([close, unit, actor = player->actor] {
                                               close();
-                                              if (RoomPlayer* to = Net::Find(actor)) Give(slot, *to);
+                                              if (RoomPlayer* to = Net::Find(actor)) Give(unit, *to);
                                             }));
     if (button.label) button.label->SetText(Net::NameOf(player));
     UI::QueltUIFactory::FillWidth(button);
@@ -131,9 +134,11 @@ void ItemGiving::Choose(int slot) {
 }
 
 // From here on the room has it: if the line drops now, it still arrives, or comes back.
-void ItemGiving::Give(int slot, RoomPlayer& to) {
-  const std::optional<ItemUnit> unit = QueltBag::TakeOut(slot, false);
-  if (!unit) return;
+void ItemGiving::Give(const ItemUnit& wanted, RoomPlayer& to) {
+  const std::vector<BagSlot>& slots = QueltBag::Contents();
+  const auto slot = std::ranges::find_if(slots, [&](const BagSlot& one) { return one.back().SameAs(wanted); });
+  if (slot == slots.end()) return;
+  const std::optional<ItemUnit> unit = QueltBag::TakeOut(static_cast<int>(slot - slots.begin()), false);
   Net::Request(ItemDesk::AskGive, ItemDesk::Offer{Secure::HexId().substr(0, 10), *unit, to.actor,
                                                   ItemDecision::Written(MyFeet().value_or(Vector3{}))});
   QueltToasts::ShowKeyWith("items.give.sent", ToastKind::Info, {Net::NameOf(&to)});

@@ -11,10 +11,10 @@ namespace Quelt::Creator {
 // keeps it.
 class ItemGiving {
  public:
-  static constexpr float Near = 3;      // metres
-  static constexpr float Seconds = 10;  // to answer
-  static void Choose(int slot);         // of the bag: asks to whom
-  static void Give(int slot, RoomPlayer& to);
+  static constexpr float Near = 3;                         // metres
+  static constexpr float Seconds = 10;                     // to answer
+  static void Choose(int slot);                            // of the bag: asks to whom
+  static void Give(const ItemUnit& unit, RoomPlayer& to);  // if the bag still has it
   static std::vector<RoomPlayer*> Nearby();
   static inline PerRun<Event<const ItemUnit&, int>> Given;  // by the player here: accepted by whom
   static void Boot();

@@ -2,6 +2,7 @@
 // count.
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/guides/QueltGuide.h"
+#include "app/activity/hands/ItemGiving.h"
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/ItemDesk.h"
@@ -167,6 +168,19 @@ TEST_F(ItemsRoomTest, AGiftHasOneOwnerWhateverComesLate) {
   Ask(*ben, "item.answer", R"({"id":"g2","ok":true})");
   EXPECT_EQ(Holder(), Number(*ben));
   EXPECT_EQ(WayTo(*ben).second.why, ItemOnWay::Gift);
+}
+
+TEST_F(ItemsRoomTest, OneGivesWhatOneChoseThoughTheBagHasChanged) {
+  Open();
+  const ItemUnit apple{.type = other}, key{.type = type};
+  for (const ItemUnit& unit : {apple, key}) QueltBag::Add(unit);
+  QueltBag::Remove(other, 1);  // as a script takes it, while one looks for somebody to have it
+  ItemGiving::Give(apple, *Net::Find(lena->actor()));
+  EXPECT_EQ(QueltBag::Count(type), 1);
+  ItemGiving::Give(key, *Net::Find(lena->actor()));
+  CatchUp();
+  EXPECT_EQ(WayTo(*lena).second.unit.type, type);
+  EXPECT_TRUE(QueltBag::All().empty());
 }
 
 TEST_F(ItemsRoomTest, ADropSpotTakesWhatBelongsThereAndGivesItBackWhenItGoes) {
