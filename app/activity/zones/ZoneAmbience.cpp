@@ -42,8 +42,12 @@ void ZoneAmbience::Choose() {
     link_ = link;
     wanted_ = nullptr;
     if (best) Load(this, link).Forget();
-    const std::string name = effect.soundName.value_or("");
-    QueltZoneHud::SetAmbient(!best ? "" : name.empty() ? UI::QueltLoc::Get("zones.ambient.playing") : name);
+  }
+  std::string words = effect.soundName.value_or("");
+  if (best && words.empty()) words = UI::QueltLoc::Get("zones.ambient.playing");
+  if (words != said_) {
+    said_ = std::move(words);
+    QueltZoneHud::SetAmbient(said_);
   }
   if (music == music_) return;
   music_ = music;

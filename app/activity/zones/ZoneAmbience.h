@@ -20,7 +20,7 @@ class ZoneAmbience final : public Component {
   static Task<> Load(Ref<ZoneAmbience> ambience, std::string link);
   Ref<SoundSource> source_;
   Ref<UI::QueltAudioSourceBus> bus_;
-  std::string link_, music_ = "keep";
+  std::string link_, music_ = "keep", said_;
   Own<SoundClip> wanted_;  // none: silence, or it is still on its way
   float volume_ = 0, level_ = 0, fade_ = 1.5f;
 };

@@ -42,6 +42,7 @@ ZoneVoices::ZoneVoices() {
   const auto shareAnew = [this] { stale_ = undecided_ = unchosen_ = true; };
   QueltZone::Changed->Listen(Action<>(this, shareAnew));
   QueltPlayers::SetupChanged->Listen(Action<>(this, shareAnew));
+  QueltLoc::Changed().Listen(Action<>(this, again));
   QueltZonePresence::LocalEntered->Listen(Action<QueltZone&>(this, again));
   QueltZonePresence::LocalLeft->Listen(Action<QueltZone&, bool>(this, again));
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, again));

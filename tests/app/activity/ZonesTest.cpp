@@ -413,6 +413,26 @@ TEST_F(ZonesTest, PeopleOfAZoneTalkAmongThemselves) {
   EXPECT_TRUE(Until([&] { return !lena.client->me().properties.Get<int32_t>("vg"); }));
 }
 
+TEST_F(ZonesTest, WhatOneReadsThereFollowsTheLanguage) {
+  Open(R"({"name":"Hall","effects":{"voice":{"on":true,"group":2},"ambient":{"on":true,"sound":"wind.wav"}}})");
+  Appear({});
+  const auto reads = [&](const char* card, const std::string& words) {
+    return Until(
+        [&] {
+          const Node* beside = stage.Has("ZoneVoice") ? stage.Find("ZoneVoice").parent() : nullptr;
+          const Node* shown = beside ? beside->Child(card) : nullptr;
+          const std::vector<Label*> labels = shown ? shown->AllBelow<Label>() : std::vector<Label*>();
+          return std::ranges::any_of(labels, [&](const Label* one) { return one->text() == words; });
+        },
+        5);
+  };
+  for (const char* language : {"en", "fr"}) {
+    QueltLoc::SetLanguage(language);
+    EXPECT_TRUE(reads("ZoneVoice", QueltLoc::Get("zones.voice.here", {"Hall"}))) << language;
+    EXPECT_TRUE(reads("ZoneAmbient", QueltLoc::Get("zones.ambient.playing"))) << language;
+  }
+}
+
 TEST_F(ZonesTest, ARoleCanBeHeardByItsTeamAlone) {
   Open("{}", "{}");
   RuntimeMadeObject::WithId("11")->SetElementBlob(
