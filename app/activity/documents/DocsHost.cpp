@@ -189,6 +189,10 @@ void DocsHost::Save() {
   table.Row("person", "document", "opened", "read %", "seconds", "sections read", "version");
   for (const Reader& reader : readers_) {
     for (const Document& document : documents_) {
+      if (!reader.read) {  // empty cells: a nought would say that they read nothing
+        table.Row(reader.name, document.name, "", "", "", "", "");
+        continue;
+      }
       const DocReading* known = Find(reader.read, document.reference);
       const DocReading read = known ? *known : DocReading();
       table.Row(reader.name, document.name, read.opened.value_or(""), read.percent, Numbers::RoundToInt(read.seconds),

@@ -7,12 +7,15 @@
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRecords.h"
+#include "base/Dates.h"
+#include "base/Files.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/scene/Scene.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/PlainWorld.h"
 
 using namespace Quelt::Creator;
-using testing::ElementsAre;
+using testing::ElementsAre, testing::HasSubstr;
 
 namespace {
 
@@ -115,4 +118,27 @@ TEST_F(DocsReadingTest, HostsSeeWhatWasReadAndWhatWasSearchedInVain) {
     if (!says("Looking it up")) stage.Click("docs.host.refresh");  // what just happened is on its way
     return false;
   }));
+}
+
+// Here the service tells nobody what others read.
+TEST_F(DocsReadingTest, TheSavedReportLeavesOpenWhatIsNotKnown) {
+  PlainWorld::LetOnlyPlay(backend.service, "");
+  Open(false);
+  const Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
+  QueltDocs::RaiseOpened(plan);
+  Read(1, 3);
+  const std::string folder = Files::Data() + "/reports";
+  Files::Write(folder + "/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + folder + "\"\n");
+  DocsHost::Open();
+  ASSERT_TRUE(Until([&] { return stage.Find("QueltDocsHost").Find("Person"); }));
+  setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+  stage.Click("docs.host.csv");
+  unsetenv("XDG_CONFIG_HOME");
+  stage.Run(0.4);
+  stage.Click("FileDialog/Card/Foot/Confirm");
+  const std::string today = Dates::FormatLocal(Dates::Now(), "yyyy-MM-dd");
+  const std::string report = Files::Read(folder + "/reading_" + today + ".csv").value_or("");
+  EXPECT_THAT(report, HasSubstr("Plan,,,,,")) << "lena's";
+  EXPECT_THAT(report, HasSubstr(",50,3,s1,"));
 }
