@@ -71,15 +71,17 @@ void QueltToolTour::Build() {
                             ControlSize::Small);
 }
 
-// Beside the tool's own panel, where that reaches down here.
+// Left of what stands at the right of the tool's own panel, and beside that panel where it reaches down here.
 void QueltToolTour::OnLateFrame() {
   constexpr float Gap = 12;
   if (!node().Get<Canvas>()->enabled()) return;
   const Vector2 screen = node().Get<Box>()->size();
   float most = Aside;
-  if (panel_ &&
-      panel_->height() - panel_->anchoredPosition().y + card_->height() + card_->anchoredPosition().y > screen.y)
-    most = (screen.x - Width) / 2 - panel_->width() + panel_->anchoredPosition().x - Gap;
+  if (panel_) {
+    most = (screen.x - Width) / 2 + panel_->anchoredPosition().x - Gap;
+    if (panel_->height() - panel_->anchoredPosition().y + card_->height() + card_->anchoredPosition().y > screen.y)
+      most -= panel_->width();
+  }
   card_->SetAnchoredPosition({std::min(Aside, most), card_->anchoredPosition().y});
 }
 
