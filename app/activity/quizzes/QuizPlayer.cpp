@@ -132,12 +132,11 @@ Task<> QuizPlayer::AskToLeave() {
   // Each right answer has earned its points at once.
   if (!counts && asked->Score() > 0) words += " " + QueltLoc::Get("quiz.play.leave.pointsStay");
   asksToLeave = true;
-  const UI::Answer answer = co_await UI::QueltPopup::Ask(
-      {.title = QueltLoc::Get("quiz.play.leave.title"),
-       .message = words,
-       .confirm = QueltLoc::Get("quiz.play.leave.confirm"),
-       .cancel = QueltLoc::Get("common.cancel"),
-       .destructive = true});
+  const UI::Answer answer = co_await UI::QueltPopup::Ask({.title = QueltLoc::Get("quiz.play.leave.title"),
+                                                          .message = words,
+                                                          .confirm = QueltLoc::Get("quiz.play.leave.confirm"),
+                                                          .cancel = QueltLoc::Get("common.cancel"),
+                                                          .destructive = true});
   asksToLeave = false;
   if (answer != UI::Answer::Yes || !asked || asked != attempt_) co_return;
   if (counts)

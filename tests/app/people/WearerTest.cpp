@@ -209,6 +209,7 @@ void WearerTest::PlayTheFirstLesson() {
   // The visitors ask whoever talks to one of them. One wants a number, before her clock runs out.
   ASSERT_TRUE(lesson.GoTo(10));
   ASSERT_TRUE(lesson.WaitUntil(45));
+  ASSERT_TRUE(mila.Until([] { return !QueltMoveLock::Held(); }, 30));
   QueltCharacter& emil = *QueltCharacter::Get("Emil");
   Stand(emil.node().position() + emil.node().forward() * 1.2f, emil.node().position());
   ASSERT_TRUE(Focus(emil.node()));
@@ -237,7 +238,7 @@ void WearerTest::PlayTheFirstLesson() {
     press("Next");
   }
   ASSERT_TRUE(lesson.Reaches(11));
-  PressOnPanel(mila.stage.Has("quiz.end.continue") ? "quiz.end.continue" : "common.close");
+  press("Next");  // she has read her result
   EXPECT_TRUE(mila.Until([] { return !QuizPlayer::IsOpen(); }, 5));
 
   // The lever brings the night, and after the last film one reads what came of it all.
