@@ -271,7 +271,7 @@ void LabCard::AddReadings(Node& content) {
 
 void LabCard::AddDeeds(Node& content) {
   if (shown_.deeds.empty() && !shown_.mayReset) return;
-  Box& grid = CreatorUI::Grid(content, "Actions", {DeviceManager::IsMobile() ? 260.0f : 190.0f, 52}, 10);
+  Box& grid = CreatorUI::Grid(content, "Actions", {DeviceManager::IsMobile() ? 260.0f : 186.0f, 52}, 10);
   for (const LabCardPage::Deed& deed : shown_.deeds) {
     QueltButton& button = CreatorUI::Button(grid, deed.label, ButtonVariant::Secondary, deed.icon,
                                             {this, [this, id = deed.id] { Act(id); }});

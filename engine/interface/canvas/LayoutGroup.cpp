@@ -156,4 +156,6 @@ void GridLayout::Arrange(int axis) {
     items[static_cast<size_t>(i)]->Place(axis, start + static_cast<float>(axis ? i / columns : i % columns) * step,
                                          cell_[axis]);
   }
+  // Fewer columns shift cells to other lines, also where there are as many lines as before.
+  if (axis == 0) Arrange(1);
 }

@@ -208,6 +208,13 @@ TEST_F(LayoutTest, GridsWrap) {
   stage.Frame();
   EXPECT_EQ(Area(*grid.children()[4]), (Rect{0, 52, 30, 20}));
   EXPECT_EQ(grid.Get<Box>()->height(), 72);
+
+  DestroyNow(*grid.children()[4]);
+  for (float width : {110.0f, 70.0f}) {
+    grid.Get<Box>()->SetSize(0, width);
+    stage.Frame();
+  }
+  EXPECT_EQ(Area(*grid.children()[2]), (Rect{0, 27, 30, 20})) << "there are two lines as before, but it changes over";
 }
 
 TEST_F(LayoutTest, PicturesFitOrCoverTheirParent) {
