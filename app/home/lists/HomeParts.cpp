@@ -74,6 +74,14 @@ Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Nod
   Factory::Size(row, -1, HeadHeight, 1);
   Label& title = Factory::Text(row, "Title", TextRole::Title, key, "", Align::MiddleLeft);
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  // The search makes way for what the page is called, but not for long names of spaces.
+  if (!key.empty()) {
+    title.node().Need<LayoutSize>();
+    title.node().Add<QueltFitLabel>([&](QueltFitLabel& fit) {
+      fit.label = title;
+      fit.atLeast = fit.room = 0;
+    });
+  }
   Label& count = Factory::Text(row, "Count", TextRole::Body, "", "", Align::MiddleLeft);
   count.SetWrap(false);
   count.node().Add<QueltCountLabel>([&](QueltCountLabel& counter) {
@@ -102,6 +110,8 @@ ScrollView& Cards(Node& parent, std::string name, float wordsHeight) {
   Node& content = list.content()->node();
   content.Add<GridLayout>().SetSpacing({Gap, Gap}).SetPadding({12, 10, 12, Fade});
   content.Add<CardGrid>([&](CardGrid& grid) { grid.wordsHeight = wordsHeight; });
+  // These fade out below, so nothing there is read.
+  list.node().Child("MoreBelow")->Get<Box>()->SetAnchors({0.5f, 0}).SetAnchoredPosition({});
   Box& end = Factory::Rect(list, "End");
   end.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({0, 0}).SetOffsetMax({-12, Fade});
   end.node().Add<Gradient>([](Gradient& gradient) {

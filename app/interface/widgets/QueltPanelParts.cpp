@@ -295,6 +295,28 @@ LayoutSize* QueltNestedFit::FindBlock(const Inner& inner) const {
   return nullptr;
 }
 
+namespace {
+
+// What stands beside a list in a row may be as high: below that, a smaller list would make nothing smaller.
+template <class F>
+float HeightBeside(Node& block, const Node& content, float wanted, float applied, F givesWay) {
+  float least = 0;
+  for (Node* node = &block; node != &content && node->parent(); node = node->parent()) {
+    if (!node->parent()->Get<RowLayout>()) continue;
+    float highest = 0;
+    for (Node* other : node->parent()->children()) {
+      const auto* size = other->Get<LayoutSize>();
+      if (other != node && other->active() && other->Get<Box>() && !(size && size->ignored()) && !givesWay(*other))
+        highest = std::max(highest, Layout::Preferred(*other->Get<Box>(), 1));
+    }
+    const float own = Layout::Preferred(*node->Get<Box>(), 1) + wanted - applied;
+    least = std::max(least, wanted - std::max(own - highest, 0.0f));
+  }
+  return least;
+}
+
+}  // namespace
+
 void QueltNestedFit::OnLateFrame() {
   if (!outer_ || !outer_->content() || inners_.empty()) return;
   std::erase_if(inners_, [](const Inner& inner) { return !inner.scroll; });
@@ -314,7 +336,14 @@ void QueltNestedFit::OnLateFrame() {
   if (blocks.empty()) return;
   float over = Layout::Preferred(*outer_->content(), 1) - height;
   if (std::abs(over) < 0.5f) return;
-  auto least = [](const Inner* inner) { return std::min(inner->wanted, Least); };
+  const Node& content = outer_->content()->node();
+  auto least = [&](const Inner* inner) {
+    const float beside =
+        HeightBeside(inner->block->node(), content, inner->wanted, inner->applied, [this](const Node& other) {
+          return std::ranges::any_of(inners_, [&](const Inner& one) { return one.scroll->node().IsBelow(other); });
+        });
+    return std::max(std::min(inner->wanted, Least), beside);
+  };
   auto gives = std::count_if(blocks.begin(), blocks.end(), [&](Inner* inner) {
     return over > 0 ? inner->applied > least(inner) + 0.5f : inner->applied < inner->wanted - 0.5f;
   });

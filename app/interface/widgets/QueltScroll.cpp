@@ -34,7 +34,7 @@ void StayOnScreen(Box& sign) {
   const float unit = (own[1].y - own[0].y) / QueltScrollHint::Size, now = sign.anchoredPosition().y;
   if (unit <= 0) return;
   const float lift = std::max(0.0f, now + (all[0].y - own[0].y) / unit + Free);
-  if (std::abs(lift - now) > 0.5f) sign.SetAnchoredPosition({0, lift});
+  if (std::abs(lift - now) > 0.5f) sign.SetAnchoredPosition({sign.anchoredPosition().x, lift});
 }
 
 }  // namespace
@@ -86,7 +86,8 @@ void QueltSmoothWheel::OnLateFrame() {
 void QueltScrollHint::On(ScrollView* list) {
   if (!list || list->node().Child("MoreBelow")) return;
   Box& box = QueltUIFactory::Rect(list->node(), "MoreBelow");
-  box.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0.5f}).SetSize({Size, Size}).SetAnchoredPosition({});  // covers few words
+  // At the foot of the bar: in the middle it would lie on words.
+  box.SetAnchors({1, 0}).SetPivot({0.5f, 0.5f}).SetSize({Size, Size}).SetAnchoredPosition({-3, 0});
   Node& node = box.node();
   QueltUIFactory::Size(node).SetIgnored(true);
   auto circle = [](Node& on, ColorRole role) -> Image& {
