@@ -114,7 +114,6 @@ std::vector<QueltButton*> CreatorUI::Choice(Node& parent, std::string name, cons
     QueltButton& button =
         Button(row, keys[i], ButtonVariant::Secondary, At(icons, i), {}, ControlSize::Small, At(tipKeys, i));
     button.node().name = "Choice" + std::to_string(i);
-    button.node().Get<RowLayout>()->SetPadding({8, 8, 0, 0});  // they share all of the row: words come first
     Factory::FillWidth(button);
     button.SetSelected(static_cast<int>(i) == chosen);
     buttons.push_back(&button);
@@ -270,7 +269,7 @@ Node& CreatorUI::SearchRow(TextField& box) {
 
 bool CreatorUI::Finds(std::string_view words, std::string_view typed) {
   const std::string wanted = Text::Trim(typed);
-  return wanted.empty() || Text::ContainsIgnoringCase(words, wanted);
+  return wanted.empty() || Text::Folded(words).find(Text::Folded(wanted)) != std::string::npos;
 }
 
 // ---- sections and badges

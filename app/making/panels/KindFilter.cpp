@@ -89,7 +89,7 @@ void KindFilter::Choose(std::optional<Kind> kind) {
 }
 
 void KindFilter::Typed(const std::string& words) {
-  words_ = Text::Upper(Text::Trim(words));
+  words_ = Text::Folded(Text::Trim(words));
   Changed();
 }
 

@@ -19,9 +19,9 @@ class KindFilter final : public Component {
   void Typed(const std::string& words);
   void Clear();  // what was typed
   std::optional<Kind> only() const { return only_; }
-  // Names are compared in capitals: whoever has long lists keeps them so.
-  bool Passes(Kind kind, std::string_view upperName) const {
-    return (!only_ || *only_ == kind) && upperName.find(words_) != std::string_view::npos;
+  // Names are compared without accents (Text::Folded): whoever has long lists keeps them so.
+  bool Passes(Kind kind, std::string_view foldedName) const {
+    return (!only_ || *only_ == kind) && foldedName.find(words_) != std::string_view::npos;
   }
 
  private:
@@ -35,7 +35,7 @@ class KindFilter final : public Component {
   Ref<TextField> field_;
   std::vector<Chip> chips_;
   std::optional<Kind> only_;
-  std::string words_;  // in capitals
+  std::string words_;  // folded
 };
 
 }  // namespace Quelt::Creator

@@ -80,8 +80,8 @@ void ObjectsLister::CreateList() {
   std::vector<Kind> kinds;
   for (RuntimeMadeObject* object : RuntimeMadeObject::All.Get()) {
     if (object->beingDeleted || object->node().Get<QueltHiddenRecord>()) continue;
-    std::string name = NameOf(*object), upper = Text::Upper(name);
-    rows_.push_back({Ref<RuntimeMadeObject>(object), KindOf(*object), std::move(name), std::move(upper)});
+    std::string name = NameOf(*object), folded = Text::Folded(name);
+    rows_.push_back({Ref<RuntimeMadeObject>(object), KindOf(*object), std::move(name), std::move(folded)});
     if (std::ranges::find(kinds, rows_.back().kind) == kinds.end()) kinds.push_back(rows_.back().kind);
   }
   std::ranges::stable_sort(rows_, [](const Row& a, const Row& b) { return Text::Order(a.name, b.name) < 0; });
@@ -94,7 +94,7 @@ bool ObjectsLister::Holds(Kind kind) const { return std::ranges::find(rows_, kin
 void ObjectsLister::Sift() {
   matching_.clear();
   for (size_t i = 0; i < rows_.size(); ++i) {
-    if (sift_->Passes(rows_[i].kind, rows_[i].upper)) matching_.push_back(i);
+    if (sift_->Passes(rows_[i].kind, rows_[i].folded)) matching_.push_back(i);
   }
   nothing_->SetActive(matching_.empty());
   shelf_->node().SetActive(!matching_.empty());

@@ -25,7 +25,7 @@ class ObjectsLister final : public Component {
   struct Row {
     Ref<RuntimeMadeObject> object;
     Kind kind;
-    std::string name, upper;
+    std::string name, folded;
   };
   static ObjectsLister& Make();
   void Build();

@@ -123,7 +123,7 @@ void QueltSpawnDock::TakeTiles() {
   names_.clear();
   std::vector<Kind> kinds;
   for (const ToolBoxBTN& tile : box_->ObjectsInSpawnlist) {
-    names_.push_back(Text::Upper(QueltDefaultNames::Show(tile.name)));
+    names_.push_back(Text::Folded(QueltDefaultNames::Show(tile.name)));
     if (std::ranges::find(kinds, KindOf(tile)) == kinds.end()) kinds.push_back(KindOf(tile));
   }
   sift_->Offer(kinds);

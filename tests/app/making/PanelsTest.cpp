@@ -168,6 +168,7 @@ TEST_F(PanelsTest, BadgesShowTheLettersOfAName) {
     EXPECT_EQ(badge.node().Child("Letters")->Get<Label>()->text(), letters) << name;
   }
   EXPECT_TRUE(CreatorUI::Finds("Red fox", " RED "));
+  EXPECT_TRUE(CreatorUI::Finds("Sphère", "sphere")) << "people search without accents";
   EXPECT_TRUE(CreatorUI::Finds("", "  "));
   EXPECT_FALSE(CreatorUI::Finds("", "a"));
 }
