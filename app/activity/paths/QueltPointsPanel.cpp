@@ -21,9 +21,9 @@ void QueltPointsPanel::Build(Node& card) {
   row.node().Get<RowLayout>()->SetExpand(true, false);
   Factory::FillWidth(CreatorUI::Button(row, "paths.panel.addPoint", ButtonVariant::Primary, "add_location_alt",
                                        Action<>([] { PlacePoint(CreatorEdit::NewSpot()).Forget(); }),
-                                       ControlSize::Medium, "paths.panel.addPoint.tip"));
+                                       ControlSize::Small, "paths.panel.addPoint.tip"));
   Factory::FillWidth(CreatorUI::Button(row, "paths.panel.addPath", ButtonVariant::Secondary, "route",
-                                       {this, [this] { AddPath().Forget(); }}, ControlSize::Medium,
+                                       {this, [this] { AddPath().Forget(); }}, ControlSize::Small,
                                        "paths.panel.addPath.tip"));
 }
 

@@ -6,6 +6,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltLazyList.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSwitch.h"
@@ -56,10 +57,18 @@ void QueltMyAssets::BuildHead() {
   QueltPanelParts::Spacer(head);
   search_ = QueltCatalogueSearch::Box(head, 1, "assets.search", {this, &QueltMyAssets::Search});
   search_->pause = 0.35f;
-  Cards::Button(head, "NewFolder", "assets.newFolder", "create_new_folder", ButtonVariant::Secondary, 1, 44, 15)
-      .clicked.Listen(Action<>(this, [this] { AssetActions::NewFolder(Parent(), words_.empty()); }));
-  Cards::Button(head, "Upload", "assets.upload", "cloud_upload", ButtonVariant::Primary, 1, 44, 15)
-      .clicked.Listen(this, &QueltMyAssets::UploadFiles);
+  QueltButton& folder =
+      Cards::Button(head, "NewFolder", "assets.newFolder", "create_new_folder", ButtonVariant::Secondary, 1, 44, 15);
+  folder.clicked.Listen(Action<>(this, [this] { AssetActions::NewFolder(Parent(), words_.empty()); }));
+  QueltButton& upload =
+      Cards::Button(head, "Upload", "assets.upload", "cloud_upload", ButtonVariant::Primary, 1, 44, 15);
+  upload.clicked.Listen(this, &QueltMyAssets::UploadFiles);
+  for (QueltButton* button : {&folder, &upload}) {  // in small windows, the search makes way for them
+    button->node().Add<QueltFitLabel>([](QueltFitLabel& fit) {
+      fit.room = 62;
+      fit.atLeast = 0;
+    });
+  }
 }
 
 void QueltMyAssets::BuildChips() {

@@ -19,7 +19,7 @@ QueltCatalogueSearch* QueltCatalogueSearch::Box(Node& row, float scale, std::str
   const auto& colors = theme->palette;
   const float radius = theme->metrics.radiusMedium, thin = std::max(1.0f, std::round(2 * scale));
   ::Box& box = Factory::Rect(row, "Search");
-  Factory::Size(box, width * scale, 44 * scale);
+  Factory::Size(box, width * scale, 44 * scale).SetMinWidth(std::min(width, 150.0f) * scale);
   Image& plate = Cards::Fill(box, "Plate", colors.surfaceSunken, radius, scale);
   plate.pointerTarget = true;  // a press anywhere on it reaches the field
   Factory::Stretch(plate.box());

@@ -74,7 +74,7 @@ ElementText& CreatorMarkers::Label(Node& parent, std::string_view words, Vector3
 
 ElementText& CreatorMarkers::Name(Node& parent, std::string_view words, Vector3 at, float size) {
   ElementText& name = Label(parent, words, at, size);
-  name.node().Above<CreatorBillboard>()->fullFrom = 6;
+  name.node().Above<CreatorBillboard>()->fullFrom = 3.8f * size;
   name.label->SetTags(true).SetChanger(Make<DarkGround>());
   return name;
 }

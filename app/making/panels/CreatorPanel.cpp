@@ -35,7 +35,13 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   list_ = list.content;
   scroll_ = list.view.node();
   UI::QueltToasts::Reached->Listen(this, [this](Vector2& reached) {
-    if (IsOpen()) reached.x = std::max(reached.x, card_->width() - card_->anchoredPosition().x);
+    constexpr float Narrow = 1600, LeastBelow = 220;
+    if (!IsOpen()) return;
+    const Vector2 screen = canvas_->node().Get<Box>()->size(), corner = card_->anchoredPosition();
+    if (screen.x >= Narrow)
+      reached.x = std::max(reached.x, card_->width() - corner.x);
+    else  // there the next panel begins right beside it
+      reached.y = std::max(reached.y, std::min(card_->height() - corner.y, screen.y - LeastBelow));
   });
 }
 
@@ -71,7 +77,6 @@ void CreatorPanel::Place() {
 
 void CreatorPanel::Fill() {
   constexpr size_t FewRows = 6;
-  constexpr float Lowest = 60, Highest = 560;
   nextLook_ = Clock::RealTime() + Every;
   std::vector<Entry> entries = Entries();
   search_->SetActive(entries.size() > FewRows);
@@ -104,7 +109,16 @@ void CreatorPanel::Fill() {
   if (entries.empty() && !EmptyKey().empty()) CreatorUI::Hint(*list_, EmptyKey());
   scroll_->SetActive(!entries.empty() || !EmptyKey().empty());
   Layout::Rebuild(*list_);
-  Factory::Size(*scroll_, -1, std::clamp(Layout::Preferred(*list_, 1), Lowest, Highest), 1);
+  FitList(*scroll_, *list_);
+}
+
+// As high as what it holds, but the panel ends above the tools at the foot of the screen.
+void CreatorPanel::FitList(Node& list, Box& content) const {
+  constexpr float Lowest = 60, Highest = 560, Above = 100, Below = 154;
+  const float besides = Layout::Preferred(*card_, 1) - Layout::Preferred(*list.Get<Box>(), 1);
+  const bool flat = canvas_->kind() != Canvas::Kind::World;
+  const float room = flat ? canvas_->node().Get<Box>()->height() - Above - Below - besides : Highest;
+  Factory::Size(list, -1, std::max(std::min({Layout::Preferred(content, 1), room, Highest}), Lowest), 1);
 }
 
 void CreatorPanel::AddRow(Node& list, const Entry& entry) {

@@ -40,6 +40,7 @@ class CreatorPanel : public Component {
   virtual float Width() const { return 360; }
   // One that is pressed as a whole. A panel may fill its rows in another way.
   virtual void AddRow(Node& list, const Entry& entry);
+  void FitList(Node& list, Box& content) const;
 
  private:
   void Fill();

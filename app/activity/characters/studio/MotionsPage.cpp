@@ -151,6 +151,7 @@ void MotionsPage::BuildGestures() {
     Label& name = CreatorUI::Words(line, NameOf(motion), TextRole::BodySmall);
     name.SetTags(false)
         .SetWrap(true)
+        .SetLineSpacing(0)  // else there is room for one line
         .SetOverflow(Overflow::Ellipsis)
         .SetMaxLines(2)
         .SetAlign(AlignX::Left, AlignY::Middle);

@@ -151,7 +151,7 @@ void CutsceneEditor::BuildTransport(Node& stage) {
   CreatorUI::Spring(row);
   ::Label& hint = CreatorUI::Label(row, "present.cutscene.timelineHint", TextRole::Caption, ColorRole::TextMuted);
   hint.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
-  Factory::Size(hint, -1, 24, 1).SetMinWidth(0);
+  Factory::Size(hint, 0, 24, 1);  // the buttons come first
   CreatorUI::Button(row, "present.cutscene.addCharacter", ButtonVariant::Secondary, "person_add",
                     {this, &CutsceneEditor::PickCharacter}, ControlSize::Small, "present.cutscene.addCharacter.tip")
       .node()

@@ -23,7 +23,6 @@ using UI::QueltToasts, UI::ToastKind;
 namespace {
 
 constexpr double LookEvery = 0.4, Patience = 3;       // seconds
-constexpr float Lowest = 120, Highest = 600;          // of the list
 constexpr float MusicFade = 1;                        // seconds
 constexpr const char* TextPrefix = "present.panel.";  // what its texts begin with
 
@@ -81,7 +80,7 @@ void PresentPanel::Rebuild() {
   AddLines();
   AddTracks();
   Layout::Rebuild(*pieces_);
-  Factory::Size(*scroll_, -1, std::clamp(Layout::Preferred(*pieces_, 1), Lowest, Highest), 1);
+  FitList(*scroll_, *pieces_);
 }
 
 // ---- its sections

@@ -20,7 +20,7 @@ using UI::QueltNumbers;
 
 namespace {
 
-constexpr float LabelWidth = 110;
+constexpr float LabelWidth = 92;
 constexpr size_t LongestSpeaker = 60, LongestName = 40, LongestFeedback = 400;
 constexpr std::array Times{0, 10, 20, 30, 60, 120};
 constexpr std::array Tries{0, 2, 3, 5};
