@@ -9,7 +9,6 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
-#include "engine/scene/Screen.h"
 #include "engine/sound/SoundSource.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/PlanetsLesson.h"
@@ -49,7 +48,7 @@ Pixels Portrait(const QueltCharacter& character) {
 // Those of the first lesson: one stands, one strolls, one sits.
 PICTURE("characters") {
   Visitor mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!PlanetsLesson{mila}.Enter()) return;
   QueltPointerMode::SetFreeCursor(true);
   PlayerNetworkSetup::Instance->model()->SetActive(false);
@@ -86,7 +85,7 @@ PICTURE("characters") {
 // A trainer places one from their library, and says what it does here.
 PICTURE("characters-making") {
   Visitor mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!mila.EnterStudio() || !mila.Appear()) return;
   Picture::Edit(mila);
   mila.stage.Run(1);

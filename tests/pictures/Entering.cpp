@@ -43,13 +43,6 @@ PICTURE("entering-cover") {
   }
 }
 
-// Open ground, and the furnished studio.
-PICTURE("entering-world") {
-  Stage stage(StartQuelt, "GeneralScene");
-  Picture::SetSize({1280, 720});
-  SaveEntering(stage, "open");
-}
-
 // A ready-made space that this device lacks: the question, and how far it is.
 PICTURE("entering-download") {
   Visitor mila;

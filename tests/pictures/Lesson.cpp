@@ -5,7 +5,6 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/PlanetsLesson.h"
 
@@ -32,7 +31,7 @@ void Show(Visitor& visitor, const char* name) {
 // The eight planets, from the door to the night.
 PICTURE("lesson") {
   Visitor mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   PlanetsLesson lesson{mila};
   if (!lesson.Enter()) return;
   QueltPointerMode::SetFreeCursor(true);
@@ -124,7 +123,7 @@ PICTURE("lesson") {
 // Each place of the cameras in its films, once for either choice of the people.
 PICTURE("films-of-the-lesson") {
   Visitor mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   PlanetsLesson lesson{mila};
   if (!lesson.Enter()) return;
   const auto watch = [&](const char* film, std::initializer_list<double> pauses) {

@@ -5,7 +5,6 @@
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/pointing/QueltInteractable.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/PlanetsLesson.h"
 #include "tests/support/app/StandBefore.h"
@@ -28,7 +27,7 @@ bool Until(Visitor& visitor, Phase phase) {
 // Into the lesson, until Ada asks how many planets hang up there.
 bool HearAda(Visitor& visitor, bool phone) {
   Picture::OnDevice(visitor.stage, phone);
-  if (!phone) Screen::Set({1280, 720});
+  if (!phone) Picture::SetSize({1280, 720});
   PlanetsLesson lesson{visitor};
   return lesson.Enter() && lesson.GoTo(1) && Until(visitor, Phase::Line);
 }
@@ -87,7 +86,7 @@ PICTURE("talks-phone") {
 // The words before the eyes, the replies within reach.
 PICTURE("talks-headset") {
   Wearer mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   mila.headset.ShowEyes(900, 900);
   mila.Run(1);
   mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::VR; });
