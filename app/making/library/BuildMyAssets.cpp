@@ -6,6 +6,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltLazyList.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -53,6 +54,7 @@ void QueltMyAssets::BuildHead() {
   Factory::Size(*path_, -1, 44);
   Label& count = Factory::Text(head, "Count", TextRole::BodySmall, "", "", Align::MiddleLeft);
   Cards::Words(count, 14, 1, &PageTheme().palette.textSecondary).SetWrap(false);
+  count.node().SetActive(QueltUiScale::Current() != QueltUiScale::Size::Larger);  // there is no room for it
   count_ = count;
   QueltPanelParts::Spacer(head);
   search_ = QueltCatalogueSearch::Box(head, 1, "assets.search", {this, &QueltMyAssets::Search});

@@ -14,6 +14,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -151,7 +152,8 @@ void CutsceneEditor::BuildTransport(Node& stage) {
   CreatorUI::Spring(row);
   ::Label& hint = CreatorUI::Label(row, "present.cutscene.timelineHint", TextRole::Caption, ColorRole::TextMuted);
   hint.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
-  Factory::Size(hint, 0, 24, 1);  // the buttons come first
+  Factory::Size(hint, 0, 24, 1);                                                         // the buttons come first
+  hint.node().SetActive(UI::QueltUiScale::Current() != UI::QueltUiScale::Size::Larger);  // there is no room left
   CreatorUI::Button(row, "present.cutscene.addCharacter", ButtonVariant::Secondary, "person_add",
                     {this, &CutsceneEditor::PickCharacter}, ControlSize::Small, "present.cutscene.addCharacter.tip")
       .node()
