@@ -111,7 +111,7 @@ ScrollView& Cards(Node& parent, std::string name, float wordsHeight) {
   content.Add<GridLayout>().SetSpacing({Gap, Gap}).SetPadding({12, 10, 12, Fade});
   content.Add<CardGrid>([&](CardGrid& grid) { grid.wordsHeight = wordsHeight; });
   // These fade out below, so nothing there is read.
-  list.node().Child("MoreBelow")->Get<Box>()->SetAnchors({0.5f, 0}).SetAnchoredPosition({});
+  list.node().Child("MoreBelow")->Get<Box>()->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   Box& end = Factory::Rect(list, "End");
   end.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({0, 0}).SetOffsetMax({-12, Fade});
   end.node().Add<Gradient>([](Gradient& gradient) {

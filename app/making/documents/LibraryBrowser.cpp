@@ -61,8 +61,7 @@ std::vector<LibraryBrowser::Item> LibraryBrowser::Shown() const {
     if (!InScope(item) || !Passes(item)) continue;
     const std::string folder = QueltOrganizer::FolderOf(setup_.kind, item.id);
     if (inFolder && folder != folder_) continue;
-    if (Searching() && !CreatorUI::Finds(item.name, search_) && !CreatorUI::Finds(folder, search_))
-      continue;
+    if (Searching() && !CreatorUI::Finds(item.name, search_) && !CreatorUI::Finds(folder, search_)) continue;
     placed.push_back(
         {&item, QueltOrganizer::IsFavourite(setup_.kind, item.id), QueltOrganizer::LastUsed(setup_.kind, item.id)});
   }

@@ -56,8 +56,7 @@ void LibraryBrowser::Breadcrumb() {
 
 bool LibraryBrowser::Folders() {
   std::vector<std::string> names = QueltOrganizer::Folders(setup_.kind);
-  if (Searching())
-    std::erase_if(names, [&](const std::string& name) { return !CreatorUI::Finds(name, search_); });
+  if (Searching()) std::erase_if(names, [&](const std::string& name) { return !CreatorUI::Finds(name, search_); });
   if (names.empty()) return false;
   Box& grid = CreatorUI::Grid(*body_, "Folders", {setup_.cell.x, TileHeight}, TileGap);
   for (const std::string& name : names) FolderTile(grid, name);
