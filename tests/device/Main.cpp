@@ -243,7 +243,15 @@ class ToldDevice {
     if (what == "stop" && page) pages->StopPage(*page);
     if (what == "started") return std::to_string(startedAt_[name]);
     if (what == "author") ScenePermissionService::Instance().canEditScenarios = true;
-    if (what == "take" && page) return PageLockManager::Instance->TryAcquireLock(page->Id) ? "his" : "somebody else's";
+    if (what == "take" && page) {  // and the room knows it
+      if (!PageLockManager::Instance->TryAcquireLock(page->Id)) return "somebody else's";
+      until_([&] {
+        const JoinedRoom* room = Multiplayer::Client().room();
+        const auto* table = room ? room->properties.Get<std::string>(PageLockManager::RoomPropertyKey) : nullptr;
+        return !room || (table && table->find(WriteJson(page->Id)) != std::string::npos);
+      });
+      return "his";
+    }
     if (what == "give" && page) PageLockManager::Instance->ReleaseLock(page->Id);
     if (what == "ask" && page) PageLockRequestRouter::Instance->RequestEditAccess(page->Id);
     if (what == "write") return Write(name);
