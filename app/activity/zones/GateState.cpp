@@ -1,6 +1,7 @@
 #include "app/activity/zones/GateState.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/network/hub/PlayValues.h"
 
 namespace Quelt::Creator {
 
@@ -76,6 +77,11 @@ void GateState::SetFor(const std::string& id, const std::string& account, bool o
 
 void GateState::Boot() {
   Net::OnRequest(AskKind, [](RoomPlayer*, const GateSet& wish) { Apply(wish); }, &MaySet);
+  // Whoever begins anew finds closed what was opened for them alone.
+  PlayValues::RoomForgets->Listen(Action<const RoomPlayer&>([](const RoomPlayer& player) {
+    for (const auto& [key, accounts] : Net::RoomInfoStartingWith(PersonalKey))
+      SetFor(key.substr(PersonalKey.size()), Net::AccountOf(&player), false);
+  }));
   for (const std::string_view prefix : {OpenKey, PersonalKey}) {
     kept->push_back(Make<RoomEntries<std::string>>(std::string(prefix)));
     kept->back()->Changed.Listen([](const std::string& id, auto&&...) { (*Changed)(id); });

@@ -1,5 +1,6 @@
 // Zones: who is in which, on every device, whatever comes late or drops.
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/NewSession.h"
 #include "app/activity/zones/GateState.h"
 #include "app/activity/zones/Polygon.h"
 #include "app/activity/zones/QueltZoneEffects.h"
@@ -361,6 +362,16 @@ TEST_F(ZonesTest, AClosedZoneOpensForAllOrForOne) {
 }
 
 // Somebody who walks, on a floor with a wall at x = 3.
+TEST_F(ZonesTest, WhatWasOpenedForOneIsClosedWhenTheyBeginAnew) {
+  Open();
+  for (const char* gate : {"21", "22"}) GateState::SetFor(gate, Net::AccountOf(Net::Me()), true);
+  GateState::SetFor("21", "somebody else", true);
+  ASSERT_TRUE(GateState::IsOpenFor("21", nullptr, false));
+  NewSession::For(*Net::Me());
+  EXPECT_TRUE(Until([] { return !GateState::IsOpenFor("21", nullptr, false) && GateState::OpenFor("22").empty(); }, 5));
+  EXPECT_EQ(GateState::OpenFor("21"), std::vector<std::string>{"somebody else"});
+}
+
 struct KeepOutTest : ZonesTest {
   void Walk(Vector3 place) {
     const auto box = [&](Vector3 center, Vector3 size) {
