@@ -6,6 +6,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/voices/QueltVoices.h"
 #include "app/making/hub/ThingInfo.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/MyFeet.h"
@@ -14,6 +15,7 @@
 #include "base/Numbers.h"
 #include "base/PerRoom.h"
 #include "base/Random.h"
+#include "base/Text.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -51,6 +53,13 @@ void QueltCharacterLife::Boot() {
     if (life) life->look_ = Numbers::ParseInt(text);
   });
   meetings = Make<ThingInfo>("chg.", [](Node&, const std::string&) {});
+  PlayValues::RoomForgets->Listen(Action<const RoomPlayer&>([](const RoomPlayer& player) {
+    const std::string number = Number({.actor = player.actor});
+    for (const QueltCharacter* character : QueltCharacter::Present()) {
+      const std::string met = (*meetings)->Read(character->node());
+      if (met.find(number) != std::string::npos) (*meetings)->Write(character->node(), Text::Replace(met, number, ""));
+    }
+  }));
 }
 
 void QueltCharacterLife::OnCreate() {

@@ -10,6 +10,7 @@
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/paths/QueltPoint.h"
+#include "app/activity/results/NewSession.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/world/PutBack.h"
 #include "app/blocks/world/WorldPointerListener.h"
@@ -431,6 +432,9 @@ TEST_F(Characters, GreetsEverybodyOnce) {
   Ada().OnPhraseSaid.Listen([&more](const std::string&) { ++more; });
   Pass(12);  // the shortest time between two
   EXPECT_EQ(more, 0);
+  NewSession::For(*QueltCreatorNet::Me());
+  EXPECT_TRUE(space.Until([&] { return more > 0 || QueltCreatorNet::RoomInfo("chg.24").empty(); }, 10))
+      << "whoever begins anew is greeted anew";
 }
 
 // It begins at a point, until its maker puts it elsewhere.
