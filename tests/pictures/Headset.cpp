@@ -3,6 +3,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
+#include "app/activity/results/ScoreHost.h"
 #include "app/classroom/boards/WhiteboardPen.h"
 #include "app/classroom/boards/WhiteboardPenTray.h"
 #include "app/home/lounge/QueltLounge.h"
@@ -67,6 +68,9 @@ PICTURE("headset") {
   QueltWristMenu::Instance->ShowLeading(true);
   SaveEyes(mila, "menu-leading");
   QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Closed);
+  Quelt::Creator::ScoreHost::Open();  // it takes the whole panel
+  SaveEyes(mila, "class");
+  Quelt::Creator::ScoreHost::Close();
   // As at a watch.
   Controller& left = mila.headset.hand(Hand::Left);
   left.position = {-0.06f, 1.45f, 0.42f};
