@@ -263,7 +263,8 @@ void HostPeople::Refresh() {
   }
   stale_.clear();
   if (chosen_ && !all_.contains(chosen_)) Choose(0);
-  if (nobody_->active() != people.empty()) nobody_->SetActive(people.empty());
+  nobody_->SetActive(people.empty());
+  rows_->node().Above<ScrollView>()->node().SetActive(!people.empty());  // it would push the words down
   UpdateFigures();
   stripWidth_ = 0;  // longer figures leave the search less room
   Sort();
