@@ -290,8 +290,7 @@ TEST_F(Characters, AnswerEachClick) {
   TestPage page;
   const Variable& clicks = page.Add("clicks", VariableType::Int);
   const UnifiedBlock say = Block("characters_say", {{"character", "24"}, {"phrase", "hello"}, {"wait", "Wait"}});
-  page.Run(
-      {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "obj:12"}}, {CountUp("clicks"), say})});
+  page.Run({Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}}, {CountUp("clicks"), say})});
   const Node& lamp = RuntimeMadeObject::WithId("12")->node();
   ASSERT_TRUE(space.Until([&] { return lamp.Get<WorldPointerListener>(); }));
   for (int i = 0; i < 3; ++i) {
@@ -334,7 +333,7 @@ TEST_F(Characters, HearASecondClickWhileTheySpeak) {
     lines.clear();
     TestPage page;
     const Variable& points = page.Add("points", VariableType::Int);
-    page.Run({Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "obj:12"}},
+    page.Run({Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
                      {say, after, CountUp("points"), say})});
     ASSERT_TRUE(space.Until([&] { return lamp.Get<WorldPointerListener>(); }));
     Pass(1);

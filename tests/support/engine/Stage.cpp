@@ -169,7 +169,8 @@ Vector2 Stage::Aim(Node& node) {
   Hit hit = Hits::First({place.x, place.y});
   if (!hit) throw std::runtime_error("No pointer can hit " + node.name);
   if (!hit.node->IsBelow(node) && !node.IsBelow(*hit.node))
-    throw std::runtime_error(node.name + " is covered by " + hit.node->name);
+    throw std::runtime_error(node.name + " is covered by " + hit.node->name + " of " +
+                             Canvas::Of(*hit.node)->node().name);
   return {place.x, place.y};
 }
 

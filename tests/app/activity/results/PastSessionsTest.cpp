@@ -81,6 +81,10 @@ TEST(PastSessionsOnABadDay, ASessionEndsOnceTheServiceSaysSo) {
   end();
   EXPECT_TRUE(says("score.endFailed"));
   EXPECT_FALSE(says("score.host.ended"));
+  ASSERT_TRUE(space.Until(&ScoreResults::IsOpen, 10));
+  space.stage.Run(0.5);
+  space.stage.Click("QueltResults/Card/Footer/score.results.back");
+  ASSERT_TRUE(space.Until([] { return !ScoreResults::IsOpen(); }, 5));
   space.service.When("/Sessions/end", MoodyService::Well);
   end();
   EXPECT_TRUE(says("score.host.ended"));
