@@ -34,9 +34,10 @@ struct PlanetsLesson {
   bool TakeRole(const char* role) {
     const auto has = [&] { return Quelt::Creator::QueltPlayers::RoleOf() == role; };
     if (!visitor.Until([&] { return has() || Quelt::Creator::QueltRolePicker::IsOpen(); }, 40)) return false;
-    if (has()) return true;
-    Quelt::Creator::QueltPlayers::Take(role, std::nullopt);
-    if (!visitor.Until(&Quelt::Creator::QueltBriefingCard::IsOpen, 20)) return false;
+    const bool again = has();
+    if (!again) Quelt::Creator::QueltPlayers::Take(role, std::nullopt);
+    // Open, it would keep the results waiting. Whoever has their role again may not be told once more what it is.
+    if (!visitor.Until(&Quelt::Creator::QueltBriefingCard::IsOpen, again ? 5 : 20)) return again;
     visitor.Run(0.5);
     visitor.stage.Click("players.briefing.start");
     return visitor.Until([] { return !Quelt::Creator::QueltBriefingCard::IsOpen(); }, 10);
