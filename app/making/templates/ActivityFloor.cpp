@@ -1,5 +1,6 @@
 #include "app/making/templates/ActivityFloor.h"
 
+#include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/FreeFloor.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -9,25 +10,39 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr float Patch = 0.25f, Step = 0.4f;  // metres
-constexpr float BetweenAreas = 6;
+constexpr float BetweenAreas = 6, FromDoor = 2;
 constexpr float OneFloor = 0.2f;  // up or down: no chair and no low table
 
 }  // namespace
 
 ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spots) : spots_(spots), start_(person) {
   for (const RuntimeMadeObject* area : QueltRecords::All("zone")) areas_.push_back(area->node().position());
+  std::optional<Vector3> door;
+  if (const SpawnManager* entrance = SpawnManager::Instance.Get()) door = entrance->spawnPosition.position;
+  for (const auto& kept : {door, {}}) {  // if there is no other way, people come in among it
+    door_ = kept;
+    if (FitsHere()) return;
+  }
+  aside_ = 0;
+  for (const auto& kept : {door, {}}) {
+    door_ = kept;
+    start_ = person;
+    if (Search()) return;
+  }
+  start_ = person;
+  Squeeze();
+}
+
+bool ActivityFloor::FitsHere() {
   for (const float share : {1.0f, 0.5f}) {
     share_ = share;
     for (int i = 0; i < 12; ++i) {  // one side, then the other, always further
       aside_ = BetweenAreas * static_cast<float>((i + 1) / 2) * (i % 2 ? -1.0f : 1.0f);
-      if (Fits()) return;
+      if (Fits()) return true;
       if (std::ranges::none_of(spots_, &Spot::keepsApart)) break;
     }
   }
-  aside_ = 0;
-  if (Search()) return;
-  start_ = person;
-  Squeeze();
+  return false;
 }
 
 // ---- where a thing comes
@@ -70,6 +85,7 @@ bool ActivityFloor::Fits() const {
     if (spot.room == Vector2{}) continue;
     const Vector3 place = Flat(spot);
     if (!stands(place)) return false;
+    if (door_ && Distance({door_->x, place.y, door_->z}, place) < FromDoor) return false;
     if (spot.keepsApart && std::ranges::any_of(areas_, [&](Vector3 area) {
           return Distance({area.x, place.y, area.z}, place) < BetweenAreas;
         }))

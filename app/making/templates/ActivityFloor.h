@@ -27,6 +27,7 @@ class ActivityFloor {
   std::optional<float> FloorAt(Vector3 place) const;
   Vector3 Flat(const Spot& spot) const;
   bool Fits() const;
+  bool FitsHere();
   bool Search();
   void Squeeze();
 
@@ -35,6 +36,7 @@ class ActivityFloor {
   float share_ = 1;               // of the distances
   float aside_ = 0;               // by which the area and what stands around it is moved to the right
   std::vector<Vector3> areas_;    // that were there before
+  std::optional<Vector3> door_;   // where people come in: nobody is to stand in the activity before it begins
   std::map<Key, Vector3> moved_;  // where there is no room for all: by their `at`, how far
   mutable std::map<Key, std::optional<float>> floor_;  // how high it is, where one can stand
 };

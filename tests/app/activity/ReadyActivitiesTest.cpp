@@ -23,6 +23,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/making/templates/ActivityFloor.h"
 #include "app/making/templates/QueltRecipes.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
@@ -503,6 +504,17 @@ TEST(ReadyStory, LeadsFromTheCheckToItsWords) {
   player.stage.Click("Problem/check.go");
   EXPECT_TRUE(player.Until(&PresentPanel::IsShown));
   EXPECT_GT(QueltViewer::Camera()->node().position().y, 0);
+}
+
+// Whoever came into the middle of it would have found something before looking for it.
+TEST(ReadySafety, StandsClearOfWherePeopleComeIn) {
+  OwnSpace space{OwnSpace::Texts(1)};
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(space.Until([] { return SpawnManager::Instance.Get() && PlayerMovement::Instance(); }));
+  const Vector3 door = SpawnManager::Instance->spawnPosition.position;
+  const ActivityFloor::Spot thing{.at = {0, 5}, .room = {1, 1}};
+  const ActivityFloor floor({.place = door - Forward * 5, .heading = 0}, {&thing, 1});
+  EXPECT_GT(Distance(floor.PlaceOf(thing), door), 1.5f);
 }
 
 // A maker has tried it, leaves the editing, and goes the way with those who came.
