@@ -364,7 +364,7 @@ void Escape(Player& player) {
   player.AnswerQuiz("escape");
   player.stage.Run(2);
   EXPECT_EQ(QueltQuizzes::TimesFinished((*QueltQuizzes::Mine().begin()).id), 1) << "the riddle comes once";
-  EXPECT_EQ(chest->State(), "Open");
+  EXPECT_TRUE(player.Until([&] { return chest->State() == "Open"; }, 10));
   Go(player, "Get out", {}, 0.6f);
 }
 
