@@ -140,7 +140,7 @@ TEST_F(HostileTest, PlaysAtMostWithWhatMakersMade) {
   taken->Hold(true);
   Settle();
   hers->AskForIt();
-  EXPECT_TRUE(guests.Until([&] { return hers->IsMine(); }));
+  EXPECT_TRUE(guests.Until([&] { return hers->IsMine() && !taken->IsMine(); }));
   taken->AskForIt();
   ASSERT_TRUE(guests.Until([&] { return taken->IsMine(); }));
   hers = nullptr;
