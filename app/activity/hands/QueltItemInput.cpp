@@ -52,6 +52,13 @@ const Node* LooseThingPointedAt() {
   return nearest ? &nearest->collider->node() : nullptr;
 }
 
+// Whoever stands before a thing on the floor looks over it, as does the camera behind them.
+bool LiesBefore(Vector3 feet, const Node& eye, const Bounds& area) {
+  constexpr float Close = 1;  // metres
+  const auto level = [](Vector3 way) { return Vector3{way.x, 0, way.z}; };
+  return level(Nearest(area, feet) - feet).Length() <= Close && Dot(area.center() - feet, level(eye.forward())) >= 0;
+}
+
 bool IsGuidedTo(const Node& thing) {
   return std::ranges::any_of(*QueltInteractable::Wanted, [&](const auto& one) { return one && thing.IsBelow(*one); });
 }
@@ -181,7 +188,8 @@ Takeable QueltItemInput::Best() const {
       const float angle = ViewAngle::To(*eye, area.center());
       const bool guided = IsGuidedTo(*thing.node);
       score = guided ? GuidedScore : std::max(angle - (thing.node == aimed_.node ? Stays : 0), 0.0f);
-      if ((!guided && angle > ViewAngle::Half(*eye, area) + AimAngle) || score >= least) return;
+      const bool aimed = guided || angle <= ViewAngle::Half(*eye, area) + AimAngle;
+      if ((!aimed && !(feet && LiesBefore(*feet, *eye, area))) || score >= least) return;
       if (!QueltSight::Visible(thing.node.Get(), area)) return;
     }
     best = thing;

@@ -376,6 +376,16 @@ TEST_F(ItemsRoomTest, WhatAGuideLeadsToIsTakenBeforeWhatLiesBesideIt) {
   EXPECT_TRUE(isOffered(type));
 }
 
+// One looks over what lies on the floor right before one.
+TEST_F(ItemsRoomTest, WhatLiesAtOnesFeetCanBeTaken) {
+  Open();
+  PutBeforeEyes(Key().node(), {0, 0.1f, -0.6f}, 0.12f);
+  EXPECT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::None; }, 5)) << "behind one's back";
+  Key().node().SetPosition({0, 0.1f, 0.6f});
+  stage.Find("Eye").SetRotation(Quaternion::Euler({13, 0, 0}));
+  EXPECT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::Take; }, 5));
+}
+
 // A script hides the shelf, or the table that it hangs under.
 TEST_F(ItemsRoomTest, NobodyPutsAnythingIntoAHiddenPlace) {
   Open();
