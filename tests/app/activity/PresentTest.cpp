@@ -217,7 +217,9 @@ TEST_F(PresentTest, AStoppedScriptLeavesNobodyInTheDark) {
 // Ben's device decides, and runs the script.
 TEST_F(PresentTest, ADeviceThatDiesLeavesNobodyInTheDark) {
   Guest& ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return ben.In(); }));
   Enter();
+  ASSERT_TRUE(Until([&] { return Net::Find(ben.actor()) && !Net::Decides(); }));
   ben.client->RaiseTo({Net::Me()->actor}, 71,
                       RoomList{"present.fade", WriteJson({{"c", "#000000"}, {"s", 0.3}, {"page", "page"}})});
   ASSERT_TRUE(Until([] { return PresentStage::Exists() && PresentStage::Get().Faded(); }));
