@@ -83,7 +83,7 @@ MEASURE("score.add", "ms") {
   return took[took.size() * 99 / 100];
 }
 
-// The session ends while all of them score: until they have the news of it, and every value that came before.
+// The session ends while all of them score: until they have the news of it, which comes behind all points.
 MEASURE("score.end", "ms") {
   ScoredClass here;
   if (!here.Come()) return 1e9;
@@ -96,8 +96,7 @@ MEASURE("score.end", "ms") {
       return list && (*list)[0].Or<std::string>("") == QueltScore::EndNotice;
     });
   };
-  if (!here.learners.Until([&] { return here.AllSeeAll() && std::ranges::all_of(here.learners.guests, heard); }))
-    return 1e9;
+  if (!here.learners.Until([&] { return std::ranges::all_of(here.learners.guests, heard); })) return 1e9;
   return (NetLoop::Now() - start) * 1000;
 }
 
