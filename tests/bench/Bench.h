@@ -9,14 +9,14 @@
 // them wait more than they work, and run beside two others; those that need every core say `Alone` after the unit.
 class Measure {
  public:
-  enum Company : uint8_t { WithOthers, Alone };
-  Measure(const char* name, const char* unit, double (*take)(), Company company = WithOthers);
+  static constexpr bool Alone = true;
+  Measure(const char* name, const char* unit, double (*take)(), bool alone = false);
   static int RunAll(const std::string& beginning);
 
  private:
   const char *name_, *unit_;
   double (*take_)();
-  Company company_;
+  bool alone_;
   Measure* next_;
 };
 

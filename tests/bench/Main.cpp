@@ -34,8 +34,8 @@ double Worked(clockid_t whose) {
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-Measure::Measure(const char* name, const char* unit, double (*take)(), Company company)
-    : name_(name), unit_(unit), take_(take), company_(company), next_(std::exchange(first, this)) {}
+Measure::Measure(const char* name, const char* unit, double (*take)(), bool alone)
+    : name_(name), unit_(unit), take_(take), alone_(alone), next_(std::exchange(first, this)) {}
 
 int Measure::RunAll(const std::string& beginning) {
   std::vector<Measure*> chosen;
@@ -48,7 +48,7 @@ int Measure::RunAll(const std::string& beginning) {
     return 1;
   }
   std::sort(chosen.begin(), chosen.end(), [](const Measure* a, const Measure* b) {
-    return a->company_ != b->company_ ? a->company_ < b->company_ : std::strcmp(a->name_, b->name_) < 0;
+    return a->alone_ != b->alone_ ? b->alone_ : std::strcmp(a->name_, b->name_) < 0;
   });
   bool whole = true;
   int running = 0;
@@ -60,7 +60,7 @@ int Measure::RunAll(const std::string& beginning) {
   };
   for (const Measure* measure : chosen) {
     constexpr int AtOnce = 3;
-    wait(measure->company_ == Alone ? 0 : AtOnce - 1);
+    wait(measure->alone_ ? 0 : AtOnce - 1);
     // In a process of its own: none finds the memory that another has left behind.
     if (fork() > 0) {
       ++running;

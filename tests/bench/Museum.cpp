@@ -1,7 +1,7 @@
 #include "app/worlds/museum/Museum.h"
 
 #include "app/classroom/props/QueltSceneProp.h"
-#include "app/room/places/PlayersPositionChanger.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/worlds/museum/BowlingBall.h"
 #include "app/worlds/museum/PinsManager.h"
 #include "tests/bench/Bench.h"
@@ -14,7 +14,7 @@ MEASURE("bowling.frame", "ms") {
   if (!mila.EnterReadyMade("Museum") || !mila.Appear() || !mila.Until([] { return Museum::Instance.Get(); }))
     return 1e9;
   auto& lane = *Museum::Instance->node().Below<PinsManager>();
-  PlayersPositionChanger::Stand(lane.Ball().startPos + Vector3{0.4f, -0.1f, 0}, -90);
+  PlayerMovement::Stand(lane.Ball().startPos + Vector3{0.4f, -0.1f, 0}, -90);
   mila.Run(4);
   // The one in the middle: what else the machine does counts in neither.
   const auto frame = [&] {

@@ -35,7 +35,7 @@ PICTURE("classroom") {
         seconds);
     Frames::Picture().SavePng(Picture::Path("classroom-" + name + ".png"));
   };
-  PlayersPositionChanger::Stand({4.6f, 0.05f, 0.9f}, 270);
+  PlayerMovement::Stand({4.6f, 0.05f, 0.9f}, 270);
   save("hand", 4);
   for (const char* way : {"rows", "open", "groups"}) {
     ReadyMadePlaces::Here->Arrangement().SelectEnvironement(way);
@@ -47,14 +47,14 @@ PICTURE("classroom") {
   for (const auto& view : CameraCloseView::Instances.Get()) {
     if (!view || view->size.x < 0.1f) continue;
     const Vector3 at = view->node().position() + view->node().rotation() * Forward * 1.6f;
-    PlayersPositionChanger::Stand({at.x, 0.05f, at.z}, 0);
+    PlayerMovement::Stand({at.x, 0.05f, at.z}, 0);
     mila.Run(0.5);
     view->onClickBtn();
     save("close", 2);
     mila.stage.Press(Key::Escape);
     break;
   }
-  PlayersPositionChanger::Stand({-2.6f, 0.05f, 1.2f}, 270);
+  PlayerMovement::Stand({-2.6f, 0.05f, 1.2f}, 270);
   webViewPhotonReciever& pages = *webViewPhotonReciever::Instance;
   pages.ShowCurrentWebView();
   pages.canvasWebView().Open(

@@ -2,8 +2,8 @@
 
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/room/places/PlayersPositionChanger.h"
 #include "app/worlds/museum/BowlingBall.h"
 #include "app/worlds/museum/CutManager.h"
 #include "app/worlds/museum/LaserActivator.h"
@@ -27,7 +27,7 @@ PICTURE("museum") {
   const auto save = [&](const std::string& name, Vector3 from, Vector3 to, double seconds, float down = 6,
                         float behind = 2) {
     const Vector3 way{from.x - to.x, 0, to.z - from.z};  // the plan's axes are the other way round
-    PlayersPositionChanger::Stand({-from.x, 0.05f, from.z}, Quaternion::Looking(way).ToEuler().y);
+    PlayerMovement::Stand({-from.x, 0.05f, from.z}, Quaternion::Looking(way).ToEuler().y);
     wait(0.2);
     if (CameraOrbit* camera = CameraOrbit::Current()) {
       camera->RotateBehindTarget();

@@ -5,7 +5,6 @@
 #include "app/classroom/props/WebViewPhotonReciever.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/room/places/PlayersPositionChanger.h"
 #include "app/space/media/QueltSpaceVideo.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -23,7 +22,7 @@ PICTURE("props") {
     Frames::Picture().SavePng(Picture::Path("props-" + name + ".png"));
   };
   const auto look = [&](Vector3 from, float heading, float pitch) {
-    PlayersPositionChanger::Stand(from, heading);
+    PlayerMovement::Stand(from, heading);
     if (CameraOrbit* camera = CameraOrbit::Current()) camera->yDeg = pitch;
   };
   // The hoop stands in the corner of the terrace.

@@ -1,5 +1,5 @@
 #include "app/people/moving/CameraOrbit.h"
-#include "app/room/places/PlayersPositionChanger.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/worlds/escape/LevelManager.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -16,7 +16,7 @@ PICTURE("escape") {
   // From a place of the plan, towards another.
   const auto save = [&](const std::string& name, Vector3 from, Vector3 to, double seconds) {
     const Vector3 way{from.x - to.x, 0, to.z - from.z};  // the plan's axes are the other way round
-    PlayersPositionChanger::Stand({-from.x, 0.05f, from.z}, Quaternion::Looking(way).ToEuler().y);
+    PlayerMovement::Stand({-from.x, 0.05f, from.z}, Quaternion::Looking(way).ToEuler().y);
     if (CameraOrbit* camera = CameraOrbit::Current()) camera->yDeg = 6;
     mila.Until([] { return false; }, seconds);
     Frames::Picture().SavePng(Picture::Path("escape-" + name + ".png"));

@@ -40,11 +40,12 @@ struct OpenClue {
 };
 using Shared = std::shared_ptr<OpenClue>;
 
-// As another thing's JSON names a clue: "knife" or "clue:knife", but not where the clue itself stands.
-bool Names(const std::string& text, const std::string& clue) {
-  for (size_t at = text.find(clue + '"'); at != text.npos; at = text.find(clue + '"', at + 1)) {
-    const std::string_view before = std::string_view(text).substr(0, at);
-    if ((before.ends_with('"') || before.ends_with(':')) && !before.ends_with("\"id\":\"")) return true;
+// "knife" or "clue:knife", but not where the clue itself stands.
+bool Names(const Json& block, const std::string& clue) {
+  if (const auto* text = block.get_ptr<const std::string*>()) return *text == clue || text->ends_with(":" + clue);
+  if (!block.is_structured()) return false;
+  for (const auto& [key, value] : block.items()) {
+    if ((key != "id" || !value.is_string()) && Names(value, clue)) return true;
   }
   return false;
 }
@@ -52,12 +53,13 @@ bool Names(const std::string& text, const std::string& clue) {
 // Tasks, roles, documents or scripts ask for it by its id: by another one they would never find it.
 bool IsAskedFor(const std::string& clue) {
   const ProjectRepository& scripts = ProjectRepository::Instance();
-  return std::ranges::any_of(
-             *RuntimeMadeObject::All,
-             [&](const RuntimeMadeObject* thing) { return thing && Names(thing->CurrentProps(), clue); }) ||
+  return std::ranges::any_of(*RuntimeMadeObject::All,
+                             [&](const RuntimeMadeObject* thing) {
+                               return Names(ReadJson(thing->CurrentProps()).OrDefault(), clue);
+                             }) ||
          std::ranges::any_of(scripts.PageIds(), [&](const std::string& id) {
            const ProjectRepository::Page page = scripts.TryGetPage(id);
-           return page && Names(Record::Write(*page), clue);
+           return page && Names(Record::ToTree(*page), clue);
          });
 }
 

@@ -14,6 +14,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/InteractableFocus.h"
@@ -41,7 +42,7 @@ constexpr char32_t WalkerIcon = 0xE536;
 constexpr double ReadPause = 1.2, LookEvery = 0.2, UnreadableFor = 0.4;  // seconds
 constexpr float LeastDistance = 1.5f, ComesBack = 0.5f;                  // metres
 constexpr float PanelUnit = 0.0012f;                                     // metres, in a headset
-constexpr float CardPadding = 34, NarrowBelow = 1600;
+constexpr float CardPadding = 34;
 constexpr int OverEditing = 2560;
 
 // The camera that flies over the space holds its maker still all the time: then only a window counts.
@@ -120,7 +121,7 @@ void DialogueHud::BuildOnScreen() {
   if (EditMode::IsOn()) {  // its author tries it: what people see while they play is away
     Canvas& canvas = CreatorUI::Canvas("QueltDialogue", OverEditing);
     frame_ = canvas.node();
-    narrow = canvas.node().Get<Box>()->width() < NarrowBelow;
+    narrow = canvas.node().Get<Box>()->width() < UI::QueltUiScale::Narrow;
     Box& plate = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 16, 17, 8);
     plate.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize(0, narrow ? 640.0f : 900.0f).SetAnchoredPosition({0, 36});
     plate.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
@@ -129,7 +130,7 @@ void DialogueHud::BuildOnScreen() {
     UI::ScreenCard& card = ScreenPlaces::Add(ScreenPlace::Conversation, "Dialogue").FillWidth();
     card_ = card;
     frame_ = card.node();
-    narrow = Canvas::Of(card)->node().Get<Box>()->width() < NarrowBelow;
+    narrow = Canvas::Of(card)->node().Get<Box>()->width() < UI::QueltUiScale::Narrow;
     held = card.body();
   }
   Node& body = *held;

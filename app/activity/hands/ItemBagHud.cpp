@@ -11,6 +11,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "engine/input/Keyboard.h"
 
@@ -22,12 +23,13 @@ using UI::ScreenPlace, UI::ScreenPlaces;
 namespace {
 
 constexpr int SlotsShown = 8, FewestNarrow = 4;
-constexpr float HandSize = 72, Narrow = 1600;
+constexpr float HandSize = 72;
 
 // How many slots of the bar have a use.
 int SlotsToShow(float width) {
   const int used = static_cast<int>(QueltBag::Contents().size()), limit = *QueltBag::Slots;
-  const int wanted = width < Narrow ? std::max(used + 1, FewestNarrow) : std::max(used + (limit < 1), SlotsShown);
+  const int wanted =
+      width < UI::QueltUiScale::Narrow ? std::max(used + 1, FewestNarrow) : std::max(used + (limit < 1), SlotsShown);
   return limit >= 1 ? std::min(wanted, limit) : wanted;
 }
 
@@ -98,7 +100,7 @@ void ItemBagHud::Redraw() {
   if (!held) UI::QueltTooltipTarget::Explain(&hand, "items.bag.hand.tip");
   Factory::Size(Factory::Divider(row, "Line", true), 2, 52);
   const auto* screen = bar_->node().Above<ScreenPlaces>();
-  const int count = SlotsToShow(screen ? screen->node().Get<Box>()->width() : Narrow);
+  const int count = SlotsToShow(screen ? screen->node().Get<Box>()->width() : UI::QueltUiScale::Narrow);
   for (int i = 0; i < count; ++i) {
     const BagSlot* slot = i < static_cast<int>(slots.size()) ? &slots[static_cast<size_t>(i)] : nullptr;
     ItemSlot::Make(row, "Slot_" + std::to_string(i), i,

@@ -59,10 +59,6 @@ bool LiesBefore(Vector3 feet, const Node& eye, const Bounds& area) {
   return level(Nearest(area, feet) - feet).Length() <= Close && Dot(area.center() - feet, level(eye.forward())) >= 0;
 }
 
-bool IsGuidedTo(const Node& thing) {
-  return std::ranges::any_of(*QueltInteractable::Wanted, [&](const auto& one) { return one && thing.IsBelow(*one); });
-}
-
 }  // namespace
 
 const ItemUnit* QueltItemInput::LookedAt() { return Instance && Instance->about_ ? &*Instance->about_ : nullptr; }
@@ -186,10 +182,11 @@ Takeable QueltItemInput::Best() const {
     float score = PointedScore;
     if (!QueltInteractable::PointedAt(*thing.node) && !(pointed && pointed->IsBelow(*thing.node))) {
       const float angle = ViewAngle::To(*eye, area.center());
-      const bool guided = IsGuidedTo(*thing.node);
+      const bool guided = QueltInteractable::IsWanted(*thing.node);
+      const bool meant =
+          guided || angle <= ViewAngle::Half(*eye, area) + AimAngle || (feet && LiesBefore(*feet, *eye, area));
       score = guided ? GuidedScore : std::max(angle - (thing.node == aimed_.node ? Stays : 0), 0.0f);
-      const bool aimed = guided || angle <= ViewAngle::Half(*eye, area) + AimAngle;
-      if ((!aimed && !(feet && LiesBefore(*feet, *eye, area))) || score >= least) return;
+      if (!meant || score >= least) return;
       if (!QueltSight::Visible(thing.node.Get(), area)) return;
     }
     best = thing;

@@ -34,8 +34,7 @@ const KitSettings& Settings() {
 }
 
 bool Matches(std::string_view search, std::initializer_list<std::string_view> words) {
-  return search.empty() ||
-         std::ranges::any_of(words, [&](std::string_view text) { return Text::ContainsIgnoringCase(text, search); });
+  return std::ranges::any_of(words, [&](std::string_view text) { return CreatorUI::Finds(text, search); });
 }
 
 float LeftWidth() { return DeviceManager::IsMobile() ? LeftPhone : LeftWide; }

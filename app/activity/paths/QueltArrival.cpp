@@ -1,6 +1,5 @@
 #include "app/activity/paths/QueltArrival.h"
 
-#include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/people/arriving/SpawnManager.h"
@@ -129,7 +128,7 @@ void QueltArrival::Arrive(const Place& at, bool move) {
   const Vector3 feet = Around(at.point->Position(), at.point->Yaw(), at.slot);
   if (SpawnManager* spawner = SpawnManager::Instance.Get()) spawner->spawnPosition = {feet, at.point->Yaw()};
   if (!move) return;
-  QueltPlaces::Stand(feet, at.point->Yaw());
+  PlayerMovement::Stand(feet, at.point->Yaw());
   Log::Info("[QueltArrival] Arrived at point " + at.point->Name());
 }
 

@@ -3,7 +3,6 @@
 #include "app/blocks/world/TeleportPlayer.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
 #include "app/room/RoomTool.h"
@@ -88,23 +87,12 @@ void QueltPlaces::Open() {
   (*modal)->Show(true);
 }
 
-void QueltPlaces::Stand(Vector3 feet, float heading) {
-  PlayerMovement* movement = PlayerMovement::Instance();
-  if (!movement) return;
-  movement->changeMyPosition(feet);
-  movement->node().SetRotation(Quaternion::Around(Up, heading));
-  CameraOrbit* camera = CameraOrbit::Current();
-  if (!camera) return;
-  camera->xDeg = heading;
-  camera->yDeg = camera->initRotY.value_or(0);  // ahead, and no longer down at what was before them
-}
-
 void QueltPlaces::Teleport(const QueltPoint& point) {
   PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
   PlayerMovement* movement = PlayerMovement::Instance();
   if (!movement) return;
   const Vector3 from = movement->node().position();
-  Stand(point.Position(), point.Yaw());
+  PlayerMovement::Stand(point.Position(), point.Yaw());
   if (player) QueltMaterialize::AnnounceTeleport(player, from, point.Position());
 }
 
@@ -118,7 +106,7 @@ void QueltPlaces::Boot() {
   // Scripts that take people to a point let them look the way it looks.
   TeleportPlayer::placed->Add([](Node& thing) {
     const auto* point = thing.Get<QueltPoint>();
-    if (point) Stand(point->Position(), point->Yaw());
+    if (point) PlayerMovement::Stand(point->Position(), point->Yaw());
     return point != nullptr;
   });
 }

@@ -7,8 +7,7 @@ namespace Quelt::Creator {
 class QueltPlaces {
  public:
   static void Open();
-  static void Teleport(const QueltPoint& point);   // whoever plays here; others see it
-  static void Stand(Vector3 feet, float heading);  // at once, with the view
+  static void Teleport(const QueltPoint& point);  // whoever plays here; others see it
   static void Boot();
 };
 

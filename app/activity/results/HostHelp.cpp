@@ -3,7 +3,6 @@
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/objectives/ObjectiveBlocks.h"
 #include "app/activity/objectives/QueltObjectives.h"
-#include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/HostPeople.h"
 #include "app/activity/results/NewSession.h"
@@ -15,6 +14,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltMaterialize.h"
@@ -250,7 +250,7 @@ void HostHelp::GoTo() {
   const Vector3 from = me->node().position(),
                 to = there.position() - there.forward() * Behind + there.rotation() * Vector3{1, 0, 0} * Beside;
   const Vector3 way = there.position() - to;
-  QueltPlaces::Stand(to, std::atan2(way.x, way.z) / ToRadians);
+  PlayerMovement::Stand(to, std::atan2(way.x, way.z) / ToRadians);
   QueltMaterialize::AnnounceTeleport(me, from, to);
   ScoreHost::Close();
 }

@@ -2,7 +2,6 @@
 
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/flow/PersonValues.h"
-#include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreDesk.h"
@@ -17,6 +16,7 @@
 #include "app/network/hub/PlayValues.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/Passage.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
 #include "base/Numbers.h"
 #include "base/PerRoom.h"
@@ -76,7 +76,7 @@ std::optional<CreatorEdit::Spot> Beginning() {
 
 // Doors are closed again, and whoever stands behind one would not get out.
 void GoToStart() {
-  if (const auto start = Beginning()) QueltPlaces::Stand(start->place, start->heading);
+  if (const auto start = Beginning()) PlayerMovement::Stand(start->place, start->heading);
 }
 
 // Whoever leads stays with the people, but not behind a door that closes now.

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 
 namespace Quelt::Creator {
 
@@ -12,7 +13,6 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr Color White{1, 1, 1, 1}, Gold{1, 0.82f, 0.4f, 1};
-constexpr float Narrow = 1600;  // canvases of small windows
 
 void Dim(Node& root, Color colour) {
   Image& dim = Factory::Rect(root, "Dim").node().Add<Image>();
@@ -46,7 +46,7 @@ void Add(Node& column, const char* name, const LocText& words, const StageWords:
 
 void LowerThird(Node& root, const CardDef& card) {
   constexpr float High = 290, HighNarrow = 130;
-  const bool phone = DeviceManager::IsMobile(), low = !phone && root.Get<Box>()->width() < Narrow;
+  const bool phone = DeviceManager::IsMobile(), low = !phone && root.Get<Box>()->width() < UI::QueltUiScale::Narrow;
   const float aside = phone ? 157 : 96;  // beside a phone's tools, and above its stick
   Image& panel = Factory::Rect(root, "Panel").node().Add<Image>();
   panel.pointerTarget = false;

@@ -1,7 +1,6 @@
 #include "app/classroom/props/ChairSystem.h"
 
 #include "app/activity/seats/QueltSitting.h"
-#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/network/FixedViews.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/Leading.h"
@@ -89,8 +88,8 @@ void ChairSystem::RPC_SitRandom(int32_t, bool sit, const SentBy& by) {
 
 Task<> ChairSystem::Obey(bool sit, uint64_t order) {
   constexpr float AskAgain = 0.5f;
-  while (!Ended() && (!PlayerNetworkSetup::Instance || *Quelt::UI::QueltLoadingCover::IsShowing))
-    co_await RealSeconds(AskAgain);  // who has just come isn't there yet, or is still being put in their place
+  while (!Ended() && !PlayerNetworkSetup::Instance)
+    co_await RealSeconds(AskAgain);  // who has just come isn't there yet
   if (Ended() || order != order_) co_return;
   if (!sit) co_return StandUp();
   co_await SitRandomly(order);
@@ -103,7 +102,9 @@ Task<> ChairSystem::SitRandomly(uint64_t order) {
   constexpr float Settled = 1;  // seconds until the room has told who was first
   for (int i = 0; i < Tries; ++i) {
     if (Ended() || order != order_ || QueltSitting::IsSitting()) co_return;
-    if (const int chair = Draw(i == 0 ? order : 0); chair >= 0) QueltSitting::SitDown(*this, chair);
+    const int chair = Draw(i == 0 ? order : 0);
+    if (chair < 0) co_return;
+    QueltSitting::SitDown(*this, chair);
     co_await RealSeconds(Settled);
   }
 }

@@ -14,6 +14,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/together/invites/QueltInviteCard.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -275,7 +276,7 @@ void QueltCoach::PlaceCard(bool now) {
 void QueltCoach::KeepToastsClear(Vector2& reach) {
   if (!Explains() || placement_ != CoachPlacement::Top) return;
   const Rect screen = root_->rect(), card = CoachLayout::Around(cardGoal_, card_->size());
-  const float toasts = screen.width < 1600 ? 290 : 440, map = DeviceManager::IsMobile() ? 302 : 214;
+  const float toasts = screen.width < QueltUiScale::Narrow ? 290 : 440, map = DeviceManager::IsMobile() ? 302 : 214;
   if (card.right() > screen.right() - map - toasts) reach.y = std::max(reach.y, screen.top() - card.y);
 }
 

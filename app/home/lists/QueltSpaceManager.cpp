@@ -3,6 +3,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "base/Text.h"
@@ -217,6 +218,6 @@ Routine QueltSpaceManager::SearchSoon() {
 void QueltSpaceManager::Search() {
   if (!searchField || !queltSpaceContent) return;
   for (auto* row : queltSpaceContent->AllBelow<QueltSpaceIdentifier>())
-    row->found = Text::ContainsIgnoringCase(row->node().name, searchField->text());
+    row->found = Quelt::Creator::CreatorUI::Finds(row->node().name, searchField->text());
   Searched();
 }

@@ -10,6 +10,7 @@
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltScroll.h"
@@ -144,7 +145,7 @@ void TPSLoader::Search() {
     return;
   }
   for (Node* row : sceneTpContent ? sceneTpContent->children() : std::span<Node* const>{}) {
-    if (!QueltPool::Holding(row)) row->SetActive(Text::ContainsIgnoringCase(row->name, wanted));
+    if (!QueltPool::Holding(row)) row->SetActive(Quelt::Creator::CreatorUI::Finds(row->name, wanted));
   }
 }
 

@@ -95,16 +95,6 @@ LayoutSize& QueltUIFactory::Size(Node& target, float width, float height, float 
   return size;
 }
 
-void QueltUIFactory::FillWidth(Node& widget, float flexible) {
-  if (auto* fitter = widget.Get<ContentFitter>()) fitter->SetWidth(ContentFitter::Free);
-  Size(widget, -1, -1, flexible, -1);
-  // Buttons that share a row have little room: there the words come first.
-  constexpr float ButtonSide = 18;  // as the factory builds them
-  if (auto* row = widget.Get<RowLayout>();
-      row && row->padding().left == ButtonSide && row->align() == Align::MiddleCenter)
-    row->SetPadding({8, 8, 0, 0});
-}
-
 float QueltUIFactory::FontSizeFor(const QueltTheme* theme, ControlSize size) {
   if (!theme) return 16;
   const auto& typography = theme->typography;

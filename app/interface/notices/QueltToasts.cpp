@@ -13,6 +13,7 @@
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "base/Only.h"
 #include "base/Text.h"
@@ -24,7 +25,6 @@ namespace Quelt::UI {
 namespace {
 
 Only<QueltToasts> theToasts;
-constexpr float Narrow = 1600;  // screens, in units of the canvas
 
 struct Look {
   ColorRole color;
@@ -136,7 +136,7 @@ void QueltToasts::Place() {
   (*Reached)(panels);
   panels.x = std::max(panels.x, ScreenPlaces::RightReach());
   corner = {std::max(corner.x, panels.x + Gap), std::max(corner.y, panels.y + Gap)};
-  const float screen = node().Get<Box>()->width(), width = screen < Narrow ? 290 : beside ? 440 : 460;
+  const float screen = node().Get<Box>()->width(), width = screen < QueltUiScale::Narrow ? 290 : beside ? 440 : 460;
   if (float news = ScreenPlaces::NewsReach(screen - corner.x - width)) corner.y = std::max(corner.y, news + Gap);
   if (float notices = QueltStandingNotice::Reach(screen - corner.x - width))
     corner.y = std::max(corner.y, QueltStandingNotice::From + notices);
@@ -197,7 +197,8 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   QueltIconSprites::Make(icon.node(), "Mark", wanted.icon.empty() ? look.icon : wanted.icon, 22, accent);
 
   const bool acts = wanted.press && !wanted.actionLabel.empty();
-  const bool narrow = acts && node().Get<Box>()->width() < Narrow;  // then words and button stand below each other
+  const bool narrow =
+      acts && node().Get<Box>()->width() < QueltUiScale::Narrow;  // then words and button stand below each other
   Node& place = narrow ? QueltUIFactory::Rect(row, "Words").node() : row;
   if (narrow) {
     QueltUIFactory::Column(place, 6);

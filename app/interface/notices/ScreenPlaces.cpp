@@ -4,6 +4,7 @@
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "base/Only.h"
 #include "engine/scene/Loop.h"
 
@@ -16,7 +17,7 @@ namespace {
 Only<ScreenPlaces> thePlaces;
 PerRun<std::vector<Ref<Box>>> pieces;
 
-constexpr float NarrowBelow = 1600, Edge = 20, Top = 100, Air = 12, BesideBars = 16;
+constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16;
 constexpr size_t MostScores = 3;
 
 // How a place hangs on the screen, and how wide its cards may be. On phones letters are larger.
@@ -135,7 +136,7 @@ void ScreenPlaces::Arrange() {
   Layout::Update();
   size_ = canvas.node().Get<Box>()->size();
   phone_ = DeviceManager::IsMobile();
-  narrow_ = size_.x < NarrowBelow;
+  narrow_ = size_.x < QueltUiScale::Narrow;
 
   Put(ScreenPlace::News, {0, NewsFloat() ? 0 : -(phone_ ? 111 : Top) - QueltStandingNotice::Reach()});
   Put(ScreenPlace::Conversation, {0, phone_ ? 23.0f : 36});

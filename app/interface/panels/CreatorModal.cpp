@@ -8,6 +8,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -167,7 +168,8 @@ void CreatorModal::Show(bool on) {
   if (was) return;
   LieOnTop();
   // On a narrow screen, a small window stands in the middle between task and map.
-  const bool between = inPlay_ && card->width() <= SmallWidth && canvas->node().Get<Box>()->width() < 1600;
+  const bool between =
+      inPlay_ && card->width() <= SmallWidth && canvas->node().Get<Box>()->width() < UI::QueltUiScale::Narrow;
   card->SetAnchoredPosition({between ? 47.0f : 0, -below_});
   card->node().Get<UI::QueltAppear>()->Play();
 }

@@ -9,13 +9,16 @@
 namespace Quelt::UI {
 
 // How large people want the interface: every canvas over the screen follows, without knowing of it. In a headset
-// it has no effect.
+// it is always the largest.
 class QueltUiScale {
  public:
   enum class Size : int32_t { Normal, Large, Larger };
   static constexpr std::array<float, 3> Factors{1, 1.3f, 1.5f};
   static constexpr std::string_view PrefKey = "QUELT.InterfaceSize";
   static constexpr std::array<std::string_view, 2> Untouched{"JoystickCanvas", "CobbleCanvas"};
+
+  // Canvases of small windows and phones are narrower: there, panels at both sides leave little between them.
+  static constexpr float Narrow = 1600;
 
   static Size Current();
   static Size Default();

@@ -52,7 +52,17 @@ Label& PlainText(Box& box) {
   return label;
 }
 
+constexpr float ButtonSide = 18;
+
 }  // namespace
+
+void QueltUIFactory::FillWidth(Node& widget, float flexible) {
+  if (auto* fitter = widget.Get<ContentFitter>()) fitter->SetWidth(ContentFitter::Free);
+  Size(widget, -1, -1, flexible, -1);
+  // Buttons that share a row have little room: there the words come first.
+  auto* row = widget.Get<QueltButton>() ? widget.Get<RowLayout>() : nullptr;
+  if (row && row->padding().left == ButtonSide && row->align() == Align::MiddleCenter) row->SetPadding({8, 8, 0, 0});
+}
 
 QueltButton& QueltUIFactory::Button(Node& parent, std::string name, std::string_view key, ButtonVariant variant,
                                     ControlSize size, char32_t glyph) {
@@ -61,7 +71,7 @@ QueltButton& QueltUIFactory::Button(Node& parent, std::string name, std::string_
   box.SetSize({180, height});
   Node& root = box.node();
   Image& background = Shape(root, QueltSprites::Rounded(Numbers::RoundToInt(radius)));
-  Row(root, 8, {18, 18, 0, 0}, Align::MiddleCenter);
+  Row(root, 8, {ButtonSide, ButtonSide, 0, 0}, Align::MiddleCenter);
   root.Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
   Image& outline = Outline(root, "Outline", ColorRole::Border, radius);
   outline.node().Get<QueltThemedImage>()->SetEnabled(false);  // the button paints its edge

@@ -295,13 +295,13 @@ LayoutSize* QueltNestedFit::FindBlock(const Inner& inner) const {
   return nullptr;
 }
 
-namespace {
-
 // What stands beside a list in a row may be as high: below that, a smaller list would make nothing smaller.
-template <class F>
-float HeightBeside(Node& block, const Node& content, float wanted, float applied, F givesWay) {
-  float least = 0;
-  for (Node* node = &block; node != &content && node->parent(); node = node->parent()) {
+float QueltNestedFit::LeastOf(const Inner& inner) const {
+  const auto givesWay = [this](const Node& other) {
+    return std::ranges::any_of(inners_, [&](const Inner& one) { return one.scroll->node().IsBelow(other); });
+  };
+  float least = std::min(inner.wanted, Least);
+  for (Node* node = &inner.block->node(); node != &outer_->content()->node(); node = node->parent()) {
     if (!node->parent()->Get<RowLayout>()) continue;
     float highest = 0;
     for (Node* other : node->parent()->children()) {
@@ -309,13 +309,11 @@ float HeightBeside(Node& block, const Node& content, float wanted, float applied
       if (other != node && other->active() && other->Get<Box>() && !(size && size->ignored()) && !givesWay(*other))
         highest = std::max(highest, Layout::Preferred(*other->Get<Box>(), 1));
     }
-    const float own = Layout::Preferred(*node->Get<Box>(), 1) + wanted - applied;
-    least = std::max(least, wanted - std::max(own - highest, 0.0f));
+    const float own = Layout::Preferred(*node->Get<Box>(), 1) + inner.wanted - inner.applied;
+    least = std::max(least, inner.wanted - std::max(own - highest, 0.0f));
   }
   return least;
 }
-
-}  // namespace
 
 void QueltNestedFit::OnLateFrame() {
   if (!outer_ || !outer_->content() || inners_.empty()) return;
@@ -336,21 +334,13 @@ void QueltNestedFit::OnLateFrame() {
   if (blocks.empty()) return;
   float over = Layout::Preferred(*outer_->content(), 1) - height;
   if (std::abs(over) < 0.5f) return;
-  const Node& content = outer_->content()->node();
-  auto least = [&](const Inner* inner) {
-    const float beside =
-        HeightBeside(inner->block->node(), content, inner->wanted, inner->applied, [this](const Node& other) {
-          return std::ranges::any_of(inners_, [&](const Inner& one) { return one.scroll->node().IsBelow(other); });
-        });
-    return std::max(std::min(inner->wanted, Least), beside);
-  };
   auto gives = std::count_if(blocks.begin(), blocks.end(), [&](Inner* inner) {
-    return over > 0 ? inner->applied > least(inner) + 0.5f : inner->applied < inner->wanted - 0.5f;
+    return over > 0 ? inner->applied > LeastOf(*inner) + 0.5f : inner->applied < inner->wanted - 0.5f;
   });
   if (gives == 0) return;
   bool changed = false;
   for (Inner* block : blocks) {
-    float next = std::clamp(block->applied - over / static_cast<float>(gives), least(block), block->wanted);
+    float next = std::clamp(block->applied - over / static_cast<float>(gives), LeastOf(*block), block->wanted);
     if (std::abs(next - block->applied) < 0.5f) continue;
     block->block->SetMinHeight(next).SetPreferredHeight(next);
     Ref<LayoutSize> same = block->block;

@@ -63,6 +63,7 @@ class QueltNestedFit final : public Component {
     float wanted = 0, applied = -1;
   };
   LayoutSize* FindBlock(const Inner& inner) const;
+  float LeastOf(const Inner& inner) const;  // how small it may get
   Ref<ScrollView> outer_;
   std::vector<Inner> inners_;
 };

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditActions.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Clock.h"
@@ -17,7 +18,6 @@ namespace {
 
 constexpr double Every = 0.25;
 constexpr float Line = 2, Share = 0.94f, Tightest = 0.62f;  // of the width that the bar takes, and how far it shrinks
-constexpr float OnePanel = 1600;                            // units: below, the right edge has room for one
 
 RoomTools::View Tools() { return RoomTools::Of(RoomTool::Group::View, RoomTool::Group::Exit); }
 
@@ -57,7 +57,7 @@ Box* EditBar::Find(std::string_view name) {
   return chip ? chip->Get<Box>() : nullptr;
 }
 
-bool EditBar::Small() { return Instance && Instance->width_ < OnePanel; }
+bool EditBar::Small() { return Instance && Instance->width_ < QueltUiScale::Narrow; }
 float EditBar::Top() {
   if (!Instance || !Instance->form_) return 142;
   return Instance->form_->bottom + Instance->form_->height * Instance->plate_->node().localScale().y;
@@ -100,7 +100,7 @@ EditBar::Form EditBar::Fitting() const {
       Icons{22, 80, {56, 56}, 26, 6, 12, false}, Phone{14, 88, {66, 66}, 33, 5.5f, 11, false};
   if (DeviceManager::IsMobile()) return Phone;
   for (const Form& words : {Full, Narrow}) {
-    if (width_ >= OnePanel && WidthOf(words) <= width_ * Share) return words;
+    if (width_ >= QueltUiScale::Narrow && WidthOf(words) <= width_ * Share) return words;
   }
   return Icons;
 }

@@ -4,6 +4,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -35,10 +36,10 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   list_ = list.content;
   scroll_ = list.view.node();
   UI::QueltToasts::Reached->Listen(this, [this](Vector2& reached) {
-    constexpr float Narrow = 1600, LeastBelow = 220;
+    constexpr float LeastBelow = 220;
     if (!IsOpen()) return;
     const Vector2 screen = canvas_->node().Get<Box>()->size(), corner = card_->anchoredPosition();
-    if (screen.x >= Narrow)
+    if (screen.x >= UI::QueltUiScale::Narrow)
       reached.x = std::max(reached.x, card_->width() - corner.x);
     else  // there the next panel begins right beside it
       reached.y = std::max(reached.y, std::min(card_->height() - corner.y, screen.y - LeastBelow));

@@ -1,6 +1,7 @@
 #include "app/making/panels/DrawingTools.h"
 
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "engine/render/Camera.h"
 
@@ -14,12 +15,12 @@ class BetweenPanels final : public Component {
  public:
   float width = 0;
   void OnLateFrame() override {
-    constexpr float Narrow = 1600, Chosen = 488, Toolbox = 338;  // with some air
+    constexpr float Chosen = 488, Toolbox = 338;  // with some air
     const ::Canvas* canvas = ::Canvas::Of(node());
     Box& box = *node().Get<Box>();
     const float all = canvas->Root().node().Get<Box>()->width();
     if (all < 1 || box.width() < 1) return;
-    const bool narrow = all < Narrow && !DeviceManager::IsMobile();
+    const bool narrow = all < UI::QueltUiScale::Narrow && !DeviceManager::IsMobile();
     const float room = narrow ? all - Chosen - Toolbox : all;
     box.SetAnchoredPosition({narrow ? (Chosen - Toolbox) / 2 : 0, box.anchoredPosition().y});
     if (width > 0)

@@ -19,15 +19,13 @@ ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spo
   for (const RuntimeMadeObject* area : QueltRecords::All("zone")) areas_.push_back(area->node().position());
   std::optional<Vector3> door;
   if (const SpawnManager* entrance = SpawnManager::Instance.Get()) door = entrance->spawnPosition.position;
-  for (const auto& kept : {door, {}}) {  // if there is no other way, people come in among it
-    door_ = kept;
-    if (FitsHere()) return;
-  }
-  aside_ = 0;
-  for (const auto& kept : {door, {}}) {
-    door_ = kept;
-    start_ = person;
-    if (Search()) return;
+  for (const auto find : {&ActivityFloor::FitsHere, &ActivityFloor::Search}) {
+    for (const auto& kept : {door, {}}) {  // if there is no other way, people come in among it
+      start_ = person;
+      aside_ = 0;
+      door_ = kept;
+      if ((this->*find)()) return;
+    }
   }
   start_ = person;
   Squeeze();

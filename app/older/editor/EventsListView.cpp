@@ -1,5 +1,6 @@
 #include "app/older/editor/EventsListView.h"
 
+#include "app/interface/panels/CreatorUI.h"
 #include "app/older/editor/OlderEventWords.h"
 #include "app/older/events/QueltTriggerEventManager.h"
 #include "base/Text.h"
@@ -43,7 +44,7 @@ bool EventsListView::Finds(const QueltEventTrigger& event) const {
     words.push_back(event.targetObjects.front().kind);
     words.push_back(OlderEventWords::FirstStep(event));
   }
-  return std::ranges::any_of(words, [&](const std::string& word) { return Text::ContainsIgnoringCase(word, search_); });
+  return std::ranges::any_of(words, [&](const std::string& word) { return CreatorUI::Finds(word, search_); });
 }
 
 void EventsListView::BuildEntries() {

@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/QueltMovementKeys.h"
 #include "base/Only.h"
@@ -52,6 +53,17 @@ void PlayerMovement::changeMyPosition(Vector3 position) {
   if (player_ && player_->isFrozen) return;
   (*Passage::BeforeMove)();
   PlaceAt(position);
+}
+
+void PlayerMovement::Stand(Vector3 feet, float heading) {
+  PlayerMovement* person = Instance();
+  if (!person) return;
+  person->changeMyPosition(feet);
+  person->node().SetRotation(Quaternion::Around(Up, heading));
+  CameraOrbit* camera = CameraOrbit::Current();
+  if (!camera) return;
+  camera->xDeg = heading;
+  camera->yDeg = camera->initRotY.value_or(0);  // ahead, and no longer down at what was before them
 }
 
 void PlayerMovement::PlaceAt(Vector3 position) {

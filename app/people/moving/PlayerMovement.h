@@ -28,8 +28,9 @@ class PlayerMovement final : public Component {
   bool isRunning = false;
   float CurrentMoveSpeed = 0;
 
-  void changeMyPosition(Vector3 position);  // at once, and standing still
-  void PlaceAt(Vector3 position);           // the same by who leads them step by step: it is no move of its own
+  void changeMyPosition(Vector3 position);         // at once, and standing still
+  static void Stand(Vector3 feet, float heading);  // the same for who plays here, who then looks that way
+  void PlaceAt(Vector3 position);                  // the same by who leads them step by step: it is no move of its own
   bool TryJump();
   void Jump();
   void SetRunning() { isRunning = true; }

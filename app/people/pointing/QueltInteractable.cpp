@@ -114,6 +114,10 @@ void QueltInteractable::OnFrame() {
   state_->score = state_->promptWanted ? Score() : Never;
 }
 
+bool QueltInteractable::IsWanted(const Node& thing) {
+  return std::ranges::any_of(*Wanted, [&](const auto& one) { return one && thing.IsBelow(*one); });
+}
+
 // The lower, the more it is meant: what is near, and ahead.
 float QueltInteractable::Score() const {
   if (first) return -2;
@@ -131,9 +135,7 @@ float QueltInteractable::Score() const {
   bool upright = flatAhead.LengthSquared() < 1e-4f || flatWay.LengthSquared() < 1e-4f;
   float around = upright ? 0 : Between(flatAhead, flatWay);
   float score = way.Length() * 8 + around + 0.3f * std::abs(Between(ahead, way) - around);
-  bool guided = std::ranges::any_of(
-      *Wanted, [&](const auto& one) { return one && (node().IsBelow(*one) || Target().IsBelow(*one)); });
-  return guided ? score - 30 : score;
+  return IsWanted(node()) || IsWanted(Target()) ? score - 30 : score;
 }
 
 // ---- the focus

@@ -49,6 +49,7 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   static QueltInteractable* Focused();  // whose prompt shows
   static bool AnyOtherUnder(const Node* root, const QueltInteractable* except);
   static inline PerRun<std::vector<Ref<Node>>> Wanted;  // what guides lead to comes first
+  static bool IsWanted(const Node& thing);
 
   // ---- what lies under the mouse, or in the middle while it turns the view; nothing in a headset
   static Node* Pointed();

@@ -3,7 +3,6 @@
 #include "app/network/FixedViews.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/headset/QueltXRRig.h"
-#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/FreeFloor.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "engine/scene/Waits.h"
@@ -39,20 +38,11 @@ Task<> PlayersPositionChanger::BringMe(Ref<Node> area) {
   constexpr float Settled = 0.6f;
   if (!area || area->children().empty()) co_return;
   const Vector3 feet = MyPlace(*area);
-  Stand(feet, area->children().front()->rotation().ToEuler().y);
+  PlayerMovement::Stand(feet, area->children().front()->rotation().ToEuler().y);
   // Somebody may have stayed there, or come at the same time. By now one sees them.
   co_await RealSeconds(Settled);
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (area && me && !QueltXRRig::Current.Get() && Distance(me->node().position(), feet) < 0.1f) me->StepAside();
-}
-
-void PlayersPositionChanger::Stand(Vector3 feet, float heading) {
-  if (QueltXRRig* rig = QueltXRRig::Current.Get()) return rig->TeleportTo(feet, heading);
-  PlayerMovement* person = PlayerMovement::Instance();
-  if (!person) return;
-  person->changeMyPosition(feet);
-  person->node().SetRotation(Quaternion::Around(Up, heading));
-  if (CameraOrbit* camera = CameraOrbit::Current()) camera->xDeg = heading;
 }
 
 Vector3 PlayersPositionChanger::MyPlace(const Node& area) {

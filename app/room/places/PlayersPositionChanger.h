@@ -15,7 +15,6 @@ class PlayersPositionChanger final : public Component {
 
   void ChangePlayerPosition(const std::string& sceneName);
   void OnCreate() override;
-  static void Stand(Vector3 feet, float heading);  // who plays here, on whatever device
   // Takes the person here to a place of their own in an area, whose children say where people stand.
   static Task<> BringMe(Ref<Node> area);
 

@@ -4,6 +4,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/network/FixedViews.h"
 #include "app/people/headset/QueltXRRig.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/Leading.h"
 #include "app/room/RoomTool.h"
@@ -177,7 +178,7 @@ void ReadyMadePlaces::AddWayOut(Surroundings& ground) {
     made.descriptionPopUp = "places.out.line";
   });
   way.confirmEvent.Listen(&way, [to = outside.front()] {
-    PlayersPositionChanger::Stand(to.position, to.heading);
+    PlayerMovement::Stand(to.position, to.heading);
     PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
     if (me && !QueltXRRig::Current.Get()) me->StepAside();  // somebody may still stand there
   });

@@ -3,9 +3,9 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/WalkHint.h"
-#include "app/room/places/PlayersPositionChanger.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "app/worlds/practical/BenchBar.h"
 #include "app/worlds/practical/BenchHand.h"
@@ -87,7 +87,7 @@ Task<> SDK_Chimie_Main::Arrive() {
   }
   // One needn't walk here, and the board has to be seen.
   if (auto* hint = PlayerNetworkSetup::Instance->node().Get<WalkHint>()) hint->SetEnabled(false);
-  PlayersPositionChanger::Stand(Learner, 0);
+  PlayerMovement::Stand(Learner, 0);
   if (CameraOrbit* camera = DeviceManager::IsHeadset() ? nullptr : CameraOrbit::Current()) {
     camera->SetDesiredDistance(0);
     camera->yDeg = LooksDown;

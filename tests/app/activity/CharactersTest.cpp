@@ -8,7 +8,6 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/paths/QueltMoves.h"
-#include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/results/NewSession.h"
 #include "app/activity/spots/QueltDropSpot.h"
@@ -211,7 +210,7 @@ TEST_F(Characters, TheirWordsStandBesideWhatWouldCoverThem) {
   using Quelt::UI::ScreenPlaces;
   Furnish(Quiet());
   Enter();
-  QueltPlaces::Stand({0, 0, -4}, 0);
+  PlayerMovement::Stand({0, 0, -4}, 0);
   ScreenPlaces::Add(Quelt::UI::ScreenPlace::Left, "Task");
   Pass(0.5);
   const auto saying = QueltSpeech::Say(*Ada().Body(), {.text = LocText("Good morning, everybody!"), .seconds = 10});

@@ -14,7 +14,6 @@
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/room/places/PlayersPositionChanger.h"
 #include "app/room/places/ReadyMadePlaces.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "tests/support/app/Learners.h"
@@ -116,7 +115,7 @@ TEST_F(ClassroomSpaceTest, APageForEverybodyOpensLarge) {
   auto& bar = *screen.node().Below<WebViewManager>();
   EXPECT_TRUE(screen.node().Get<QueltWebBoard>()->Url().empty());
   const Vector3 before = screen.node().position() + screen.node().forward() * 2;
-  PlayersPositionChanger::Stand({before.x, 0.05f, before.z + 1}, 270);
+  PlayerMovement::Stand({before.x, 0.05f, before.z + 1}, 270);
   mila.Run(1);
   mila.stage.Click(bar.searchField->node());
   mila.stage.Type("example.org/planets");
@@ -152,7 +151,7 @@ TEST_F(ClassroomSpaceTest, AKitGivesCopiesThatNobodySaves) {
   ASSERT_FALSE(ObjectGrabCopy::Kit->empty());
   ObjectGrabCopy& piece = *ObjectGrabCopy::Kit->front();
   const Vector3 place = piece.node().position();
-  PlayersPositionChanger::Stand({place.x, 0.05f, place.z + 1}, 180);
+  PlayerMovement::Stand({place.x, 0.05f, place.z + 1}, 180);
   auto& dispenser = *piece.node().Get<QueltPropDispenser>();
   ASSERT_TRUE(mila.Until([&] { return dispenser.Offered(); }));
   dispenser.TakeOne();

@@ -5,10 +5,10 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
-#include "app/room/places/PlayersPositionChanger.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Files.h"
 #include "base/Workers.h"
@@ -27,7 +27,7 @@ TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {
   ASSERT_TRUE(mila.Until([] { return !QueltWhiteboard::All->empty() && QueltWhiteboard::All->front()->HasKey(); }));
   QueltWhiteboard& board = *QueltWhiteboard::All->front();
   const Vector3 middle = board.ToWorld({0.5f, 0.5f}), at = middle + board.Frame().facing * 1.9f;
-  PlayersPositionChanger::Stand({at.x, 0.05f, at.z}, std::atan2(middle.x - at.x, middle.z - at.z) * ToDegrees);
+  PlayerMovement::Stand({at.x, 0.05f, at.z}, std::atan2(middle.x - at.x, middle.z - at.z) * ToDegrees);
   ASSERT_TRUE(mila.Until(
       [] {
         const auto* focus = QueltInteractable::Focused();

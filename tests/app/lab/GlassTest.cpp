@@ -16,7 +16,7 @@
 #include "app/lab/glass/LabTiltPour.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "app/room/places/PlayersPositionChanger.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/app/lab/LabDevicesTest.h"
 #include "tests/support/app/Visitor.h"
@@ -386,7 +386,7 @@ TEST(LabPourView, OneSeesTheGlassIntoWhichItGoes) {
   }
   ASSERT_TRUE(bottle && tube);
   const Vector3 place = tube->node().position();
-  PlayersPositionChanger::Stand({place.x, 0.05f, place.z + 0.9f}, 180);
+  PlayerMovement::Stand({place.x, 0.05f, place.z + 0.9f}, 180);
   LabWear::Set(LabWear::Goggles, true);
   mila.Run(0.5);
   LabCard::Open(*bottle);

@@ -13,8 +13,8 @@
 #include "app/lab/glass/LabTiltPour.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
-#include "app/room/places/PlayersPositionChanger.h"
 #include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/physics/Collider.h"
@@ -51,7 +51,7 @@ struct LabHands : testing::Test {
   }
   static Vector3 MiddleOf(const LabObject& thing) { return thing.node().Below<Collider>()->bounds().center(); }
   void StandBefore(Vector3 place) {
-    PlayersPositionChanger::Stand({place.x, 0.05f, place.z + 0.9f}, 180);
+    PlayerMovement::Stand({place.x, 0.05f, place.z + 0.9f}, 180);
     mila.Run(1);
   }
   // Stands before it and points at it.

@@ -18,15 +18,18 @@ void DialogueFields::Speaker(Node& parent, DialogueStudio& studio, const Dialogu
   }
   const auto now = line ? std::ranges::find(ids, line->speaker) : ids.end();
   const int chosen = now == ids.end() ? 0 : static_cast<int>(now - ids.begin());
-  if (labelWidth <= 0)
-    CreatorUI::Label(parent, "dialogues.line.speaker", TextRole::BodySmall, ColorRole::TextSecondary);
-  Node& host = labelWidth > 0 ? CreatorUI::LabelledRow(parent, "dialogues.line.speaker", labelWidth).node() : parent;
-  CreatorUI::Dropdown(host, names, chosen, {&studio, [&studio, place, ids](int picked) {
-                                              studio.Do([&](DialogueDef& open) {
-                                                if (DialogueLine* said = place.Line(open))
-                                                  said->speaker = ids[static_cast<size_t>(picked)];
-                                              });
-                                            }});
+  constexpr std::string_view Key = "dialogues.line.speaker";
+  Node* host = &parent;
+  if (labelWidth > 0)
+    host = &CreatorUI::LabelledRow(parent, Key, labelWidth).node();
+  else
+    CreatorUI::Label(parent, Key, TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Dropdown(*host, names, chosen, {&studio, [&studio, place, ids](int picked) {
+                                               studio.Do([&](DialogueDef& open) {
+                                                 if (DialogueLine* said = place.Line(open))
+                                                   said->speaker = ids[static_cast<size_t>(picked)];
+                                               });
+                                             }});
 }
 
 void DialogueFields::Follow(TextField& field, DialogueStudio& studio, const DialoguePlace& place,
