@@ -22,7 +22,8 @@
 // defaults; a null makes a text, list, map or record empty, and fails for a number or flag. A value of the wrong
 // sort fails the whole record, so that none is ever half read. An empty list can stand for an empty map or record.
 #define FIELDS(...)                                        \
-  void ListFields(RecordFields& fields) {                  \
+  template <class Fields> /* only who reads it pays */     \
+  void ListFields(Fields& fields) {                        \
     using ::Named; /* not another one that a source has */ \
     fields.Add(#__VA_ARGS__, {__VA_ARGS__});               \
   }
@@ -91,7 +92,7 @@ class RecordKind : RecordFields {
     static const RecordKind kind = [] {
       RecordKind made;
       T sample{};
-      sample.ListFields(made);
+      sample.ListFields(static_cast<RecordFields&>(made));
       made.Settle(&sample, [](void* record) { *static_cast<T*>(record) = T{}; });
       return made;
     }();

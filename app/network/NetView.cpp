@@ -4,7 +4,7 @@
 #include "base/PerRun.h"
 
 namespace {
-PerRun<std::vector<NetView*>> all;
+PerRun<std::vector<NetView*>> views;
 }
 
 RoomView& NetView::view() const {
@@ -22,16 +22,16 @@ void NetView::Keep(std::string_view name, RoomList arguments) {
   view().Send(CallTo::EveryoneInOrderKept, 0, name, std::move(arguments));
 }
 
-void NetView::OnCreate() { all->push_back(this); }
+void NetView::OnCreate() { views->push_back(this); }
 
 void NetView::OnDestroy() {
-  std::erase(all.Get(), this);
+  std::erase(views.Get(), this);
   view_ = nullptr;
 }
 
-std::vector<NetView*> NetView::All() { return all; }
+std::vector<NetView*> NetView::All() { return views; }
 
 NetView* NetView::Find(int32_t id) {
-  auto found = std::ranges::find(all.Get(), id, &NetView::id);
-  return id == 0 || found == all->end() ? nullptr : *found;
+  auto found = std::ranges::find(views.Get(), id, &NetView::id);
+  return id == 0 || found == views->end() ? nullptr : *found;
 }

@@ -27,7 +27,7 @@ using Factory = Quelt::UI::QueltUIFactory;
 namespace {
 
 constexpr float Width = 640, RowHeight = 44, HighestList = 480;
-PerRun<Own<CreatorModal>> open;
+PerRun<Own<CreatorModal>> shownPeople;
 
 using QUELT::Notifications::PlayerNotificationManager;
 using Severity = PlayerNotificationManager::Severity;
@@ -99,15 +99,15 @@ bool AdminstrateRoom::MayKeepOrder() {
   return Multiplayer::InRoom() && (ScenePermissionService::IsOwnerOrGlobalAdmin() || (me && me->isAdmin));
 }
 
-CreatorModal* AdminstrateRoom::Modal() { return open->Get(); }
-bool AdminstrateRoom::IsOpen() { return *open && (*open)->IsShown(); }
-void AdminstrateRoom::Close() { Own<CreatorModal> last = std::exchange(*open, nullptr); }
+CreatorModal* AdminstrateRoom::Modal() { return shownPeople->Get(); }
+bool AdminstrateRoom::IsOpen() { return *shownPeople && (*shownPeople)->IsShown(); }
+void AdminstrateRoom::Close() { Own<CreatorModal> last = std::exchange(*shownPeople, nullptr); }
 
 void AdminstrateRoom::Toggle() {
   if (IsOpen()) return Close();
   if (!MayKeepOrder()) return;
-  open = CreatorUI::MakeModal("QueltRoomPeople", "admin.title", Width);
-  CreatorModal& modal = **open;
+  shownPeople = CreatorUI::MakeModal("QueltRoomPeople", "admin.title", Width);
+  CreatorModal& modal = **shownPeople;
   modal.Closing.Listen(Action<>(&AdminstrateRoom::Close));
   modal.canvas->node().Add<AdminstrateRoom>([&](AdminstrateRoom& list) { list.modal_ = modal; }).BuildHead();
   modal.Show(true);

@@ -7,7 +7,7 @@
 
 namespace {
 
-void OpenOnWrist() {
+void OpenPeople() {
   if (!AdminstrateRoom::IsOpen()) AdminstrateRoom::Toggle();
   QueltWristMenu::Instance->OpenPage(
       LentPanel::OfModal("admin.title", &AdminstrateRoom::Modal, Action<>(&AdminstrateRoom::Close), 0.72f));
@@ -27,6 +27,6 @@ void StartOrder(Start& start) {
          .press = &AdminstrateRoom::Toggle,
          .shown = &AdminstrateRoom::MayKeepOrder,
          .lit = &AdminstrateRoom::IsOpen,
-         .wrist = {.row = RoomTool::OnWrist::Row::Move, .order = 4, .press = &OpenOnWrist, .staysOpen = true}});
+         .wrist = {.row = RoomTool::OnWrist::Row::Move, .order = 4, .press = &OpenPeople, .staysOpen = true}});
   });
 }

@@ -7,11 +7,11 @@
 
 namespace {
 
-struct Known {
+struct ToolList {
   RoomTools::List tools;
   int version = 0;
 };
-PerRun<Known> known;
+PerRun<ToolList> toolList;
 
 std::pair<RoomTool::Group, int> PlaceOf(const KeptTool& tool) { return {tool->group, tool->order}; }
 
@@ -37,8 +37,8 @@ void RoomTools::Add(RoomTool tool) {
   if (tool.close)
     QueltOnePanel::Add({tool.id, [lit = tool.lit] { return RoomTool::Ask(lit, false); }, tool.close,
                         std::string(QueltOnePanel::Tools)});
-  ++known->version;
-  List& tools = known->tools;
+  ++toolList->version;
+  List& tools = toolList->tools;
   std::erase_if(tools, [&](const auto& other) { return other->group == tool.group && other->id == tool.id; });
   KeptTool added = std::make_shared<const RoomTool>(std::move(tool));
   tools.insert(std::ranges::upper_bound(tools, PlaceOf(added), {}, PlaceOf), std::move(added));
@@ -46,7 +46,7 @@ void RoomTools::Add(RoomTool tool) {
 
 RoomTools::View RoomTools::Of(RoomTool::Group first, RoomTool::Group last) {
   const auto group = [](const auto& tool) { return tool->group; };
-  const List& tools = known->tools;
+  const List& tools = toolList->tools;
   return {std::ranges::lower_bound(tools, first, {}, group), std::ranges::upper_bound(tools, last, {}, group)};
 }
 
@@ -55,7 +55,7 @@ KeptTool RoomTools::Find(View tools, std::string_view id) {
   return found == tools.end() ? nullptr : *found;
 }
 
-int RoomTools::Version() { return known->version; }
+int RoomTools::Version() { return toolList->version; }
 
 void RoomTools::Press(KeptTool tool) {
   tool->press();

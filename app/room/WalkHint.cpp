@@ -16,7 +16,7 @@
 using namespace Quelt::UI;
 
 namespace {
-constexpr std::string_view Known = "QUELT.KnowsHowToWalk", Notice = "walk";
+constexpr std::string_view KnowsHowToWalk = "QUELT.KnowsHowToWalk", Notice = "walk";
 constexpr double Patience = 4;         // seconds in which most have found it out
 constexpr float Far = 1, Turned = 25;  // metres and degrees that count
 constexpr char32_t WalkGlyph = 0xE536, LookGlyph = 0xE8F4;
@@ -25,7 +25,7 @@ constexpr char32_t WalkGlyph = 0xE536, LookGlyph = 0xE8F4;
 void WalkHint::OnFrame() {
   const auto& person = node().Need<PlayerNetworkSetup>();
   const CameraOrbit* view = CameraOrbit::Current();
-  if (!person.mine || DeviceManager::IsHeadset() || Settings::Int(Known, 0)) return SetEnabled(false);
+  if (!person.mine || DeviceManager::IsHeadset() || Settings::Int(KnowsHowToWalk, 0)) return SetEnabled(false);
   if (!person.avatarLoaded || !view) return;
   if (!from_) {
     from_ = node().position();
@@ -34,7 +34,7 @@ void WalkHint::OnFrame() {
   }
   const bool walked = Distance(*from_, node().position()) > Far, looked = std::abs(view->xDeg - turned_) > Turned;
   if (walked && looked) {
-    Settings::SetInt(Known, 1);
+    Settings::SetInt(KnowsHowToWalk, 1);
     Settings::Save();
     return SetEnabled(false);
   }

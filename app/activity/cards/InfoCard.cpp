@@ -15,7 +15,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr int Order = 29002;
-constexpr float Width = 560, PicturesHeight = 280;
+constexpr float CardWidth = 560, PicturesHeight = 280;
 
 PerRun<Own<InfoCard>> window;
 
@@ -25,7 +25,7 @@ InfoCard& InfoCard::Window() {
   if (!*window) {
     window = Make<InfoCard>();
     InfoCard& made = *window.Get();
-    made.modal_ = CreatorUI::MakeModal("QueltInfoCard", "", Width, 0, true, Order);
+    made.modal_ = CreatorUI::MakeModal("QueltInfoCard", "", CardWidth, 0, true, Order);
     made.modal_->InPlay();
     made.modal_->Closing.Listen(Action<>(&InfoCard::Close));
     QueltLoc::Changed().Listen(Action<>(&made, [&made] {

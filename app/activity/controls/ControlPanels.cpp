@@ -17,7 +17,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 Only<ControlPanels> panels;
-constexpr std::string_view Clear = "clear", Back = "back", Ok = "ok";
+constexpr std::string_view Clear = "clear", BackKey = "back", Ok = "ok";
 
 // Reads the key itself, not the character it types: without a text field, nothing is typed.
 int DigitOf(Key key) {
@@ -87,7 +87,7 @@ void ControlPanels::OnFrame() {
   } else if (display_ && !control_->block().keypad.letters) {
     for (const Keyboard::Stroke& stroke : Keyboard::Strokes()) {
       if (const int digit = DigitOf(stroke.key); digit >= 0 && !stroke.repeated) Press(std::to_string(digit));
-      if (stroke.key == Key::Backspace) Press(std::string(Back));
+      if (stroke.key == Key::Backspace) Press(std::string(BackKey));
       if ((stroke.key == Key::Enter || stroke.key == Key::PadEnter) && !stroke.repeated) Press(std::string(Ok));
     }
   }
@@ -152,7 +152,7 @@ void ControlPanels::Press(const std::string& key) {
   if (key == Clear) {
     typed_.clear();
     Say(QueltLoc::Get("objects.keypad.enter"), ColorRole::TextSecondary);
-  } else if (key == Back) {
+  } else if (key == BackKey) {
     if (!typed_.empty()) typed_.pop_back();
   } else if (key == Ok) {
     if (Text::Trim(typed_).empty()) {

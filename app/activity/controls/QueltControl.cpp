@@ -34,7 +34,7 @@ namespace {
 
 constexpr double FlashSeconds = 0.25, PressSeconds = 0.15;
 constexpr float PressDepth = 0.015f, LeastHold = 0.2f, TurnSeconds = 0.18f;
-constexpr std::string_view Role = "role:";
+constexpr std::string_view RolePrefix = "role:";
 
 std::string ItemWords(const std::string& typeOrTag) { return QueltItems::NameOf(typeOrTag); }
 
@@ -147,7 +147,7 @@ bool QueltControl::MayUse() const {
   // If nobody leads the room, everybody may use it. Otherwise nobody ever could.
   if (block().who == ControlBlock::Hosts)
     return std::ranges::none_of(Net::EveryoneNow(), [](const RoomPlayer* one) { return QueltPlayers::HostsHere(one); });
-  return !block().who.starts_with(Role) || QueltPlayers::RoleOf() == block().who.substr(Role.size());
+  return !block().who.starts_with(RolePrefix) || QueltPlayers::RoleOf() == block().who.substr(RolePrefix.size());
 }
 
 void QueltControl::Allow(bool allow, const std::vector<RoomPlayer*>* people) {

@@ -82,7 +82,7 @@ Task<> ReadCatalogue() {
 }
 
 // The catalogue speaks the language of its reader, plans speak English.
-const Catalogue::Item* Model(const std::string& name) {
+const Catalogue::Item* ModelNamed(const std::string& name) {
   static const Json french = ReadJson(Assets::Read("catalogue/fr.json").value_or("")).OrDefault();
   for (const Own<Catalogue::Item>& item : Catalogue::Of(Catalogue::Family::Models).All().value_or(Catalogue::Items())) {
     if (item->Name() == name || item->Name() == TextOf(french, name)) return item.Get();
@@ -104,7 +104,7 @@ Vector3 Three(const Json& thing, const char* key, Vector3 otherwise) {
 ToolBoxBTN TileOf(const Json& thing) {
   ToolBoxBTN tile{.name = Say(PartOf(thing, "name"))};
   const std::string name = TextOf(thing, "thing");
-  if (const Catalogue::Item* model = name.empty() ? nullptr : Model(name)) {
+  if (const Catalogue::Item* model = name.empty() ? nullptr : ModelNamed(name)) {
     EnvironementObject record = model->record;
     if (!tile.name.empty()) record.nom = tile.name;
     tile.data = std::move(record);
@@ -364,7 +364,7 @@ Task<bool> ActivityPlan::Make(Own<NewActivity> activity, std::string id) {
         made = co_await Store(activity, &QueltCharacters::Library(), Document<CharacterDef>(document));
       } else if (kind == ItemDef::Kind) {
         ItemDef item = Document<ItemDef>(document);
-        const Catalogue::Item* model = Model(item.icon);
+        const Catalogue::Item* model = ModelNamed(item.icon);
         item.icon = model ? model->record.Image.value_or("") : "";
         made = co_await Store(activity, &QueltItems::Library(), std::move(item));
       } else if (kind == QuizDef::Kind) {

@@ -10,9 +10,9 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr const char* List = "creator.inspects";
+constexpr const char* InspectedList = "creator.inspects";
 
-void Open(ScriptRun run, Choice object, std::optional<Choice> audience) {
+void OpenInspected(ScriptRun run, Choice object, std::optional<Choice> audience) {
   QueltInspect* thing = QueltInspect::Find(object);
   if (!thing) return CreatorFlowBlocks::Missing("Examine", "no object with Examine by that id in this scene.");
   thing->OpenFor(CreatorFlowBlocks::PlayersOf(audience, run));
@@ -34,7 +34,7 @@ class InspectedTrigger final : public FeatureTrigger {
   std::string object_;
 };
 
-std::vector<NamedRecord> Things() {
+std::vector<NamedRecord> Inspected() {
   std::vector<NamedRecord> all;
   for (const QueltInspect* thing : QueltInspect::Present()) {
     if (!thing->Id().empty()) all.push_back({thing->Id(), thing->Title()});
@@ -45,9 +45,9 @@ std::vector<NamedRecord> Things() {
 }  // namespace
 
 void RegisterInspectBlocks() {
-  RecordLists::Add(List, &Things, "flow.objects.unknown");
-  QueltInspect::ListChanged->Listen(Action<>([] { DynamicDropdownRegistry::Changed(List); }));
-  BlockCommandRegistry::Register("inspect_open", {"object", "audience"}, &Open);
+  RecordLists::Add(InspectedList, &Inspected, "flow.objects.unknown");
+  QueltInspect::ListChanged->Listen(Action<>([] { DynamicDropdownRegistry::Changed(InspectedList); }));
+  BlockCommandRegistry::Register("inspect_open", {"object", "audience"}, &OpenInspected);
   BlockCommandRegistry::Register("inspect_close", {"audience"}, &Close);
   BlockCommandRegistry::Register<InspectedTrigger>("trigger_inspected");
 }

@@ -32,7 +32,7 @@ constexpr float Nothing = 0.01f;  // seconds that a flight takes for who prefers
 
 Only<QueltInspectView> view;
 
-float Pixels() { return 1080 / std::max(Screen::Size().y, 1.0f); }
+float PerScreenPixel() { return 1080 / std::max(Screen::Size().y, 1.0f); }
 float Shortest(float degrees) { return degrees - 360 * std::round(degrees / 360); }
 
 // All of the screen: one finger or the left button turns, two fingers or another button move the view aside.
@@ -150,8 +150,8 @@ void QueltInspectView::Frame() {
 
 void QueltInspectView::Turn(Vector2 pixels) {
   if (!MayMove()) return;
-  wanted_.yaw += pixels.x * TurnPerPixel * Pixels();
-  wanted_.pitch -= pixels.y * TurnPerPixel * Pixels();
+  wanted_.yaw += pixels.x * TurnPerPixel * PerScreenPixel();
+  wanted_.pitch -= pixels.y * TurnPerPixel * PerScreenPixel();
   const std::string& turn = thing_->block().turn;
   if (turn == InspectBlock::Around) {
     wanted_.pitch = first_.pitch;
@@ -194,7 +194,7 @@ void QueltInspectView::Keys() {
   };
   const float step = static_cast<float>(Clock::RealDelta());
   const Vector2 turn{held(Key::Right, Key::Left), held(Key::Down, Key::Up)};
-  if (turn != Vector2{}) Turn(turn * (DegreesASecond * step / (TurnPerPixel * Pixels())));
+  if (turn != Vector2{}) Turn(turn * (DegreesASecond * step / (TurnPerPixel * PerScreenPixel())));
   const float closer = std::clamp(held(Key::Equals, Key::Minus) + held(Key::PadPlus, Key::PadMinus), -1.0f, 1.0f);
   if (closer != 0) Closer(closer * NotchesASecond * step);
 }

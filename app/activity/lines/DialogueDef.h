@@ -16,7 +16,7 @@ struct DialogueModes {
 // A text that is null in a document while it is empty here.
 struct TextOrNull {
   static bool Read(std::string& text, const Json& from, JsonRules& rules) {
-    return KindOf<std::string>().read(&text, from, rules);
+    return ::KindOf<std::string>().read(&text, from, rules);
   }
   static void Write(const std::string& text, Json& to, JsonRules&) { to = text.empty() ? Json() : Json(text); }
 };

@@ -11,15 +11,15 @@ Color TeamDef::Colour() const { return UI::QueltTheme::TryHex(color).value_or(Co
 namespace {
 
 template <class List>
-auto* Find(const List& list, std::string_view id) {
+auto* ById(const List& list, std::string_view id) {
   auto found = std::ranges::find(list, id, &List::value_type::id);
   return id.empty() || found == list.end() ? nullptr : &*found;
 }
 
 }  // namespace
 
-const RoleDef* PlayersSetup::Role(std::string_view id) const { return Find(roles, id); }
-const TeamDef* PlayersSetup::Team(std::string_view id) const { return Find(teams, id); }
+const RoleDef* PlayersSetup::Role(std::string_view id) const { return ById(roles, id); }
+const TeamDef* PlayersSetup::Team(std::string_view id) const { return ById(teams, id); }
 
 const RoleDef* PlayersSetup::HostRole() const {
   auto found = std::ranges::find(roles, true, &RoleDef::host);

@@ -24,7 +24,7 @@ using UI::QueltLoc;
 
 namespace {
 
-constexpr double AskAgain = 8, Settle = 4;  // seconds
+constexpr double AskAgainAfter = 8, Settle = 4;  // seconds
 
 std::string_view Value(const RoomPlayer* player, std::string_view key) {
   return Net::Info(player ? player : Net::Me(), key);
@@ -308,7 +308,7 @@ void QueltPlayers::OnFrame() {
   if (!std::exchange(arrived_, true)) (*Arrived)();
   if (now < askAt_) return;
   if (!Needs() || EditMode::IsOn() || (*Busy)()) return;
-  askAt_ = now + AskAgain;
+  askAt_ = now + AskAgainAfter;
   Net::Request(RoleDesk::AskArrive);
 }
 

@@ -20,7 +20,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float LettersPerSecond = 14, Pause = 1.5f, Shortest = 2.5f, Longest = 8;
+constexpr float LettersPerSecond = 14, Pause = 1.5f, ShortestShown = 2.5f, LongestShown = 8;
 PerRun<QuizReactions::Reply> lastReply;
 
 std::set<std::string> IdsOf(const Json& answer) {
@@ -139,7 +139,7 @@ void QuizReactions::Say(const QuizItem& item, const std::string& id, const std::
   QueltCharacter* character = speaker.empty() ? nullptr : QueltCharacter::Get(speaker);
   if (!character || !character->Body()) return;
   const float seconds =
-      std::clamp(static_cast<float>(Text::Length(words)) / LettersPerSecond + Pause, Shortest, Longest);
+      std::clamp(static_cast<float>(Text::Length(words)) / LettersPerSecond + Pause, ShortestShown, LongestShown);
   character->SpeakingUntil = Clock::Time() + seconds;
   QueltSpeech::Line line{.text = word->reply, .language = language, .seconds = seconds};
   QueltSpeech::Say(character->Body(), std::move(line)).Forget();

@@ -16,7 +16,7 @@ namespace {
 constexpr int CanvasOrder = 29007;
 constexpr size_t LongestReply = 240;
 constexpr float FirstAmount = 10;
-PerRun<Own<ReactionEditor>> open;
+PerRun<Own<ReactionEditor>> openEditor;
 }  // namespace
 
 void ReactionEditor::AddButton(Node& row, QuizEditContext& context, const std::string& key, const QuizWord& word) {
@@ -28,7 +28,7 @@ void ReactionEditor::AddButton(Node& row, QuizEditContext& context, const std::s
 
 void ReactionEditor::Open(QuizEditContext& context, const std::string& key, const std::string& word) {
   const Own<ReactionEditor> editor = Make<ReactionEditor>();
-  open = editor;
+  openEditor = editor;
   editor->context_ = Own<QuizEditContext>(&context);
   editor->key_ = key;
   editor->id_ = word;
@@ -42,7 +42,7 @@ void ReactionEditor::Close() {
   const Own<ReactionEditor> keep(this);
   CreatorUI::LetGoOfKeyboard(modal_->canvas->node());  // what is being typed counts
   modal_ = nullptr;
-  open = Own<ReactionEditor>();
+  openEditor = Own<ReactionEditor>();
   context_->Refresh();
 }
 

@@ -19,7 +19,7 @@ using Score = QueltScore;
 
 namespace {
 
-using People = std::vector<RoomPlayer*>;
+using Learners = std::vector<RoomPlayer*>;
 
 // Equal but for the last digits.
 bool Same(float one, float other) {
@@ -28,9 +28,9 @@ bool Same(float one, float other) {
 }
 
 // The people of these numbers who are still in the room. Outside of one, the person here.
-People Find(const std::vector<int>& actors) {
+Learners Find(const std::vector<int>& actors) {
   if (!Net::Online()) return {nullptr};
-  People people;
+  Learners people;
   for (const int actor : actors) {
     RoomPlayer* player = Net::Find(actor);
     if (player && !std::ranges::count(people, player)) people.push_back(player);
@@ -84,7 +84,7 @@ struct Holder {
 };
 
 // Everybody's once: what a team shares doesn't count again for each of its people.
-std::vector<Holder> HoldersOf(const ScoreDef& score, const People& people, const std::string& forWho) {
+std::vector<Holder> HoldersOf(const ScoreDef& score, const Learners& people, const std::string& forWho) {
   std::vector<Holder> holders;
   const auto add = [&](Holder holder) {
     if (!std::ranges::count(holders, holder)) holders.push_back(std::move(holder));
@@ -107,7 +107,7 @@ std::vector<Holder> HoldersOf(const ScoreDef& score, const People& people, const
   return holders;
 }
 
-void GiveBadge(const BadgeDef& badge, const People& people);
+void GiveBadge(const BadgeDef& badge, const Learners& people);
 
 struct ScoreChange {
   float n = 0;
@@ -138,15 +138,15 @@ void Write(const Holder& holder, const ScoreDef& score, const ScoreChange& chang
   if (!change.why.key.empty()) data["reason"] = {{"key", change.why.key}, {"about", change.why.about}};
   Log("change", score.id, std::move(data), holder.shared ? about : holder.player);
 
-  const People earners = !holder.shared        ? People{holder.player}
-                         : holder.team.empty() ? People()
-                                               : QueltPlayers::InTeam(holder.team);
+  const Learners earners = !holder.shared        ? Learners{holder.player}
+                           : holder.team.empty() ? Learners()
+                                                 : QueltPlayers::InTeam(holder.team);
   for (const BadgeDef& badge : Score::Setup().badges) {
     if (badge.when == BadgeDef::ScoreReaches && badge.target == score.id && badge.n <= now) GiveBadge(badge, earners);
   }
 }
 
-void ChangeScore(const std::string& id, const ScoreChange& change, const People& people, const std::string& forWho) {
+void ChangeScore(const std::string& id, const ScoreChange& change, const Learners& people, const std::string& forWho) {
   const ScoreDef* score = Score::Setup().Score(id);
   if (!score || people.empty()) return;
   for (const Holder& holder : HoldersOf(*score, people, forWho)) Write(holder, *score, change, people[0]);
@@ -154,7 +154,7 @@ void ChangeScore(const std::string& id, const ScoreChange& change, const People&
 
 // ---- skills and badges
 
-void CountSkill(const std::string& skill, float earned, float possible, const People& people) {
+void CountSkill(const std::string& skill, float earned, float possible, const Learners& people) {
   if (!(possible > 0) || !std::isfinite(possible) || !std::isfinite(earned) || !Score::Setup().Skill(skill)) return;
   for (RoomPlayer* player : people) {
     auto values = Record::Read<SkillValues>(Net::Info(player ? player : Net::Me(), Score::SkillsKey)).OrDefault();
@@ -176,10 +176,10 @@ bool Note(RoomPlayer* player, const char* list, const std::string& entry) {
   return true;
 }
 
-void GiveBadge(const BadgeDef& badge, const People& people) {
+void GiveBadge(const BadgeDef& badge, const Learners& people) {
   for (RoomPlayer* player : people) {
     const std::string_view team = badge.team ? QueltPlayers::TeamOf(player) : std::string_view();
-    for (RoomPlayer* one : team.empty() || !Net::Online() ? People{player} : QueltPlayers::InTeam(team)) {
+    for (RoomPlayer* one : team.empty() || !Net::Online() ? Learners{player} : QueltPlayers::InTeam(team)) {
       if (Note(one, Score::BadgesKey, badge.id)) Log("badge", badge.id, {{"name", badge.Name()}}, one);
     }
   }
@@ -213,7 +213,7 @@ void OnWish(RoomPlayer* by, const ScoreWish& wish) {
   const std::optional<bool> may = MayWish(by, wish);
   if (!may) return AskAgain();
   if (!*may) return Refuse(by, wish.op + " " + wish.id);
-  const People people = Find(wish.actors);
+  const Learners people = Find(wish.actors);
   if (wish.op == ScoreWish::AddOp || wish.op == ScoreWish::SetOp) {
     ChangeScore(wish.id, {wish.n, wish.op == ScoreWish::SetOp, wish.why}, people, wish.forWho);
   } else if (wish.op == ScoreWish::SkillOp) {
@@ -228,7 +228,7 @@ void OnWish(RoomPlayer* by, const ScoreWish& wish) {
 std::string SlipFor(const std::string& when, const std::string& target) { return when + ":" + target; }
 
 // Notes mistakes for badges "without a mistake". The player keeps them as long as the session lasts.
-void NoteSlips(const ScoreHappened& happened, const People& people) {
+void NoteSlips(const ScoreHappened& happened, const Learners& people) {
   for (const BadgeCondition& condition : *ScoreEvents::Conditions) {
     if (condition.slip != happened.id) continue;
     for (RoomPlayer* player : people) Note(player, Score::SlipsKey, SlipFor(condition.when, happened.target));
@@ -244,19 +244,19 @@ bool Earns(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* pla
 }
 
 // Points without a rule count once for each person: the same quiz, talk or task earns nothing a second time.
-People Newcomers(const ScoreHappened& happened, People people) {
+Learners Newcomers(const ScoreHappened& happened, Learners people) {
   const std::string what = happened.id.substr(0, happened.id.find('.')) + ":" + happened.target + "/" +
                            happened.detail.substr(0, happened.detail.find('/'));
   std::erase_if(people, [&](RoomPlayer* player) { return !Note(player, Score::SlipsKey, what); });
   return people;
 }
 
-void RunRules(const ScoreHappened& happened, const People& all) {
+void RunRules(const ScoreHappened& happened, const Learners& all) {
   const bool byItself = Score::Setup().rules.empty();
   for (const ScoreRule& rule : ScoreEvents::Rules(Score::Setup())) {
     if (!ScoreEvents::Matches(rule, happened)) continue;
     const float amount = rule.useValue ? happened.value : rule.amount;
-    const People people = byItself && !Same(amount, 0) ? Newcomers(happened, all) : all;
+    const Learners people = byItself && !Same(amount, 0) ? Newcomers(happened, all) : all;
     if (people.empty()) continue;
     if (!Same(amount, 0)) ChangeScore(rule.score, {amount, false, happened.why}, people, rule.forWho);
     CountSkill(rule.skill, std::max(amount, 0.0f), rule.possible > 0 ? rule.possible : std::abs(amount), people);
@@ -288,7 +288,7 @@ void OnHappened(RoomPlayer* by, const ScoreHappened& told) {
     if (!fits) return AskAgain();
     if (!*fits) return Refuse(by, told.id);
   }
-  People people = Find(happened.actors);
+  Learners people = Find(happened.actors);
   const SessionOf session(happened.session);
   if (!earlier->empty()) std::erase_if(people, &HasBegunAnew);
   if (people.empty()) return;
@@ -328,7 +328,7 @@ void OnEndAsked(RoomPlayer* by, const Json& show) {
               EndNews{QueltSessions::Current(), closer ? closer->actor : 0, show.is_boolean() && show.get<bool>()});
 }
 
-// People who were away hear of the end late: the next session may have begun.
+// Learners who were away hear of the end late: the next session may have begun.
 void HearEnd(RoomPlayer*, const EndNews& news) {
   const RoomPlayer* me = Net::Me();
   const bool runs = news.session.empty() || news.session == QueltSessions::Current();

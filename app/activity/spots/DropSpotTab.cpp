@@ -13,8 +13,8 @@ using UI::QueltToasts, UI::ToastKind;
 
 namespace {
 
-constexpr float LabelWidth = 120;
-constexpr size_t LongestName = 40, LongestMessage = 120;
+constexpr float SpotLabelWidth = 120;
+constexpr size_t LongestSpotName = 40, LongestHint = 120;
 
 bool IsCharacter(const RuntimeMadeObject& object) { return QueltRecords::Read(object, "character").has_value(); }
 
@@ -23,8 +23,8 @@ bool CanBe(const RuntimeMadeObject& object) {
   return QueltObjectRoles::IsThing(object) && !QueltRecords::Read(object, QueltItem::Kind);
 }
 
-void Make(RuntimeMadeObject& object, const ObjectRole::Done& done) {
-  DropSpotBlock block{.name = Text::Cut(object.myName, LongestName)};
+void MakeSpot(RuntimeMadeObject& object, const ObjectRole::Done& done) {
+  DropSpotBlock block{.name = Text::Cut(object.myName, LongestSpotName)};
   if (IsCharacter(object)) {
     block.arrange = "free";
     block.holds = 0;
@@ -52,7 +52,7 @@ void DropSpotTab::Register() {
                               .category = "game",
                               .keywordsKey = "roles.dropSpot.words",
                               .can = &CanBe,
-                              .make = &Make,
+                              .make = &MakeSpot,
                               .titleFor = say("roles.dropSpot", "roles.receives"),
                               .lineFor = say("roles.dropSpot.line", "roles.receives.line")});
 }
@@ -73,7 +73,7 @@ void DropSpotTab::Show(Node& page, QueltDropSpot& spot) {
   CreatorUI::Pill(head, QueltLoc::Get("items.spot.kind"), success.WithAlpha(0.16f), success);
   CreatorUI::Field(head, "items.spot.namePlaceholder", spot.Name(),
                    {this, [this](const std::string& typed) {
-                      const std::string name = Text::Cut(Text::Trim(typed), LongestName);
+                      const std::string name = Text::Cut(Text::Trim(typed), LongestSpotName);
                       if (!feature() || name.empty() || name == feature()->Name()) return;
                       Change([&](DropSpotBlock& block) { block.name = name; });
                       QueltRecords::Rename(feature()->element(), name);
@@ -140,7 +140,7 @@ void DropSpotTab::AddAccepts(Node& page) {
 
 void DropSpotTab::AddWrong(Node& page) {
   const DropWrong& wrong = feature()->block().wrong;
-  RecordRows(page, LabelWidth)
+  RecordRows(page, SpotLabelWidth)
       .Pick("items.spot.wrong.label",
             {QueltLoc::Get("items.spot.wrong.refuse"), QueltLoc::Get("items.spot.wrong.accept")},
             wrong.action == DropWrong::Accept, {this, [this](int chosen) {
@@ -155,7 +155,7 @@ void DropSpotTab::AddWrong(Node& page) {
   CreatorUI::Field(page, "items.spot.message.placeholder", wrong.message.In(language_),
                    {this, [this](const std::string& typed) {
                       Change([&](DropSpotBlock& block) {
-                        block.wrong.message.Set(language_, Text::Cut(Text::Trim(typed), LongestMessage));
+                        block.wrong.message.Set(language_, Text::Cut(Text::Trim(typed), LongestHint));
                       });
                     }});
 }
@@ -163,7 +163,7 @@ void DropSpotTab::AddWrong(Node& page) {
 void DropSpotTab::AddMore(Node& page) {
   const DropSpotBlock& block = feature()->block();
   const bool character = IsCharacter(feature()->element());
-  const RecordRows rows(page, LabelWidth);
+  const RecordRows rows(page, SpotLabelWidth);
   const auto set = [this](auto field) {
     return Action<int>(this,
                        [this, field](int value) { Change([&](DropSpotBlock& changed) { changed.*field = value; }); });

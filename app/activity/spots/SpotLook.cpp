@@ -14,14 +14,14 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr Color Wrong{0.95f, 0.35f, 0.4f, 1}, Right{0.3f, 0.9f, 0.5f, 1};
+constexpr Color Red{0.95f, 0.35f, 0.4f, 1}, Green{0.3f, 0.9f, 0.5f, 1};
 
 void Mark(Node& look, float top) {
   constexpr Vector3 Bar{0.12f, 0.015f, 0.025f};
   Node& mark = look.AddChild("Mark");
   mark.SetLocalPosition(Up * (top + 0.06f));
   for (const float turned : {45.f, -45.f})
-    CreatorMarkers::Part(mark, Mesh::Box(), {}, Quaternion::Around(Up, turned), Bar, Wrong);
+    CreatorMarkers::Part(mark, Mesh::Box(), {}, Quaternion::Around(Up, turned), Bar, Red);
 }
 
 }  // namespace
@@ -187,7 +187,7 @@ void QueltDropSpot::ShowGhost() {
       ghost_->name = "SpotGhost";
       for (Renderer* part : ghost_->AllBelow<Renderer>()) {
         std::ranges::fill(part->materials, CreatorMarkers::Material());
-        CreatorMarkers::Tint(*part, (key.ends_with('+') ? Right : Wrong).WithAlpha(Solid));
+        CreatorMarkers::Tint(*part, (key.ends_with('+') ? Green : Red).WithAlpha(Solid));
       }
     }
   }

@@ -66,7 +66,7 @@ void Darken() {
 
 // The screen stays where it is while one looks around, comes along when one has turned away for a while, and is there
 // at once where one goes.
-void Place(bool now) {
+void PlaceScreen(bool now) {
   const Camera* eyes = Eyes();
   if (!eyes) return;
   const Vector3 ahead = eyes->node().forward(), level{ahead.x, 0, ahead.z};
@@ -97,7 +97,7 @@ void HeadsetCinema::Enter(const Object* holder, bool insist) {
   if (!holder || !DeviceManager::IsHeadset() || cinema->holders.Has(holder)) return;
   cinema->holders.Add(holder);
   if (insist) cinema->insisting.Add(holder);
-  if (!std::exchange(cinema->held, true)) Place(true);
+  if (!std::exchange(cinema->held, true)) PlaceScreen(true);
   cinema->frame = -1;
   Tick();
 }
@@ -121,7 +121,7 @@ void HeadsetCinema::Tick() {
     return;
   }
   !cinema->insisting.Any() && PanelOut() ? Light() : Darken();
-  Place(false);
+  PlaceScreen(false);
 }
 
 void HeadsetCinema::Surround(Color colour) {

@@ -6,7 +6,7 @@
 namespace Quelt::Creator {
 
 namespace {
-constexpr float Step = 5, Width = 3, Least = 0.12f;  // units; share of the height that silence has
+constexpr float BarStep = 5, Width = 3, Least = 0.12f;  // units; share of the height that silence has
 constexpr size_t LevelsASecond = 20;
 }  // namespace
 
@@ -43,7 +43,7 @@ void VoiceWave::OnFrame() {
 
 void VoiceWave::Paint(Brush& brush) {
   const Rect area = box().rect();
-  const auto bars = static_cast<size_t>(std::max(area.width / Step, 1.0f));
+  const auto bars = static_cast<size_t>(std::max(area.width / BarStep, 1.0f));
   // While it records, the latest is at the end once the row is full.
   const size_t first = records_ && levels_.size() > bars ? levels_.size() - bars : 0;
   for (size_t bar = 0; bar < bars; ++bar) {
@@ -56,7 +56,7 @@ void VoiceWave::Paint(Brush& brush) {
       for (size_t i = from; i < std::min(to, levels_.size()); ++i) level = std::max(level, levels_[i]);
     }
     const float height = area.height * std::max(level, Least);
-    brush.Shape({area.x + static_cast<float>(bar) * Step, area.y + (area.height - height) / 2, Width, height},
+    brush.Shape({area.x + static_cast<float>(bar) * BarStep, area.y + (area.height - height) / 2, Width, height},
                 {.radius = Width / 2}, color());
   }
 }

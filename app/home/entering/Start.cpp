@@ -21,7 +21,7 @@ namespace {
 void AddTemplates() { Templates::Add(std::string(PersistentLoadingCamera::CanvasTemplate), BuildLoadingCanvas); }
 
 // Two former scenes for the way into a world.
-void AddScenes() {
+void AddEntryScenes() {
   for (const char* name : {"LoadingScene", "LoadingScene2"}) Scenes::Add(name, BuildLoadingScene);
 }
 
@@ -59,7 +59,7 @@ void JoinSeams() {
 
 void StartHomeEntering(Start& start) {
   start.Loaded(AddTemplates);
-  start.Loaded(AddScenes);
+  start.Loaded(AddEntryScenes);
   start.BeforeFirstScene(JoinSeams);
   start.AfterFirstScene(PreparePicture);
 }

@@ -8,12 +8,12 @@
 namespace Quelt::UI {
 
 namespace {
-Only<QueltLoadQueue> instance;
+Only<QueltLoadQueue> loadQueue;
 }
 
 QueltLoadQueue* QueltLoadQueue::Instance(bool make) {
-  if (!instance.Get() && make) instance = Scenes::Kept().Add("QueltLoadQueue").Add<QueltLoadQueue>();
-  return instance.Get();
+  if (!loadQueue.Get() && make) loadQueue = Scenes::Kept().Add("QueltLoadQueue").Add<QueltLoadQueue>();
+  return loadQueue.Get();
 }
 
 void QueltLoadQueue::Request(Box* row, Job job) {

@@ -22,16 +22,16 @@ namespace Quelt::UI {
 using Factory = QueltUIFactory;
 
 namespace {
-Only<FileDialog> live;
+Only<FileDialog> openDialog;
 PerRun<std::string> lastFolder;
 }  // namespace
 
-bool FileDialog::IsOpen() { return bool(live.Get()); }
+bool FileDialog::IsOpen() { return bool(openDialog.Get()); }
 
 void FileDialog::Open(Request request) {
-  if (live.Get()) live.Get()->Drop();
+  if (openDialog.Get()) openDialog.Get()->Drop();
   FileDialog& dialog = MakeOverlay("FileDialog", CanvasOrder).node().Add<FileDialog>();
-  live = dialog;
+  openDialog = dialog;
   dialog.node().Add<QueltHoldsFocus>().escape = {&dialog, &FileDialog::Drop};
   dialog.request_ = std::move(request);
   dialog.places_ = QueltFilePicker::Places();
@@ -202,7 +202,7 @@ void FileDialog::Confirm() {
 
 void FileDialog::Finish(const QueltFilePicker::Paths& paths) {
   auto chosen = request_.chosen;
-  live = nullptr;
+  openDialog = nullptr;
   node().SetActive(false);
   Destroy(node());
   chosen(paths);
@@ -210,7 +210,7 @@ void FileDialog::Finish(const QueltFilePicker::Paths& paths) {
 
 void FileDialog::Drop() {
   auto dropped = request_.dropped;
-  live = nullptr;
+  openDialog = nullptr;
   node().SetActive(false);
   Destroy(node());
   dropped();

@@ -7,17 +7,17 @@
 namespace Quelt::UI {
 
 namespace {
-struct State {
+struct Download {
   int64_t announced = 0;
   std::string about;
   Ref<Node> host;
 };
-PerRun<State> state;
+PerRun<Download> download;
 }  // namespace
 
 void QueltDownloadPrompt::Announce(int64_t bytes, std::string_view subject) {
-  state->announced = bytes;
-  state->about = subject;
+  download->announced = bytes;
+  download->about = subject;
 }
 
 void QueltDownloadPrompt::Install() {
@@ -48,11 +48,11 @@ void QueltDownloadPrompt::WatchStart(Node& window, Button* accept, Label* messag
 }
 
 QueltDownloadPrompt* QueltDownloadPrompt::Catch(Node& window) {
-  if (!state->host) state->host = Ref<Node>(Scenes::Kept().Add("QueltDownloadPrompts"));
-  for (QueltDownloadPrompt* prompt : state->host->AllBelow<QueltDownloadPrompt>()) {
+  if (!download->host) download->host = Ref<Node>(Scenes::Kept().Add("QueltDownloadPrompts"));
+  for (QueltDownloadPrompt* prompt : download->host->AllBelow<QueltDownloadPrompt>()) {
     if (prompt->window_.Get() == &window) return nullptr;
   }
-  return &state->host->Add<QueltDownloadPrompt>([&](QueltDownloadPrompt& made) {
+  return &download->host->Add<QueltDownloadPrompt>([&](QueltDownloadPrompt& made) {
     made.window_ = window;
     size_t longest = 0;
     for (Label* label : window.AllBelow<Label>()) {
@@ -103,7 +103,7 @@ void QueltDownloadPrompt::Conceal(bool concealed) {
 }
 
 std::string QueltDownloadPrompt::Size() const {
-  int64_t bytes = state->announced;
+  int64_t bytes = download->announced;
   if (bytes <= 0) (*planned)(bytes = 0);
   if (bytes > 0) return QueltNumbers::Bytes(static_cast<double>(bytes));
   static const Pattern brackets(R"(\(([^)]*)\))");
@@ -126,7 +126,7 @@ Task<Answer> QueltDownloadPrompt::Ask(const std::string& size, const std::string
 }
 
 Task<> QueltDownloadPrompt::AskInItsPlace() {
-  const Answer answer = co_await Ask(Size(), state->about, declineCloses_);
+  const Answer answer = co_await Ask(Size(), download->about, declineCloses_);
   if (answer == Answer::Replaced) co_return;
   if (Button* pressed = answer == Answer::Yes ? accept_.Get() : decline_.Get()) pressed->clicked();
 }

@@ -8,7 +8,7 @@ namespace {
 
 const WeakAcid acetic{{1.738e-5}}, citric{{7.413e-4, 1.738e-5, 3.981e-7}}, carbonic{{4.467e-7, 4.677e-11}};
 
-Creator::LocText Words(const std::string& key) {
+Creator::LocText InBoth(const std::string& key) {
   Creator::LocText words;
   if (!UI::QueltLoc::Exists(key)) return words;
   for (const auto& language : UI::QueltLoc::Available)
@@ -58,8 +58,8 @@ std::vector<SubstanceDef> BuiltInSubstances::Substances() {
   };
   for (SubstanceDef& one : all) {
     one.builtIn = true;
-    one.name = Words("lab.substance." + one.id);
-    one.note = Words("lab.substance." + one.id + ".note");
+    one.name = InBoth("lab.substance." + one.id);
+    one.note = InBoth("lab.substance." + one.id + ".note");
   }
   return all;
 }
@@ -80,7 +80,7 @@ std::vector<ReactionDef> BuiltInSubstances::Reactions() {
   };
   for (ReactionDef& one : all) {
     one.builtIn = true;
-    one.name = Words("lab.reaction." + one.id);
+    one.name = InBoth("lab.reaction." + one.id);
   }
   return all;
 }

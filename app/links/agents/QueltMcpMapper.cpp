@@ -14,7 +14,7 @@ namespace Quelt::Mcp {
 
 namespace {
 
-constexpr Physics::Filter Solid{Physics::Filter::All, Physics::Filter::Pass};
+constexpr Physics::Filter Hard{Physics::Filter::All, Physics::Filter::Pass};
 constexpr float Border = 2, WidestFine = 80, Widest = 250;  // metres
 
 // Far skies and grounds don't count.
@@ -95,7 +95,7 @@ Task<Json> QueltMcpMapper::Draw() {
 void QueltMcpMapper::Cell(std::string& text, float x, float z, float top, float depth) {
   constexpr float Steepest = 0.6f, Apart = 0.3f;
   std::array<Physics::Hit, 64> hits;
-  const size_t count = Physics::CastAll({{x, top, z}, -Up}, hits, depth, Solid);
+  const size_t count = Physics::CastAll({{x, top, z}, -Up}, hits, depth, Hard);
   std::sort(hits.begin(), hits.begin() + static_cast<std::ptrdiff_t>(count),
             [](const Physics::Hit& a, const Physics::Hit& b) { return a.distance < b.distance; });
   size_t levels = 0;
@@ -115,7 +115,7 @@ void QueltMcpMapper::Level(std::string& text, const Physics::Hit& floor) {
   text += std::to_string(std::lrint(floor.point.y * 100));
   if (OwnerOf(*floor.collider) == Owner::Environment) text += 'e';
   std::array<Collider*, 32> near;
-  const size_t count = Physics::TouchCapsule(floor.point + Up * Knees, floor.point + Up * Head, Radius, near, Solid);
+  const size_t count = Physics::TouchCapsule(floor.point + Up * Knees, floor.point + Up * Head, Radius, near, Hard);
   bool filled = false, byEnvironment = false;
   for (size_t i = 0; i < count; ++i) {
     const Owner owner = OwnerOf(*near[i]);
@@ -136,7 +136,7 @@ QueltMcpMapper::Way QueltMcpMapper::Wall(Vector3 floor, Vector3 direction) const
   Way way;
   std::array<Physics::Hit, 16> hits;
   for (const float height : Heights) {
-    const size_t count = Physics::CastAll({floor + Up * height, direction}, hits, cell_, Solid);
+    const size_t count = Physics::CastAll({floor + Up * height, direction}, hits, cell_, Hard);
     for (size_t i = 0; i < count; ++i) {
       const Owner owner = OwnerOf(*hits[i].collider);
       way.blocked |= owner != Owner::Player;

@@ -12,7 +12,7 @@ void Show(bool open) {
   if (ChatManager::IsOpen() != open) ChatManager::Toggle();
 }
 
-void OpenOnWrist() {
+void OpenChat() {
   Show(true);
   QueltWristMenu::Instance->OpenPage({.title = "hud.tooltip.chat",
                                       .find = &ChatManager::Card,
@@ -34,14 +34,13 @@ void StartTogetherChat(Start& start) {
   });
   start.BeforeFirstScene([] {
     ChatPhotonManager::WatchRooms();
-    RoomTools::Add(
-        {.id = "Chat",
-         .group = RoomTool::Group::Rail,
-         .icon = "forum",
-         .label = "hud.tooltip.chat",
-         .press = &ChatManager::Toggle,
-         .lit = &ChatManager::IsOpen,
-         .badge = &ChatManager::Unread,
-         .wrist = {.row = RoomTool::OnWrist::Row::Talk, .order = 2, .press = &OpenOnWrist, .staysOpen = true}});
+    RoomTools::Add({.id = "Chat",
+                    .group = RoomTool::Group::Rail,
+                    .icon = "forum",
+                    .label = "hud.tooltip.chat",
+                    .press = &ChatManager::Toggle,
+                    .lit = &ChatManager::IsOpen,
+                    .badge = &ChatManager::Unread,
+                    .wrist = {.row = RoomTool::OnWrist::Row::Talk, .order = 2, .press = &OpenChat, .staysOpen = true}});
   });
 }

@@ -45,7 +45,7 @@ struct All {
   std::vector<Known> known;
 };
 
-All& Faces() {
+All& LoadedFaces() {
   static All all;
   return all;
 }
@@ -80,12 +80,12 @@ const Face& Face::Get(Id id) {
     face->shaping_ = hb_font_get_empty();
     return face;
   }();
-  All& all = Faces();
+  All& all = LoadedFaces();
   return id < all.faces.size() ? *all.faces[id] : empty;
 }
 
 Face::Id Face::Open(const std::string& file, std::span<const Axis> axes) {
-  All& all = Faces();
+  All& all = LoadedFaces();
   std::string key = KeyOf(file, axes);
   for (const Known& known : all.known) {
     if (known.key == key) return known.id;

@@ -11,7 +11,7 @@
 
 namespace {
 
-struct Key {
+struct ShapedKey {
   std::string text;
   uint32_t style;
 };
@@ -24,7 +24,7 @@ struct Hash {
   size_t operator()(const KeyView& key) const {
     return std::hash<std::string_view>()(key.text) ^ key.style * 0x9E3779B97F4A7C15;
   }
-  size_t operator()(const Key& key) const { return (*this)(KeyView{key.text, key.style}); }
+  size_t operator()(const ShapedKey& key) const { return (*this)(KeyView{key.text, key.style}); }
 };
 struct Same {
   using is_transparent = void;
@@ -33,7 +33,7 @@ struct Same {
     return a.style == b.style && a.text == b.text;
   }
 };
-using Memory = std::unordered_map<Key, Shaped, Hash, Same>;
+using Memory = std::unordered_map<ShapedKey, Shaped, Hash, Same>;
 
 // Two generations: when the young one is full it becomes the old one, and what nobody asked for since goes.
 constexpr size_t Room = 300'000;  // in glyphs
@@ -169,5 +169,5 @@ const Shaped& Shaper::Shape(std::string_view text, const Style& style) {
     cache.young.clear();
     cache.glyphs = shaped.glyphs.size() + 8;
   }
-  return cache.young.emplace(Key{std::string(text), key}, std::move(shaped)).first->second;
+  return cache.young.emplace(ShapedKey{std::string(text), key}, std::move(shaped)).first->second;
 }

@@ -251,7 +251,7 @@ class Way {
   SmallWeb elsewhere_{[this](const HttpRequest&) { return Elsewhere(); }};
 };
 
-struct Step {
+struct Stride {
   const char *name, *route;
   void (Way::*begin)();
   void (Way::*act)();
@@ -260,7 +260,7 @@ struct Step {
 };
 
 // For each step and each fault, the one sentence that people read.
-const Step Steps[] = {
+const Stride Steps[] = {
     {"version",
      "/tps/update",
      &Way::AtTheStart,
@@ -356,13 +356,13 @@ const Step Steps[] = {
 };
 
 struct Trouble {
-  const Step* step;
+  const Stride* step;
   Fault fault;
 };
 
 std::vector<Trouble> Troubles() {
   std::vector<Trouble> all;
-  for (const Step& step : Steps) {
+  for (const Stride& step : Steps) {
     for (int fault = Away; fault <= SignedOut; ++fault) {
       if (step.reads[static_cast<size_t>(fault)]) all.push_back({&step, static_cast<Fault>(fault)});
     }

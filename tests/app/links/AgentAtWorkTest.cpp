@@ -18,7 +18,7 @@ using namespace Quelt::Mcp;
 
 namespace {
 
-RuntimeMadeObject* Text(const std::string& words) {
+RuntimeMadeObject* TextSaying(const std::string& words) {
   for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
     const auto* text = dynamic_cast<const TPTexte*>(element->objectData.get());
     if (text && text->Text == words && !element->beingDeleted) return element;
@@ -47,12 +47,12 @@ TEST(AgentAtWorkTest, FurnishesARoomAndIsStoppedAndUndone) {
 
   const Json placed = agent.Use(
       "spawn", {{"things", {{{"text", "Question 1"}, {"pos", {0, 1, 1}}, {"physics", {{"visible", false}}}}}}});
-  ASSERT_TRUE(mila.Until([] { return Text("Question 1"); }, 10)) << placed;
-  EXPECT_TRUE(mila.Until([] { return !Text("Question 1")->IsSeen(); }, 5)) << "placed hidden";
+  ASSERT_TRUE(mila.Until([] { return TextSaying("Question 1"); }, 10)) << placed;
+  EXPECT_TRUE(mila.Until([] { return !TextSaying("Question 1")->IsSeen(); }, 5)) << "placed hidden";
   EXPECT_TRUE(Scenes::Find("QueltMcpChipCanvas")->Child("Chip")->active());
-  const std::string id = Text("Question 1")->objectApiID;
+  const std::string id = TextSaying("Question 1")->objectApiID;
   agent.Use("update", {{"things", {{{"id", id}, {"text", "Question 2"}}}}});
-  ASSERT_TRUE(mila.Until([] { return Text("Question 2"); }, 10));
+  ASSERT_TRUE(mila.Until([] { return TextSaying("Question 2"); }, 10));
   mila.Run(3);
   EXPECT_EQ(QueltSceneChanges::Ensure().Count(), unsaved);
 
@@ -60,7 +60,7 @@ TEST(AgentAtWorkTest, FurnishesARoomAndIsStoppedAndUndone) {
   ASSERT_TRUE(mila.Until([] { return QueltMcpLink::Stopped(); }, 10));
   agent.Use("remove", {{"ids", {id}}});
   mila.Run(1);
-  EXPECT_TRUE(Text("Question 2")) << "it has been stopped";
+  EXPECT_TRUE(TextSaying("Question 2")) << "it has been stopped";
   mila.stage.Click("QueltMcpChipCanvas/Chip/Row/mcp.chip.resume");
   ASSERT_TRUE(mila.Until([] { return !QueltMcpLink::Stopped(); }, 10));
 
@@ -73,7 +73,7 @@ TEST(AgentAtWorkTest, FurnishesARoomAndIsStoppedAndUndone) {
   mila.Run(1);  // the window grows with what it shows
   mila.stage.Click(address + "List/Key/Activity/Change/mcp.keys.undo");
   EXPECT_TRUE(mila.Until([&] { return RuntimeMadeObject::All->size() == things; }, 20));
-  EXPECT_FALSE(Text("Question 2"));
+  EXPECT_FALSE(TextSaying("Question 2"));
 
   LogoutManager::SignOut();
   mila.Run(0.5);

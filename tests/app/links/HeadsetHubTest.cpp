@@ -28,7 +28,7 @@ Node* Overlay(const char* part) {
   Node* found = overlay->Child(part);
   return found ? found : own->Child(part);
 }
-bool Shown(const char* part) {
+bool IsShown(const char* part) {
   Node* node = Overlay(part);
   return node && node->shown();
 }
@@ -76,7 +76,7 @@ TEST(HeadsetHubTest, HoldsWhoIsPausedUntilTheyGoOn) {
   led.pairer = "<b>Mila";
   led.Order(R"({"t":"quelt.pause","text":"Look at <me>"})");
   EXPECT_NE(Words(Overlay("Pause")).find("Look at <me>"), std::string::npos);
-  EXPECT_FALSE(Shown("Pairing")) << "the pause comes first";
+  EXPECT_FALSE(IsShown("Pairing")) << "the pause comes first";
   EXPECT_TRUE(QueltMoveLock::Held());
   led.stage.Frame();
   EXPECT_EQ(Controller::Of(Hand::Right).trigger, 0);
@@ -88,16 +88,16 @@ TEST(HeadsetHubTest, HoldsWhoIsPausedUntilTheyGoOn) {
   eyes.Add<Camera>();
   led.stage.Run(0.1);
   EXPECT_EQ(Camera::Main(), eyes.Get<Camera>());
-  EXPECT_TRUE(Shown("Pause"));
+  EXPECT_TRUE(IsShown("Pause"));
   DestroyNow(eyes);
   led.stage.Run(0.1);
   led.stage.Add("Next").tag = "MainCamera";
   led.stage.Find("Next").Add<Camera>();
   led.stage.Run(0.1);
-  EXPECT_TRUE(Shown("Pause"));
+  EXPECT_TRUE(IsShown("Pause"));
 
   led.Order(R"({"t":"quelt.resume"})");
-  EXPECT_FALSE(Shown("Pause"));
+  EXPECT_FALSE(IsShown("Pause"));
   EXPECT_NE(Words(Overlay("Pairing")).find("004 211|" + QueltLoc::Get("hub.pair.for", {"<b>Mila"})), std::string::npos);
   EXPECT_FALSE(QueltMoveLock::Held());
   led.stage.Frame();
@@ -105,8 +105,8 @@ TEST(HeadsetHubTest, HoldsWhoIsPausedUntilTheyGoOn) {
   led.code.reset();
   led.viewers = 1;
   led.stage.Run(0.3);
-  EXPECT_FALSE(Shown("Pairing"));
-  EXPECT_TRUE(Shown("Watched"));
+  EXPECT_FALSE(IsShown("Pairing"));
+  EXPECT_TRUE(IsShown("Watched"));
 }
 
 TEST(HeadsetHubTest, CastsWhatTheWearerSees) {

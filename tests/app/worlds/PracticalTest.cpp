@@ -36,7 +36,7 @@ using infoTp::Etape;
 
 namespace {
 
-Etape Step(const char* from, const char* into, const char* to, float amount = 0) {
+Etape PracticalStep(const char* from, const char* into, const char* to, float amount = 0) {
   Etape made;
   made.setUpNom(from, into, to);
   made.quantiter = amount;
@@ -44,20 +44,21 @@ Etape Step(const char* from, const char* into, const char* to, float amount = 0)
 }
 
 TEST(PracticalStep, AsksForNamesAndNumbers) {
-  const Etape wanted = Step("A/B", "C/D", "E/F", 20);
+  const Etape wanted = PracticalStep("A/B", "C/D", "E/F", 20);
   EXPECT_EQ(wanted.correspondance, (std::map<std::string, std::string>{{"A", "C"}, {"B", "D"}}));
-  EXPECT_EQ(Step("A/A", "C/D", "").correspondance.at("A"), "C");
+  EXPECT_EQ(PracticalStep("A/A", "C/D", "").correspondance.at("A"), "C");
   const struct {
     Etape done;
     bool fits;
-  } cases[]{{Step("A/B", "", "E/F", 20), true},  {Step("A", "", "E/F", 20), true}, {Step("A", "", "E", 20), false},
-            {Step("A/X", "", "E/F", 20), false}, {Step("A/B", "", "", 20), true},  {Step("A/B", "", "E/F", 21), false}};
+  } cases[]{{PracticalStep("A/B", "", "E/F", 20), true}, {PracticalStep("A", "", "E/F", 20), true},
+            {PracticalStep("A", "", "E", 20), false},    {PracticalStep("A/X", "", "E/F", 20), false},
+            {PracticalStep("A/B", "", "", 20), true},    {PracticalStep("A/B", "", "E/F", 21), false}};
   for (const auto& [done, fits] : cases) EXPECT_EQ(wanted.Equals(done), fits) << &done - &cases[0].done;
   for (const char* half : {"0.5", "0,5", " 0.5\r"}) EXPECT_EQ(infoTp::Number(half), 0.5f) << half;
 }
 
 TEST(PracticalStep, AmountsStandBesideTheirNames) {
-  Etape step = Step("A/B", "C/D", "");
+  Etape step = PracticalStep("A/B", "C/D", "");
   step.SetUpLiquide("20/0,5");
   step.SetUpLiquide("-1");
   EXPECT_EQ(step.correspondanceliquide, (std::map<std::string, float>{{"C", 20}, {"D", 0.5f}}));

@@ -8,7 +8,7 @@ using namespace Quelt::XR;
 
 namespace {
 
-std::vector<uint8_t> Written(const RigPose& pose) {
+std::vector<uint8_t> WrittenPose(const RigPose& pose) {
   std::vector<uint8_t> bytes(RigPoseCodec::Size);
   RigPoseCodec::Write(pose, std::span<uint8_t, RigPoseCodec::Size>(bytes));
   return bytes;
@@ -19,7 +19,7 @@ std::vector<uint8_t> Part(const std::vector<uint8_t>& bytes, int from, int count
 
 // Other devices read these bytes: they are part of the rooms' language.
 TEST(RigPose, IsWrittenAsOtherDevicesReadIt) {
-  std::vector<uint8_t> none = Written({});
+  std::vector<uint8_t> none = WrittenPose({});
   EXPECT_EQ(Part(none, 6, 4), (std::vector<uint8_t>{0x00, 0x02, 0x08, 0xE0}));
   EXPECT_EQ(Part(none, 10, 6), std::vector<uint8_t>(6));
 
@@ -31,11 +31,11 @@ TEST(RigPose, IsWrittenAsOtherDevicesReadIt) {
   pose.LeftTrigger = 0.7f;
   pose.RightGrip = 0.5f;
   pose.RightTrigger = 7;
-  std::vector<uint8_t> bytes = Written(pose);
+  std::vector<uint8_t> bytes = WrittenPose(pose);
   EXPECT_EQ(Part(bytes, 0, 10), (std::vector<uint8_t>{0x00, 0x3E, 0x00, 0xB4, 0, 0, 0x69, 0xA7, 0x9D, 0x36}));
   EXPECT_EQ(Part(bytes, 30, 3), (std::vector<uint8_t>{2, 4 << 4 | 10, 8 << 4 | 15}));
   pose.HeadRotation = {-0.5f, -0.5f, -0.5f, -0.5f};
-  EXPECT_EQ(Written(pose), bytes);
+  EXPECT_EQ(WrittenPose(pose), bytes);
 }
 
 TEST(RigPose, ComesBackAsItWas) {
@@ -45,7 +45,7 @@ TEST(RigPose, ComesBackAsItWas) {
   pose.LeftRotation = Quaternion::Euler({-80, 10, 170});
   pose.LeftTracked = true;
   pose.LeftGrip = 1;
-  std::vector<uint8_t> bytes = Written(pose);
+  std::vector<uint8_t> bytes = WrittenPose(pose);
   RigPose read;
   ASSERT_TRUE(RigPoseCodec::Read(bytes, read));
   EXPECT_LT(Distance(read.HeadPosition, pose.HeadPosition), 0.001f);

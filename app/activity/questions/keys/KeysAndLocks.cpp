@@ -27,7 +27,7 @@ bool AnyShared(const QuizWords& locks) {
   return !std::ranges::all_of(locks, [&](const QuizWord& lock) { return keys.insert(lock.group.value_or("")).second; });
 }
 
-std::vector<std::string> NamesOf(QuizEditContext& context) {
+std::vector<std::string> LockNames(QuizEditContext& context) {
   std::vector<std::string> names;
   for (const QuizWord& key : KeysAndLocks::Keys(context.item())) {
     const std::string name = QuestionTypes::Say(key.text, context.language);
@@ -52,8 +52,8 @@ void AddKeyChooser(Node& row, QuizEditContext& context, const QuizWord& lock) {
     context.Changed();
   };
   CreatorUI::Icon(row, "key", 18, ColorRole::Accent);
-  DropDown& list = CreatorUI::Dropdown(row, NamesOf(context), chosen, {&context, choose}, 170);
-  context.Renamed.Listen(Action<>(&list, [&list, &context] { list.SetOptions(NamesOf(context)); }));
+  DropDown& list = CreatorUI::Dropdown(row, LockNames(context), chosen, {&context, choose}, 170);
+  context.Renamed.Listen(Action<>(&list, [&list, &context] { list.SetOptions(LockNames(context)); }));
   UI::QueltUIFactory::Size(list, 170, 38, 0);
 }
 

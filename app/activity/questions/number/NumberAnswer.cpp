@@ -14,7 +14,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr size_t MostBars = 6;
+constexpr size_t MostNumbers = 6;
 
 double Stored(const QuizItem& item, std::string_view key) { return AsNumber(PartOf(item.data, key)).value_or(0); }
 
@@ -158,7 +158,7 @@ std::vector<QuizBar> NumberAnswer::Summary(const QuizItem& item, const std::vect
   for (const auto& [value, group] : groups) sorted.push_back(group);
   std::ranges::sort(sorted, {}, [](const Group& group) { return std::pair(-group.count, group.first); });
   std::vector<QuizBar> bars;
-  for (const Group& group : sorted | std::views::take(MostBars))
+  for (const Group& group : sorted | std::views::take(MostNumbers))
     bars.push_back({Show(group.value, language), static_cast<float>(group.count), IsRight(item, group.value)});
   return bars;
 }

@@ -13,7 +13,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Gap = 14, Strip = 62;
+constexpr float TileGap = 14, Strip = 62;
 
 // Stands for a picture without a caption.
 std::string Letter(size_t place) { return std::string(1, static_cast<char>('A' + place % 26)); }
@@ -25,7 +25,7 @@ struct Tiles {
 
 Tiles LayOut(const QuizPlayContext& context, int count) {
   const int columns = count == 4 ? (context.Wide() ? 4 : 2) : std::clamp(count, 1, 3);
-  const float each = (context.width - Gap * static_cast<float>(columns - 1)) / static_cast<float>(columns);
+  const float each = (context.width - TileGap * static_cast<float>(columns - 1)) / static_cast<float>(columns);
   const float width = std::floor(std::min(context.Wide() ? 330.0f : 420.0f, each));
   return {columns, width, std::round(width * 0.68f)};
 }
@@ -111,10 +111,13 @@ void PictureChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   const float height = tiles.picture + Strip;
   Box& grid = Factory::Rect(parent, "Tiles");
   grid.node().Add<GridLayout>([&](GridLayout& made) {
-    made.SetCell({tiles.width, height}).SetSpacing({Gap, Gap}).SetColumns(tiles.columns).SetAlign(Align::UpperCenter);
+    made.SetCell({tiles.width, height})
+        .SetSpacing({TileGap, TileGap})
+        .SetColumns(tiles.columns)
+        .SetAlign(Align::UpperCenter);
   });
   const int rows = (count + tiles.columns - 1) / tiles.columns;
-  Factory::Size(grid, -1, static_cast<float>(rows) * (height + Gap) - Gap, 1);
+  Factory::Size(grid, -1, static_cast<float>(rows) * (height + TileGap) - TileGap, 1);
 
   PickedAnswers& picks = PickedAnswers::On(grid, context);
   for (size_t i = 0; i < words.size(); ++i) {

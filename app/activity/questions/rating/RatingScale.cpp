@@ -13,7 +13,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr int Sizes[]{3, 5, 7, 10};
+constexpr int ScaleSizes[]{3, 5, 7, 10};
 
 // The name of an end of the scale.
 std::string NameOfEnd(const QuizItem& item, std::string_view key, const std::string& language) {
@@ -78,14 +78,15 @@ void RatingScale::BuildEditor(Node& parent, QuizEditContext& context) const {
   CreatorUI::Hint(parent, "quiz.rating.style.hint");
 
   std::vector<std::string> names;
-  for (const int size : Sizes) names.push_back(QueltLoc::Get("quiz.rating.upTo", {size}));
-  const auto size = std::ranges::find(Sizes, Max(context.item()));
+  for (const int size : ScaleSizes) names.push_back(QueltLoc::Get("quiz.rating.upTo", {size}));
+  const auto size = std::ranges::find(ScaleSizes, Max(context.item()));
   auto resize = [&context](int chosen) {
-    context.Data()["max"] = Sizes[chosen];
+    context.Data()["max"] = ScaleSizes[chosen];
     context.Changed();
   };
   Box& row = CreatorUI::LabelledRow(parent, "quiz.rating.scale", 140, "quiz.rating.scale.tip");
-  CreatorUI::Dropdown(row, names, size == std::end(Sizes) ? 0 : static_cast<int>(size - Sizes), {&context, resize});
+  CreatorUI::Dropdown(row, names, size == std::end(ScaleSizes) ? 0 : static_cast<int>(size - ScaleSizes),
+                      {&context, resize});
   AddEnd(parent, context, "low");
   AddEnd(parent, context, "high");
 }

@@ -13,12 +13,12 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Gap = 10;
+constexpr float CardGap = 10;
 
 }  // namespace
 
 RevealBoard& RevealBoard::Make(Node& parent, QuizPlayContext& context) {
-  RevealBoard& board = CreatorUI::Column(parent, "Reveal", Gap).node().Add<RevealBoard>([&](RevealBoard& made) {
+  RevealBoard& board = CreatorUI::Column(parent, "Reveal", CardGap).node().Add<RevealBoard>([&](RevealBoard& made) {
     made.context_ = context;
   });
   board.Build(parent);
@@ -47,11 +47,11 @@ void RevealBoard::BuildCards() {
   const std::string& language = context_->language;
   const size_t count = cards_.size();
   const int columns = count < 5 || !context_->Wide() ? 2 : count < 7 ? 3 : 4;
-  const float width = (context_->width - Gap * static_cast<float>(columns - 1)) / static_cast<float>(columns);
+  const float width = (context_->width - CardGap * static_cast<float>(columns - 1)) / static_cast<float>(columns);
   size_t longest = 0;
   for (const RevealCards::Card& card : cards_) longest = std::max(longest, Text::Length(card.Content(language)));
   const float lines = std::ceil(static_cast<float>(longest) * 8.5f / std::max(width - 28, 120.0f));
-  Box& grid = CreatorUI::Grid(node(), "Cards", {width, std::clamp(lines * 22 + 52, 120.0f, 260.0f)}, Gap);
+  Box& grid = CreatorUI::Grid(node(), "Cards", {width, std::clamp(lines * 22 + 52, 120.0f, 260.0f)}, CardGap);
   grid.node().Get<GridLayout>()->SetColumns(columns);
   for (size_t i = 0; i < count; ++i) {
     const RevealCards::Card& card = cards_[i];
@@ -67,7 +67,7 @@ void RevealBoard::BuildCards() {
 }
 
 void RevealBoard::BuildGuess(Node& parent) {
-  Box& row = CreatorUI::Row(node(), "Guess", Gap, 58);
+  Box& row = CreatorUI::Row(node(), "Guess", CardGap, 58);
   row_ = row;
   TextField& field = CreatorUI::Field(row, "quiz.reveal.guess", "", {}, -1, false, 58);
   field.node().name = "GuessField";

@@ -11,7 +11,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Height = 74, Inset = 18, BarTop = 15, BarHeight = 8, LabelHeight = 38, Edge = 6;
+constexpr float TrackHeight = 74, Inset = 18, BarTop = 15, BarHeight = 8, LabelHeight = 38, Edge = 6;
 
 Image& Plate(Node& parent, std::string name, int radius, ColorRole role) {
   Image& image = Factory::Rect(parent, std::move(name)).node().Add<Image>();
@@ -25,7 +25,7 @@ Image& Plate(Node& parent, std::string name, int radius, ColorRole role) {
 
 StopTrack& StopTrack::Make(Node& parent, const std::vector<std::string>& labels, const Look& look) {
   Box& track = Factory::Rect(parent, "Track");
-  Factory::Size(track, -1, Height, 1).SetMinHeight(Height);
+  Factory::Size(track, -1, TrackHeight, 1).SetMinHeight(TrackHeight);
   track.node().Add<Image>().SetColor({0, 0, 0, 0});
   StopTrack& made = track.node().Add<StopTrack>([&](StopTrack& one) {
     one.look_ = look;

@@ -16,7 +16,7 @@ bool Exists(const QuizWords& groups, const std::optional<std::string>& id) {
 }
 
 // One without a name is called by the letter of its row.
-std::vector<std::string> NamesOf(QuizEditContext& context) {
+std::vector<std::string> GroupNames(QuizEditContext& context) {
   std::vector<std::string> names;
   for (const QuizWord& group : SortGroups::Groups(context.item())) {
     const std::string name = group.text.In(context.language);
@@ -36,8 +36,8 @@ void AddGroupOf(Node& row, QuizEditContext& context, const QuizWord& card, const
     QuestionTypes::SetWords(context.Data(), "cards", cards);
     context.Changed();
   };
-  DropDown& list = CreatorUI::Dropdown(row, NamesOf(context), chosen, {&context, choose}, 120);
-  context.Renamed.Listen(Action<>(&list, [&list, &context] { list.SetOptions(NamesOf(context)); }));
+  DropDown& list = CreatorUI::Dropdown(row, GroupNames(context), chosen, {&context, choose}, 120);
+  context.Renamed.Listen(Action<>(&list, [&list, &context] { list.SetOptions(GroupNames(context)); }));
 }
 
 // Whether cards of two groups may lie in either.
@@ -46,7 +46,7 @@ void AddPair(Node& parent, QuizEditContext& context, const QuizWords& groups, si
   const std::string pair = Pair(a, b), turned = Pair(b, a);
   const SortGroups::Pairs similar = SortGroups::Similar(context.item());
   const auto words = [&context, first, second] {
-    const std::vector<std::string> names = NamesOf(context);
+    const std::vector<std::string> names = GroupNames(context);
     return std::max(first, second) < names.size() ? names[first] + "  ~  " + names[second] : std::string();
   };
   ::Label& label = CreatorUI::Words(parent, "", TextRole::BodySmall);

@@ -12,7 +12,7 @@ using Table = MatchTable::Table;
 
 namespace {
 
-constexpr float Height = 36, Gap = 6;
+constexpr float CellHeight = 36, CellGap = 6;
 
 // Changes the word of that id, which is made if it is missing.
 void Write(QuizEditContext& context, const std::string& key, const std::string& id, const std::string& row,
@@ -29,7 +29,7 @@ TextField& AddField(Node& line, QuizEditContext& context, const std::string& key
                     const std::string& row, const QuizWord* word, std::string_view placeholder) {
   auto commit = [&context, key, id, row](const std::string& typed) { Write(context, key, id, row, typed); };
   TextField& field = CreatorUI::Field(line, placeholder, word ? word->text.In(context.language) : "",
-                                      {&context, commit}, -1, false, Height);
+                                      {&context, commit}, -1, false, CellHeight);
   Factory::Size(CreatorUI::FieldBoxOf(field), 0, -1, 1).SetMinWidth(0);
   return field;
 }
@@ -100,7 +100,7 @@ void MatchTable::BuildEditor(Node& parent, QuizEditContext& context) const {
   };
   CreatorUI::SwitchRow(parent, "quiz.table.firstFixed", "quiz.table.firstFixed.hint",
                        FlagOf(context.Data(), "firstFixed", true), {&context, fix});
-  Box& head = CreatorUI::Row(parent, "Columns", Gap, Height);
+  Box& head = CreatorUI::Row(parent, "Columns", CellGap, CellHeight);
   for (const QuizWord& column : table.columns)
     AddField(head, context, "columns", column.Id(), "", &column, "quiz.table.column");
   CreatorUI::IconButton(head, "AddColumn", "add", "quiz.table.addColumn.tip",
@@ -109,7 +109,7 @@ void MatchTable::BuildEditor(Node& parent, QuizEditContext& context) const {
 
   std::vector<Ref<TextField>> fields;
   for (const std::string& row : table.rows) {
-    Box& line = CreatorUI::Row(parent, "Row_" + row, Gap, Height);
+    Box& line = CreatorUI::Row(parent, "Row_" + row, CellGap, CellHeight);
     for (const QuizWord& column : table.columns) {
       const std::string id = Table::CellId(row, column);
       TextField& field = AddField(line, context, "cells", id, row, table.Cell(id), "quiz.table.cell");

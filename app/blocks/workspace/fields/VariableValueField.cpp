@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr const char* Words[]{"false", "true", "reverse"};
+constexpr const char* Truths[]{"false", "true", "reverse"};
 
 size_t PlaceOf(const std::string& value) {
   std::string word = Text::Lower(Text::Trim(value));
@@ -20,7 +20,7 @@ class TruthField final : public ChoiceField {
   using ChoiceField::ChoiceField;
   std::vector<Option> Options() const override {
     std::vector<Option> options;
-    for (const char* word : Words)
+    for (const char* word : Truths)
       options.push_back({word, Quelt::UI::QueltLoc::Get("flow.bool." + std::string(word))});
     return options;
   }
@@ -47,7 +47,7 @@ bool VariableValueField::TakesWords() const { return Type().value_or(VariableTyp
 
 // For another variable, what stands there may mean nothing.
 std::string VariableValueField::Fitting() const {
-  if (IsTruth()) return Words[PlaceOf(value())];
+  if (IsTruth()) return Truths[PlaceOf(value())];
   float number = 0;
   return TakesWords() || Quelt::UI::QueltNumbers::TryParse(value(), number) ? value() : "0";
 }

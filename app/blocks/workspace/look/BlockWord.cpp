@@ -12,7 +12,7 @@
 namespace {
 
 constexpr size_t MostKept = 4000;
-using Words = std::unordered_map<std::string, BlockWord::Shared>;
+using SharedWords = std::unordered_map<std::string, BlockWord::Shared>;
 
 float FontSize(BlockWord::Style style) {
   return style == BlockWord::OnBlock   ? CobbleTheme::FontBlock
@@ -23,7 +23,7 @@ float FontSize(BlockWord::Style style) {
 }  // namespace
 
 BlockWord::Shared BlockWord::Of(std::string_view text, Style style, float width) {
-  static PerRun<Words> words;
+  static PerRun<SharedWords> words;
   if (words->size() > MostKept) words->clear();  // those in use stay with their blocks
   std::string key = std::to_string(style) + "/" + std::to_string(static_cast<int>(width)) + "/";
   Shared& word = (*words)[key.append(text)];

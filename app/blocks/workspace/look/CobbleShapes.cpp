@@ -12,7 +12,7 @@ using T = CobbleTheme;
 
 // ---- the shapes that the masks are drawn from. Lengths in units, downwards from the upper left corner.
 
-constexpr float Margin = 6;   // around each, for the halo
+constexpr float Halo = 6;     // around each, for the halo
 constexpr float PerUnit = 2;  // pixels
 constexpr float Right = 5, Middle = 8, Left = 80, HatLeft = 125;
 
@@ -67,10 +67,10 @@ struct Band {
   float left = Left;
 };
 enum Shapes { Mouthed, Bare, Domed, Pill, Hexagon, Count };
-constexpr Band TopNotch{Mouthed, -Margin, 0, 14}, TopPlain{Bare, -Margin, 0, 14},
-    TopHat{Domed, -T::HatRise - Margin, 0, 14, HatLeft}, Bar{Mouthed, 15, 15, 17}, MouthTop{Mouthed, 18, 24, 38},
-    Mouth{Mouthed, 39, 39, 41}, MouthEnd{Mouthed, 42, 48, 54}, Bottom{Mouthed, 58, 64, 74 + Margin},
-    BottomPlain{Bare, 24, 30, 30 + Margin};
+constexpr Band TopNotch{Mouthed, -Halo, 0, 14}, TopPlain{Bare, -Halo, 0, 14},
+    TopHat{Domed, -T::HatRise - Halo, 0, 14, HatLeft}, Bar{Mouthed, 15, 15, 17}, MouthTop{Mouthed, 18, 24, 38},
+    Mouth{Mouthed, 39, 39, 41}, MouthEnd{Mouthed, 42, 48, 54}, Bottom{Mouthed, 58, 64, 74 + Halo},
+    BottomPlain{Bare, 24, 30, 30 + Halo};
 
 Shape Make(int which) {
   constexpr float r = T::CornerRadius, width = Left + Middle + Right;
@@ -152,7 +152,7 @@ struct Atlas {
     std::array<Area, Count> areas;
     for (int i = 0; i < Count; ++i) {
       shapes[i] = Make(i);
-      Vector2 pixels = (shapes[i].size + Vector2{2, 2} * Margin) * PerUnit;
+      Vector2 pixels = (shapes[i].size + Vector2{2, 2} * Halo) * PerUnit;
       areas[i] = {static_cast<int>(std::ceil(pixels.x)), static_cast<int>(std::ceil(pixels.y)), height};
       for (int mask = 0; mask < 3; ++mask)
         shapes[i].places[mask] = {static_cast<float>(areas[i].width * mask), static_cast<float>(height)};
@@ -164,8 +164,8 @@ struct Atlas {
       const Shape& shape = shapes[i];
       for (int y = 0; y < areas[i].height; ++y) {
         for (int x = 0; x < areas[i].width; ++x) {
-          Vector2 at{(static_cast<float>(x) + 0.5f) / PerUnit - Margin,
-                     shape.size.y + Margin - shape.above - (static_cast<float>(y) + 0.5f) / PerUnit};
+          Vector2 at{(static_cast<float>(x) + 0.5f) / PerUnit - Halo,
+                     shape.size.y + Halo - shape.above - (static_cast<float>(y) + 0.5f) / PerUnit};
           float away = Outside(shape.outline, at);
           auto within = [&](float edge) { return Clamp01(0.5f - (away - edge) * PerUnit); };
           const float covers[] = {within(0), within(0) - within(-T::Outline),
@@ -203,7 +203,7 @@ void Piece(Brush& brush, const Shape& shape, int mask, Rect from, Rect to, const
   }
   Vector2 texture{static_cast<float>(atlas->texture->width()), static_cast<float>(atlas->texture->height())};
   Vector2 corner =
-      shape.places[mask] + Vector2{from.x + Margin, shape.size.y - shape.above + Margin - from.top()} * PerUnit;
+      shape.places[mask] + Vector2{from.x + Halo, shape.size.y - shape.above + Halo - from.top()} * PerUnit;
   brush.Picture(
       to,
       {corner.x / texture.x, corner.y / texture.y, from.width * PerUnit / texture.x, from.height * PerUnit / texture.y},
@@ -221,8 +221,8 @@ struct Pen {
     const Shape& shape = atlas->shapes[band.shape];
     const Rect& area = outline.area;
     float left = std::min(band.left, area.width - Right);
-    const float from[] = {-Margin, left, shape.size.x - Right, shape.size.x + Margin};
-    const float to[] = {area.x - Margin, area.x + left, area.right() - Right, area.right() + Margin};
+    const float from[] = {-Halo, left, shape.size.x - Right, shape.size.x + Halo};
+    const float to[] = {area.x - Halo, area.x + left, area.right() - Right, area.right() + Halo};
     for (int i = 0; i < 3; ++i) {
       // The middle is the same all along: a narrow strip of it will do.
       float x = i == 1 ? shape.size.x - Right - Middle / 2 : from[i], width = i == 1 ? 1 : from[i + 1] - from[i];
@@ -256,11 +256,11 @@ struct Pen {
   void Nine(int which, float side, float up) const {
     const Shape& shape = atlas->shapes[which];
     const Rect& area = outline.area;
-    const float x[] = {-Margin, side, shape.size.x - side, shape.size.x + Margin},
-                y[] = {-Margin, up, shape.size.y - up, shape.size.y + Margin};
+    const float x[] = {-Halo, side, shape.size.x - side, shape.size.x + Halo},
+                y[] = {-Halo, up, shape.size.y - up, shape.size.y + Halo};
     float wide = std::min(side, area.width / 2), high = std::min(up, area.height / 2);
-    const float toX[] = {area.x - Margin, area.x + wide, area.right() - wide, area.right() + Margin},
-                toY[] = {area.top() + Margin, area.top() - high, area.y + high, area.y - Margin};
+    const float toX[] = {area.x - Halo, area.x + wide, area.right() - wide, area.right() + Halo},
+                toY[] = {area.top() + Halo, area.top() - high, area.y + high, area.y - Halo};
     for (int row = 0; row < 3; ++row) {
       for (int column = 0; column < 3; ++column) {
         Piece(brush, shape, mask, {x[column], y[row], x[column + 1] - x[column], y[row + 1] - y[row]},

@@ -13,7 +13,7 @@ using T = CobbleTheme;
 
 namespace {
 constexpr Vector2 Size{240, 160};
-constexpr float Margin = 12, Pad = 8, Gap = 10, Around = 0.1f;  // around: share of the page beside it
+constexpr float FromEdge = 12, Pad = 8, Between = 10, Around = 0.1f;  // around: share of the page beside it
 }  // namespace
 
 void WorkspaceMinimap::AttachTo(Workspace& workspace) {
@@ -27,11 +27,11 @@ void WorkspaceMinimap::AttachTo(Workspace& workspace) {
     return image.node();
   };
   const float button = EditorParts::PressHeight(), side = button + 2 * Pad, below = 3 * button + 10;  // of the others
-  Node& corner = plate("ToggleButton", {-Margin, Margin + below + 2 * Pad + Gap}, {side, side});
+  Node& corner = plate("ToggleButton", {-FromEdge, FromEdge + below + 2 * Pad + Between}, {side, side});
   made.button_ =
       Quelt::Creator::ToolButton(corner, "Map", "map", "flow.minimap.tip", {&made, &WorkspaceMinimap::Toggle});
   made.button_->node().Need<Box>().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
-  Node& panel = plate("Panel", {-Margin - side - Gap, Margin}, Size);
+  Node& panel = plate("Panel", {-FromEdge - side - Between, FromEdge}, Size);
   made.map_ = panel.AddChild("Content").Add<MinimapPicture>([&](MinimapPicture& map) { map.workspace = workspace; });
   made.map_->box().Fill(Pad, Pad, Pad, Pad);
   workspace.changed.Listen(&made, &WorkspaceMinimap::Draw);

@@ -14,10 +14,10 @@ using namespace Quelt::Creator;
 
 namespace {
 
-PerRun<Event<>> crossed;  // the edge of an area
+PerRun<Event<>> areaCrossed;  // the edge of an area
 
 class CrossesTrigger final : public FeatureTrigger {
-  void Hook() override { Hear(*crossed, &CrossesTrigger::OnCross); }
+  void Hook() override { Hear(*areaCrossed, &CrossesTrigger::OnCross); }
   void OnCross() { Fire(); }
 };
 
@@ -47,13 +47,13 @@ TEST_F(QuizScriptTest, OpensForWhoCrossesItsAreaAsOftenAsTheyMayTakeIt) {
              {{"quiz", quiz}, {"audience", "User who triggered event"}, {"pacing", "Self paced"}, {"wait", "Wait"}}),
        CountUp("after")})});
   for (int time = 1; time <= 2; ++time) {
-    (*crossed)();
+    (*areaCrossed)();
     ASSERT_TRUE(Until([] { return QueltQuizzes::Playing(); })) << time;
     QueltQuizzes::Playing()->Finish();
     QuizPlayer::Close();
     EXPECT_TRUE(Until([&] { return after.Int() == time; })) << time;
   }
-  (*crossed)();
+  (*areaCrossed)();
   EXPECT_FALSE(Until([] { return QueltQuizzes::Playing(); }, 3));
   EXPECT_EQ(after.Int(), 2) << "what comes after it isn't given once more";
 }

@@ -11,7 +11,7 @@
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Creator;
-using Step = QuizAttempt::Step;
+using QuizStep = QuizAttempt::Step;
 
 namespace {
 
@@ -63,7 +63,7 @@ TEST_F(Attempts, ShowWhetherATypedAnswerWasRight) {
   stage.Type("7");
   stage.Press(Key::Enter);
   stage.Run(0.5);
-  EXPECT_EQ(attempt->Now(), Step::Revealed);
+  EXPECT_EQ(attempt->Now(), QuizStep::Revealed);
   EXPECT_EQ(attempt->Current(), "q1");
   stage.Press(Key::Enter);
   stage.Run(0.5);
@@ -165,7 +165,7 @@ TEST_F(Attempts, CountWhatTriesCost) {
     const Own<QuizAttempt> attempt = Start();
     for (int i = 0; i < wrong; ++i) {
       attempt->Answer("b");
-      EXPECT_EQ(attempt->Now(), Step::TryAgain);
+      EXPECT_EQ(attempt->Now(), QuizStep::TryAgain);
     }
     attempt->Answer("a");
     EXPECT_FLOAT_EQ(attempt->Score(), points) << cost;
@@ -183,7 +183,7 @@ TEST_F(Attempts, ShowTheAnswerAfterSoManyTries) {
   attempt->Answer("b");
   EXPECT_EQ(PartOf(*attempt->viewState, "wrongPicks"), Json::array({"b"}));
   attempt->Answer("b");
-  EXPECT_EQ(attempt->Now(), Step::Revealed);
+  EXPECT_EQ(attempt->Now(), QuizStep::Revealed);
   EXPECT_EQ(attempt->Score(), 0);
 }
 
@@ -269,11 +269,11 @@ TEST_F(Attempts, KeepAnAnswerWhenTheRoomSpeaksOfItsQuestionAgain) {
   attempt->Answer("a");
   run.runner = 4;
   attempt->Follow(run);
-  EXPECT_EQ(attempt->Now(), Step::Revealed);
+  EXPECT_EQ(attempt->Now(), QuizStep::Revealed);
   ASSERT_EQ(attempt->answers.size(), 1u);
   run.index = 1;
   attempt->Follow(run);
-  EXPECT_EQ(attempt->Now(), Step::Asking);
+  EXPECT_EQ(attempt->Now(), QuizStep::Asking);
   run.phase = QuizRunState::Reveal;
   attempt->Follow(run);
   EXPECT_TRUE(attempt->LastAnswer()->skipped);

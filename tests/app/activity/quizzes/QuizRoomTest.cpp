@@ -20,7 +20,7 @@
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
-using Step = QuizAttempt::Step;
+using QuizStep = QuizAttempt::Step;
 
 namespace {
 
