@@ -23,10 +23,10 @@ PICTURE("catalogue") {
     for (const char* tab :
          {"QueltLibrarySounds", "QueltLibraryPanoramas", "Effects", "ReadyMade", "Environements", "QueltModels"}) {
       if (!mila.stage.Has(tab)) continue;
-      mila.stage.Click(std::string("SubMenu/") + tab);
+      Picture::Press(mila, std::string("SubMenu/") + tab);
       save(tab, tab == std::string("Effects") ? 4 : 2);
     }
-    mila.stage.Click("SubMenu/QueltLibrary");
+    Picture::Press(mila, "SubMenu/QueltLibrary");
     for (auto* page : Scenes::Active().top().AllBelow<QueltLibraryPage>(false)) {
       page->Picked("1");
       page->Typed("for");

@@ -286,8 +286,11 @@ void AddUpdate(Node& column, UpdatesManager& updates) {
     button.clicked.Listen(&panel, open);
     return button.node();
   };
-  panel.pcButton = link("Pc", "update.pc", &VersionUiManager::OnClickPc, ButtonVariant::Primary);
-  panel.mobileButton = link("Mobile", "update.mobile", &VersionUiManager::OnClickMobile, ButtonVariant::Secondary);
+  const bool phone = DeviceManager::IsMobile();
+  panel.pcButton = link("Pc", phone ? "update.otherPc" : "update.pc", &VersionUiManager::OnClickPc,
+                        phone ? ButtonVariant::Secondary : ButtonVariant::Primary);
+  panel.mobileButton = link("Mobile", phone ? "update.thisPhone" : "update.mobile", &VersionUiManager::OnClickMobile,
+                            phone ? ButtonVariant::Primary : ButtonVariant::Secondary);
   panel.vrButton = link("Vr", "update.vr", &VersionUiManager::OnClickVr, ButtonVariant::Secondary);
   QueltButton& leave = Factory::Button(page, "Leave", "common.quit", ButtonVariant::Secondary, ControlSize::Large);
   Factory::FillWidth(leave.node());

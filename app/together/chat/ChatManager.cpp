@@ -116,7 +116,8 @@ void ChatManager::Fill(Node& root) {
 // The chat stands where the card of tools does, and no lower than the screen. On phones it ends above the stick for
 // walking.
 void ChatManager::Place() {
-  constexpr float Top = 156, Below = 20;
+  constexpr float Below = 20;
+  const float top = DeviceManager::IsMobile() ? 100 : 156;  // a phone has room for a few lines only
   const auto* controls = PCPlayerUiManager::Instance.Get();
   const Node* stick = controls && controls->movean ? &controls->movean->node() : nullptr;
   const float floor = stick && stick->shown()
@@ -125,7 +126,7 @@ void ChatManager::Place() {
   const float growth = QueltSharedHud::Growth(), whole = panel_->Get<Box>()->height();
   if (card_->parent() != panel_.Get()) return;  // a headset shows it elsewhere
   Box& card = *card_->Get<Box>();
-  const Vector2 corner = QueltSharedHud::Corner(Top) + Vector2{(QueltSharedHud::Height + 14) * growth, 0};
+  const Vector2 corner = QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::Height + 14) * growth, 0};
   card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - floor) / growth)});
   card.node().SetLocalScale(One * growth);
 }
