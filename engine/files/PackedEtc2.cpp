@@ -17,7 +17,7 @@ constexpr int Clearer[16][8] = {
     {-2, -5, -8, -10, 1, 4, 7, 9},  {-2, -4, -8, -10, 1, 3, 7, 9},   {-2, -5, -7, -10, 1, 4, 6, 9},
     {-3, -4, -7, -10, 2, 3, 6, 9},  {-1, -2, -3, -10, 0, 1, 2, 9},   {-4, -6, -8, -9, 3, 5, 7, 8},
     {-3, -5, -7, -9, 2, 4, 6, 8}};
-constexpr int NoChange = 13, Same = 4;  // the steps that have a place for what is the same everywhere
+constexpr int NoChange = 13, SameStep = 4;  // the steps that have a place for what is the same everywhere
 
 using Color = std::array<int, 3>;
 
@@ -114,7 +114,7 @@ uint64_t PackAlpha(const uint8_t* pixels) {
            static_cast<uint64_t>(steps) << 48;
   };
   uint64_t best = written(low, 1, NoChange);
-  for (int i = 0; i < 16; ++i) best |= uint64_t{Same} << (i * 3);
+  for (int i = 0; i < 16; ++i) best |= uint64_t{SameStep} << (i * 3);
   if (low == high) return best;
   int least = std::numeric_limits<int>::max();
   for (int steps = 0; steps < 16; ++steps) {

@@ -58,7 +58,7 @@ struct Core {
   }
 };
 
-struct Corner {
+struct SimplexCorner {
   Vector at;      // on the difference
   Vector second;  // where on the second solid
   double share = 0;
@@ -66,7 +66,7 @@ struct Corner {
 
 // Up to four corners of the difference and the point among them that is nearest to zero.
 struct Simplex {
-  Corner corners[4];
+  SimplexCorner corners[4];
   int count = 0;
 
   Vector Nearest() const {
@@ -79,13 +79,13 @@ struct Simplex {
     for (int i = 0; i < count; ++i) sum = sum + corners[i].second * corners[i].share;
     return sum;
   }
-  void Set(const Corner& a) {
+  void Set(const SimplexCorner& a) {
     corners[0] = a;
     corners[0].share = 1;
     count = 1;
   }
-  void Set(const Corner& a, const Corner& b, double share) {
-    Corner first = a, second = b;
+  void Set(const SimplexCorner& a, const SimplexCorner& b, double share) {
+    SimplexCorner first = a, second = b;
     first.share = 1 - share;
     second.share = share;
     corners[0] = first;
@@ -93,7 +93,7 @@ struct Simplex {
     count = 2;
   }
 
-  static Simplex Line(const Corner& a, const Corner& b) {
+  static Simplex Line(const SimplexCorner& a, const SimplexCorner& b) {
     Simplex result;
     Vector side = b.at - a.at;
     double along = -Dot(a.at, side), whole = Dot(side, side);
@@ -107,7 +107,7 @@ struct Simplex {
     return result;
   }
 
-  static Simplex Triangle(const Corner& a, const Corner& b, const Corner& c) {
+  static Simplex Triangle(const SimplexCorner& a, const SimplexCorner& b, const SimplexCorner& c) {
     Simplex result;
     Vector ab = b.at - a.at, ac = c.at - a.at;
     double d1 = -Dot(ab, a.at), d2 = -Dot(ac, a.at);
@@ -158,7 +158,7 @@ struct Simplex {
     Simplex best;
     double least = std::numeric_limits<double>::max();
     for (const auto& face : faces) {
-      const Corner &a = corners[face[0]], &b = corners[face[1]], &c = corners[face[2]];
+      const SimplexCorner &a = corners[face[0]], &b = corners[face[1]], &c = corners[face[2]];
       Vector normal = Cross(b.at - a.at, c.at - a.at);
       double zero = -Dot(a.at, normal), other = Dot(corners[face[3]].at - a.at, normal);
       bool flat = other * other <= 1e-20 * Dot(normal, normal);
@@ -194,7 +194,7 @@ SolidGap Between(const Solid& first, const Solid& second, float enough) {
   Simplex simplex;
   Vector start = b.center * -1;
   if (Dot(start, start) == 0) start = {0, 1, 0};
-  Corner corner{{}, b.Farthest(start), 1};
+  SimplexCorner corner{{}, b.Farthest(start), 1};
   corner.at = a.Farthest(start * -1) - corner.second;
   simplex.Set(corner);
   Vector way = corner.at;

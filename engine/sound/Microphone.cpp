@@ -14,18 +14,18 @@ namespace {
 
 constexpr int Rate = 48000;
 
-struct Device {
+struct OpenDevice {
   SDL_AudioDeviceID id = 0;  // none for one that a test plays
   std::mutex mutex;
   std::vector<const Listening*> listeners;
-  ~Device() {
+  ~OpenDevice() {
     if (id) SDL_CloseAudioDevice(id);
   }
   bool Lost() const { return id && SDL_GetAudioDeviceStatus(id) == SDL_AUDIO_STOPPED; }
 };
-PerRun<std::map<std::string, std::unique_ptr<Device>, std::less<>>> devices;
+PerRun<std::map<std::string, std::unique_ptr<OpenDevice>, std::less<>>> devices;
 
-Device* DeviceOf(const Listening* listening, const std::string& name) {
+OpenDevice* DeviceOf(const Listening* listening, const std::string& name) {
   auto found = devices->find(name);
   if (found == devices->end()) return nullptr;
   std::lock_guard lock(found->second->mutex);
@@ -38,7 +38,7 @@ Device* DeviceOf(const Listening* listening, const std::string& name) {
 // ---- hearing
 
 Listening::~Listening() {
-  Device* device = DeviceOf(this, name_);
+  OpenDevice* device = DeviceOf(this, name_);
   if (!device) return;
   {
     std::lock_guard lock(device->mutex);
@@ -49,7 +49,7 @@ Listening::~Listening() {
 }
 
 bool Listening::Lost() const {
-  Device* device = DeviceOf(this, name_);
+  OpenDevice* device = DeviceOf(this, name_);
   return !device || device->Lost();
 }
 
@@ -119,9 +119,9 @@ std::vector<std::string> Microphones::Names() {
 
 Own<Listening> Microphones::Listen(const std::string& name, Listening::Heard heard) {
   if (auto old = devices->find(name); old != devices->end() && old->second->Lost()) devices->erase(old);
-  std::unique_ptr<Device>& device = (*devices)[name];
+  std::unique_ptr<OpenDevice>& device = (*devices)[name];
   if (!device) {
-    device = std::make_unique<Device>();
+    device = std::make_unique<OpenDevice>();
     SDL_InitSubSystem(SDL_INIT_AUDIO);
     SDL_AudioSpec wanted{}, got;
     wanted.freq = Rate;
@@ -130,7 +130,7 @@ Own<Listening> Microphones::Listen(const std::string& name, Listening::Heard hea
     wanted.samples = 512;
     wanted.userdata = device.get();
     wanted.callback = [](void* self, Uint8* bytes, int size) {
-      Device& own = *static_cast<Device*>(self);
+      OpenDevice& own = *static_cast<OpenDevice*>(self);
       std::lock_guard lock(own.mutex);
       std::span<const float> samples(reinterpret_cast<const float*>(bytes), static_cast<size_t>(size) / sizeof(float));
       for (const Listening* listening : own.listeners) listening->heard_(samples, Rate);
@@ -157,8 +157,8 @@ Own<Recording> Microphones::Record(const std::string& name, double seconds, int 
 }
 
 void Microphones::Play(const std::string& name, std::span<const float> samples, int rate) {
-  std::unique_ptr<Device>& device = (*devices)[name];
-  if (!device) device = std::make_unique<Device>();
+  std::unique_ptr<OpenDevice>& device = (*devices)[name];
+  if (!device) device = std::make_unique<OpenDevice>();
   std::lock_guard lock(device->mutex);
   for (const Listening* listening : device->listeners) listening->heard_(samples, rate);
 }

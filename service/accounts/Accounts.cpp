@@ -11,7 +11,7 @@ namespace {
 
 constexpr int64_t Hour = 3600, Day = 24 * Hour;
 
-constexpr const char* Tables[] = {
+constexpr const char* AccountTables[] = {
     R"(CREATE TABLE people (
          id INTEGER PRIMARY KEY AUTOINCREMENT,
          username TEXT NOT NULL UNIQUE COLLATE NOCASE,
@@ -82,18 +82,18 @@ HttpResponse RefusedFields(const std::string& error, const std::map<std::string,
   return response;
 }
 
-struct Stored {
+struct StoredAccount {
   int64_t person = 0;
   std::string password;  // locked
 };
 
 // An account by its name, and by its address if one is given.
-Stored Find(Call& call, const std::string& username, const std::string& email = {}) {
+StoredAccount Find(Call& call, const std::string& username, const std::string& email = {}) {
   return call.backend.storage.Read([&](Database& database) {
     Rows rows =
         database.Ask("SELECT id, password FROM people WHERE username = ?1 AND (?2 = '' OR email = ?2) AND here <= ?3",
                      username, email, call.backend.localAccounts);
-    return rows.Next() ? Stored{rows.Number(0), std::string(rows.Text(1))} : Stored{};
+    return rows.Next() ? StoredAccount{rows.Number(0), std::string(rows.Text(1))} : StoredAccount{};
   });
 }
 
@@ -101,7 +101,7 @@ HttpResponse Connect(Call& call) {
   std::string name = Text::Trim(TextOf(call.body, "Username"));
   Guesses::Try attempt =
       call.backend.guesses.Begin("account " + Text::Lower(name), call.request.from, Guesses::OfAnAddress);
-  Stored known = Find(call, name);
+  StoredAccount known = Find(call, name);
   // Outside of every transaction: it takes a tenth of a second.
   if (!Secrets::Opens(TextOf(call.body, "Password"), known.password)) {
     return RefusedFields("The user name or the password is wrong.", {});
@@ -153,7 +153,7 @@ HttpResponse Register(Call& call) {
   // A program that asks again because the answer was lost has this account already, and knows its password.
   Guesses::Try attempt =
       call.backend.guesses.Begin("account " + Text::Lower(username), call.request.from, Guesses::OfAnAddress);
-  Stored known = Find(call, username, email);
+  StoredAccount known = Find(call, username, email);
   if (!known.person || !Secrets::Opens(password, known.password)) return answer;
   attempt.Right();
   return SignedIn(call, known.person);
@@ -200,7 +200,7 @@ HttpResponse Version(Call&) {
 }  // namespace
 
 void AddAccounts(Backend& backend) {
-  backend.storage.Keep("accounts", Tables);
+  backend.storage.Keep("accounts", AccountTables);
   backend.storage.Write(Keys::MakeSecret);
   backend.routes.asker = [&backend](Database& database, const HttpRequest& request) {
     return Keys::Asker(database, request, backend.localAccounts);

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* BatchTables[] = {
     R"(CREATE TABLE agentBatches (
          id TEXT PRIMARY KEY, agentKey TEXT NOT NULL REFERENCES agentKeys ON DELETE CASCADE, scene INTEGER NOT NULL,
          label TEXT NOT NULL, last INTEGER NOT NULL, changes INTEGER NOT NULL DEFAULT 0, undone INTEGER);
@@ -67,7 +67,7 @@ std::vector<Change> Joined(const std::vector<Change>& changes) {
 
 }  // namespace
 
-void AgentBatches::AddTables(Storage& storage) { storage.Keep("agentBatches", Tables); }
+void AgentBatches::AddTables(Storage& storage) { storage.Keep("agentBatches", BatchTables); }
 
 void AgentBatches::Note(Database& database, const AgentKey& key, int64_t scene, const std::string& label,
                         const std::vector<Change>& changes) {

@@ -8,7 +8,7 @@
 namespace {
 
 // Lists that the older editor writes for a scene. They are kept as they came.
-constexpr const char* Tables[] = {
+constexpr const char* EventTables[] = {
     R"(CREATE TABLE olderLists (
          scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, name TEXT NOT NULL, content TEXT NOT NULL,
          PRIMARY KEY (scene, name)) WITHOUT ROWID;)"};
@@ -95,7 +95,7 @@ HttpResponse AllTasks(Call& call, Database& database) {
 }  // namespace
 
 void AddEvents(Backend& backend) {
-  backend.storage.Keep("events", Tables);
+  backend.storage.Keep("events", EventTables);
   backend.routes.Writes("POST /unityevents/save", Save<Events>);
   backend.routes.Reads("POST /unityevents/get", EventsByPage, Routes::Large);
   backend.routes.Writes("POST /unitytasks/save", Save<Tasks>);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::string_view Uploads = "files/", PagePicture = "page-", Sharp = "-sharp";
+constexpr std::string_view UploadsFolder = "files/", PagePicture = "page-", Sharp = "-sharp";
 
 // "page-7.jpg", or "page-7-sharp.jpg" for those who enlarge it.
 struct PageName {
@@ -72,14 +72,14 @@ std::string ReadPdf(std::vector<std::string> words, int seconds = 20) {
 
 FileStore::FileStore(const std::filesystem::path& folder)
     : folder_(folder), pictures_([this](const std::filesystem::path& picture) { return DrawPage(picture); }, NextPage) {
-  std::filesystem::create_directories(folder / Uploads);
+  std::filesystem::create_directories(folder / UploadsFolder);
   std::filesystem::remove_all(folder / "drafts");  // cut off when the service last ended
   std::filesystem::create_directories(folder / "drafts");
 }
 
 template <class F>
 std::string FileStore::Put(const std::string& name, size_t size, F write) {
-  std::string place = std::string(Uploads) + Secure::HexId() + "/" + Plain(name);
+  std::string place = std::string(UploadsFolder) + Secure::HexId() + "/" + Plain(name);
   if (!write((folder_ / place).string())) {
     if (Files::WhyNot() == std::strerror(ENOSPC)) throw DiskFull();
     throw std::runtime_error("a file of " + std::to_string(size) + " bytes could not be written");

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* FileTables[] = {
     R"(CREATE TABLE fileUses (
          place TEXT NOT NULL, row TEXT NOT NULL, file TEXT NOT NULL, PRIMARY KEY (place, row, file)) WITHOUT ROWID;
        CREATE INDEX fileUsesByFile ON fileUses (file);
@@ -61,7 +61,7 @@ FileUses::~FileUses() {
 }
 
 void FileUses::Watch() {
-  storage_.Keep("fileUses", Tables);
+  storage_.Keep("fileUses", FileTables);
   storage_.Write([](Database& database) {
     for (const Watched& table : TablesOf(database)) {
       const std::string forget = "DELETE FROM fileUses WHERE place = '" + table.name + "' AND row = ";

@@ -9,11 +9,11 @@
 
 namespace {
 
-constexpr size_t Largest = 4 << 20;  // bytes of one state
-constexpr int MostSnapshots = 100;   // of a scene
+constexpr size_t LargestState = 4 << 20;  // bytes of one state
+constexpr int MostSnapshots = 100;        // of a scene
 constexpr size_t LongestName = 80;
 
-constexpr const char* Tables[] = {
+constexpr const char* LabTables[] = {
     R"(CREATE TABLE labStates (  -- as each lab was left
          scene INTEGER PRIMARY KEY REFERENCES scenes ON DELETE CASCADE, state TEXT NOT NULL);
        CREATE TABLE labSnapshots (
@@ -35,7 +35,7 @@ std::string StateIn(const Call& call) {
   const Json& state = PartOf(call.body, "state");
   if (!state.is_object()) throw Refusal{400, "state_required", "There is no state."};
   std::string text = WriteJson(state);
-  if (text.size() > Largest) throw Refusal{413, "too_large", "So much can't be kept of one lab."};
+  if (text.size() > LargestState) throw Refusal{413, "too_large", "So much can't be kept of one lab."};
   return text;
 }
 
@@ -52,7 +52,7 @@ HttpResponse KeepState(Call& call) {
     Rows rows = database.Ask("SELECT state FROM labStates WHERE scene = ?", scene);
     if (before.is_object() && rows.Next()) {
       state = WriteJson(Merge::Onto(ReadJson(rows.Text(0)).OrDefault(), before, PartOf(call.body, "state")));
-      if (state.size() > Largest) throw Refusal{413, "too_large", "So much can't be kept of one lab."};
+      if (state.size() > LargestState) throw Refusal{413, "too_large", "So much can't be kept of one lab."};
     }
     database.Run("INSERT OR REPLACE INTO labStates VALUES (?, ?)", scene, state);
     return Reply::Done();
@@ -124,7 +124,7 @@ HttpResponse DeleteSnapshot(Call& call) {
 }  // namespace
 
 void AddLabs(Backend& backend) {
-  backend.storage.Keep("labs", Tables);
+  backend.storage.Keep("labs", LabTables);
   backend.routes.Works("POST /Labs/state/{}", KeepState);
   backend.routes.Reads("GET /Labs/state/{}", GetState, Routes::Large);
   backend.routes.Works("POST /Labs/clearState/{}", ClearState);

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* CatalogueTables[] = {
     R"(CREATE TABLE catalogueCategories (
          id INTEGER PRIMARY KEY, type TEXT NOT NULL, name TEXT NOT NULL, image TEXT NOT NULL DEFAULT '',
          parent INTEGER NOT NULL DEFAULT 0);
@@ -158,7 +158,7 @@ HttpResponse AddModel(Call& call) {
 }  // namespace
 
 void AddCatalogue(Backend& backend) {
-  backend.storage.Keep("catalogue", Tables);
+  backend.storage.Keep("catalogue", CatalogueTables);
   backend.routes.Reads("GET /objects/categories", ModelCategories);
   backend.routes.Reads("POST /objects/categories", CategoriesOfType);
   backend.routes.Reads("POST /objects/getAll", ModelsOfCategory);

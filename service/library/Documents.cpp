@@ -96,7 +96,7 @@ std::string Document(Database& database, std::string_view kind, std::string_view
 }
 
 // The documents that were edited last come first. For the next part, the program sends the last one as `before`.
-HttpResponse List(Call& call, Database& database) {
+HttpResponse ListDocuments(Call& call, Database& database) {
   const std::string& kind = call.parts[0];
   const int64_t limit = std::clamp<int64_t>(call.Query("limit", 100), 1, 1000), before = call.Query("before", 0);
   Json items = Json::array();
@@ -145,7 +145,7 @@ HttpResponse Batch(Call& call, Database& database) {
   return Reply::Text(std::move(answer));
 }
 
-HttpResponse Get(Call& call, Database& database) {
+HttpResponse GetDocument(Call& call, Database& database) {
   std::string answer = R"({"success":true,"error":null,"data":)";
   if (!Append(answer, database, call.parts[0], call.parts[1], call.parts.size() > 2 ? call.Number(2) : 0))
     throw Refusal{404, "not_found", "This document is gone."};
@@ -309,10 +309,10 @@ HttpResponse SceneUsage(Call& call, Database& database) {
 void AddDocuments(Backend& backend) {
   backend.storage.Keep("documents", DocumentTables);
   Routes& routes = backend.routes;
-  routes.Reads("GET /Library/list/{}", List, Routes::Large);
+  routes.Reads("GET /Library/list/{}", ListDocuments, Routes::Large);
   routes.Reads("POST /Library/batch", Batch, Routes::Large);
-  routes.Reads("GET /Library/get/{}/{}", Get, Routes::Large);
-  routes.Reads("GET /Library/get/{}/{}/{}", Get, Routes::Large);
+  routes.Reads("GET /Library/get/{}/{}", GetDocument, Routes::Large);
+  routes.Reads("GET /Library/get/{}/{}/{}", GetDocument, Routes::Large);
   routes.Writes("POST /Library/create/{}", Create, Pack);
   routes.Writes("POST /Library/save/{}/{}", Save, Pack);
   routes.Writes("POST /Library/delete/{}/{}", Delete);

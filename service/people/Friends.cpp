@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* FriendTables[] = {
     R"(CREATE TABLE friends (  -- both ways
          person INTEGER NOT NULL, friend INTEGER NOT NULL, since TEXT NOT NULL DEFAULT (strftime('%Y-%m-%dT%H:%M:%SZ')),
          PRIMARY KEY (person, friend)) WITHOUT ROWID;)"};
@@ -101,7 +101,7 @@ HttpResponse Cancel(Call& call, Database& database) {
 }  // namespace
 
 void AddFriends(Backend& backend) {
-  backend.storage.Keep("friends", Tables);
+  backend.storage.Keep("friends", FriendTables);
   const char* requests[] = {RequestTables.c_str()};
   backend.storage.Keep("friendRequests", requests);
   Presence::AddTables(backend.storage);

@@ -6,7 +6,7 @@ namespace {
 
 constexpr int64_t Lifetime = 90 * 24 * 3600;  // seconds
 
-constexpr const char* Tables[] = {
+constexpr const char* AnswerTables[] = {
     R"(CREATE TABLE answers (
          person INTEGER NOT NULL, request TEXT NOT NULL, key TEXT NOT NULL, body TEXT NOT NULL, at INTEGER NOT NULL,
          PRIMARY KEY (person, request, key)) WITHOUT ROWID;
@@ -20,7 +20,7 @@ std::string RequestOf(const Call& call) { return call.request.method + " " + cal
 
 }  // namespace
 
-void Answers::Keep(Storage& storage) { storage.Keep("answers", Tables); }
+void Answers::Keep(Storage& storage) { storage.Keep("answers", AnswerTables); }
 
 std::optional<HttpResponse> Answers::Find(Database& database, const Call& call) {
   const std::string key = KeyOf(call), request = RequestOf(call);

@@ -20,7 +20,7 @@ constexpr std::string_view Team = "team-";
 
 // Everybody writes only a part of his own. A team's notebook is what those wrote who are in that team or were: what
 // somebody else sends for it never counts. A notebook that goes on from session to session belongs to the scene.
-constexpr const char* Tables[] = {
+constexpr const char* NotebookTables[] = {
     R"(CREATE TABLE notebooks (
          session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE, owner TEXT NOT NULL, person INTEGER NOT NULL,
          content TEXT NOT NULL, PRIMARY KEY (session, owner, person));
@@ -213,7 +213,7 @@ HttpResponse Photo(Call& call, Database& database) {
 }  // namespace
 
 void AddNotebooks(Backend& backend) {
-  backend.storage.Keep("notebooks", Tables);
+  backend.storage.Keep("notebooks", NotebookTables);
   backend.routes.Works("POST /Sessions/notebook/{}/{}", Keep);
   backend.routes.Works("POST /Sessions/keptNotebook/{}/{}", Keep);
   backend.routes.Reads("GET /Sessions/notebook/{}/{}", Get);

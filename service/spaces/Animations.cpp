@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* AnimationTables[] = {
     R"(CREATE TABLE animations (
          scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, element TEXT NOT NULL, type TEXT NOT NULL,
          content TEXT NOT NULL, PRIMARY KEY (scene, element));)"};
@@ -54,7 +54,7 @@ HttpResponse SaveOne(Call& call, Database& database) {
 }  // namespace
 
 void AddAnimations(Backend& backend) {
-  backend.storage.Keep("animations", Tables);
+  backend.storage.Keep("animations", AnimationTables);
   backend.routes.Reads("POST /animations/get", OfElement, Routes::Large);
   backend.routes.Reads("POST /animations/get2", OfScene, Routes::Large);
   backend.routes.Writes("POST /animations/save", SaveAll);
