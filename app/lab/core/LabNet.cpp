@@ -44,6 +44,10 @@ void OnRoomChanged(const RoomTable& changes) {
 void LabNet::Boot() {
   Net::RoomChanged->Listen(&OnRoomChanged);
   Net::MasterChanged->Listen([] { LabDeeds::Follow(LabObject::Present()); });
+  // As a session ends, what runs would otherwise write its old values once more before the room has answered.
+  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (in) LabDeeds::Follow(LabObject::Present());
+  }));
 }
 
 double LabNet::Clock() { return Net::Online() ? Multiplayer::Client().Seconds() : ::Clock::Time(); }

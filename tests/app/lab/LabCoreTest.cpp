@@ -1,9 +1,11 @@
 // Lab objects: three layers of values, deeds that all count, and who may use what.
+#include "app/activity/results/NewSession.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabRunner.h"
 #include "app/lab/core/LabScene.h"
 #include "app/lab/core/LabState.h"
 #include "app/lab/core/LabTurn.h"
@@ -300,6 +302,24 @@ TEST_F(LabTest, EachSceneHasItsOwnRules) {
   QueltRecords::Write(*QueltRecords::OfScene(LabSceneSettings::Block), LabSceneSettings::Block, nullptr);
   ASSERT_TRUE(Until([&] { return changes == 1; }));
   EXPECT_TRUE(LabScene::Settings().goggles && LabScene::Settings().substances.empty());
+}
+
+// A hot plate goes on telling how hot it is until the room has answered that all is over.
+TEST_F(LabTest, WhatRunsAsASessionEndsDoesNotRunInTheNext) {
+  Open();
+  ASSERT_TRUE(lab->Set("on", true));
+  CatchUp();
+  LabRunner::Ticks->Listen(Action<>(lab.Get(), [this] {
+    if (lab->Bool("on")) lab->SetState("n", Shown() + 1);
+  }));
+  stage.Run(0.3);
+  ASSERT_GT(Shown(), 1);
+  Quelt::Creator::NewSession::ForAll();
+  CatchUp();
+  stage.Run(0.5);
+  CatchUp();
+  EXPECT_FALSE(lab->Bool("on"));
+  EXPECT_EQ(LabNet::Read(lab->Id()), Json::object());
 }
 
 // A new room begins without anything: then the lab is as it was left. Times go on from where they were.
