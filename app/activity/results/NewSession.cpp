@@ -187,6 +187,7 @@ void NewSession::HearAll(RoomPlayer*, const std::string&) {
   for (RoomPlayer* player : Net::Everyone()) {
     if (!Net::IsAway(player)) ForgetDecided(player, start);
   }
+  (*RoomBegins)();
   RestartScripts().Forget();
   // At once: what this device still keeps of the old start must not be written again.
   if (instance_) instance_->Begin(false);

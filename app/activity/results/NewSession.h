@@ -14,8 +14,9 @@ class NewSession final : public Component {
  public:
   static void ForAll();  // asked of the device that decides
   static void For(RoomPlayer& player);
-  static void StartScripts();            // those that begin by themselves and don't run yet, as in a new activity
-  static inline PerRun<Event<>> Begins;  // here: what there is belongs to what is over, and goes now
+  static void StartScripts();                // those that begin by themselves and don't run yet, as in a new activity
+  static inline PerRun<Event<>> Begins;      // here: what there is belongs to what is over, and goes now
+  static inline PerRun<Event<>> RoomBegins;  // for everybody, on the device that decides
 
   static void Boot();
   void OnCreate() override;

@@ -7,12 +7,15 @@
 #include "app/blocks/language/SceneTargets.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/DeviceLink.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/looks/QueltTextPlate.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/models/ModelClips.h"
+#include "app/space/models/ModelParts.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "app/space/nodes/ElementText.h"
 #include "engine/scene/Waits.h"
@@ -51,11 +54,28 @@ bool IsPainted(const RuntimeMadeObject& element) {
   return traits && (traits->Props.painted != element.Props().painted || traits->Props.paint != element.Props().paint);
 }
 
+// Scripts mute it on each device.
+void Hear(QueltElementTraits& media) {
+  if (media.LocalGain() == 0) media.SetLocalGain(1);
+}
+
+// Sounds, films, clips of its model, its link to a device: only play starts them.
+void StopWhatRuns(RuntimeMadeObject& element) {
+  const Node& node = element.node();
+  auto* media = node.Get<QueltElementTraits>();
+  if (media) Hear(*media);
+  if (media && (media->Running() || media->TryPlace().value_or(0) > 0)) media->StopForRoom(element);
+  if (auto* parts = node.Get<ModelParts>()) parts->BeginAnew();
+  if (auto* clips = node.Get<ModelClips>()) clips->BeginAnew();
+  if (const auto* link = node.Get<DeviceLink>(); link && link->on()) element.Play(DeviceLink::Call, false);
+}
+
 // As its record says, where play has made it otherwise.
 void Undo(RuntimeMadeObject& element, const IQueltRecord& record) {
   const auto set = [&element](const char* call, const auto& is, const auto& wanted) {
     if (is != wanted) element.Play(call, wanted);
   };
+  set("RPC_SetActive", element.node().active(), record.isActive && !(*PutBack::BeginsHidden)(element));
   set("RPC_SetMeshRenderer", element.isMeshVisible, record.isMeshVisible);
   set("RPC_Set_Object_Kinematic", element.isKinematic, record.kinematic);
   set("RPC_Set_Object_Trigger", element.isTrigger, record.isTrigger);
@@ -92,6 +112,7 @@ bool IsOfTheMakers(const RuntimeMadeObject& element) {
 Task<> GoHome(Ref<RuntimeMadeObject> element) {
   (*PutBack::Ending)(element->node());
   if (!element || !element->objectData) co_return;
+  StopWhatRuns(*element);
   Undo(*element, *element->objectData);
   const auto* pose = element->node().Get<QueltNetworkTransform>();
   if (!pose || !pose->IsDisplaced() || pose->IsHeld()) co_return;
@@ -134,6 +155,10 @@ void PutBack::Here() {
     auto* words = text ? element->node().Below<ElementText>() : nullptr;
     if (words && words->label->text() != text->Text.value_or("")) words->SetText(text->Text.value_or(""));
     if (IsPainted(*element)) element->node().Get<QueltElementTraits>()->Adopt(element->Props().Copy());
+    if (auto* media = element->node().Get<QueltElementTraits>()) {
+      Hear(*media);
+      if (media->Running()) media->StopHere();
+    }
   }
 }
 

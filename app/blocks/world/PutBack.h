@@ -1,6 +1,9 @@
 #pragma once
 #include "app/blocks/pages/PageManager.h"
+#include "base/AnyOf.h"
 #include "base/PerRun.h"
+
+class RuntimeMadeObject;
 
 // Gives makers who stop a page the space back as they have made it: what its blocks have moved, changed, hidden or
 // deleted. What other pages still use, and what somebody holds, stays as it is.
@@ -15,7 +18,8 @@ class PutBack {
   // Brings back things that scripts have deleted: as their makers placed them if one of these is here, else as part of
   // play, which nobody saves.
   static Task<> Deleted();
-  static bool Misses();  // any of it isn't back yet
+  static bool Misses();                                                // any of it isn't back yet
+  static inline PerRun<AnyOf<const RuntimeMadeObject&>> BeginsHidden;  // though its record shows it
   // Whatever else moves this thing for the page is to stop; or for the person here alone.
   static inline PerRun<Event<Node&>> Ending, EndingHere;
 };

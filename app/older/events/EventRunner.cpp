@@ -1,9 +1,12 @@
 #include "app/older/events/EventRunner.h"
 
+#include "app/blocks/world/PutBack.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/older/events/EventSteps.h"
 #include "app/older/events/OlderRoom.h"
 #include "app/older/events/QueltEventsScenarios.h"
 #include "app/older/events/QueltTriggerEventManager.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -48,6 +51,14 @@ void GoOn(const std::string& id, size_t from) {
   QueltEventsScenarios::OnFinishTask(id);
 }
 
+// An event that can begin keeps its targets hidden until it does.
+bool HidesAtStart(const RuntimeMadeObject& element) {
+  return std::ranges::any_of(Manager::queltEventsList(), [&](const auto& event) {
+    return event->hideOnStart && event->mainObject != element.objectApiID && EventRunner::MayBegin(*event) &&
+           std::ranges::count(event->targetObjects, element.objectApiID, &DoubleTarget::target);
+  });
+}
+
 // The sender only names a trigger: whether the event may begin is checked here.
 void Fire(RoomPlayer*, const std::string& id) { EventRunner::PlayEvents(id); }
 
@@ -59,6 +70,8 @@ void EventRunner::Boot() {
       Action<const std::string&, const std::shared_ptr<const EventRun>&, const std::shared_ptr<const EventRun>&>(
           [](const std::string& id, const auto&, const auto&) { (*Manager::Changed)(id); }));
   Net::OnRequest(OlderRoom::AskFire, &Fire);
+  PlayValues::Add(PlayValues::OfRoom, {OlderRoom::RunKey});
+  PutBack::BeginsHidden->Add(&HidesAtStart);
   Scenes::Kept().Add("QueltEventRunner").Add<EventRunner>();
 }
 

@@ -1,5 +1,6 @@
 #include "app/older/events/QueltEventsScenarios.h"
 
+#include "app/activity/results/NewSession.h"
 #include "app/older/events/EventRunner.h"
 #include "app/older/events/OlderRoom.h"
 #include "app/older/events/QueltTriggerEventManager.h"
@@ -145,6 +146,13 @@ void RunTasks(RoomPlayer*, const std::string& wish) {
   Write(list);
 }
 
+void BeginAnew() {
+  if (!OlderRoom::Ready()) return;
+  TaskList list{.tasks = Now().tasks};
+  for (Timed& task : list.tasks) task.done = false;
+  Write(std::move(list));
+}
+
 }  // namespace
 
 void Scenarios::Boot() {
@@ -154,6 +162,7 @@ void Scenarios::Boot() {
   Net::OnRequest(OlderRoom::AskRemoveTask, &RemoveTask);
   Net::OnRequest(OlderRoom::AskMoveTask, &MoveTask);
   Net::OnRequest(OlderRoom::AskRunTasks, &RunTasks);
+  NewSession::RoomBegins->Listen(&BeginAnew);
 }
 
 // ---- what there is

@@ -10,6 +10,7 @@
 namespace {
 constexpr float LooksAgain = 2;  // seconds, while the model is on its way
 constexpr double Late = 1;       // seconds from when something was said to now
+constexpr std::string_view Anew = "anew";
 }  // namespace
 
 void ModelClips::OnCreate() {
@@ -20,7 +21,35 @@ void ModelClips::OnCreate() {
   view->view().calls.Add(Command, this, &ModelClips::RPC_Animation_Command);
 }
 
+void ModelClips::BeginAnew() {
+  auto* element = node().Get<RuntimeMadeObject>();
+  if (playing_) element->Play(Call, false);
+  if (*held_ || !before_->empty()) element->Play(Command, std::string(Anew), std::string());
+}
+
+void ModelClips::RememberPose() {
+  const ClipPlayer* player = Player();
+  if (player && before_->empty()) Remember(player->node());
+}
+
+void ModelClips::Remember(const Node& of) {
+  for (Node* part : of.children()) {
+    if (part->Get<RuntimeMadeObject>()) continue;  // it only hangs here
+    before_->push_back({Ref(*part), part->localPosition(), part->localRotation(), part->localScale()});
+    Remember(*part);
+  }
+}
+
+void ModelClips::Rest() {
+  held_ = std::nullopt;
+  if (ClipPlayer* player = Player()) player->Stop();
+  for (const Part& part : std::exchange(*before_, {})) {
+    if (part.node) part.node->SetLocalPose(part.place, part.turn, part.size);
+  }
+}
+
 void ModelClips::RPC_Animation_Command(const std::string& action, const std::string& name, const SentBy& by) {
+  if (action == Anew) return Rest();
   *held_ = Order{action, name, by.seconds()};
   Obey();
 }
@@ -28,6 +57,7 @@ void ModelClips::RPC_Animation_Command(const std::string& action, const std::str
 void ModelClips::Obey() {
   if (!*held_) return;
   const Order& order = **held_;
+  RememberPose();
   const double ago = Multiplayer::Client().Seconds() - order.sent;
   if (AnimationDispatcher::Apply(node(), order.action, order.name, ago > Late ? ago : 0)) *held_ = std::nullopt;
 }
@@ -60,6 +90,7 @@ Routine ModelClips::PlayAll() {
       co_await Seconds(LooksAgain);
       continue;
     }
+    RememberPose();
     const std::string& clip = clips[next++ % clips.size()];
     Player()->Find(clip)->end = AnimationClip::End::Stop;
     Player()->Play(clip);

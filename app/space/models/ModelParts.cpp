@@ -91,10 +91,24 @@ void ModelParts::Tell() {
   node().Get<RuntimeMadeObject>()->Play(Call, clips, modes, changed, at);
 }
 
+// Without any parts, all of them rest.
+void ModelParts::BeginAnew() {
+  if (!parts_->empty()) node().Get<RuntimeMadeObject>()->Play(Call, RoomList(), Ints(), Ints(), Ints());
+}
+
 // ---- from the room
+
+void ModelParts::Rest() {
+  parts_->clear();
+  ClipPlayer* player = Player();
+  if (!player) return;
+  player->Stop();
+  player->Sample(AnimationDispatcher::Rest, 0);
+}
 
 // The newest counts for each part. Where two spoke at once, the master puts together what both said.
 void ModelParts::RPC_Clip_States(const RoomList& clips, const Ints& modes, const Ints& changed, const Ints& at) {
+  if (clips.empty()) return Rest();
   const size_t count = std::min({clips.size(), modes.size(), changed.size(), at.size(), MostParts});
   size_t said = 0;
   bool stale = false;

@@ -13,6 +13,7 @@ class ModelParts final : public Component {
   static constexpr const char* Call = "RPC_Clip_States";
   // Starts, stops, pauses or resumes a clip; no name stops them all. False where the model has no such part.
   bool Ask(std::string_view action, const std::string& clip);
+  void BeginAnew();  // as the model was made, for the whole room
   void OnCreate() override;
 
  private:
@@ -27,6 +28,7 @@ class ModelParts final : public Component {
   void Tell();
   void Show(Part& part);
   void ShowAll();
+  void Rest();
   void RPC_Clip_States(const RoomList& clips, const Ints& modes, const Ints& changed, const Ints& at);
   Live<std::map<std::string, Part, std::less<>>> parts_;  // by their names: "Door"
 };

@@ -7,6 +7,7 @@
 #include "app/blocks/pages/PageSubscriptionRegistry.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/world/FreezePlayer.h"
+#include "app/blocks/world/PutBack.h"
 #include "app/blocks/world/ScriptCopies.h"
 #include "app/blocks/world/TeleportPlayer.h"
 #include "app/blocks/world/TransformMotion.h"
@@ -20,6 +21,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/models/ModelClips.h"
+#include "app/space/models/ModelParts.h"
 #include "app/space/nodes/ElementText.h"
 #include "app/space/nodes/QueltHiddenRecord.h"
 #include "base/Files.h"
@@ -296,6 +298,36 @@ TEST_F(WorldScripts, MoveThePartsOfModels) {
   EXPECT_FALSE(later.Playing("Door_Open"));
   EXPECT_NEAR(later.Find("Fan_Loop")->time, still, 0.002f);
   EXPECT_EQ(later.Find("Fan_Loop")->speed, 0);
+}
+
+// Models have their animations part by part, or simply one after another.
+TEST_F(WorldScripts, LeaveNoDoorOpenForTheNextGroup) {
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  RuntimeMadeObject& model = *RuntimeMadeObject::WithId("12");
+  for (const bool inParts : {true, false}) {
+    Node& body = model.node().AddChild("Model");
+    const Node& door = body.AddChild("Door");
+    ClipPlayer& player = body.Add<ClipPlayer>();
+    for (const char* name : {"00_Rest", "Door_Open"}) {
+      if (!inParts && name[0] == '0') continue;
+      auto clip = Make<AnimationClip>();
+      clip->name = name;
+      clip->length = 0.5f;
+      clip->Add("Door", AnimationClip::PositionX, {Curve::Linear, {{0, 0}, {0.5f, name[0] == '0' ? 0.f : 1.f}}});
+      player.Add(clip);
+    }
+    model.ContentBuilt();
+    if (!model.node().Get<ModelParts>()->Ask("start", "Door_Open"))
+      model.Play(ModelClips::Command, std::string("start"), std::string("Door_Open"));
+    ASSERT_TRUE(Until([&] { return door.localPosition().x > 0.9f; })) << inParts;
+    PutBack::All();
+    EXPECT_TRUE(Until([&] { return door.localPosition().x == 0; })) << inParts;
+    stage.Run(0.2);
+    EXPECT_EQ(door.localPosition().x, 0) << inParts;
+    DestroyNow(body);
+  }
 }
 
 TEST_F(WorldScripts, HearWhenAPartOfAModelHasMoved) {

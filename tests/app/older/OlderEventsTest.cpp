@@ -1,7 +1,9 @@
 // Events and tasks of scenes from before the scripts, in a room: decided once, for everybody.
 #include "app/activity/animations/AnimationSystem.h"
 #include "app/activity/counters/CounterVariable.h"
+#include "app/activity/results/NewSession.h"
 #include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/pages/PageManager.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/cover/RoomOpening.h"
 #include "app/interface/focus/EditMode.h"
@@ -306,6 +308,26 @@ TEST_F(OlderTasks, TakeTheirTurnsAndAreAllThereAgainAfterwards) {
   Pass(1.2);
   EXPECT_FALSE(Tasks::started());
   EXPECT_EQ(Tasks::queltOrderedEventsList().size(), 2u) << "what was played is no edit";
+}
+
+TEST_F(OlderTasks, BeginAnewWithTheNextSession) {
+  OpenTasks();
+  maker->node().Need<PageManager>();
+  QueltEventTrigger surprise{.eventName = "Surprise", .trigger = "ClickObject", .mainObject = "12"};
+  surprise.targetObjects = {Show(true, "13")};
+  surprise.hideOnStart = true;
+  Manager::Start(Manager::Create(std::move(surprise)));
+  const std::string takes = Add("12", {Show(false, "11")});
+  CatchUp();
+  ASSERT_FALSE(Seen("13"));
+  Tasks::StartEvents();
+  EventRunner::PlayEvents(first);
+  Click("12");
+  ASSERT_TRUE(Until([] { return Seen("13") && !Seen("11"); }));
+  NewSession::ForAll();
+  EXPECT_TRUE(Until([] { return !Seen("13") && Seen("11"); }));
+  EXPECT_FALSE(Tasks::started());
+  EXPECT_EQ(Tasks::queltOrderedEventsList().size(), 2u);
 }
 
 TEST_F(OlderTasks, StopWhenTimeRunsOutAndNotAfterwards) {

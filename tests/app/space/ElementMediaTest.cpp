@@ -2,6 +2,7 @@
 #include <limits>
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/blocks/world/PutBack.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/files/pictures/QueltVideoPlayers.h"
 #include "app/interface/focus/QueltMoveLock.h"
@@ -147,6 +148,17 @@ TEST_F(SharedFilmTest, ReachesThoseWhomItsPropertiesName) {
     CatchUp();
     EXPECT_EQ(lena->times.size(), 2 * one.now) << one.audience;  // before it stops and after
   }
+}
+
+TEST_F(SharedFilmTest, IsOverForTheNextGroup) {
+  Enter();
+  Furnish("later");
+  Press("Listen");
+  ASSERT_TRUE(Until([&] { return film->playing(); }));
+  PutBack::All();
+  ASSERT_TRUE(Until([&] { return !film->playing() && film->time() == 0; }));
+  CatchUp();
+  EXPECT_EQ(Listen("lena")->plays, std::vector<bool>{false}) << "who comes later sees it stand as well";
 }
 
 // One window at a time, over everything.
