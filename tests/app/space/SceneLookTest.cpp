@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "app/activity/controls/QueltControl.h"
+#include "app/activity/results/NewSession.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -13,6 +15,8 @@
 #include "engine/scene/Clock.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Visitor.h"
+
+using Quelt::Creator::NewSession, Quelt::Creator::QueltControl;
 
 namespace {
 
@@ -145,6 +149,28 @@ TEST(DayNight, WhoComesLaterFindsTheStudioByNight) {
   EXPECT_NE(Environment::Now().fogDensity, day);
   DayNightManager::ChangeTime();
   EXPECT_TRUE(mila.Until([&] { return Environment::Now().fogDensity == day; }, 5));
+}
+
+TEST(DayNight, TheNextSessionBeginsByDay) {
+  TP level = OwnSpace::Texts(1);
+  level.Textes[0].properties = R"({"useWith":"both","control":{"kind":"switch","states":[
+      {"name":"Off","look":{"light":{"night":false}}},{"name":"On","look":{"light":{"night":true}}}]}})";
+  OwnSpace space(level);
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  space.stage.Run(0.2);
+  const float day = Environment::Now().fogDensity;
+  for (const bool bySwitch : {true, false}) {
+    if (bySwitch)
+      QueltRecords::All<QueltControl>(QueltControl::Kind)[0]->Pressed();
+    else
+      DayNightManager::ChangeTime();
+    ASSERT_TRUE(space.Until([&] { return Environment::Now().fogDensity != day; }, 10)) << bySwitch;
+    NewSession::ForAll();
+    EXPECT_TRUE(space.Until([&] { return Environment::Now().fogDensity == day; }, 10)) << bySwitch;
+    space.stage.Run(0.5);
+    EXPECT_EQ(Environment::Now().fogDensity, day) << bySwitch;
+  }
 }
 
 }  // namespace
