@@ -37,9 +37,8 @@ bool EscapeRules::Do(EscapeState& game, const EscapeDeed& deed, int64_t now) con
   if (deed.what == "oil") return PourOil(game, deed.thing, static_cast<size_t>(deed.place), now);
   if (level < Levels::level3) return false;
   if (deed.what == "lever") {
-    const int32_t lever = deed.thing < 31 ? 1 << deed.thing : 0;
-    if (!(lever & rightLevers) || game.levers & lever) return false;
-    game.levers |= lever;
+    if (!IsRight(deed.thing) || game.levers & 1 << deed.thing) return false;
+    game.levers |= 1 << deed.thing;
     return true;
   }
   if (deed.what == "out") return game.levers == rightLevers && !game.outside && (game.outside = now, true);

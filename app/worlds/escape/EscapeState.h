@@ -56,6 +56,7 @@ struct EscapeRules {
   std::vector<int> crowWays = std::vector<int>(EscapeState::Crows);  // degrees until each looks at its sign
   int32_t rightLevers = 0;                                           // a bit for each that opens a bolt
 
+  bool IsRight(int lever) const { return lever >= 0 && lever < 31 && rightLevers & 1 << lever; }
   // False: nothing came of it. It may be late, or somebody else was faster.
   bool Do(EscapeState& game, const EscapeDeed& deed, int64_t now) const;
   // The level to which the game goes on by itself now; mostly the one in which it is.

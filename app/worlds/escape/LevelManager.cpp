@@ -96,7 +96,9 @@ void LevelManager::OnDeed(RoomPlayer*, const EscapeDeed& deed) {
   const Levels before = GetCurrentLevel();
   bool done = false;
   game_.Change([&](EscapeState& game) { done = rules_.Do(game, deed, QueltObjectivesClock::Now()); });
-  if (!done && deed.what == "lever" && before == Levels::level3) Net::Notice(GateLevers::StormNotice, deed);
+  // Two people may pull the right one at once.
+  if (!done && deed.what == "lever" && before == Levels::level3 && !rules_.IsRight(deed.thing))
+    Net::Notice(GateLevers::StormNotice, deed);
   TellLevel(before);
 }
 

@@ -114,6 +114,11 @@ TEST_F(EscapeTest, AClassEscapesFromThreeLevels) {
     for (const int lever : {0, 1, 3, 5}) Ask(*learners.guests.all[2], "lever", lever);
     ASSERT_TRUE(learners.Until([] { return Game().Game().levers == 0b101010; }));
     learners.Until([] { return false; }, 5);  // the gate opens
+    const Node& stick = *WorldPlan::Pieces("lever stick")[1];
+    const Quaternion pulled = stick.rotation();
+    Ask(*learners.guests.all[1], "lever", 1);  // a moment too late
+    learners.Until([&] { return stick.rotation() != pulled; }, 1);
+    EXPECT_EQ(stick.rotation(), pulled);
     EXPECT_FALSE(Game().Game().outside);
     Walk(waits, waits + Forward);
     ASSERT_TRUE(learners.Until([] { return Game().Game().outside > 0; }, 10)) << Feet().z;
