@@ -146,11 +146,9 @@ void QueltQuizReview::Refuse(QuizAttempt& attempt, QuizAnswer& answer, const std
     QueltToasts::ShowKey("quiz.review.redoAsked", ToastKind::Warning);
   else
     QueltToasts::ShowKeyWith("quiz.review.redoNote", ToastKind::Warning, {note});
-  const std::string question = answer.q;
-  if (attempt.Over() || attempt.Live())
-    attempt.Rescore();
-  else
-    attempt.AskRedo(question);
+  if (attempt.Over() || attempt.Live()) return attempt.Rescore();
+  answer.points = 0;  // the next answer earns them
+  attempt.AskRedo(answer.q);
 }
 
 // ---- hosts

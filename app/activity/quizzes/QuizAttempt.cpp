@@ -158,12 +158,6 @@ void QuizAttempt::Begin() {
 
 // ---- where it stands
 
-int QuizAttempt::Number() const {
-  if (Live()) return index_ + 1;
-  const auto found = std::ranges::find(plan, current_);
-  return found == plan.end() ? 0 : static_cast<int>(found - plan.begin()) + 1;
-}
-
 int QuizAttempt::PassesOf(const std::string& item) const {
   const auto found = passes_.find(item);
   return found == passes_.end() ? 0 : found->second;
@@ -234,6 +228,7 @@ std::string QuizAttempt::ReviewName(const QuizAnswer& answer) const {
 // ---- answering
 
 void QuizAttempt::Show(const std::string& id) {
+  if (!Live()) index_ = PlaceOf(id);
   current_ = id;
   ++passes_[id];
   step_ = Step::Asking;
@@ -319,16 +314,22 @@ void QuizAttempt::GivePoints(const QuizItem& item, QuizAnswer& record) const {
 
 // ---- from one question to the next
 
-std::optional<std::string> QuizAttempt::FollowingInPlan(const std::string& item) const {
-  const auto found = std::ranges::find(plan, item);
-  return found == plan.end() || found + 1 == plan.end() ? std::nullopt : std::optional(found[1]);
+// The next one after the question now; else the first one.
+int QuizAttempt::PlaceOf(const std::string& item) const {
+  auto found = std::find(plan.begin() + std::min<ptrdiff_t>(index_ + 1, std::ssize(plan)), plan.end(), item);
+  if (found == plan.end()) found = std::ranges::find(plan, item);
+  return found == plan.end() ? -1 : static_cast<int>(found - plan.begin());
 }
 
-std::optional<std::string> QuizAttempt::NextOf(const std::string& item, const QuizAnswer* record) const {
+std::optional<std::string> QuizAttempt::FollowingInPlan() const {
+  return index_ < 0 || IsLast() ? std::nullopt : std::optional(plan[static_cast<size_t>(index_) + 1]);
+}
+
+std::optional<std::string> QuizAttempt::NextOf(const QuizAnswer* record) const {
   for (const QuizLink& link : def->links) {
-    if (link.from == item && Holds(link.when, record)) return link.to;
+    if (link.from == current_ && Holds(link.when, record)) return link.to;
   }
-  return FollowingInPlan(item);
+  return FollowingInPlan();
 }
 
 bool QuizAttempt::Holds(const QuizCondition& condition, const QuizAnswer* record) const {
@@ -360,9 +361,9 @@ void QuizAttempt::Next() {
     step_ = Step::Waiting;
     return Changed();
   }
-  std::optional<std::string> next = NextOf(current_, LastAnswer());
+  std::optional<std::string> next = NextOf(LastAnswer());
   // Links that lead round in circles end, and the plan goes on.
-  if (next && next != QuizLink::End && PassesOf(*next) >= MostPasses) next = FollowingInPlan(current_);
+  if (next && next != QuizLink::End && PassesOf(*next) >= MostPasses) next = FollowingInPlan();
   if (!next || next == QuizLink::End || PassesOf(*next) >= MostPasses || !def->Item(*next)) return Finish();
   Show(*next);
 }
@@ -398,8 +399,7 @@ void QuizAttempt::Follow(const QuizRunState& now) {
 
 void QuizAttempt::AskRedo(const std::string& item) {
   if (!def->Item(item) || Over()) return;
-  const auto found = std::ranges::find(plan, current_);
-  plan.insert(found == plan.end() ? plan.begin() : found + 1, item);
+  plan.insert(plan.begin() + Number(), item);
   passes_[item] = 0;
   Changed();
 }

@@ -55,7 +55,7 @@ class QuizAttempt final : public Object {
     Step step = Step::Asking;
     bool stopped = false, left = false;
     std::string current;
-    int index = -1;  // live: of the question that was asked last
+    int index = -1;  // its place in the plan
     std::vector<std::string> plan;
     std::vector<QuizAnswer> answers;
     std::map<std::string, int> passes;
@@ -92,8 +92,9 @@ class QuizAttempt final : public Object {
   bool Left() const { return left_; }
   const std::string& Current() const { return current_; }
   const QuizItem* Item() const { return def->Item(current_); }
-  int Number() const;  // of the question in the plan, from 1
-  int Pass() const;    // how many times it has been shown
+  int Number() const { return index_ + 1; }  // of the question in the plan, from 1; 0 if it isn't planned
+  bool IsLast() const { return std::cmp_equal(Number(), plan.size()); }
+  int Pass() const;  // how many times it has been shown
   QuizAnswer* LastAnswer();
   const QuizAnswer* LastAnswer() const { return const_cast<QuizAttempt*>(this)->LastAnswer(); }
   QuizAnswer* AnswerTo(std::string_view question);  // the last one
@@ -137,15 +138,16 @@ class QuizAttempt final : public Object {
   bool MayTryAgain(const QuizItem& item, const QuizAnswer& record) const;
   void NoteTry(const QuizItem& item, const Json& answer);
   void GivePoints(const QuizItem& item, QuizAnswer& record) const;
-  std::optional<std::string> NextOf(const std::string& item, const QuizAnswer* record) const;
-  std::optional<std::string> FollowingInPlan(const std::string& item) const;
+  std::optional<std::string> NextOf(const QuizAnswer* record) const;
+  std::optional<std::string> FollowingInPlan() const;
+  int PlaceOf(const std::string& item) const;
   bool Holds(const QuizCondition& condition, const QuizAnswer* record) const;
   int PassesOf(const std::string& item) const;
 
   Step step_ = Step::Asking;
   bool left_ = false;
   std::string current_;
-  int index_ = -1;  // live: of the question that was asked last
+  int index_ = -1;  // of the question in the plan, which may ask one twice
   float total_ = 0;
   double startedAt_, shownAt_;
   std::map<std::string, int> passes_;

@@ -330,9 +330,8 @@ void QuizQuestionView::AddButtons(Node& frame) {
   }
   if (attempt.Now() == Step::Revealed && !attempt.Live()) {
     if (!attempt.ShowsFeedback()) return attempt.Next();  // one question follows another without a stop
-    const bool last =
-        !attempt.plan.empty() && attempt.plan.back() == attempt.Current() &&
-        std::ranges::find(attempt.def->links, attempt.Current(), &QuizLink::from) == attempt.def->links.end();
+    const bool last = attempt.IsLast() && std::ranges::find(attempt.def->links, attempt.Current(), &QuizLink::from) ==
+                                              attempt.def->links.end();
     CreatorUI::Button(frame, last ? "quiz.play.finish" : "quiz.play.next", ButtonVariant::Primary,
                       last ? "flag" : "arrow_forward", {&attempt, &QuizAttempt::Next}, ControlSize::Large)
         .node()

@@ -329,6 +329,22 @@ TEST_F(Attempts, HoldPointsUntilAHostHasReadTheAnswer) {
   EXPECT_EQ(attempt->Score(), 0);
 }
 
+// It comes after the question now, and then the plan goes on behind that.
+TEST_F(Attempts, AskOnceMoreWhatAHostHasRefused) {
+  for (const char* id : {"q1", "q2", "q3"}) Add(id);
+  for (const char* refused : {"q1", "q2"}) {
+    const Own<QuizAttempt> attempt = Start();
+    std::string asked;
+    while (!attempt->Over()) {
+      asked += attempt->Current() + " ";
+      attempt->Answer("a");
+      if (asked == "q1 q2 ") attempt->AskRedo(refused);
+      attempt->Next();
+    }
+    EXPECT_EQ(asked, "q1 q2 " + std::string(refused) + " q3 ");
+  }
+}
+
 // ---- documents
 
 TEST_F(Attempts, BeginWithWhatSuitsTheKindOfQuiz) {

@@ -410,7 +410,7 @@ TEST_F(QuizRoomTest, AsksAHostOnceAboutEachAnswer) {
 struct WrittenAnswers : QuizRoomTest {
   QuizRunState run;
 
-  void Begin(bool byRole = false) {
+  void Begin(const char* pointsWhen = "accepted", bool byRole = false) {
     backend.service.Ticket(others.web, "lena");
     if (!byRole) PlainWorld::LetHost(backend.service, "lena");
     Open();
@@ -424,13 +424,13 @@ struct WrittenAnswers : QuizRoomTest {
     def.settings.attempts = 0;
     QuizItem& written = def.items[0];
     written.type = "text";
-    written.data = {{"check", "host"}};
+    written.data = {{"check", "host"}, {"pointsWhen", pointsWhen}};
     quiz = Store(def);
     run = Launch({.to = std::vector<int32_t>{Net::Me()->actor}});
     ASSERT_TRUE(Playing(run));
     QueltQuizzes::Playing()->Answer("Because");
     CatchUp();
-    ASSERT_EQ(QueltQuizzes::Playing()->Held(), 10);
+    ASSERT_EQ(QueltQuizzes::Playing()->LastAnswer()->review, QuizAnswer::Pending);
   }
   void Return() {
     Multiplayer::Client().Leave();
@@ -464,7 +464,7 @@ TEST_F(WrittenAnswers, StayAsTheyWereDecidedThoughTheProgramEnds) {
 }
 
 TEST_F(WrittenAnswers, AreDecidedByAHostByRole) {
-  Begin(true);
+  Begin("accepted", true);
   Decide(true);
   EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
   EXPECT_EQ(QueltQuizzes::Playing()->Held(), 0);
@@ -483,6 +483,15 @@ TEST_F(WrittenAnswers, OfAnEarlierAttemptLeaveTheNextOneAlone) {
   Return();
   ASSERT_TRUE(Playing(run));
   EXPECT_EQ(QueltQuizzes::Playing()->attempt, 2);
+}
+
+TEST_F(WrittenAnswers, EarnTheirPointsOnceThoughTheyAreGivenTwice) {
+  Begin("now");
+  ASSERT_EQ(QueltQuizzes::Playing()->Score(), 10);
+  Decide(false);
+  QueltQuizzes::Playing()->Next();
+  QueltQuizzes::Playing()->Answer("Because of the rain");
+  EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
 }
 
 // ---- what others say
