@@ -549,6 +549,17 @@ TEST_F(QuizRoomTest, CountsEachPersonOnce) {
   EXPECT_FALSE(counts.contains("d")) << "there are two answers";
 }
 
+TEST_F(QuizRoomTest, DoesNotWaitForWhoCameTooLateForIt) {
+  Open();
+  const QuizRunState run = Launch({.lateJoin = false});
+  ASSERT_TRUE(Playing(run));
+  const Guest& nora = Meet("nora");
+  ASSERT_TRUE(Until([&] { return nora.In() && Net::Find(nora.actor()); }));
+  lena->client->SetProperties(lena->client->me(), {{"qz.p." + run.run, R"({"i":1,"done":true,"n":1})"}});
+  QueltQuizzes::Playing()->Finish();
+  EXPECT_TRUE(Until([&] { return Now(run).allDone; }));
+}
+
 TEST_F(QuizRoomTest, WhoLeftAQuizWithoutLatecomersDoesNotGetItAgain) {
   Open();
   const QuizRunState run = Launch({.lateJoin = false});
