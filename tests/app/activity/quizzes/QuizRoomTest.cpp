@@ -1,4 +1,5 @@
 // Quizzes that people in one room take, whatever becomes of their lines and of who decides.
+#include "app/activity/flow/PersonValues.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizReview.h"
@@ -10,6 +11,7 @@
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHost.h"
+#include "app/backend/session/TPSaver.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRecords.h"
@@ -370,6 +372,26 @@ TEST_F(QuizRoomTest, GoesOnWithWhatOneHadBegunBeforeTheProgramEnded) {
   EXPECT_NE(Net::Me()->actor, before);
   EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
   EXPECT_EQ(QueltQuizzes::Playing()->Number(), 2);
+}
+
+// Scripts of other people ask for it.
+TEST_F(QuizRoomTest, WhatOneAnsweredCountsInThatRoomAlone) {
+  Open();
+  const auto right = [this] { return PersonValues::Of(Net::Me(), "right", quiz + "/" + Draft(0).items[0].id); };
+  ASSERT_TRUE(Playing(Launch()));
+  QueltQuizzes::Playing()->Answer("a");
+  ASSERT_EQ(right(), 1);
+  const auto enter = [this](int scene) {
+    Multiplayer::Client().Leave();
+    ASSERT_TRUE(Until([] { return !Net::Online(); }));
+    PlainWorld::Enter(scene, [this](const auto& holds) { return Until(holds); });
+    CatchUp();
+  };
+  const int scene = TPSaver::Instance->sceneID;
+  enter(scene);
+  EXPECT_EQ(right(), 1);
+  enter(scene + 1);
+  EXPECT_EQ(right().value_or(0), 0);
 }
 
 TEST_F(QuizRoomTest, GoesOnWithWhatOneHadBegunOnAnotherDevice) {
