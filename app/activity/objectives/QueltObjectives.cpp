@@ -90,6 +90,7 @@ void QueltObjectives::Reset() {
     seen_ = nullptr;
     announced_.clear();
     begun_.clear();
+    overdue_.clear();
   }
   known_.clear();
   if (block().IsShared() && Net::Decides()) {
@@ -138,6 +139,7 @@ void QueltObjectives::ShowChanges() {
   if (!now->Started()) {
     seen_ = nullptr;
     begun_.clear();
+    overdue_.clear();
     return;
   }
   const Shared before = std::exchange(seen_, now);

@@ -8,6 +8,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltNotices.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -285,6 +286,22 @@ TEST_F(ObjectivesTest, AHintIsGivenOnce) {
   Give("11", R"({"objectives":{)" + tasks + "}}");
   EXPECT_EQ(After(1), "");
   EXPECT_TRUE(List().HintSeen(*List().View().Find("a")));
+}
+
+TEST_F(ObjectivesTest, EachSessionHearsThatATaskTakesLong) {
+  using Quelt::UI::QueltToasts;
+  *QueltNotices::WantsAll = [] { return true; };
+  Open(R"({"tasks":[{"id":"a","title":{"en":"Hurry"},"time":{"limit":0.3,"then":"noted"}}]})");
+  const auto told = [&] {
+    return stage.Has("QueltToasts") &&
+           std::ranges::any_of(stage.Find("QueltToasts").AllBelow<Label>(false),
+                               [](const Label* label) { return label->text().find("Hurry") != std::string::npos; });
+  };
+  ASSERT_TRUE(Until(told));
+  QueltToasts::DismissAll();
+  ASSERT_TRUE(Until([&] { return !told(); }));
+  Net::SetInfo(Net::Me(), "ob.11", {});  // as the next session begins
+  EXPECT_TRUE(Until(told));
 }
 
 TEST_F(ObjectivesTest, AListForEverybodyAlsoStartsForWhoComesLater) {
