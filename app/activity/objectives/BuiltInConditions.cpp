@@ -5,6 +5,7 @@
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/dialogues/SharedRun.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/inspect/QueltInspect.h"
@@ -551,7 +552,9 @@ void BuiltInConditions::Listen() {
       [](const std::string& dialogue, const std::string& outcome, bool inGroup) {
         // Everybody in the room hears of a group's dialogue: it counts only for those who take part.
         const DialogueRun* mine = QueltDialogues::Current();
-        if (inGroup && (!mine || mine->Def->id != dialogue)) return;
+        const bool takesPart = mine && mine->State() != DialogueRun::Phase::Ended && mine->Def->id == dialogue &&
+                               mine->Shared() && mine->Shared()->State().HasEnded();
+        if (inGroup && !takesPart) return;
         TaskMemory::Note("end", dialogue);
         if (!Text::IsBlank(outcome)) TaskMemory::Note("end", dialogue, Text::Trim(outcome));
         QueltObjectives::UpdateSoon();

@@ -1,4 +1,5 @@
 // Dialogues that several people have in one room, whatever becomes of their lines and of who drives them.
+#include "app/activity/conditions/TaskMemory.h"
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/blocks/language/VariablesManager.h"
@@ -195,6 +196,17 @@ TEST_F(DialogueGroupTest, ACharacterTalksWithOneGroup) {
   begin("000");
   EXPECT_TRUE(Until([&] { return !SharedRuns::Find(mine); }));
   EXPECT_TRUE(ends.empty()) << "it never was";
+}
+
+TEST_F(DialogueGroupTest, CountsForTheTasksOfWhoTakesPart) {
+  const Guest& ben = Come("ben");
+  const Talk talk = Short(Talk("d1").Line("hi", "Hello", "end").End("end", "done"));
+  QueltDialogues::Start(talk.Done(), {})->Stop();  // he had it for himself, and left
+  for (const bool takesPart : {false, true}) {
+    SharedRun& run = Start(talk, DialogueModes::Vote, {takesPart ? SharedRun::Me() : ben.actor()});
+    ASSERT_TRUE(In(run, SharedState::End));
+    EXPECT_EQ(TaskMemory::Has("end", "d1", "done"), takesPart);
+  }
 }
 
 // Each alone on their own device: whoever waits learns of all, also of those who can't begin.
