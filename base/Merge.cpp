@@ -233,17 +233,19 @@ void Merge::Rename(Change& newEntry) {
   newEntry.after["id"] = id;
 }
 
-Json Merge::Onto(Json theirs, const Json& before, const Json& after) {
+Json Merge::Onto(const Json& theirs, const Json& before, Json after) {
+  if (theirs == before) return after;  // mostly: nobody else is at work on it
+  Json both = theirs;
   for (Change& change : Between(before, after)) {
-    Complete(theirs, before, change.place);
+    Complete(both, before, change.place);
     if (change.AddsEntry()) {
-      const Json* there = Find(theirs, change.place);
+      const Json* there = Find(both, change.place);
       if (there && *there == change.after) continue;
       if (there) Rename(change);
     }
-    Put(theirs, change);
+    Put(both, change);
   }
-  return theirs;
+  return both;
 }
 
 std::string Merge::NewId(std::string_view beginning) {

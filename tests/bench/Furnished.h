@@ -14,7 +14,7 @@ inline RuntimeMadeObject& PutThing(Stage& stage, Vector3 place, const Json& prop
   node.SetPosition(place);
   RuntimeMadeObject& element = node.Add<RuntimeMadeObject>();
   element.objectApiID = std::to_string(10'000'000 + ++number);
-  if (!properties.is_null()) QueltRecords::Adopt(element, properties);
+  if (!properties.is_null()) QueltRecords::Adopt(element, WriteJson(properties));
   return element;
 }
 

@@ -167,7 +167,7 @@ MEASURE("boards.frame", "ms") {
     thing.SetPosition({static_cast<float>(i), 0, 0});
     RuntimeMadeObject& element = thing.Add<RuntimeMadeObject>();
     element.objectApiID = std::to_string(20'000'000 + i);
-    QueltRecords::Adopt(element, block);
+    QueltRecords::Adopt(element, WriteJson(block));
   }
   mila.Until([] {
     return std::ranges::all_of(QueltDocBoard::Present(), [](const QueltDocBoard* one) { return one->PageCount() > 0; });

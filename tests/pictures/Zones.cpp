@@ -136,7 +136,7 @@ PICTURE("seats") {
   box(door.AddChild("Leaf"), {0, 1.05f, 0}, {1, 2.1f, 0.06f}, {0.25f, 0.44f, 0.35f, 1});
   RuntimeMadeObject& element = door.Add<RuntimeMadeObject>();
   element.objectApiID = "12";
-  QueltRecords::Adopt(element, {{"gate", {{"opens", {{"by", "swingIn"}}}}}});
+  QueltRecords::Adopt(element, R"({"gate":{"opens":{"by":"swingIn"}}})");
   stage.Run(0.2);
   GateState::Open("12");
   stage.Run(0.45);

@@ -63,6 +63,19 @@ GuideTargets::Options Named(const std::vector<T*>& all, std::string_view kind) {
   return options;
 }
 
+bool IsThing(const RuntimeMadeObject& element) {
+  return element.node().shown() && !element.objectApiID.empty() && !GuideTargets::IsRecord(element);
+}
+
+const std::string& NameOf(const RuntimeMadeObject& element) {
+  return element.myName.empty() ? element.node().name : element.myName;
+}
+
+// Three chairs: Chair, Chair 2, Chair 3.
+std::string Numbered(const std::string& name, int number) {
+  return number > 1 ? name + " " + std::to_string(number) : name;
+}
+
 }  // namespace
 
 std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* before) {
@@ -113,7 +126,7 @@ std::string GuideTargets::Say(std::string_view target) {
     if (const QueltCharacter* character = QueltCharacter::Find(id)) return character->Name();
   } else if (kind == "object") {
     if (const RuntimeMadeObject* element = id.empty() ? nullptr : RuntimeMadeObject::WithId(id))
-      return element->myName.empty() ? element->node().name : element->myName;
+      return NameOf(*element);
   } else if (kind == "item") {
     return QueltItems::NameOf(id);
   } else if (kind == "player") {
@@ -140,17 +153,27 @@ GuideTargets::Options GuideTargets::Everything() {
 
   Options things;
   for (const RuntimeMadeObject* element : *RuntimeMadeObject::All) {
-    if (!element->node().shown() || element->objectApiID.empty() || IsRecord(*element)) continue;
-    const std::string target = "object:" + element->objectApiID;
-    things.push_back({.id = target, .words = Say(target)});
+    if (IsThing(*element)) things.push_back({.id = "object:" + element->objectApiID, .words = NameOf(*element)});
   }
   std::ranges::stable_sort(things, {}, &CreatorPick::Option::words);
-  std::map<std::string, int> count;  // three chairs: Chair, Chair 2, Chair 3
-  for (CreatorPick::Option& thing : things) {
-    if (const int number = ++count[thing.words]; number > 1) thing.words += " " + std::to_string(number);
-  }
+  std::map<std::string, int> count;
+  for (CreatorPick::Option& thing : things) thing.words = Numbered(thing.words, ++count[thing.words]);
   all.insert(all.end(), things.begin(), things.end());
   return all;
+}
+
+GuideTargets::Options GuideTargets::Only(std::string_view target) {
+  const auto [kind, id] = Split(target);
+  Options like = kind == "zone" ? Zones() : kind == "point" ? Points() : kind == "char" ? Characters() : Options();
+  std::erase_if(like, [&](const CreatorPick::Option& option) { return option.id != target; });
+  const RuntimeMadeObject* element = kind == "object" ? RuntimeMadeObject::WithId(id) : nullptr;
+  if (!element || !IsThing(*element)) return like;
+  int number = 1;
+  for (const RuntimeMadeObject* other : *RuntimeMadeObject::All) {
+    if (other == element) break;
+    if (NameOf(*other) == NameOf(*element) && IsThing(*other)) ++number;
+  }
+  return {{.id = std::string(target), .words = Numbered(NameOf(*element), number)}};
 }
 
 bool GuideTargets::IsRecord(const RuntimeMadeObject& element) {

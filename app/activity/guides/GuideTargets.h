@@ -30,6 +30,7 @@ class GuideTargets {
   // ---- what one can choose in this space: the targets as ids, with their names
   using Options = CreatorPick::Options;
   static Options Everything();
+  static Options Only(std::string_view target);  // that one of them, or none
   static Options Zones();
   static Options Points();
   static Options Characters();

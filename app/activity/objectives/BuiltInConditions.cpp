@@ -231,7 +231,7 @@ struct Reach final : ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override { return std::string(condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
-    return Words("reach", {Conditions::NameOf(GuideTargets::Everything(), condition.Target())});
+    return Words("reach", {Conditions::NameOf(GuideTargets::Only(condition.Target()), condition.Target())});
   }
   void Defaults(TaskCondition& condition) const override {
     const std::string_view now = condition.Target();

@@ -28,9 +28,9 @@ void ElementFeatureBase::KeepForThisFrame(std::shared_ptr<const void> block) {
   Graveyard::Bury(std::move(kept));
 }
 
-void ElementFeatureBase::Take(const Json& block) {
-  tree_ = block;
-  if (std::string why = Read(block); !why.empty())
+void ElementFeatureBase::Take(std::shared_ptr<const Json> block) {
+  tree_ = std::move(block);
+  if (std::string why = Read(*tree_); !why.empty())
     Log::Warning("[" + type().Name() + "] unreadable " + kind_ + " on " + node().name + ": " + why);
 }
 

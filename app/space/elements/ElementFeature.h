@@ -37,11 +37,11 @@ class ElementFeatureBase : public Component {
   friend class QueltRecords;
   friend class FeatureWaker;
   virtual std::string Read(const Json& block) = 0;  // why it can't be read; mostly empty
-  void Take(const Json& block);
+  void Take(std::shared_ptr<const Json> block);
   void SayBlock();
 
   std::string kind_;
-  Json tree_;
+  std::shared_ptr<const Json> tree_;  // a part of the element's properties
   bool told_ = false;
 };
 

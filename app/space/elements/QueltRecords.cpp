@@ -24,13 +24,18 @@ RuntimeMadeObject* QueltRecords::OfScene(std::string_view kind) {
   return lowest == all.end() ? nullptr : *lowest;
 }
 
-std::optional<Json> QueltRecords::Read(const RuntimeMadeObject& element, std::string_view kind) {
+std::shared_ptr<const Json> QueltRecords::Block(const RuntimeMadeObject& element, std::string_view kind) {
   const std::string text = element.CurrentProps();
   // Some are long, and most elements don't have the block that is looked for.
-  if (text.find("\"" + std::string(kind) + "\"") == text.npos) return std::nullopt;
+  if (text.find("\"" + std::string(kind) + "\"") == text.npos) return nullptr;
   const std::shared_ptr<const Json> properties = QueltObjectRecord::Blob(text);
   const Json& block = PartOf(*properties, kind);
-  return block.is_object() ? std::optional(block) : std::nullopt;
+  return block.is_object() ? std::shared_ptr<const Json>(properties, &block) : nullptr;
+}
+
+std::optional<Json> QueltRecords::Read(const RuntimeMadeObject& element, std::string_view kind) {
+  const std::shared_ptr<const Json> block = Block(element, kind);
+  return block ? std::optional(*block) : std::nullopt;
 }
 
 void QueltRecords::Write(RuntimeMadeObject& element, std::string_view kind, Json block) {
@@ -111,42 +116,43 @@ ElementFeatureBase* QueltRecords::Find(const RuntimeMadeObject& element, std::st
 
 // ---- what an element has
 
-void QueltRecords::Adopt(RuntimeMadeObject& element, const Json& properties) {
+void QueltRecords::Adopt(RuntimeMadeObject& element, const std::string& text) {
+  const std::shared_ptr<const Json> properties = QueltObjectRecord::Blob(text);
   Ref<RuntimeMadeObject> here(element);
   // A feature may change them again meanwhile. All have heard of that then.
   const int turn = ++element.propsTurn;
   for (size_t i = 0; i < kinds->size() && here && element.propsTurn == turn; ++i) {
     Kind& kind = kinds.Get()[i];
     try {
-      const Json& block = PartOf(properties, kind.name);
+      const Json& block = PartOf(*properties, kind.name);
       if (kind.older && !block.is_object())
-        Adopt(element, kind, kind.older(properties));
+        Adopt(element, kind, std::make_shared<const Json>(kind.older(*properties)));
       else
-        Adopt(element, kind, block);
+        Adopt(element, kind, {properties, &block});
     } catch (...) {
       LogEscaped(kind.name.c_str(), std::current_exception());
     }
   }
 }
 
-void QueltRecords::Adopt(RuntimeMadeObject& element, Kind& kind, const Json& block) {
+void QueltRecords::Adopt(RuntimeMadeObject& element, Kind& kind, std::shared_ptr<const Json> block) {
   ElementFeatureBase* feature = Find(element, kind.name);
-  if (!feature && !block.is_object()) return;
+  if (!feature && !block->is_object()) return;
   if (!feature) {
     kind.make(element.node(), [&](ElementFeatureBase& made) {
       feature = &made;
       made.kind_ = kind.name;
-      made.Take(block);
+      made.Take(std::move(block));
       element.features.push_back(&made);
       kind.elements.push_back(&element);
     });
     feature->SayBlock();
-  } else if (!block.is_object()) {
+  } else if (!block->is_object()) {
     std::erase(element.features, feature);
     std::erase(kind.elements, &element);
     DestroyNow(*feature);
-  } else if (feature->tree_ != block) {
-    feature->Take(block);
+  } else if (feature->tree_ != block && *feature->tree_ != *block) {
+    feature->Take(std::move(block));
     feature->SayBlock();
   } else {
     return;

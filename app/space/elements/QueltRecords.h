@@ -69,7 +69,7 @@ class QueltRecords {
   static void Rename(RuntimeMadeObject& element, std::string_view name);
 
   // ---- for the element
-  static void Adopt(RuntimeMadeObject& element, const Json& properties);
+  static void Adopt(RuntimeMadeObject& element, const std::string& properties);
   static void Gone(RuntimeMadeObject& element);
 
  private:
@@ -84,15 +84,16 @@ class QueltRecords {
   // What the block is then; none where it can't be read here.
   template <class T>
   static std::optional<T> WriteChanges(RuntimeMadeObject& element, std::string_view kind, const Draft<T>& draft) {
-    const Json now = Read(element, kind).value_or(Json::object());
-    Json block = draft.Onto(now);
+    const std::shared_ptr<const Json> now = Block(element, kind);
+    Json block = draft.Onto(now ? *now : Json::object());
     Reading<T> written = Record::Read<T>(block, Record::Blocks);
-    if (!Record::Read<T>(now, Record::Blocks) || !written) return std::nullopt;
+    if ((now && !Record::Read<T>(*now, Record::Blocks)) || !written) return std::nullopt;
     Write(element, kind, std::move(block));
     return std::move(*written);
   }
   static void Register(std::string kind, Make make, Older older);
-  static void Adopt(RuntimeMadeObject& element, Kind& kind, const Json& block);
+  static std::shared_ptr<const Json> Block(const RuntimeMadeObject& element, std::string_view kind);  // or null
+  static void Adopt(RuntimeMadeObject& element, Kind& kind, std::shared_ptr<const Json> block);
   static ElementFeatureBase* Find(const RuntimeMadeObject& element, std::string_view kind);
   static inline PerRun<std::vector<Kind>> kinds;  // in the order in which they were added; never fewer
 };

@@ -245,7 +245,7 @@ void RuntimeMadeObject::SetElementProps(const std::string& json) {
 void RuntimeMadeObject::SetElementBlob(const std::string& json) {
   Changing.Get()(*this);
   props_.Set(CurrentProps(), json, Multiplayer::InRoom());
-  QueltRecords::Adopt(*this, *QueltObjectRecord::Blob(json));
+  QueltRecords::Adopt(*this, json);
   if (pv)
     pv->Keep("RPC_Set_Element_Props", json);
   else
@@ -260,8 +260,8 @@ void RuntimeMadeObject::RPC_Set_Element_Props(const std::string& json, const Sen
 }
 
 void RuntimeMadeObject::ApplyProps() {
-  const std::shared_ptr<const Json> properties = QueltObjectRecord::Blob(CurrentProps());
-  *shownProps_ = Record::Read<QueltElementProps>(*properties).OrDefault();
+  const std::string properties = CurrentProps();
+  *shownProps_ = Record::Read<QueltElementProps>(*QueltObjectRecord::Blob(properties)).OrDefault();
   PropsChanged();
-  QueltRecords::Adopt(*this, *properties);
+  QueltRecords::Adopt(*this, properties);
 }

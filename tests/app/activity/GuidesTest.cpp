@@ -72,9 +72,13 @@ TEST_F(GuidesTest, WhatOneCanChooseHasANameOfItsOwn) {
   Give("13", R"({"zone":{"name":"Lamp"}})");
   stage.Run(0.2);
   std::vector<std::string> said;
-  for (const auto& option : GuideTargets::Everything()) said.push_back(option.id.substr(0, 5) + option.words);
+  for (const auto& option : GuideTargets::Everything()) {
+    said.push_back(option.id.substr(0, 5) + option.words);
+    EXPECT_EQ(GuideTargets::Only(option.id).at(0).words, option.words);
+  }
   EXPECT_EQ(said, (std::vector<std::string>{"zone:Lamp", "objecLamp", "objecLamp 2", "objecLamp 3"}))
       << "plain words are no thing to go to";
+  EXPECT_TRUE(GuideTargets::Only("object:13").empty()) << "a zone is no thing";
 }
 
 TEST_F(GuidesTest, TheNearestItemStaysUntilAnotherIsClearlyNearer) {

@@ -154,7 +154,7 @@ TEST_F(SeatsTest, WhoWasInTheRoomFirstHasTheSeat) {
   Enter();
   RuntimeMadeObject& bench = stage.Add("Bench").Add<RuntimeMadeObject>();
   bench.objectApiID = "12";
-  QueltRecords::Adopt(bench, {{"seat", {{"places", {Json::object()}}}}});
+  QueltRecords::Adopt(bench, R"({"seat":{"places":[{}]}})");
   me = SomebodyWhoWalks(stage, {0, 0, 1});
   Seat().Toggle(0);
   lena.client->SetProperties(lena.client->me(), {{"seat", "12:0"}});

@@ -276,7 +276,7 @@ TEST_F(QuizRoomTest, AScreenShowsTheQuestionOfNow) {
   Open();
   RuntimeMadeObject& wall = stage.Add("Wall").Add<RuntimeMadeObject>();
   wall.objectApiID = "13";
-  QueltRecords::Adopt(wall, {{"screen", Json::object()}});
+  QueltRecords::Adopt(wall, R"({"screen":{}})");
   const auto says = [](std::string_view words) {
     return [words] { return Net::RoomInfo("sc.13").find(words) != std::string_view::npos; };
   };
