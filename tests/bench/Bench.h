@@ -27,7 +27,7 @@ class Measure {
 #define MEASURE_NUMBER(number, ...) MEASURE_NAMED(number, __VA_ARGS__)
 #define MEASURE(...) MEASURE_NUMBER(__COUNTER__, __VA_ARGS__)
 
-// How often memory was asked for since the start.
+// How often this thread has asked for memory.
 size_t Allocations();
 
 // The seconds that this thread, or the whole program, has worked: others may use the machine as well.

@@ -203,6 +203,13 @@ struct ScriptRoom {
     std::string name = "person" + std::to_string(devices.size());
     return *devices.emplace_back(std::make_unique<OtherDevice>(service, name, std::to_string(Scene)));
   }
+  // The first decides; the others come together.
+  void Fill(int people) {
+    for (int i = 0; i < people; ++i) Add();
+    devices[0]->Ask("enter");
+    for (size_t i = 1; i < devices.size(); ++i) devices[i]->Tell("enter");
+    for (size_t i = 1; i < devices.size(); ++i) devices[i]->Answer();
+  }
 };
 
 // Counts all of its variables, ten times a second.
@@ -228,8 +235,7 @@ MEASURE("blocks.start", "s") {
   UnifiedPageDocument page = Counting("page", 20);
   page.AutoStart = false;
   PlainWorld::KeepPage(room.service, ScriptRoom::Scene, page);
-  for (int i = 0; i < 20; ++i) room.Add();
-  for (auto& device : room.devices) device->Ask("enter");
+  room.Fill(20);
   page.Version = 3;
   PlainWorld::KeepPage(room.service, ScriptRoom::Scene, page);
   room.devices[0]->Ask("fetch page");
@@ -276,8 +282,12 @@ UnifiedPageDocument TaskAndGate() {
   return page;
 }
 
-void WaitFor(OtherDevice& device, const std::string& value) {
-  while (device.Ask("value open") != value) usleep(500);
+// Each answers once a frame: all are asked together, or their frames would add up.
+void WaitFor(std::vector<OtherDevice*> devices, const std::string& value) {
+  while (!devices.empty()) {
+    for (OtherDevice* device : devices) device->Tell("value open");
+    std::erase_if(devices, [&](OtherDevice* device) { return device->Answer() == value; });
+  }
 }
 
 }  // namespace
@@ -286,11 +296,13 @@ void WaitFor(OtherDevice& device, const std::string& value) {
 MEASURE("flow.once", "ms", Alone) {
   ScriptRoom room;
   PlainWorld::KeepPage(room.service, ScriptRoom::Scene, TaskAndGate());
-  for (int i = 0; i < 20; ++i) room.Add().Ask("enter");
+  room.Fill(20);
   usleep(1000000);
+  std::vector<OtherDevice*> all;
+  for (auto& device : room.devices) all.push_back(device.get());
   const double closed = NetLoop::Now();
   room.devices[7]->Ask("add done");
-  for (auto& device : room.devices) WaitFor(*device, "1");
+  WaitFor(all, "1");
   return (NetLoop::Now() - closed) * 1000;
 }
 
@@ -300,14 +312,14 @@ MEASURE("flow.takeover", "ms", Alone) {
   for (int i = 0; i < 5; ++i) {
     ScriptRoom room;
     PlainWorld::KeepPage(room.service, ScriptRoom::Scene, TaskAndGate());
-    for (int device = 0; device < 3; ++device) room.Add().Ask("enter");
+    room.Fill(3);
     usleep(500000);
     room.devices[0]->Freeze(true);
     room.devices[1]->Ask("add done");
     usleep(100000);
     const double killed = NetLoop::Now();
     room.devices[0]->Kill();
-    WaitFor(*room.devices[1], "1");
+    WaitFor({room.devices[1].get()}, "1");
     longest = std::max(longest, NetLoop::Now() - killed);
     usleep(200000);
     if (room.devices[2]->Ask("value open") != "1") return 1e9;  // it ran twice

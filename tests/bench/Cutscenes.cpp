@@ -54,7 +54,7 @@ MEASURE("cutscene.step", "ms") {
     return until([&] { return guest.In(); });
   };
   for (int i = 0; i < 18; ++i) {
-    if (!come(i ? 1 : 20)) return Failed;
+    if (!come(i ? 1 : 8)) return Failed;
   }
   const int64_t began = QueltPresent::Now();
   Guest& lost = *guests.all[0];

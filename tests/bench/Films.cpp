@@ -60,7 +60,10 @@ MEASURE("film.step", "ms") {
         },
         seconds);
   };
-  const auto pass = [&](double seconds) { until([] { return false; }, seconds); };
+  const auto pass = [&](double seconds) {
+    const double end = NetLoop::Now() + seconds;
+    until([&] { return NetLoop::Now() > end; }, seconds);
+  };
   for (int i = 0; i < 19; ++i) come();
   if (!until([&] { return std::ranges::all_of(devices, [](const FilmDevice& one) { return one.guest.In(); }); }, 60))
     return 1e9;

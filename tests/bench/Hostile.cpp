@@ -100,7 +100,7 @@ MEASURE("rooms.hostile", "ms", Alone) {
   std::vector<double> all;
   for (; attack < std::ssize(Attacks); ++attack) {
     std::vector<double> took;
-    for (const double end = NetLoop::Now() + 5; NetLoop::Now() < end;) {
+    for (const double end = NetLoop::Now() + 3; NetLoop::Now() < end;) {
       const double asked = NetLoop::Now();
       const int heard = asker.echoes;
       Guest::SayEcho(*asker.client);

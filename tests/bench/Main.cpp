@@ -2,10 +2,11 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <new>
 #include <vector>
 
@@ -14,11 +15,11 @@
 
 namespace {
 Measure* first = nullptr;
-std::atomic<size_t> allocations;
+thread_local size_t allocations;
 }  // namespace
 
 void* operator new(size_t size) {
-  allocations.fetch_add(1, std::memory_order_relaxed);
+  ++allocations;
   void* memory = std::malloc(size ? size : 1);
   if (!memory) throw std::bad_alloc();
   return memory;
@@ -51,21 +52,27 @@ int Measure::RunAll(const std::string& beginning) {
     return a->alone_ != b->alone_ ? b->alone_ : std::strcmp(a->name_, b->name_) < 0;
   });
   bool whole = true;
-  int running = 0;
-  const auto wait = [&](int atMost) {
-    for (int status = 0; running > atMost; --running) {
-      ::wait(&status);
-      whole = whole && status == 0;
+  std::map<pid_t, const char*> running;
+  const auto wait = [&](size_t atMost) {
+    while (running.size() > atMost) {
+      int status = 0;
+      const auto ended = running.extract(::wait(&status));
+      if (!ended || status == 0) continue;
+      whole = false;
+      const bool late = WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM;
+      std::fprintf(stderr, "%s %s\n", ended.mapped(), late ? "takes too long" : "has crashed");
     }
   };
   for (const Measure* measure : chosen) {
-    constexpr int AtOnce = 3;
+    constexpr size_t AtOnce = 3;
+    constexpr unsigned Longest = 120;  // seconds
     wait(measure->alone_ ? 0 : AtOnce - 1);
-    // In a process of its own: none finds the memory that another has left behind.
-    if (fork() > 0) {
-      ++running;
+    // In a process of its own: none finds the memory that another has left behind, and one that hangs can be ended.
+    if (const pid_t process = fork(); process > 0) {
+      running[process] = measure->name_;
       continue;
     }
+    alarm(Longest);
     std::printf("%s %.4g %s\n", measure->name_, measure->take_(), measure->unit_);
     std::fflush(stdout);
     _exit(0);
@@ -76,5 +83,6 @@ int Measure::RunAll(const std::string& beginning) {
 
 int main(int count, char** values) {
   Stage::real = true;
+  setenv("QUELT_PASSWORDS", "quick", 1);  // twenty people who register would take most of the time
   return Measure::RunAll(count > 1 ? values[1] : "");
 }

@@ -37,14 +37,16 @@ Crowd::Tally Walking(ServiceProcess& service, const std::vector<std::string>& ti
 MEASURE("rooms.full", "rooms", Alone) {
   ServiceProcess service;
   const std::vector<std::string> tickets = Tickets(service);
-  int fit = 0;
-  for (int rooms = 80; rooms <= 320; rooms += 40) {
-    Crowd::Tally tally = Walking(service, tickets, rooms, 4);
-    if (!tally.sent || tally.heard != tally.sent * (Players - 1) || tally.Share(0.5) > 10 || tally.Share(0.99) > 50)
-      break;
-    fit = rooms;
+  constexpr int Step = 40;
+  int fit = 0, tooMany = 9;  // steps; each time, the middle between them is tried
+  while (tooMany - fit > 1) {
+    const int middle = (fit + tooMany) / 2;
+    const Crowd::Tally tally = Walking(service, tickets, middle * Step, 4);
+    const bool fits =
+        tally.sent && tally.heard == tally.sent * (Players - 1) && tally.Share(0.5) <= 10 && tally.Share(0.99) <= 50;
+    (fits ? fit : tooMany) = middle;
   }
-  return fit;
+  return fit * Step;
 }
 
 MEASURE("rooms.cpu", "% of one core") {

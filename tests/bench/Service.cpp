@@ -178,6 +178,7 @@ MEASURE("service.read", "pages/s", Alone) {
 
 // How long 99 of 100 sign-ins take while somebody guesses passwords at full speed from an address of his own.
 MEASURE("service.guess", "ms", Alone) {
+  unsetenv("QUELT_PASSWORDS");  // they take as long as people's
   std::filesystem::path folder = Files::Temporary() + "/bench-guess";
   std::filesystem::remove_all(folder);
   std::vector<double> took;
