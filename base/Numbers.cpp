@@ -318,6 +318,10 @@ std::optional<std::string> TryFormat(int64_t value, std::string_view pattern, Ma
   return FormatAny(value, pattern, marks);
 }
 
+Filling::Filling(std::string text) : value_(std::move(text)) {}
+Filling::Filling(const Filling& other) = default;
+Filling::~Filling() = default;
+
 std::optional<std::string> Filling::Text(std::string_view pattern, Marks marks) const {
   if (auto* text = std::get_if<std::string>(&value_)) return *text;
   if (auto* number = std::get_if<int64_t>(&value_)) return TryFormat(*number, pattern, marks);

@@ -54,14 +54,16 @@ std::string Format(T value, std::string_view pattern = "0.#####", Marks marks = 
 // A text or number that takes its place in another text.
 class Filling {
  public:
-  Filling(std::string text) : value_(std::move(text)) {}
-  Filling(std::string_view text) : value_(std::string(text)) {}
-  Filling(const char* text) : value_(std::string(text)) {}
+  Filling(std::string text);
+  Filling(std::string_view text) : Filling(std::string(text)) {}
+  Filling(const char* text) : Filling(std::string(text)) {}
   Filling(float value) : value_(value) {}
   Filling(double value) : value_(value) {}
   template <std::integral Int>
     requires(!std::same_as<Int, bool>)
   Filling(Int value) : value_(static_cast<int64_t>(value)) {}
+  Filling(const Filling& other);
+  ~Filling();
   bool operator==(const Filling&) const = default;
   std::optional<std::string> Text(std::string_view pattern, Marks marks) const;
 

@@ -10,6 +10,8 @@ uint32_t ComponentType::NextId() {
   return ++last;
 }
 
+void ComponentType::MakeRoom(std::vector<int32_t>& casts, uint32_t id) { casts.resize(id + 64); }
+
 std::string ComponentType::Name() const {
   int status = 0;
   char* readable = abi::__cxa_demangle(info->name(), nullptr, nullptr, &status);

@@ -93,6 +93,7 @@ struct ComponentType {
   bool Handles(Handler handler) const { return handlers & handler; }
   std::string Name() const;
   static uint32_t NextId();
+  static void MakeRoom(std::vector<int32_t>& casts, uint32_t id);
   template <class T>
   static const ComponentType& Of();
 };
@@ -142,7 +143,7 @@ T* As(Component& component) {
     constexpr int32_t Unknown = 0, None = 1;  // what is known is even
     static std::vector<int32_t> known;
     uint32_t id = component.type().id;
-    if (id >= known.size()) known.resize(id + 64, Unknown);
+    if (id >= known.size()) ComponentType::MakeRoom(known, id);
     if (known[id] == Unknown) {
       T* found = dynamic_cast<T*>(&component);
       auto offset = reinterpret_cast<char*>(found) - reinterpret_cast<char*>(&component);
