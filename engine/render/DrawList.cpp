@@ -216,7 +216,16 @@ void DrawList::AddStream(const Renderer& renderer, const VertexStream& stream, c
   AddItem(item, renderer.WorldBounds().center(), material.queue(), renderer.order);
 }
 
+bool DrawList::IsNow(const Renderer* renderer, int queue) const {
+  const int last = purpose_.parts - 1;
+  if (last == 0) return true;
+  if (!renderer || queue >= 2500) return purpose_.part == last;
+  const uint64_t mixed = (reinterpret_cast<uintptr_t>(renderer) >> 4) * 0x9e3779b97f4a7c15u;
+  return static_cast<int>((mixed >> 40) % static_cast<uint64_t>(purpose_.parts)) == purpose_.part;
+}
+
 void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {
+  if (!IsNow(item.renderer, queue)) return;
   float depth = Dot(center - sight_.eye, sight_.forward);
   item.pass = 0;
   if (purpose_.shadow) {
@@ -243,7 +252,7 @@ void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {
 }
 
 void DrawList::AddWhole(Whole& whole, Vector3 center, int queue, int order) {
-  if (purpose_.shadow) return;
+  if (purpose_.shadow || !IsNow(nullptr, queue)) return;
   Item item{};
   item.whole = &whole;
   item.alone = true;
@@ -269,6 +278,9 @@ int DrawList::LevelOf(const Renderer& renderer, const Mesh& mesh) const {
   if (sight_.projection(3, 3) == 0) {  // the nearer, the larger
     pixels /= std::max(Distance(sight_.eye, Min(Max(sight_.eye, bounds.min), bounds.max)), 0.001f);
   }
+  // Bodies are round and have many small triangles: fewer do long before one sees it. Not so in faces: eyes would go.
+  constexpr float OfBodies = 0.25f;
+  if (renderer.follows() && mesh.shapes.empty()) pixels *= OfBodies;
   return mesh.LevelFor(pixels * Quality::Now().detail);
 }
 

@@ -34,6 +34,8 @@ class DrawList {
     bool linear = false;  // light as it is, not as displays show it
     bool reflections = true;
     bool bending = true;  // also what follows bones
+    // A picture may come about over several frames: some of what is solid in each, all else in the last.
+    int part = 0, parts = 1;
     const Texture* sunDepth = nullptr;
     Matrix4 toSun;               // from the world into the shadow map
     const Light* sun = nullptr;  // whose map that is
@@ -104,6 +106,7 @@ class DrawList {
     size_t values;
   };
 
+  bool IsNow(const Renderer* renderer, int queue) const;  // in this part of the picture
   void AddItem(Item& item, Vector3 center, int queue, int order);
   int LevelOf(const Renderer& renderer, const Mesh& mesh) const;
   uint16_t LightsFor(int layer);

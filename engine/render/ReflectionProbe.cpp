@@ -1,6 +1,7 @@
 #include "engine/render/ReflectionProbe.h"
 
 #include "base/PerRun.h"
+#include "engine/render/Blit.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/SunMap.h"
@@ -58,7 +59,7 @@ ReflectionProbe* ReflectionProbe::For(Vector3 place) {
 
 // ---- looking
 
-int ReflectionProbe::Render(bool oneSideAFrame) {
+int ReflectionProbe::Render(bool overFrames) {
   int request = ++*requests_;
   int wanted = std::clamp(resolution, 16, 2048);
   if (!*cube_ || (*cube_)->width() != wanted) {
@@ -70,7 +71,8 @@ int ReflectionProbe::Render(bool oneSideAFrame) {
   }
   *next_ = 0;
   *running_ = true;
-  if (!oneSideAFrame) {
+  *missed_ = false;
+  if (!overFrames) {
     if (Frames::DrawsScreen()) {
       for (int side = 0; side < 6; ++side) DrawSide(side);
     } else {
@@ -88,10 +90,14 @@ void ReflectionProbe::Advance() {
   for (size_t i = 0; i < probes->all.size(); ++i) {
     ReflectionProbe& probe = *probes->all[i];
     if (!*probe.running_) continue;
-    if (Frames::DrawsScreen()) probe.DrawSide(*probe.next_);
-    if (++*probe.next_ < 6) continue;
+    const int next = *probe.next_;
+    const bool draws = Frames::DrawsScreen();
+    if (draws) probe.DrawSide(next / Parts, next % Parts, Parts);
+    if (!draws) *probe.missed_ = true;
+    *probe.next_ += draws ? 1 : Parts;
+    if (*probe.next_ < 6 * Parts) continue;
     *probe.running_ = false;
-    *probe.late_ = (*probe.cube_)->drawLater = !Frames::DrawsScreen();
+    *probe.late_ = (*probe.cube_)->drawLater = *probe.missed_;
     *probe.finished_ = *probe.requests_;
   }
 }
@@ -106,7 +112,7 @@ void ReflectionProbe::CatchUp(bool mirrored) {
   }
 }
 
-void ReflectionProbe::DrawSide(int side) {
+void ReflectionProbe::DrawSide(int side, int part, int parts) {
   const auto& [right, up, ahead] = sides[side];
   Vector3 eye = node().position();
   Matrix4 view;
@@ -118,7 +124,15 @@ void ReflectionProbe::DrawSide(int side) {
   DrawList::Purpose purpose;
   purpose.linear = true;
   purpose.reflections = false;
+  purpose.part = part;
+  purpose.parts = parts;
   RenderTarget& cube = **cube_;
+  if (parts > 1 && (!*side_ || (*side_)->width() != cube.width())) {
+    TargetOptions options;
+    options.format = TextureFormat::Rgba16Float;
+    *side_ = Make<RenderTarget>(cube.width(), cube.width(), options);
+    (*side_)->name = "Side of reflections";
+  }
   purpose.picture = {static_cast<float>(cube.width()), static_cast<float>(cube.height())};
   if (shadowDistance > 0 && layers) SunMap::Prepare(sight, purpose);
   DrawList& list = DrawList::Take();
@@ -126,12 +140,17 @@ void ReflectionProbe::DrawSide(int side) {
   list.Collect();
   list.AddSky(this->sky ? this->sky : Environment::Now().sky);
   list.Pack();
-  cube.SetFace(side);
-  cube.unfinished = side < 5;
+  if (part == parts - 1) {
+    cube.SetFace(side);
+    cube.unfinished = side < 5;
+  }
   {
-    TargetScope scope(cube);
-    Device::Clear(Color{0, 0, 0, 1});
+    TargetScope scope(parts > 1 ? **side_ : cube);
+    if (part == 0) Device::Clear(Color{0, 0, 0, 1});
     list.Send();
   }
   list.Give();
+  if (parts == 1 || part < parts - 1) return;
+  Blit(side_->Get(), cube);
+  if (side == 5) *side_ = nullptr;
 }

@@ -16,8 +16,8 @@ class ReflectionProbe final : public Component {
   Own<Material> sky;        // instead of the scene's
   Own<Texture> ownTexture;  // a finished cube, instead of looking
 
-  // All sides at once, or one a frame. Answers a number to ask after.
-  int Render(bool oneSideAFrame = false);
+  // All sides at once, or a part of one in each frame. Answers a number to ask after.
+  int Render(bool overFrames = false);
   bool Finished(int request) const;
   Texture* texture() const;  // none as long as it hasn't looked
   Bounds WorldBox() const;
@@ -33,8 +33,9 @@ class ReflectionProbe final : public Component {
   void OnDisable() override;
 
  private:
-  void DrawSide(int side);
-  Live<Own<RenderTarget>> cube_;
-  Live<int> next_, requests_, finished_;  // the side to draw next; numbers of requests
-  Live<bool> running_, late_;
+  static constexpr int Parts = 4;  // of a side
+  void DrawSide(int side, int part = 0, int parts = 1);
+  Live<Own<RenderTarget>> cube_, side_;   // the one that is being drawn: nobody sees it half done
+  Live<int> next_, requests_, finished_;  // the part to draw next; numbers of requests
+  Live<bool> running_, missed_, late_;    // a part wasn't drawn; so all of it is once somebody looks
 };

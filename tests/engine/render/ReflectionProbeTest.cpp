@@ -41,8 +41,12 @@ struct Surroundings {
 
 }  // namespace
 
-TEST(ReflectionProbe, SeesTheWorldAsACameraDoes) {
+// Drawn at once when somebody looks, or part by part while a window shows the room.
+class ReflectionProbes : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(Drawn, ReflectionProbes, testing::Bool());
+TEST_P(ReflectionProbes, SeesTheWorldAsACameraDoes) {
   Surroundings around;
+  Frames::SetDrawsScreen(GetParam());
   around.Put({6, 2, 1}, {1, 0, 0});
   around.Put({-6, -1, 2}, {0, 1, 0});
   around.Put({2, 6, 1}, {0, 0, 1});
@@ -51,7 +55,7 @@ TEST(ReflectionProbe, SeesTheWorldAsACameraDoes) {
   around.Put({1, 2, -6}, {0, 1, 1});
   int request = around.probe.Render(true);
   EXPECT_FALSE(around.probe.Finished(request));
-  for (int frame = 0; frame < 6; ++frame) around.stage.Frame();
+  for (int frame = 0; frame < 24; ++frame) around.stage.Frame();
   ASSERT_TRUE(around.probe.Finished(request));
   ReflectionProbe::CatchUp();
   const Vector3 ways[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}, {1, 0.4f, 0.7f}};
