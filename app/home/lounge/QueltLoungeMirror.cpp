@@ -1,6 +1,8 @@
 #include "app/home/lounge/QueltLoungeMirror.h"
 
 #include "app/people/pointing/QueltViewer.h"
+#include "engine/render/Quality.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 
 void QueltLoungeMirror::OnStart() {
@@ -42,6 +44,9 @@ void QueltLoungeMirror::BeforeEyes(Camera& head, std::span<const EyePicture> eye
     views.push_back({Sight::ViewOf(eye.position, eye.rotation), ProjectionOf(eye, head.near, head.far)});
   if (!MayBeSeen(views)) return;
   for (size_t i = 0; i < std::min<size_t>(views.size(), 2); ++i) {
+    const Vector3 from = views[i].toView.Inverse().place();
+    material_->Set(i == 0 ? "_LeftEye" : "_RightEye", Vector4{from.x, from.y, from.z, 1});
+    if (views.size() == 2 && MayWait(views[i], static_cast<int>(i))) continue;
     const RenderTarget& target = *eyes[i].target;
     Draw(views[i], static_cast<int>(i), {static_cast<float>(target.width()), static_cast<float>(target.height())});
   }
@@ -56,6 +61,14 @@ bool QueltLoungeMirror::MayBeSeen(std::span<const Eye> eyes) const {
     sight.Set(eye.toView, eye.projection);
     return sight.Sees(glass_->WorldBounds());
   });
+}
+
+// The picture of the last frame does, if it shows the whole glass: it stays where it is on it.
+bool QueltLoungeMirror::MayWait(const Eye& eye, int which) const {
+  const int64_t frame = Clock::Frame();
+  if (!Quality::Now().plainLight || frame % 2 != which || drawnAt_[which] != frame - 1) return false;
+  const auto area = GlassRect(eye.projection * eye.toView, glass_->mesh()->bounds, node().world());
+  return area && area->left > -1 && area->below > -1 && area->right < 1 && area->above < 1;
 }
 
 void QueltLoungeMirror::Draw(const Eye& eye, int which, Vector2 size) {
@@ -95,13 +108,17 @@ void QueltLoungeMirror::Draw(const Eye& eye, int which, Vector2 size) {
   camera_->SetTarget(picture);
   camera_->Render();
   ++drawn;
+  drawnAt_[which] = Clock::Frame();
   const Vector3 from = eye.toView.Inverse().place();
-  material_->Set(which == 0 ? "_LeftTex" : "_RightTex", Own<Texture>(picture));
-  material_->Set(which == 0 ? "_LeftEye" : "_RightEye", Vector4{from.x, from.y, from.z, 1});
-  if (which == 0) {  // until there is another one
-    material_->Set("_RightTex", Own<Texture>(picture));
-    material_->Set("_RightEye", Vector4{from.x, from.y, from.z, 1});
-  }
+  const Matrix4 toClip = eye.projection * eye.toView;
+  const auto show = [&](const std::string& side) {
+    material_->Set(side + "Tex", Own<Texture>(picture));
+    material_->Set(side + "Eye", Vector4{from.x, from.y, from.z, 1});
+    for (const auto& [name, row] : {std::pair("Across", 0), {"Up", 1}, {"Deep", 3}})
+      material_->Set(side + name, Vector4{toClip(row, 0), toClip(row, 1), toClip(row, 2), toClip(row, 3)});
+  };
+  if (which == 0) show("_Left");
+  if (which == 1 || drawnAt_[1] < drawnAt_[0] - 1) show("_Right");  // until there is another one
 }
 
 Matrix4 QueltLoungeMirror::Reflection(Vector4 p) {

@@ -6,7 +6,8 @@
 #include "engine/render/Renderer.h"
 
 // A flat mirror. For each eye it draws the hall once more, as seen from behind the glass, but only while somebody can
-// see it. Its plane goes through its node, and it reflects on the side that the node looks away from.
+// see it; where the device is weak, for one eye after the other. Its plane goes through its node, and it reflects on
+// the side that the node looks away from.
 class QueltLoungeMirror final : public Component {
  public:
   static constexpr float CropMargin = 0.02f;  // of a view that reaches from -1 to 1
@@ -35,9 +36,11 @@ class QueltLoungeMirror final : public Component {
   void BeforeFrame();                                               // one picture, in a window
   void BeforeEyes(Camera& head, std::span<const EyePicture> eyes);  // one for each
   bool MayBeSeen(std::span<const Eye> eyes) const;
+  bool MayWait(const Eye& eye, int which) const;
   void Draw(const Eye& eye, int which, Vector2 size);
   Ref<MeshRenderer> glass_;
   Ref<Camera> camera_;
   Own<Material> material_;
   Own<RenderTarget> pictures_[2];
+  int64_t drawnAt_[2] = {-1, -1};  // frames
 };

@@ -1,5 +1,6 @@
 #include "app/people/headset/QueltFirstPersonHead.h"
 
+#include "app/files/models/QueltMeshLods.h"
 #include "base/Text.h"
 #include "engine/scene/Layers.h"
 
@@ -97,6 +98,7 @@ void QueltFirstPersonHead::Split(SkinnedRenderer& skin, const Node& headBone, in
   Node& copy = from.parent()->AddHiddenChild(from.name + " (head)");
   copy.layer = static_cast<uint8_t>(layer);
   copy.SetLocalPose(from.localPosition(), from.localRotation(), from.localScale());
+  const Own<Mesh> ofHead = With(*mesh, head, " (head)"), ofBody = With(*mesh, body, " (body)");
   copy.Add<SkinnedRenderer>([&](SkinnedRenderer& made) {
     made.bones = skin.bones;
     made.rootBone = skin.rootBone;
@@ -107,11 +109,12 @@ void QueltFirstPersonHead::Split(SkinnedRenderer& skin, const Node& headBone, in
     made.lightFromPlace = skin.lightFromPlace;
     made.mirrorsPlace = skin.mirrorsPlace;
     made.SetOverrides(skin.GetOverrides());
-    made.SetMesh(With(*mesh, head, " (head)"));
+    made.SetMesh(ofHead);
   });
   copy.Add<QueltFirstPersonHeadCopy>([&](QueltFirstPersonHeadCopy& made) { made.source = skin; });
-  skin.SetMesh(With(*mesh, body, " (body)"));
+  skin.SetMesh(ofBody);
   copy.SetActive(true);
+  QUELT::GlbTools::QueltMeshLods::Generate({Ref<Mesh>(ofHead), Ref<Mesh>(ofBody)}).Forget();  // for mirrors
 }
 
 void QueltFirstPersonHeadCopy::OnLateFrame() {

@@ -12,6 +12,7 @@
 #include "app/home/lounge/QueltLoungeSounds.h"
 #include "app/home/lounge/QueltLoungeToggle.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/network/BundleSpawner.h"
 #include "app/people/headset/QueltAvatarRig.h"
 #include "app/people/headset/QueltComfortEffects.h"
@@ -240,6 +241,26 @@ TEST_F(LoungeTest, TheMirrorIsOnlyDrawnForWhoSeesIt) {
     stage.Frame();
     EXPECT_EQ(mirror->drawn - before, one.seen ? 2 : 0) << one.yaw;
   }
+  headset.ShowEyes(0, 0);
+}
+
+TEST_F(LoungeTest, OnAWeakHeadsetTheMirrorIsDrawnForOneEyeAfterTheOtherAndLooksTheSame) {
+  auto* mirror = Hall().Below<QueltLoungeMirror>();
+  headset.ShowEyes(200, 200);
+  See({1.3f, 0, -1.9f}, 116);
+  QueltGraphicsTier::Set(QueltGraphicsTier::Low);
+  const auto seen = [&] {
+    stage.Frame(0);
+    return Device::Read(*headset.picture(0));
+  };
+  seen();
+  seen();
+  const int before = mirror->drawn;
+  const Pixels first = seen(), second = seen();
+  EXPECT_EQ(mirror->drawn - before, 2);
+  double off = 0;
+  for (size_t i = 0; i < first.rgba.size(); ++i) off += std::abs(first.rgba[i] - second.rgba[i]);
+  EXPECT_LT(off / static_cast<double>(first.rgba.size()), 0.2);
   headset.ShowEyes(0, 0);
 }
 
