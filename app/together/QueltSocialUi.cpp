@@ -2,6 +2,7 @@
 
 #include "app/home/entering/QueltEntry.h"
 #include "app/home/lists/HomePanels.h"
+#include "app/home/lists/HomeParts.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -143,14 +144,32 @@ void QueltSocialUi::OnLateFrame() {
     QueltInviteSendSheet::Close();
     noticed_.clear();
   }
+  // What one has left at home doesn't come along; the button with the number still leads to it.
+  if (const bool entering = *QueltEntry::IsEntering; std::exchange(entering_, entering) != entering && entering) {
+    queue_.clear();
+    if (card_) card_->Hide();
+  }
   AnnounceFound();
   AnnounceOnline();
   Next();
   WatchSheet();
+  MakeRoom();
   if (!home_) return;
   home_->node().SetActive(signedIn);
   UI::QueltCounts::Show(*home_, QueltPresence::OnlineCount(), Waiting());
   if (home_->selected() != QueltPeopleHub::IsOpen()) home_->SetSelected(QueltPeopleHub::IsOpen());
+}
+
+// Nothing that one may want to press lies below the card, or moves because of it: the lists end above it, and while one
+// reads about a space it waits.
+void QueltSocialUi::MakeRoom() {
+  if (!menus_) return;
+  if (card_) {
+    card_->Hold(std::ranges::any_of(menus_->node().AllBelow<RoomForSheet>(false),
+                                    [](const RoomForSheet* sheet) { return sheet->IsOpen(); }));
+  }
+  const float foot = card_ ? card_->ShareAtHome() * menus_->node().parent()->Get<Box>()->height() : 0;
+  if (menus_->offsetMin().y != foot) menus_->SetOffsetMin({0, foot});
 }
 
 void QueltSocialUi::WatchSheet() {
@@ -163,7 +182,8 @@ void QueltSocialUi::WatchSheet() {
   }
 }
 
-void QueltSocialUi::AddToHome(Node&, Node& bar) {
+void QueltSocialUi::AddToHome(Node& menus, Node& bar) {
+  menus_ = menus.Get<Box>();
   UI::QueltButton& button = UI::QueltUIFactory::IconButton(bar, "People", 0xE7EF, "people.home.tip");
   button.ShowPicture("group");
   button.clicked.Listen(Action<>(&QueltPeopleHub::Toggle));

@@ -29,12 +29,15 @@ class QueltSocialUi final : public Component {
   void AnnounceOnline();
   void Next();
   void WatchSheet();
+  void MakeRoom();
   void AddToHome(Node& menus, Node& bar);
   std::vector<Asked> queue_, found_;
   std::vector<Friend> online_;  // whom nobody has read of yet
   std::map<int, double> noticed_;
   Ref<Invites::QueltInviteCard> card_;
   Ref<UI::QueltButton> home_;
+  Ref<Box> menus_;  // the lists of the home screen
+  bool entering_ = false;
   double nextCheck_ = 0, catchUpAt_ = -1, onlineAt_ = -1, notHereSince_ = -1, onlineToldAt_ = -OnlinePause;
 };
 

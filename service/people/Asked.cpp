@@ -3,6 +3,7 @@
 #include "base/Dates.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "service/accounts/StockWords.h"
 #include "service/routing/Backend.h"
 
 namespace {
@@ -62,6 +63,15 @@ Json Asked::Find(Database& database, const std::string& which, int64_t first, st
     all.push_back(std::move(one));
   }
   return all;
+}
+
+Json Asked::Received(const Call& call, Database& database) const {
+  const StockWords words(call, StockWords::Spaces);
+  Json waiting = Find(database, std::string("recipient = ?1 AND ") + StillPending, call.person.id);
+  for (Json& one : waiting) {
+    if (one.contains("message")) one["message"] = words(TextOf(one, "message"));
+  }
+  return waiting;
 }
 
 Person Asked::Recipient(Call& call, Database& database) const {

@@ -20,6 +20,7 @@ struct Asked {
   // Questions for which a condition holds, the newest first. ?1 and ?2 stand for the two values.
   Json Find(Database& database, const std::string& which, int64_t first, std::string_view second = {},
             int64_t limit = 100) const;
+  Json Received(const Call& call, Database& database) const;  // what still waits for the person who calls
   // The person named by "to" or "toUserId". Throws if there is none, or if it is the sender.
   Person Recipient(Call& call, Database& database) const;
   std::string Message(const Call& call) const;

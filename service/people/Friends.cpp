@@ -73,10 +73,7 @@ HttpResponse Ask(Call& call, Database& database) {
   return SocialData(Requests().Made(call, database, id));
 }
 
-HttpResponse Waiting(Call& call, Database& database) {
-  return SocialData(
-      Requests().Find(database, std::string("recipient = ?1 AND ") + Asked::StillPending, call.person.id));
-}
+HttpResponse Waiting(Call& call, Database& database) { return SocialData(Requests().Received(call, database)); }
 
 HttpResponse Sent(Call& call, Database& database) {
   return SocialData(Requests().Find(database, "sender = ?1", call.person.id, {},

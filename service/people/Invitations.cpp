@@ -72,7 +72,7 @@ HttpResponse Invite(Call& call, Database& database) {
 
 HttpResponse WaitingInvitations(Call& call, Database& database) {
   const StockWords words(call, StockWords::Spaces);
-  Json waiting = Invitations().Find(database, std::string("recipient = ?1 AND ") + Asked::StillPending, call.person.id);
+  Json waiting = Invitations().Received(call, database);
   for (Json& one : waiting) one["sceneTitle"] = words(TextOf(one, "sceneTitle"));
   return SocialData(std::move(waiting));
 }

@@ -74,14 +74,6 @@ Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Nod
   Factory::Size(row, -1, HeadHeight, 1);
   Label& title = Factory::Text(row, "Title", TextRole::Title, key, "", Align::MiddleLeft);
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  // The search makes way for what the page is called, but not for long names of spaces.
-  if (!key.empty()) {
-    title.node().Need<LayoutSize>();
-    title.node().Add<QueltFitLabel>([&](QueltFitLabel& fit) {
-      fit.label = title;
-      fit.atLeast = fit.room = 0;
-    });
-  }
   Label& count = Factory::Text(row, "Count", TextRole::Body, "", "", Align::MiddleLeft);
   count.SetWrap(false);
   count.node().Add<QueltCountLabel>([&](QueltCountLabel& counter) {

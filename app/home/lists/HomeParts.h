@@ -82,6 +82,7 @@ class RoomForSheet final : public Component {
   Ref<Node> sheet;
   Ref<Node> follows;  // if set, the sheet is open while that is
   std::vector<Ref<Box>> beside;
+  bool IsOpen() const { return open_ && node().shown(); }
   void OnEnable() override { Make(false); }
   void OnLateFrame() override;
 

@@ -70,10 +70,10 @@ Box& SocialViews::Tag(Node& parent, std::string_view key, ColorRole role) {
 }
 
 Box& SocialViews::StatusPill(Node& parent, const std::string& status) {
-  const ColorRole role = status == "accepted"  ? ColorRole::Success
-                         : status == "refused" ? ColorRole::Danger
-                         : status == "pending" ? ColorRole::Warning
-                                               : ColorRole::TextMuted;
+  const ColorRole role = status == "accepted" || status == "here" ? ColorRole::Success
+                         : status == "refused"                    ? ColorRole::Danger
+                         : status == "pending"                    ? ColorRole::Warning
+                                                                  : ColorRole::TextMuted;
   return Tag(parent, "invites.status." + (status.empty() ? "pending" : status), role);
 }
 

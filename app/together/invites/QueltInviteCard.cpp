@@ -6,9 +6,11 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "app/network/Multiplayer.h"
+#include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
 
@@ -27,7 +29,7 @@ QueltInviteCard& QueltInviteCard::Make() {
   return *latest;
 }
 
-bool QueltInviteCard::Waits() { return latest && latest->IsShown(); }
+bool QueltInviteCard::Waits() { return latest && latest->IsShown() && !latest->held_; }
 
 AskedList& QueltInviteCard::List() const {
   return item_.sceneId ? QueltInvites::List() : Social::QueltFriends::Requests();
@@ -58,52 +60,89 @@ void QueltInviteCard::Show(const Social::Asked& item) {
   if (card_) Destroy(card_->node());
   item_ = item;
   until_ = Clock::RealTime() + ShownSeconds;
-  Build();
+  hint_ = nullptr;
+  Box& card = Multiplayer::InRoom() ? BuildInRoom() : BuildAtHome();
+  CreatorUI::Edge(card, CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent), 0.55f));
+  card.node().Add<UI::QueltAppear>();
+  card_ = card;
   OnFrame();
 }
 
-void QueltInviteCard::Build() {
-  const bool phone = DeviceManager::IsMobile(), inRoom = Multiplayer::InRoom(), leads = item_.sceneId > 0;
-  Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 18, 18, 12);
-  CreatorUI::Edge(card, CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent), 0.55f));
-  card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  // At home the right edge belongs to what leads on: "Enter together", "Create".
-  const Vector2 corner = phone ? Vector2{0.5f, 1} : inRoom ? Vector2{1, 1} : Vector2{0, 0};
-  card.SetAnchors(corner).SetPivot(corner).SetSize({phone ? 620.0f : 440.0f, 200});
-  card.SetAnchoredPosition(phone ? Vector2() : inRoom ? Vector2{-40, -344} : Vector2{32, 32});
-  card_ = card;
-  UI::ScreenPlaces::Avoid(card);
-  // In small windows and on phones, what there is to answer needs the room, and so do those who play.
-  constexpr float RoomForPicture = 860;
-  const bool pictured = leads && (!inRoom || node().Get<Box>()->height() >= RoomForPicture);
-  if (pictured) ScenePicture(card, item_, {-1, phone ? 200.0f : 150.0f}, 12);
-  Box& head = CreatorUI::Row(card, "Head", 12, -1, Align::UpperLeft);
+Box& QueltInviteCard::BuildHead(Node& parent, bool brief) {
+  const bool leads = item_.sceneId > 0;
+  Box& head = CreatorUI::Row(parent, "Head", 12, -1, brief ? Align::MiddleLeft : Align::UpperLeft);
   SocialViews::Avatar(head, item_.SenderName(), SocialViews::PictureOf(item_.fromUserId, item_.fromImage), 44);
   Box& words = CreatorUI::Column(head, "Words", 2);
   Factory::Size(words, 0, -1, 1);
-  CreatorUI::Overline(words, leads ? "invites.card.kicker" : "friends.card.kicker");
+  if (!brief) CreatorUI::Overline(words, leads ? "invites.card.kicker" : "friends.card.kicker");
   auto line = [&](const std::string& text, TextRole role, ColorRole colour) {
-    if (!text.empty())
-      CreatorUI::Words(words, text, role, colour).SetWrap(true).SetMaxLines(2).SetOverflow(Overflow::Ellipsis);
+    if (Text::IsBlank(text)) return;
+    Label& label = CreatorUI::Words(words, text, role, colour);
+    label.SetWrap(!brief).SetMaxLines(brief ? 1 : 2).SetOverflow(Overflow::Ellipsis);
   };
   line(QueltLoc::Get(leads ? "invites.card.title" : "friends.card.title", {item_.SenderName()}), TextRole::BodyStrong,
        ColorRole::TextPrimary);
   line(leads ? SceneLine(item_) : Social::QueltPresence::Ago(item_.createdAt), TextRole::BodySmall,
        ColorRole::TextSecondary);
-  CreatorUI::IconButton(head, "Later", "close", "invites.card.later", {this, &QueltInviteCard::Hide},
+  if (brief) line(Text::Trim(item_.message), TextRole::BodySmall, ColorRole::TextPrimary);
+  return head;
+}
+
+void QueltInviteCard::BuildAnswers(Node& parent) {
+  const bool leads = item_.sceneId > 0;
+  decline_ = CreatorUI::Button(parent, "invites.refuse", ButtonVariant::Ghost, "",
+                               {this, [this] { Answer(AskedList::Answering::Refuse); }});
+  join_ =
+      CreatorUI::Button(parent, leads ? "invites.join" : "friends.accept", ButtonVariant::Primary,
+                        leads ? "arrow_forward" : "check", {this, [this] { Answer(AskedList::Answering::Accept); }});
+}
+
+void QueltInviteCard::BuildLater(Node& parent) {
+  CreatorUI::IconButton(parent, "Later", "close", "invites.card.later", {this, &QueltInviteCard::Hide},
                         ControlSize::Small);
+}
+
+// A strip at the foot of the screen, for which the lists above it make room.
+Box& QueltInviteCard::BuildAtHome() {
+  constexpr float Side = 32, Widest = 1100;
+  Box& card = Factory::Panel(node(), "Card", ColorRole::Surface, 18).box();
+  CreatorUI::Loose(Factory::Outline(card, "Edge", ColorRole::Border, 18));
+  Factory::Row(card, 16, {16, 12, 0, 0}, Align::MiddleLeft);
+  card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, HomeGap});
+  card.SetSize({std::min(node().Get<Box>()->width() - 2 * Side, Widest), HomeHeight});
+  if (item_.sceneId > 0) ScenePicture(card, item_, {110, HomeHeight - 24}, 10);
+  BuildHead(card, true);
+  BuildAnswers(CreatorUI::Row(card, "Buttons", 10, 40));
+  Factory::Size(*card.node().Child("Buttons"), -1, -1, 0);
+  BuildLater(card);
+  return card;
+}
+
+Box& QueltInviteCard::BuildInRoom() {
+  const bool phone = DeviceManager::IsMobile();
+  Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 18, 18, 12);
+  card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  const Vector2 corner = phone ? Vector2{0.5f, 1} : Vector2{1, 1};
+  card.SetAnchors(corner).SetPivot(corner).SetSize({phone ? 620.0f : 440.0f, 200});
+  card.SetAnchoredPosition(phone ? Vector2() : Vector2{-40, -344});
+  UI::ScreenPlaces::Avoid(card);
+  // In small windows and on phones, those who play need the room more than a picture.
+  constexpr float RoomForPicture = 860;
+  if (item_.sceneId > 0 && node().Get<Box>()->height() >= RoomForPicture)
+    ScenePicture(card, item_, {-1, phone ? 200.0f : 150.0f}, 12);
+  BuildLater(BuildHead(card, false));
   SocialViews::Quote(card, item_.message, 4);
   Label& hint = CreatorUI::Words(card, "", TextRole::BodySmall, ColorRole::TextMuted);
   hint.SetWrap(true).node().SetActive(false);
   hint_ = hint;
   Box& buttons = CreatorUI::Row(card, "Buttons", 10, 40);
   CreatorUI::Spring(buttons);
-  decline_ = CreatorUI::Button(buttons, "invites.refuse", ButtonVariant::Ghost, "",
-                               {this, [this] { Answer(AskedList::Answering::Refuse); }});
-  join_ =
-      CreatorUI::Button(buttons, leads ? "invites.join" : "friends.accept", ButtonVariant::Primary,
-                        leads ? "arrow_forward" : "check", {this, [this] { Answer(AskedList::Answering::Accept); }});
-  card.node().Add<UI::QueltAppear>();
+  BuildAnswers(buttons);
+  return card;
+}
+
+float QueltInviteCard::ShareAtHome() const {
+  return card_ && !hint_ && !held_ ? (2 * HomeGap + HomeHeight) / node().Get<Box>()->height() : 0;
 }
 
 void QueltInviteCard::Hide() {
@@ -119,14 +158,18 @@ std::string QueltInviteCard::Hint() const {
 
 void QueltInviteCard::OnFrame() {
   if (!card_) return;
-  const bool waits = Quiet::Now();  // a film has the screen
+  const bool waits = held_ || Quiet::Now();  // a film has the screen
   if (card_->node().active() == waits) card_->node().SetActive(!waits);
   if (waits) until_ += Clock::RealDelta();
-  if (DeviceManager::IsMobile()) card_->SetAnchoredPosition({0, -96 - UI::QueltStandingNotice::Reach()});
-  if (const std::string hint = Hint(); hint != hint_->text()) {
+  if (hint_ && DeviceManager::IsMobile()) card_->SetAnchoredPosition({0, -96 - UI::QueltStandingNotice::Reach()});
+  if (const std::string hint = Hint(); hint_ && hint != hint_->text()) {
     hint_->SetText(hint);
     hint_->node().SetActive(!hint.empty());
   }
+  // It doesn't go away under somebody's hand.
+  constexpr double AfterAiming = 5;
+  if (UI::QueltScreen::HasHoverPointer() && UI::QueltScreen::PointerOver(card_.Get()))
+    until_ = std::max(until_, Clock::RealTime() + AfterAiming);
   const bool busy = List().IsBusy(item_.id);
   for (UI::QueltButton* button : {join_.Get(), decline_.Get()}) {
     if (button->interactable() == busy) button->SetInteractable(!busy);

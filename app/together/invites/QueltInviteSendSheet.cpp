@@ -3,6 +3,7 @@
 #include "app/backend/session/SceneData.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/together/friends/QueltRoomPeople.h"
 #include "app/together/friends/QueltSocialRunner.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -73,6 +74,7 @@ void QueltInviteSendSheet::Build() {
                               {this, &QueltInviteSendSheet::Submit});
   QueltInvites::List().Changed.Listen(this, &QueltInviteSendSheet::Fill);
   QueltFriends::ListChanged->Listen(this, &QueltInviteSendSheet::FillFriends);
+  Social::QueltRoomPeople::Changed->Listen(this, &QueltInviteSendSheet::Fill);
   Fill();
   RefreshButton();
 }
@@ -165,11 +167,13 @@ void QueltInviteSendSheet::FillRecent() {
   for (const SceneInvitation& one : QueltInvites::List().sent) {
     if (one.sceneId != scene_ || rows.size() == RecentShown) continue;
     const bool busy = QueltInvites::List().IsBusy(one.id);
-    rows.push_back({"Sent_" + one.id, one.status + (busy ? "b" : ""), [this, one, busy](Node& list) {
+    const bool here = one.status == "accepted" && Social::QueltRoomPeople::IsHere(one.toUserId);
+    const std::string status = here ? "here" : one.status;
+    rows.push_back({"Sent_" + one.id, status + (busy ? "b" : ""), [this, one, status, busy](Node& list) {
                       Box& row = CreatorUI::Row(list, "Sent", 10, 40);
                       SocialViews::Avatar(row, one.RecipientName(), one.toImage, 30);
                       SocialViews::NameBlock(row, one.RecipientName(), QueltPresence::Ago(one.createdAt));
-                      SocialViews::StatusPill(row, one.status);
+                      SocialViews::StatusPill(row, status);
                       if (!one.IsPending()) return;
                       CreatorUI::IconButton(row, "Cancel", "close", "invites.cancel.tip",
                                             {this, [this, one] { Cancel(one).Forget(); }}, ControlSize::Small)

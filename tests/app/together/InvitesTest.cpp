@@ -62,6 +62,28 @@ TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
   EXPECT_TRUE(QueltInvites::List().received.empty());
 }
 
+TEST(Invites, AQuestionAtHomeIsInNobodysWay) {
+  Visitor clara("clara");
+  Account noam = Account::Register(Online::Way(), Visitor::Service().address(), "noam", "hello noam");
+  QueltSocialUi::Instance->SetEnabled(true);
+  Stage& stage = clara.stage;
+  ASSERT_TRUE(clara.Until([] { return Quelt::Realtime::QueltRealtime::IsOnline(); }));
+  noam.Post("/FriendInvitations/create", {{"to", "clara"}});
+  ASSERT_TRUE(clara.Until([&] { return HasCard(stage); }, 5));
+  clara.Run(1);
+  const auto height = [](Node& part, size_t corner) {  // on its screen, from 0 to 1
+    const auto all = part.parent()->Get<Box>()->Corners();
+    return (part.Get<Box>()->Corners()[corner].y - all[0].y) / (all[1].y - all[0].y);
+  };
+  constexpr size_t Lower = 0, Upper = 1;
+  EXPECT_GT(height(stage.Find("Home/Menus"), Lower), height(*stage.Find("QueltInviteCard").Child("Card"), Upper));
+
+  ASSERT_TRUE(clara.EnterStudio());
+  clara.Run(1);
+  EXPECT_FALSE(HasCard(stage)) << "it doesn't come along";
+  EXPECT_EQ(QueltSocialUi::Waiting(), 1);
+}
+
 // The first is named soon; who follows within the minute doesn't bring a toast each.
 TEST(Friends, WhoSignInOneAfterAnotherAreNamedTogether) {
   Visitor clara("clara");
