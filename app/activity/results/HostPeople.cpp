@@ -22,6 +22,7 @@ using Score = QueltScore;
 namespace {
 
 constexpr float RowHeight = 35, Number = 84, Least = 10, NameGrows = 1.1f, TaskGrows = 1.4f, MarkSize = 18;
+constexpr int HeadLines = 3;  // trainers name the scores, often with several words
 constexpr size_t MostScores = 3;
 
 // Whether the pointer is over a list: nothing moves under it.
@@ -159,7 +160,7 @@ void HostPeople::BuildTable() {
 }
 
 void HostPeople::BuildHead(Node& table) {
-  Box& head = CreatorUI::Row(table, "Head", 10, 30);
+  Box& head = CreatorUI::Row(table, "Head", 10, -1);
   head.node().Get<RowLayout>()->SetPadding({14, 24, 0, 0});  // beside the bar of the list
   const auto title = [&](std::string_view words, float width, float grow, bool right) -> ::Label& {
     ::Label& label = Column(head, Text::Upper(words), width, grow, right);
@@ -167,7 +168,7 @@ void HostPeople::BuildHead(Node& table) {
     themed.role = TextRole::Overline;
     themed.SetColor(ColorRole::TextSecondary);
     themed.Apply();
-    return label;
+    return label.SetWrap(true).SetMaxLines(HeadLines);
   };
   Factory::Size(Factory::Rect(head, "Marks"), 2 * MarkSize + 10, 1);
   title(QueltLoc::Get("score.host.col.player"), Least, NameGrows, false);

@@ -285,7 +285,8 @@ void PastSessions::DrawList() {
     if (!hosts.empty()) parts.push_back(QueltLoc::Get("score.past.hostIs", {hosts}));
     CreatorUI::Words(card, Text::Join(parts, "  ·  "), TextRole::Caption, ColorRole::TextSecondary)
         .SetTags(false)
-        .SetWrap(false)
+        .SetWrap(true)
+        .SetMaxLines(2)
         .SetOverflow(Overflow::Ellipsis);
     card.node().Add<Button>().clicked.Listen(Action<>(this, [this, id = one.id] { Pick(id); }));
   }
@@ -379,10 +380,11 @@ void PastSessions::DrawPlayers() {
   CreatorUI::Clear(part);
   rows_.clear();
   const ScoreDef* score = session_->FirstScore();
-  Box& head = CreatorUI::Row(part, "Head", 10, 24);
+  Box& head = CreatorUI::Row(part, "Head", 10, -1);
   head.node().Get<RowLayout>()->SetPadding({14, 14, 0, 0});
   const auto title = [&](std::string_view words, float width, float grow) {
-    CreatorUI::Tone(Cell(head, Text::Upper(words), width, grow, TextRole::Overline), ColorRole::TextSecondary);
+    ::Label& label = Cell(head, Text::Upper(words), width, grow, TextRole::Overline);
+    CreatorUI::Tone(label.SetWrap(true).SetMaxLines(3), ColorRole::TextSecondary);
   };
   title(QueltLoc::Get("score.host.col.player"), 10, 1.2f);
   columns_ = Columns();
