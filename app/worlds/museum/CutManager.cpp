@@ -56,11 +56,22 @@ void CutManager::Cut(RoomPlayer*, const std::string&) {
 }
 
 void CutManager::Follow() {
-  if (!hasCut() || std::exchange(shown_, true)) return;
+  if (!hasCut()) {
+    if (std::exchange(shown_, false)) Mend();
+    return;
+  }
+  if (std::exchange(shown_, true)) return;
   const float since = static_cast<float>(QueltObjectivesClock::Now() - game_->cut) / 1000;
   ribbon_->SetActive(false);
   if (since >= HalvesGo) return OpenDoor(true);  // long before this person came
   Run(Fall(std::max(since, 0.0f)));
+}
+
+void CutManager::Mend() {
+  StopRoutines();
+  ribbon_->SetActive(true);
+  for (const Ref<RibbonHalf>& half : cloth_) half->node().SetActive(false);
+  for (Node* leaf : WorldPlan::Pieces("door leaf")) WorldPlan::Moved(*leaf).ResetObject();
 }
 
 Routine CutManager::Fall(float since) {

@@ -27,6 +27,7 @@ class CutManager final : public Component {
  private:
   void Cut(RoomPlayer* by, const std::string& message);
   void Follow();
+  void Mend();  // for the next session
   Routine Fall(float since);
   void AddHalf(float side);
   void OpenDoor(bool atOnce);

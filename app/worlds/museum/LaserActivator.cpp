@@ -65,6 +65,7 @@ void LaserActivator::OnFrame() {
 }
 
 void LaserActivator::Follow() {
+  if (game_->indices.empty()) Wake();
   for (size_t i = 0; i < std::min(game_->indices.size(), laser_->blocks.size()); ++i)
     laser_->blocks[i]->SetIndex(game_->indices[i]);
   laser_->SetEnabled(game_->on);

@@ -162,7 +162,9 @@ void PinsManager::CheckAllDown() {
 
 void PinsManager::ShowGame() {
   using Quelt::UI::QueltLoc;
-  if (std::exchange(returns_, game_->returns) != game_->returns) ball_->Return();
+  const int32_t returned = std::exchange(returns_, game_->returns);
+  if (returned != game_->returns) ball_->Return();
+  if (returned > game_->returns) stoodFor_ = -1;  // the next session begins with a frame of its own
   std::string marks;
   for (const std::string& mark : game_->marks) marks += (marks.empty() ? "" : "    ") + mark;
   marks_->SetText(marks);

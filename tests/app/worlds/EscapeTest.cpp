@@ -1,4 +1,5 @@
 // The escape game as people play it in its room.
+#include "app/activity/results/NewSession.h"
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -163,6 +164,20 @@ TEST(EscapeInHeadset, TheBellIsRungBySwingingIt) {
     mila.stage.Frame();
   }
   EXPECT_TRUE(game.Game().BellRang()) << game.Game().shakes;
+}
+
+TEST_F(EscapeTest, TheNextSessionBeginsAtItsStart) {
+  ASSERT_TRUE(EnterAnew());
+  Game().Say("start");
+  SolveCrows();
+  Game().Say("sun");
+  ASSERT_TRUE(Level(Levels::level2));
+  Quelt::Creator::NewSession::ForAll();
+  EXPECT_TRUE(Level(Levels::notStarted));
+  EXPECT_TRUE(learners.Until([] { return NearLevel("not started"); }, 10));
+  EXPECT_TRUE(WorldPlan::Piece("snake").active());
+  Game().Say("start");
+  EXPECT_TRUE(Level(Levels::level1));
 }
 
 TEST_F(EscapeTest, TwentyPeopleHaveRoomInEachLevel) {

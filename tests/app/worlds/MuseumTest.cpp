@@ -1,4 +1,5 @@
 // What people do together in the museum.
+#include "app/activity/results/NewSession.h"
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/network/Multiplayer.h"
@@ -21,6 +22,7 @@
 namespace {
 
 using Net = Quelt::Creator::QueltCreatorNet;
+using Quelt::Creator::NewSession;
 
 struct MuseumTest : testing::Test {
   Visitor mila;
@@ -121,6 +123,12 @@ TEST_F(MuseumTest, TwoPeopleBowlInTurn) {
   EXPECT_TRUE(Until([&] { return lane.Fallen() == 0; }, 5));
   mila.Run(3);
   EXPECT_EQ(lane.Fallen(), 0);
+
+  const int32_t returns = lane.Game().returns;
+  Roll(20);
+  ASSERT_TRUE(Until([&] { return lane.Game().returns > returns; }, 40));
+  NewSession::ForAll();
+  EXPECT_TRUE(Until([&] { return lane.Fallen() == 0 && lane.Game().marks.empty(); }, 5));
 }
 
 TEST_F(MuseumTest, ScissorsCutTheRibbonAndTheDoorOpens) {
@@ -146,6 +154,10 @@ TEST_F(MuseumTest, ScissorsCutTheRibbonAndTheDoorOpens) {
   EXPECT_FALSE(ribbon.hasCut()) << "the second snip began anew";
   ASSERT_TRUE(Until([&] { return ribbon.hasCut(); }, 5));
   EXPECT_FALSE(WorldPlan::Piece("ribbon").active());
+  EXPECT_TRUE(Until([&] { return Distance(leaf.position(), closed) > 0.5f; }, 10));
+  NewSession::ForAll();
+  EXPECT_TRUE(Until([&] { return leaf.position() == closed && WorldPlan::Piece("ribbon").active(); }, 5));
+  ribbon.OnCut();
   EXPECT_TRUE(Until([&] { return Distance(leaf.position(), closed) > 0.5f; }, 10));
 
   ASSERT_TRUE(mila.GoHome());
@@ -182,11 +194,16 @@ TEST_F(MuseumTest, TheLaserIsTheSameForEverybody) {
   EXPECT_TRUE(marks[0].refracted && marks[1].refracted);
   EXPECT_LT(marks[0].angleOut, marks[0].angleIn);
   EXPECT_NEAR(marks[1].angleOut, marks[0].angleIn, 0.01f);
-  const float out = marks[0].angleOut;
   laser.Toggle();
   EXPECT_TRUE(Until([&] { return laser.Beam().Paths().segments.empty(); }, 5));
   laser.Toggle();
   EXPECT_TRUE(Until([&] { return laser.isActive(); }, 5));
+  NewSession::ForAll();
+  EXPECT_TRUE(Until([&] { return !laser.isActive() && laser.Beam().Paths().segments.empty(); }, 5));
+  mila.Run(0.5);  // other glass is chosen
+  laser.Toggle();
+  ASSERT_TRUE(Until([&] { return !marks.empty(); }, 5));
+  const float out = marks[0].angleOut;
   ASSERT_TRUE(mila.GoHome());
   ASSERT_TRUE(Enter());
   auto& again = *WorldPlan::Piece("laser").Get<LaserActivator>();
