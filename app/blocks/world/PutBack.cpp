@@ -18,6 +18,7 @@
 #include "app/space/models/ModelParts.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "app/space/nodes/ElementText.h"
+#include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/scene/Waits.h"
 
 namespace {
@@ -67,6 +68,9 @@ void StopWhatRuns(RuntimeMadeObject& element) {
   if (media && (media->Running() || media->TryPlace().value_or(0) > 0)) media->StopForRoom(element);
   if (auto* parts = node.Get<ModelParts>()) parts->BeginAnew();
   if (auto* clips = node.Get<ModelClips>()) clips->BeginAnew();
+  // Who comes later would see it large.
+  if (node.Below<ViewImageOnClick>())
+    node.Get<NetView>()->view().ForgetCalls(std::string(Calls::ByPlay).append("RPC_GrowImage"));
   if (const auto* link = node.Get<DeviceLink>(); link && link->on()) element.Play(DeviceLink::Call, false);
 }
 

@@ -1,5 +1,6 @@
 #include "app/classroom/props/ObjectGrabCopy.h"
 
+#include "app/blocks/language/SceneTargets.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/QueltObjectRecord.h"
@@ -97,6 +98,13 @@ Task<Ref<RuntimeMadeObject>> ObjectGrabCopy::SpawnCopy(Vector3 at, Quaternion ro
   auto* copy = made ? made->Get<RuntimeMadeObject>() : nullptr;
   if (copy) copy->objectApiID = record->randomNumber.value_or("");
   co_return Ref<RuntimeMadeObject>(copy);
+}
+
+void ObjectGrabCopy::TidyUp() {
+  for (RuntimeMadeObject* element : std::vector(*RuntimeMadeObject::All)) {
+    if (element->MadeByPlay() && IsHandedOut(*element))
+      SceneTargets::DeleteAsync(Ref<Node>(element->node()), {}).Forget();
+  }
 }
 
 bool ObjectGrabCopy::IsHandedOut(const RuntimeMadeObject& element) {

@@ -1,4 +1,5 @@
 #include "app/activity/items/QueltItemRoom.h"
+#include "app/activity/results/NewSession.h"
 #include "app/classroom/props/ObjectGrabCopy.h"
 #include "app/classroom/props/PlayersSimulator.h"
 #include "app/classroom/props/QueltBakedSpace.h"
@@ -44,6 +45,7 @@ void StartClassroomProps(Start& start) {
       (*busy)->Add([] { return QueltSceneProp::Carried.Get() != nullptr; });
   });
   start.Loaded([] { RuntimeMadeObject::Placed->Listen(Action<RuntimeMadeObject&>(&QueltBakedSpace::Arrive)); });
+  start.AfterFirstScene([] { Quelt::Creator::NewSession::RoomBegins->Listen(&ObjectGrabCopy::TidyUp); });
   start.AfterFirstScene(&SittingBtn::Boot);
   start.AfterFirstScene([] { Scenes::Kept().Add("StatisticsManager").Add<StatisticsManager>(); });
   start.BeforeFirstScene([] {

@@ -1,4 +1,5 @@
 // What a class uses in the ready-made Studio: chairs, web screens, pieces of a kit, music.
+#include "app/activity/results/NewSession.h"
 #include "app/activity/seats/QueltSitting.h"
 #include "app/classroom/props/QueltPropDispenser.h"
 #include "app/classroom/props/QueltSceneProp.h"
@@ -174,6 +175,12 @@ TEST_F(ClassroomSpaceTest, AKitGivesCopiesThatNobodySaves) {
   mila.Run(1);
   EXPECT_NEAR(std::abs(std::remainder(copy->node().rotation().ToEuler().y - heading, 360)), QueltFlatGrab::TurnStep, 1);
   EXPECT_EQ(CameraOrbit::Current()->DesiredDistance(), distance);
+
+  Quelt::Creator::NewSession::ForAll();
+  EXPECT_TRUE(mila.Until([] {
+    return std::ranges::none_of(*RuntimeMadeObject::All, [](auto* one) { return ObjectGrabCopy::IsHandedOut(*one); });
+  }));
+  EXPECT_FALSE(QueltFlatGrab::Held());
 }
 
 TEST(ReadyMadeLaboratory, ItsBoxesHandOutGlass) {
