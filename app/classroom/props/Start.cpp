@@ -12,6 +12,8 @@
 #include "app/classroom/props/StatisticsManager.h"
 #include "app/classroom/props/WebViewPhotonReciever.h"
 #include "app/classroom/props/WhiteRoom.h"
+#include "app/network/FixedViews.h"
+#include "app/network/NetView.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "app/room/RoomTool.h"
 #include "app/room/WorldScene.h"
@@ -23,6 +25,18 @@
 #include "engine/physics/Mover.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
+
+namespace {
+
+// Whoever comes to the next session isn't called together, nor told to sit.
+void ForgetOrders() {
+  for (const auto& [who, order] :
+       {std::pair(FixedViews::Gathering, "RPC_ChangeSpawnPosition"), std::pair(FixedViews::Chairs, "RPC_SitRandom")}) {
+    if (NetView* view = NetView::Find(who)) view->view().ForgetCalls(order);
+  }
+}
+
+}  // namespace
 
 void StartClassroomProps(Start& start) {
   start.Loaded(&QueltSpaceInteractions::AddOwn);
@@ -45,7 +59,10 @@ void StartClassroomProps(Start& start) {
       (*busy)->Add([] { return QueltSceneProp::Carried.Get() != nullptr; });
   });
   start.Loaded([] { RuntimeMadeObject::Placed->Listen(Action<RuntimeMadeObject&>(&QueltBakedSpace::Arrive)); });
-  start.AfterFirstScene([] { Quelt::Creator::NewSession::RoomBegins->Listen(&ObjectGrabCopy::TidyUp); });
+  start.AfterFirstScene([] {
+    Quelt::Creator::NewSession::RoomBegins->Listen(&ObjectGrabCopy::TidyUp);
+    Quelt::Creator::NewSession::RoomBegins->Listen(&ForgetOrders);
+  });
   start.AfterFirstScene(&SittingBtn::Boot);
   start.AfterFirstScene([] { Scenes::Kept().Add("StatisticsManager").Add<StatisticsManager>(); });
   start.BeforeFirstScene([] {

@@ -15,6 +15,7 @@
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/room/places/PlayersPositionChanger.h"
 #include "app/room/places/ReadyMadePlaces.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "tests/support/app/Learners.h"
@@ -105,6 +106,33 @@ TEST_F(ClassroomSpaceTest, WhoeverComesLaterSeesThePageAndSitsDown) {
   EXPECT_TRUE(learners.Until(
       [&] { return !pages.screen.empty() && pages.screen[0]->page().address() == "https://example.org/planets"; }, 20));
   EXPECT_TRUE(learners.Until(&ClassroomSpaceTest::Sits, 20));
+}
+
+TEST_F(ClassroomSpaceTest, WhoComesToTheNextSessionIsNeitherCalledTogetherNorSeated) {
+  Enter();
+  if (HasFatalFailure()) return;
+  auto& gathering = *Scenes::Active().top().Below<PlayersPositionChanger>();
+  gathering.ChangePlayerPosition(gathering.scenesSpawnPoints.front().sceneName);
+  ChairSystem::Here->MakeEveryoneSit(true);
+  mila.Run(1);
+  Quelt::Creator::NewSession::ForAll();
+  mila.Run(1);
+  Learners learners(mila);
+  ASSERT_TRUE(learners.Come(1));
+  struct Newcomer : Object {
+    int orders = 0;
+    void Sit(int32_t, bool) { ++orders; }
+    void Come(const std::string&) { ++orders; }
+  };
+  const auto lena = Make<Newcomer>();
+  RoomClient& client = *learners.guests.all[0]->client;
+  const auto chairs = Make<RoomView>(client), places = Make<RoomView>(client);
+  chairs->calls.Add("RPC_SitRandom", lena.Get(), &Newcomer::Sit);
+  places->calls.Add("RPC_ChangeSpawnPosition", lena.Get(), &Newcomer::Come);
+  chairs->SetId(FixedViews::Chairs);
+  places->SetId(FixedViews::Gathering);
+  learners.Until([&] { return lena->orders > 0; }, 2);
+  EXPECT_EQ(lena->orders, 0);
 }
 
 TEST_F(ClassroomSpaceTest, APageForEverybodyOpensLarge) {
