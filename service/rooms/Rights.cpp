@@ -98,8 +98,8 @@ const Rights& Rights::Standard() {
       {RoomInfo, "chp.*", All},  // of characters: how they stand, where they look, whom they follow
       {RoomInfo, "chy.*", All},
       {RoomInfo, "chf.*", All},
-      {RoomInfo, "night", Lead | Edit},
-      {RoomInfo, "museum.listens", Lead},
+      {RoomInfo, "night", Lead | Edit | Master},
+      {RoomInfo, "museum.listens", Lead | Master},
       {RoomInfo, "quelt.placed", Master},
       {RoomInfo, "quelt.before.*", Edit},  // what isn't saved yet
       {RoomInfo, "quelt.removed.*", Edit},
