@@ -302,7 +302,8 @@ void ObjectivesHud::AddFoot(Node& card, const List& list) {
                                         }},
                                        ControlSize::Small, "objectives.hud.list.tip");
   all.node().name = "SeeList";
-  all.label->SetText(QueltLoc::Get("objectives.hud.list", {DeviceManager::IsDesktop() ? OpenKey() : ""}));
+  all.label->SetText(DeviceManager::IsDesktop() ? QueltLoc::Get("objectives.hud.list.key", {OpenKey()})
+                                                : QueltLoc::Get("objectives.hud.list"));
   if (others_ == 0) return;
   CreatorUI::Spring(foot);
   const int count = static_cast<int>(others_);

@@ -57,7 +57,7 @@ BlockPalette& BlockPalette::Build(Node& editor) {
   palette.search_->changed.Listen(&palette, &BlockPalette::Search);
   float line = Margin + EditorParts::SearchHeight + 15;
   if (lead->press) {
-    QueltButton& first = CreatorUI::Button(node, lead->labelKey, ButtonVariant::Primary, lead->icon, lead->press,
+    QueltButton& first = CreatorUI::Button(node, lead->labelKey, ButtonVariant::Secondary, lead->icon, lead->press,
                                            ControlSize::Small, lead->tipKey);
     first.node().name = lead->labelKey;
     const float height = std::max(36.0f, EditorParts::PressHeight());
