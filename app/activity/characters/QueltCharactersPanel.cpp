@@ -10,6 +10,7 @@
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
 
@@ -55,14 +56,14 @@ std::vector<CreatorPanel::Entry> QueltCharactersPanel::Entries() {
 }
 
 namespace {
-Task<> ShowPicture(Ref<Image> picture, std::string link) {
+Task<> ShowPicture(Ref<Image> picture, std::string link, Ref<Node> letters) {
   const Own<Sprite> sprite = co_await CreatorPictures::Get(std::move(link));
   if (!sprite || !picture) co_return;
   picture->SetSprite(sprite);
   picture->SetEnabled(true);
-  for (Node* letters : picture->node().parent()->children()) {
-    if (letters != &picture->node()) letters->SetActive(false);
-  }
+  if (!letters) co_return;
+  letters->SetActive(false);
+  picture->node().parent()->SetActive(true);
 }
 }  // namespace
 
@@ -76,20 +77,34 @@ void QueltCharactersPanel::AddPicture(Node& parent, const CharacterDef& characte
   FillPicture(frame, character, 0);
 }
 
-// The letters stay where the picture can't be had.
+// In wide areas a round picture, in which shoulders end as they should. The letters stay where it can't be had.
 void QueltCharactersPanel::FillPicture(Node& area, const CharacterDef& character, float initials) {
+  constexpr float Round = 124;
+  Node* frame = &area;
+  Ref<Node> letters;
+  const auto centre = [](Box& box, float size) {
+    CreatorUI::Loose(box);
+    box.SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({size, size});
+  };
   if (initials > 0) {
-    Box& letters = CreatorUI::Initials(area, character.Name(), initials);
-    CreatorUI::Loose(letters);
-    letters.SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({initials, initials});
+    Box& name = CreatorUI::Initials(area, character.Name(), initials);
+    centre(name, initials);
+    letters = name.node();
   }
   if (character.thumb.empty()) return;
-  Box& box = Factory::Rect(area, "Image");
+  if (initials > 0) {
+    Image& round = Factory::Panel(area, "Round", ColorRole::SurfaceRaised, Round / 2);
+    centre(round.box(), Round);
+    round.node().Add<ShapeMask>();
+    round.node().SetActive(false);
+    frame = &round.node();
+  }
+  Box& box = Factory::Rect(*frame, "Image");
   CreatorUI::Loose(box);
   Factory::Stretch(box);
   Image& picture = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   picture.SetKeepsAspect(true).SetEnabled(false);
-  ShowPicture(picture, character.thumb).Forget();
+  ShowPicture(picture, character.thumb, letters).Forget();
 }
 
 void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {
@@ -110,7 +125,7 @@ void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {
   };
   line(entry.name, TextRole::BodyStrong, ColorRole::TextPrimary);
   line(entry.about, TextRole::Caption, ColorRole::TextMuted);
-  CreatorUI::Button(row, "characters.panel.place", ButtonVariant::Primary, "add",
+  CreatorUI::Button(row, "characters.panel.place", ButtonVariant::Secondary, "add",
                     {this, [character] { Place(*character, CreatorEdit::NewSpot()).Forget(); }}, ControlSize::Small,
                     "characters.panel.place.tip");
 }

@@ -146,7 +146,7 @@ void ObjectivesHud::Redraw(List& list) {
   if (current && list.block().IsOneAtATime())
     AddTask(card, list, *current);
   else if (list.Progress().finished > 0)
-    CreatorUI::Label(CreatorUI::Column(card, "Task", 4), "objectives.hud.allDone", TextRole::BodyStrong).SetWrap(true);
+    CreatorUI::Words(CreatorUI::Column(card, "Task", 4), HowItWent(list), TextRole::BodyStrong).SetWrap(true);
   else
     AddRows(card, list);
 
@@ -164,6 +164,14 @@ std::string ObjectivesHud::FigureOf(const List& list) {
   return std::to_string(list.View().ShownNumber()) + " / " + std::to_string(list.View().TaskCount());
 }
 
+// A list can end before its last task, and time runs out for some.
+std::string ObjectivesHud::HowItWent(const List& list) {
+  const ObjectiveView& view = list.View();
+  return view.AllDone() && list.Progress().missed.empty()
+             ? QueltLoc::Get("objectives.hud.allDone")
+             : QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()});
+}
+
 // What is left of the card on a phone: the task, and where its time is limited how much there is left of it.
 void ObjectivesHud::ShowShort(const List& list, const std::string& time) {
   const bool done = list.Progress().finished > 0;
@@ -171,8 +179,7 @@ void ObjectivesHud::ShowShort(const List& list, const std::string& time) {
   card_->SetShort(done           ? "check_circle"
                   : time.empty() ? "flag"
                                  : "timer",
-                  time.empty() ? FigureOf(list) : time,
-                  current ? current->Title() : QueltLoc::Get("objectives.hud.allDone"));
+                  time.empty() ? FigureOf(list) : time, current ? current->Title() : HowItWent(list));
 }
 
 void ObjectivesHud::AddHead(Node& card, const List& list) {

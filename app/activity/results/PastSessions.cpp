@@ -7,6 +7,7 @@
 #include "app/activity/results/SessionExport.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/HubRoom.h"
 #include "base/Dates.h"
@@ -368,11 +369,14 @@ void PastSessions::DrawSummary() {
   }
 }
 
-// Columns that would be empty for everybody only take room from the others.
+// Columns that would be empty for everybody only take room from the others. In small windows, badges do so from names
+// beside somebody's details, which list them.
 std::array<bool, 4> PastSessions::Columns() const {
+  const bool tight = player_ && Canvas::Of(page_->node())->Root().node().Get<Box>()->width() < UI::QueltUiScale::Narrow;
   const auto any = [&](auto has) { return std::ranges::any_of(session_->players, has); };
   return {any([](const PastSession::Player& one) { return !one.grade.empty(); }), session_->FirstScore() != nullptr,
-          !session_->setup.badges.empty(), any([](const PastSession::Player& one) { return one.tasks.has_value(); })};
+          !session_->setup.badges.empty() && !tight,
+          any([](const PastSession::Player& one) { return one.tasks.has_value(); })};
 }
 
 void PastSessions::DrawPlayers() {

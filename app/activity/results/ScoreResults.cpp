@@ -225,9 +225,12 @@ void ScoreResults::FillTasks(Node& column) const {
   const std::string line = ResultFigures::Tasks();
   if (line.empty()) return;
   CreatorUI::Overline(column, "score.results.objectives");
-  CreatorUI::Words(column, line, TextRole::Body, ColorRole::TextSecondary);
-  if (!Score::Setup().details) return;
-  for (const ResultFigures::List& list : ResultFigures::Lists()) {
+  const std::vector<ResultFigures::List> lists =
+      Score::Setup().details ? ResultFigures::Lists() : std::vector<ResultFigures::List>{};
+  const bool said =
+      lists.size() == 1 && line == QueltLoc::Get("score.results.objectivesLine", {lists[0].done, lists[0].required});
+  if (!said) CreatorUI::Words(column, line, TextRole::Body, ColorRole::TextSecondary);
+  for (const ResultFigures::List& list : lists) {
     Box& card = CreatorUI::Card(column, "List", ColorRole::SurfaceSunken, 10, 12, 2);
     Box& head = CreatorUI::Row(card, "Head", 8, 22);
     CreatorUI::Icon(head, list.finished ? "check_circle" : "flag", 16,

@@ -21,7 +21,7 @@ using People = QueltPlayers;
 
 namespace {
 
-constexpr float ColumnWidth = 240, ColumnHeight = 645;
+constexpr float ColumnWidth = 240;
 
 // A card in the hand: the pointer carries a copy of it to the columns.
 class PersonCard final : public Component,
@@ -84,6 +84,13 @@ int Capacity(const RoleDef& role) {
 }
 
 bool OnlyTeams() { return !People::Setup().HasRoles(); }
+
+// Colour alone says nothing to some.
+void AddLetter(Image& dot, const std::string& team) {
+  ::Label& label = CreatorUI::Words(dot, Text::Cut(Text::Upper(team), 1), TextRole::Overline, ColorRole::TextOnAccent);
+  label.SetWrap(false).SetTags(false).SetAlign(AlignX::Center, AlignY::Middle).pointerTarget = false;
+  Factory::Stretch(label.box());
+}
 
 std::string_view ColumnOf(const RoomPlayer* player) {
   return OnlyTeams() ? People::TeamOf(player) : People::RoleOf(player);
@@ -225,9 +232,11 @@ void QueltHostView::FillColumns() {
     CreatorUI::Hint(body, "players.host.empty");
     return;
   }
-  SideScroll& columns = SideScroll::Build(body, "Columns", ColumnHeight, 16);
+  SideScroll& columns = SideScroll::Build(body, "Columns", 0, 16);
+  Factory::Size(columns, -1, -1, 1, 1);
   columns_ = columns.node().Get<ScrollView>();
   Node& row = columns.content();
+  row.Get<RowLayout>()->SetExpand(false, true);
   AddColumn(row, {.name = QueltLoc::Get(OnlyTeams() ? "players.host.noTeam" : "players.host.notPlaced"),
                   .colour = CreatorUI::C(ColorRole::BorderStrong)});
   for (const RoleDef& role : setup.roles) AddColumn(row, {role.id, role.Name(), role.Colour(), Capacity(role)});
@@ -242,7 +251,7 @@ void QueltHostView::AddColumn(Node& row, const Column& column) {
   }
   Box& card =
       CreatorUI::Card(row, "Column_" + (column.id.empty() ? "none" : column.id), ColorRole::SurfaceRaised, 14, 12, 8);
-  Factory::Size(card, ColumnWidth, ColumnHeight, 1);
+  Factory::Size(card, ColumnWidth, -1, 1, 1);
   card.node().Add<DropColumn>([&](DropColumn& made) {
     made.column = column.id;
     made.board = this;
@@ -281,7 +290,8 @@ void QueltHostView::AddPerson(Node& list, const RoomPlayer& player) {
     AddLine(words, player);
   if (People::Setup().HasTeams() && !OnlyTeams()) {
     const TeamDef* team = People::TeamDefOf(&player);
-    Image& dot = CreatorUI::Dot(row, team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong), 16);
+    Image& dot = CreatorUI::Dot(row, team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong), 20);
+    if (team) AddLetter(dot, team->Name());
     auto& button = dot.node().Add<Button>();
     button.clicked.Listen(Action<>(this, [this, actor = player.actor] { NextTeam(actor); }));
     UI::QueltTooltipTarget::Explain(&button, "players.host.teamDot.tip");

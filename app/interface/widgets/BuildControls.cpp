@@ -217,7 +217,9 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   auto across = [](Box& part, float halfHeight) {
     part.SetAnchors({0, 0.5f}, {1, 0.5f}).SetOffsetMin({10, -halfHeight}).SetOffsetMax({-10, halfHeight});
   };
-  across(Panel(root, "Track", ColorRole::SurfaceSunken, 3).box(), 3);
+  Image& track = Panel(root, "Track", ColorRole::SurfaceSunken, 3);
+  across(track.box(), 3);
+  Outline(track, "Edge", ColorRole::Border, 3);  // else it can't be seen on a sunken card
   Box& fillArea = Rect(root, "Fill Area");
   across(fillArea, 3);
   Box& fill = Panel(fillArea.node(), "Fill", ColorRole::Accent, 3).box();

@@ -9,6 +9,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Messages.h"
@@ -27,13 +28,19 @@ void MoveTo(const ScrollView& list, float place) {
   content.SetAnchoredPosition({content.anchoredPosition().x, place});
 }
 
-// The sign that there is more stands half outside its list, unless that reaches down to the edge of the screen.
-void StayOnScreen(Box& sign) {
+// The sign that there is more stands half outside its list, unless that reaches down to the edge of the screen or of
+// what shows it.
+void StayInView(Box& sign) {
   constexpr float Free = 4;
-  const auto own = sign.Corners(), all = Canvas::Of(sign.node())->Root().node().Get<Box>()->Corners();
-  const float unit = (own[1].y - own[0].y) / QueltScrollHint::Size, now = sign.anchoredPosition().y;
+  const float low = sign.Corners()[0].y, unit = (sign.Corners()[1].y - low) / QueltScrollHint::Size;
+  const Box& list = *sign.node().parent()->Get<Box>();
   if (unit <= 0) return;
-  const float lift = std::max(0.0f, now + (all[0].y - own[0].y) / unit + Free);
+  float edge = Canvas::Of(sign.node())->Root().node().Get<Box>()->Corners()[0].y;
+  for (const Node* above = &list.node(); above; above = above->parent()) {
+    if (above->Get<ClipBox>()) edge = std::max(edge, above->Get<Box>()->Corners()[0].y);
+  }
+  const float now = sign.anchoredPosition().y;
+  const float lift = std::clamp(now + (edge - low) / unit + Free, 0.0f, list.height());
   if (std::abs(lift - now) > 0.5f) sign.SetAnchoredPosition({sign.anchoredPosition().x, lift});
 }
 
@@ -123,7 +130,7 @@ void QueltScrollHint::OnLateFrame() {
   float alpha = Clamp01(group_->alpha() + (wanted ? 6 : -6) * time);
   group_->SetAlpha(alpha);
   group_->SetBlocksHits(wanted && alpha > 0.5f);
-  if (wanted) StayOnScreen(*node().Get<Box>());
+  if (wanted) StayInView(*node().Get<Box>());
   if (target_ < 0 || !content) return;
   if (PlaceOf(*scroll_) != place_) target_ = -1;  // somebody scrolls by hand
   if (target_ < 0) return;

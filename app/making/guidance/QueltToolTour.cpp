@@ -4,7 +4,9 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "app/making/editing/EditBar.h"
+#include "app/making/panels/ObjectPanel.h"
 #include "base/Settings.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/scene/Scene.h"
@@ -71,6 +73,15 @@ void QueltToolTour::Build() {
                             ControlSize::Small);
 }
 
+// In small windows it gives way to the panel of what somebody chooses.
+bool QueltToolTour::InTheWay() const {
+  const Node* panel = ObjectPanel::Instance ? &ObjectPanel::Instance->node() : nullptr;
+  const Box* chosen = panel && panel->Get<Canvas>()->enabled() ? CreatorUI::FindCard(*panel) : nullptr;
+  if (!chosen) return false;
+  const auto other = UI::QueltScreen::ScreenCorners(*chosen), own = UI::QueltScreen::ScreenCorners(*card_);
+  return own[0].x < other[2].x && other[0].x < own[2].x && own[0].y < other[2].y && other[0].y < own[2].y;
+}
+
 // Left of what stands at the right of the tool's own panel, and beside that panel where it reaches down here.
 void QueltToolTour::OnLateFrame() {
   constexpr float Gap = 12;
@@ -83,6 +94,7 @@ void QueltToolTour::OnLateFrame() {
       most -= panel_->width();
   }
   card_->SetAnchoredPosition({std::min(Aside, most), card_->anchoredPosition().y});
+  card_->node().SetActive(!InTheWay());
 }
 
 void QueltToolTour::Next() {

@@ -22,6 +22,7 @@ class QueltToolTour final : public Component {
   void Build();
   void Say();
   void Next();
+  bool InTheWay() const;
   std::string tool_;
   int at_ = 1;
   Ref<::Label> title_, words_, step_;
