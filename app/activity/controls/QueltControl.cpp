@@ -212,6 +212,9 @@ void QueltControl::Available(bool& may) {
   use_->distance = std::max(block().reach, 1.0f) + std::hypot(aside.x, aside.z);
   // People who may not use it are told why when they try.
   use_->comesLast = !MayUse();  // people who stand beside it mean a thing that they can use
+  // What has already been switched on or opened for them has nothing to refuse.
+  may = !use_->comesLast || !block().HasStates() || State() == block().Start();
+  if (!may) return;
   if (use_->comesLast) return use_->SetPrompt("objects.prompt.notForYou", "front_hand");
   const ControlState* state = block().HasStates() ? block().State(State()) : nullptr;
   const std::string words = state && !state->prompt.Get().empty() ? state->prompt.Get() : Label();

@@ -33,6 +33,12 @@ const Node* PlayerNode() {
   return player ? &player->node() : nullptr;
 }
 
+// Whoever clicks a thing instead of its prompt means the same, unless a click there does something else. What somebody
+// carries is no such thing: it hangs before whatever they click.
+bool ClickMeansPrompt(const QueltInteractable& thing) {
+  return thing.IsShowing() && !thing.first && !ClickableThing(InteractableFocus::Now->clicked.Get());
+}
+
 // In degrees; 0 where one of them has no length.
 float Between(Vector3 a, Vector3 b) {
   float lengths = a.Length() * b.Length();
@@ -207,7 +213,7 @@ void QueltInteractable::OnLateFrame() {
   Outline(highlight && (state_->showing || (byClick && PointedAt(Target()))) ? &Target() : nullptr);
   if (state_->showing && now.usePressed)
     Use();
-  else if (byClick && !now.blocked && ClickedOn(Target()))
+  else if ((byClick || ClickMeansPrompt(*this)) && !now.blocked && ClickedOn(Target()))
     Interacted();
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditMode.h"
 #include "app/people/pointing/ClickableThing.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/physics/Collider.h"
@@ -25,6 +26,9 @@ bool QueltWorldClicks::WouldCount(Vector2 pixel) {
       Physics::Filter::Usual & ~Layers::Mask({"Player", "LocalAvatarBody", "LocalAvatarHead"});
   if (!camera || EditMode::IsOn() || Blocked() || !Physics::Cast(camera->Through(pixel), hit, Reach, {things}))
     return false;
-  Node* thing = ClickableThing(&hit.collider->node());
+  Node& under = hit.collider->node();
+  Node* thing = ClickableThing(&under);
+  const QueltInteractable* prompt = QueltInteractable::Focused();
+  if (!thing && prompt && !prompt->first && under.IsBelow(prompt->Target())) thing = &prompt->Target();
   return thing && QueltSightGpu::FrontAtLatest(thing, pixel);
 }

@@ -166,7 +166,7 @@ TEST_F(Interactables, ElementsSayHowTheyAreUsed) {
   struct {
     const char* useWith;
     bool prompt, click;
-  } cases[] = {{"", true, false}, {"click", false, true}, {"both", true, true}};
+  } cases[] = {{"", true, true}, {"click", false, true}, {"both", true, true}};  // who clicks a thing means its prompt
   for (const auto& it : cases) {
     QueltInteractable& thing = Thing({0, 1.5f, 1.5f}, it.useWith);
     stage.Run(0.5);
