@@ -2,6 +2,7 @@
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/objectives/StoodThere.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltNotices.h"
@@ -117,9 +118,11 @@ void QueltObjectives::CheckTasks() {
   const std::optional<Vector3> feet = arrives ? MyFeet() : std::nullopt;
   const ObjectiveCheck check{*this, feet_, feet};
   if (arrives) feet_ = feet;
+  if (feet) StoodThere::Leave(*feet);
   const Shared progress = mine_->progress;  // closing a task makes another one
   const TaskDef* met = nullptr;
   for (const TaskDef* task : View().open) {
+    if (StoodThere::Has(Id(), task->id)) continue;
     bool isMet = false;
     try {
       isMet = TaskConditions::Get(task->done.kind).Met(task->done, check);

@@ -2,6 +2,7 @@
 
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/flow/PersonValues.h"
+#include "app/activity/objectives/StoodThere.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreDesk.h"
@@ -304,11 +305,11 @@ void NewSession::Begin(bool alone) {
   at_ = -1;
   PutBack::Own();
   if (!alone && !(WhoTidiesUp() ? WhoTidiesUp() == Net::Me() : Net::Decides())) PutBack::Here();
-  if (!came && !EditMode::IsOn()) {
-    if (alone || !Leads())
-      GoToStart();
-    else
-      LeaveWhatCloses().Forget();
+  const bool stays = EditMode::IsOn() || (!alone && Leads());
+  if (!came && !stays) GoToStart();
+  if (!came && stays) {
+    if (const std::optional<Vector3> feet = MyFeet()) StoodThere::Note(*feet);
+    if (!EditMode::IsOn()) LeaveWhatCloses().Forget();
   }
   if (const std::string role(QueltPlayers::RoleOf()); !role.empty())
     (*QueltPlayers::RoleChanged)(Net::Me(), role);  // it brings its things once more

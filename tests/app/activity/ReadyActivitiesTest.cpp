@@ -445,28 +445,75 @@ TEST(ReadyShop, HasACustomerForEachGroup) {
       << "the talk that was broken off has sold nothing: " << QueltScore::Get(QueltScore::Setup().scores.back().id);
 }
 
+// Somebody who comes to a trainer's activity.
+struct Learner {
+  Player& player;
+  Own<Stroller> noa = Make<Stroller>("Noa", 1);
+
+  explicit Learner(Player& trainer) : player(trainer) {
+    player.space.service.letsOnlyPlay = true;
+    noa->Follow(Multiplayer::Client());
+    EXPECT_TRUE(Until([] {
+      const auto people = QueltCreatorNet::EveryoneNow();
+      return QueltPlayers::IsHost() && people.size() == 2 && std::ranges::count_if(people, &QueltPlayers::IsHost) == 1;
+    }));
+  }
+  bool Until(const std::function<bool()>& holds, double seconds = 30) {
+    return player.Until(
+        [&] {
+          noa->Pump();
+          return holds();
+        },
+        seconds);
+  }
+};
+
 // Whoever leads a class stays where they are when the next session begins. Here a barrier would close before them.
 TEST(ReadyEscape, ShutsNoTrainerIn) {
   Player player;
   player.Enter();
   player.Make("escape");
   player.Try();
-  player.space.service.letsOnlyPlay = true;
-  const Own<Stroller> learner = Make<Stroller>("Noa", 1);
-  learner->Follow(Multiplayer::Client());
-  const auto both = [&](const std::function<bool()>& holds) {
-    return player.Until([&] {
-      learner->Pump();
-      return holds();
-    });
-  };
-  ASSERT_TRUE(both([] {
-    const auto people = QueltCreatorNet::EveryoneNow();
-    return QueltPlayers::IsHost() && people.size() == 2 && std::ranges::count_if(people, &QueltPlayers::IsHost) == 1;
-  }));
+  Learner learner(player);
   PlayerMovement::Instance()->changeMyPosition(Player::Thing("Get out").node().position());
   QueltScore::EndSession(true);
-  EXPECT_TRUE(both([] { return Distance(Player::Feet(), QueltSceneCheck::Start()->place) < 0.5f; }));
+  EXPECT_TRUE(learner.Until([] { return Distance(Player::Feet(), QueltSceneCheck::Start()->place) < 0.5f; }));
+}
+
+// What they stand beside is no find: they have gone nowhere yet.
+TEST(ReadySafety, LetsNobodyFindWhatTheyStoodBesideBefore) {
+  Player player;
+  player.Enter();
+  player.Make("safety");
+  player.Try();
+  Learner learner(player);
+  const QueltObjectives& list = *QueltObjectives::Present().front();
+  const auto toFind = [&] { return list.Progress().Started() ? list.View().open.size() : 0; };
+  const Vector3 hazard = Player::Thing("A wet floor").node().position();
+  PlayerMovement::Instance()->changeMyPosition(hazard);
+  ASSERT_TRUE(learner.Until([&] { return toFind() == 3; }));
+  QueltScore::EndSession(true);
+  ASSERT_TRUE(learner.Until([&] { return toFind() == 4; }));
+  EXPECT_FALSE(learner.Until([&] { return toFind() != 4; }, 3));
+  player.CloseAll();
+  PlayerMovement::Instance()->changeMyPosition(QueltSceneCheck::Start()->place);
+  learner.Until([] { return false; }, 1);
+  PlayerMovement::Instance()->changeMyPosition(hazard);
+  EXPECT_TRUE(learner.Until([&] { return toFind() == 3; }));
+}
+
+TEST(ReadyEscape, KeepsItsRiddleForWhoeverComesLate) {
+  Player player;
+  player.Enter();
+  player.Make("escape");
+  player.Try();
+  Escape(player);
+  const QueltControl* chest = QueltControl::Get("Yellow chest");
+  player.Walk("Yellow chest", 1.2f);
+  EXPECT_EQ(player.Words().find("Not now"), std::string::npos) << "it is open";
+  Learner learner(player);
+  for (const RoomPlayer* one : QueltCreatorNet::EveryoneNow())
+    EXPECT_EQ(chest->StateFor(one), one == QueltCreatorNet::Me() ? "Open" : "Closed");
 }
 
 TEST(ReadyStory, BeginsAnewOnceOneHasReadHowTheLastSessionWent) {
