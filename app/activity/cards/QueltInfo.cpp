@@ -41,7 +41,7 @@ void QueltInfo::Boot() {
 
 std::string QueltInfo::Title() const {
   std::string title = block().title.Get();
-  return title.empty() ? Name() : title;
+  return title.empty() ? UI::QueltDefaultNames::Show(Name()) : title;
 }
 
 std::string QueltInfo::PlainName() const {

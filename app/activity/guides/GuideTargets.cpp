@@ -126,7 +126,7 @@ std::string GuideTargets::Say(std::string_view target) {
     if (const QueltCharacter* character = QueltCharacter::Find(id)) return character->Name();
   } else if (kind == "object") {
     if (const RuntimeMadeObject* element = id.empty() ? nullptr : RuntimeMadeObject::WithId(id))
-      return NameOf(*element);
+      return UI::QueltDefaultNames::Show(NameOf(*element));
   } else if (kind == "item") {
     return QueltItems::NameOf(id);
   } else if (kind == "player") {
@@ -153,7 +153,7 @@ GuideTargets::Options GuideTargets::Everything() {
 
   Options things;
   for (const RuntimeMadeObject* element : *RuntimeMadeObject::All) {
-    if (IsThing(*element)) things.push_back({.id = "object:" + element->objectApiID, .words = NameOf(*element)});
+    if (IsThing(*element)) things.push_back({.id = "object:" + element->objectApiID, .words = UI::QueltDefaultNames::Show(NameOf(*element))});
   }
   std::ranges::stable_sort(things, {}, &CreatorPick::Option::words);
   std::map<std::string, int> count;
@@ -173,7 +173,7 @@ GuideTargets::Options GuideTargets::Only(std::string_view target) {
     if (other == element) break;
     if (NameOf(*other) == NameOf(*element) && IsThing(*other)) ++number;
   }
-  return {{.id = std::string(target), .words = Numbered(NameOf(*element), number)}};
+  return {{.id = std::string(target), .words = Numbered(UI::QueltDefaultNames::Show(NameOf(*element)), number)}};
 }
 
 bool GuideTargets::IsRecord(const RuntimeMadeObject& element) {

@@ -83,9 +83,9 @@ Task<> ReadCatalogue() {
 
 // The catalogue speaks the language of its reader, plans speak English.
 const Catalogue::Item* ModelNamed(const std::string& name) {
-  static const Json french = ReadJson(Assets::Read("catalogue/fr.json").value_or("")).OrDefault();
+  const std::string shown = UI::QueltDefaultNames::Show(name);
   for (const Own<Catalogue::Item>& item : Catalogue::Of(Catalogue::Family::Models).All().value_or(Catalogue::Items())) {
-    if (item->Name() == name || item->Name() == TextOf(french, name)) return item.Get();
+    if (item->Name() == name || item->Name() == shown) return item.Get();
   }
   return nullptr;
 }

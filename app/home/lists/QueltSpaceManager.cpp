@@ -1,6 +1,7 @@
 #include "app/home/lists/QueltSpaceManager.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/home/lists/SpaceTitles.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -111,7 +112,8 @@ void QueltSpaceManager::Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScen
   std::string platforms = getPerfectDeviceText(*space);
   bool playable = isPlayableForMe(space.Get());
   row.myManager = Ref<QueltSpaceManager>(this);
-  row.node().name = space->queltSceneName + " " + platforms;
+  row.node().name = space->queltSceneName + " " + platforms + " " +
+                    SpaceTitles::Of(space->queltSceneName);  // by which it is searched
   row.queltImage = space->queltImage;
   row.videoImage = videoImage;
   row.myScene = space;
@@ -120,7 +122,7 @@ void QueltSpaceManager::Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScen
   if (row.textName) {
     Color color = row.textName->color();
     color.a = playable ? 1 : 0.7f;  // fades, and can still be read
-    row.textName->SetText(space->queltSceneName).SetColor(color);
+    row.textName->SetText(SpaceTitles::Of(space->queltSceneName)).SetColor(color);
   }
   if (Button* button = row.node().Get<Button>()) {
     button->SetInteractable(playable);

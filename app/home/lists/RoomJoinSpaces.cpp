@@ -9,6 +9,7 @@
 #include "app/home/lists/HomeUIDisabler.h"
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/RoomJoinPhoton.h"
+#include "app/home/lists/SpaceTitles.h"
 #include "app/home/lists/SpacesForOne.h"
 #include "app/interface/cover/QueltEntryClock.h"
 #include "app/interface/cover/QueltLoadingCover.h"
@@ -16,7 +17,6 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
-
 using namespace Quelt::UI;
 
 QueltSpaceIdentifier* RoomJoinPhoton::Card() const {
@@ -35,7 +35,7 @@ void RoomJoinPhoton::onClickJoinQueltSpaceRoom() {
       screen.StartBTN->clicked.Clear();
       screen.StartBTN->clicked.Listen(this, &RoomJoinPhoton::startQueltSpaceDirectly);
     }
-    QueltChatWords::Typed(screen.title.Get(), card->myScene->queltSceneName);
+    QueltChatWords::Typed(screen.title.Get(), SpaceTitles::Of(card->myScene->queltSceneName));
     if (card->myScene->HasSavedScene()) QueltSceneWarmer::Warm(card->myScene->sceneId);
   }
   if (!Twice() || measuring_ || downloading) return;

@@ -43,6 +43,7 @@ void TPSLoader::OnCreate() {
   pages_->GaveUp.Listen(this, &TPSLoader::OnFailed);
   QueltListSources::Register(tpSpawnContent.Get(), this);
   if (searchField) searchField->submitted.Listen(this, &TPSLoader::SearchNow);
+  QueltLoc::Changed().Listen(this, [] { Outdated(); });  // the first spaces have a name in each language
 }
 
 void TPSLoader::OnDestroy() { QueltListSources::Unregister(tpSpawnContent.Get(), this); }

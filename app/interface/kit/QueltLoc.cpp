@@ -1,6 +1,7 @@
 #include "app/interface/kit/QueltLoc.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <unordered_map>
 
@@ -141,11 +142,24 @@ void QueltLoc::Reload() {
 
 Event<>& QueltLoc::Changed() { return state->changed; }
 
+// What stands in the catalogue keeps the name that it had for whoever placed it.
 std::string QueltDefaultNames::Show(std::string_view saved) {
+  using Names = std::map<std::string, std::string, std::less<>>;
+  static const std::pair<Names, Names> catalogue = [] {
+    const Json french = ReadJson(Assets::Read("catalogue/fr.json").value_or("")).OrDefault();
+    std::pair<Names, Names> names;  // English to French, and back
+    for (const auto& [english, text] : french.items()) {
+      names.first.emplace(english, text.get<std::string>());
+      names.second.emplace(text.get<std::string>(), english);
+    }
+    return names;
+  }();
   for (std::string_view key : Keys) {
     if (QueltLoc::IsAnyTranslationOf(key, saved)) return QueltLoc::Get(key);
   }
-  return std::string(saved);
+  const Names& names = QueltLoc::Language() == "fr" ? catalogue.first : catalogue.second;
+  const auto found = names.find(Text::Trim(saved));
+  return found == names.end() ? std::string(saved) : found->second;
 }
 
 }  // namespace Quelt::UI

@@ -24,11 +24,14 @@ std::string LocText::In(std::string_view language) const {
 std::string LocText::Get() const { return Get(QueltLoc::Language()); }
 
 std::string LocText::Get(std::string_view language) const {
-  for (std::string_view wanted : {language, QueltLoc::FallbackLanguage}) {
-    if (std::string text = In(wanted); !text.empty()) return text;
-  }
+  if (std::string text = In(language); !text.empty()) return text;
+  // Names that the system gave are known in all languages.
+  const auto known = [&](const std::string& text) {
+    return language == QueltLoc::Language() ? UI::QueltDefaultNames::Show(text) : text;
+  };
+  if (const std::string text = In(QueltLoc::FallbackLanguage); !text.empty()) return known(text);
   for (const auto& [code, text] : ByLanguage) {
-    if (!text.empty()) return text;
+    if (!text.empty()) return known(text);
   }
   return {};
 }

@@ -6,6 +6,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/home/lists/DetailLines.h"
+#include "app/home/lists/SpaceTitles.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -101,7 +102,8 @@ Task<> MySceneCreator::GetEnvironements(int turn) {
       SceneEnvironementSelection& none = AddEnvironement();
       LocalizedText::Say(none.title.Get(), "levels.form.noEnvironment");
       OnSelectEnvironement(none);
-      for (const SceneEnvironementResult& each : *reply) AddEnvironement().Init(each.identifier, each.name, each.image);
+      for (const SceneEnvironementResult& each : *reply)
+        AddEnvironement().Init(each.identifier, SpaceTitles::Of(each.name), each.image);
       co_return;
     }
     Log::Warning("Failed to get environements: " + reply.why);
