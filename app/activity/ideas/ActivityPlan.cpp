@@ -2,6 +2,7 @@
 
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/dialogues/studio/DialoguesSection.h"
+#include "app/activity/ideas/ArrivalView.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -384,6 +385,7 @@ Task<bool> ActivityPlan::Make(Own<NewActivity> activity, std::string id) {
   const PlayersSetup before(QueltPlayers::Setup());
   co_await AddRoles(TextOf(mine, "roles"));
   ChangePlayers(*activity, mine, before);
+  activity->placed.emplace_back([] { TurnArrivals().Forget(); });
   co_return true;
 }
 

@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr float Patch = 0.25f, Step = 0.4f;  // metres
-constexpr float BetweenAreas = 6, FromDoor = 2;
+constexpr float BetweenAreas = 6, AreaWide = 2, FromDoor = 2, PersonWide = 0.6f;
 constexpr float OneFloor = 0.2f;  // up or down: no chair and no low table
 
 }  // namespace
@@ -19,14 +19,18 @@ ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spo
   for (const RuntimeMadeObject* area : QueltRecords::All("zone")) areas_.push_back(area->node().position());
   std::optional<Vector3> door;
   if (const SpawnManager* entrance = SpawnManager::Instance.Get()) door = entrance->spawnPosition.position;
-  for (const auto find : {&ActivityFloor::FitsHere, &ActivityFloor::Search}) {
-    for (const auto& kept : {door, {}}) {  // if there is no other way, people come in among it
-      start_ = person;
-      aside_ = 0;
-      door_ = kept;
-      if ((this->*find)()) return;
-    }
+  const auto finds = [&](bool (ActivityFloor::*find)(), std::optional<Vector3> kept) {
+    start_ = person;
+    aside_ = 0;
+    door_ = kept;
+    return (this->*find)();
+  };
+  // If there is no other way, people come in among it.
+  if (finds(&ActivityFloor::FitsHere, door) || finds(&ActivityFloor::FitsHere, {})) return;
+  for (const auto& kept : {door, {}}) {
+    if (finds(&ActivityFloor::SearchRoom, kept) || finds(&ActivityFloor::ScatterInRoom, kept)) return;
   }
+  if (finds(&ActivityFloor::Search, door) || finds(&ActivityFloor::Search, {})) return;
   start_ = person;
   Squeeze();
 }
@@ -45,7 +49,16 @@ bool ActivityFloor::FitsHere() {
 
 // ---- where a thing comes
 
+const ActivityFloor::Group* ActivityFloor::GroupOf(const Spot& spot) const {
+  const auto found = groups_.by.find(KeyOf(spot.at));
+  return found == groups_.by.end() ? nullptr : &groups_.all[found->second];
+}
+
 Vector3 ActivityFloor::Flat(const Spot& spot) const {
+  if (const Group* group = GroupOf(spot)) {
+    const Vector2 seen = (spot.at - group->at) * share_ + spot.by;
+    return group->place + Quaternion::Around(Up, group->heading) * Vector3{seen.x, 0, seen.y};
+  }
   Vector2 seen = spot.at * share_ + spot.by;
   const bool besideArea =
       std::ranges::any_of(spots_, [&](const Spot& other) { return other.keepsApart && other.at == spot.at; });
@@ -55,10 +68,13 @@ Vector3 ActivityFloor::Flat(const Spot& spot) const {
 
 Vector3 ActivityFloor::PlaceOf(const Spot& spot) const {
   Vector3 place = Flat(spot);
-  const auto moved = moved_.find({static_cast<int>(spot.at.x * 100), static_cast<int>(spot.at.y * 100)});
-  if (moved != moved_.end()) place = place + moved->second;
   place.y = FloorAt(place).value_or(start_.place.y);
   return place;
+}
+
+float ActivityFloor::HeadingOf(const Spot& spot) const {
+  const Group* group = GroupOf(spot);
+  return group ? group->heading : start_.heading;
 }
 
 std::optional<float> ActivityFloor::FloorAt(Vector3 place) const {
@@ -77,7 +93,7 @@ bool ActivityFloor::Fits() const {
   const Quaternion turn = Quaternion::Around(Up, start_.heading);
   const auto stands = [&](Vector3 place) {
     const auto floor = FloorAt(place);
-    return floor && std::abs(*floor - start_.place.y) < OneFloor;
+    return floor && std::abs(*floor - start_.place.y) < OneFloor && (!room_ || room_->IsFree({place}));
   };
   for (const Spot& spot : spots_) {
     if (spot.room == Vector2{}) continue;
@@ -103,6 +119,15 @@ bool ActivityFloor::Fits() const {
   });
 }
 
+// For whoever stands inside. Under the open sky there is no such difference.
+bool ActivityFloor::SearchRoom() {
+  if (!FreeFloor::UnderRoof(start_.place)) return false;
+  room_.emplace(start_.place);
+  const bool found = Search();
+  room_.reset();
+  return found;
+}
+
 // The nearest place from which all of it fits, turned as little as possible; rather in the same room.
 bool ActivityFloor::Search() {
   constexpr float Reach = 30;
@@ -114,6 +139,7 @@ bool ActivityFloor::Search() {
         start_.place = person.place + Quaternion::Around(Up, 360.0f * static_cast<float>(way) / Ways) * Forward * away;
         const auto floor = FloorAt(start_.place);
         if (!floor || (inSight && !FreeFloor::OpenBetween(person.place, start_.place))) continue;
+        if (room_ && !room_->IsFree({start_.place})) continue;
         start_.place.y = *floor;
         for (int i = 0; i < Turns; ++i) {
           start_.heading = person.heading + 360.0f / Turns * static_cast<float>((i + 1) / 2) * (i % 2 ? -1.0f : 1.0f);
@@ -125,14 +151,116 @@ bool ActivityFloor::Search() {
   return false;
 }
 
-void ActivityFloor::Squeeze() {
+// ---- where there is no room for all of it together
+
+// What stands between the two ends of a thing belongs to it.
+ActivityFloor::Groups ActivityFloor::Planned() const {
+  constexpr float Beside = 0.1f;  // metres
+  const auto isOn = [&](const Spot& line, Vector2 at) {
+    const Vector2 way = *line.reaches - line.at, there = at - line.at;
+    const float share = std::clamp(Dot(way, there) / std::max(Dot(way, way), 0.01f), 0.0f, 1.0f);
+    return (there - way * share).Length() < Beside;
+  };
+  Groups groups;
   for (const Spot& spot : spots_) {
-    const Vector3 place = Flat({.at = spot.at});
-    const auto free =
-        FreeFloor::Near(place, [&](Vector3 found) { return std::abs(found.y - start_.place.y) < OneFloor; });
-    moved_.try_emplace({static_cast<int>(spot.at.x * 100), static_cast<int>(spot.at.y * 100)},
-                       free ? *free - place : Vector3{});
+    const auto line =
+        std::ranges::find_if(spots_, [&](const Spot& other) { return other.reaches && isOn(other, spot.at); });
+    const Vector2 at = line == spots_.end() ? spot.at : line->at;
+    const size_t group = groups.by.try_emplace(KeyOf(at), groups.all.size()).first->second;
+    if (group == groups.all.size())
+      groups.all.push_back({.at = at, .place = Flat({.at = at}), .heading = start_.heading});
+    groups.all[group].spots.push_back(&spot);
+    groups.by.try_emplace(KeyOf(spot.at), group);
+    if (spot.reaches) groups.by.try_emplace(KeyOf(*spot.reaches), group);
   }
+  return groups;
+}
+
+// What takes most floor comes first. People can still walk to all of it. What belongs together moves closer if it must.
+bool ActivityFloor::ScatterInRoom() {
+  if (!FreeFloor::UnderRoof(start_.place)) return false;
+  RoomFloor room(start_.place);
+  room.Put({start_.place, {PersonWide, PersonWide}, 0, true});
+  if (door_) room.Put({*door_, {FromDoor, FromDoor}, 0, true});
+  for (const Vector3 area : areas_) room.Put({area, {AreaWide, AreaWide}, 0, true});
+  for (const float share : {0.5f, 0.35f}) {
+    share_ = share;
+    if (Scatter(room)) return true;
+  }
+  return false;
+}
+
+bool ActivityFloor::Scatter(RoomFloor room) {
+  Groups groups = Planned();
+  std::vector<Group*> order;
+  for (Group& group : groups.all) order.push_back(&group);
+  std::ranges::stable_sort(order, std::greater(), [](const Group* group) {
+    float floor = 0;
+    for (const Spot* spot : group->spots) floor += spot->room.x * spot->room.y;
+    return floor;
+  });
+  std::vector<Vector3> fronts;
+  for (Group* group : order) {
+    if (!PutInRoom(*group, room, fronts)) return false;
+  }
+  groups_ = std::move(groups);
+  return true;
+}
+
+// Near to where it was planned, and turned as little as possible.
+bool ActivityFloor::PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3>& fronts) const {
+  constexpr float Between = 0.4f, Before = 0.6f, TurnCosts = 1.5f;  // metres
+  if (std::ranges::all_of(group.spots, [](const Spot* spot) { return spot->room == Vector2{}; })) return true;
+  struct Way {
+    Vector3 place;
+    float turn, cost;
+  };
+  const bool isOne = std::ranges::any_of(group.spots, [](const Spot* spot) { return spot->reaches.has_value(); });
+  std::vector<Way> ways;
+  for (const Vector3 place : room.Places()) {
+    const float away = std::hypot(place.x - group.place.x, place.z - group.place.z);
+    for (const float turn : {0.0f, 90.0f, -90.0f, 180.0f})
+      ways.push_back({place, turn, away + TurnCosts * std::abs(turn) / 90});
+  }
+  std::ranges::stable_sort(ways, {}, &Way::cost);
+  for (const Way& way : ways) {
+    const float heading = start_.heading + way.turn;
+    std::vector<RoomFloor::Area> areas;
+    std::vector<Vector3> before;  // where people stand to see or use what is there
+    const bool isFree = std::ranges::all_of(group.spots, [&](const Spot* spot) {
+      if (spot->room == Vector2{}) return true;
+      const Vector2 from = (spot->at - group.at) * share_ + spot->by;
+      const Vector3 middle = way.place + Quaternion::Around(Up, heading) * Vector3{from.x, 0, from.y};
+      const float deep = (spot->turn == 0 ? spot->room.y : spot->room.x) / 2;
+      const Vector3 front = Quaternion::Around(Up, heading + 180 + spot->turn) * Forward * (deep + Before);
+      areas.push_back({middle, spot->room, heading, spot->keepsApart});
+      if (!isOne || before.empty()) before.push_back(spot->keepsApart ? middle : middle + front);
+      return room.IsFree(areas.back(), Between);
+    });
+    if (!isFree) continue;
+    RoomFloor then = room;
+    for (const RoomFloor::Area& area : areas) then.Put(area);
+    // Of things one behind the other, people stand before the first.
+    std::erase_if(before, [&](Vector3 place) { return room.IsOpen(place) && !then.IsOpen(place); });
+    before.insert(before.end(), fronts.begin(), fronts.end());
+    if (!then.Reaches(before)) continue;
+    group.place = way.place;
+    group.heading = heading;
+    room = std::move(then);
+    fronts = std::move(before);
+    return true;
+  }
+  return false;
+}
+
+void ActivityFloor::Squeeze() {
+  tight_ = true;
+  Groups groups = Planned();
+  for (Group& group : groups.all) {
+    const auto isLevel = [&](Vector3 found) { return std::abs(found.y - start_.place.y) < OneFloor; };
+    group.place = FreeFloor::Near(group.place, isLevel).value_or(group.place);
+  }
+  groups_ = std::move(groups);
 }
 
 }  // namespace Quelt::Creator

@@ -56,13 +56,17 @@ NewActivity::Next NewActivity::Show(std::string key, std::string icon, std::stri
 
 Task<bool> NewActivity::Place(std::string name) {
   std::vector<ActivityFloor::Spot> spots;
-  for (const Thing& thing : things_) spots.push_back(thing.spot);
+  for (const Thing& thing : things_) {
+    spots.push_back(thing.spot);
+    spots.back().turn = thing.turn;
+    if (thing.to) spots.back().reaches = thing.to->at;
+  }
   const ActivityFloor floor(from_, spots);
   tight_ = floor.isTight();
   SceneTemplate scene;
   scene.env = SceneTemplate::Place();
   for (const Thing& thing : things_) {
-    Pose pose{floor.PlaceOf(thing.spot), Quaternion::Around(Up, floor.start().heading + 180 + thing.turn)};
+    Pose pose{floor.PlaceOf(thing.spot), Quaternion::Around(Up, floor.HeadingOf(thing.spot) + 180 + thing.turn)};
     if (thing.to) {
       const Vector3 way = floor.PlaceOf(*thing.to) - pose.Position;
       pose.Position = pose.Position + way / 2;

@@ -516,6 +516,22 @@ TEST(ReadyEscape, KeepsItsRiddleForWhoeverComesLate) {
     EXPECT_EQ(chest->StateFor(one), one == QueltCreatorNet::Me() ? "Open" : "Closed");
 }
 
+// There is a lawn outside, but whoever furnishes a room wants it there.
+TEST(ReadyEscape, StaysInAFurnishedRoom) {
+  Player player;
+  player.Enter();
+  constexpr float Long = 8, Wide = 6;
+  player.PutWall({0, 3.1f, 0}, {Long, 0.2f, Wide});
+  for (const Vector3 table : {Vector3{-3.3f, 0.4f, -2.4f}, {3.3f, 0.4f, 2.4f}}) player.PutWall(table, {1, 0.8f, 0.8f});
+  ASSERT_TRUE(player.Until([] { return FreeFloor::UnderRoof({}); }));
+  player.Make("escape");
+  for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
+    const Vector3 place = thing->node().position();
+    if (place.y > -100)
+      EXPECT_TRUE(std::abs(place.x) < Long / 2 + 0.2f && std::abs(place.z) < Wide / 2 + 0.2f) << thing->myName;
+  }
+}
+
 TEST(ReadyStory, BeginsAnewOnceOneHasReadHowTheLastSessionWent) {
   Player player;
   player.Enter();
