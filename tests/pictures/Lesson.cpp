@@ -1,6 +1,7 @@
 #include <cstdio>
 
 #include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
@@ -96,6 +97,9 @@ PICTURE("lesson") {
   mila.Until(&QuizPlayer::IsOpen, 10);
   mila.Run(1);
   Show(mila, "15-question");
+  QueltQuizzes::Playing()->Finish();
+  mila.Run(3);
+  Show(mila, "15-question-end");
   lesson.GoTo(11);
   QuizPlayer::Close();
   Stand(mila, -1.4, 0, 1.6, 240);

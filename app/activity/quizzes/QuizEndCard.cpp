@@ -140,17 +140,19 @@ void DrawReview(Node& body, const QuizAttempt& attempt) {
   Factory::Size(list.view, -1, std::min(Highest, static_cast<float>(attempt.answers.size()) * RowHeight + 10), 1);
 }
 
-void DrawNextTask(Node& body, const std::string& list, const std::string& task) {
-  Box& card = CreatorUI::Card(body, "NextTask", ColorRole::SurfaceRaised, 12, 14, 4);
-  CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent), 3);
-  Box& head = CreatorUI::Row(card, "Head", 6, 20);
-  CreatorUI::Icon(head, "flag", 16, ColorRole::Accent);
-  const std::string words = QueltLoc::Get("quiz.end.nextTask") + (list.empty() ? "" : "  ·  " + list);
-  CreatorUI::Words(head, Text::Upper(words), TextRole::Overline, ColorRole::Accent)
-      .SetTags(false)
-      .SetWrap(false)
-      .SetOverflow(Overflow::Ellipsis);
-  CreatorUI::Words(card, task, TextRole::BodyStrong).SetTags(false).SetWrap(true);
+// Beside the buttons: it often comes a moment later, and nothing may move under a finger then.
+void DrawNextTask(Node& footer, const std::string& list, const std::string& task) {
+  Box& next = CreatorUI::Row(footer, "NextTask", 10, -1);
+  Factory::Size(next, -1, -1, 1).SetMinWidth(10).SetPreferredWidth(10);
+  CreatorUI::Icon(next, "flag", 22, ColorRole::Accent);
+  Box& words = CreatorUI::Column(next, "Words", 0);
+  Factory::Size(words, -1, -1, 1).SetMinWidth(10);
+  const auto line = [&](const std::string& text, TextRole role, ColorRole colour) {
+    CreatorUI::Words(words, text, role, colour).SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  };
+  line(Text::Upper(QueltLoc::Get("quiz.end.nextTask") + (list.empty() ? "" : "  ·  " + list)), TextRole::Overline,
+       ColorRole::Accent);
+  line(task, TextRole::BodyStrong, ColorRole::TextPrimary);
 }
 
 }  // namespace
@@ -179,9 +181,13 @@ void QuizEndCard::Draw(CreatorModal& modal, const QuizAttempt& attempt, const st
   DrawResult(body, attempt);
   if (quiz.IsGraded() && quiz.settings.endShows == QuizSettings::ScoreAndAnswers && !attempt.answers.empty())
     DrawReview(body, attempt);
-  if (!task.empty()) DrawNextTask(body, list, task);
+  const bool goesOn = !attempt.preview && attempt.run;  // the activity does, also before it has said with what
   Node& footer = modal.footer->node();
-  CreatorUI::Spring(footer);
+  if (task.empty()) {
+    CreatorUI::Spring(footer);
+  } else {
+    DrawNextTask(footer, list, task);
+  }
   const bool open = attempt.preview || !attempt.run || QueltQuizzes::IsOpen(attempt.run->run);
   const bool again = !attempt.Live() && (quiz.settings.attempts == 0 || quiz.settings.attempts > attempt.attempt);
   if (attempt.preview || (again && open && !attempt.Stopped)) {
@@ -190,8 +196,8 @@ void QuizEndCard::Draw(CreatorModal& modal, const QuizAttempt& attempt, const st
         .node()
         .name = "TryAgain";
   }
-  CreatorUI::Button(footer, task.empty() ? "common.close" : "quiz.end.continue", ButtonVariant::Primary,
-                    task.empty() ? "check" : "arrow_forward", Action<>(&QuizPlayer::Close))
+  CreatorUI::Button(footer, goesOn ? "quiz.end.continue" : "common.close", ButtonVariant::Primary,
+                    goesOn ? "arrow_forward" : "check", Action<>(&QuizPlayer::Close))
       .node()
       .name = "Next";
 }

@@ -268,7 +268,9 @@ void QuizQuestionView::ShowCounts() {
     for (const Ref<Image>& dot : dots_)
       dot->SetColor(CreatorUI::C(place++ < given ? ColorRole::Accent : ColorRole::BorderStrong));
   }
-  const bool shown = attempt_->def->settings.showOthers || attempt_->run->percentages;
+  const QuizDef& quiz = *attempt_->def;
+  const bool alone = quiz.IsGraded() && QuizDesk::Answers(counts) < 2;  // there is nobody to compare with
+  const bool shown = (quiz.settings.showOthers || attempt_->run->percentages) && !alone;
   if (!context_->reveal || !shown || Marking() || !counts.is_object()) return;
   Json& now = (*context_->state)["counts"];
   if (now == counts) return;
