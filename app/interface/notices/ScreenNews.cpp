@@ -1,6 +1,7 @@
 #include "app/interface/notices/ScreenNews.h"
 
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Only.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"
@@ -20,6 +21,12 @@ struct Rule {
 constexpr double Always = 1e9;
 constexpr Rule Rules[] = {
     {4, Always, true}, {2.3, Always, false}, {2.3, Always, true}, {4, Always, true}, {3, 5, false}};
+
+// On phones one opens the task's card to read it whole: the same news before it would only be in the way.
+bool ReadsTask() {
+  const ScreenCard* task = DeviceManager::IsMobile() ? ScreenPlaces::Task() : nullptr;
+  return task && !task->IsShort();
+}
 
 }  // namespace
 
@@ -43,6 +50,7 @@ void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
 
 void ScreenNews::OnFrame() {
   const double now = Clock::RealTime();
+  if (card_ && now_.kind == Task && ReadsTask()) return Destroy(std::exchange(card_, nullptr)->node());
   if (card_) {
     // Under what has come since, nobody reads it: it goes on afterwards.
     const bool covered = now_.kind != Barred && now_.kind != TaskNow && (Quiet::Now() || (*ScreenPlaces::WindowOpen)());
@@ -56,6 +64,7 @@ void ScreenNews::OnFrame() {
     return;
   }
   std::erase_if(waiting_, [&](const Item& item) {
+    if (item.kind == Task && ReadsTask()) return true;
     return item.holds ? !item.holds() : now - item.since > Rules[item.kind].patience;
   });
   const auto next = std::ranges::find_if(waiting_, [](const Item& item) { return CanShow(item.kind); });

@@ -18,7 +18,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Side = 242, Bottom = 190, StickSize = 250, HandleShare = 0.42f, ButtonSize = 118;
+constexpr float Side = 242, Bottom = 190, StickSize = 250, HandleShare = 0.42f, ButtonSize = 118, PlateOpacity = 0.55f;
 constexpr double LookEvery = 0.2;  // seconds
 constexpr char32_t JumpGlyph = 0xE5D8, RunGlyph = 0xE566;
 
@@ -129,7 +129,7 @@ void PCPlayerUiManager::BuildScreen() {
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
     Image& plate = Disc(screen, std::move(name), ColorRole::BorderStrong, ButtonSize, 0.55f);
     plate.box().SetAnchors({1, 0}).SetAnchoredPosition(at);
-    Disc(plate.node(), "Image", ColorRole::Background, ButtonSize - 12, 0.55f).pointerTarget = false;
+    Disc(plate.node(), "Image", ColorRole::Background, ButtonSize - 12, PlateOpacity).pointerTarget = false;
     Factory::Stretch(Factory::Icon(plate.node(), "Icon", glyph, 48, ColorRole::TextPrimary).box());
     plate.node().Add<Button>([&](Button& made) { made.tinted = false; }).clicked.Listen(this, press);
     return plate.node();
@@ -168,8 +168,20 @@ void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
 
 void PCPlayerUiManager::OnFrame() {
   if (jumpBtn) jumpBtn->Get<Box>()->SetOffstage(Quelt::UI::ScreenPlaces::Talking());  // what is said lies there
+  ShowRunning();
   if (Keyboard::WentDown(Key::PadPlus)) setZoomValue(true);
   if (Keyboard::WentDown(Key::PadMinus)) setZoomValue(false);
+}
+
+// Lit while one runs. It may end without a press, so it is looked up.
+void PCPlayerUiManager::ShowRunning() {
+  const PlayerMovement* player = PlayerMovement::Instance();
+  if (!runbtn || !player || std::exchange(showsRunning_, player->isRunning) == player->isRunning) return;
+  auto& plate = *runbtn->Child("Image")->Get<QueltThemedImage>();
+  plate.opacity = showsRunning_ ? 0.9f : PlateOpacity;
+  plate.SetRole(showsRunning_ ? ColorRole::Accent : ColorRole::Background);
+  const ColorRole icon = showsRunning_ ? ColorRole::TextOnAccent : ColorRole::TextPrimary;
+  runbtn->Child("Icon")->Get<Label>()->SetColor(QueltThemes::Current()->Resolve(icon));
 }
 
 // ---- sticks and buttons

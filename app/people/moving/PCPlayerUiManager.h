@@ -32,4 +32,6 @@ class PCPlayerUiManager final : public Component {
   void BuildScreen();
   void BuildLeavePanel(Node& screen);
   void Show(bool look, bool move);
+  void ShowRunning();
+  bool showsRunning_ = false;
 };
