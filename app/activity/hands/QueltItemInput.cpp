@@ -101,7 +101,8 @@ void QueltItemInput::Say(Offer offer, const std::string& name) {
   said_ = offer;
   saidName_ = name;
   const Words& words = All[static_cast<size_t>(offer)];
-  prompt_->SetPrompt(words.key, words.icon, name.empty() ? UI::QueltLoc::Arguments() : UI::QueltLoc::Arguments{name});
+  const char* key = offer == Offer::Take && !name.empty() ? "items.prompt.takeThing" : words.key;
+  prompt_->SetPrompt(key, words.icon, name.empty() ? UI::QueltLoc::Arguments() : UI::QueltLoc::Arguments{name});
 }
 
 void QueltItemInput::Available(bool& may) {
@@ -154,10 +155,11 @@ void QueltItemInput::OfferAimed(bool& may) {
   prompt_->target = aimed_.node;
   about_ = aimed_.Unit();
   const auto def = about_->Def();
-  Say(sought                    ? Offer::Found
-      : def && def->carry.touch ? Offer::Collect
-      : def && !def->carry.hand ? Offer::ToBag
-                                : Offer::Take);
+  const Offer offer = sought                    ? Offer::Found
+                      : def && def->carry.touch ? Offer::Collect
+                      : def && !def->carry.hand ? Offer::ToBag
+                                                : Offer::Take;
+  Say(offer, offer == Offer::Take && def ? def->Name() : "");
   const auto* script = aimed_.node->Get<WorldPointerListener>();
   const bool both = script && script->HasClick() && script->UsableHere();
   prompt_->SetHint(!both ? "" : DeviceManager::IsMobile() ? "items.hint.takeOrUse.touch" : "items.hint.takeOrUse");
