@@ -5,6 +5,7 @@
 #include "app/home/lists/DetailLines.h"
 #include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MyTpLister.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
@@ -25,6 +26,7 @@ void MyTPCreator::Open(bool making) {
   unsure_ = false;
   Sending(false);
   node().SetActive(true);
+  if (making && DeviceManager::IsDesktop()) title->StartTyping();
   if (!asking_) GetCategories().Forget();
 }
 
