@@ -19,7 +19,17 @@ void RoomPost::RaiseTo(int32_t actor, uint8_t code, const RoomValue& content, Ke
 }
 
 void RoomPost::Set(int32_t actor, const RoomTable& changes, const RoomTable& expected) {
-  Write({.what = Say::Properties, .actor = actor, .changes = changes, .expected = expected});
+  constexpr size_t AtOnce = 1000;  // the room refuses more
+  const auto write = [&](const RoomTable& part) {
+    Write({.what = Say::Properties, .actor = actor, .changes = part, .expected = expected});
+  };
+  if (changes.size() <= AtOnce || !expected.empty()) return write(changes);
+  RoomTable part;
+  for (const auto& [key, value] : changes) {
+    part[key] = value;
+    if (part.size() == AtOnce) write(std::exchange(part, {}));
+  }
+  if (!part.empty()) write(part);
 }
 
 void RoomPost::Decide(uint8_t code, const RoomValue& request, const std::function<void()>& decide) {

@@ -179,10 +179,11 @@ void NewSession::HearAll(RoomPlayer*, const std::string&) {
     if (player != Net::Me()) Net::Notice(SayOver, std::string(), player);
   }
   const std::string start = Secure::HexId().substr(0, 8);
-  RoomTable changes{{StartKey, start}};
+  RoomTable changes;
   for (const auto& [key, text] : Net::RoomInfoStartingWith("")) {
     if (PlayValues::Has(PlayValues::OfRoom, key)) changes[RoomKey(key)] = RoomValue();
   }
+  changes[StartKey] = start;  // last: there may be too many for one message
   Net::SetRoomInfo(changes);
   // People whose line is down keep what they did in the session that is over. They ask for it later.
   for (RoomPlayer* player : Net::Everyone()) {

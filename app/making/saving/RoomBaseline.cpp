@@ -121,11 +121,8 @@ void RoomBaseline::Settle(const std::set<std::string>& open) {
     Remember(id, unsure->second.before);
     unsure_.erase(unsure);
   }
-  constexpr size_t AtOnce = 500;
   RoomTable changes;
   for (const auto& [key, value] : room->properties) {
-    // The room takes no more than a thousand at once.
-    if (changes.size() == AtOnce) Multiplayer::Client().SetRoomProperties(std::exchange(changes, {}));
     const std::optional<std::string> id = IdOf(key);
     if (!id || open.contains(*id)) continue;
     // Work goes on while something is saved, which may take long.

@@ -45,10 +45,8 @@ void QueltRemovedObjects::TellRoom(const std::string& id) {
 }
 
 void QueltRemovedObjects::Settle(const std::set<std::string>& saved) {
-  constexpr size_t AtOnce = 500;  // the room takes no more than a thousand
   RoomTable changes;
   for (const std::string& id : saved) {
-    if (changes.size() == AtOnce) Multiplayer::Client().SetRoomProperties(std::exchange(changes, {}));
     if (RoomKnows(id)) changes[KeyOf(id)] = nullptr;
   }
   if (!changes.empty()) Multiplayer::Client().SetRoomProperties(changes);
