@@ -11,6 +11,7 @@
 #include "engine/interface/canvas/Visual.h"
 #include "engine/interface/canvas/WordsOf.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 namespace {
 constexpr double ClickPause = 0.3;  // seconds; later ones begin a new row of clicks
@@ -58,6 +59,24 @@ struct Row {
   }
 };
 PerRun<std::map<std::pair<const PointerModule*, int>, Row>> pressedRows;  // by pointer
+
+// What a finger means. It is wider than a small button: what lands close beside one, on the card that holds it, is
+// meant for it. Between two of them it is meant for none.
+Hit Touched(Vector2 at) {
+  constexpr float Reach = 0.02f;  // of the screen's height
+  constexpr int Ways = 8;
+  Hit hit = Hits::First(at), beside;
+  if (!hit || Events::Find<ClickHandler>(hit.node.Get())) return hit;
+  for (int i = 0; i < Ways; ++i) {
+    const float angle = 2 * Pi * static_cast<float>(i) / Ways;
+    Hit near = Hits::First(at + Vector2{std::cos(angle), std::sin(angle)} * (Reach * Screen::Size().y));
+    const Node* button = Events::Find<ClickHandler>(near.node.Get());
+    if (!button || !button->IsBelow(*hit.node)) continue;
+    if (beside && Events::Find<ClickHandler>(beside.node.Get()) != button) return hit;
+    beside = std::move(near);
+  }
+  return beside ? beside : hit;
+}
 
 }  // namespace
 
@@ -166,11 +185,11 @@ void PointerModule::UseFingers(EventSystem& system) {
     Own<PointerEvent> event(&Need(finger.id, PointerEvent::Touch));
     if (finger.began) {  // it may have come far since, in a slow frame
       event->position = finger.start;
-      Move(system, *event, finger.start, Hits::First(finger.start));
+      Move(system, *event, finger.start, Touched(finger.start));
       Press(system, *event);
     }
     if (!finger.began || finger.position != finger.start)
-      Move(system, *event, finger.position, Hits::First(finger.position));
+      Move(system, *event, finger.position, Touched(finger.position));
     if (!finger.ended) continue;
     Release(*event);
     event->hit = {};

@@ -191,6 +191,26 @@ TEST_F(EventsTest, AFingerDragsWhatItTouchedHoweverFarItCameInTheSameFrame) {
   EXPECT_EQ(Heard(), "Card ready, Card begin, Card drag");
 }
 
+TEST_F(EventsTest, AFingerCloseBesideAButtonPressesItButNoneOfTwo) {
+  button.Add<Pressed>();
+  Add(card, "Next", {110, 0}, {100, 40}).Add<Pressed>();  // 10 pixels further
+  const auto touch = [&](Vector2 at) {
+    stage.Touch(at);
+    stage.Frame();
+    stage.LiftFinger();
+    return Heard();
+  };
+  stage.ClickAt({1, 1});
+  EXPECT_EQ(touch({440, 505}), "Button down, Button up, Button click");
+  EXPECT_EQ(touch({405, 505}), "");
+  EXPECT_EQ(touch({555, 500}), "");
+  stage.ClickAt({440, 505});
+  EXPECT_EQ(Heard(), "") << "a mouse is exact";
+  card.Add<Pressed>();
+  stage.Run(1);  // a double click isn't meant for what appears under it
+  EXPECT_EQ(touch({440, 505}), "Card down, Card up, Card click");
+}
+
 TEST_F(EventsTest, WhatGoesAwayDuringAPressHearsNothing) {
   button.Add<Pressed>();
   card.Add<Dragged>();
