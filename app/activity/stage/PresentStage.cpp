@@ -8,6 +8,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "app/interface/sound/QueltMusic.h"
 #include "app/making/panels/CreatorShapes.h"
 #include "base/Log.h"
@@ -23,6 +24,7 @@ namespace {
 
 constexpr Color NoTint{1, 1, 1, 1}, Black{0, 0, 0, 1}, Clear{0, 0, 0, 0};
 constexpr float Endless = std::numeric_limits<float>::max();
+constexpr float SubtitleAbove = 150;  // the lower edge
 
 Only<PresentStage> stage;
 
@@ -77,7 +79,7 @@ void PresentStage::BuildSubtitle() {
   Image& plate = AddImage(canvas_->node(), "Subtitle", {0, 0, 0, 0.62f});
   plate.SetSprite(UI::QueltSprites::Rounded(16)).SetMode(Image::Mode::Sliced);
   subtitle_ = plate.box();
-  subtitle_->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, headset ? 64.0f : 150});
+  subtitle_->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, headset ? 64 : SubtitleAbove});
   Factory::Column(plate, 4, {28, 28, 14, 16}, Align::UpperCenter);
   plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   subtitleWho_ = StageWords::Add(plate, "Who", "", {.size = 20, .bold = true, .wraps = false});
@@ -216,12 +218,29 @@ void PresentStage::Subtitle(std::string_view who, Color colour, std::string_view
 bool PresentStage::HasSubtitle() const { return Clock::RealTime() < subtitleUntil_; }
 void PresentStage::ClearSubtitle() { subtitleUntil_ = -1; }
 
+// Below the card of a window, if there is room: of what lies under a card one would see the edges alone.
+bool PresentStage::SubtitleFits() {
+  constexpr float Gap = 12;
+  if (DeviceManager::IsHeadset()) return true;
+  const UI::QueltHoldsFocus* window = WindowUp() ? UI::QueltHoldsFocus::Current() : nullptr;
+  const Box* card = window ? CreatorUI::FindCard(window->node()) : nullptr;
+  float above = SubtitleAbove;
+  if (card) {
+    const float below = UI::QueltScreen::ScreenCorners(*card)[0].y / canvas_->Scale() - subtitle_->height();
+    if (below < 2 * Gap) return false;
+    above = std::min(above, below / 2);
+  }
+  subtitle_->SetAnchoredPosition({0, above});
+  return true;
+}
+
 // While people play it stands where conversations do. A film, a headset and editing have no such place.
 void PresentStage::MoveSubtitle(float step) {
   constexpr float Fading = 0.2f;  // seconds
   const bool shown = HasSubtitle();
   const bool inPlay = !DeviceManager::IsHeadset() && !Quiet::Now() && !(*ScreenPlaces::Away)();
-  subtitleGroup_->SetAlpha(Towards(subtitleGroup_->alpha(), shown && !inPlay, inPlay ? 1 : step / Fading));
+  const bool seen = shown && !inPlay && SubtitleFits();
+  subtitleGroup_->SetAlpha(Towards(subtitleGroup_->alpha(), seen, inPlay ? 1 : step / Fading));
   if (shown && inPlay && !told_) {
     UI::ScreenCard& card = ScreenPlaces::Add(UI::ScreenPlace::Narration, "Narration");
     told_ = card;

@@ -73,6 +73,7 @@ class PresentStage final : public Component {
   void KeepOrder();
   void MoveCard(float step);
   void MoveSubtitle(float step);
+  bool SubtitleFits();
   void ShowFade(float amount);
   void Follow(float step);
   static bool WindowUp();
