@@ -104,7 +104,8 @@ PICTURE("toolbox") {
   mila.Run(1);
   mila.AddThing("Cube", {1150, 380});
   mila.AddThing("Sphere", {1400, 420});
-  mila.AddThing("Armchair", {850, 330});
+  const std::string chair = Quelt::UI::QueltLoc::Language() == "fr" ? "Fauteuil" : "Armchair";
+  mila.AddThing(chair, {850, 330});
   Frames::Picture().SavePng(Picture::Path("toolbox.png"));
   if (DeviceManager::IsMobile()) return;  // there, what one places isn't selected
   mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/Content/Tab_collider");
@@ -120,10 +121,11 @@ PICTURE("toolbox") {
   Frames::Picture().SavePng(Picture::Path("objects.png"));
   mila.stage.Click("ToolRail/Objects");
   mila.Run(0.5);
-  for (const char* id : {"Light", "Text", "Armchair", "Sunrise", "Welcome", "Morning melody"}) {
+  for (const std::string& id :
+       std::vector<std::string>{"Light", "Text", chair, "Sunrise", "Welcome", "Morning melody"}) {
     auto named = [&](const RuntimeMadeObject* element) { return element->objectData && element->myName == id; };
     mila.Run(0.5);
-    if (std::string_view(id) == "Light" || std::string_view(id) == "Text") {
+    if (id == "Light" || id == "Text") {
       mila.AddThing(id, {960, 540});
     } else {
       const auto found = std::ranges::find_if(*RuntimeMadeObject::All, named);
@@ -132,7 +134,7 @@ PICTURE("toolbox") {
     }
     mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/Content/Tab_look");
     mila.Run(1);
-    Frames::Picture().SavePng(Picture::Path("look-" + std::string(id) + ".png"));
+    Frames::Picture().SavePng(Picture::Path("look-" + id + ".png"));
   }
 }
 

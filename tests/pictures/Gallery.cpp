@@ -106,7 +106,7 @@ PICTURE("gallery-open") {
       stage.Run(0.2);
       stage.Find("Gallery").Get<Gallery>()->Open(shot.page);
       stage.Run(0.3);
-      if (std::string_view(shot.page) == "buttons") stage.Find("Sheet").Get<ScrollView>()->SetPosition({0, 0});
+      stage.Find("Sheet").Get<ScrollView>()->Show(stage.Find(shot.press).Need<Box>(), 20);
       stage.Run(0.2);
       stage.Click(shot.press);
       stage.Run(shot.wait);

@@ -6,7 +6,8 @@
 namespace Quelt::UI {
 
 std::string QueltModeName::Describe(std::string_view mode) {
-  constexpr std::pair<std::string_view, std::string_view> Keys[] = {{"learn", "mode.learning"},
+  constexpr std::pair<std::string_view, std::string_view> Keys[] = {{"tutorial", "mode.tutorial"},
+                                                                    {"learn", "mode.learning"},
                                                                     {"train", "mode.training"},
                                                                     {"assetment", "mode.assessment"},
                                                                     {"assess", "mode.assessment"}};

@@ -1,7 +1,6 @@
 #include "app/home/lists/QueltJoinPrompt.h"
 
 #include "app/home/lists/QueltSpaceCatalog.h"
-#include "app/home/lists/SpaceTitles.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltMotion.h"
@@ -91,7 +90,7 @@ void QueltJoinPrompt::BuildActions(Node& card) {
 
 void QueltJoinPrompt::Present(const QueltSpaceScene& space, Action<> join) {
   pending_ = std::move(join);
-  QueltChatWords::Typed(title_.Get(), SpaceTitles::Of(space.queltSceneName));
+  QueltChatWords::Typed(title_.Get(), space.Title());
   platforms_->SetText(QueltSpaceCatalog::DescribePlatforms(&space));
   downloadNote_->SetActive(space.isDlc);
   cover_->SetSprite(space.queltImage);

@@ -93,7 +93,7 @@ QueltSpaceScene* QueltSpaceDetail::Find(std::string_view name) {
   QueltSpaceManager* screen = QueltSpaceManager::instance.Get();
   if (!screen || name.empty()) return nullptr;
   for (const auto& space : screen->finalSpacesList) {
-    if (space->queltSceneName == name) return space.Get();
+    if (space->IsCalled(name)) return space.Get();
   }
   return nullptr;
 }
@@ -107,6 +107,7 @@ void QueltSpaceDetail::OnLateFrame() {
   Rest();
   if (!title) return;
   QueltSpaceScene* space = Find(title->text());
+  if (space) title->SetText(space->Title());  // the language may have changed
   if (platforms) {
     platforms->SetText(space ? QueltSpaceCatalog::DescribePlatforms(space) : "");
     platforms->node().SetActive(space);

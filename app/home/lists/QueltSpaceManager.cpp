@@ -1,7 +1,6 @@
 #include "app/home/lists/QueltSpaceManager.h"
 
 #include "app/backend/client/ApiConnection.h"
-#include "app/home/lists/SpaceTitles.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -112,8 +111,7 @@ void QueltSpaceManager::Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScen
   std::string platforms = getPerfectDeviceText(*space);
   bool playable = isPlayableForMe(space.Get());
   row.myManager = Ref<QueltSpaceManager>(this);
-  row.node().name = space->queltSceneName + " " + platforms + " " +
-                    SpaceTitles::Of(space->queltSceneName);  // by which it is searched
+  row.node().name = space->queltSceneName + " " + platforms;  // by which it is searched
   row.queltImage = space->queltImage;
   row.videoImage = videoImage;
   row.myScene = space;
@@ -122,7 +120,7 @@ void QueltSpaceManager::Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScen
   if (row.textName) {
     Color color = row.textName->color();
     color.a = playable ? 1 : 0.7f;  // fades, and can still be read
-    row.textName->SetText(SpaceTitles::Of(space->queltSceneName)).SetColor(color);
+    row.textName->SetText(space->Title()).SetColor(color);
   }
   if (Button* button = row.node().Get<Button>()) {
     button->SetInteractable(playable);
@@ -219,7 +217,9 @@ Routine QueltSpaceManager::SearchSoon() {
 
 void QueltSpaceManager::Search() {
   if (!searchField || !queltSpaceContent) return;
-  for (auto* row : queltSpaceContent->AllBelow<QueltSpaceIdentifier>())
-    row->found = Quelt::Creator::CreatorUI::Finds(row->node().name, searchField->text());
+  for (auto* row : queltSpaceContent->AllBelow<QueltSpaceIdentifier>()) {
+    const std::string title = row->myScene ? row->myScene->Title() : "";
+    row->found = Quelt::Creator::CreatorUI::Finds(title + " " + row->node().name, searchField->text());
+  }
   Searched();
 }

@@ -1,7 +1,10 @@
 #include "app/home/lists/QueltSpaceScene.h"
 
 #include "app/backend/session/TPSaver.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
+
+using Quelt::UI::QueltDefaultNames;
 
 QueltSpaceScene::QueltSpaceScene(const QueltSpaceApiEntry& entry)
     : queltSceneName(entry.sceneName),
@@ -14,6 +17,10 @@ QueltSpaceScene::QueltSpaceScene(const QueltSpaceApiEntry& entry)
       sceneId(entry.sceneId.value_or(-1) >= 1 ? *entry.sceneId : -1),
       imageUrl(entry.image),
       shareLink(entry.link) {}
+
+std::string QueltSpaceScene::Title() const { return QueltDefaultNames::Show(queltSceneName); }
+
+bool QueltSpaceScene::IsCalled(std::string_view name) const { return QueltDefaultNames::Show(name) == Title(); }
 
 void QueltSpaceScene::UseItsScene() const {
   TPSaver* chosen = TPSaver::Instance.Get();

@@ -43,6 +43,8 @@ class QueltSpaceScene final : public Object {
 
   QueltSpaceScene() = default;
   explicit QueltSpaceScene(const QueltSpaceApiEntry& entry);
+  std::string Title() const;                   // its name for people, in today's language if it came with the program
+  bool IsCalled(std::string_view name) const;  // in any language
   bool HasSavedScene() const { return sceneId > 0; }
   void UseItsScene() const;  // as the one that is entered
 };

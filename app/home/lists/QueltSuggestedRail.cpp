@@ -4,7 +4,6 @@
 #include "app/home/lists/QueltJoinPrompt.h"
 #include "app/home/lists/QueltSpaceCardArt.h"
 #include "app/home/lists/RoomJoinPhoton.h"
-#include "app/home/lists/SpaceTitles.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -70,7 +69,7 @@ void QueltSuggestedRail::Fill(QueltSpaceIdentifier& card, const Own<QueltSpaceSc
   card.queltImage = space->queltImage;
   card.additionalDownloadKeys = space->AdditionalKeys;
   if (screen) card.videoImage = screen->videoImage;
-  if (card.textName) card.textName->SetText(SpaceTitles::Of(space->queltSceneName));
+  if (card.textName) card.textName->SetText(space->Title());
   if (card.deviceText) card.deviceText->SetText(QueltSpaceCatalog::DescribePlatforms(space.Get()));
   if (auto* art = card.node().Get<QueltSpaceCardArt>()) art->Apply();
   Button* button = card.node().Get<Button>();
@@ -96,9 +95,9 @@ void QueltSuggestedRail::Enter(RoomJoinPhoton& join) {
 void QueltSuggestedRail::Relabel() {
   if (!content) return;
   for (auto* card : content->AllBelow<QueltSpaceIdentifier>()) {
-    if (card->textName && card->myScene) card->textName->SetText(SpaceTitles::Of(card->myScene->queltSceneName));
-    if (card->deviceText && card->myScene)
-      card->deviceText->SetText(QueltSpaceCatalog::DescribePlatforms(card->myScene.Get()));
+    if (!card->myScene) continue;
+    if (card->textName) card->textName->SetText(card->myScene->Title());
+    if (card->deviceText) card->deviceText->SetText(QueltSpaceCatalog::DescribePlatforms(card->myScene.Get()));
   }
 }
 

@@ -9,7 +9,6 @@
 #include "app/home/lists/HomeUIDisabler.h"
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/RoomJoinPhoton.h"
-#include "app/home/lists/SpaceTitles.h"
 #include "app/home/lists/SpacesForOne.h"
 #include "app/interface/cover/QueltEntryClock.h"
 #include "app/interface/cover/QueltLoadingCover.h"
@@ -35,7 +34,7 @@ void RoomJoinPhoton::onClickJoinQueltSpaceRoom() {
       screen.StartBTN->clicked.Clear();
       screen.StartBTN->clicked.Listen(this, &RoomJoinPhoton::startQueltSpaceDirectly);
     }
-    QueltChatWords::Typed(screen.title.Get(), SpaceTitles::Of(card->myScene->queltSceneName));
+    QueltChatWords::Typed(screen.title.Get(), card->myScene->Title());
     if (card->myScene->HasSavedScene()) QueltSceneWarmer::Warm(card->myScene->sceneId);
   }
   if (!Twice() || measuring_ || downloading) return;
@@ -190,7 +189,8 @@ void RoomJoinPhoton::OnNoUpdateFound() {
   if (QueltSpaceIdentifier* card = Card()) {
     const QueltSpaceScene& scene = *card->myScene;
     scene.UseItsScene();
-    chosen.sceneName = chosen.RoomToJoinName = scene.queltSceneName;
+    chosen.sceneName = scene.Title();
+    chosen.RoomToJoinName = scene.queltSceneName;
     chosen.SceneToLoadName = scene.queltSceneObjectName;
     chosen.isDLC = scene.isDlc;
     space = scene.apiId;

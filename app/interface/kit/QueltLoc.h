@@ -40,9 +40,10 @@ class QueltLoc {
 // Names that the system gives to new things, shown in today's language whatever language they were saved in.
 class QueltDefaultNames {
  public:
-  static constexpr std::array<std::string_view, 6> Keys{"objects.type.spawnpoint", "objects.default.cube",
-                                                        "objects.default.sphere",  "objects.default.capsule",
-                                                        "objects.default.light",   "objects.default.text"};
+  static constexpr std::array<std::string_view, 11> Keys{
+      "objects.type.spawnpoint", "objects.default.cube", "objects.default.sphere", "objects.default.capsule",
+      "objects.default.light",   "objects.default.text", "worlds.name.studio",     "worlds.name.laboratory",
+      "worlds.name.escape",      "worlds.name.museum",   "worlds.name.practical"};
   static std::string Show(std::string_view saved);
 };
 

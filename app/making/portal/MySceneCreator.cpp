@@ -6,7 +6,6 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/home/lists/DetailLines.h"
-#include "app/home/lists/SpaceTitles.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -103,7 +102,7 @@ Task<> MySceneCreator::GetEnvironements(int turn) {
       LocalizedText::Say(none.title.Get(), "levels.form.noEnvironment");
       OnSelectEnvironement(none);
       for (const SceneEnvironementResult& each : *reply)
-        AddEnvironement().Init(each.identifier, SpaceTitles::Of(each.name), each.image);
+        AddEnvironement().Init(each.identifier, UI::QueltDefaultNames::Show(each.name), each.image);
       co_return;
     }
     Log::Warning("Failed to get environements: " + reply.why);

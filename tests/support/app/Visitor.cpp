@@ -7,6 +7,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/sharing/DeepLinkRouter.h"
@@ -87,7 +88,7 @@ bool Visitor::Appear() {
 void Visitor::AddThing(const std::string& tile, Vector2 to) {
   stage.Click("ToolBox/Card/Search/Field/Box");
   stage.Press(Key::LeftControl, Key::A);
-  stage.Type(tile);
+  stage.Type(Quelt::UI::QueltDefaultNames::Show(tile));
   Run(0.3);
   stage.Drag(stage.Reach(stage.Shown("Shelf/Viewport/Content/" + tile)), to);
   Run(2);
