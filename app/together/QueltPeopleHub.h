@@ -8,7 +8,7 @@ namespace Quelt::Social {
 // The window with everything about other people: who is here, one's friends, what they ask, where they are.
 class QueltPeopleHub final : public Object {
  public:
-  static constexpr float Width = 760, Height = 660;
+  static constexpr float Width = 776, Height = 660;
   enum class Tab { Here, Friends, Requests, Invitations };
   static void Open(std::optional<Tab> tab = {});  // without one it picks what waits
   static void Close();

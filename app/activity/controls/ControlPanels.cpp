@@ -116,6 +116,7 @@ void ControlPanels::Keypad(QueltControl& control) {
 }
 
 void ControlPanels::BuildPad(Node& body) {
+  constexpr float DigitSize = 28;
   const float wide = DeviceManager::IsMobile() ? 150 : 116, high = wide * 0.62f;
   Box& keys = CreatorUI::Grid(body, "Keys", {wide, high}, 10);
   keys.node().Get<GridLayout>()->SetColumns(3).SetAlign(Align::UpperCenter);
@@ -126,7 +127,9 @@ void ControlPanels::BuildPad(Node& body) {
                                             {this, [this, key] { Press(key); }}, ControlSize::Large);
     button.node().name = std::string("Key_") + key;
     Factory::FillWidth(button.node());
-    if (digit) button.label->SetText(key);
+    if (!digit) continue;
+    if (auto* style = button.label->node().Get<UI::QueltThemedText>()) style->keepAuthoredSize = true;
+    button.label->SetSize(DigitSize).SetText(key);
   }
   modal_->footer->node().SetActive(false);
 }

@@ -13,7 +13,6 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/QueltOverlay.h"
-#include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/people/avatars/NirkStudioMessage.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
@@ -43,14 +42,13 @@ void QueltAvatarStudio::Open() {
 // ---- the window
 
 void QueltAvatarStudio::Build() {
-  constexpr Vector2 Reference{1920, 1080};
+  const Vector2 half = Vector2{WidthShare, HeightShare} / 2, middle{0.5f, 0.5f};
   QueltMoveLock::Hold(this);
   QueltPointerMode::Hold(this);
   node().Add<QueltHoldsFocus>().escape = {this, &QueltAvatarStudio::Close};
   QueltDialogFrame::Veil(node(), "Scrim");
   Box& card = Factory::Rect(node(), "Card");
-  const float scale = QueltUiScale::Factor();
-  card.SetSize({Reference.x * WidthShare / scale, Reference.y * HeightShare / scale});
+  card.SetAnchors(middle - half, middle + half).SetSizeDelta({});
   Factory::Column(card, 0, {});
   const float radius = QueltThemes::Current()->metrics.radiusLarge;
   Image& plate = Factory::Panel(card, "Plate", ColorRole::Surface, radius);

@@ -74,9 +74,9 @@ TEST(SheetMarkup, IsReadAsItIsMeant) {
       {"a\n\n- one\n\u2022 two", "",
        "a\n\n<indent=0%>\u2022 </indent><indent=4%>one</indent>\n<indent=0%>\u2022 </indent><indent=4%>two</indent>"},
       {"<script>", "", "<noparse><</noparse>script>"},
-      {"<color=#d33>color</color>", "color", "<color=#d33><mark=#FFD54A88>color</mark></color>"},
-      {"Leave by\nthe gate", "BY the", "Leave <mark=#FFD54A88>by\nthe</mark> gate"},
-      {"a+b", "a+", "<mark=#FFD54A88>a+</mark>b"},
+      {"<color=#d33>color</color>", "color", "<color=#d33><mark=#FFD54A4D>color</mark></color>"},
+      {"Leave by\nthe gate", "BY the", "Leave <mark=#FFD54A4D>by\nthe</mark> gate"},
+      {"a+b", "a+", "<mark=#FFD54A4D>a+</mark>b"},
       {"aaa", "a", "aaa"}};
   for (const auto& [words, highlight, rich] : cases) EXPECT_EQ(DocPages::Rich(words, highlight), rich) << words;
   EXPECT_EQ(DocPages::Rich("<color=" + std::string(25, 'x') + ">").substr(0, 9), "<noparse>");
