@@ -38,6 +38,13 @@ bool OverWindow(Vector2 point) {
   });
 }
 
+// Who looks at a thing closely may have the view right behind their own shoulder.
+float FromBody(const Node& player, Vector3 eye) {
+  constexpr float Tall = 1.6f;
+  const Vector3 feet = player.position();
+  return Distance(eye, feet + Up * std::clamp(eye.y - feet.y, 0.0f, Tall));
+}
+
 }  // namespace
 
 CameraOrbit* CameraOrbit::Current() {
@@ -253,7 +260,8 @@ void CameraOrbit::OnLateFrame() {
     HideOwnBody(true);
   else if (ownBodyHidden_ && current_ >= ShowOwnBodyOver)
     HideOwnBody(false);
-  if (auto* own = PlayerNetworkSetup::Instance.Get(); own && current_ > 0) OwnBodyFade::At(own->node(), current_);
+  if (auto* own = PlayerNetworkSetup::Instance.Get(); own && current_ > 0)
+    OwnBodyFade::At(own->node(), target->IsBelow(own->node()) ? current_ : FromBody(own->node(), eye));
 }
 
 // The eye of a person who stands at a wall stays on their side of it.

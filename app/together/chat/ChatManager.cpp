@@ -126,7 +126,8 @@ void ChatManager::Place() {
   const float growth = QueltSharedHud::Growth(), whole = panel_->Get<Box>()->height();
   if (card_->parent() != panel_.Get()) return;  // a headset shows it elsewhere
   Box& card = *card_->Get<Box>();
-  const Vector2 corner = QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::Height + 14) * growth, 0};
+  const float beside = DeviceManager::IsMobile() ? 6 : 14;
+  const Vector2 corner = QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::Height + beside) * growth, 0};
   card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - floor) / growth)});
   card.node().SetLocalScale(One * growth);
 }

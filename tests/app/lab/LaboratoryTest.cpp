@@ -6,6 +6,11 @@
 #include "app/lab/core/LabTurn.h"
 #include "app/lab/optics/LabTarget.h"
 #include "app/lab/stations/LabStation.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/render/Material.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Layers.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Interactables;
@@ -58,6 +63,33 @@ TEST(Laboratory, TheCameraLooksAtTheLaserAndGoesBackWhenItIsGone) {
   mila.Run(0.1);
   EXPECT_FALSE(LabCard::Showing() || LabCloseUp::Active());
   EXPECT_EQ(orbit.target, before);
+}
+
+TEST(Laboratory, OnesOwnHeadDoesNotHideTheDeviceOneLooksAt) {
+  Visitor mila;
+  mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive() && mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return All("mirror").size() >= 3; }));
+  LabObject& mirror = *All("mirror").front();
+  const Vector3 there = mirror.node().position();
+  PlayerMovement::Instance()->changeMyPosition({there.x, 0, there.z + 0.9f});
+  mila.Run(0.5);
+  const auto gone = [] {
+    const uint32_t own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
+    for (const Renderer* part : PlayerNetworkSetup::Instance->node().AllBelow<Renderer>()) {
+      if (!(own >> part->node().layer & 1) || part->materials.empty()) continue;
+      return part->materials[0]->HasKeyword("_FADING") && part->materials[0]->GetFloat("_Fade") == 0;
+    }
+    return false;
+  };
+  EXPECT_FALSE(gone());
+  LabCard::Open(mirror);
+  ASSERT_TRUE(LabCloseUp::Active());
+  const Node& eye = CameraManager::Instance->orbits[0]->node();
+  mila.Run(2);
+  const Vector3 away = eye.position() - PlayerNetworkSetup::Instance->node().position();
+  ASSERT_LT(std::hypot(away.x, away.z), 1) << "the view is right behind the shoulder";
+  EXPECT_TRUE(gone());
 }
 
 }  // namespace
