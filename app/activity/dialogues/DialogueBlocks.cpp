@@ -1,6 +1,8 @@
 // The blocks that start and stop dialogues, and those that hear of them.
 #include "app/activity/dialogues/DialogueBlocks.h"
 
+#include <set>
+
 #include "app/activity/characters/CharacterBlocks.h"
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/dialogues/DialogueOwnRuns.h"
@@ -12,6 +14,7 @@
 #include "app/activity/flow/PersonLists.h"
 #include "app/activity/flow/PersonValues.h"
 #include "app/activity/flow/WaitingScripts.h"
+#include "app/backend/session/PersonMemory.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/focus/ScreenBusy.h"
@@ -285,6 +288,27 @@ class TalkedToTrigger final : public FeatureTrigger {
   const std::string character_;
 };
 
+// Every device remembers how the talks of groups ended, since other talks may depend on it. But only those who took
+// part have had them.
+PerPerson<std::set<std::string>> hadByOthers;  // the last time, without this person
+
+void NoteHad(const std::string& dialogue, const std::string&, bool inGroup) {
+  if (inGroup && !std::ranges::count(SharedRuns::PeopleOf(dialogue), Net::Me())) {
+    hadByOthers->insert(dialogue);
+    return;
+  }
+  hadByOthers->erase(dialogue);
+  PersonValues::Show(Had, dialogue, DialogueMemory::Points(dialogue), true);
+}
+
+// None: they haven't had it.
+std::optional<float> PointsOf(const RoomPlayer* who, const std::string& dialogue) {
+  if (PersonValues::IsOther(who) || hadByOthers->contains(dialogue))
+    return PersonValues::Of(who ? who : Net::Me(), Had, dialogue);
+  if (!DialogueMemory::LastOutcome(dialogue)) return {};
+  return DialogueMemory::Points(dialogue);
+}
+
 }  // namespace
 
 void RegisterDialogueBlocks() {
@@ -300,23 +324,14 @@ void RegisterDialogueBlocks() {
   Blocks::Register<ReplyTrigger>("trigger_dialogue_reply");
   Blocks::Register<DialogueEventTrigger>("trigger_dialogue_event");
   Blocks::Register<TalkedToTrigger>("trigger_character_talked_to");
-  QueltDialogues::Ended->Listen(
-      Action<const std::string&, const std::string&, bool>([](const std::string& dialogue, const std::string&, bool) {
-        PersonValues::Show(Had, dialogue, DialogueMemory::Points(dialogue), true);
-      }));
+  QueltDialogues::Ended->Listen(Action<const std::string&, const std::string&, bool>(&NoteHad));
   ValueReporters::Register(
       "reporter_dialogue_points",
-      [](const RoomPlayer* who, const std::string& dialogue) {
-        if (PersonValues::IsOther(who)) return PersonValues::Of(who, Had, dialogue).value_or(0);
-        return DialogueMemory::Points(dialogue);
-      },
+      [](const RoomPlayer* who, const std::string& dialogue) { return PointsOf(who, dialogue).value_or(0); },
       "creator.dialogues");
   BoolReporters::Register(
       "reporter_dialogue_finished",
-      [](const RoomPlayer* who, const std::string& dialogue) {
-        if (PersonValues::IsOther(who)) return PersonValues::Of(who, Had, dialogue).has_value();
-        return DialogueMemory::LastOutcome(dialogue).has_value();
-      },
+      [](const RoomPlayer* who, const std::string& dialogue) { return PointsOf(who, dialogue).has_value(); },
       "creator.dialogues");
 }
 

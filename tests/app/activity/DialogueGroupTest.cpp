@@ -2,6 +2,7 @@
 #include "app/activity/conditions/TaskMemory.h"
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/dialogues/SharedRuns.h"
+#include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/VariablesManager.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/network/Multiplayer.h"
@@ -206,6 +207,18 @@ TEST_F(DialogueGroupTest, CountsForTheTasksOfWhoTakesPart) {
     SharedRun& run = Start(talk, DialogueModes::Vote, {takesPart ? SharedRun::Me() : ben.actor()});
     ASSERT_TRUE(In(run, SharedState::End));
     EXPECT_EQ(TaskMemory::Has("end", "d1", "done"), takesPart);
+  }
+}
+
+// Scripts ask who has had it.
+TEST_F(DialogueGroupTest, OnlyThoseWhoTakePartHaveHadIt) {
+  const Guest& ben = Come("ben");
+  const Talk talk = Short(Talk("d1").Line("hi", "Hello", "end").End("end", "done"));
+  const BoolReporter had = BoolReporters::Find("reporter_dialogue_finished");
+  for (const bool takesPart : {false, true}) {
+    SharedRun& run = Start(talk, DialogueModes::Vote, {takesPart ? SharedRun::Me() : ben.actor()});
+    ASSERT_TRUE(In(run, SharedState::End));
+    EXPECT_EQ(had(nullptr, "d1"), takesPart);
   }
 }
 
