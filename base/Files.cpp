@@ -164,9 +164,14 @@ bool Copy(const std::string& from, const std::string& to, Care care) {
 }
 
 bool Append(const std::string& path, std::string_view content) {
-  std::error_code error;
-  Fs::create_directories(Fs::path(path).parent_path(), error);
-  Handle file(::open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644));
+  const auto open = [&] { return ::open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644); };
+  int opened = open();
+  if (opened < 0 && errno == ENOENT) {  // mostly, its folder is there
+    std::error_code error;
+    Fs::create_directories(Fs::path(path).parent_path(), error);
+    opened = open();
+  }
+  Handle file(opened);
   struct stat before;
   if (!file || ::fstat(file, &before) != 0) return Trouble("Can't write", path);
   if (WriteAll(file, content)) return true;

@@ -168,11 +168,9 @@ void CountSkill(const std::string& skill, float earned, float possible, const Le
 
 // Adds an entry to a list of a player's; false if it is there.
 bool Note(RoomPlayer* player, const char* list, const std::string& entry) {
-  std::vector<std::string> entries = Text::Split(Net::Info(player ? player : Net::Me(), list), ",");
-  std::erase(entries, "");
-  if (std::ranges::count(entries, entry)) return false;
-  entries.push_back(entry);
-  Net::SetInfo(player, list, Text::Join(entries, ","));
+  const std::string entries(Net::Info(player ? player : Net::Me(), list));
+  if (("," + entries + ",").find("," + entry + ",") != std::string::npos) return false;
+  Net::SetInfo(player, list, entries.empty() ? entry : entries + "," + entry);
   return true;
 }
 
