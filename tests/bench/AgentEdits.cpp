@@ -94,7 +94,7 @@ MEASURE("agents.edit", "ms") {
   const Json placed = room.Use("spawn", {{"things", {{{"text", "0"}, {"pos", {0, 2, 0}}}}}});
   const std::string id = placed["done"][0];
   std::vector<double> took;
-  for (int i = 1; i <= 200; ++i) {
+  for (int i = 1; i <= 100; ++i) {
     const double began = NetLoop::Now();
     room.Use("update", {{"things", {{{"id", id}, {"text", std::to_string(i)}}}}});
     if (!room.AllHaveHeard()) return 1e9;

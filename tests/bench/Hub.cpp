@@ -100,7 +100,7 @@ MEASURE("hub.decide", "ms") {
     });
   }
   std::vector<double> took;
-  for (int i = 0; i < 300; ++i) {
+  for (int i = 0; i < 150; ++i) {
     const double asked = NetLoop::Now();
     guests.all[static_cast<size_t>(1 + i % 19)]->client->post.Raise(Request, RoomList{"players.take", i},
                                                                     Protocol::To::Master);

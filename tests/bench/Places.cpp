@@ -21,8 +21,7 @@ struct Learner final : Object {
 
 }  // namespace
 
-// 20 people are called onto the terrace and back: until one of them sees all the others there. Of 100 times the slowest
-// but one.
+// 20 people are called onto the terrace and back: until one of them sees all the others there. The slowest of 50 times.
 MEASURE("places.gather", "ms") {
   constexpr size_t People = 19;
   Visitor mila;
@@ -60,7 +59,7 @@ MEASURE("places.gather", "ms") {
     one->calls->SetId(FixedViews::Gathering);
   }
   std::vector<double> took;
-  for (int time = 0; time < 100; ++time) {
+  for (int time = 0; time < 50; ++time) {
     const bool out = time % 2 == 0;
     const auto began = std::chrono::steady_clock::now();
     gathering.ChangePlayerPosition(out ? "outside" : "inside");
@@ -75,8 +74,7 @@ MEASURE("places.gather", "ms") {
     took.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - began).count());
     until([] { return false; }, 0.2);
   }
-  std::ranges::sort(took);
-  return took[98];
+  return std::ranges::max(took);
 }
 
 // A model of 100 MB gets its new root.

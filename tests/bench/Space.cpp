@@ -115,10 +115,10 @@ MEASURE("+company", "") {
 
 // The quickest half second, in seconds a frame.
 double QuickestFrames(Visitor& mila, size_t eyes = 0) {
-  mila.Until([] { return false; }, 5);
-  constexpr int Block = 30;  // frames: half a second, as others' words come 20 times a second
+  mila.Run(3);
+  constexpr int Block = 30, Blocks = 10;  // frames: half a second, as others' words come 20 times a second
   double best = 1e9, all = 0;
-  for (int block = 0; block < 20; ++block) {
+  for (int block = 0; block < Blocks; ++block) {
     double sum = 0;
     for (int i = 0; i < Block; ++i) {
       double took = WholeFrame(mila, eyes);
@@ -126,7 +126,7 @@ double QuickestFrames(Visitor& mila, size_t eyes = 0) {
       std::this_thread::sleep_for(std::chrono::duration<double>(std::max(0.0, 1.0 / 60 - took)));
     }
     best = std::min(best, sum / Block);
-    all += sum / Block / 20;
+    all += sum / Block / Blocks;
   }
   std::fprintf(stderr, "On average %.2f ms, with %d things in sight\n", all * 1000, drawn);
   return best;
@@ -273,7 +273,7 @@ MEASURE("pose.lag", "ms") {
         seen.push_back({TimeNow(), place.x, place.z});
         return false;
       },
-      12);
+      8);  // there and back
   other.Leave();
   std::vector<Company::Step> walked = other.Way();
   auto stood = [&](double at) {

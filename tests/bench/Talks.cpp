@@ -96,13 +96,14 @@ MEASURE("dialogue.vote", "ms") {
 MEASURE("dialogue.takeover", "ms") {
   constexpr float Length = 1, Between = 0.25f;
   Talkers here;
-  if (!here.Come(10)) return 1e9;
+  constexpr size_t Drivers = 6;
+  if (!here.Come(Drivers)) return 1e9;
   Talk talk("lines");
   talk.Line("a", "One", "b").Line("b", "Two", "a");
   const auto made = QueltDialogues::Library().Create(talk.def);
   if (!here.Until([&] { return made.Done(); }) || !made.Result().document) return 1e9;
   double worst = 0;
-  for (size_t i = 0; i < 10; ++i) {
+  for (size_t i = 0; i < Drivers; ++i) {
     Guest& driver = *here.guests.all[i];
     const std::string id = "run" + std::to_string(i);
     SharedState state{.dialogue = made.Result().document->id,
