@@ -56,7 +56,9 @@ int Measure::RunAll(const std::string& beginning) {
   const auto wait = [&](size_t atMost) {
     while (running.size() > atMost) {
       int status = 0;
-      const auto ended = running.extract(::wait(&status));
+      const pid_t process = ::wait(&status);
+      if (process < 0) return running.clear();  // whoever started this program collects them
+      const auto ended = running.extract(process);
       if (!ended || status == 0) continue;
       whole = false;
       const bool late = WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM;
