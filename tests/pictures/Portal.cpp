@@ -112,6 +112,12 @@ PICTURE("portal-scene-form") {
   }
 }
 
+PICTURE("portal-scene-change") {
+  Portal portal("scene-change", false);
+  portal.pages->ShowUpdateSceneInterface(portal.Scene());
+  portal.Save();
+}
+
 PICTURE("portal-documents") {
   for (bool phone : {false, true}) {
     Portal portal("documents", phone);

@@ -100,7 +100,7 @@ void QuizBoard::RunnerControls(Node& bar, const QuizAttempt& attempt) {
         .node()
         .name = "HostNext";
   }
-  CreatorUI::IconButton(bar, "HostEnd", "close", "quiz.host.end.tip",
+  CreatorUI::IconButton(bar, "HostEnd", "flag", "quiz.host.end.tip",
                         Action<>([id = run.run] { QuizHost::AskEnd(id); }), ControlSize::Medium, ButtonVariant::Ghost);
 }
 

@@ -262,7 +262,7 @@ void QuizHost::DrawControls(Node& body, const QuizRunState& run) {
                     : more ? "skip_next"
                            : "flag",
                     advance(open ? QuizDesk::Next : ""));
-  CreatorUI::Button(row, "quiz.host.end", ButtonVariant::Ghost, "close", Action<>([id = run.run] { AskEnd(id); }));
+  CreatorUI::Button(row, "quiz.host.end", ButtonVariant::Ghost, "flag", Action<>([id = run.run] { AskEnd(id); }));
 }
 
 void QuizHost::DrawPeople(Node& body, const QuizRunState& run) {

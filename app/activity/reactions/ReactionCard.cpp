@@ -19,7 +19,7 @@ namespace {
 constexpr float Crossing = 1.4f;  // of its whole range in a second
 constexpr float ShownPerSecond = 60, FlashPerSecond = 1.6f, Floats = 0.5f, Nothing = 0.0001f;
 
-std::string Quoted(const std::string& words) { return "« " + words + " »"; }
+std::string Quoted(const std::string& words) { return QueltLoc::Get("quiz.reaction.said", {words}); }
 
 std::string Signed(float change) {
   return (change > 0 ? "+" : "\u2212") + Numbers::Format(std::abs(change), "0.##", UI::QueltNumbers::Shown());

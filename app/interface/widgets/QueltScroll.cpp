@@ -28,6 +28,13 @@ void MoveTo(const ScrollView& list, float place) {
   content.SetAnchoredPosition({content.anchoredPosition().x, place});
 }
 
+// Where the list in which this one lies has more, too, two signs would lie on each other.
+bool SaidAround(const ScrollView& list) {
+  const auto* around = list.node().parent() ? list.node().parent()->Above<ScrollView>() : nullptr;
+  const Node* sign = around ? around->node().Child("MoreBelow") : nullptr;
+  return sign && sign->Get<Group>()->alpha() > 0;
+}
+
 // The sign that there is more stands half outside its list, unless that reaches down to the edge of the screen or of
 // what shows it.
 void StayInView(Box& sign) {
@@ -125,8 +132,8 @@ void QueltScrollHint::OnLateFrame() {
   if (node().parent()->children().back() != &node()) node().SetIndex(INT32_MAX);
   Box* content = scroll_->content();
   float time = Clock::RealDelta(), height = Area() ? Area()->height() : 0;
-  bool wanted =
-      content && scroll_->vertical && height > 110 && content->height() > height + 4 && scroll_->position().y > 0.01f;
+  const bool wanted = content && scroll_->vertical && height > 110 && content->height() > height + 4 &&
+                      scroll_->position().y > 0.01f && !SaidAround(*scroll_);
   float alpha = Clamp01(group_->alpha() + (wanted ? 6 : -6) * time);
   group_->SetAlpha(alpha);
   group_->SetBlocksHits(wanted && alpha > 0.5f);

@@ -13,6 +13,7 @@
 #include "app/making/editing/RightEdge.h"
 #include "app/making/saving/SceneSaver.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Text.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Clock.h"
@@ -26,6 +27,7 @@ using Kind = QueltSceneChanges::Kind;
 namespace {
 
 constexpr double Every = 0.25;
+constexpr float LeastList = 120;
 
 QueltSceneChanges& Changes() { return QueltSceneChanges::Ensure(); }
 bool Saving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
@@ -174,7 +176,7 @@ void QueltSceneChangesPanel::Build() {
 void QueltSceneChangesPanel::Hear() { stale_ = true; }
 
 void QueltSceneChangesPanel::Fill() {
-  constexpr float Row = 62, Least = 120, Most = 345;
+  constexpr float Row = 62, Most = 345;
   CreatorUI::Clear(*list_);
   const std::vector<Entry>& entries = Changes().Entries();
   size_t rows = std::min(entries.size(), MostRows);
@@ -187,7 +189,8 @@ void QueltSceneChangesPanel::Fill() {
     ++rows;
   }
   empty_->SetActive(entries.empty());
-  Factory::Size(*scroll_, -1, rows ? std::min(static_cast<float>(rows) * Row + 4, Most) : Least, 1);
+  listHeight_ = rows ? std::min(static_cast<float>(rows) * Row + 4, Most) : LeastList;
+  Factory::Size(*scroll_, -1, listHeight_, 1);
   ShowStatus();
 }
 
@@ -234,7 +237,9 @@ std::string QueltSceneChangesPanel::Detail(const Entry& entry) {
   }
   std::string all;
   for (const std::string& word : words) all += (all.empty() ? "" : ", ") + word;
-  return all.empty() ? QueltLoc::Get("scene.changes.changed") : all;
+  if (all.empty()) return QueltLoc::Get("scene.changes.changed");
+  const std::string first = Text::Cut(all, 1);
+  return Text::Upper(first) + all.substr(first.size());
 }
 
 void QueltSceneChangesPanel::ShowStatus() {
@@ -265,9 +270,10 @@ void QueltSceneChangesPanel::Mark() {
     marks_->Clear();
 }
 
-// Above the bar, ending a little beside its chip, and always on the screen.
+// Above the bar, ending a little beside its chip, and always on the screen. In small windows its list is lower, so that
+// the bars along the upper edge can be used.
 void QueltSceneChangesPanel::Place() {
-  constexpr float Beside = 40, Above = 12, Edge = 16, PhoneTop = 100, PhoneGrowth = 1.376f;
+  constexpr float Beside = 40, Above = 12, Edge = 16, TopBars = 96, PhoneTop = 100, PhoneGrowth = 1.376f;
   Box* chip = EditBar::Find("SceneState");
   Box* bar = chip && chip->node().parent() ? chip->node().parent()->Get<Box>() : nullptr;
   Canvas* under = chip ? Canvas::Of(chip->node()) : nullptr;
@@ -290,6 +296,12 @@ void QueltSceneChangesPanel::Place() {
   // Beside a wide list it would lie on the words in the middle that say that one edits.
   constexpr float ModeHalf = 72, ModeHeight = 38;
   if (!DeviceManager::IsMobile() && right - Width < room.width / 2 + ModeHalf) bottom += ModeHeight;
+  if (!DeviceManager::IsMobile()) {
+    const float besides = card_->height() - scroll_->Get<Box>()->height();
+    const float list =
+        std::clamp(room.height - TopBars - bottom - besides, std::min(LeastList, listHeight_), listHeight_);
+    Factory::Size(*scroll_, -1, list);
+  }
   const float highest = std::max(Edge, room.height - card_->height() * growth - Edge);
   card_->SetAnchoredPosition({right, std::clamp(bottom, Edge, highest)});
 }

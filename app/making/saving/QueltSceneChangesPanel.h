@@ -44,6 +44,7 @@ class QueltSceneChangesPanel final : public Component {
   Ref<Box> card_, list_;
   Ref<Label> status_;
   Ref<Node> headIcon_, empty_, scroll_;
+  float listHeight_ = 0;  // where there is room
   Ref<Quelt::UI::QueltButton> save_, revert_;
   Ref<::Toggle> show_, auto_;
   Live<QueltSceneMarks> marks_;

@@ -153,7 +153,7 @@ void CutsceneEditor::BuildTransport(Node& stage) {
   ::Label& hint = CreatorUI::Label(row, "present.cutscene.timelineHint", TextRole::Caption, ColorRole::TextMuted);
   hint.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
   Factory::Size(hint, 0, 24, 1);                                                         // the buttons come first
-  hint.node().SetActive(UI::QueltUiScale::Current() != UI::QueltUiScale::Size::Larger);  // there is no room left
+  hint.node().SetActive(UI::QueltUiScale::Current() == UI::QueltUiScale::Size::Normal);  // else there is no room left
   CreatorUI::Button(row, "present.cutscene.addCharacter", ButtonVariant::Secondary, "person_add",
                     {this, &CutsceneEditor::PickCharacter}, ControlSize::Small, "present.cutscene.addCharacter.tip")
       .node()
