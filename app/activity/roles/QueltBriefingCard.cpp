@@ -64,10 +64,12 @@ void QueltBriefingCard::Open(const RoleDef& role) {
   CreatorUI::Clear(footer);
   const RoleBriefing& briefing = role.does.briefing;
   const std::string team = People::TeamName(People::TeamOf());
-  modal_->Kicker(team.empty() ? QueltLoc::Get("players.briefing.kicker", {role.Name()})
-                              : QueltLoc::Get("players.briefing.kickerTeam", {role.Name(), team}));
+  const bool untitled = briefing.title.IsEmpty();  // then the role's name is the title
+  modal_->Kicker(untitled       ? QueltLoc::Get("players.picker.yours") + (team.empty() ? "" : " · " + team)
+                 : team.empty() ? QueltLoc::Get("players.briefing.kicker", {role.Name()})
+                                : QueltLoc::Get("players.briefing.kickerTeam", {role.Name(), team}));
   CreatorUI::Tone(*modal_->kicker, ColorRole::Warning);
-  modal_->title->SetText(briefing.title.IsEmpty() ? role.Name() : briefing.title.Get());
+  modal_->title->SetText(untitled ? role.Name() : briefing.title.Get());
   CreatorUI::Words(body, briefing.text.IsEmpty() ? role.desc.Get() : briefing.text.Get(), TextRole::Body,
                    ColorRole::TextSecondary);
   std::vector<std::string> lines;
