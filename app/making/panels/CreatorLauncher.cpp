@@ -16,7 +16,7 @@ using UI::QueltMotion;
 
 namespace {
 constexpr int LauncherOrder = 2550;
-constexpr float ColumnWidth = 246, ColumnGap = 14, CardMargin = 16, OneWidth = 400, TwoWidth = 784;
+constexpr float ColumnWidth = 240, ColumnGap = 14, CardMargin = 16, OneWidth = 400, TwoWidth = 784;
 constexpr double Every = 0.25;
 
 // Tools for makers stand below headings.
@@ -204,7 +204,7 @@ void CreatorLauncher::AddRow(Node& parent, const KeptTool& tool, bool small) {
   if (int count = CountOf(*tool); small && count > 0) {
     Label& figure = CreatorUI::Words(row, std::to_string(count), TextRole::Caption, ColorRole::TextMuted);
     figure.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
-    Factory::Size(figure, 26, 24, 0);
+    Factory::Size(figure, 20, 24, 0);
   }
   const bool open = tool->IsLit();
   row.node().Child("Edge")->SetActive(!small || open);
