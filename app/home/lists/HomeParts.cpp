@@ -52,6 +52,29 @@ class CoverGivesWay final : public Component, public SizeHandler {
   }
 };
 
+// Beside the sheet of a small window, what the page is called comes before a search that nobody uses.
+class SearchGivesWay final : public Component {
+ public:
+  Ref<TextField> field;
+  Ref<Node> search;
+  void OnLateFrame() override {
+    constexpr float Least = 156, Name = 380;  // longer names of spaces are cut
+    if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
+    float needs = Least;
+    for (Node* part : node().children()) {
+      if (part == search.Get() || !part->active()) continue;
+      const Node* title = part->Child("Title");
+      const float wide =
+          title ? std::min(title->Get<Label>()->Preferred().x, Name) : Layout::Wants(*part->Get<Box>(), 0).min;
+      needs += wide + node().Get<RowLayout>()->spacing();
+    }
+    search->SetActive(needs <= node().Get<Box>()->width() || !field->text().empty() || field->typing());
+  }
+
+ private:
+  Live<uint32_t> seen_;
+};
+
 }  // namespace
 
 namespace HomeParts {
@@ -92,6 +115,10 @@ TextField& Search(Node& head, std::string_view placeholderKey) {
   QueltFieldRefs field = Factory::Field(head, "Search", "", placeholderKey, false, 0xEF7A);
   field.root.node().Child("Label")->SetActive(false);
   Factory::Size(field.root, -1, HeadHeight, 0).SetMinWidth(156).SetPreferredWidth(352);
+  head.Add<SearchGivesWay>([&](SearchGivesWay& fit) {
+    fit.field = field.input;
+    fit.search = field.root.node();
+  });
   return field.input;
 }
 
