@@ -100,7 +100,9 @@ void KeysView::Build(Node& parent) {
 void KeysView::BuildKeys(Node& parent) {
   size_t length = 0;
   for (const QuizWord& key : keys) length += Text::Length(QuestionTypes::Say(key.text, context->language));
-  const bool grid = keys.size() > 2 && length > (context->Wide() ? 80 : 50);
+  constexpr float Least = 170;  // narrower, long words would break
+  const bool narrow = context->width < Least * static_cast<float>(keys.size());
+  const bool grid = keys.size() > 2 && (narrow || length > (context->Wide() ? 80 : 50));
   Box& area = grid ? CreatorUI::Grid(parent, "Keys", {(context->width - 10) / 2, 52}, 10)
                    : CreatorUI::Row(parent, "Keys", 10, 52);
   if (grid)

@@ -146,10 +146,13 @@ void SortBoard::OnLateFrame() {
 // ---- the groups
 
 void SortBoard::BuildGroups() {
-  const size_t count = groups_.size();
+  constexpr float Least = 170;  // narrower, a name would stand letter below letter
+  const size_t count = groups_.size(),
+               fit = static_cast<size_t>(std::max((context_->width + Gap) / (Least + Gap), 1.0f));
   const bool longNames =
       std::ranges::any_of(groups_, [&](const QuizWord& group) { return Text::Length(Say(group)) > LongName; });
-  const size_t inRow = pyramid_ || (!context_->Wide() && longNames) ? 1 : count > 3 ? 2 : std::max<size_t>(count, 1);
+  const size_t wanted = pyramid_ || (!context_->Wide() && longNames) ? 1 : count > 3 ? 2 : std::max<size_t>(count, 1);
+  const size_t inRow = std::min(wanted, fit);
   Box* row = nullptr;
   for (size_t i = 0; i < count; ++i) {
     if (i % inRow == 0) {
