@@ -28,11 +28,14 @@ void MoveTo(const ScrollView& list, float place) {
   content.SetAnchoredPosition({content.anchoredPosition().x, place});
 }
 
-// Where the list in which this one lies has more, too, two signs would lie on each other.
-bool SaidAround(const ScrollView& list) {
+// Whether the sign of the list in which this one lies would lie on its own.
+bool SaidAround(const ScrollView& list, const Box& own) {
   const auto* around = list.node().parent() ? list.node().parent()->Above<ScrollView>() : nullptr;
   const Node* sign = around ? around->node().Child("MoreBelow") : nullptr;
-  return sign && sign->Get<Group>()->alpha() > 0;
+  if (!sign || sign->Get<Group>()->alpha() <= 0) return false;
+  const Vector3 here = own.Corners()[0], there = sign->Get<Box>()->Corners()[0];
+  const float size = own.Corners()[1].y - here.y;
+  return std::abs(here.x - there.x) < size && std::abs(here.y - there.y) < size;
 }
 
 // The sign that there is more stands half outside its list, unless that reaches down to the edge of the screen or of
@@ -133,7 +136,7 @@ void QueltScrollHint::OnLateFrame() {
   Box* content = scroll_->content();
   float time = Clock::RealDelta(), height = Area() ? Area()->height() : 0;
   const bool wanted = content && scroll_->vertical && height > 110 && content->height() > height + 4 &&
-                      scroll_->position().y > 0.01f && !SaidAround(*scroll_);
+                      scroll_->position().y > 0.01f && !SaidAround(*scroll_, *node().Get<Box>());
   float alpha = Clamp01(group_->alpha() + (wanted ? 6 : -6) * time);
   group_->SetAlpha(alpha);
   group_->SetBlocksHits(wanted && alpha > 0.5f);
