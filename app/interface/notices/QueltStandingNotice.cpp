@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "base/Numbers.h"
@@ -21,6 +20,25 @@ Color ColorOf(ColorRole role, Color plain) {
   QueltTheme* theme = QueltThemes::Current();
   return theme ? theme->Resolve(role) : plain;
 }
+// Cold air that comes in from all four sides.
+void AddColdEdges(Node& parent) {
+  constexpr float Deep = 90;
+  const Color cold = ColorOf(ColorRole::Info, {0.35f, 0.7f, 1, 1}), clear = cold.WithAlpha(0);
+  for (const bool upright : {false, true}) {
+    for (const float side : {0.0f, 1.0f}) {
+      Box& box = Factory::Rect(parent, "Side");
+      box.SetAnchors(upright ? Vector2{0, side} : Vector2{side, 0}, upright ? Vector2{1, side} : Vector2{side, 1})
+          .SetPivot({upright ? 0.5f : side, upright ? side : 0.5f})
+          .SetSizeDelta(upright ? Vector2{0, Deep} : Vector2{Deep, 0})
+          .SetAnchoredPosition({});
+      box.node().Add<Gradient>([&](Gradient& air) {
+        air.pointerTarget = false;
+        air.SetFrom(side > 0 ? clear : cold, upright);
+        air.SetColor(side > 0 ? cold : clear);
+      });
+    }
+  }
+}
 float LargeRadius() {
   QueltTheme* theme = QueltThemes::Current();
   return theme ? theme->metrics.radiusLarge : 16;
@@ -35,10 +53,9 @@ QueltStandingNotice& QueltStandingNotice::Ensure() {
   notice.group_ = root.Add<Group>([](Group& group) { group.SetBlocksHits(false); });
   Box& edge = Factory::Rect(root, "Edge");
   Factory::Stretch(edge);
-  Image& vignette = edge.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
-  vignette.SetSprite(QueltSprites::RoundedOutline(48, 40)).SetMode(Image::Mode::Sliced).SetFillsCenter(false);
-  vignette.SetColor(ColorOf(ColorRole::Info, {0.35f, 0.7f, 1, 1}));
-  notice.vignette_ = vignette;
+  notice.vignette_ = edge.node().Add<Image>([](Image& image) { image.SetEnabled(false); });  // only its edges show
+  edge.node().Add<Group>();
+  AddColdEdges(edge.node());
   Box& stack = Factory::Rect(root, "Signs");
   stack.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize(0, 760).SetAnchoredPosition({0, -From});
   Factory::Column(stack.node(), 12, {}, Align::UpperCenter).SetExpand(false, false).SetControl(false, false);
@@ -139,7 +156,7 @@ void QueltStandingNotice::OnFrame() {
   group_->SetAlpha(std::min(1.0f, 3 * shown_));
   if (!cold_) return;
   float pulse = QueltMotion::Reduced() ? 0 : std::abs(std::sin(1.1f * shown_));
-  vignette_->SetColor(vignette_->color().WithAlpha(0.22f + 0.18f * (0.72f + 0.28f * pulse)));
+  vignette_->node().Get<Group>()->SetAlpha(0.5f + 0.15f * pulse);
 }
 
 // ---- older labels

@@ -36,7 +36,7 @@ NameBoard NameBoard::Build(Node& board, VoiceView& voice) {
   Node& keeper = Factory::Icon(plate.node(), "LoggedInTick", AdministratorGlyph, 16, ColorRole::Warning).node();
   keeper.SetActive(false);
   Label& name = Factory::Text(plate.node(), "Name", TextRole::BodyStrong, "", "", Align::MiddleCenter);
-  name.SetTags(false).SetWrap(false);
+  name.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   board.Add<HighlightVoice>([&](HighlightVoice& marks) {
     marks.view = voice;
     marks.speaker = speaks;
