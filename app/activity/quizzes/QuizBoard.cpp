@@ -100,8 +100,8 @@ void QuizBoard::RunnerControls(Node& bar, const QuizAttempt& attempt) {
         .node()
         .name = "HostNext";
   }
-  CreatorUI::IconButton(bar, "HostEnd", "flag", "quiz.host.end.tip",
-                        Action<>([id = run.run] { QuizHost::AskEnd(id); }), ControlSize::Medium, ButtonVariant::Ghost);
+  CreatorUI::IconButton(bar, "HostEnd", "flag", "quiz.host.end.tip", Action<>([id = run.run] { QuizHost::AskEnd(id); }),
+                        ControlSize::Medium, ButtonVariant::Ghost);
 }
 
 }  // namespace Quelt::Creator
