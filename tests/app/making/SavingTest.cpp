@@ -531,10 +531,10 @@ TEST(SceneChangesTest, EachChangeIsNamed) {
   QueltSceneChanges::Entry entry{.Kind = QueltSceneChanges::Kind::Changed};
   entry.What = Record::Moved | Record::Settings;
   entry.Keys = {"look", "block.sceneFog"};
-  EXPECT_EQ(Panel::Detail(entry), "moved, look, Scene fog");
+  EXPECT_EQ(Panel::Detail(entry), "Moved, look, Scene fog");
   entry.What = Record::Solid | Record::Settings;
   entry.Keys = {"collider"};
-  EXPECT_EQ(Panel::Detail(entry), "what it stops") << "nothing is said twice";
+  EXPECT_EQ(Panel::Detail(entry), "What it stops") << "nothing is said twice";
   EXPECT_EQ(QueltSceneChanges::Tidy("Chair (Clone) "), "Chair");
   EXPECT_EQ(QueltSceneChanges::Tidy(std::string(50, 'a')).size(), 40u);
 }
