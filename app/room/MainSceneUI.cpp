@@ -110,7 +110,7 @@ void MainSceneUI::OnStart() {
   SceneData* chosen = SceneData::instance.Get();
   if (!chosen) return;
   std::string name = chosen->sceneName.empty() ? chosen->tpName : chosen->sceneName;
-  if (chosen->spaceApiId > 0) name = UI::QueltDefaultNames::Show(name);
+  if (chosen->spaceApiId > 0) name = QueltDefaultNames::Show(name);
   sceneName->SetText(Text::Length(name) > 40 ? Text::Cut(name, 39) + "…" : name);
   const auto showMode = [this, mode = chosen->modeName] { modeName->SetText(QueltModeName::Describe(mode)); };
   showMode();

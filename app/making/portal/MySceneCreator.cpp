@@ -102,7 +102,7 @@ Task<> MySceneCreator::GetEnvironements(int turn) {
       LocalizedText::Say(none.title.Get(), "levels.form.noEnvironment");
       OnSelectEnvironement(none);
       for (const SceneEnvironementResult& each : *reply)
-        AddEnvironement().Init(each.identifier, UI::QueltDefaultNames::Show(each.name), each.image);
+        AddEnvironement().Init(each.identifier, QueltDefaultNames::Show(each.name), each.image);
       co_return;
     }
     Log::Warning("Failed to get environements: " + reply.why);
