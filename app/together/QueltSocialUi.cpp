@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltCounts.h"
+#include "app/making/portal/PortalForm.h"
 #include "app/network/RoomManager.h"
 #include "app/together/QueltPeopleHub.h"
 #include "app/together/friends/QueltRoomPeople.h"
@@ -161,11 +162,13 @@ void QueltSocialUi::OnLateFrame() {
 }
 
 // Nothing that one may want to press lies below the card, or moves because of it: the lists end above it, and while one
-// reads about a space it waits.
+// reads about a space or makes one it waits.
 void QueltSocialUi::MakeRoom() {
   if (!menus_) return;
   if (card_) {
-    card_->Hold(std::ranges::any_of(menus_->node().AllBelow<RoomForSheet>(false),
+    const Node& menus = menus_->node();
+    card_->Hold(!menus.AllBelow<PortalForm>(false).empty() ||
+                std::ranges::any_of(menus.AllBelow<RoomForSheet>(false),
                                     [](const RoomForSheet* sheet) { return sheet->IsOpen(); }));
   }
   const float foot = card_ ? card_->ShareAtHome() * menus_->node().parent()->Get<Box>()->height() : 0;

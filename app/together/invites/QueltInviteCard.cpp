@@ -178,6 +178,8 @@ void QueltInviteCard::OnFrame() {
 }
 
 Task<> QueltInviteCard::Send(AskedList::Answering how) {
+  constexpr double Unwanted = 0.6;  // a press that was meant for what lay there before
+  if (Clock::RealTime() < until_ - ShownSeconds + Unwanted) co_return;
   const Social::Asked item = item_;
   const bool leads = item.sceneId > 0, accepts = how == AskedList::Answering::Accept;
   if (!accepts) Hide();
