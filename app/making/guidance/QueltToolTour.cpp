@@ -1,7 +1,6 @@
 #include "app/making/guidance/QueltToolTour.h"
 
 #include "app/backend/session/UserData.h"
-#include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ScreenNews.h"
@@ -50,9 +49,10 @@ QueltToolTour& QueltToolTour::Make() {
 }
 
 void QueltToolTour::Build() {
+  constexpr float Above = 8;
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::SurfaceRaised, 16, 16, 8);
   card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({Width, 100});
-  card.SetAnchoredPosition({Aside, 0});
+  card.SetAnchoredPosition({Aside, std::max(150.0f, Editing::EditBar::Top() + Above)});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent), 2);
   card_ = card;
@@ -82,10 +82,9 @@ bool QueltToolTour::InTheWay() const {
   return own[0].x < other[2].x && other[0].x < own[2].x && own[0].y < other[2].y && other[0].y < own[2].y;
 }
 
-// Left of what stands at the right of the tool's own panel, and beside that panel where it reaches down here. A window
-// has its buttons in the middle, and covers the bar: then the tips lie there.
+// Left of what stands at the right of the tool's own panel, and beside that panel where it reaches down here.
 void QueltToolTour::OnLateFrame() {
-  constexpr float Gap = 12, Above = 8, Edge = 12;
+  constexpr float Gap = 12;
   if (!node().Get<Canvas>()->enabled()) return;
   const Vector2 screen = node().Get<Box>()->size();
   float most = Aside;
@@ -94,8 +93,7 @@ void QueltToolTour::OnLateFrame() {
     if (panel_->height() - panel_->anchoredPosition().y + card_->height() + card_->anchoredPosition().y > screen.y)
       most -= panel_->width();
   }
-  const float foot = ScreenBusy::Now() ? Edge : std::max(150.0f, Editing::EditBar::Top() + Above);
-  card_->SetAnchoredPosition({std::min(Aside, most), foot});
+  card_->SetAnchoredPosition({std::min(Aside, most), card_->anchoredPosition().y});
   card_->node().SetActive(!InTheWay());
 }
 
