@@ -146,7 +146,7 @@ void SortBoard::OnLateFrame() {
 // ---- the groups
 
 void SortBoard::BuildGroups() {
-  constexpr float Least = 170;  // narrower, a name would stand letter below letter
+  constexpr float Least = 215;  // narrower, words of a name would break
   const size_t count = groups_.size(),
                fit = static_cast<size_t>(std::max((context_->width + Gap) / (Least + Gap), 1.0f));
   const bool longNames =
