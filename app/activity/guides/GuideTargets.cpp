@@ -153,7 +153,9 @@ GuideTargets::Options GuideTargets::Everything() {
 
   Options things;
   for (const RuntimeMadeObject* element : *RuntimeMadeObject::All) {
-    if (IsThing(*element)) things.push_back({.id = "object:" + element->objectApiID, .words = UI::QueltDefaultNames::Show(NameOf(*element))});
+    if (IsThing(*element))
+      things.push_back(
+          {.id = "object:" + element->objectApiID, .words = UI::QueltDefaultNames::Show(NameOf(*element))});
   }
   std::ranges::stable_sort(things, {}, &CreatorPick::Option::words);
   std::map<std::string, int> count;

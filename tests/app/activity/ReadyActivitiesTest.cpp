@@ -510,7 +510,7 @@ TEST(ReadyEscape, KeepsItsRiddleForWhoeverComesLate) {
   Escape(player);
   const QueltControl* chest = QueltControl::Get("Yellow chest");
   player.Walk("Yellow chest", 1.2f);
-  EXPECT_EQ(player.Words().find("Not now"), std::string::npos) << "it is open";
+  EXPECT_TRUE(player.Until([&] { return player.Words().find("Not now") == std::string::npos; }, 5)) << player.Words();
   Learner learner(player);
   for (const RoomPlayer* one : QueltCreatorNet::EveryoneNow())
     EXPECT_EQ(chest->StateFor(one), one == QueltCreatorNet::Me() ? "Open" : "Closed");

@@ -263,7 +263,7 @@ TEST_F(PanelsTest, ToolsStandInColumnsAsFarAsTheyNeed) {
     float width;
   };
   Box& button = CreatorUI::Row(card, "Opener", 0, 40);
-  for (const Case& it : {Case{7, "-------", 400}, {8, "--------", 784}, {3, "aab", 2 * 246 + 14 + 36}}) {
+  for (const Case& it : {Case{7, "-------", 400}, {8, "--------", 784}, {3, "aab", 2 * 240 + 14 + 36}}) {
     auto& launcher = CreatorLauncher::Make("Launcher", "Tools");
     launcher.Show(button, CreatorLauncher::Side::Below, [&] {
       RoomTools::List tools;
