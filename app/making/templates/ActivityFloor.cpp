@@ -25,11 +25,10 @@ ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spo
     door_ = kept;
     return (this->*find)();
   };
-  // If there is no other way, people come in among it.
+  // If there is no other way, people come in among it. In a room, each group of things then keeps clear of them.
   if (finds(&ActivityFloor::FitsHere, door) || finds(&ActivityFloor::FitsHere, {})) return;
-  for (const auto& kept : {door, {}}) {
-    if (finds(&ActivityFloor::SearchRoom, kept) || finds(&ActivityFloor::ScatterInRoom, kept)) return;
-  }
+  if (finds(&ActivityFloor::SearchRoom, door) || finds(&ActivityFloor::ScatterInRoom, door)) return;
+  if (finds(&ActivityFloor::ScatterInRoom, {}) || finds(&ActivityFloor::SearchRoom, {})) return;
   if (finds(&ActivityFloor::Search, door) || finds(&ActivityFloor::Search, {})) return;
   start_ = person;
   Squeeze();
@@ -180,7 +179,9 @@ ActivityFloor::Groups ActivityFloor::Planned() const {
 bool ActivityFloor::ScatterInRoom() {
   if (!FreeFloor::UnderRoof(start_.place)) return false;
   RoomFloor room(start_.place);
-  room.Put({start_.place, {PersonWide, PersonWide}, 0, true});
+  start_.heading = std::round(start_.heading / 90) * 90;  // along the walls there is most room
+  if (const SpawnManager* entrance = SpawnManager::Instance.Get())
+    room.Put({entrance->spawnPosition.position, {PersonWide, PersonWide}, 0, true});
   if (door_) room.Put({*door_, {FromDoor, FromDoor}, 0, true});
   for (const Vector3 area : areas_) room.Put({area, {AreaWide, AreaWide}, 0, true});
   for (const float share : {0.5f, 0.35f}) {
