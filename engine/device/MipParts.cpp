@@ -42,7 +42,9 @@ int Half(int size, int copy) { return std::max(size >> copy, 1); }
 }  // namespace
 
 void UpdateMips(RenderTarget& target, std::span<const PixelRect> changed) {
-  const int copies = target.MipCount();
+  // Each copy is a pass of its own, however small. What is seen from so far away can do without the smallest.
+  constexpr int Most = 7;
+  const int copies = std::min(target.MipCount(), Most);
   Halving& now = Halving::Get();
   if (changed.empty() || copies < 2 || !now.program) return;
   // The corners of all copies go to the device at once.

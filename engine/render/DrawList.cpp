@@ -278,9 +278,6 @@ int DrawList::LevelOf(const Renderer& renderer, const Mesh& mesh) const {
   if (sight_.projection(3, 3) == 0) {  // the nearer, the larger
     pixels /= std::max(Distance(sight_.eye, Min(Max(sight_.eye, bounds.min), bounds.max)), 0.001f);
   }
-  // Bodies are round and have many small triangles: fewer do long before one sees it. Not so in faces: eyes would go.
-  constexpr float OfBodies = 0.25f;
-  if (renderer.follows() && mesh.shapes.empty()) pixels *= OfBodies;
   return mesh.LevelFor(pixels * Quality::Now().detail);
 }
 

@@ -12,10 +12,33 @@ struct Ring {
   float radius, height;
 };
 
+// Half the steps around, without bands so thin that one doesn't see them from afar. The rim stays as it is.
+void TurnCoarsely(std::vector<uint32_t>& triangles, const std::vector<Ring>& line, uint32_t first, uint32_t around) {
+  constexpr float Thin = 0.002f;
+  size_t above = line.size() - 1;
+  for (size_t i = above; i-- > 0;) {
+    const Vector2 band{line[above].radius - line[i].radius, line[above].height - line[i].height};
+    if (i > 0 && band.Length() < Thin) continue;
+    const uint32_t from = first + static_cast<uint32_t>(i) * around, to = first + static_cast<uint32_t>(above) * around;
+    for (uint32_t k = 0; k + 2 < around; k += 2)
+      triangles.insert(triangles.end(), {from + k, to + k, from + k + 2, from + k + 2, to + k, to + k + 2});
+    above = i;
+  }
+}
+
+// For glasses that look small: there may be a hundred on the tables of a class.
+void SetCoarse(Mesh& mesh, std::vector<uint32_t> triangles) {
+  constexpr float Pixels = 110;  // across the whole glass
+  const int count = static_cast<int>(triangles.size());
+  mesh.SetLevels(
+      {.indices = std::move(triangles), .parts = {{0, count}}, .slope = 1, .bias = 1 + std::log2(4 * Pixels)});
+}
+
 // Turns a line around the y axis; it runs from the bottom to the top, and its outer side is the front.
-void Turn(Mesh& mesh, const std::vector<Ring>& line, int steps) {
+void Turn(Mesh& mesh, const std::vector<Ring>& line, int steps, std::vector<uint32_t>& coarse) {
   std::vector<uint32_t> triangles = mesh.indices;
   const auto first = static_cast<uint32_t>(mesh.positions.size()), around = static_cast<uint32_t>(steps + 1);
+  TurnCoarsely(coarse, line, first, around);
   for (size_t i = 0; i < line.size(); ++i) {
     const Ring &from = line[i ? i - 1 : 0], &to = line[std::min(i + 1, line.size() - 1)];
     const Vector2 out = Vector2{to.height - from.height, from.radius - to.radius};
@@ -67,22 +90,24 @@ const Own<Mesh>& GlassShapes::Inside(const LabVessel& vessel) {
   const float radius = vessel.innerR - 0.0004f, top = vessel.top - 0.001f;
   std::vector<Ring> line = Line(vessel, radius, vessel.bottom + 0.0003f, top);
   const float wall = top - line[line.size() - 2].height;
-  Turn(*mesh, line, Steps);
+  std::vector<uint32_t> coarse;
+  Turn(*mesh, line, Steps, coarse);
   // The upper end sinks to the surface when it is drawn, see the shader.
   std::vector<Vector3> sinks(mesh->positions.size());
   std::fill(sinks.end() - (Steps + 1), sinks.end(), Vector3{wall, 0, 0});
-  Turn(*mesh, {{radius, top}, {0, top}}, Steps);
+  Turn(*mesh, {{radius, top}, {0, top}}, Steps, coarse);
   sinks.resize(mesh->positions.size() - (Steps + 1), {wall, 0, 1});
   sinks.resize(mesh->positions.size(), {wall, radius, 1});
   mesh->uv[0] = sinks;
   mesh->Changed();
+  SetCoarse(*mesh, std::move(coarse));
   return mesh;
 }
 
 namespace {
 
-// A long mark for each half of what it holds, shorter ones for each tenth and between.
-void AddMarks(Mesh& mesh, const LabVessel& vessel) {
+// A long mark for each half of what it holds, shorter ones for each tenth and between, which one sees from near alone.
+void AddMarks(Mesh& mesh, const LabVessel& vessel, std::vector<uint32_t>& coarse) {
   std::vector<uint32_t> triangles = mesh.indices;
   const float radius = vessel.innerR + GlassShapes::Wall + 0.0003f;
   for (int mark = 2; mark <= 20; ++mark) {
@@ -96,6 +121,7 @@ void AddMarks(Mesh& mesh, const LabVessel& vessel) {
                             {out * radius + Up * (high - thick), out * radius + Up * (high + thick)});
       mesh.normals.insert(mesh.normals.end(), {out, out});
       if (k < 2) triangles.insert(triangles.end(), {at, at + 1, at + 2, at + 2, at + 1, at + 3});
+      if (k == 0 && mark % 2 == 0) coarse.insert(coarse.end(), {at, at + 1, at + 4, at + 4, at + 1, at + 5});
     }
   }
   mesh.SetTriangles(std::move(triangles));
@@ -110,7 +136,8 @@ const Own<Mesh>& GlassShapes::Glass(const LabVessel& vessel, bool spout, bool ma
   const float radius = vessel.innerR + Wall, top = vessel.top;
   std::vector<Ring> line = Line(vessel, radius, 0, top - 0.0035f);
   line.insert(line.end(), {{radius + 0.0014f, top - 0.001f}, {radius + 0.0014f, top}, {vessel.innerR, top}});
-  Turn(*mesh, line, Steps + 8);
+  std::vector<uint32_t> coarse;
+  Turn(*mesh, line, Steps + 8, coarse);
   if (spout) {  // the rim is drawn out to one side
     for (Vector3& at : mesh->positions) {
       const float high = SmoothStep(top - 0.012f, top, at.y), aside = Clamp01(at.x / radius);
@@ -118,9 +145,10 @@ const Own<Mesh>& GlassShapes::Glass(const LabVessel& vessel, bool spout, bool ma
     }
   }
   mesh->colors.resize(mesh->positions.size(), {1, 1, 1, 1});
-  if (marks) AddMarks(*mesh, vessel);
+  if (marks) AddMarks(*mesh, vessel, coarse);
   mesh->colors.resize(mesh->positions.size(), {0, 0, 0, 1});
   mesh->Changed();
+  SetCoarse(*mesh, std::move(coarse));
   return mesh;
 }
 
