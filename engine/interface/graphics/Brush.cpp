@@ -195,7 +195,16 @@ void Brush::Picture(Rect area, Rect part, const Color& color) {
   like.kind = Corner::Picture;
   Bound(like, part);
   Paint(like, color);
-  if (upright_ && area.width > 0 && area.height > 0) return Add(Snap(area), part, like);
+  if (upright_ && area.width > 0 && area.height > 0) {
+    Rect pixels = Snap(area);
+    if (snaps_ && part.size() != Vector2{1, 1}) {
+      // Beside it lies the next piece of the picture: a square that kept its size could cover a line of that.
+      const Vector3 low = At(area.x, area.y), high = At(area.right(), area.top());
+      pixels = {WholePixel(low.x), WholePixel(low.y), WholePixel(high.x) - WholePixel(low.x),
+                WholePixel(high.y) - WholePixel(low.y)};
+    }
+    return Add(pixels, part, like);
+  }
   Add({At(area.x, area.y), At(area.x, area.top()), At(area.right(), area.top()), At(area.right(), area.y)},
       {{part.x, part.y}, {part.x, part.top()}, {part.right(), part.top()}, {part.right(), part.y}}, like);
 }

@@ -181,6 +181,24 @@ TEST(Graphics, NeighboursLeaveNoGap) {
   for (int y = 9; y < 13; ++y) EXPECT_EQ(At(pixels, 5, y), Red) << y;
 }
 
+// Its corners are squares that end between pixels.
+TEST(Graphics, TheNinePiecesOfAPictureDontOverlap) {
+  Surface surface;
+  Pixels grey(30, 30);
+  for (uint8_t& byte : grey.rgba) byte = 128;
+  auto sprite = Make<Sprite>(Make<Texture>(grey), SpriteBorders{10, 10, 10, 10}, 94);
+  for (float at = 2; at < 3; at += 0.1f) {
+    Image& image = surface.Fill(surface.canvas, {at, at + 0.3f, 45.4f, 38.7f}, White);
+    image.SetSprite(sprite).SetMode(Image::Mode::Sliced);
+    const Pixels pixels = surface.Draw();
+    for (int i = 5; i < 38; ++i) {
+      EXPECT_EQ(At(pixels, i, 5), At(pixels, 5, 5)) << at << ": column " << i;
+      EXPECT_EQ(At(pixels, 5, i), At(pixels, 5, 5)) << at << ": row " << i;
+    }
+    image.node().SetActive(false);
+  }
+}
+
 TEST(Graphics, GradientsRunEvenlyAlsoWhereTheyAreCut) {
   Surface surface;
   Node& node = surface.Add(surface.canvas, {0, 0, 10, 64});
