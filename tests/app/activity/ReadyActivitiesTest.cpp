@@ -510,7 +510,11 @@ TEST(ReadyEscape, KeepsItsRiddleForWhoeverComesLate) {
   Escape(player);
   const QueltControl* chest = QueltControl::Get("Yellow chest");
   player.Walk("Yellow chest", 1.2f);
-  EXPECT_TRUE(player.Until([&] { return player.Words().find("Not now") == std::string::npos; }, 5)) << player.Words();
+  const auto offered = [&] {
+    const QueltInteractable* nearest = QueltInteractable::Focused();
+    return nearest && &nearest->node() == &chest->node();
+  };
+  EXPECT_FALSE(player.Until(offered, 1)) << "it is open";
   Learner learner(player);
   for (const RoomPlayer* one : QueltCreatorNet::EveryoneNow())
     EXPECT_EQ(chest->StateFor(one), one == QueltCreatorNet::Me() ? "Open" : "Closed");

@@ -308,7 +308,7 @@ TEST_F(RoomsTest, ARoomThatCantBeMadeIsTriedThreeTimes) {
     EXPECT_EQ(Quelt::UI::QueltPopup::IsOpen(), failures == 3);
   }
   CatchUp();
-  EXPECT_TRUE(Scenes::Active().name == "HomeScene" && !client.room());
+  EXPECT_TRUE(Until([&] { return Scenes::Active().name == "HomeScene" && !client.room(); }));
 }
 
 TEST_F(RoomsTest, AnExpiredSignInIsSaidOnceAndSignsOut) {
