@@ -20,9 +20,9 @@ void KeepColor(Image& image) { image.node().Get<UI::QueltThemedImage>()->SetEnab
 
 }  // namespace
 
-KindFilter& KindFilter::Build(Node& column) {
+KindFilter& KindFilter::Build(Node& column, Node* search) {
   KindFilter& made = column.Add<KindFilter>();
-  made.field_ = CreatorUI::SearchBox(column, {&made, &KindFilter::Typed});
+  made.field_ = CreatorUI::SearchBox(search ? *search : column, {&made, &KindFilter::Typed});
   Node& chips = SideScroll::Build(column, "Kinds", Height, 5).content();
   made.AddChip(chips, {});
   for (Kind kind : QueltObjectKinds::All) made.AddChip(chips, kind);

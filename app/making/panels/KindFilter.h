@@ -11,7 +11,7 @@ namespace Quelt::Creator {
 class KindFilter final : public Component {
  public:
   using Kind = UI::QueltObjectKinds::Kind;
-  static KindFilter& Build(Node& column);
+  static KindFilter& Build(Node& column, Node* search = nullptr);  // the search field may stand elsewhere
   Event<> Changed;
 
   void Offer(const std::vector<Kind>& present);

@@ -54,16 +54,22 @@ void QueltSpawnDock::Build() {
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 10, 8);
   card_ = card;
-  BuildHead(card);
-  sift_ = KindFilter::Build(card);
+  const bool phone = DeviceManager::IsMobile();
+  if (phone) {
+    pictureHeight_ = PhonePictureHeight;
+    BuildPhoneHead(card);
+  } else {
+    BuildHead(card);
+    sift_ = KindFilter::Build(card);
+  }
   sift_->Changed.Listen(this, &QueltSpawnDock::Sift);
   nothing_ = CreatorUI::EmptyState(card, "search", "toolbox.none", "toolbox.none.line", 220).node();
   shelf_ = CreatorShelf::Build(
-      card, "Shelf", {.size = {TileWidth, TileHeight}, .columns = 2},
+      card, "Shelf", {.size = {TileWidth, pictureHeight_ + BesidePicture}, .columns = 2},
       [this](Node& shelf) -> Node& { return BuildTile(shelf); },
       [this](Node& cell, size_t item) { FillTile(cell, item); });
   Factory::Size(*shelf_, -1, 120, 1, 1);
-  BuildMine(card);
+  if (!phone) BuildMine(card);
   QueltLoc::Changed().Listen(this, [this] {
     if (box_) TakeTiles();
   });
@@ -76,6 +82,18 @@ void QueltSpawnDock::BuildHead(Node& card) {
   title.SetWrap(false);
   count_ = CreatorUI::Words(head, "", TextRole::BodySmall, ColorRole::TextMuted);
   CreatorUI::Spring(head);
+  CreatorUI::IconButton(head, "CloseMenu", "close", "common.close", {this, [this] { Open(false); }}, ControlSize::Small,
+                        ButtonVariant::Ghost);
+}
+
+// One row for all that isn't a thing: two rows of things fit below.
+void QueltSpawnDock::BuildPhoneHead(Node& card) {
+  Box& head = CreatorUI::Row(card, "Head", 6, 44);
+  sift_ = KindFilter::Build(card, &head.node());
+  Factory::FillWidth(*head.node().Child("Search"));
+  mine_ = CreatorUI::IconButton(head, "Mine", "folder", "toolbox.mine", Action<>([] { ShowObjectsMenu.Get()(); }),
+                                ControlSize::Small, ButtonVariant::Secondary)
+              .node();
   CreatorUI::IconButton(head, "CloseMenu", "close", "common.close", {this, [this] { Open(false); }}, ControlSize::Small,
                         ButtonVariant::Ghost);
 }
@@ -139,7 +157,7 @@ void QueltSpawnDock::Sift() {
   nothing_->SetActive(matching_.empty());
   shelf_->node().SetActive(!matching_.empty());
   shelf_->Show(matching_.size());
-  count_->SetText(std::to_string(matching_.size()));
+  if (count_) count_->SetText(std::to_string(matching_.size()));
 }
 
 // ---- a tile
@@ -152,7 +170,7 @@ Node& QueltSpawnDock::BuildTile(Node& shelf) {
   frame.box()
       .SetAnchors({0, 1}, {1, 1})
       .SetPivot({0.5f, 1})
-      .SetOffsetMin({7, -7 - PictureHeight})
+      .SetOffsetMin({7, -7 - pictureHeight_})
       .SetOffsetMax({-7, -7});
   frame.pointerTarget = false;
   frame.node().Add<ClipBox>();
@@ -212,7 +230,8 @@ void QueltSpawnDock::FillTile(Node& cell, size_t item) {
   const bool still = kind == Kind::Video && !pictured;  // over its icon, once it is there
   view.photo->SetSprite(nullptr);
   (*ShowStill)(still ? tile.link : "", *view.photo);
-  if (!photo) picture.box().Fill(pictured ? 8.0f : 20.0f);
+  const bool small = pictureHeight_ < PictureHeight;
+  if (!photo) picture.box().Fill(pictured ? (small ? 3.0f : 8.0f) : (small ? 8.0f : 20.0f));
   const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile);
   auto draw = [&picture, colour, icon = own ? own->icon : std::string(QueltObjectKinds::Art(kind))] {
     QueltIconSprites::Set(&picture, icon);

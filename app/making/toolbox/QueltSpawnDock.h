@@ -10,7 +10,7 @@ struct ToolBoxBTN;
 class QueltSpawnDock final : public Component {
  public:
   static constexpr float Width = 304;
-  static constexpr float TileWidth = 128, TileHeight = 154, PictureHeight = 88;
+  static constexpr float TileWidth = 128, PictureHeight = 88, PhonePictureHeight = 52, BesidePicture = 66;
   static inline Only<QueltSpawnDock> Instance;
   static QueltSpawnDock& Make();
   static void Toggle();
@@ -30,6 +30,7 @@ class QueltSpawnDock final : public Component {
  private:
   void Build();
   void BuildHead(Node& card);
+  void BuildPhoneHead(Node& card);
   void BuildMine(Node& card);
   Node& BuildTile(Node& shelf);
   void FillTile(Node& cell, size_t item);
@@ -45,5 +46,6 @@ class QueltSpawnDock final : public Component {
   Ref<class ToolsGenerator> box_;
   std::vector<std::string> names_;  // of all tiles, in capitals
   std::vector<size_t> matching_;
+  float pictureHeight_ = PictureHeight;
   bool wanted_ = true;
 };

@@ -86,7 +86,7 @@ bool Visitor::Appear() {
 }
 
 void Visitor::AddThing(const std::string& tile, Vector2 to) {
-  stage.Click("ToolBox/Card/Search/Field/Box");
+  stage.Click(DeviceManager::IsMobile() ? "ToolBox/Card/Head/Search/Field/Box" : "ToolBox/Card/Search/Field/Box");
   stage.Press(Key::LeftControl, Key::A);
   stage.Type(Quelt::UI::QueltDefaultNames::Show(tile));
   Run(0.3);
