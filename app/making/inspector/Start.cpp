@@ -1,3 +1,5 @@
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/RightEdge.h"
@@ -17,6 +19,7 @@
 #include "app/making/inspector/UseWithRow.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorPanel.h"
+#include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/network/VirtualWorldManager.h"
@@ -34,6 +37,12 @@ RuntimeMadeObject* Chosen() {
   const auto& selected = QueltEditPresenter::Instance->Session().Selections();
   auto* leading = selected.empty() ? nullptr : dynamic_cast<QueltEditTarget*>(selected.back().Get());
   return leading ? &leading->element() : nullptr;
+}
+
+// On phones the panel of a thing stands where the toolbox does.
+float TakenAtTheRight() {
+  constexpr float Side = 63;
+  return DeviceManager::IsMobile() && QueltInspectorTabs::Selected() ? ObjectPanel::Width + Side : RightEdge::Taken();
 }
 
 void JoinEditing() {
@@ -55,7 +64,9 @@ void JoinEditing() {
   RuntimeMadeObject::Placed->Listen(Action<RuntimeMadeObject&>(&LookTab::AwaitWords));
   EnvEditor::AddChip();
   VirtualWorldManager::leaving->Listen(Action<>(&PacedChanges::FlushAll));
-  CreatorPanel::taken = &RightEdge::Taken;
+  CreatorPanel::taken = &TakenAtTheRight;
+  Quelt::UI::QueltToasts::Reached->Listen(
+      Action<Vector2&>([](Vector2& reached) { reached.x = std::max(reached.x, TakenAtTheRight()); }));
   *CreatorEdit::move = &PlaceObject;
   CreatorEdit::flying->Add([] {
     return QueltEditPresenter::Instance &&
