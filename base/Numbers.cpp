@@ -209,8 +209,11 @@ std::optional<std::string> FormatAny(T value, std::string_view pattern, Numbers:
     if (!std::isfinite(value)) return Unreal(value);
   }
   if (pattern.empty()) {
-    if constexpr (std::same_as<T, float>) return Numbers::Plain(value);
-    if constexpr (std::same_as<T, double>) return Numbers::Shortest(value);
+    if constexpr (std::floating_point<T>) {
+      std::string plain = std::same_as<T, float> ? Numbers::Plain(static_cast<float>(value)) : Numbers::Shortest(value);
+      if (const size_t point = plain.find('.'); point != plain.npos) plain.replace(point, 1, marks.point);
+      return plain;
+    }
     pattern = "0";
   }
   if (Text::IsLetter(static_cast<uint8_t>(pattern[0])) && pattern.size() <= 3) {

@@ -79,6 +79,7 @@ TEST(Numbers, FillTheirPlacesInATextOrLeaveItAlone) {
   EXPECT_EQ(Numbers::Fill("{1} of {0}{{}}", {"ten", 2.5f}), "2.5 of ten{}");
   EXPECT_EQ(Numbers::Fill("{0,-4}|{1,6:0.0}s", {"é", 2.25}), "é   |   2.3s");
   EXPECT_EQ(Numbers::Fill("{0}", {"{1}"}), "{1}");
+  EXPECT_EQ(Numbers::Fill("{0} min, {1} min", {0.5f, 2.25}, Numbers::French), "0,5 min, 2,25 min");
   for (const char* bad : {"{1}", "{0", "0}", "{}", "{x}", "{-1}", "{0:Q}", "{0,}", "{0,999999999}", "{ 0 ", "{{0}"}) {
     EXPECT_EQ(Numbers::Fill(bad, {1}), bad);
   }
