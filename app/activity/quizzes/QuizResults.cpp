@@ -421,7 +421,8 @@ std::string QuizResults::DecisionOf(const QuizHistory& history, const Attempt& a
   if (!decision) return {};
   if (FlagOf(decision->data(), "accepted")) return QueltLoc::Get("quiz.results.decision.accepted");
   const std::string note = TextOf(decision->data(), "note");
-  return QueltLoc::Get("quiz.results.decision.redo") + (note.empty() ? "" : ": " + note);
+  const std::string redo = QueltLoc::Get("quiz.results.decision.redo");
+  return note.empty() ? redo : QueltLoc::Get("common.labelValue", {redo, note});
 }
 
 void QuizResults::ShowAttempt(const Attempt& attempt) {

@@ -332,10 +332,10 @@ KitPdf WritePdf() {
     pdf.Text(QueltLoc::Get("score.results.gradeLine", {grade->words}), 13, KitPdf::Bold);
   pdf.Rule();
   for (const ScoreDef& score : setup.scores)
-    pdf.Text(score.Name() + ": " + ScoreHud::Words(score, Score::Get(score.id)), 12);
+    pdf.Text(QueltLoc::Get("common.labelValue", {score.Name(), ScoreHud::Words(score, Score::Get(score.id))}), 12);
   if (!setup.skills.empty()) heading(QueltLoc::Get("score.card.skills"));
   for (const SkillDef& skill : setup.skills)
-    pdf.Text(skill.Name() + ": " + ScoreHud::Percent(Score::Skill(skill.id)), 11);
+    pdf.Text(QueltLoc::Get("common.labelValue", {skill.Name(), ScoreHud::Percent(Score::Skill(skill.id))}), 11);
   std::vector<std::string> badges;
   for (const BadgeDef& badge : setup.badges) {
     if (Score::Has(badge.id)) badges.push_back(badge.Name());

@@ -28,7 +28,7 @@ std::string WhenWords(const ScoreRule& rule) {
   std::string words = QueltLoc::Get(event->LabelKey());
   if (!rule.target.empty() && event->targets) {
     const std::string target = LabelOf(event->targets(), rule.target);
-    if (!target.empty()) words += ": " + target;
+    if (!target.empty()) words = QueltLoc::Get("common.labelValue", {words, target});
   }
   if (!rule.detail.empty() && event->details) {
     const std::string detail = LabelOf(event->details(rule.target), rule.detail);

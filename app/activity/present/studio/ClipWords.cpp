@@ -13,7 +13,9 @@ using UI::QueltLoc;
 namespace {
 
 std::string Say(const char* beginning, const std::string& word) { return QueltLoc::Get(beginning + word); }
-std::string With(std::string words, const std::string& value) { return value.empty() ? words : words + ": " + value; }
+std::string With(const std::string& words, const std::string& value) {
+  return value.empty() ? words : QueltLoc::Get("common.labelValue", {words, value});
+}
 
 }  // namespace
 
