@@ -24,6 +24,27 @@ Node& Plate(Node& parent, std::string name, float radius) {
   return plate.node();
 }
 
+// Long words stand on two smaller lines: cut after the first one or two, they tell nothing.
+void SetWords(Label& label, std::string_view words) {
+  constexpr float LongLine = 130, MoreThanTwo = 2.5f, Step = 6;
+  if (label.text() == words) return;
+  QueltThemedText& look = *label.node().Get<QueltThemedText>();
+  const auto write = [&](TextRole role) {
+    look.role = role;
+    look.SetColor(ColorRole::TextPrimary);
+    return label.Preferred();
+  };
+  label.SetText(words);
+  Vector2 line = write(TextRole::BodyStrong);
+  const bool folds = line.x > LongLine;
+  if (folds) line = write(TextRole::Label);
+  label.SetWrap(folds).SetMaxLines(3);
+  float width = folds ? line.x / 2 : line.x;
+  while (folds && width < line.x && label.Preferred(width).y > line.y * MoreThanTwo) width += Step;
+  label.SetMaxLines(2);
+  label.node().Need<LayoutSize>().SetPreferredWidth(std::ceil(width));
+}
+
 }  // namespace
 
 void ScreenCard::Build() {
@@ -61,9 +82,13 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
   for (const auto& [name, text] : {std::pair("Figure", figure), std::pair("Words", words)}) {
     Node& part = *summary_->Child(name);
     Label& label = *part.Get<Label>();
-    label.SetText(text);
     part.SetActive(!text.empty());
-    if (name == std::string_view("Figure")) Factory::Size(part, std::ceil(label.Preferred().x));  // the words are cut
+    if (name == std::string_view("Words")) {
+      SetWords(label, text);
+    } else {
+      label.SetText(text);
+      Factory::Size(part, std::ceil(label.Preferred().x));  // the words are cut
+    }
   }
   Node& count = *summary_->Child("Figure");  // where there is little room, the words are cut
   count.Need<LayoutSize>().SetMinWidth(count.Get<Label>()->Preferred().x);

@@ -80,6 +80,20 @@ TEST_F(PlacesTest, OnAPhoneATaskOpensBesideTheChat) {
   EXPECT_GT(AreaOf(task).x, AreaOf(chat).right());
 }
 
+TEST_F(PlacesTest, OnAPhoneALongTaskCanBeReadBesideTheScore) {
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AddPiece({90, 12, 510, 100});
+  AddPiece({1216, 12, 620, 100});
+  Add(ScreenPlace::Scores, "Score", 0, {90, 30});
+  ScreenCard& task = Add(ScreenPlace::Left, "Task");
+  task.SetShort("flag", "1 / 3", "Regardez autour de vous");
+  stage.Run(0.2);
+  ASSERT_TRUE(task.IsShort());
+  const Label& words = *task.node().Child("Short/Words")->Get<Label>();
+  EXPECT_FALSE(words.layout().cut());
+  EXPECT_LT(AreaOf(task).right(), 1216);
+}
+
 TEST_F(PlacesTest, WhatDoesNotFitIsLeftOut) {
   ScreenCard &first = Add(ScreenPlace::Right, "First", 0, {100, 500}),
              &last = Add(ScreenPlace::Right, "Last", 10, {100, 500});
