@@ -34,7 +34,8 @@ void Select(Visitor& mila, const std::vector<RuntimeMadeObject*>& things) {
 }
 
 // The panel alone, cut out of the screen.
-Pixels Panel(Vector2 screen, bool phone) {
+Pixels Panel() {
+  const bool phone = DeviceManager::IsMobile();
   const Pixels whole = Frames::Picture();
   const int width = std::min(whole.width, phone ? 620 : 500), left = phone ? whole.width - width : 0;
   Pixels part(width, whole.height);
@@ -78,7 +79,7 @@ PICTURE("shaping") {
         Select(mila, page.things);
         QueltInspectorTabs::Open(page.id);
         mila.Run(0.5);
-        pictures.push_back(Panel(size, phone));
+        pictures.push_back(Panel());
       }
       for (const char* part : {"body", "pickup", "locked"}) {
         Select(mila, {globe});
@@ -87,7 +88,7 @@ PICTURE("shaping") {
         mila.Run(1);
         QueltInspectorTabs::Open(part);
         mila.Run(0.5);
-        pictures.push_back(Panel(size, phone));
+        pictures.push_back(Panel());
       }
       Picture::SaveStrip(std::string("shaping-") + language + (phone ? "-phone" : "") + ".png", pictures, 6);
       mila.GoHome();

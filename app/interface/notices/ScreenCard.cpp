@@ -26,7 +26,7 @@ Node& Plate(Node& parent, std::string name, float radius) {
 
 // Long words stand on two smaller lines: cut after the first one or two, they tell nothing.
 void SetWords(Label& label, std::string_view words) {
-  constexpr float LongLine = 130, MoreThanTwo = 2.5f, Step = 6;
+  constexpr float LongLine = 118, MoreThanTwo = 2.5f, Step = 6;
   if (label.text() == words) return;
   QueltThemedText& look = *label.node().Get<QueltThemedText>();
   const auto write = [&](TextRole role) {
