@@ -5,6 +5,7 @@
 #include "app/activity/quizzes/QuizChecks.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/making/documents/QueltOrganizer.h"
 #include "app/making/documents/UsedDocuments.h"
 #include "engine/scene/Clock.h"
 
@@ -109,6 +110,11 @@ std::string QuizTask::Problem(const TaskCondition& condition) const {
   return quiz && QuizChecks::Blocks(QuizChecks::Of(*quiz)) ? "check.task.quizNotReady" : "";
 }
 
-void QuizTask::Defaults(TaskCondition& condition) const { TaskConditions::Choose(condition.target, Mine()); }
+void QuizTask::Defaults(TaskCondition& condition) const {
+  TaskConditions::Options all = Mine();  // those of this scene come first
+  std::ranges::stable_partition(
+      all, [](const auto& option) { return QueltOrganizer::BelongsHere(QuizDef::Kind, option.id); });
+  TaskConditions::Choose(condition.target, all);
+}
 
 }  // namespace Quelt::Creator

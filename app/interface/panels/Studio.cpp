@@ -501,7 +501,8 @@ void Studio::FitTabs(float room) {
   if (changed) Layout::Update();
 }
 
-// In small windows what stands beside the tabs keeps only its icons, and the tabs make way for it.
+// In small windows what stands beside the tabs keeps only its icons, and the tabs make way for it. If that isn't
+// enough, a long name ends earlier.
 void Studio::FitBar(bool roomy) {
   const auto words = [roomy](const Ref<Label>& label) {
     if (label && label->node().active() != roomy) label->node().SetActive(roomy);
@@ -510,8 +511,16 @@ void Studio::FitBar(bool roomy) {
   if (const Node* back = left_->Child("Back")) words(back->Get<QueltButton>()->label);
   for (const Ref<StudioChip>& chip : {saved_, toDo_}) words(chip->words);
   Layout::Update();
-  constexpr float Between = 16;
-  FitTabs(bar_->width() - 2 * (SideMargin() + Between) - left_->Get<Box>()->width() - right_->Get<Box>()->width());
+  constexpr float Between = 16, ShortestName = 100;
+  const float whole = name_->Preferred().x, now = name_->box().width();
+  const float room = bar_->width() - 2 * (SideMargin() + Between) - left_->Get<Box>()->width() + now - whole -
+                     right_->Get<Box>()->width();
+  FitTabs(room);
+  const float fits = std::clamp(whole + room - tabs_->width(), std::min(ShortestName, whole), whole);
+  if (std::abs(fits - now) > 0.5f) {
+    Factory::Size(*name_, fits);
+    Layout::Update();
+  }
   const float half = tabs_->width() / 2, middle = bar_->width() / 2;
   const float from = SideMargin() + left_->Get<Box>()->width() + Between,
               to = bar_->width() - SideMargin() - right_->Get<Box>()->width() - Between;

@@ -64,4 +64,18 @@ TEST_F(StudioTest, InASmallWindowDetailsComeWithTheirThingAndEscapeClosesThemAlo
   EXPECT_EQ(done, "dropped closing ");
 }
 
+TEST_F(StudioTest, ALongNameLeavesTheBarToTheRest) {
+  Open({1280, 720});
+  for (const char* tab : {"List", "Map"}) studio->AddTab(tab, "list", "common.close", {});
+  studio->SetLanguages({{"en", true}, {"fr", false}}, "en", {});
+  const auto edge = [&](const char* part, int corner) { return stage.Find(part).Get<Box>()->Corners()[corner].x; };
+  for (const char* name : {"What do you know about bees, and what do they know about you?", "Bees"}) {
+    studio->SetName(name, Action<const std::string&>([](const std::string&) {}));
+    stage.Run(0.2);
+    EXPECT_LE(edge("Bar/Left", 2), edge("Bar/Tabs", 0)) << name;
+    EXPECT_LE(edge("Bar/Tabs", 2), edge("Bar/Right", 0)) << name;
+  }
+  EXPECT_GT(edge("Bar/Left/Name", 2) - edge("Bar/Left/Name", 0), 30);
+}
+
 }  // namespace
