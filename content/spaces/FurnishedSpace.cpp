@@ -579,7 +579,8 @@ std::vector<FurnishedSpace::Thing> FurnishedSpace::Furniture() const {
         const float scale = place.size() > 4 ? place[4].get<float>() : 1;
         const Vector3 size = Vector3{wide, high, deep} * scale;
         const float heading = place.size() > 3 ? -place[3].get<float>() : 0;
-        Thing thing{known.key(), ToWorld(AsVector(place)) + Up * (size.y / 2), size, heading, round, arrangement, {}};
+        Thing thing{known.key(), ToWorld(AsVector(place)) + Up * (size.y / 2), size, heading, round, arrangement,
+                    {},          plan_["objects"][known.key()].empty()};
         if (const auto sitting = plan_.find("sitting"); sitting != plan_.end() && sitting->contains(thing.name)) {
           for (const Json& seat : (*sitting)[thing.name])
             thing.seats.push_back(ToWorld(AsVector(place)) +

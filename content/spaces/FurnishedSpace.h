@@ -34,6 +34,7 @@ class FurnishedSpace {
     bool round = false;
     std::string arrangement;     // it stands there only in this one; empty: always
     std::vector<Vector3> seats;  // where the hips of those are who sit on it; they look along its heading
+    bool unseen = false;         // nothing is drawn there: it only keeps people from falling off an edge
   };
 
   // Reads assets/worlds/NAME.json, best on a worker. The build has worked out its light. Where no folder has that, it

@@ -34,12 +34,18 @@ Space Read(const std::string& name) {
   return nullptr;
 }
 
+// It stops people, in headsets too, but not the camera behind them.
+void HideWall(Node& wall) {
+  wall.Add<UnseenWall>();
+  wall.layer = static_cast<uint8_t>(Layers::Number("NotInMap"));
+}
+
 // A box that stops people, or a ramp: then its upper side runs from the lower edge to the upper one.
 void AddWall(Node& parent, const FurnishedSpace::Wall& wall) {
   constexpr float Thickness = 0.2f;
   Vector3 size = wall.bounds.size(), center = wall.bounds.center();
   Node& node = parent.AddChild(wall.name);
-  if (wall.unseen) node.Add<UnseenWall>();
+  if (wall.unseen) HideWall(node);
   if (wall.rises == Vector3{}) {
     node.Add<Collider>([&](Collider& made) { made.SetBox(center, size); });
     return;
@@ -73,6 +79,7 @@ void AddThing(Node& parent, const FurnishedSpace::Thing& thing) {
   node.SetLocalPose(thing.center, Quaternion::Euler({0, thing.heading, 0}), One);
   // The camera looks over low furniture, and past plants and lamps.
   if (thing.round || thing.size.y < EyesHigh) node.layer = static_cast<uint8_t>(Layers::Number("Ignore Raycast"));
+  if (thing.unseen) HideWall(node);
   node.Add<Collider>([&](Collider& made) {
     if (thing.round)
       made.SetMesh(Round(thing.size), true);

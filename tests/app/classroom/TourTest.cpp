@@ -16,6 +16,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/saving/SceneSaver.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
 #include "app/settings/QueltSettingsPanel.h"
@@ -88,6 +89,18 @@ TEST_F(TourTest, OneLearnsToWalkByWalking) {
   mila.Run(1.5);
   mila.stage.Press(Key::E);
   ASSERT_TRUE(Comes("tut_pc_09_enlarge"));
+}
+
+// What keeps people out of the water can't be seen: nor may it push the camera into their back.
+TEST_F(TourTest, OnesOwnAvatarStaysInSightOnTheJetty) {
+  Enter();
+  if (HasFatalFailure()) return;
+  CameraOrbit& orbit = *CameraOrbit::Current();
+  for (float heading : {0, 90, 180, 270}) {
+    orbit.xDeg = heading;
+    mila.stage.Run(2);
+    EXPECT_NEAR(Distance(orbit.node().position(), orbit.HeadPoint()), orbit.DesiredDistance(), 1) << heading;
+  }
 }
 
 TEST_F(TourTest, SettingsLeadToTheIsland) {
