@@ -146,7 +146,7 @@ void SharedSteps::AddTalking(TourLearner& learner, std::vector<TourStep>& steps)
   const auto chat = [] { return Targets::One(Targets::ChatPanel()); };
   steps.push_back({.line = "tut_pc_15_chat",
                    .icon = "forum",
-                   .keys = {Word("tutorial.ui.enter")},
+                   .keys = {Mouse("tutorial.ui.click"), Word("tutorial.ui.enter")},  // one opens it, the other sends
                    .hud = [chat] { return Targets::ChatOpen() ? chat() : Targets::Ui({"ToolRail/Chat"}); },
                    .allow = chat,
                    .avoid = chat,

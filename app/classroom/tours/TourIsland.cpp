@@ -39,6 +39,8 @@ void TourIsland::NamePieces() {
     RuntimeMadeObject* piece = Piece(key.substr(key.rfind('/') + 1));
     if (piece) piece->ShowName(UI::QueltLoc::Get(QueltTutorialSession::PieceNameKey(key)));
   }
+  auto* island = Surroundings::Here ? Surroundings::Here->node().Get<RuntimeMadeObject>() : nullptr;
+  if (island) island->ShowName(UI::QueltLoc::Get("tutorial.ui.island"));  // blocks offer it too
 }
 
 // ---- who learns
