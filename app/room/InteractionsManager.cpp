@@ -61,6 +61,9 @@ void InteractionsManager::CloseWheel() {
 void InteractionsManager::setInverseActiveStatus() {
   if (!interactionUI) return;
   isActive = !interactionUI->active();
+  // Its veil covers the rest of the screen, the map as well.
+  if (const Node* screen = interactionUI->parent(); screen && isActive)
+    interactionUI->SetIndex(static_cast<int>(screen->children().size()) - 1);
   interactionUI->SetActive(isActive);
 }
 

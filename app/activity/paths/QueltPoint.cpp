@@ -3,6 +3,7 @@
 #include "app/activity/paths/QueltPath.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
@@ -14,8 +15,8 @@
 namespace Quelt::Creator {
 
 namespace {
-constexpr float Disc = 0.45f, LabelHeight = 2.5f, LabelRoom = 3, FigureRoom = 3;  // metres
-constexpr size_t Figure = 1;                                                      // among the marker's parts
+constexpr float Disc = 0.45f, LabelHeight = 2.5f, LabelRoom = 3, FigureRoom = 3, StoodOn = 0.6f;  // metres
+constexpr size_t Figure = 1;  // among the marker's parts
 constexpr Color Accent{0.13f, 0.83f, 0.93f, 1}, Success{0.2f, 0.83f, 0.6f, 1}, Usual{0.71f, 0.78f, 0.84f, 1};
 }  // namespace
 
@@ -53,13 +54,19 @@ void QueltPoint::OnLateFrame() {
   }
   Place(*marker_);
   // Over one's own head it would only be in the way, and so would the figure right before who begins to edit where they
-  // arrived. Whoever selects the point sees it.
+  // arrived, or the disc under their own feet. Whoever selects the point sees them.
   const Camera* view = Camera::Main();
   const Vector3 from = view ? view->node().position() - Position() : Up * 100;
   label_->SetVisible((from - Up * LabelHeight).Length() > LabelRoom);
   if (const Ref<Renderer>& figure = parts_[Figure].first)
     figure->SetEnabled(std::hypot(from.x, from.z) > FigureRoom || from.y > LabelHeight ||
                        QueltEditPresenter::IsSelected(node()));
+  const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  const Vector3 beside = player ? player->node().position() - Position() : Up * 100;
+  const bool stoodOn = beside.Length() < StoodOn && !QueltEditPresenter::IsSelected(node());
+  for (size_t i = 0; i < parts_.size(); ++i) {
+    if (i != Figure && parts_[i].first) parts_[i].first->SetEnabled(!stoodOn);
+  }
   if (const Color colour = MarkerColour(); colour != colour_) {
     colour_ = colour;
     for (const auto& [part, alpha] : parts_) {

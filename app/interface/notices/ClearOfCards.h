@@ -16,7 +16,7 @@ class ClearOfCards final : public Component {
   void Begin() { nextLook_ = 0; }
   // Call it in each frame, once the node is where it would stand if nothing covered the plate. `farthest`: to either
   // side, in widths of the plate.
-  void Keep(const Box& plate, const Camera& eye, float farthest = 1.2f);
+  void Keep(const Box& plate, const Camera& eye, float farthest);
   bool Moves() const { return (wanted_ - aside_).Length() > 0.1f; }
   // The area of a box in the room, as shares of the picture; none if a part of it is behind the camera.
   static std::optional<Rect> AreaOf(const Box& box, const Camera& eye);

@@ -124,6 +124,12 @@ void QueltToasts::Place() {
     while (up < Highest &&
            !ScreenPlaces::IsFree({(all.x - Wide) / 2, all.y - up - High, Wide, High}, ScreenPlace::Bottom))
       up += Step;  // the bag lies behind the window
+    // No wider than their words: buttons of the window may stand beside them.
+    float widest = 0;
+    for (const auto& toast : live_) {
+      if (toast) widest = std::max(widest, Layout::Preferred(*toast->node().Get<Box>(), 0));
+    }
+    if (widest > 0) stack_->SetSize(0, std::min(std::ceil(widest), Wide));
     // On phones windows reach down there, with the button that ends them at the right.
     const float beside = DeviceManager::IsMobile() ? -90 : 0;
     if (stack_->anchoredPosition() != Vector2{beside, up}) stack_->SetAnchoredPosition({beside, up});
@@ -140,6 +146,11 @@ void QueltToasts::Place() {
   if (float news = ScreenPlaces::NewsReach(screen - corner.x - width)) corner.y = std::max(corner.y, news + Gap);
   if (float notices = QueltStandingNotice::Reach(screen - corner.x - width))
     corner.y = std::max(corner.y, QueltStandingNotice::From + notices);
+  if (panels.y > node().Get<Box>()->height() / 2) {  // below such a panel there is room for the newest alone
+    for (size_t i = 0; i + 1 < live_.size(); ++i) {
+      if (live_[i]) live_[i]->Dismiss();
+    }
+  }
   if (std::exchange(corner_, corner) == corner && stack_->width() == width) return;
   stack_->SetSize(0, width).SetAnchoredPosition(corner * -1);
 }
@@ -213,7 +224,7 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   };
   Label& message = text("Message", wanted.message, AlignX::Left);
   message.SetColor(color(ColorRole::TextPrimary, {1, 1, 1, 1}));
-  QueltUIFactory::Size(message.node(), -1, -1, 1).SetPreferredWidth(360);
+  QueltUIFactory::Size(message.node(), -1, -1, 1).SetPreferredWidth(std::min(message.Preferred().x + 1, 360.0f));
   if (acts) {
     Label& action = text("Action", Text::Upper(wanted.actionLabel) + "  ›", narrow ? AlignX::Left : AlignX::Right);
     action.SetBold(true).SetWrap(false).SetColor(accent);

@@ -24,7 +24,8 @@ void StartMakingEditing(Start& start) {
   start.Loaded([] {
     EditMode::editors->Add(&QueltEditPresenter::IsEditing);
     QueltNetworkTransform::EditingNow = &QueltEditPresenter::IsEditing;
-    Quelt::UI::QueltToasts::Reached->Listen(
-        Action<Vector2&>([](Vector2& reached) { reached.x = std::max(reached.x, RightEdge::Taken()); }));
+    Quelt::UI::QueltToasts::Reached->Listen(Action<Vector2&>([](Vector2& reached) {
+      if (!QueltEditPresenter::IsCovered()) reached.x = std::max(reached.x, RightEdge::Taken());
+    }));
   });
 }

@@ -1,6 +1,7 @@
 #include "app/making/guidance/QueltToolTour.h"
 
 #include "app/backend/session/UserData.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ScreenNews.h"
@@ -49,10 +50,8 @@ QueltToolTour& QueltToolTour::Make() {
 }
 
 void QueltToolTour::Build() {
-  constexpr float Above = 8;
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::SurfaceRaised, 16, 16, 8);
   card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({Width, 100});
-  card.SetAnchoredPosition({Aside, std::max(150.0f, Editing::EditBar::Top() + Above)});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent), 2);
   card_ = card;
@@ -82,9 +81,10 @@ bool QueltToolTour::InTheWay() const {
   return own[0].x < other[2].x && other[0].x < own[2].x && own[0].y < other[2].y && other[0].y < own[2].y;
 }
 
-// Left of what stands at the right of the tool's own panel, and beside that panel where it reaches down here.
+// Left of what stands at the right of the tool's own panel, and beside that panel where it reaches down here. Below an
+// open window it stands at the very edge: further up, an empty library has the button with which it begins.
 void QueltToolTour::OnLateFrame() {
-  constexpr float Gap = 12;
+  constexpr float Gap = 12, Edge = 20, AboveTools = 8, Usual = 150;
   if (!node().Get<Canvas>()->enabled()) return;
   const Vector2 screen = node().Get<Box>()->size();
   float most = Aside;
@@ -93,7 +93,8 @@ void QueltToolTour::OnLateFrame() {
     if (panel_->height() - panel_->anchoredPosition().y + card_->height() + card_->anchoredPosition().y > screen.y)
       most -= panel_->width();
   }
-  card_->SetAnchoredPosition({std::min(Aside, most), card_->anchoredPosition().y});
+  const float up = UI::QueltHoldsFocus::Current() ? Edge : std::max(Usual, Editing::EditBar::Top() + AboveTools);
+  card_->SetAnchoredPosition({std::min(Aside, most), up});
   card_->node().SetActive(!InTheWay());
 }
 

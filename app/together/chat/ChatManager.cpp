@@ -3,6 +3,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -26,6 +27,18 @@ constexpr float RowText = 214, NearEnd = 0.1f;
 bool IsLink(const std::string& text) {
   static const Pattern link("^(https|quelt)://[^\\s\\p{Cf}]+$", Pattern::Ignored);
   return link.In(text);
+}
+
+// What they told is on the screen now.
+void DismissNotices(const ChatPhotonManager& carrier) {
+  const Node* notices = Scenes::Find("QueltToasts");
+  if (!notices) return;
+  for (QueltToastItem* notice : notices->AllBelow<QueltToastItem>()) {
+    const bool told = std::ranges::any_of(carrier.messages, [&](const ChatPhotonManager::Message& one) {
+      return notice->message == ChatPhotonManager::Preview(one.sender, one.text);
+    });
+    if (told) notice->Dismiss();
+  }
 }
 
 // A scene asks by itself before it takes anybody along; a page shows where it leads.
@@ -136,7 +149,10 @@ void ChatManager::OnClickChat(bool open) {
   if (open == IsOpen()) return;
   field_->SetQuietly("");
   writesOn_ = false;
-  if (ChatPhotonManager* carrier = ChatPhotonManager::Instance.Get()) carrier->unread = 0;
+  if (ChatPhotonManager* carrier = ChatPhotonManager::Instance.Get()) {
+    carrier->unread = 0;
+    if (open) DismissNotices(*carrier);
+  }
   if (open) Place();  // before it rises to there
   panel_->SetActive(open);
   if (!open) return QueltSharedHud::Refresh();

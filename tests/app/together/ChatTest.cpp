@@ -12,7 +12,7 @@ using namespace Quelt::UI;
 TEST(Chat, ARoomTalks) {
   Visitor mila;
   Stage& stage = mila.stage;
-  ASSERT_TRUE(mila.EnterStudio());
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
   auto nora = Make<Stroller>("Nora", 3);
   nora->Follow(Multiplayer::Client());
   ASSERT_TRUE(mila.Until([&] {
@@ -32,9 +32,11 @@ TEST(Chat, ARoomTalks) {
   ASSERT_TRUE(until(1));
   EXPECT_EQ(chat.unread, 1);
   mila.Run(0.5);
+  EXPECT_TRUE(stage.Has("QueltToasts/Stack/Toast"));
   stage.Click("ToolRail/Chat");
   mila.Run(0.5);
   EXPECT_EQ(chat.unread, 0);
+  EXPECT_FALSE(stage.Has("QueltToasts/Stack/Toast")) << "the chat shows what it told";
   stage.Type("Hi Nora");
   stage.Press(Key::Enter);
   ASSERT_TRUE(until(2));

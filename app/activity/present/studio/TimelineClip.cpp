@@ -11,7 +11,8 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 constexpr float Narrowest = 14, Inset = 3, GripPixels = 10, GripSeconds = 0.25f;
-constexpr float Resting = 0.78f;  // how solid those are that aren't chosen
+constexpr float LeastForWords = 64;  // below that, a short one would show two letters and dots
+constexpr float Resting = 0.78f;     // how solid those are that aren't chosen
 constexpr int Radius = 8;
 }  // namespace
 
@@ -70,10 +71,9 @@ template void TimelineClip::Show(const FadeClip&, const Look&, bool);
 
 void TimelineClip::Place(FilmLanes::Span span) {
   span_ = span;
-  node()
-      .Get<Box>()
-      ->SetAnchoredPosition({span.at * look_.scale, 0})
-      .SetSizeDelta({std::max(span.len * look_.scale, Narrowest), -2 * Inset});
+  const float width = std::max(span.len * look_.scale, Narrowest);
+  node().Get<Box>()->SetAnchoredPosition({span.at * look_.scale, 0}).SetSizeDelta({width, -2 * Inset});
+  words_->node().SetActive(width >= LeastForWords);
 }
 
 void TimelineClip::Paint(const Look& look) {

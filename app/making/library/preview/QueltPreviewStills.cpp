@@ -26,8 +26,8 @@ Color Written(const std::optional<std::string>& colour, const Color& usual) {
   return QueltTheme::TryHex(colour.value_or("")).value_or(usual).WithAlpha(1);
 }
 
-std::string Or(const std::optional<std::string>& text, const char* usual) {
-  return text.value_or("").empty() ? usual : *text;
+std::string Or(const std::optional<std::string>& text, std::string_view usual) {
+  return text.value_or("").empty() ? std::string(usual) : *text;
 }
 
 }  // namespace
@@ -220,5 +220,6 @@ void QueltPreviewMarkStage::Build(Box& panel, const QueltTheme& theme) {
 std::string QueltPreviewMarkStage::Facts() {
   const auto* lamp = std::any_cast<Lumiere>(&Item.data);
   if (!lamp) return QueltLoc::Get(QueltObjectKinds::Key(Item.kind));
-  return QueltLoc::Get("preview.factsLight", {Or(lamp->Type, "-"), Or(lamp->Intensity, "1"), Or(lamp->Color, "-")});
+  return QueltLoc::Get("preview.factsLight", {Or(lamp->Type, QueltLoc::Get(QueltObjectKinds::Key(Item.kind))),
+                                              Or(lamp->Intensity, "1"), Or(lamp->Color, "-")});
 }
