@@ -20,6 +20,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 constexpr float Least = 0.35f;         // of its size: right before one's eyes
 constexpr float FarthestAside = 0.6f;  // of its width: beyond that it would seem to be somebody else's
+constexpr int Lowest = 1;              // in halves of its height: below that it would cover their face
 constexpr float CounterHeight = 3;     // units below the words, where there are several pages
 constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1};
 }  // namespace
@@ -157,7 +158,7 @@ void QueltSpeechBubble::OnLateFrame() {
   }
   Place();
   if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset())
-    node().Get<UI::ClearOfCards>()->Keep(plate_->box(), *eye, FarthestAside);
+    node().Get<UI::ClearOfCards>()->Keep(plate_->box(), *eye, FarthestAside, Lowest);
   if (now < nextRead_) return;
   constexpr double ReadEvery = 0.2;  // seconds
   nextRead_ = now + ReadEvery;

@@ -9,6 +9,7 @@
 #include "app/activity/clues/QueltClues.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/people/pointing/LabelSpot.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
 
@@ -51,6 +52,11 @@ void StartActivityCharacters(Start& start) {
     ScriptEffects::Causes("characters_follow", {"paths_go_to"});
     ScriptEffects::Causes("characters_follow_path", {"paths_follow"});
     QueltInspectorTabs::Register<CharacterTab>();
+    LabelSpot::People->Listen(Action<std::vector<Vector3>&>([](std::vector<Vector3>& people) {
+      for (const QueltCharacter* one : QueltCharacter::Present()) {
+        if (one->Body() && one->Body()->shown()) people.push_back(one->Body()->position());
+      }
+    }));
     QueltSceneCheck::Add({"person", "check.character.gone", &CharactersThatAreGone});
   });
   start.AfterFirstScene([] {

@@ -20,14 +20,14 @@ std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
   return Rect{low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
-void ClearOfCards::Keep(const Box& plate, const Camera& eye, float farthest) {
+void ClearOfCards::Keep(const Box& plate, const Camera& eye, float farthest, int lowest) {
   constexpr double Every = 0.15;  // seconds
   constexpr float Glide = 8;
   if (plate.width() <= 0) return;  // not laid out yet
   const double now = Clock::RealTime();
   if (now >= nextLook_) {
     const std::optional<Rect> seen = AreaOf(plate, eye);
-    wanted_ = seen ? RoomBeside(*seen, farthest) : Vector2();
+    wanted_ = seen ? RoomBeside(*seen, farthest, lowest) : Vector2();
     if (nextLook_ == 0) aside_ = wanted_;
     nextLook_ = now + Every;
   }
@@ -37,15 +37,14 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, float farthest) {
 }
 
 // The shortest way to where it can be read. What it belongs to keeps it outside the picture.
-Vector2 ClearOfCards::RoomBeside(const Rect& seen, float farthest) {
-  constexpr int Down = 4;
+Vector2 ClearOfCards::RoomBeside(const Rect& seen, float farthest, int lowest) {
   constexpr float Step = 0.2f, Below = 0.5f;
   const int sides = static_cast<int>(std::lround(farthest / Step));
   const float middle = seen.x + seen.width / 2;
   if (middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1) return {};
   Vector2 best;
   float least = 1e6f;
-  for (int down = 0; down <= Down; ++down) {
+  for (int down = 0; down <= lowest; ++down) {
     for (int side = -sides; side <= sides; ++side) {
       const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
       const float way = std::abs(by.x) * seen.width + 2 * std::abs(by.y) * seen.height;

@@ -15,14 +15,14 @@ class ClearOfCards final : public Component {
  public:
   void Begin() { nextLook_ = 0; }
   // Call it in each frame, once the node is where it would stand if nothing covered the plate. `farthest`: to either
-  // side, in widths of the plate.
-  void Keep(const Box& plate, const Camera& eye, float farthest);
+  // side, in widths of the plate. `lowest`: down, in halves of its height.
+  void Keep(const Box& plate, const Camera& eye, float farthest, int lowest = 4);
   bool Moves() const { return (wanted_ - aside_).Length() > 0.1f; }
   // The area of a box in the room, as shares of the picture; none if a part of it is behind the camera.
   static std::optional<Rect> AreaOf(const Box& box, const Camera& eye);
 
  private:
-  static Vector2 RoomBeside(const Rect& seen, float farthest);
+  static Vector2 RoomBeside(const Rect& seen, float farthest, int lowest);
   double nextLook_ = 0;
   Vector2 aside_, wanted_;  // in widths and heights of the plate
 };

@@ -1,13 +1,34 @@
 #include "app/people/pointing/LabelSpot.h"
 
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
 #include "engine/interface/canvas/Box.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Node.h"
+
+bool LabelSpot::HidesSomebody(Vector3 label, float width) const {
+  constexpr float Shoulders = 0.25f, Clear = 0.15f, Tall = 1.8f;  // metres
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera || DeviceManager::IsHeadset()) return false;
+  const Vector3 seen = camera->ToScreen(label);
+  if (seen.z <= 0) return false;
+  std::vector<Vector3> people;
+  People.Get()(people);
+  return std::ranges::any_of(people, [&](Vector3 feet) {
+    const Vector3 low = camera->ToScreen(feet), high = camera->ToScreen(feet + Up * Tall);
+    if (low.z <= 0 || high.z <= 0 || seen.y < low.y || seen.y > high.y) return false;
+    // It doesn't jump to and fro while they move a little.
+    const float reach = (high.y - low.y) / Tall * (Shoulders + (above_ ? Clear : 0));
+    const float half = std::abs(camera->ToScreen(label + camera->node().rotation() * Right * (width / 2)).x - seen.x);
+    return std::abs(low.x - seen.x) < half + reach;
+  });
+}
 
 Vector3 LabelSpot::Beside(const Bounds& thing, const Node* prompt) {
   constexpr float Ahead = 0.1f, Apart = 0.05f, Above = 0.05f, AboveEye = 0.1f;  // metres
+  constexpr float HalfHeight = 0.15f;                                           // of a label, in its greatest width
   const Node* eye = QueltViewer::Eye();
   const Vector3 middle = thing.center(), half = thing.size() / 2;
   const Vector3 from = eye ? eye->position() : middle - Forward * 3;
@@ -21,5 +42,9 @@ Vector3 LabelSpot::Beside(const Bounds& thing, const Node* prompt) {
   Vector3 at = middle + towards * along;
   at.y = std::min(thing.max.y + Above, from.y + AboveEye);
   side_ = QueltGrowPrompt::LabelSide(at + right * aside, at - right * aside, width, side_);
-  return at + right * (aside * side_);
+  const Vector3 beside = at + right * (aside * side_);
+  above_ = HidesSomebody(beside, width);
+  if (!above_) return beside;
+  at.y = thing.max.y + Above + QueltWorldPrompt::WidthAt(Distance(from, middle)) * HalfHeight;
+  return at;
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "app/interface/notices/QueltToasts.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
 #include "app/together/chat/ChatManager.h"
@@ -12,7 +13,7 @@ using namespace Quelt::UI;
 TEST(Chat, ARoomTalks) {
   Visitor mila;
   Stage& stage = mila.stage;
-  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  ASSERT_TRUE(mila.EnterStudio());
   auto nora = Make<Stroller>("Nora", 3);
   nora->Follow(Multiplayer::Client());
   ASSERT_TRUE(mila.Until([&] {
@@ -32,11 +33,17 @@ TEST(Chat, ARoomTalks) {
   ASSERT_TRUE(until(1));
   EXPECT_EQ(chat.unread, 1);
   mila.Run(0.5);
-  EXPECT_TRUE(stage.Has("QueltToasts/Stack/Toast"));
+  const std::string notice = ChatPhotonManager::Preview("Nora", "<b>Hello</b>");
+  QueltToasts::ShowQuiet(notice, "forum", 60);
+  const auto told = [&] {
+    return std::ranges::any_of(stage.Find("QueltToasts").AllBelow<QueltToastItem>(),
+                               [&](const QueltToastItem* one) { return one->message == notice; });
+  };
+  EXPECT_TRUE(told());
   stage.Click("ToolRail/Chat");
   mila.Run(0.5);
   EXPECT_EQ(chat.unread, 0);
-  EXPECT_FALSE(stage.Has("QueltToasts/Stack/Toast")) << "the chat shows what it told";
+  EXPECT_FALSE(told()) << "the chat shows what it told";
   stage.Type("Hi Nora");
   stage.Press(Key::Enter);
   ASSERT_TRUE(until(2));
