@@ -13,6 +13,7 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/Text.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/System.h"
 
 using namespace Quelt::UI;
