@@ -10,7 +10,8 @@ std::string QueltModeName::Describe(std::string_view mode) {
                                                                     {"learn", "mode.learning"},
                                                                     {"train", "mode.training"},
                                                                     {"assetment", "mode.assessment"},
-                                                                    {"assess", "mode.assessment"}};
+                                                                    {"assess", "mode.assessment"},
+                                                                    {"tutorial", "mode.tutorial"}};
   for (auto [word, key] : Keys) {
     if (Text::ContainsIgnoringCase(mode, word)) return QueltLoc::Get(key);
   }

@@ -69,6 +69,7 @@ TEST(HomeParts, InitialsAndModes) {
   for (auto [mode, words] : {std::pair{"LearningMode", "Learning mode"},
                              {"TRAINING", "Training mode"},
                              {"Assetment", "Assessment mode"},
+                             {"Tutorial Mode", "Guided tour"},
                              {"Quiz", "Quiz"},
                              {"", ""}}) {
     EXPECT_EQ(QueltModeName::Describe(mode), words) << mode;
