@@ -10,6 +10,7 @@
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/QueltObjectRecord.h"
@@ -173,6 +174,8 @@ TEST_F(SavingTest, WhateverIsPlacedComesBack) {
   ASSERT_TRUE(space.GoHome());
   space.ForgetRooms();
   ASSERT_TRUE(space.Enter());
+  PlayerMovement* walker = PlayerMovement::Instance();
+  walker->changeMyPosition(walker->node().position() + Right * 2);  // who stands on a point doesn't see its disc
   space.Until([] { return false; }, 1);
   const std::map<std::string, Thing> after = look();
   EXPECT_EQ(after.size(), before.size());
