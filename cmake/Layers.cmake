@@ -85,9 +85,8 @@ function(found_sources out folder)
 endfunction()
 
 # Puts a folder's sources into one unit, so that their headers are read once; a small folder's go to the one above it,
-# up to `top`.
-# Where there are more than `most`, into 2, 4 or 8: nobody waits long for one that changed. Those in cmake/alone.txt
-# stay alone: their names clash with others of the folder, or they see headers of their own.
+# up to `top`. Where there are more than `most`, into 2, 4 or 8: nobody waits long for one that changed. Those in
+# cmake/alone.txt stay alone: their names clash with others, or they see headers of their own.
 option(QUELT_UNITS "One unit a folder" ON)
 file(STRINGS ${CMAKE_SOURCE_DIR}/cmake/alone.txt alone)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/alone.txt)

@@ -90,12 +90,15 @@ void ReflectionProbe::Advance() {
   for (size_t i = 0; i < probes->all.size(); ++i) {
     ReflectionProbe& probe = *probes->all[i];
     if (!*probe.running_) continue;
-    const int next = *probe.next_;
-    const bool draws = Frames::DrawsScreen();
-    if (draws) probe.DrawSide(next / Parts, next % Parts, Parts);
-    if (!draws) *probe.missed_ = true;
-    *probe.next_ += draws ? 1 : Parts;
-    if (*probe.next_ < 6 * Parts) continue;
+    int& next = *probe.next_;
+    if (Frames::DrawsScreen()) {
+      probe.DrawSide(next / Parts, next % Parts, Parts);
+      ++next;
+    } else {
+      *probe.missed_ = true;
+      next += Parts;
+    }
+    if (next < 6 * Parts) continue;
     *probe.running_ = false;
     *probe.late_ = (*probe.cube_)->drawLater = *probe.missed_;
     *probe.finished_ = *probe.requests_;

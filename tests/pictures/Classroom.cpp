@@ -10,6 +10,7 @@
 #include "app/space/media/QueltVideoGrow.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/Meanwhile.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/engine/HiddenDisplay.h"
 
@@ -27,12 +28,7 @@ PICTURE("classroom") {
   jonas->pose.handUp = true;
   jonas->Follow(Multiplayer::Client());
   const auto save = [&](const std::string& name, double seconds) {
-    mila.Until(
-        [&] {
-          jonas->Pump();
-          return false;
-        },
-        seconds);
+    Meanwhile(mila, [&] { jonas->Pump(); }, seconds);
     Frames::Picture().SavePng(Picture::Path("classroom-" + name + ".png"));
   };
   PlayerMovement::Stand({4.6f, 0.05f, 0.9f}, 270);

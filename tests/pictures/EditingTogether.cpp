@@ -7,6 +7,7 @@
 #include "engine/scene/Clock.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Colleague.h"
+#include "tests/support/app/Meanwhile.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Editing;
@@ -31,12 +32,7 @@ PICTURE("editing-together") {
   jonas->person->pose = {.position = {-1.5f, 0, 0.05f}, .heading = 160};
   jonas->Follow();
   const auto until = [&](const std::function<bool()>& holds, double seconds = 20) {
-    mila.Until(
-        [&] {
-          jonas->Pump();
-          return holds();
-        },
-        seconds);
+    Meanwhile(mila, [&] { jonas->Pump(); }, holds, seconds);
   };
   const auto pass = [&](double seconds) { until([] { return false; }, seconds); };
   until([] { return PlayerNetworkSetup::Live->size() == 2 && PlayerNetworkSetup::Live.Get()[1]->avatarLoaded; });

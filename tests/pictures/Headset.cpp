@@ -24,6 +24,7 @@
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/BoardAhead.h"
+#include "tests/support/app/Meanwhile.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::UI;
@@ -193,12 +194,7 @@ PICTURE("headset-others") {
     pose.RightGrip = 1;
     pose.Crouched = crouched;
     mila->pose.position.x += 0.0001f;  // something new is said
-    jonas.Until(
-        [&] {
-          mila->Pump();
-          return false;
-        },
-        2.5);
+    Meanwhile(jonas, [&] { mila->Pump(); }, 2.5);
     moments.push_back(Frames::Picture());
   };
   mila->hands.emplace();

@@ -13,6 +13,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/sound/Microphone.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/Meanwhile.h"
 #include "tests/support/app/Visitor.h"
 
 namespace {
@@ -109,12 +110,10 @@ PICTURE("arriving") {
   }
   auto pass = [&](
                   double seconds, const std::function<bool()>& holds = [] { return false; }) {
-    mila.Until(
-        [&] {
-          for (const Own<Stroller>& other : others) other->Pump();
-          return holds();
-        },
-        seconds);
+    const auto goOn = [&] {
+      for (const Own<Stroller>& other : others) other->Pump();
+    };
+    Meanwhile(mila, goOn, holds, seconds);
   };
   auto& live = PlayerNetworkSetup::Live.Get();
   pass(20, [&] {

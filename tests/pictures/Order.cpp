@@ -5,6 +5,7 @@
 #include "app/order/AdminstrateRoom.h"
 #include "app/people/arriving/Stroller.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/Meanwhile.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::UI;
@@ -26,12 +27,10 @@ static void KeepOrder(bool phone) {
     others.back()->Follow(Multiplayer::Client());
   }
   const auto pass = [&](double seconds) {
-    mila.Until(
-        [&] {
-          for (const auto& other : others) other->Pump();
-          return false;
-        },
-        seconds);
+    const auto goOn = [&] {
+      for (const auto& other : others) other->Pump();
+    };
+    Meanwhile(mila, goOn, seconds);
   };
   pass(4);
   mila.stage.Click("TopBar/People");

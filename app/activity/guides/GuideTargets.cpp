@@ -71,6 +71,8 @@ const std::string& NameOf(const RuntimeMadeObject& element) {
   return element.myName.empty() ? element.node().name : element.myName;
 }
 
+std::string ShownName(const RuntimeMadeObject& element) { return UI::QueltDefaultNames::Show(NameOf(element)); }
+
 // Three chairs: Chair, Chair 2, Chair 3.
 std::string Numbered(const std::string& name, int number) {
   return number > 1 ? name + " " + std::to_string(number) : name;
@@ -126,7 +128,7 @@ std::string GuideTargets::Say(std::string_view target) {
     if (const QueltCharacter* character = QueltCharacter::Find(id)) return character->Name();
   } else if (kind == "object") {
     if (const RuntimeMadeObject* element = id.empty() ? nullptr : RuntimeMadeObject::WithId(id))
-      return UI::QueltDefaultNames::Show(NameOf(*element));
+      return ShownName(*element);
   } else if (kind == "item") {
     return QueltItems::NameOf(id);
   } else if (kind == "player") {
@@ -153,9 +155,7 @@ GuideTargets::Options GuideTargets::Everything() {
 
   Options things;
   for (const RuntimeMadeObject* element : *RuntimeMadeObject::All) {
-    if (IsThing(*element))
-      things.push_back(
-          {.id = "object:" + element->objectApiID, .words = UI::QueltDefaultNames::Show(NameOf(*element))});
+    if (IsThing(*element)) things.push_back({.id = "object:" + element->objectApiID, .words = ShownName(*element)});
   }
   std::ranges::stable_sort(things, {}, &CreatorPick::Option::words);
   std::map<std::string, int> count;
@@ -175,7 +175,7 @@ GuideTargets::Options GuideTargets::Only(std::string_view target) {
     if (other == element) break;
     if (NameOf(*other) == NameOf(*element) && IsThing(*other)) ++number;
   }
-  return {{.id = std::string(target), .words = Numbered(UI::QueltDefaultNames::Show(NameOf(*element)), number)}};
+  return {{.id = std::string(target), .words = Numbered(ShownName(*element), number)}};
 }
 
 bool GuideTargets::IsRecord(const RuntimeMadeObject& element) {

@@ -8,6 +8,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/making/panels/CreatorPicture.h"
+#include "base/ById.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -21,9 +22,7 @@ constexpr float PictureHigh = 160, PhotoHigh = 360;
 
 template <class T>
 const T* Find(const std::vector<T>& list, std::string_view key, std::string_view beginning) {
-  if (!key.starts_with(beginning)) return nullptr;
-  const auto found = std::ranges::find(list, key.substr(beginning.size()), &T::id);
-  return found == list.end() ? nullptr : &*found;
+  return key.starts_with(beginning) ? ById(list, key.substr(beginning.size())) : nullptr;
 }
 
 void Picture(Node& page, const std::string& link, float height) {

@@ -1,23 +1,17 @@
 #include "app/activity/lines/DialogueDef.h"
 
 #include "app/interface/kit/QueltLoc.h"
+#include "base/ById.h"
 
 namespace Quelt::Creator {
 
 namespace {
 
 template <class List>
-auto Find(List& list, std::string_view id) {
-  const auto found =
-      id.empty() ? list.end() : std::ranges::find_if(list, [&](const auto& one) { return one.id == id; });
-  return found == list.end() ? nullptr : &*found;
-}
-
-template <class List>
 std::string NewId(const List& list, std::string_view beginning) {
   for (size_t number = list.size() + 1;; ++number) {
     std::string id = std::string(beginning) + std::to_string(number);
-    if (!Find(list, id)) return id;
+    if (!ById(list, id)) return id;
   }
 }
 
@@ -28,8 +22,8 @@ std::string DialogueSpeaker::Name() const {
   return text.empty() ? UI::QueltLoc::Get("dialogues.speaker." + kind) : text;
 }
 
-const DialogueReply* DialogueNode::Reply(std::string_view reply) const { return Find(replies, reply); }
-DialogueReply* DialogueNode::Reply(std::string_view reply) { return Find(replies, reply); }
+const DialogueReply* DialogueNode::Reply(std::string_view reply) const { return ById(replies, reply); }
+DialogueReply* DialogueNode::Reply(std::string_view reply) { return ById(replies, reply); }
 
 std::vector<std::string> DialogueNode::Exits() const {
   if (type == End || type == Question) return {};
@@ -45,10 +39,10 @@ std::string DialogueDef::Name() const {
   return text.empty() ? UI::QueltLoc::Get("dialogues.untitled") : text;
 }
 
-const DialogueNode* DialogueDef::Node(std::string_view node) const { return Find(nodes, node); }
-DialogueNode* DialogueDef::Node(std::string_view node) { return Find(nodes, node); }
-const DialogueSpeaker* DialogueDef::Speaker(std::string_view speaker) const { return Find(speakers, speaker); }
-DialogueSpeaker* DialogueDef::Speaker(std::string_view speaker) { return Find(speakers, speaker); }
+const DialogueNode* DialogueDef::Node(std::string_view node) const { return ById(nodes, node); }
+DialogueNode* DialogueDef::Node(std::string_view node) { return ById(nodes, node); }
+const DialogueSpeaker* DialogueDef::Speaker(std::string_view speaker) const { return ById(speakers, speaker); }
+DialogueSpeaker* DialogueDef::Speaker(std::string_view speaker) { return ById(speakers, speaker); }
 std::string DialogueDef::NewNodeId() const { return NewId(nodes, "n"); }
 
 std::string DialogueDef::Next(std::string_view node, std::string_view port) const {

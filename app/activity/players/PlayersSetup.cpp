@@ -1,22 +1,13 @@
 #include "app/activity/players/PlayersSetup.h"
 
 #include "app/interface/kit/QueltTheme.h"
+#include "base/ById.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
 
 Color RoleDef::Colour() const { return UI::QueltTheme::TryHex(color).value_or(Color{0.13f, 0.83f, 0.93f, 1}); }
 Color TeamDef::Colour() const { return UI::QueltTheme::TryHex(color).value_or(Color{0.25f, 0.44f, 0.85f, 1}); }
-
-namespace {
-
-template <class List>
-auto* ById(const List& list, std::string_view id) {
-  auto found = std::ranges::find(list, id, &List::value_type::id);
-  return id.empty() || found == list.end() ? nullptr : &*found;
-}
-
-}  // namespace
 
 const RoleDef* PlayersSetup::Role(std::string_view id) const { return ById(roles, id); }
 const TeamDef* PlayersSetup::Team(std::string_view id) const { return ById(teams, id); }

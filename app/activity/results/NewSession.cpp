@@ -91,6 +91,12 @@ Task<> LeaveWhatCloses() {
   }
 }
 
+// As if they had just come: what they stand beside is no find yet.
+void StayHere() {
+  if (const std::optional<Vector3> feet = MyFeet()) StoodThere::Note(*feet);
+  if (!EditMode::IsOn()) LeaveWhatCloses().Forget();
+}
+
 bool Leads() {
   return QueltPlayers::IsHost() && std::ranges::any_of(Net::EveryoneNow(), [](const RoomPlayer* player) {
            return !QueltPlayers::IsHost(player);
@@ -307,11 +313,7 @@ void NewSession::Begin(bool alone) {
   PutBack::Own();
   if (!alone && !(WhoTidiesUp() ? WhoTidiesUp() == Net::Me() : Net::Decides())) PutBack::Here();
   const bool stays = EditMode::IsOn() || (!alone && Leads());
-  if (!came && !stays) GoToStart();
-  if (!came && stays) {
-    if (const std::optional<Vector3> feet = MyFeet()) StoodThere::Note(*feet);
-    if (!EditMode::IsOn()) LeaveWhatCloses().Forget();
-  }
+  if (!came) stays ? StayHere() : GoToStart();
   if (const std::string role(QueltPlayers::RoleOf()); !role.empty())
     (*QueltPlayers::RoleChanged)(Net::Me(), role);  // it brings its things once more
 }

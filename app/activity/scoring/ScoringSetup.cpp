@@ -3,18 +3,13 @@
 #include <algorithm>
 
 #include "app/interface/kit/QueltTheme.h"
+#include "base/ById.h"
 
 namespace Quelt::Creator {
 
 namespace {
 
 Color Read(const std::string& color) { return UI::QueltTheme::TryHex(color).value_or(Color{0.13f, 0.83f, 0.93f, 1}); }
-
-template <class List>
-auto* Find(const List& list, std::string_view id) {
-  auto found = std::ranges::find(list, id, &List::value_type::id);
-  return id.empty() || found == list.end() ? nullptr : &*found;
-}
 
 // Older scenes have an empty list or a null in the place of some records.
 struct OrDefault {
@@ -62,8 +57,8 @@ void ScoringSetup::ListFields(RecordFields& fields) {
               Via<OrDefault>(leaderboard), badges});
 }
 
-const ScoreDef* ScoringSetup::Score(std::string_view id) const { return Find(scores, id); }
-const SkillDef* ScoringSetup::Skill(std::string_view id) const { return Find(skills, id); }
-const BadgeDef* ScoringSetup::Badge(std::string_view id) const { return Find(badges, id); }
+const ScoreDef* ScoringSetup::Score(std::string_view id) const { return ById(scores, id); }
+const SkillDef* ScoringSetup::Skill(std::string_view id) const { return ById(skills, id); }
+const BadgeDef* ScoringSetup::Badge(std::string_view id) const { return ById(badges, id); }
 
 }  // namespace Quelt::Creator

@@ -2,19 +2,10 @@
 
 #include <algorithm>
 
+#include "base/ById.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
-
-namespace {
-
-template <class T>
-const T* Find(const std::vector<T>& all, std::string_view id) {
-  const auto found = std::ranges::find(all, id, &T::id);
-  return found == all.end() ? nullptr : &*found;
-}
-
-}  // namespace
 
 std::string CardDef::Name() const {
   for (const LocText* words : {&title, &over}) {
@@ -31,9 +22,9 @@ std::string NarrationLine::Name() const {
   return Text::Trim(Text::Cut(words, Cut)) + "...";
 }
 
-const CardDef* PresentBlock::Card(std::string_view id) const { return Find(cards, id); }
-const NarrationLine* PresentBlock::Line(std::string_view id) const { return Find(lines, id); }
-const MusicTrack* PresentBlock::Track(std::string_view id) const { return Find(tracks, id); }
+const CardDef* PresentBlock::Card(std::string_view id) const { return ById(cards, id); }
+const NarrationLine* PresentBlock::Line(std::string_view id) const { return ById(lines, id); }
+const MusicTrack* PresentBlock::Track(std::string_view id) const { return ById(tracks, id); }
 
 std::string PresentBlock::FreeId(std::string_view stem, const std::vector<std::string>& taken) {
   for (int number = 1;; ++number) {

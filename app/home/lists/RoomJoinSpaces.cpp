@@ -16,6 +16,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+
 using namespace Quelt::UI;
 
 QueltSpaceIdentifier* RoomJoinPhoton::Card() const {

@@ -1,12 +1,10 @@
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/LineRendererManager.h"
 #include "app/making/editing/ObjectsEditor.h"
 #include "app/making/editing/OwnBodyAside.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
-#include "app/making/editing/RightEdge.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/room/WorldScene.h"
 #include "app/space/elements/ElementTemplates.h"
@@ -24,8 +22,5 @@ void StartMakingEditing(Start& start) {
   start.Loaded([] {
     EditMode::editors->Add(&QueltEditPresenter::IsEditing);
     QueltNetworkTransform::EditingNow = &QueltEditPresenter::IsEditing;
-    Quelt::UI::QueltToasts::Reached->Listen(Action<Vector2&>([](Vector2& reached) {
-      if (!QueltEditPresenter::IsCovered()) reached.x = std::max(reached.x, RightEdge::Taken());
-    }));
   });
 }

@@ -65,8 +65,9 @@ void JoinEditing() {
   EnvEditor::AddChip();
   VirtualWorldManager::leaving->Listen(Action<>(&PacedChanges::FlushAll));
   CreatorPanel::taken = &TakenAtTheRight;
-  Quelt::UI::QueltToasts::Reached->Listen(
-      Action<Vector2&>([](Vector2& reached) { reached.x = std::max(reached.x, TakenAtTheRight()); }));
+  Quelt::UI::QueltToasts::Reached->Listen(Action<Vector2&>([](Vector2& reached) {
+    if (!QueltEditPresenter::IsCovered()) reached.x = std::max(reached.x, TakenAtTheRight());
+  }));
   *CreatorEdit::move = &PlaceObject;
   CreatorEdit::flying->Add([] {
     return QueltEditPresenter::Instance &&

@@ -7,36 +7,43 @@
 namespace Quelt::Creator {
 
 template <class F>
-void RoomFloor::ForEachNextTo(int patch, F take) {
-  const int x = patch % Side - Half, z = patch / Side - Half;
-  if (x > -Half) take(At(x - 1, z));
-  if (x < Half) take(At(x + 1, z));
-  if (z > -Half) take(At(x, z - 1));
-  if (z < Half) take(At(x, z + 1));
+std::vector<bool> RoomFloor::Walk(F mayStandOn) {
+  constexpr int Start = At(0, 0);
+  std::vector<bool> tried(static_cast<size_t>(Side) * Side), reached(tried.size());
+  std::vector<int> open;
+  const auto go = [&](int x, int z) {
+    if (std::max(std::abs(x), std::abs(z)) > Half || tried[static_cast<size_t>(At(x, z))]) return;
+    tried[static_cast<size_t>(At(x, z))] = true;
+    open.push_back(At(x, z));
+  };
+  go(0, 0);
+  while (!open.empty()) {
+    const int patch = open.back(), x = patch % Side - Half, z = patch / Side - Half;
+    open.pop_back();
+    if (!mayStandOn(patch) && patch != Start) continue;
+    reached[static_cast<size_t>(patch)] = true;
+    for (const int way : {-1, 1}) {
+      go(x + way, z);
+      go(x, z + way);
+    }
+  }
+  return reached;
 }
 
-// Goes on from patch to patch. Whoever stands inside stays inside: an open door leads to another place.
+// Whoever stands inside stays inside: an open door leads to another place.
 RoomFloor::RoomFloor(Vector3 feet) : feet_(feet) {
   constexpr float OneFloor = 0.2f;  // up or down: no stairs
   const bool isInside = FreeFloor::UnderRoof(feet);
-  std::vector<bool> seen(patches_.size());
-  std::vector<int> open{At(0, 0)};
-  seen[static_cast<size_t>(open.front())] = true;
-  while (!open.empty()) {
-    const int patch = open.back();
-    open.pop_back();
-    const Vector3 place =
-        feet + Vector3{static_cast<float>(patch % Side - Half), 0, static_cast<float>(patch / Side - Half)} * Patch;
-    const auto floor = FreeFloor::At(place);
+  Walk([&](int patch) {
+    const auto floor = FreeFloor::At(MiddleOf(patch));
     const bool isFloor = floor && std::abs(floor->y - feet.y) < OneFloor && (!isInside || FreeFloor::UnderRoof(*floor));
-    if (!isFloor && patch != At(0, 0)) continue;
     if (isFloor) patches_[static_cast<size_t>(patch)] = {.isFloor = true, .height = floor->y};
-    ForEachNextTo(patch, [&](int next) {
-      if (seen[static_cast<size_t>(next)]) return;
-      seen[static_cast<size_t>(next)] = true;
-      open.push_back(next);
-    });
-  }
+    return isFloor;
+  });
+}
+
+Vector3 RoomFloor::MiddleOf(int patch) const {
+  return feet_ + Vector3{static_cast<float>(patch % Side - Half), 0, static_cast<float>(patch / Side - Half)} * Patch;
 }
 
 int RoomFloor::Under(Vector3 place) const {
@@ -47,13 +54,11 @@ int RoomFloor::Under(Vector3 place) const {
 
 std::vector<Vector3> RoomFloor::Places() const {
   std::vector<Vector3> places;
-  for (int z = -Half; z <= Half; ++z) {
-    for (int x = -Half; x <= Half; ++x) {
-      const State& state = patches_[static_cast<size_t>(At(x, z))];
-      if (!state.isFloor || state.isTaken) continue;
-      const Vector3 flat = feet_ + Vector3{static_cast<float>(x), 0, static_cast<float>(z)} * Patch;
-      places.push_back({flat.x, state.height, flat.z});
-    }
+  for (int patch = 0; patch < Side * Side; ++patch) {
+    const State& state = patches_[static_cast<size_t>(patch)];
+    if (!state.isFloor || state.isTaken) continue;
+    places.push_back(MiddleOf(patch));
+    places.back().y = state.height;
   }
   return places;
 }
@@ -97,19 +102,10 @@ bool RoomFloor::IsOpen(Vector3 place) const {
 }
 
 bool RoomFloor::Reaches(std::span<const Vector3> places) const {
-  std::vector<bool> reached(patches_.size());
-  std::vector<int> open{At(0, 0)};
-  reached[static_cast<size_t>(open.front())] = true;
-  while (!open.empty()) {
-    const int patch = open.back();
-    open.pop_back();
-    ForEachNextTo(patch, [&](int next) {
-      const State& state = patches_[static_cast<size_t>(next)];
-      if (reached[static_cast<size_t>(next)] || !state.isFloor || state.isBarred) return;
-      reached[static_cast<size_t>(next)] = true;
-      open.push_back(next);
-    });
-  }
+  const std::vector<bool> reached = Walk([&](int patch) {
+    const State& state = patches_[static_cast<size_t>(patch)];
+    return state.isFloor && !state.isBarred;
+  });
   return std::ranges::all_of(places, [&](Vector3 place) {
     const int patch = Under(place);
     return patch >= 0 && reached[static_cast<size_t>(patch)];

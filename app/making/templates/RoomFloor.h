@@ -30,10 +30,12 @@ class RoomFloor {
     bool isFloor = false, isTaken = false, isBarred = false;
     float height = 0;
   };
-  static int At(int x, int z) { return (z + Half) * Side + x + Half; }
+  static constexpr int At(int x, int z) { return (z + Half) * Side + x + Half; }
   int Under(Vector3 place) const;  // its patch; -1: outside
+  Vector3 MiddleOf(int patch) const;
+  // From where they stand on and on to the next patches. Answers which people reach.
   template <class F>
-  static void ForEachNextTo(int patch, F take);
+  static std::vector<bool> Walk(F mayStandOn);
   template <class F>
   bool All(const Area& area, float around, F holds) const;
 

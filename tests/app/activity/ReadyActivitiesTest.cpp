@@ -40,6 +40,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Meanwhile.h"
 #include "tests/support/app/OwnSpace.h"
 
 using namespace Quelt::Creator;
@@ -459,12 +460,7 @@ struct Learner {
     }));
   }
   bool Until(const std::function<bool()>& holds, double seconds = 30) {
-    return player.Until(
-        [&] {
-          noa->Pump();
-          return holds();
-        },
-        seconds);
+    return Meanwhile(player, [&] { noa->Pump(); }, holds, seconds);
   }
 };
 

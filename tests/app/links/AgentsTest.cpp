@@ -19,6 +19,7 @@
 #include "engine/scene/Scene.h"
 #include "rooms/web/PublicFile.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Meanwhile.h"
 #include "tests/support/app/OwnSpace.h"
 
 using namespace Quelt::Mcp;
@@ -41,12 +42,7 @@ struct AgentsTest : testing::Test {
   std::string Words(const char* id) { return Element(id).node().Below<ElementText>()->label->text(); }
   Vector3 Place(const char* id) { return QueltObjectRecord::AuthoredPose(Element(id)).Position; }
   bool Until(const std::function<bool()>& holds, double seconds = 30) {
-    return space.Until(
-        [&] {
-          applier->Tick();
-          return holds();
-        },
-        seconds);
+    return Meanwhile(space, [&] { applier->Tick(); }, holds, seconds);
   }
   bool Settles(size_t count) {
     return Until([&] { return changes.Count() == count; }, 20);

@@ -7,6 +7,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/Colleague.h"
+#include "tests/support/app/Meanwhile.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Editing;
@@ -34,12 +35,7 @@ struct EditingTogether : testing::Test {
     Run(1);
   }
   bool Until(const std::function<bool()>& holds, double seconds = 20) {
-    return mila.Until(
-        [&] {
-          jonas->Pump();
-          return holds();
-        },
-        seconds);
+    return Meanwhile(mila, [&] { jonas->Pump(); }, holds, seconds);
   }
   void Run(double seconds) {
     Until([] { return false; }, seconds);

@@ -23,6 +23,21 @@ bool Says(Node& window, std::string_view words) {
   return std::ranges::any_of(window.AllBelow<Label>(false), [&](const Label* one) { return one->text() == words; });
 }
 
+// Somebody at home, whom a stranger asks to be friends.
+struct AskedAtHome {
+  Visitor here;
+  Account stranger;
+  Stage& stage = here.stage;
+
+  AskedAtHome(const std::string& who, const std::string& name, Json question = Json::object())
+      : here(who), stranger(Account::Register(Online::Way(), Visitor::Service().address(), name, "hello " + name)) {
+    QueltSocialUi::Instance->SetEnabled(true);
+    EXPECT_TRUE(here.Until([] { return Quelt::Realtime::QueltRealtime::IsOnline(); }));
+    question["to"] = who;
+    stranger.Post("/FriendInvitations/create", question);
+  }
+};
+
 bool HasCard(Stage& stage) { return stage.Has("QueltInviteCard") && stage.Find("QueltInviteCard").Child("Card"); }
 
 }  // namespace
@@ -63,12 +78,8 @@ TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
 }
 
 TEST(Invites, AQuestionAtHomeIsInNobodysWay) {
-  Visitor clara("clara");
-  Account noam = Account::Register(Online::Way(), Visitor::Service().address(), "noam", "hello noam");
-  QueltSocialUi::Instance->SetEnabled(true);
-  Stage& stage = clara.stage;
-  ASSERT_TRUE(clara.Until([] { return Quelt::Realtime::QueltRealtime::IsOnline(); }));
-  noam.Post("/FriendInvitations/create", {{"to", "clara"}});
+  AskedAtHome asked("clara", "noam");
+  auto& [clara, noam, stage] = asked;
   ASSERT_TRUE(clara.Until([&] { return HasCard(stage); }, 5));
   clara.Run(1);
   const auto height = [](Node& part, size_t corner) {  // on its screen, from 0 to 1
@@ -121,12 +132,8 @@ TEST(Friends, AreToldHowLongToWaitInWordsThatFit) {
 }
 
 TEST(Friends, AreFoundAndKnowOfEachOtherAtOnce) {
-  Visitor emma("emma");
-  Account noah = Account::Register(Online::Way(), Visitor::Service().address(), "noah", "hello noah");
-  QueltSocialUi::Instance->SetEnabled(true);
-  Stage& stage = emma.stage;
-  ASSERT_TRUE(emma.Until([] { return Quelt::Realtime::QueltRealtime::IsOnline(); }));
-  noah.Post("/FriendInvitations/create", {{"to", "emma"}, {"message", "<b>Hello</b>"}});
+  AskedAtHome asked("emma", "noah", {{"message", "<b>Hello</b>"}});
+  auto& [emma, noah, stage] = asked;
   {
     const Quiet film(30000);
     ASSERT_TRUE(emma.Until([&] { return HasCard(stage); }, 5));

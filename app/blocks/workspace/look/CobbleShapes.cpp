@@ -12,7 +12,7 @@ using T = CobbleTheme;
 
 // ---- the shapes that the masks are drawn from. Lengths in units, downwards from the upper left corner.
 
-constexpr float Halo = 6;     // around each, for the halo
+constexpr float Halo = 6;     // around each
 constexpr float PerUnit = 2;  // pixels
 constexpr float Right = 5, Middle = 8, Left = 80, HatLeft = 125;
 
