@@ -282,6 +282,7 @@ TEST_F(ZonesTest, ASwitchedOffZoneLetsGoQuietly) {
   ZoneState::SetOn(&Zone("21"), true);
   EXPECT_EQ(Net::RoomInfo("zo.21"), "") << "as its makers saved it";
   EXPECT_EQ(After(2), "");
+  CatchUp();  // else the room may still tell that it is on
   ZoneState::SetOn(&Zone("21"), false);
   EXPECT_EQ(After(2), "dropped21 last21 ");
   ZoneState::SetEffect(&Zone("21"), "voice", true);

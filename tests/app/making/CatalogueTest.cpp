@@ -10,6 +10,7 @@
 #include "app/making/catalogue/QueltEnvironmentPlacing.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/catalogue/QueltMediaCard.h"
+#include "app/making/editing/EditActions.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/preview/QueltModelPreview.h"
@@ -164,6 +165,7 @@ TEST(CatalogueCard, AsksAgainForAPictureThatWasOnItsWayWhenItWasHidden) {
 TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   Visitor mila;
   ASSERT_TRUE(mila.EnterStudio());
+  const size_t own = RuntimeMadeObject::All->size();
   QueltEditPresenter::Ensure().Session().SetEditing(true);
   QueltModelBrowser::Open("QueltCatalogue");
   auto find = [&](Family family, std::string_view name) {
@@ -251,6 +253,12 @@ TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   ASSERT_TRUE(mila.Until([&] { return RuntimeMadeObject::All->size() > count; }));
   const Vector3 third = RuntimeMadeObject::All->back()->node().position();
   EXPECT_NEAR(std::hypot(third.x - first.x, third.z - first.z), 0, 0.05f);
+
+  // Other tests come to this space as well.
+  const auto& all = RuntimeMadeObject::All.Get();
+  Quelt::Editing::EditActions::Delete(
+      std::vector<Ref<RuntimeMadeObject>>(all.begin() + static_cast<ptrdiff_t>(own), all.end()));
+  EXPECT_TRUE(mila.Until([&] { return all.size() == own; }));
 }
 
 }  // namespace
