@@ -64,7 +64,7 @@ void InfoCard::Draw() {
   Node& body = *modal_->body;
   CreatorUI::Clear(body);
   const InfoBlock& block = card_->block();
-  modal_->title->SetTags(false).SetText(card_->Title());
+  modal_->title->SetText(card_->Title());
   if (!block.pictures.empty()) AddPictures(body, block.pictures);
   const std::string text = block.text.Get();
   Label& words = text.empty() ? CreatorUI::Label(body, "info.noText", TextRole::Body, ColorRole::TextMuted)

@@ -54,7 +54,7 @@ void DocReader::Open(const std::string& reference, int page, Action<int> turned,
   self.previewing_ = false;
   self.Begin(reference);
   self.recording_->Set("");
-  self.modal_->title->SetTags(false).SetText(QueltDocs::NameOf(reference));
+  self.modal_->title->SetText(QueltDocs::NameOf(reference));
   self.pageLabel_->SetText("");
   self.ShowMatches();
   self.Load(reference, page, self.search_).Forget();
@@ -116,7 +116,7 @@ void DocReader::Preview(const DocPages::View& view, int page) {
   self.hasWords_ = true;
   self.recording_->Set(view->sheet ? view->sheet->audio.value_or("") : "");
   self.page_ = std::clamp(page, 1, view->PageCount());
-  self.modal_->title->SetTags(false).SetText(view->title);
+  self.modal_->title->SetText(view->title);
   self.Draw();
 }
 

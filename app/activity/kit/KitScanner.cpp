@@ -219,7 +219,7 @@ void KitScanner::ShowCard(const QueltInfo& info) {
 }
 
 void KitScanner::ShowReading() {
-  card_->title->SetTags(false).SetText(reading_.title);
+  card_->title->SetText(reading_.title);
   QueltKit::RaiseScanned(reading_.reference, reading_.title);
   CreatorUI::Spring(*card_->footer);
   if (QueltKit::HasTool(KitSettings::Notebook)) {

@@ -75,7 +75,7 @@ void ObjectivesWindows::FillList(QueltObjectives& list) {
   CreatorModal& modal = *windows->list;
   const ObjectiveView& view = list.View();
   CreatorUI::Clear(*modal.body);
-  modal.title->SetTags(false).SetText(list.Title());
+  modal.title->SetText(list.Title());
   modal.Kicker(QueltLoc::Get("objectives.list.kicker." + list.block().scope) + std::string(Separator) +
                QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()}));
   for (const TaskDef* task : view.tasks) {

@@ -428,7 +428,7 @@ std::string QuizResults::DecisionOf(const QuizHistory& history, const Attempt& a
 void QuizResults::ShowAttempt(const Attempt& attempt) {
   detail_ = CreatorUI::MakeModal("QueltQuizAttempt", "", 680, attempt.answers.size() < 7 ? 0 : 620, true, DetailOrder);
   detail_->Closing.Listen(this, [this] { detail_ = nullptr; });
-  detail_->title->SetTags(false).SetText(PersonOf(attempt));
+  detail_->title->SetText(PersonOf(attempt));
   detail_->Kicker(SceneOf(attempt.scene) + "  ·  " + When(attempt.first));
   Node &body = detail_->body->node(), &footer = detail_->footer->node();
   if (quiz_->HasPoints()) {

@@ -104,10 +104,10 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   Box& head = Row(card, "Head", 12);
   Box& words = Column(head, "Words", 4);
   ::Label& kicker = Factory::Text(words, "Kicker", TextRole::Overline);
-  kicker.SetWrap(false).SetOverflow(Overflow::Ellipsis);  // it may be somebody's long title
+  kicker.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);  // it may be somebody's long title
   kicker.node().SetActive(false);
   modal->kicker = kicker;
-  modal->title = Factory::Text(words, "Title", TextRole::Title, titleKey, "", Align::MiddleLeft);
+  modal->title = Factory::Text(words, "Title", TextRole::Title, titleKey, "", Align::MiddleLeft).SetTags(false);
   modal->close = IconButton(head, "Close", "close", "common.close", {modal.Get(), &CreatorModal::RaiseClosing});
   modal->head = head;
 

@@ -133,6 +133,7 @@ void CreatorUI::Tone(::Label& text, ColorRole colour) {
                           const QueltLoc::Arguments& arguments) {
   ::Label& label = Factory::Text(parent, "Label", role, arguments.empty() ? key : "", "", Align::MiddleLeft);
   if (!arguments.empty() && !key.empty()) LocalizedText::Say(&label, key, arguments);
+  label.SetTags(false);  // a name that people gave may stand in it
   Tone(label, colour);
   return label;
 }

@@ -82,6 +82,7 @@ QueltButton& QueltUIFactory::Button(Node& parent, std::string name, std::string_
     Size(icon->node(), font + 6);
   }
   Label& label = Text(root, "Label", TextRole::Button, key, "", Align::MiddleCenter);
+  label.SetTags(false);                                  // it may be a name that people gave
   label.SetWrap(false).SetOverflow(Overflow::Ellipsis);  // never over its icon
   label.node().Get<QueltThemedText>()->manageColor = false;
   Size(root, -1, height);

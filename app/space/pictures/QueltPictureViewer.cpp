@@ -59,7 +59,7 @@ void QueltPictureViewer::Show(const Own<Sprite>& picture, std::string_view title
   if (!picture) return;
   if (!*window) Build();
   const std::string words = title.empty() ? UI::QueltLoc::Get("picture.viewer.title") : std::string(title);
-  (*window)->title->SetTags(false).SetText(words);
+  (*window)->title->SetText(words);
   (*stage)->art->SetSprite(picture);
   (*stage)->fingers_.clear();  // those that were down when it was closed
   (*window)->Show(true);

@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/interface/focus/QueltField.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "base/Text.h"
@@ -167,6 +168,21 @@ TEST_F(DialogsTest, WordsStandAsTheyWereGiven) {
   for (auto [name, words] : {std::pair{"Title", "Delete <size=200>Lab?"}, {"Message", "By <b>Anna</b>."}}) {
     EXPECT_EQ(stage.Shown("QueltPopup/Blocker/Panel/" + std::string(name)).Get<Label>()->layout().text(), words);
   }
+
+  using Quelt::Creator::CreatorUI;
+  const std::string name = "What <b>bold</b> does";
+  const auto window = CreatorUI::MakeModal("Window", "", 400);
+  window->Kicker(name);
+  window->title->SetText(name);
+  const Label& hint = CreatorUI::Hint(*window->body, "zones.voice.label", {name});
+  QueltButton& button = CreatorUI::Button(*window->footer, "", Quelt::UI::ButtonVariant::Secondary, "", {});
+  button.label->SetText(name);
+  window->Show(true);
+  stage.Run(0.1);
+  EXPECT_EQ(window->kicker->layout().text(), Text::Upper(name));
+  EXPECT_EQ(window->title->layout().text(), name);
+  EXPECT_EQ(button.label->layout().text(), name);
+  EXPECT_EQ(hint.layout().text(), QueltLoc::Get("zones.voice.label", {name}));
 }
 
 TEST_F(DialogsTest, EnterIsForTheQuestionOnTop) {
