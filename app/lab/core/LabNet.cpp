@@ -110,7 +110,7 @@ bool LabNet::TryTake(LabObject& lab) {
   if (lab.Id().empty()) return false;
   if (lab.Block().locking == LabBlock::Together || LabEdit::Owner()) return true;
   if (TakenByOther(lab) && !QueltPlayers::HostsHere()) return false;
-  LabDeeds::Ask(lab, "take");
+  if (lab.MayUse()) LabDeeds::Ask(lab, "take");  // others only read its card
   return true;
 }
 

@@ -144,6 +144,20 @@ TEST_F(LabCardTest, WhoOnlyLooksOnChangesNothing) {
   EXPECT_TRUE(std::ranges::none_of(page.rows, &LabCardPage::Row::mayChange));
 }
 
+// Nobody is told again and again that they may not do what they haven't tried.
+TEST_F(LabCardTest, WhoMayNotUseItReadsTheCardInPeace) {
+  Open();
+  LabObject& laser = PutProbe("laser");
+  LabBlock block = laser.Block();
+  block.use = "role:assistant";
+  laser.Save(block);
+  ASSERT_TRUE(Until([&] { return !laser.MayUse(); }));
+  LabCard::Open(laser);
+  stage.Run(0.5);
+  EXPECT_EQ(LabCardPage::Of(laser).status, QueltLoc::Get("lab.status.notForYou"));
+  EXPECT_FALSE(stage.Has("Toast"));
+}
+
 TEST_F(LabCardTest, ItsMakerAlsoTurnsWhatLearnersCannot) {
   Open();
   LabObject& mirror = Put("mirror", {0, 0, 2}, [](Node& root) { root.Add<LabTurn>(); });
