@@ -10,7 +10,6 @@
 #include "app/lab/core/LabResults.h"
 #include "app/lab/core/LabWear.h"
 #include "app/lab/glass/LabStopper.h"
-#include "base/Numbers.h"
 
 namespace Quelt::Interactables {
 
@@ -184,14 +183,6 @@ struct Asked {
   LabContainer::As who = LabContainer::As::Player;
 };
 
-void Record(const LabContainer& glass, const std::string& reaction, double units, const Outcome& outcome) {
-  LabResults::Record(&glass.Lab(), "reaction",
-                     {{"reaction", reaction},
-                      {"mmol", Numbers::Round(units, 4)},
-                      {"ph", Numbers::Round(static_cast<double>(outcome.ph), 2)},
-                      {"tempC", Numbers::Round(static_cast<double>(outcome.tempC), 1)}});
-}
-
 void Tell(const Asked& asked, const Json& result) {
   if (result.is_null()) return;
   const auto outcomes = Record::Read<Outcomes>(result).OrDefault();
@@ -206,7 +197,7 @@ void Tell(const Asked& asked, const Json& result) {
         (*LabEvents::GasReaction)(glass.Lab(), reaction);
       } else {
         (*LabContainer::Reacted)(glass, reaction, units, by);
-        Record(glass, reaction, units, outcome);
+        LabResults::Record(&glass.Lab(), "reaction", LabContainer::Noted(reaction, units, outcome.ph, outcome.tempC));
       }
     }
     if (byGas) continue;

@@ -7,6 +7,7 @@
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabResults.h"
 #include "app/lab/glass/LabStopper.h"
 #include "app/lab/stations/LabReadings.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -93,6 +94,13 @@ void LabContainer::OnSubstancesChanged() {
 
 LabContainer::Step LabContainer::StepBetween(const LabMix& before, const LabMix& after) {
   return {before.Volume(), after.Volume(), LabChem::Ph(before), LabChem::Ph(after)};
+}
+
+Json LabContainer::Noted(const std::string& reaction, double units, float ph, float tempC) {
+  return {{"reaction", reaction},
+          {"mmol", Numbers::Round(units, 4)},
+          {"ph", Numbers::Round(static_cast<double>(ph), 2)},
+          {"tempC", Numbers::Round(static_cast<double>(tempC), 1)}};
 }
 
 // ---- readings
@@ -194,7 +202,10 @@ bool LabContainer::Heat(float toward, float rate, float seconds) {
   if (LabContainer* end = released.empty() ? nullptr : LabStopper::ReceiverOf(*this)) {
     for (const auto& one : LeadIn(end->Lab(), released)) (*LabEvents::GasReaction)(end->Lab(), one.reaction);
   }
-  for (const auto& one : happened) (*Reacted)(*this, one.reaction, one.units, nullptr);
+  for (const auto& one : happened) {
+    (*Reacted)(*this, one.reaction, one.units, nullptr);
+    LabResults::RecordForOwner(Lab(), "reaction", Noted(one.reaction, one.units, lastStep.ph, Temperature()));
+  }
   if (!happened.empty()) (*ContentChanged)(*this, nullptr);
   return boils;
 }

@@ -31,6 +31,8 @@ class LabContainer final : public Listed<LabContainer>, public ILabPart, public 
   };
   Step lastStep;
   static Step StepBetween(const LabMix& before, const LabMix& after);
+  // A reaction as the log of the session has it.
+  static Json Noted(const std::string& reaction, double units, float ph, float tempC);
   double Volume() const { return mix_->Volume(); }
   float Ph() const;
   float Temperature() const { return mix_->temp; }

@@ -2,11 +2,10 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabLight.h"
 #include "app/lab/core/LabParts.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/lab/core/LabResults.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
 #include "app/space/effects/ReadyEffects.h"
@@ -130,20 +129,7 @@ void LabTarget::Judge() {
   lab_->SetStates({{"hits", hits}, {"lit", true}});
   counted_ = true;
   (*Hit)(*this, *colour_);
-  Record(hits);
-}
-
-// For the person or team that has claimed the station. Without a claim, nobody knows whose light it is.
-void LabTarget::Record(int hits) const {
-  const std::string claim = LabClaims::ClaimOf(LabClaims::ClaimId(*lab_));
-  Creator::QueltSessions::Happening happening{.sys = "lab", .type = "target", .ref = lab_->Id()};
-  happening.data = Json{{"colour", *colour_}, {"hits", hits}};
-  if (claim.starts_with("a:"))
-    happening.user = claim.substr(2);
-  else
-    happening.anonymous = true;
-  if (claim.starts_with("t:")) (*happening.data)["team"] = claim.substr(2);
-  Creator::QueltSessions::Record(happening);
+  LabResults::RecordForOwner(*lab_, "target", {{"colour", *colour_}, {"hits", hits}});
 }
 
 }  // namespace Quelt::Interactables

@@ -36,7 +36,6 @@ class LabTarget final : public Listed<LabTarget>, public ILabPart, public ILabRe
   void Glow(float time);
   void Judge();
   Routine Celebrate();
-  void Record(int hits) const;
 
   Ref<LabObject> lab_;
   Live<Own<Material>> own_;

@@ -15,6 +15,7 @@
 #include "app/lab/glass/LabStopper.h"
 #include "app/lab/glass/LabTiltPour.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+#include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -199,6 +200,20 @@ TEST_F(GlassTest, GasGoesThroughTheHose) {
   lime.Fill("limewater", 50);
   for (int i = 0; i < 500 && soda.Contains("na2co3"); ++i) soda.Heat(200, 0.5f, 0.25f);
   EXPECT_EQ(clouded, "beakerlimewater_milky");
+}
+
+TEST_F(GlassTest, TheLogAlsoHasWhatTheHeatSetsOff) {
+  Open();
+  LabContainer& soda = Glass("tube", 0, "na2co3", 10);
+  LabSubstances::Carry(
+      {{"reactions", {{{"id", "decay"}, {"uses", {{"na2co3", 1}}}, {"gas", "co2"}, {"minTemp", 60}}}}});
+  std::vector<std::string> noted;
+  Quelt::Creator::QueltSessions::DescribeEvent->Listen(Action<Json&>([&](Json& event) {
+    if (TextOf(event, "type") == "reaction") noted.push_back(TextOf(PartOf(event, "data"), "reaction"));
+  }));
+  for (int i = 0; i < 500 && soda.Contains("na2co3"); ++i) soda.Heat(200, 0.5f, 0.25f);
+  ASSERT_FALSE(noted.empty());
+  EXPECT_EQ(noted[0], "decay");
 }
 
 // What had just clouded when the lab was kept clouds again: its times don't pass meanwhile.
