@@ -15,8 +15,11 @@ void LabSnap::ToSurface(LabObject& lab) {
   constexpr float Above = 0.05f, Reach = 5;  // metres
   RuntimeMadeObject* element = lab.Made();
   if (!element) return;
-  const Node& thing = lab.node();
+  Node& thing = lab.node();
+  const Quaternion tilted = thing.rotation(), upright = LabParts::Upright(thing);
+  thing.SetRotation(upright);  // measured as it will stand
   const Bounds area = LabParts::BoundsOf(thing);
+  thing.SetRotation(tilted);
   const Ray down{{area.center().x, area.max.y + Above, area.center().z}, -Up};
   const uint32_t interface = 1u << Layers::Number("UI");
   const Physics::Filter solid{Physics::Filter::Usual & ~interface, Physics::Filter::Pass};
@@ -27,9 +30,6 @@ void LabSnap::ToSurface(LabObject& lab) {
     floor = std::max(floor.value_or(hit.point.y), hit.point.y);
   }
   if (!floor) return;
-  Vector3 ahead = thing.forward();
-  ahead.y = 0;
-  const Quaternion upright = ahead.LengthSquared() > 1e-4f ? Quaternion::Looking(ahead) : Quaternion();
   const Vector3 at = thing.position();
   (*Creator::CreatorEdit::move)(Ref<RuntimeMadeObject>(*element), {at.x, *floor + at.y - area.min.y, at.z}, upright)
       .Forget();

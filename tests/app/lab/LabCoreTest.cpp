@@ -5,15 +5,19 @@
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabParts.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/core/LabScene.h"
 #include "app/lab/core/LabState.h"
 #include "app/lab/core/LabTurn.h"
+#include "app/lab/studio/LabSnap.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+#include "app/making/panels/CreatorEdit.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/physics/Collider.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/PutLab.h"
 
@@ -54,6 +58,25 @@ TEST(LabObject, WhatOnlyTurnsStaysInItsPlace) {
     lab.Adopt(block);
     EXPECT_EQ(lab.PickUp(), taken) << kind << " " << movement.value_or("");
   }
+}
+
+Task<bool> PutThere(Ref<RuntimeMadeObject> thing, Vector3 place, Quaternion turn) {
+  thing->node().SetPosition(place);
+  thing->node().SetRotation(turn);
+  co_return true;
+}
+
+// However askew it was: neither floating nor sunk in.
+TEST(LabSnap, SetsAThingDownUpright) {
+  Stage stage{StartQuelt};
+  stage.Add("Floor").Add<Collider>([](Collider& made) { made.SetBox({0, -0.5f, 0}, {4, 1, 4}); });
+  LabObject& beaker = PutLab("beaker", {0, 1, 0});
+  beaker.node().SetRotation(Quaternion::Around(Right, 50));
+  stage.Run(0.1);
+  *Quelt::Creator::CreatorEdit::move = &PutThere;
+  LabSnap::ToSurface(beaker);
+  EXPECT_NEAR(LabParts::BoundsOf(beaker.node()).min.y, 0, 0.002f);
+  EXPECT_NEAR(Dot(beaker.node().rotation() * Up, Up), 1, 1e-4f);
 }
 
 TEST(LabTurn, TurnsInSteps) {
