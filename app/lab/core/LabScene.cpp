@@ -36,8 +36,8 @@ void Read() {
   Reading<LabSceneSettings> read = Record::Read<LabSceneSettings>(*known, Record::Blocks);
   if (!read && !known->is_null()) Log::Warning("[Lab] Could not read the scene's settings: " + read.why);
   settings = std::move(read).OrDefault();
-  LabSubstances::Carry(settings->carried.value_or(Json()));
   LabSubstances::Offer(settings->substances);
+  LabSubstances::Carry(settings->carried.value_or(Json()));
   (*LabScene::Changed)();
 }
 
