@@ -155,11 +155,13 @@ void QuizDesk::Begin(RoomPlayer* by, const QuizRunState& wish) {
   run.by = Net::AccountOf(by);
   run.people.clear();
   // Nobody waits for people who come later and don't get it.
-  if (!run.lateJoin && !run.to && run.role.value_or("").empty() && Net::Online()) {
-    run.to.emplace();
-    for (const RoomPlayer* player : Net::EveryoneNow()) {
-      if (!run.led || player != by) run.to->push_back(player->actor);
+  if (!run.lateJoin && (!run.to || !run.role.value_or("").empty()) && Net::Online()) {
+    run.to.reset();
+    std::vector<int32_t> now;
+    for (const RoomPlayer* player : QuizRuns::PeopleOf(run)) {
+      if (!run.led || player != by) now.push_back(player->actor);
     }
+    run.to = std::move(now);
   }
   for (int32_t actor : run.to.value_or(std::vector<int32_t>())) {
     if (const RoomPlayer* player = Net::Find(actor); player && !player->userId.empty())

@@ -17,7 +17,7 @@ static bool Started(const QuizRunState& run, const RoomPlayer* player) {
 
 bool QuizRunState::IsFor(const RoomPlayer* player) const {
   if (!player) return !Net::Online();
-  if (!role.value_or("").empty()) return QueltPlayers::RoleOf(player) == *role;
+  if (!role.value_or("").empty() && (lateJoin || !to)) return QueltPlayers::RoleOf(player) == *role;
   if (!to) return !led || !Started(*this, player);
   if (std::ranges::count(*to, player->actor)) return true;
   return !player->userId.empty() && std::ranges::count(people, player->userId);  // back, under another number

@@ -18,7 +18,7 @@ struct QuizRunState {
   int version = 0;                                  // of the quiz; later ones aren't played in this run
   int runner = 0;                                   // who started it, by number in the room
   std::optional<std::vector<int32_t>> to;           // for whom; null: everyone
-  std::optional<std::string> role;                  // for whom; then `to` says nothing
+  std::optional<std::string> role;                  // for whom; `to`: those who had it when latecomers were shut out
   bool live = false;                                // all answer the same question at the same time
   std::optional<std::string> board;                 // the screen that shows it
   bool lateJoin = true, record = true, showScore = true;

@@ -573,13 +573,25 @@ TEST_F(QuizRoomTest, CountsEachPersonOnce) {
 
 TEST_F(QuizRoomTest, DoesNotWaitForWhoCameTooLateForIt) {
   Open();
-  const QuizRunState run = Launch({.lateJoin = false});
-  ASSERT_TRUE(Playing(run));
-  const Guest& nora = Meet("nora");
-  ASSERT_TRUE(Until([&] { return nora.In() && Net::Find(nora.actor()); }));
-  lena->client->SetProperties(lena->client->me(), {{"qz.p." + run.run, R"({"i":1,"done":true,"n":1})"}});
-  QueltQuizzes::Playing()->Finish();
-  EXPECT_TRUE(Until([&] { return Now(run).allDone; }));
+  RuntimeMadeObject& roles = stage.Add("Roles").Add<RuntimeMadeObject>();
+  roles.objectApiID = "14";
+  roles.SetElementBlob(R"({"players":{"roles":[{"id":"pilot"}]}})");
+  for (RoomPlayer* player : Net::Everyone()) Net::SetInfo(player, "rl", "pilot");
+  CatchUp();
+  for (const char* role : {"", "pilot"}) {
+    const QuizRunState run = Launch({.role = role, .lateJoin = false});
+    ASSERT_TRUE(Playing(run));
+    const Guest& late = Meet(std::string("late") + role);
+    ASSERT_TRUE(Until([&] { return late.In() && Net::Find(late.actor()); }));
+    Net::SetInfo(Net::Find(late.actor()), "rl", "pilot");
+    CatchUp();
+    lena->client->SetProperties(lena->client->me(), {{"qz.p." + run.run, R"({"i":1,"done":true,"n":1})"}});
+    QueltQuizzes::Playing()->Finish();
+    EXPECT_TRUE(Until([&] { return Now(run).allDone; })) << role;
+    QuizPlayer::Close();
+    late.client->Leave();
+    ASSERT_TRUE(Until([&] { return !Net::Find(late.actor()); }));
+  }
 }
 
 TEST_F(QuizRoomTest, WhoLeftAQuizWithoutLatecomersDoesNotGetItAgain) {
