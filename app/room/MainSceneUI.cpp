@@ -136,7 +136,7 @@ void MainSceneUI::enableRotation() {
 void MainSceneUI::OnClickResetPosition() {
   SpawnManager* spawner = SpawnManager::Instance.Get();
   PlayerMovement* player = PlayerMovement::Instance();
-  if (spawner && player) player->changeMyPosition(spawner->spawnPosition.position);
+  if (spawner && player && !*PlayerMovement::heldByScript) player->changeMyPosition(spawner->spawnPosition.position);
 }
 
 // ---- the microphone

@@ -2,6 +2,7 @@
 
 #include "app/activity/seats/QueltSitting.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "base/Numbers.h"
 
 namespace Quelt::Creator {
@@ -37,8 +38,8 @@ bool SeatPlaces::Mine(int place) const {
 }
 
 bool SeatPlaces::Free(int place) const {
-  return place >= 0 && place < PlaceCount() && !QueltSitting::Now().seat && !QueltMoveLock::Held() && !Taken(place) &&
-         QueltSitting::MayReach(*this, place);
+  return place >= 0 && place < PlaceCount() && !QueltSitting::Now().seat && !QueltMoveLock::Held() &&
+         !*PlayerMovement::heldByScript && !Taken(place) && QueltSitting::MayReach(*this, place);
 }
 
 void SeatPlaces::Withdraw() {

@@ -1,5 +1,7 @@
 // What a room's screen offers beside the room: the map, the card of tools, the microphone.
+#include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/map/MapBlip.h"
@@ -101,6 +103,24 @@ TEST_F(RoomScreenTest, AToolIsUsedFromTheCardWhichThenCloses) {
   stage.Click("ToolsCard/Scroll View/Viewport/Content/ZoomIn");
   stage.Run(0.1);
   EXPECT_LT(CameraOrbit::Current()->DesiredDistance(), before);
+}
+
+TEST_F(RoomScreenTest, WhoIsHeldStillDoesNotGetAwayToTheStart) {
+  Open();
+  SpawnManager& start = stage.Add("Start").Add<SpawnManager>([](SpawnManager& made) { made.SetEnabled(false); });
+  start.spawnPosition.position = {4, 0, 4};
+  const auto moved = [&] {
+    stage.Click("UpperMenu/Place");
+    stage.Run(0.1);
+    return Distance(player->position(), start.spawnPosition.position) < 0.5f;
+  };
+  PlayerMovement::heldByScript = true;
+  EXPECT_FALSE(moved());
+  PlayerMovement::heldByScript = false;
+  player->Get<PlayerNetworkSetup>()->isFrozen = true;
+  EXPECT_FALSE(moved());
+  player->Get<PlayerNetworkSetup>()->isFrozen = false;
+  EXPECT_TRUE(moved());
 }
 
 }  // namespace
