@@ -6,7 +6,8 @@
 namespace Drawing {
 
 // A finished stroke, kept: a table with its board, author, group and bytes. To remove: board, author and group of one's
-// own, or a board alone, which clears it.
+// own, or a board alone, which clears it. With an author of 0 it loses what was drawn by people who neither host nor
+// make the scene.
 inline constexpr uint8_t Stroke = 60, BoardKey = 0, AuthorKey = 1, GroupKey = 2, DataKey = 3;
 
 // Bytes: what it is, the board, and what belongs to that. People send pieces of what they are drawing, the room the

@@ -18,18 +18,33 @@ void Room::TellOfBoard(int32_t author, Drawing::Kind kind, std::initializer_list
   });
 }
 
+// Also of those who have left.
+void Room::EndLearnersLines(int32_t board) {
+  std::set<std::pair<int32_t, int32_t>> gone;  // author and group
+  state_->ForgetStrokes(board, [&](const std::string& user, int32_t author, int32_t group) {
+    const RoomRights& rights = RightsOf(user);
+    if (rights.hosts || rights.edits || rights.writes) return false;
+    gone.emplace(author, group);
+    return true;
+  });
+  for (const auto& [author, group] : gone) TellOfBoard(author, Drawing::Kind::Undo, {board, author, group});
+}
+
 void Room::OnDrawing(Peer& peer, Protocol::Keep keep, const RoomValue& content, std::string_view raw) {
   const RoomTable* table = content.As<RoomTable>();
   const int32_t *board = NumberOf(table, Drawing::BoardKey), *author = NumberOf(table, Drawing::AuthorKey),
                 *group = NumberOf(table, Drawing::GroupKey);
   if (keep == Protocol::Keep::Remove && board && table->size() == 1) {
-    state_->ForgetStrokes(*board);
+    state_->ForgetStrokes(*board, [](const std::string&, int32_t, int32_t) { return true; });
     return TellOfBoard(peer.actor, Drawing::Kind::Clear, {*board});
   }
+  if (keep == Protocol::Keep::Remove && board && author && !*author && table->size() == 2)
+    return EndLearnersLines(*board);
   if (!board || !author || !group) return Refuse(peer, "a stroke that makes no sense");
   if (keep == Protocol::Keep::Remove) {
     if (*author != peer.actor) return Refuse(peer, "the end of another player's strokes");
-    state_->ForgetStrokes(*board, peer.actor, *group);
+    state_->ForgetStrokes(
+        *board, [&](const std::string&, int32_t its, int32_t other) { return its == peer.actor && other == *group; });
     return TellOfBoard(peer.actor, Drawing::Kind::Undo, {*board, *author, *group});
   }
   const Bytes* stroke = table->Get<Bytes>(Drawing::DataKey);

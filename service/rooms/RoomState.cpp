@@ -487,14 +487,15 @@ void RoomState::ForgetEvents(uint8_t code, const RoomValue& filter) {
   });
 }
 
-void RoomState::ForgetStrokes(int32_t board, int32_t author, int32_t group) {
+void RoomState::ForgetStrokes(
+    int32_t board, const std::function<bool(const std::string& user, int32_t author, int32_t group)>& which) {
   const auto strokes = strokesOn_.find(board);
   if (strokes == strokesOn_.end()) return;
   std::erase_if(strokes->second, [&](uint64_t number) {
     const Kept& kept = kept_.at(number);
     const RoomTable* table = kept.content.As<RoomTable>();
     const int32_t* its = table ? table->Get<int32_t>(Drawing::GroupKey) : nullptr;
-    if (author && (SenderOf(kept.record) != author || !its || *its != group)) return false;
+    if (!which(kept.user, SenderOf(kept.record), its ? *its : 0)) return false;
     ForgetKept(number);
     return true;
   });

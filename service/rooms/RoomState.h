@@ -118,7 +118,8 @@ class RoomState {
   bool KeepCall(int32_t view, std::string name, std::string record, size_t most = 0);
   // Forgets events of all senders. An event goes when it holds at least what the filter holds.
   void ForgetEvents(uint8_t code, const RoomValue& filter);
-  void ForgetStrokes(int32_t board, int32_t author = 0, int32_t group = 0);  // of all, or of one author
+  void ForgetStrokes(int32_t board,
+                     const std::function<bool(const std::string& user, int32_t author, int32_t group)>& which);
   void ForgetCalls(int32_t view, const std::function<bool(const std::string& name)>& which);
 
   // The objects that people made, and which of those are their bodies: what is made of this.

@@ -4,6 +4,7 @@
 
 #include "app/classroom/strokes/WhiteboardHistory.h"
 #include "app/network/NetView.h"
+#include "base/AnyOf.h"
 #include "base/PerRun.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/render/Renderer.h"
@@ -32,6 +33,7 @@ class QueltWhiteboard final : public Component {
   static inline PerRun<std::vector<QueltWhiteboard*>> All;  // in the order in which they came
   // Whether the person here may draw or clear. Who says no shows why.
   static inline PerRun<std::function<bool(QueltWhiteboard&)>> MayDraw, MayClear;
+  static inline PerRun<AnyOf<const QueltWhiteboard&>> Lasts;  // its drawing belongs to the scene, whoever made it
   // Lines under the ink, such as squares: erasers and clearing leave them. After a change, call `RedrawAll`.
   static inline PerRun<std::function<std::vector<Own<WhiteboardStroke>>(QueltWhiteboard&)>> Background;
   static inline PerRun<Event<QueltWhiteboard&>> Drawn;  // the person here has finished a stroke

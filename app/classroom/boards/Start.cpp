@@ -1,3 +1,4 @@
+#include "app/activity/results/NewSession.h"
 #include "app/classroom/boards/BoardsOfSpaces.h"
 #include "app/classroom/boards/DeletedBoards.h"
 #include "app/classroom/boards/WhiteboardDesk.h"
@@ -17,6 +18,7 @@ void StartClassroomBoards(Start& start) {
   start.BeforeFirstScene([] { RuntimeMadeObject::Deleting->Listen(Action<RuntimeMadeObject&>(&DeletedBoards::Keep)); });
   start.BeforeFirstScene(&WhiteboardSystem::Boot);
   start.BeforeFirstScene(&WhiteboardNet::Boot);
+  start.AfterFirstScene([] { Quelt::Creator::NewSession::RoomBegins->Listen(&WhiteboardNet::ForgetLearners); });
   start.BeforeFirstScene([] { QueltWorldClicks::covered->Add(&WhiteboardDesk::HasPointer); });
   start.BeforeFirstScene(
       [] { Quelt::UI::ScreenPlaces::WindowOpen->Add([] { return WhiteboardDesk::Drawing() != nullptr; }); });

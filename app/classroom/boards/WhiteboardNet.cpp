@@ -104,6 +104,15 @@ void WhiteboardNet::Forget(int32_t key) {
                                    Protocol::Keep::Remove);
 }
 
+void WhiteboardNet::ForgetLearners() {
+  for (const QueltWhiteboard* board : *QueltWhiteboard::All) {
+    if (!Online(*board) || (*QueltWhiteboard::Lasts)(*board)) continue;
+    Multiplayer::Client().post.Raise(Drawing::Stroke,
+                                     RoomTable{{Drawing::BoardKey, board->Key()}, {Drawing::AuthorKey, int32_t{0}}},
+                                     Protocol::To::All, Protocol::Keep::Remove);
+  }
+}
+
 // ---- hearing
 
 void WhiteboardNet::Received(const RoomEvent& event) {

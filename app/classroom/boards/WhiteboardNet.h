@@ -20,6 +20,7 @@ class WhiteboardNet final : public Component {
   static void SendUndo(const QueltWhiteboard& board, int32_t author, int32_t group);
   static void SendClear(const QueltWhiteboard& board);
   static void Forget(int32_t key);  // all strokes of a board
+  static void ForgetLearners();     // what they have drawn, on all boards that don't last
 
   static void Boot();
   void OnCreate() override;

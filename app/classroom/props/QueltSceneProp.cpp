@@ -18,6 +18,7 @@
 #include "engine/physics/Mover.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
 
 using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
 
@@ -280,6 +281,15 @@ void QueltSceneProp::PutAt(Vector3 position, Quaternion rotation) {
   if (body_) {
     body_->SetVelocity({});
     body_->SetSpin({});
+  }
+}
+
+void QueltSceneProp::AllHome() {
+  for (QueltSceneProp* prop : Scenes::Active().top().AllBelow<QueltSceneProp>()) {
+    if (!prop->ActiveAndEnabled()) continue;  // a game has it where it is
+    prop->PutAt(prop->home_, prop->homeTurn_);
+    prop->pushedAt_ = Clock::RealTime();
+    if (prop->view_ && Multiplayer::InRoom() && !prop->view_->IsMine()) prop->view_->view().GiveTo(prop->OwnActor());
   }
 }
 

@@ -46,6 +46,7 @@ class QueltSceneProp final : public Component, public HandHeld {
   // A game has it there now, whoever holds it. Each device does so by itself.
   void PutAt(Vector3 position, Quaternion rotation);
   void Push(Vector3 velocity);
+  static void AllHome();  // to where their space has them, for everybody, out of whoever's hands
   Vector3 AimedThrow(Vector3 from) const;
   void UseView(NetView& view);  // the number by which the room knows it
 

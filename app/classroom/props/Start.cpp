@@ -62,6 +62,7 @@ void StartClassroomProps(Start& start) {
   start.AfterFirstScene([] {
     Quelt::Creator::NewSession::RoomBegins->Listen(&ObjectGrabCopy::TidyUp);
     Quelt::Creator::NewSession::RoomBegins->Listen(&ForgetOrders);
+    Quelt::Creator::NewSession::RoomBegins->Listen(&QueltSceneProp::AllHome);
   });
   start.AfterFirstScene(&SittingBtn::Boot);
   start.AfterFirstScene([] { Scenes::Kept().Add("StatisticsManager").Add<StatisticsManager>(); });

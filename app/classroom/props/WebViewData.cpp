@@ -1,5 +1,7 @@
 #include "app/classroom/props/WebViewData.h"
 
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/NewSession.h"
 #include "app/backend/client/Online.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -7,7 +9,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 
-using Quelt::Creator::QueltCreatorNet;
+using namespace Quelt::Creator;
 using Quelt::UI::QueltLoc;
 
 WebViewData& WebViewData::Build(Node& parent, int number, int32_t view, Vector2 size) {
@@ -47,6 +49,7 @@ void WebViewData::OnCreate() {
   node().Get<NetView>()->view().calls.Add(std::string(Call), this, &WebViewData::OnChangeLinkForOthers);
   node().Get<NetView>()->view().calls.Add(std::string(CallForAll), this, &WebViewData::RPC_ChangeWebViewURL);
   QueltCreatorNet::PlayerLeft->Listen(this, &WebViewData::OnLeft);
+  NewSession::RoomBegins->Listen(this, &WebViewData::BeginSession);
   screenWebView_->pictured.Listen(this, &WebViewData::ShowPicture);
 }
 
@@ -85,10 +88,16 @@ void WebViewData::OnChangeLinkForOthers(const std::string& newLink, int32_t scre
 void WebViewData::SetForAll(const std::string& link) { node().Get<NetView>()->Keep(CallForAll, link); }
 
 // An empty address takes the page away.
-void WebViewData::RPC_ChangeWebViewURL(const std::string& link) {
+void WebViewData::RPC_ChangeWebViewURL(const std::string& link, const SentBy& by) {
   if (!link.empty() && !IsWebAddress(link)) return;
   forAll_ = link;
+  byLearner_ = by.sender && !QueltPlayers::HostsHere(by.sender);
   if (!screenInUse()) Show(forAll_);
+}
+
+// Pages that learners have brought aren't for the next group. Those of whoever leads it may be prepared for it.
+void WebViewData::BeginSession() {
+  if (!forAll_.empty() && byLearner_) SetForAll("");
 }
 
 void WebViewData::Show(const std::string& link) {

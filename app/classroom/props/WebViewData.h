@@ -28,7 +28,8 @@ class WebViewData final : public Component {
  private:
   void OnChangeLinkForOthers(const std::string& newLink, int32_t screenID, bool startedSharing, const std::string& user,
                              const SentBy& by);
-  void RPC_ChangeWebViewURL(const std::string& link);
+  void RPC_ChangeWebViewURL(const std::string& link, const SentBy& by);
+  void BeginSession();
   void Show(const std::string& link);
   void Free();
   void Say(const std::string& words);
@@ -41,5 +42,6 @@ class WebViewData final : public Component {
   Ref<MeshRenderer> picture_, plate_;
   std::string owner_, ownerName_, link_;  // an account; as others see them
   std::string forAll_;                    // shown while nobody shares theirs
+  bool byLearner_ = false;                // who is known to have set that
   double nextLook_ = 0;
 };

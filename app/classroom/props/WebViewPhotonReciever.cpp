@@ -1,5 +1,7 @@
 #include "app/classroom/props/WebViewPhotonReciever.h"
 
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/NewSession.h"
 #include "app/backend/client/Online.h"
 #include "app/classroom/props/QueltWebBoard.h"
 #include "app/classroom/props/WebViewManager.h"
@@ -25,6 +27,9 @@ void webViewPhotonReciever::OnCreate() {
   Instance = this;
   page_ = node().AddChild("Browser").Add<WebPage>(
       [](WebPage& page) { page.trust = {Online::Backend().address, Online::Backend().certificate.string()}; });
+  NewSession::Begins->Listen(this, [this] {
+    if (isSharing && !QueltPlayers::HostsHere()) stopSharing();
+  });
   page_->addressChanged.Listen(this, &webViewPhotonReciever::Moved);
   page_->failed.Listen(this, &webViewPhotonReciever::Failed);
   page_->loaded.Listen(this, [this] {

@@ -57,6 +57,10 @@ void LabWhiteboard::Start() {
   QueltWhiteboard::MayDraw = [](QueltWhiteboard& board) { return MayDraw(board); };
   QueltWhiteboard::MayClear = [](QueltWhiteboard& board) { return MayClear(board); };
   QueltWhiteboard::Background = [](QueltWhiteboard& board) { return Background(board); };
+  QueltWhiteboard::Lasts->Add([](const QueltWhiteboard& board) {
+    const LabWhiteboard* own = Of(board);
+    return own && own->IsKept();
+  });
   QueltWhiteboard::Drawn->Listen(Action<QueltWhiteboard&>([](QueltWhiteboard& board) {
     if (LabWhiteboard* own = Of(board)) Drew.Get()(*own);
   }));

@@ -135,6 +135,28 @@ TEST_F(ClassroomSpaceTest, WhoComesToTheNextSessionIsNeitherCalledTogetherNorSea
   EXPECT_EQ(lena->orders, 0);
 }
 
+// Mila leads. Her page may be prepared for them.
+TEST_F(ClassroomSpaceTest, TheNextGroupFindsNoPageOfLearners) {
+  Enter();
+  if (HasFatalFailure()) return;
+  auto& pages = *webViewPhotonReciever::Instance;
+  ASSERT_TRUE(mila.Until([&] { return !pages.screen.empty(); }));
+  const WebPage& page = pages.screen[0]->page();
+  Learners learners(mila);
+  ASSERT_TRUE(learners.Come(1));
+  const auto screen = Make<RoomView>(*learners.guests.all[0]->client);
+  screen->SetId(FixedViews::WebScreens);
+  screen->Call(CallTo::OthersKept, WebViewData::CallForAll, std::string("https://example.org/jokes"));
+  ASSERT_TRUE(learners.Until([&] { return page.address() == "https://example.org/jokes"; }));
+  Quelt::Creator::NewSession::ForAll();
+  EXPECT_TRUE(learners.Until([&] { return page.address().empty(); }, 10));
+  pages.screen[0]->SetForAll("https://example.org/planets");
+  ASSERT_TRUE(learners.Until([&] { return page.address() == "https://example.org/planets"; }));
+  Quelt::Creator::NewSession::ForAll();
+  learners.Until([] { return false; }, 2);
+  EXPECT_EQ(page.address(), "https://example.org/planets");
+}
+
 TEST_F(ClassroomSpaceTest, APageForEverybodyOpensLarge) {
   Enter();
   if (HasFatalFailure()) return;

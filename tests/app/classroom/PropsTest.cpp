@@ -1,4 +1,5 @@
 // Balls and hoops: thrown, caught in the room's net of devices, and never lost.
+#include "app/activity/results/NewSession.h"
 #include "app/classroom/props/PropFlight.h"
 #include "app/classroom/props/QueltHoop.h"
 #include "app/classroom/props/QueltSceneProp.h"
@@ -142,6 +143,27 @@ TEST_F(PropsTest, NoBallHangsInTheAirAndNoneIsLost) {
 
   ball.node().SetPosition({3, -3, 18});  // over the fence
   EXPECT_TRUE(Until([&] { return Distance(ball.node().position(), {0, 0.13f, 1}) < 0.3f; }, 60));
+}
+
+// Lena has taken it along when the session ends.
+TEST_F(PropsTest, TheNextGroupFindsBallsInTheirPlaces) {
+  Enter();
+  AddFloor();
+  QueltSceneProp& ball = Install(AddBall(stage, {0, 0.13f, 1}));
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  CatchUp();
+  auto theirs = Make<RoomView>(*lena.client);
+  theirs->SetId(ball.node().Get<NetView>()->id());
+  theirs->GiveTo(lena.actor());
+  theirs->Writing.Listen(
+      theirs.Get(), [&](RoomList& values) { values = {Vector3{8, 1.5f, 8}, Quaternion{}, Vector3{}, lena.actor()}; });
+  ASSERT_TRUE(Until([&] { return ball.Held() && ball.node().position().x > 7; }));
+  Quelt::Creator::NewSession::ForAll();
+  const auto isHome = [&] { return !ball.Held() && Distance(ball.node().position(), {0, 0.13f, 1}) < 0.3f; };
+  EXPECT_TRUE(Until(isHome, 10));
+  CatchUp();
+  EXPECT_TRUE(isHome() && theirs->owner() != lena.actor());
 }
 
 }  // namespace

@@ -2,10 +2,12 @@
 
 #include <random>
 
+#include "app/activity/results/NewSession.h"
 #include "app/classroom/boards/WhiteboardNet.h"
 #include "app/classroom/boards/WhiteboardWriter.h"
 #include "app/network/Multiplayer.h"
 #include "rooms/wire/Drawing.h"
+#include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/RoomsTest.h"
 
 using namespace Quelt::Whiteboard;
@@ -227,4 +229,28 @@ TEST_F(WhiteboardTest, AnotherRoomShowsAllThatIsDrawnThere) {
   stroke->Points = {1};
   board.RemoteStroke(stroke);
   EXPECT_EQ(1u, On(board).size());
+}
+
+// What the trainer has prepared stays, and so does what belongs to the scene.
+TEST_F(WhiteboardTest, TheNextGroupFindsNothingThatLearnersDrew) {
+  PlainWorld::LetOnlyPlay(backend.service);
+  QueltWhiteboard& board = Open();
+  QueltWhiteboard& lasting = QueltWhiteboard::Build(stage.Add("Other wall"), {2, 1});
+  QueltWhiteboard::Lasts->Add([&](const QueltWhiteboard& one) { return &one == &lasting; });
+  ASSERT_TRUE(Until([&] { return lasting.HasKey(); }));
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  WhiteboardWriter pen;
+  Draw(pen, board, 0.5f);
+  pen.Lift();
+  const Strokes prepared = On(board);
+  DrawAs(lena, board, 1);
+  DrawAs(lena, lasting, 2);
+  CatchUp();
+  ASSERT_EQ(On(board).size(), 2u);
+  Quelt::Creator::NewSession::ForAll();
+  EXPECT_TRUE(Until([&] { return On(board) == prepared; }));
+  CatchUp();
+  EXPECT_EQ(On(board), prepared);
+  EXPECT_EQ(On(lasting).size(), 1u);
 }

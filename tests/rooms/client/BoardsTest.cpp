@@ -87,6 +87,29 @@ TEST_F(BoardsTest, EverybodyHearsTheSameAndRemovesOnlyTheirOwn) {
   EXPECT_THAT(Heard(dora), ElementsAre("2:3"));
 }
 
+// A session has ended: what its learners drew goes, also that of those who have left.
+TEST_F(BoardsTest, LoseWhatLearnersHaveDrawn) {
+  house_->rights = [](const std::string& user, int64_t) {
+    const bool leads = user == "Ada";
+    return RoomRights{.writes = leads, .edits = leads, .hosts = leads};
+  };
+  Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
+  Draw(ada, 7, 1, 1);
+  Draw(cem, 7, 2, 2);
+  Draw(cem, 7, 3, 2);
+  Draw(cem, 8, 4, 4);
+  Settle();
+  cem.client->Leave();
+  Settle();
+  ben.client->post.Raise(Drawing::Stroke, RoomTable{{Drawing::BoardKey, 7}, {Drawing::AuthorKey, int32_t{0}}}, To::All,
+                         Keep::Remove);
+  Settle();
+  EXPECT_EQ("3:undo", Heard(ada).back());
+  Guest& dora = Come("Dora");
+  Settle();
+  EXPECT_THAT(Heard(dora), ElementsAre("1:1", "3:4"));
+}
+
 TEST_F(BoardsTest, AFullBoardTakesNoRoomFromThings) {
   Guest &ada = Come("Ada"), &ben = Come("Ben");
   const auto most = static_cast<int32_t>(RoomState::MostOnBoard);
