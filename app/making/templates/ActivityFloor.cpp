@@ -80,7 +80,7 @@ std::optional<float> ActivityFloor::FloorAt(Vector3 place) const {
   const Key cell{static_cast<int>(std::floor(place.x / Patch)), static_cast<int>(std::floor(place.z / Patch))};
   const auto [known, fresh] = floor_.try_emplace(cell);
   if (fresh) {
-    const auto floor = FreeFloor::At({place.x, start_.place.y, place.z});
+    const auto floor = RoomFloor::FloorAt({place.x, start_.place.y, place.z});
     if (floor) known->second = floor->y;
   }
   return known->second;
@@ -258,8 +258,10 @@ void ActivityFloor::Squeeze() {
   tight_ = true;
   Groups groups = Planned();
   for (Group& group : groups.all) {
-    const auto isLevel = [&](Vector3 found) { return std::abs(found.y - start_.place.y) < OneFloor; };
-    group.place = FreeFloor::Near(group.place, isLevel).value_or(group.place);
+    const auto isDryAndLevel = [&](Vector3 found) {
+      return std::abs(found.y - start_.place.y) < OneFloor && RoomFloor::FloorAt(found);
+    };
+    group.place = FreeFloor::Near(group.place, isDryAndLevel).value_or(group.place);
   }
   groups_ = std::move(groups);
 }

@@ -3,8 +3,25 @@
 #include <algorithm>
 
 #include "app/people/moving/FreeFloor.h"
+#include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/looks/SceneLookPresets.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 
 namespace Quelt::Creator {
+
+std::optional<Vector3> RoomFloor::FloorAt(Vector3 feet) {
+  constexpr float Near = 0.1f;  // metres
+  constexpr Physics::Filter Things{.triggers = Physics::Filter::Pass};
+  const std::optional<Vector3> floor = FreeFloor::At(feet);
+  Physics::Hit ground;
+  if (!floor || !Physics::Cast({*floor + Up * Near, -Up}, ground, 2 * Near, Things)) return floor;
+  const auto* element = ground.collider->node().Above<RuntimeMadeObject>();
+  const bool isWater =
+      element && element->Props().surfaced && SceneLookPresets::Ground(element->Props().surface).Moves();
+  return isWater ? std::nullopt : floor;
+}
 
 template <class F>
 std::vector<bool> RoomFloor::Walk(F mayStandOn) {
@@ -35,7 +52,7 @@ RoomFloor::RoomFloor(Vector3 feet) : feet_(feet) {
   constexpr float OneFloor = 0.2f;  // up or down: no stairs
   const bool isInside = FreeFloor::UnderRoof(feet);
   Walk([&](int patch) {
-    const auto floor = FreeFloor::At(MiddleOf(patch));
+    const auto floor = FloorAt(MiddleOf(patch));
     const bool isFloor = floor && std::abs(floor->y - feet.y) < OneFloor && (!isInside || FreeFloor::UnderRoof(*floor));
     if (isFloor) patches_[static_cast<size_t>(patch)] = {.isFloor = true, .height = floor->y};
     return isFloor;

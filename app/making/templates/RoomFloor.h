@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -16,6 +17,8 @@ class RoomFloor {
     bool isWalkable = false;  // other things keep away from it, but people can cross it
   };
   static constexpr float Patch = 0.25f;  // metres; the room is known so finely
+
+  static std::optional<Vector3> FloorAt(Vector3 feet);  // the floor there, if things can stand on it: water is none
 
   explicit RoomFloor(Vector3 feet);
   std::vector<Vector3> Places() const;

@@ -18,6 +18,7 @@
 #include "app/activity/results/SessionExport.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/activity/zones/GateState.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -36,6 +37,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Label.h"
@@ -53,12 +55,16 @@ struct Player {
 
   bool Until(const std::function<bool()>& holds, double seconds = 30) { return space.Until(holds, seconds); }
 
-  // An empty room of eight by six metres, in whose middle the trainer stands.
-  void Enter() {
+  void EnterOpen() {  // with the trainer in the middle
     space.service.Stock();
     UserData::Instance->tutorialPc = 1;  // nobody shows them around
     ASSERT_TRUE(space.Enter());
     ASSERT_TRUE(Until([] { return PlayerMovement::Instance(); }));
+    PlayerMovement::Instance()->changeMyPosition({0, 0, 0});
+  }
+  // An empty room of eight by six metres, in whose middle the trainer stands.
+  void Enter() {
+    EnterOpen();
     constexpr float Long = 8, Wide = 6, High = 3, Thick = 0.2f;
     PutWall({0, High / 2, (Wide + Thick) / 2}, {Long, High, Thick});
     PutWall({0, High / 2, -(Wide + Thick) / 2}, {Long, High, Thick});
@@ -514,6 +520,25 @@ TEST(ReadyEscape, KeepsItsRiddleForWhoeverComesLate) {
   Learner learner(player);
   for (const RoomPlayer* one : QueltCreatorNet::EveryoneNow())
     EXPECT_EQ(chest->StateFor(one), one == QueltCreatorNet::Me() ? "Open" : "Closed");
+  const std::string& barrier = QueltRecords::All("gate").front()->objectApiID;
+  EXPECT_TRUE(GateState::IsOpenFor(barrier, QueltCreatorNet::Me(), false));
+  EXPECT_FALSE(GateState::IsOpenForAll(barrier, false)) << "it goes with the chest";
+}
+
+// Its way out would have led into the water.
+TEST(ReadyEscape, StandsBesideAPond) {
+  Player player;
+  player.EnterOpen();
+  constexpr Vector3 Pond{0, -0.46f, 9}, Size{12, 1, 7};
+  player.PutWall(Pond, Size);
+  RuntimeMadeObject& pond = *RuntimeMadeObject::All->back();
+  pond.SetElementProps(R"({"surfaced":true,"surface":"water"})");
+  ASSERT_TRUE(player.Until([&] { return pond.Props().surfaced; }));
+  player.Make("escape");
+  for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
+    const Vector3 from = thing->node().position() - Pond;
+    if (thing != &pond) EXPECT_FALSE(std::abs(from.x) < Size.x / 2 && std::abs(from.z) < Size.z / 2) << thing->myName;
+  }
 }
 
 // There is a lawn outside, but whoever furnishes a room wants it there.
