@@ -11,6 +11,7 @@ namespace {
 
 constexpr float Patch = 0.25f, Step = 0.4f;  // metres
 constexpr float BetweenAreas = 6, AreaWide = 2, FromDoor = 2, PersonWide = 0.6f;
+constexpr float Half = 0.5f;      // of the planned distances
 constexpr float OneFloor = 0.2f;  // up or down: no chair and no low table
 
 }  // namespace
@@ -21,6 +22,7 @@ ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spo
   if (const SpawnManager* entrance = SpawnManager::Instance.Get()) door = entrance->spawnPosition.position;
   const auto finds = [&](bool (ActivityFloor::*find)(), std::optional<Vector3> kept) {
     start_ = person;
+    share_ = Half;
     aside_ = 0;
     door_ = kept;
     return (this->*find)();
@@ -35,7 +37,7 @@ ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spo
 }
 
 bool ActivityFloor::FitsHere() {
-  for (const float share : {1.0f, 0.5f}) {
+  for (const float share : {1.0f, Half}) {
     share_ = share;
     for (int i = 0; i < 12; ++i) {  // one side, then the other, always further
       aside_ = BetweenAreas * static_cast<float>((i + 1) / 2) * (i % 2 ? -1.0f : 1.0f);
@@ -184,7 +186,7 @@ bool ActivityFloor::ScatterInRoom() {
     room.Put({entrance->spawnPosition.position, {PersonWide, PersonWide}, 0, true});
   if (door_) room.Put({*door_, {FromDoor, FromDoor}, 0, true});
   for (const Vector3 area : areas_) room.Put({area, {AreaWide, AreaWide}, 0, true});
-  for (const float share : {0.5f, 0.35f}) {
+  for (const float share : {Half, 0.35f}) {
     share_ = share;
     if (Scatter(room)) return true;
   }

@@ -541,6 +541,22 @@ TEST(ReadyEscape, StandsBesideAPond) {
   }
 }
 
+// In here it would be cramped. Out there is room enough to get in.
+TEST(ReadyEscape, HasRoomBehindItsBarrierThoughItStandsBesideASmallRoom) {
+  Player player;
+  player.EnterOpen();
+  constexpr float Long = 5, Wide = 4, High = 3, Thick = 0.2f;
+  for (const float side : {-0.5f, 0.5f}) {
+    player.PutWall({0, High / 2, side * (Wide + Thick)}, {Long, High, Thick});
+    player.PutWall({side * (Long + Thick), High / 2, 0}, {Thick, High, Wide});
+  }
+  player.PutWall({0, High + Thick / 2, 0}, {Long, Thick, Wide});
+  ASSERT_TRUE(player.Until([] { return FreeFloor::UnderRoof({}) && !FreeFloor::OpenBetween({}, {9, 0, 0}); }));
+  player.Make("escape");
+  const Vector3 barrier = QueltRecords::All("gate").front()->node().position();
+  EXPECT_GT(Distance(Player::Thing("Get out").node().position(), barrier), 1.4f);
+}
+
 // There is a lawn outside, but whoever furnishes a room wants it there.
 TEST(ReadyEscape, StaysInAFurnishedRoom) {
   Player player;
