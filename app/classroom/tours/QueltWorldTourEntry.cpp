@@ -5,6 +5,7 @@
 #include "app/classroom/tours/QueltTourPageStore.h"
 #include "app/classroom/tours/QueltWorldTour.h"
 #include "app/home/entering/QueltEntry.h"
+#include "app/home/entering/QueltLoadingHome.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/Multiplayer.h"
 #include "base/Random.h"
@@ -28,7 +29,10 @@ void OnLoaded(Scene& scene, SceneMode mode) {
 
 }  // namespace
 
-void QueltWorldTourEntry::Boot() { Scenes::loaded().Listen(Action<Scene&, SceneMode>(&OnLoaded)); }
+void QueltWorldTourEntry::Boot() {
+  Scenes::loaded().Listen(Action<Scene&, SceneMode>(&OnLoaded));
+  UI::QueltLoadingHome::Stays->Listen(Action<>(&QueltTutorialSession::End));
+}
 
 void QueltWorldTourEntry::Enter() {
   SceneData* entered = SceneData::instance.Get();

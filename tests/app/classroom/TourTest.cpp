@@ -8,10 +8,12 @@
 #include "app/classroom/props/SittingBtn.h"
 #include "app/classroom/tours/QueltTourCardVR.h"
 #include "app/classroom/tours/QueltTourSwitch.h"
+#include "app/classroom/tours/QueltTutorialDirector.h"
 #include "app/classroom/tours/QueltTutorialVoice.h"
 #include "app/classroom/tours/QueltWorldTour.h"
 #include "app/classroom/tours/QueltWorldTourEntry.h"
 #include "app/classroom/tours/TourIsland.h"
+#include "app/home/entering/QueltLoadingHome.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/saving/SceneSaver.h"
@@ -55,6 +57,16 @@ struct TourTest : testing::Test {
     PlayerMovement::Instance()->changeMyPosition(TourIsland::Anchor(anchor)->position + off + Up * 0.05f);
   }
 };
+
+TEST_F(TourTest, WhoTurnsBackOnTheWayCanSetOutAgain) {
+  QueltTutorialDirector::RequestWorldTour();
+  mila.stage.Frame();
+  Quelt::UI::QueltLoadingHome::Leave();
+  mila.Run(0.5);
+  ASSERT_TRUE(mila.In("HomeScene"));
+  QueltTutorialDirector::RequestWorldTour();
+  EXPECT_TRUE(mila.Arrive());
+}
 
 TEST_F(TourTest, OneLearnsToWalkByWalking) {
   Enter();
