@@ -139,8 +139,11 @@ void QueltSettingsPanel::RefreshMicrophones() {
   names_ = Microphones::Names();
   microphone_->SetOptions(names_.empty() ? std::vector{QueltLoc::Get("settings.microphone.none")} : names_);
   microphone_->SetInteractable(!names_.empty());
-  auto chosen = std::ranges::find(names_, QueltMicrophone::Selected());
-  microphone_->SetQuietly(chosen == names_.end() ? 0 : static_cast<int>(chosen - names_.begin()));
+  const auto chosen = std::ranges::find(names_, QueltMicrophone::Selected());
+  if (chosen != names_.end())
+    microphone_->SetQuietly(static_cast<int>(chosen - names_.begin()));
+  else if (names_.size() > 1)
+    microphone_->ShowNone(QueltLoc::Get("settings.microphone.system"));  // so each of them can be chosen
 }
 
 void QueltSettingsPanel::SelectMicrophone(int index) {

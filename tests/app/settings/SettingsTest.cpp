@@ -80,6 +80,8 @@ TEST_F(SettingsTest, MicrophonesAreListedAsTheyComeAndGo) {
   stage.Click(Body("settings.microphone/Refresh"));
   EXPECT_TRUE(list.interactable());
   const std::vector<std::string> names = Microphones::Names();
+  list.SetValue(0);
+  EXPECT_EQ(QueltMicrophone::Selected(), names.front()) << "the system may have used another one";
   const std::string chosen = names.back();
   list.SetValue(static_cast<int>(names.size()) - 1);
   EXPECT_EQ(QueltMicrophone::Selected(), chosen);
