@@ -9,6 +9,7 @@
 #include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/documents/QueltOrganizer.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/saving/SceneSaver.h"
@@ -19,6 +20,7 @@
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/nodes/PlacesInSettings.h"
 #include "base/Log.h"
+#include "base/PerRoom.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 #include "rooms/web/UrlPart.h"
@@ -96,6 +98,18 @@ class NewScripts final : public Quelt::Editing::IEditCommand {
   std::vector<std::pair<UnifiedPageDocument, bool>> kept_;  // and whether it ran
 };
 
+// Pages that came with things and do something as they start: not amid the editing, but once it ends.
+PerRoom<std::vector<Ref<PageData>>> waitingPages;
+
+void HearPage(PageData& page) { std::erase(*waitingPages, &page); }
+
+void StartWaitingPages(bool editing) {
+  if (editing || !PageManager::Instance) return;
+  for (const Ref<PageData>& page : std::exchange(*waitingPages, {})) {
+    if (page && page->AutoStart && !page->IsExecuting) PageManager::Instance->ExecutePage(*page);
+  }
+}
+
 std::vector<Ref<PageData>> WritePages(const SceneTemplate& scene, const std::string& name) {
   std::vector<Ref<PageData>> written;
   std::vector<UnifiedPageDocument> pages = scene.Pages();
@@ -109,7 +123,9 @@ std::vector<Ref<PageData>> WritePages(const SceneTemplate& scene, const std::str
     const bool starts = page.AutoStart.value_or(true);
     if (page.PageName.empty()) page.PageName = name;
     written.push_back(QueltFlowWriter::AddPage(std::move(page), starts && !waits));
+    if (starts && waits) waitingPages->push_back(written.back());
   }
+  if (PageManager::Instance) PageManager::Instance->OnPageExecutionChanged.Listen(&HearPage);
   return written;
 }
 
@@ -131,6 +147,11 @@ Task<> Withdraw(std::vector<std::string> ids, std::string scene) {
 }
 
 }  // namespace
+
+void QueltSceneTemplates::Boot() {
+  QueltEditPresenter::Made->Listen(Action<QueltEditPresenter&>(
+      [](QueltEditPresenter& editor) { editor.Session().EditingChanged.Listen(&editor, &StartWaitingPages); }));
+}
 
 bool QueltSceneTemplates::CanSave() {
   const UserData* user = UserData::Instance.Get();

@@ -18,6 +18,7 @@ class QueltSceneTemplates {
   };
   using Problem = std::string_view;  // the key of a text; empty where it went well
 
+  static void Boot();
   static bool CanSave();
   static bool CanSee() { return CanSave(); }
   static Task<std::vector<Saved>> List();  // one's own first

@@ -1,5 +1,6 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/making/templates/QueltRecipes.h"
+#include "app/making/templates/QueltSceneTemplates.h"
 #include "app/room/QueltSharedHud.h"
 #include "engine/scene/Program.h"
 
@@ -17,5 +18,6 @@ void StartMakingTemplates(Start& start) {
                     .lit = &QueltRecipes::IsOpen,
                     .wrist = {.row = RoomTool::OnWrist::Row::None}});
     QueltRecipes::Boot();
+    QueltSceneTemplates::Boot();
   });
 }

@@ -525,6 +525,16 @@ TEST(ReadyEscape, KeepsItsRiddleForWhoeverComesLate) {
   EXPECT_FALSE(GateState::IsOpenForAll(barrier, false)) << "it goes with the chest";
 }
 
+// Others may have come meanwhile, to play with its maker.
+TEST(ReadyEscape, BeginsOnceItsMakerStopsEditing) {
+  Player player;
+  player.Enter();
+  player.Make("escape");
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  player.stage.Run(2);
+  Escape(player);
+}
+
 // Its way out would have led into the water.
 TEST(ReadyEscape, StandsBesideAPond) {
   Player player;
