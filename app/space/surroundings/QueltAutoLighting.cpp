@@ -60,6 +60,10 @@ uint64_t QueltAutoLighting::Fingerprint() {
       for (float value : {at.x, at.y, at.z, ahead.x, ahead.y, ahead.z, size.x + size.y + size.z})
         moves_ = Hash::Mix(moves_, static_cast<int64_t>(std::lround(value)));
       moves_ = Hash::Mix(moves_, static_cast<int64_t>(thing->IsSeen()));
+      const auto* lamp = dynamic_cast<const Lumiere*>(thing->objectData.get());
+      if (!lamp) continue;
+      for (const auto* value : {&lamp->Type, &lamp->Color, &lamp->Intensity, &lamp->Distance, &lamp->Angle})
+        moves_ = Hash::Mix(moves_, Hash::OfText(value->value_or("")));
     }
   }
   uint64_t print = Hash::Mix(moves_, static_cast<int64_t>(*RuntimeMadeObject::ContentVersion));

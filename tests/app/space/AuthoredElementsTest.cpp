@@ -1,4 +1,5 @@
 // What the makers of a space want of its elements, kept apart from what play does to them.
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltObjectRecord.h"
@@ -276,6 +277,21 @@ TEST_F(AuthoredElementsTest, WhatGuestsDeleteStaysInTheSpace) {
   PlainWorld::LetWrite(backend.service, 42, "eve");
   remove("13");
   EXPECT_TRUE(QueltRemovedObjects::WasRemoved("13"));
+}
+
+TEST_F(AuthoredElementsTest, WhatShinesMirrorsTheNewColourOfALamp) {
+  int looks = 0;
+  auto ear = Make<Object>();
+  Log::heard().Listen(ear.Get(),
+                      [&](Log::Level, std::string_view line) { looks += line.starts_with("[AutoLighting]"); });
+  Open();
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  stage.Run(6);
+  const int before = looks;
+  stage.Run(3);
+  ASSERT_EQ(looks, before);
+  Element("12").Tell("ChangeColor", std::string("#FF0000"));
+  EXPECT_TRUE(Until([&] { return looks > before; }));
 }
 
 TEST_F(AuthoredElementsTest, AnElementCanBeMadeAsItWas) {
