@@ -107,8 +107,7 @@ TEST_F(OlderEvents, EachClickOfTenPeopleCountsOnce) {
   Open();
   const std::string ring = Add("11", {Count(1)}), sleeps = Add("11", {Count(100)}, false);
   for (int i = 0; i < 9; ++i) Meet("learner" + std::to_string(i));
-  const auto isIn = [](const auto& guest) { return guest->client->room() != nullptr; };
-  ASSERT_TRUE(Until([&] { return People() == 10 && std::ranges::all_of(others, isIn) && Listens("11"); }));
+  ASSERT_TRUE(Until([&] { return People() == 10 && Listens("11"); }));
   for (auto& guest : others) {
     for (int i = 0; i < 3; ++i) Ask(*guest, OlderRoom::AskFire, ring);
     Ask(*guest, OlderRoom::AskFire, sleeps);

@@ -84,4 +84,9 @@ void RoomsTest::Enter() {
   PlainWorld::Enter(TPSaver::Instance->sceneID, [this](const auto& holds) { return Until(holds); });
 }
 
-size_t RoomsTest::People() { return Multiplayer::InRoom() ? Multiplayer::Client().room()->players.size() : 0; }
+size_t RoomsTest::People() {
+  // The room knows people a moment before they know it themselves: until then, what they say is lost.
+  const auto comes = [](const auto& guest) { return guest->client->state() == RoomClient::State::Joining; };
+  if (!Multiplayer::InRoom() || std::ranges::any_of(others, comes)) return 0;
+  return Multiplayer::Client().room()->players.size();
+}
