@@ -81,14 +81,14 @@ void Buttons(Node& sheet) {
   Node& wide = Specimens::Section(sheet, "wideButtons");
   Factory::FillWidth(Factory::Button(wide, "Wide", "gallery.wide", ButtonVariant::Primary, ControlSize::Large));
   Node& chips = Specimens::Row(wide, 8);
-  int count = 0;
   for (std::string_view chip : {"all", "images", "sounds", "documents"}) {
     QueltCardFactory::Button(chips, "Chip", Specimens::Key(chip),
                              chip == "all"      ? ""
                              : chip == "images" ? "image"
                              : chip == "sounds" ? "music_note"
                                                 : "description",
-                             count++ ? ButtonVariant::Secondary : ButtonVariant::Primary, 1, 36, 14);
+                             ButtonVariant::Secondary, 1, 36, 14)
+        .SetSelected(chip == "all");
   }
 
   Node& special = Specimens::Row(Specimens::Section(sheet, "specialButtons"));

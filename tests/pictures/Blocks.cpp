@@ -6,6 +6,7 @@
 #include "app/blocks/workspace/names/MessageCreatorPanel.h"
 #include "app/blocks/workspace/names/VariableCreatorPanel.h"
 #include "app/blocks/workspace/picking/ObjectPickerMode.h"
+#include "app/blocks/world/PutBack.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -57,6 +58,7 @@ struct Writer {
     PageManager::Instance->Take(Sample());
     CommandsManager::Toggle();
     Show("sample");
+    PutBack::Stop(*PageManager::Instance->CurrentPage);  // it may have begun with the space
     QueltToasts::DismissAll();
   }
   ~Writer() {
@@ -149,7 +151,7 @@ PICTURE("blocks-odd") {
   writer.Show("large");
   workspace.board().ZoomTo(0.25f, {800, 500});
   writer.Save("-far");
-  workspace.board().ZoomTo(2, {400, 300});
+  workspace.board().ZoomTo(2, writer.On(workspace.stacks()[0]->node(), {0, -20}));
   writer.Save("-near");
 }
 

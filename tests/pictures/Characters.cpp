@@ -40,7 +40,10 @@ Pixels From(Vector3 place, Vector3 at, float field) {
 
 Pixels Portrait(const QueltCharacter& character) {
   const Vector3 face = character.Body()->Below<Animator>()->Bone(HumanBone::Head)->position() + Up * 0.08f;
-  return From(face + character.BodyHolder()->rotation() * Vector3{0.12f, 0.02f, 0.85f}, face, 26);
+  // Whoever talks turns to the player.
+  const Vector3 there = PlayerMovement::Instance()->node().position();
+  const Vector3 ahead = Vector3{there.x - face.x, 0, there.z - face.z}.Unit();
+  return From(face + ahead * 0.85f + Cross(Up, ahead) * 0.12f + Up * 0.02f, face, 26);
 }
 
 }  // namespace

@@ -15,6 +15,7 @@ PICTURE("elements") {
     camera.near = 0.05f;
   });
   for (RuntimeMadeObject* element : std::vector(RuntimeMadeObject::All.Get())) {
+    if (!element->node().Below<Renderer>()) continue;  // only its maker sees it
     Vector3 there = element->node().position(), from = there + (Vector3{0, 1.6f, 0} - there).Unit() * 1.8f;
     from.y = std::max(there.y, 0.3f) + 0.4f;
     eye.node().SetLocalPose(from, Quaternion::Looking(there - from), One);

@@ -1,5 +1,8 @@
 #include "app/activity/quizzes/studio/QuizStudio.h"
 
+#include <map>
+#include <string>
+
 #include "app/Start.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QuizLibrary.h"
@@ -29,7 +32,15 @@ QuizDef Planets() {
   for (const auto& [type, section, rows] : lists) QuizParts::AddRows(quiz, type, section, "en", rows);
   const std::string pool = QuizParts::AddPool(quiz, "s2");
   for (const char* member : {"q6", "q7"}) QuizParts::PutInPool(quiz, pool, member, true);
-  for (QuizItem& item : quiz.items) item.text.Set("fr", item.id == "q5" ? "" : "…");
+  const std::map<std::string, std::string> french{{"q1", "Quelle planète est la plus grande ?"},
+                                                  {"q2", "La Lune est une planète."},
+                                                  {"q3", "Quelle planète est la plus proche du Soleil ?"},
+                                                  {"q4", "Mettez les planètes dans l’ordre"},
+                                                  {"q6", "Nommez la planète rouge"},
+                                                  {"q7", "Où est la Grande Tache rouge ?"}};
+  for (QuizItem& item : quiz.items) {
+    if (french.contains(item.id)) item.text.Set("fr", french.at(item.id));
+  }
   quiz.Item("q3")->options.timeSec = 20;
   quiz.Item("q3")->feedback.right.Set("en", "Right. A year there has 88 days.");
   quiz.links = {{.from = "q1", .to = "q3"}, {.from = "q1", .to = "q2"}, {.from = "q3", .to = "end"}};

@@ -37,7 +37,7 @@ void Select(Visitor& mila, const std::vector<RuntimeMadeObject*>& things) {
 Pixels Panel() {
   const bool phone = DeviceManager::IsMobile();
   const Pixels whole = Frames::Picture();
-  const int width = std::min(whole.width, phone ? 620 : 500), left = phone ? whole.width - width : 0;
+  const int width = std::min(whole.width, phone ? 620 : 540), left = phone ? whole.width - width : 0;
   Pixels part(width, whole.height);
   for (int y = 0; y < part.height; ++y) std::copy_n(whole.At(left, y), static_cast<size_t>(width) * 4, part.At(0, y));
   return part;

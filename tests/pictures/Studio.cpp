@@ -27,9 +27,14 @@ void DrawStudio(const std::string& name, Vector2 size, bool phone) {
   studio->SetMore([] { return std::vector<QueltContextMenu::Item>(); });
   for (Studio::Deed deed : {Studio::Undo, Studio::Redo, Studio::Preview, Studio::Start})
     studio->Let(deed, Action<>([] {}), [deed] { return deed != Studio::Redo; });
-  for (const char* question : {"Which planet is the largest?", "The Moon is a planet.", "Which of these is Saturn?"})
-    CreatorUI::Button(studio->list(), question, ButtonVariant::Ghost, "check_circle", {}, ControlSize::Small);
-  CreatorUI::Button(studio->listFoot(), "gallery.publish", ButtonVariant::Secondary, "add", {});
+  for (const char* question : {"Which planet is the largest?", "The Moon is a planet.", "Which of these is Saturn?"}) {
+    QueltButton& row =
+        CreatorUI::Button(studio->list(), question, ButtonVariant::Ghost, "check_circle", {}, ControlSize::Small);
+    Quelt::UI::QueltUIFactory::FillWidth(row);
+    row.node().Get<RowLayout>()->SetAlign(Align::MiddleLeft);
+  }
+  Quelt::UI::QueltUIFactory::FillWidth(
+      CreatorUI::Button(studio->listFoot(), "gallery.publish", ButtonVariant::Secondary, "add", {}));
   Box& page = studio->Page(720);
   CreatorUI::Area(page, "gallery.description.hint", "Which planet is closest to the Sun?", {});
   for (const char* answer : {"Mercury", "Venus", "Mars"}) CreatorUI::Field(page, "", answer, {}, -1, false, 52);

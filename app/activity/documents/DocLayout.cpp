@@ -175,7 +175,9 @@ std::string DocPages::WordsOf(const SheetBlock& block, const std::string& langua
     if (!item) return {};
     lines.push_back(item->Name());
     for (const ItemProperty* property : Shown(block, *item))
-      lines.push_back(Say(property->name, language, property->key) + ": " + property->Words(property->value));
+      lines.push_back(
+          UI::QueltLoc::GetIn(language, "common.labelValue",
+                              {Say(property->name, language, property->key), property->Words(property->value)}));
   } else {
     return Say(block.text, language);
   }

@@ -233,7 +233,7 @@ void SheetStudio::Check() {
   std::vector<Studio::Language> languages;
   std::vector<Studio::ToDo> open;
   const auto add = [&](const SheetBlock& block, const std::string& key, const std::string& language) {
-    open.push_back({QueltLoc::Get("docs.block." + block.t) + ": " + QueltLoc::Get(key),
+    open.push_back({QueltLoc::Get("common.labelValue", {QueltLoc::Get("docs.block." + block.t), QueltLoc::Get(key)}),
                     {this, [this, id = block.id.value_or(""), language] {
                        SetLanguage(language);
                        Select(id);

@@ -197,7 +197,7 @@ void KitScanner::ShowItem(const QueltItem& item) {
     Factory::Size(CreatorUI::Words(row, label, TextRole::Body, ColorRole::TextSecondary).SetTags(false), 10, 28, 1);
     Label& said = CreatorUI::Words(row, words, TextRole::BodyStrong);
     Factory::Size(said.SetTags(false).SetAlign(AlignX::Right, AlignY::Middle), 180, 28, 0);
-    reading_.text += (reading_.text.empty() ? "" : "\n") + label + ": " + words;
+    reading_.text += (reading_.text.empty() ? "" : "\n") + QueltLoc::Get("common.labelValue", {label, words});
   }
   if (def->properties.empty() && description.empty()) CreatorUI::Hint(body, "kit.scanner.noProperties");
 }

@@ -159,6 +159,7 @@ Box& MotionPicker::Field(Node& parent, Setup setup) {
   QueltButton& button =
       CreatorUI::Button(parent, "motions.none", ButtonVariant::Secondary, "directions_run", {}, ControlSize::Small);
   UI::QueltUIFactory::FillWidth(button.node());
+  UI::QueltUIFactory::Size(button, -1, 38);  // it stands beside other fields
   auto& field = button.node().Add<MotionField>();
   field.setup = std::move(setup);
   field.button = &button;

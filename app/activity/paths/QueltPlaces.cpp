@@ -68,9 +68,10 @@ void Fill(Node& body) {
     QueltButton& button = CreatorUI::Button(body, "", ButtonVariant::Secondary, "location_on",
                                             {place, [place] { Go(*place); }}, ControlSize::Large);
     Factory::FillWidth(button);
-    button.label->SetText(place->Name());
+    const std::string name = UI::QueltDefaultNames::Show(place->Name());
+    button.label->SetText(name);
     button.label->SetTags(false).SetAlign(AlignX::Left, AlignY::Middle);
-    choices->push_back({button.node(), header, place->Name() + " " + own});
+    choices->push_back({button.node(), header, name + " " + own});
   }
   if (places.size() > FewPlaces) AddSearch(body, choices);
 }

@@ -40,8 +40,8 @@ void QueltPoint::Save(const PointBlock& changed) {
 void QueltPoint::OnBlock() {
   editing_ = std::nullopt;
   if (auto* traits = node().Get<QueltElementTraits>()) traits->Wear();
-  if (label_) label_->SetText(Name());
-  if (markLabel_) markLabel_->SetText(Name());
+  if (label_) label_->SetText(UI::QueltDefaultNames::Show(Name()));
+  if (markLabel_) markLabel_->SetText(UI::QueltDefaultNames::Show(Name()));
 }
 
 void QueltPoint::OnLateFrame() {
@@ -125,7 +125,7 @@ void QueltPoint::BuildMarker() {
   part(Mesh::Box(), {0, 0.02f, 0.55f}, 0, {0.1f, 0.02f, 0.35f}, 0.9f);
   part(Mesh::Box(), {-0.07f, 0.02f, 0.72f}, 45, {0.08f, 0.02f, 0.26f}, 0.9f);
   part(Mesh::Box(), {0.07f, 0.02f, 0.72f}, -45, {0.08f, 0.02f, 0.26f}, 0.9f);
-  label_ = CreatorMarkers::Name(*marker_, Name(), Up * LabelHeight, 1.6f);
+  label_ = CreatorMarkers::Name(*marker_, UI::QueltDefaultNames::Show(Name()), Up * LabelHeight, 1.6f);
 }
 
 void QueltPoint::BuildMark() {
@@ -134,7 +134,7 @@ void QueltPoint::BuildMark() {
   Node& ring = CreatorMarkers::Ring(*mark_, Disc, 0.05f,
                                     CreatorMarkers::Theme(UI::ColorRole::Accent, {0, 1, 1, 1}).WithAlpha(0.8f));
   ring.SetLocalPosition({0, 0.02f, 0});
-  markLabel_ = CreatorMarkers::Name(*mark_, Name(), {0, 0.35f, 0}, 1.4f);
+  markLabel_ = CreatorMarkers::Name(*mark_, UI::QueltDefaultNames::Show(Name()), {0, 0.35f, 0}, 1.4f);
 }
 
 void QueltPoint::OnDestroy() {

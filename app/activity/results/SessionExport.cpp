@@ -126,18 +126,19 @@ Task<> SessionExport::Pdf(PastSession session) {
     for (const ScoreDef& score : session.setup.scores) {
       const auto value = player->scores.find(score.id);
       if (score.IsPersonal() && value != player->scores.end())
-        pdf.Text(score.Name() + ": " + ScoreHud::Words(score, value->second), 11);
+        pdf.Text(UI::QueltLoc::Get("common.labelValue", {score.Name(), ScoreHud::Words(score, value->second)}), 11);
     }
     for (const SkillDef& skill : session.setup.skills) {
       const float level = player->SkillOf(skill.id);
-      if (!std::isnan(level)) pdf.Text(skill.Name() + ": " + ScoreHud::Percent(level), 11);
+      if (!std::isnan(level))
+        pdf.Text(UI::QueltLoc::Get("common.labelValue", {skill.Name(), ScoreHud::Percent(level)}), 11);
     }
     if (!session.setup.badges.empty()) {
       std::vector<std::string> names;
       for (const std::string& badge : player->badges) names.push_back(BadgeName(session, badge));
       std::string line = UI::QueltLoc::Get(
           "score.card.badgesOf", {static_cast<int>(names.size()), static_cast<int>(session.setup.badges.size())});
-      if (!names.empty()) line += ": " + Text::Join(names, ", ");
+      if (!names.empty()) line = UI::QueltLoc::Get("common.labelValue", {line, Text::Join(names, ", ")});
       pdf.Text(line, 11);
     }
     if (player->tasks)

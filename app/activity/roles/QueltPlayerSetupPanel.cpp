@@ -194,7 +194,7 @@ void QueltPlayerSetupPanel::RoleCard(Node& grid, const RoleDef& role) {
     CreatorUI::Words(card, line, TextRole::Caption, ColorRole::TextMuted)
         .SetWrap(false)
         .SetOverflow(Overflow::Ellipsis);
-  CreatorUI::Words(card, Places(role.limit), TextRole::Caption, ColorRole::Accent);
+  CreatorUI::Words(card, Places(role.limit), TextRole::Caption, ColorRole::TextSecondary);
   Pressed(card, "players.setup.roleCard.tip", {this, [this, id = role.id] { OpenRole(id); }});
 }
 

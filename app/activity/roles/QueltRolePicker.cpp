@@ -202,7 +202,7 @@ void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) 
   ::Label& name = CreatorUI::Words(line, role.Name(), TextRole::Subheading);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, -1, 1).SetMinWidth(0);
-  ::Label& places = CreatorUI::Words(line, "", TextRole::BodyStrong, ColorRole::Accent);
+  ::Label& places = CreatorUI::Words(line, "", TextRole::BodyStrong, ColorRole::TextSecondary);
   places.node().name = "Slots";
   places.SetAlign(AlignX::Right, AlignY::Middle);
   places.SetWrap(false);
@@ -256,7 +256,7 @@ void QueltRolePicker::Refresh() {
                              ? QueltLoc::Plural("players.picker.slotsOpen", members, {members})
                          : open ? QueltLoc::Plural("players.picker.left", free, {free})
                                 : QueltLoc::Get("players.picker.full"));
-    CreatorUI::Tone(*card.places, open ? ColorRole::Accent : ColorRole::Danger);
+    CreatorUI::Tone(*card.places, open ? ColorRole::TextSecondary : ColorRole::Danger);
     card.node->Get<Group>()->SetAlpha(open ? 1 : 0.45f);
     card.node->Get<Button>()->SetInteractable(open);
     if (!open && role_ == card.role) role_.clear();

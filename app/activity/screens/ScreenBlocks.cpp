@@ -95,7 +95,7 @@ std::vector<NamedRecord> AllContents() {
   for (const ScreenLists::Source& source : *ScreenLists::All) {
     for (const std::string& target : source.targets())
       all.push_back({std::string(List).append(source.id).append(":").append(target),
-                     QueltLoc::Get(source.nameKey) + ": " + source.say(target)});
+                     QueltLoc::Get("common.labelValue", {QueltLoc::Get(source.nameKey), source.say(target)})});
   }
   int number = 0;
   for (const std::string& link : Pictures()) {

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltEffects.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
@@ -37,7 +38,12 @@ HoldBanner& HoldBanner::Build(Node& workspace) {
   banner.text_->SetWrap(false);
   banner.button_ =
       CreatorUI::Button(card, "flow.stop", ButtonVariant::Primary, {}, {&banner, [&banner] { banner.press_(); }});
+  live = banner;
   return banner;
+}
+
+void HoldBanner::Remind() {
+  if (live.Get() && live.Get()->card_) QueltPop::On(*live.Get()->card_);
 }
 
 void HoldBanner::OnFrame() {

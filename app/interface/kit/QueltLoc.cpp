@@ -157,6 +157,8 @@ std::string QueltDefaultNames::Show(std::string_view saved) {
   for (std::string_view key : Keys) {
     if (QueltLoc::IsAnyTranslationOf(key, saved)) return QueltLoc::Get(key);
   }
+  constexpr std::string_view Arrival = "paths.kind.spawn";  // the place that each new space has
+  if (QueltLoc::IsAnyTranslationOf(Arrival, saved)) return QueltLoc::Get(Arrival);
   const Names& names = QueltLoc::Language() == "fr" ? catalogue.first : catalogue.second;
   const auto found = names.find(Text::Trim(saved));
   return found == names.end() ? std::string(saved) : found->second;

@@ -138,7 +138,7 @@ void QueltToasts::Place() {
   const bool phone = DeviceManager::IsMobile(), beside = (*MapShown)(), below = (*BarShown)();
   Vector2 corner{Edge, Edge}, panels;
   if (beside) corner.x = phone ? 302 : 214;  // bars and maps are larger for fingers
-  if (below) corner.y = phone ? 112 : 92;
+  if (below) corner.y = phone ? 112 : 100 - Gap;
   (*Reached)(panels);
   panels.x = std::max(panels.x, ScreenPlaces::RightReach());
   corner = {std::max(corner.x, panels.x + Gap), std::max(corner.y, panels.y + Gap)};

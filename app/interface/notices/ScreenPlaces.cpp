@@ -138,7 +138,17 @@ void ScreenPlaces::Arrange() {
   phone_ = DeviceManager::IsMobile();
   narrow_ = size_.x < QueltUiScale::Narrow;
 
-  Put(ScreenPlace::News, {0, NewsFloat() ? 0 : -(phone_ ? 111 : Top) - QueltStandingNotice::Reach()});
+  const Box& news = BoxOf(ScreenPlace::News);
+  const float newsTop = NewsFloat() ? 0 : (phone_ ? 111 : Top) + QueltStandingNotice::Reach();
+  float half = 0, aside = 0;  // from the middle, where a panel of the rail reaches that far
+  EachCard(news, [&](ScreenCard& card) { half = std::max(half, Layout::Preferred(*card.node().Get<Box>(), 0) / 2); });
+  half *= news.node().localScale().x;
+  if (half > 0 && !NewsFloat()) {
+    EachPiece({size_.x / 2 - half, newsTop, half, 100}, [&](const Rect& panel) {
+      if (panel.center().x < size_.x / 2) aside = std::max(aside, panel.right() + Air - size_.x / 2 + half);
+    });
+  }
+  Put(ScreenPlace::News, {aside, -newsTop});
   Put(ScreenPlace::Conversation, {0, phone_ ? 23.0f : 36});
   Put(ScreenPlace::Bottom, {0, phone_ ? 23.0f : Edge});
   Put(ScreenPlace::Bag, {-177, 246});

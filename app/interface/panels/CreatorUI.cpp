@@ -84,7 +84,10 @@ Box& CreatorUI::Grid(Node& parent, std::string name, Vector2 cell, float spacing
   box.node().Add<GridLayout>().SetCell(cell).SetSpacing({spacing, spacing});
   box.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   Factory::Size(box, -1, -1, 1);
-  box.node().Add<QueltGridFit>();
+  if (cell.x > cell.y)
+    box.node().Add<QueltGridFit>().least = cell.x;  // what is square or upright keeps its shape
+  else
+    box.node().Add<QueltGridFit>();
   return box;
 }
 
@@ -93,9 +96,9 @@ void CreatorUI::Spring(Node& parent) { Factory::Size(Factory::Rect(parent, "Spri
 
 CreatorUI::List CreatorUI::Scroll(Node& parent, std::string name) {
   ScrollView& view = Factory::ScrollView(parent, std::move(name));
-  view.SetVerticalBar(view.verticalBar(), ScrollView::Bars::WhenNeededBeside, 2);  // it touches no words
+  view.SetVerticalBar(view.verticalBar(), ScrollView::Bars::WhenNeededBeside, 10);  // it touches no words
   Box& content = *view.content();
-  Factory::Column(content, 14, {0, 8, 0, 8});
+  Factory::Column(content, 14, {0, 0, 0, 8});
   return {view, content};
 }
 

@@ -16,6 +16,11 @@ void QueltGridFit::OnLateFrame() {
     }
     grid->Mark();
   }
+  if (grid && least > 0) {
+    const float width = node().Get<Box>()->width() - grid->padding().Along(0) + grid->spacing().x;
+    const float columns = std::max(std::floor((width + 0.01f) / (least + grid->spacing().x)), 1.0f);
+    grid->SetCell({std::max(std::floor(width / columns - grid->spacing().x), least), grid->cell().y});
+  }
   if (!grid || !grid->enabled() || !size || size->height().preferred <= 0) return;
   const float needs = grid->Wants(1).preferred;
   if (needs > size->height().preferred + 0.5f) size->SetMinHeight(needs).SetPreferredHeight(needs);

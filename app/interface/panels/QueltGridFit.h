@@ -6,6 +6,7 @@ namespace Quelt::Creator {
 // Lets a grid that was given a height grow beyond it when its cells need more, and its buttons fill their cells.
 class QueltGridFit final : public Component {
  public:
+  float least = 0;  // its columns share the width of the grid, and are at least as wide as this
   void OnLateFrame() override;
 
  private:

@@ -5,6 +5,7 @@
 #include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/catalogue/QueltMediaCard.h"
@@ -14,12 +15,17 @@ namespace Quelt::UI {
 using Factory = QueltUIFactory;
 using Quelt::Creator::CreatorShelf, Quelt::Creator::CreatorUI;
 
+void CategoryGallery::Head(Node& page, std::string_view titleKey, std::string_view leadKey) {
+  const float side = DeviceManager::IsMobile() ? 20 : 40;
+  Factory::Column(page, 14, {side, side, 20, 24});
+  Box& titles = CreatorUI::Column(page, "Titles", 2);
+  Factory::Text(titles, "Title", TextRole::Subheading, titleKey, "", Align::MiddleLeft);
+  Factory::Text(titles, "Lead", TextRole::BodySmall, leadKey, "", Align::MiddleLeft);
+}
+
 void CategoryGallery::Build(Node& page) {
   auto& made = page.Add<CategoryGallery>();
-  Factory::Column(page, 14, {40, 40, 20, 24});
-  Box& titles = CreatorUI::Column(page, "Titles", 2);
-  Factory::Text(titles, "Title", TextRole::Subheading, "models.tab.categories", "", Align::MiddleLeft);
-  Factory::Text(titles, "Lead", TextRole::BodySmall, "models.lead.public", "", Align::MiddleLeft);
+  Head(page, "models.tab.categories", "models.lead.public");
   made.shelf_ = CreatorShelf::Build(
       page, "Categories",
       {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, .columns = 0, .between = 16, .margin = 18},

@@ -9,6 +9,8 @@ namespace Quelt::UI {
 class CategoryGallery final : public Component {
  public:
   static void Build(Node& page);
+  // Lays out a page of the catalogue: what it holds at the top, and below that whatever else is added.
+  static void Head(Node& page, std::string_view titleKey, std::string_view leadKey);
   void OnEnable() override;
 
  private:

@@ -12,6 +12,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltContextMenu.h"
+#include "app/making/catalogue/CategoryGallery.h"
 #include "app/making/catalogue/EffectFilms.h"
 #include "app/making/library/FilePreview.h"
 #include "app/making/library/QueltModelBrowser.h"
@@ -23,9 +24,19 @@ using Factory = QueltUIFactory;
 
 // ---- the page
 
-void PrefabSpawningObject::BuildPage(Node& page) {
+namespace {
+
+CreatorUI::List Cards(Node& page, std::string_view titleKey, std::string_view leadKey) {
+  CategoryGallery::Head(page, titleKey, leadKey);
   CreatorUI::List list = CreatorUI::Scroll(page, "List");
-  list.view.node().Get<Box>()->Fill(24, 24, 24, 24);
+  Factory::Size(list.view, -1, 0, 1, 1);
+  return list;
+}
+
+}  // namespace
+
+void PrefabSpawningObject::BuildPage(Node& page) {
+  CreatorUI::List list = Cards(page, "models.tab.readyMade", "models.lead.readyMade");
   Label& notice = CreatorUI::Label(list.content, "library.environments.loading", TextRole::Body, ColorRole::TextMuted);
   Box& grid =
       CreatorUI::Grid(list.content, "Environments", {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, 16);
@@ -54,8 +65,7 @@ Task<> PrefabSpawningObject::Fill(Ref<Node> grid, Ref<Label> notice) {
 }
 
 void PrefabSpawningObject::BuildEffects(Node& page) {
-  CreatorUI::List list = CreatorUI::Scroll(page, "List");
-  list.view.node().Get<Box>()->Fill(24, 24, 24, 24);
+  CreatorUI::List list = Cards(page, "models.tab.effects", "models.lead.effects");
   Box& grid = CreatorUI::Grid(list.content, "Effects", {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, 16);
   for (const ReadyEffects::Effect& effect : ReadyEffects::All()) {
     SceneEnvironementResult entry;
@@ -167,7 +177,7 @@ Task<bool> PrefabSpawningObject::Fetch() {
 // ---- what one does with it
 
 std::string PrefabSpawningObject::Name() const {
-  return QueltLoc::Exists(entry_.name) ? QueltLoc::Get(entry_.name) : entry_.name;
+  return QueltLoc::Exists(entry_.name) ? QueltLoc::Get(entry_.name) : QueltDefaultNames::Show(entry_.name);
 }
 
 Task<> PrefabSpawningObject::Press() {

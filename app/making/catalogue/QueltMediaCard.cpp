@@ -9,6 +9,7 @@
 #include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/making/library/FilePreview.h"
@@ -139,7 +140,7 @@ Own<Sprite> QueltMediaCard::Poster() const {
 
 std::string QueltMediaCard::Length(float seconds) {
   const float tenths = Numbers::Round(seconds * 10) / 10;
-  if (seconds < 60) return Numbers::Format(tenths, "0.#") + " s";
+  if (seconds < 60) return Numbers::Format(tenths, "0.#", QueltNumbers::Shown()) + " s";
   return ClockText::Minutes(Numbers::RoundToInt(seconds));
 }
 

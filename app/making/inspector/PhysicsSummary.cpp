@@ -30,7 +30,8 @@ Box& Card(Node& parent, std::string name, float pad) {
 
 void Words(Node& row, std::string_view title, std::string_view lineKey, ColorRole colour) {
   Box& words = CreatorUI::Column(row, "Words", 2);
-  CreatorUI::Words(words, title, TextRole::BodyStrong);
+  UI::QueltUIFactory::Size(words, 10, -1, 1);  // the button beside them keeps its place
+  CreatorUI::Words(words, title, TextRole::BodyStrong).SetWrap(true);
   CreatorUI::Label(words, lineKey, TextRole::Caption, colour).SetWrap(true);
 }
 

@@ -13,7 +13,8 @@ namespace {
 // measures or finds things in the space meets it.
 class DarkGround final : public TextChanger {
   std::string Change(const std::string& words) override {
-    return words.empty() ? words : "<mark=#141A24B0>" + UI::QueltChatWords::Plain(words) + "</mark>";
+    const std::string beside = "\u2002";  // the letters don't touch its edges
+    return words.empty() ? words : "<mark=#141A24B0>" + beside + UI::QueltChatWords::Plain(words) + beside + "</mark>";
   }
 };
 

@@ -80,6 +80,7 @@ void CreatorPanel::Fill() {
   constexpr size_t FewRows = 6;
   nextLook_ = Clock::RealTime() + Every;
   std::vector<Entry> entries = Entries();
+  for (Entry& entry : entries) entry.name = UI::QueltDefaultNames::Show(entry.name);
   search_->SetActive(entries.size() > FewRows);
   if (entries.size() > FewRows)
     std::erase_if(entries, [&](const Entry& entry) {

@@ -45,9 +45,16 @@ void CreatorShelf::ScrollTo(size_t item) {
 void CreatorShelf::Put(Cell& cell, size_t item) {
   const size_t columns = Columns();
   const auto column = static_cast<float>(item % columns), row = static_cast<float>(item / columns);
-  const float width = cells_.size.x > 0 ? cells_.size.x : view_->content()->width() - 2 * cells_.margin;
-  cell.box->Place(0, cells_.margin + column * (width + cells_.between), width);
-  cell.box->Place(1, cells_.margin + row * Step(), cells_.size.y);
+  Box& box = *cell.box;
+  box.Place(0, cells_.margin + column * (cells_.size.x + cells_.between), cells_.size.x);
+  box.Place(1, cells_.margin + row * Step(), cells_.size.y);
+  if (cells_.size.x <= 0 || cells_.columns <= 0) {  // the columns share the width of the shelf
+    const auto all = static_cast<float>(columns);
+    const float share = (cells_.between - 2 * cells_.margin) / all;
+    box.SetAnchors({column / all, 1}, {(column + 1) / all, 1});
+    box.SetOffsetMin({cells_.margin + column * share, box.offsetMin().y});
+    box.SetOffsetMax({cells_.margin + (column + 1) * share - cells_.between, box.offsetMax().y});
+  }
   cell.item = item;
   cell.box->node().SetActive(true);
   fill_(cell.box->node(), item);

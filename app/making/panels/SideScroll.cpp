@@ -7,6 +7,23 @@ namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
 
+namespace {
+
+// A new row takes some frames until it is laid out, and words change: what was shown last is brought into view again.
+struct StaysInView final : Component {
+  Ref<Box> item;
+  float width = 0;
+  int settling = 0;
+  void OnLateFrame() override {
+    auto& view = *node().Get<ScrollView>();
+    const bool grew = std::exchange(width, view.content()->width()) != view.content()->width();
+    if (settling > 0) --settling;
+    if (item && item->node().shown() && (grew || settling > 0)) view.Show(*item, 28);
+  }
+};
+
+}  // namespace
+
 SideScroll& SideScroll::Build(Node& parent, std::string name, float height, float spacing) {
   Box& box = Factory::Rect(parent, std::move(name));
   Factory::Size(box, -1, height, 1).SetMinWidth(0).SetPreferredWidth(0);
@@ -38,7 +55,11 @@ SideScroll& SideScroll::Build(Node& parent, std::string name, float height, floa
   return made;
 }
 
-void SideScroll::Show(Box& item) { view_->Show(item, 28); }
+void SideScroll::Show(Box& item) {
+  auto& keeper = node().Need<StaysInView>();
+  keeper.item = item;
+  keeper.settling = 4;
+}
 
 void SideScroll::OnLateFrame() {
   // Few buttons share all of the width, if they like to grow.

@@ -287,21 +287,20 @@ void QueltSceneChangesPanel::Place() {
   if (!at) return;
   const Rect room = sheet.rect();
   float bottom = at->y - room.y + Above;
-  const float growth = DeviceManager::IsMobile()
-                           ? std::clamp((room.height - PhoneTop - bottom) / card_->height(), 1.0f, PhoneGrowth)
-                           : 1;
+  const bool phone = DeviceManager::IsMobile();
+  const float besides = card_->height() - scroll_->Get<Box>()->height();
+  const auto fitting = [&](float top) {
+    return std::clamp(room.height - top - bottom - besides, std::min(LeastList, listHeight_), listHeight_);
+  };
+  const float growth =
+      phone ? std::clamp((room.height - PhoneTop - bottom) / (besides + fitting(PhoneTop)), 1.0f, PhoneGrowth) : 1;
   if (card_->node().localScale().x != growth) card_->node().SetLocalScale(One * growth);
   const float taken = RightEdge::Taken(), free = taken > 0 ? taken + RightEdge::AboveTools : Edge;
   const float right = std::max(Width * growth + Edge, std::min(at->x - room.x + Beside, room.width - free));
   // Beside a wide list it would lie on the words in the middle that say that one edits.
   constexpr float ModeHalf = 72, ModeHeight = 38;
-  if (!DeviceManager::IsMobile() && right - Width < room.width / 2 + ModeHalf) bottom += ModeHeight;
-  if (!DeviceManager::IsMobile()) {
-    const float besides = card_->height() - scroll_->Get<Box>()->height();
-    const float list =
-        std::clamp(room.height - TopBars - bottom - besides, std::min(LeastList, listHeight_), listHeight_);
-    Factory::Size(*scroll_, -1, list);
-  }
+  if (!phone && right - Width < room.width / 2 + ModeHalf) bottom += ModeHeight;
+  Factory::Size(*scroll_, -1, fitting(phone ? PhoneTop : TopBars));
   const float highest = std::max(Edge, room.height - card_->height() * growth - Edge);
   card_->SetAnchoredPosition({right, std::clamp(bottom, Edge, highest)});
 }

@@ -1,6 +1,7 @@
 #include "app/space/pictures/ViewImageOnClick.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltReach.h"
@@ -57,7 +58,7 @@ std::string ViewImageOnClick::CaptionOf() const {
   auto* element = node().Get<RuntimeMadeObject>();
   std::string name = element ? Text::Trim(element->myName) : "";
   bool number = std::all_of(name.begin(), name.end(), [](char letter) { return letter >= '0' && letter <= '9'; });
-  return number ? "" : name;
+  return number ? "" : Quelt::UI::QueltDefaultNames::Show(name);
 }
 
 void ViewImageOnClick::Grow() {

@@ -130,6 +130,8 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
                               change([&](DialogueSpeaker& open) { open.defaultCharacter = picked; });
                             }},
                            150);
+  } else if (speaker.kind == DialogueSpeaker::Player) {
+    Factory::Size(Factory::Rect(row, "NoKind"), 150, 20, 0);  // its name says it already
   } else {
     Factory::Size(
         CreatorUI::Label(row, "dialogues.speaker." + speaker.kind, TextRole::Caption, ColorRole::TextSecondary), 150,

@@ -99,7 +99,8 @@ std::string DialogueWording::Summary(const std::string& language, const Dialogue
                                      const DialogueNode& node) {
   if (node.type == DialogueNode::Line) {
     const DialogueSpeaker* speaker = dialogue.Speaker(node.speaker);
-    return (speaker ? speaker->Name() + ": " : "") + In(language, node.text);
+    const std::string said = In(language, node.text);
+    return speaker ? QueltLoc::Get("common.labelValue", {speaker->Name(), said}) : said;
   }
   if (node.type != DialogueNode::End) return DialogueKinds::Name(node.type);
   return DialogueKinds::Name(node.type) + " · " +

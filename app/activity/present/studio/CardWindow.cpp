@@ -102,8 +102,7 @@ void CardWindow::Fill() {
 
 void CardWindow::AddWords(Node& column, const CardDef& card) {
   Box& languages = CreatorUI::Row(column, "Languages", 8, 34);
-  CreatorUI::Label(languages, "present.words", TextRole::Overline, ColorRole::TextSecondary);
-  CreatorUI::Spring(languages);
+  CreatorUI::Overline(languages, "present.words");
   LanguageRow::Add(languages, language_, {this, [this](const std::string& code) {
                                             language_ = code;
                                             Build();

@@ -196,16 +196,16 @@ void ClipInspector::Pose(std::string_view key, const CameraPose& now, SetPose<C>
   const auto take = [this, set = std::move(set)](const CameraPose& pose) {
     Change<C>([&](C& shot) { set(shot, pose); });
   };
-  CreatorUI::Button(row, "present.shot.useMyView", ButtonVariant::Secondary, "photo_camera_lg",
-                    {this,
-                     [take] {
-                       if (!Camera::Main()) return;
-                       take(FilmLanes::View());
-                       UI::QueltToasts::ShowKey("present.shot.viewTaken", UI::ToastKind::Success);
-                     }},
-                    ControlSize::Small, "present.shot.useMyView.tip")
-      .node()
-      .name = "UseMyView_" + std::string(key.substr(key.rfind('.') + 1));
+  QueltButton& mine = CreatorUI::Button(row, "present.shot.useMyView", ButtonVariant::Secondary, "photo_camera_lg",
+                                        {this,
+                                         [take] {
+                                           if (!Camera::Main()) return;
+                                           take(FilmLanes::View());
+                                           UI::QueltToasts::ShowKey("present.shot.viewTaken", UI::ToastKind::Success);
+                                         }},
+                                        ControlSize::Small, "present.shot.useMyView.tip");
+  mine.node().name = "UseMyView_" + std::string(key.substr(key.rfind('.') + 1));
+  Factory::Size(mine, -1, 38);
   std::vector<QueltPoint*> points = WithId(QueltPoints::All());
   if (points.empty()) return;
   std::ranges::stable_sort(

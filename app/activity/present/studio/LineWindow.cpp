@@ -115,8 +115,7 @@ void LineWindow::AddSpeaker(Node& page, const NarrationLine& line) {
 
 void LineWindow::AddWords(Node& page, const NarrationLine& line) {
   Box& languages = CreatorUI::Row(page, "Languages", 8, 34);
-  CreatorUI::Label(languages, "present.words", TextRole::Overline, ColorRole::TextSecondary);
-  CreatorUI::Spring(languages);
+  CreatorUI::Overline(languages, "present.words");
   LanguageRow::Add(languages, language_, {this, [this](const std::string& code) {
                                             language_ = code;
                                             Build();

@@ -13,7 +13,6 @@ using UI::QueltToasts, UI::QueltTooltipTarget, UI::ToastKind;
 
 namespace {
 
-constexpr float AboveCards = 30;  // from the height of their knobs
 constexpr float PortDown = 21, GrabSize = 44;
 constexpr Color ListOrder{0.33f, 0.41f, 0.49f, 0.8f};
 
@@ -359,7 +358,8 @@ void QuizMap::DrawLinks() {
     // Signs that would lie on each other stand side by side.
     const Vector2 size{chip.width() + 10, chip.height() + 4};
     Vector2 middle = QueltCurves::Middle(way);
-    if (!way.around && size.x > way.to.x - way.from.x) middle.y += AboveCards;  // no room between the two cards
+    // Where there is no room between the two cards, it stands above them.
+    if (!way.around && size.x > way.to.x - way.from.x) middle.y += PortDown + size.y / 2;
     Rect area{middle.x - size.x / 2, middle.y - size.y / 2, size.x, size.y};
     for (int tries = 0;
          tries < 12 && std::ranges::any_of(taken, [&](const Rect& one) { return Meet(one, area); }); ++tries)

@@ -176,7 +176,8 @@ void QuizStudio::Check() {
   for (const QuizCheck& check : checks) {
     if (open.size() == Most) break;
     const QuizItem* item = quiz().Item(check.item);
-    open.push_back({(item ? item->Label(quiz()) + ": " : "") + QueltLoc::Get(check.key),
+    const std::string problem = QueltLoc::Get(check.key);
+    open.push_back({item ? QueltLoc::Get("common.labelValue", {item->Label(quiz()), problem}) : problem,
                     {this, [this, check] {
                        const size_t language = check.key.rfind('.') + 1;
                        if (check.key.starts_with("quiz.check.translation.")) SetLanguage(check.key.substr(language));

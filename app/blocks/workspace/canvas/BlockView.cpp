@@ -53,7 +53,9 @@ const BlockDefinition& VariableDefinition(const Variable* variable, std::string_
 std::string ValueOf(const Variable& variable) {
   if (variable.Type == ::VariableType::Bool)
     return Quelt::UI::QueltLoc::Get(variable.Bool() ? "flow.bool.true" : "flow.bool.false");
-  return variable.Type == ::VariableType::Float ? Numbers::Format(variable.Float(), "0.##") : variable.AsText();
+  return variable.Type == ::VariableType::Float
+             ? Numbers::Format(variable.Float(), "0.##", Quelt::UI::QueltNumbers::Shown())
+             : variable.AsText();
 }
 
 bool IsNumber(ParameterType type) { return type == ParameterType::Float || type == ParameterType::Int; }
@@ -105,7 +107,7 @@ void BlockView::Build() {
     Variable* variable = VariableLabel::Resolve(VariableKey, nullptr);
     std::string says(VariableLabel::StripPrefix(VariableKey));
     if (variable) {
-      says += ": " + ValueOf(*variable);
+      says = Quelt::UI::QueltLoc::Get("common.labelValue", {says, ValueOf(*variable)});
       variable->ValueChanged.Listen(this, &BlockView::HearVariable);
     }
     items_.push_back({.word = BlockWord::Of(Text::Cut(says, 60), BlockWord::OnBlock)});

@@ -10,7 +10,9 @@
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/blocks/world/ScriptColours.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Text.h"
 
 using Quelt::UI::QueltLoc;
 using T = CobbleTheme;
@@ -38,7 +40,9 @@ bool TypedField::TakesWords() const {
 
 float TypedField::Width() const {
   float most = TakesWords() ? T::TextMaxWidth : T::DropdownMaxWidth;
-  word_ = BlockWord::Of(value(), BlockWord::InField, most - 2 * T::FieldPadX);
+  const std::string shown =
+      TakesWords() ? value() : Text::Replace(value(), ".", Quelt::UI::QueltNumbers::Shown().point);
+  word_ = BlockWord::Of(shown, BlockWord::InField, most - 2 * T::FieldPadX);
   return std::max(word_->size().x + 2 * T::FieldPadX, T::FieldMinWidth);
 }
 

@@ -1,9 +1,9 @@
 #include "app/blocks/workspace/names/NameDialog.h"
 
+#include "app/blocks/workspace/HoldBanner.h"
 #include "app/blocks/workspace/canvas/PageHold.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/blocks/workspace/names/FlowNames.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/QueltSwitch.h"
 
@@ -20,7 +20,7 @@ void NameDialog::Close() { open = nullptr; }
 
 void NameDialog::Open(const Own<NameDialog>& dialog, std::string name, std::string_view titleKey,
                       std::string_view lineKey) {
-  if (auto hold = PageHolds::Now()) return QueltToasts::Warning(hold->text);
+  if (PageHolds::Now()) return HoldBanner::Remind();
   Close();
   open = dialog;
   dialog->modal_ = CreatorUI::MakeModal(std::move(name), titleKey, Width, 0, false);  // a click beside it loses nothing
