@@ -122,7 +122,7 @@ void QueltToasts::Place() {
     const Vector2 all = node().Get<Box>()->size();
     float up = Edge;
     while (up < Highest &&
-           !ScreenPlaces::IsFree({(all.x - Wide) / 2, all.y - up - High, Wide, High}, ScreenPlace::Bottom))
+           !ScreenPlaces::IsFree({(all.x - Wide) / 2, all.y - up - High, Wide, High + Step}, ScreenPlace::Bottom))
       up += Step;  // the bag lies behind the window
     // No wider than their words: buttons of the window may stand beside them.
     float widest = 0;
@@ -131,7 +131,7 @@ void QueltToasts::Place() {
     }
     if (widest > 0) stack_->SetSize(0, std::min(std::ceil(widest), Wide));
     // On phones windows reach down there, with the button that ends them at the right.
-    const float beside = DeviceManager::IsMobile() ? -90 : 0;
+    const float beside = DeviceManager::IsMobile() && up == Edge ? -90 : 0;
     if (stack_->anchoredPosition() != Vector2{beside, up}) stack_->SetAnchoredPosition({beside, up});
     return;
   }

@@ -105,6 +105,8 @@ void Picker::Build() {
       .SetPivot({0.5f, 1})
       .SetOffsetMin({Pad, -Pad - SearchHeight})
       .SetOffsetMax({-Pad, -Pad});
+  search.root.node().Child("Label")->SetActive(false);
+  Factory::Size(search.input, -1, SearchHeight);
   search_ = search.input;
   search.input.changed.Listen(this, &Picker::Filter);
   list_ = Factory::ScrollView(panel.node(), "List");

@@ -26,6 +26,7 @@ using UI::QueltHoldsFocus;
 
 namespace {
 
+constexpr float StripSide = 22;
 constexpr float BarHeight = 64, ListWidth = 300, PhoneSide = 37.5f, PhoneHeight = 675;
 constexpr float RoomForDetails = 1400, RoomForList = 1000;  // below, they come with what is chosen, or when asked for
 // The least widths in a small window, so that no part covers another.
@@ -126,7 +127,7 @@ Own<Studio> Studio::Make(std::string name, const Setup& setup) {
   studio->stage_ = Factory::Rect(all, "Stage");
   if (setup.strip) {
     Box& strip = Panel(all, "Strip");
-    Factory::Row(strip, 20, {std::max(SideMargin(), 22.0f), std::max(SideMargin(), 14.0f), 0, 0});
+    Factory::Row(strip, 20, {std::max(SideMargin(), StripSide), std::max(SideMargin(), 14.0f), 0, 0});
     Line(strip, {0, 0}, {1, 0}, {0, 1});
     studio->strip_ = strip;
   }
@@ -154,6 +155,8 @@ void Studio::BuildBar(const Setup& setup) {
   bar_ = bar;
   Node& left = BarEnd(bar, "Left", 0);
   left_ = left;
+  if (!setup.list && setup.backKey.empty())  // the title begins where the strip below it does
+    left.Get<Box>()->SetAnchoredPosition({std::max(SideMargin(), StripSide), 0});
   if (setup.list) {
     lists_ = CreatorUI::IconButton(left, "List", "menu", "studio.list.tip", {this, [this] {
                                                                                listOpen_ = !listOpen_;
@@ -513,8 +516,10 @@ void Studio::FitBar(bool roomy) {
   Layout::Update();
   constexpr float Between = 16, ShortestName = 100;
   const float whole = name_->Preferred().x, now = name_->box().width();
-  const float room = bar_->width() - 2 * (SideMargin() + Between) - left_->Get<Box>()->width() + now - whole -
-                     right_->Get<Box>()->width();
+  const Box& left = *left_->Get<Box>();
+  const float leftEnd = left.anchoredPosition().x + left.width() + Between,
+              rightEnd = SideMargin() + right_->Get<Box>()->width() + Between;
+  const float room = bar_->width() - leftEnd + now - whole - rightEnd;
   FitTabs(room);
   const float fits = std::clamp(whole + room - tabs_->width(), std::min(ShortestName, whole), whole);
   if (std::abs(fits - now) > 0.5f) {
@@ -522,8 +527,7 @@ void Studio::FitBar(bool roomy) {
     Layout::Update();
   }
   const float half = tabs_->width() / 2, middle = bar_->width() / 2;
-  const float from = SideMargin() + left_->Get<Box>()->width() + Between,
-              to = bar_->width() - SideMargin() - right_->Get<Box>()->width() - Between;
+  const float from = left.anchoredPosition().x + left.width() + Between, to = bar_->width() - rightEnd;
   tabs_->SetAnchoredPosition({std::clamp(middle, from + half, std::max(to - half, from + half)) - middle, 0});
 }
 

@@ -501,6 +501,10 @@ void TextCaret::Paint(Brush& brush) {
   }
   if (!lit || (from < to && field->readOnly)) return;
   TextLayout::Caret caret = layout.CaretAt(at + composed);
+  // An empty field has it before the words that say what belongs there, and not among them.
+  const auto* hint = dynamic_cast<const Label*>(field->placeholder());
+  if (hint && hint->enabled() && !hint->layout().lines().empty())
+    caret.x = hint->corner().x + hint->layout().lines().front().left - field->caretWidth - 1 - corner.x;
   brush.Fill({corner.x + caret.x, corner.y + caret.bottom, field->caretWidth, caret.top - caret.bottom},
              field->caretColor);
 }
