@@ -26,8 +26,9 @@ LazyGrid& LazyGrid::Build(Node& parent, std::string name, ScrollView& view, Vect
 
 void LazyGrid::Fit() {
   const float width = node().Get<Box>()->width();
-  const auto columns = static_cast<size_t>(std::max(1.0f, std::floor((width + spacing_) / (cell_.x + spacing_))));
-  const bool moved = std::exchange(columns_, columns) != columns;
+  columns_ = static_cast<size_t>(std::max(1.0f, std::floor((width + spacing_) / (cell_.x + spacing_))));
+  const float step = (width + spacing_) / static_cast<float>(columns_);  // they share what is left over
+  const bool moved = std::exchange(step_, step) != step;
   const float height = static_cast<float>(Rows()) * (cell_.y + spacing_) - spacing_;
   node().Get<LayoutSize>()->SetPreferredHeight(height).SetMinHeight(height);
   for (size_t item = 0; moved && item < cards_.size(); ++item) {
@@ -37,7 +38,7 @@ void LazyGrid::Fit() {
 
 void LazyGrid::Put(size_t item) {
   Box& place = *cards_[item];
-  place.Place(0, static_cast<float>(item % columns_) * (cell_.x + spacing_), cell_.x);
+  place.Place(0, static_cast<float>(item % columns_) * step_, step_ - spacing_);
   place.Place(1, static_cast<float>(item / columns_) * (cell_.y + spacing_), cell_.y);
 }
 

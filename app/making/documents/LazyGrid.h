@@ -5,8 +5,8 @@
 
 namespace Quelt::Creator {
 
-// Cards of one size in a list that scrolls, as many beside one another as fit. Each is built when it comes into view,
-// and only a few in a frame, so that thousands cost no more than what is seen.
+// Cards of one size in a list that scrolls, as many beside one another as fit; they share its width. Each is built when
+// it comes into view, and only a few in a frame, so that thousands cost no more than what is seen.
 class LazyGrid final : public Component, public SizeHandler {
  public:
   using Make = std::function<Box&(Node& place, size_t item)>;  // answers the card, which fills its place
@@ -26,7 +26,7 @@ class LazyGrid final : public Component, public SizeHandler {
 
   Ref<ScrollView> view_;
   Vector2 cell_;
-  float spacing_ = 0;
+  float spacing_ = 0, step_ = 0;  // from one column to the next
   Make make_;
   std::vector<Ref<Box>> cards_;
   size_t columns_ = 1, first_ = 0, last_ = 0;  // the items that are on stage

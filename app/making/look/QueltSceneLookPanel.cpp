@@ -1,5 +1,6 @@
 #include "app/making/look/QueltSceneLookPanel.h"
 
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/making/inspector/PacedChanges.h"
@@ -44,9 +45,9 @@ void QueltSceneLookPanel::Build(Node& card) {
   };
   tab("ground", "look.ground", "landscape", IsGround());
   tab("atmosphere", "look.atmosphere", "wb_twilight", !IsGround());
-  constexpr float High = 540;
   CreatorUI::List body = CreatorUI::Scroll(card, "Body");
-  Factory::Size(body.view.node(), -1, High, 1);
+  view_ = body.view.node();
+  page_ = body.content;
   body.content.node().Get<ColumnLayout>()->SetSpacing(6);
   BuildPage(body.content);
   QueltSceneLook::Changed->Listen(Action<>(this, [this] { stale_ = !filling_; }));
@@ -66,6 +67,8 @@ void QueltSceneLookPanel::Fill() {
   sky_ = Ref<QueltSurround>(QueltSurround::Sky());
   for (const auto& fill : *fills_) fill();
   filling_ = false;
+  Layout::Rebuild(*page_);
+  FitList(*view_, *page_);
 }
 
 template <class F>
@@ -125,10 +128,10 @@ void QueltSceneLookPanel::ShownWhile(Node& part, std::function<bool()> shown) {
 }
 
 std::string QueltSceneLookPanel::Metres(float value) {
-  return (value >= 10 ? Numbers::Format(std::nearbyint(value)) : Numbers::Format(value, "0.0")) + " m";
+  return (value >= 10 ? Numbers::Format(std::nearbyint(value)) : Plain(value)) + " m";
 }
-std::string QueltSceneLookPanel::Percent(float value) { return Numbers::Format(std::nearbyint(value * 100)) + "%"; }
-std::string QueltSceneLookPanel::Plain(float value) { return Numbers::Format(value, "0.0"); }
+std::string QueltSceneLookPanel::Percent(float value) { return UI::QueltNumbers::Percent(value); }
+std::string QueltSceneLookPanel::Plain(float value) { return Numbers::Format(value, "0.0", UI::QueltNumbers::Shown()); }
 std::string QueltSceneLookPanel::Degrees(float value) { return Numbers::Format(std::nearbyint(value)) + "°"; }
 float QueltSceneLookPanel::Round(float degrees) { return PositiveDegrees(degrees); }
 
@@ -194,7 +197,8 @@ void QueltGroundPanel::BuildPage(Node& page) {
   CreatorUI::Overline(water, "look.water");
   Tick(water, "look.water.animate", &Look::flowOn);
   bar(
-      water, "look.water.speed", 0, 3, [](float value) { return Numbers::Format(value, "0.00") + " m/s"; }, &Look::flow,
+      water, "look.water.speed", 0, 3,
+      [](float value) { return Numbers::Format(value, "0.00", UI::QueltNumbers::Shown()) + " m/s"; }, &Look::flow,
       [] { return Now().flow >= 0 ? Now().flow : Ground().FlowMetres(); });
   bar(water, "look.water.direction", 0, 360, &Degrees, &Look::flowDir, [] { return Round(Now().flowDir); });
   bar(water, "look.water.ripple", 0, 2, &Plain, &Look::ripple, [] { return Now().ripple >= 0 ? Now().ripple : 1; });

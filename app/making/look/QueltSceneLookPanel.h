@@ -42,6 +42,8 @@ class QueltSceneLookPanel : public CreatorPanel {
   Live<std::vector<std::function<void()>>> fills_;
   bool filling_ = false, stale_ = true;
   Ref<QueltSurround> sky_;
+  Ref<Node> view_;
+  Ref<Box> page_;
 };
 
 class QueltGroundPanel final : public QueltSceneLookPanel {
