@@ -109,7 +109,7 @@ void LabCard::Build() {
   sheet.Add<Group>();
   const CreatorUI::List list = CreatorUI::Scroll(sheet, "Body");
   Factory::Stretch(*list.view.node().Get<Box>(), Margin);
-  Factory::Column(list.content, 12, {6, 18, 4, 18});
+  Factory::Column(list.content, 12, {6, 6, 4, 18});
   content_ = list.content;
   shown_ = LabCardPage::Of(*lab_);
   Fill();
@@ -246,7 +246,7 @@ void LabCard::AddHead(Node& content) {
   if (const KindDef* kind = lab_->Def()) CreatorUI::Icon(head, kind->icon, 28, ColorRole::Accent);
   Box& words = CreatorUI::Column(head, "Words", 2);
   Factory::Size(words, -1, -1, 1);
-  LabRows::Fit(CreatorUI::Words(words, shown_.name, TextRole::Title));
+  LabRows::Fit(CreatorUI::Words(words, shown_.name, TextRole::Heading));
   if (!shown_.status.empty())
     LabRows::Fit(CreatorUI::Words(words, shown_.status, TextRole::Caption, ColorRole::TextSecondary));
   CreatorUI::IconButton(head, "Close", "close", "common.close", {this, &LabCard::Close});

@@ -48,20 +48,35 @@ Ref<Node> Sleeve(const char* name, Node* from, const Node* to, Vector3 size, flo
 
 using Pieces = std::vector<Ref<Node>>;
 
-// Clothes over the person's own shirt, a little wider, so that they move with every pose.
-Ref<Node> CoverShirt(const SkinnedRenderer& shirt, const Body& body) {
+constexpr HumanBone Arms[]{HumanBone::LeftUpperArm, HumanBone::RightUpperArm, HumanBone::LeftLowerArm,
+                           HumanBone::RightLowerArm};
+
+// Clothes over the person's own shirt and their arms, a little wider, so that they move with every pose.
+Ref<Node> CoverShirt(const SkinnedRenderer& shirt, const Body& body, const Animator& animator) {
   constexpr float Wider = 0.011f;  // metres
   const Own<Mesh>& worn = shirt.mesh();
   const auto toBody = worn && worn->readable() ? body.From(shirt) : std::nullopt;
   if (!toBody || worn->colors.empty()) return nullptr;
   const float wider = Wider / std::max(toBody->Direction(Up).Length(), 1e-4f);
-  const auto isShirt = [&](uint32_t corner) {
-    return std::abs(worn->colors[corner].a - PersonModel::ShirtCover) < 0.001f;
+  std::vector<bool> onArm;
+  for (const auto& bone : shirt.bones)
+    onArm.push_back(std::ranges::any_of(Arms, [&](HumanBone arm) { return bone && bone == animator.Bone(arm); }));
+  const auto isCovered = [&](uint32_t corner) {
+    if (std::abs(worn->colors[corner].a - PersonModel::ShirtCover) < 0.001f) return true;
+    if (corner >= worn->joints.size()) return false;
+    const Vector4& weights = worn->weights[corner];
+    const float shares[]{weights.x, weights.y, weights.z, weights.w};
+    float arm = 0;
+    for (size_t i = 0; i < 4; ++i) {
+      const size_t bone = worn->joints[corner][i];
+      if (bone < onArm.size() && onArm[bone]) arm += shares[i];
+    }
+    return arm > 0.5f;
   };
   std::vector<uint32_t> triangles;
   for (size_t i = 0; i + 2 < worn->indices.size(); i += 3) {
     const uint32_t* corners = &worn->indices[i];
-    if (isShirt(corners[0]) && isShirt(corners[1]) && isShirt(corners[2]))
+    if (isCovered(corners[0]) && isCovered(corners[1]) && isCovered(corners[2]))
       triangles.insert(triangles.end(), corners, corners + 3);
   }
   if (triangles.empty()) return nullptr;
@@ -111,7 +126,7 @@ void PutOnCoat(Pieces& pieces, const Node& model, const Body& body, const Animat
   constexpr float BelowHips = 0.4f, Overlaps = 0.06f;  // metres
   const size_t before = pieces.size();
   for (const SkinnedRenderer* part : model.AllBelow<SkinnedRenderer>()) {
-    if (Ref<Node> cover = CoverShirt(*part, body)) pieces.push_back(cover);
+    if (Ref<Node> cover = CoverShirt(*part, body, animator)) pieces.push_back(cover);
   }
   const bool covered = pieces.size() > before;  // other people's models get a coat without a cut
   Wardrobe wardrobe(body, White);
@@ -119,9 +134,9 @@ void PutOnCoat(Pieces& pieces, const Node& model, const Body& body, const Animat
   const Body::Range depth = body.Depth(0.02f, top);
   const float rz = depth.half() + 0.03f, height = BelowHips + (covered ? Overlaps : top * body.torso),
               rx = std::max(0.5f * body.shoulders, 1.2f * rz) + 0.01f;
-  Node* tail = wardrobe.Hang("labcoat", QueltAccessories::Shell({rx, rz, height, 7, 353, 0.012f, 0.92f, 36, 4}), White,
-                             covered ? body.hips : body.chest,
-                             body.At(body.hips.place(), 0, -BelowHips, depth.middle()), body.Facing());
+  Node* tail = wardrobe.Hang(
+      "labcoat", QueltAccessories::Shell({rx, rz, height, 4, 356, 0.012f, covered ? 0.84f : 0.92f, 36, 4}), White,
+      covered ? body.hips : body.chest, body.At(body.hips.place(), 0, -BelowHips, depth.middle()), body.Facing());
   if (tail && covered) {
     tail->Add<CoatTail>([&](CoatTail& made) {
       made.thigh = body.thighs[0];
@@ -130,6 +145,7 @@ void PutOnCoat(Pieces& pieces, const Node& model, const Body& body, const Animat
     });
   }
   pieces.insert(pieces.end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
+  if (covered) return;
   const float wide = 0.29f * body.shoulders;
   const auto sleeve = [&](HumanBone from, HumanBone to, float thick) {
     pieces.push_back(Sleeve("labsleeve", animator.Bone(from), animator.Bone(to), One * thick, 1.4f, White));

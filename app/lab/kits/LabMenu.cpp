@@ -4,6 +4,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/lab/core/LabKinds.h"
 #include "app/lab/kits/LabKits.h"
@@ -145,6 +146,7 @@ void LabMenu::Fill(Node& node, size_t item) {
   auto& card = *node.Get<QueltCardView>();
   card.title->SetTags(false).SetText(entry.name);
   card.status->SetTags(false).SetText(entry.line);
+  node.Need<UI::QueltTooltipTarget>().SetText(entry.line);  // the card shows its first words
   card.picture->node().parent()->Child("KitTag")->SetActive(entry.isKit);
   card.picture->SetSprite(nullptr).SetColor({1, 1, 1, 0});
   card.art->node().SetActive(true);

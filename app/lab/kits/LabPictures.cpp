@@ -4,6 +4,7 @@
 
 #include "app/lab/core/LabObject.h"
 #include "app/lab/kits/LabKits.h"
+#include "app/lab/optics/LabOptic.h"
 #include "app/making/library/preview/QueltModelStage.h"
 #include "engine/device/Texture.h"
 #include "engine/physics/Collider.h"
@@ -53,10 +54,12 @@ Task<Own<Sprite>> Take(std::string prefab) {
   const Ref<Node> set(Scenes::Kept().Add("LabPicture"));
   set->SetPosition(Away);
   std::vector<std::pair<Ref<LabObject>, LabBlock>> setups;
-  if (!LabKits::IsKit(prefab))
-    Stand(*set, prefab, {}, 0);
-  else if (const LabKits::Kit kit = LabKits::Find(std::string_view(prefab).substr(LabKits::Prefix.size())))
+  if (!LabKits::IsKit(prefab)) {
+    const LabObject* lab = Stand(*set, prefab, {}, 0);
+    if (lab && lab->node().Below<LabMirrorOptic>()) set->SetRotation(Quaternion::Around(Up, 180));  // with its face
+  } else if (const LabKits::Kit kit = LabKits::Find(std::string_view(prefab).substr(LabKits::Prefix.size()))) {
     Furnish(*set, *kit, setups);
+  }
   co_await NextFrame();
   for (const auto& [lab, block] : setups) {
     if (lab) lab->Adopt(block);

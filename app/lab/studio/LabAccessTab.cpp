@@ -14,7 +14,7 @@ using namespace Creator;
 
 namespace {
 
-constexpr float LabelWidth = 170;
+constexpr float LabelWidth = 150;
 
 }  // namespace
 

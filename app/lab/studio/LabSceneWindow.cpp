@@ -157,7 +157,6 @@ void EachOffered(const LabSceneSettings& settings, F tell) {
 }  // namespace
 
 void LabSceneWindow::AddSubstances(Node& page) {
-  constexpr float MostOfName = 228;
   CreatorUI::Label(page, "lab.scene.substances", TextRole::BodyStrong);
   CreatorUI::Hint(page, "lab.scene.substances.hint").SetWrap(true);
   Box& grid = CreatorUI::Grid(page, "Subs", {280, 40}, 8);
@@ -168,7 +167,7 @@ void LabSceneWindow::AddSubstances(Node& page) {
     button.node().name = "Sub_" + one.id;
     Factory::FillWidth(button);
     Label& name = button.label->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetText(one.Name());
-    Factory::Size(name).SetPreferredWidth(std::min(MostOfName, name.Preferred().x));
+    Factory::Size(name).SetMinWidth(0).SetPreferredWidth(name.Preferred().x + 1);
   });
 }
 

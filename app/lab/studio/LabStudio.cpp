@@ -82,7 +82,7 @@ void LabStudio::ListSubstances(Node& page) {
 
 void LabStudio::ListReactions(Node& page) {
   for (const ReactionDef& one : LabSubstances::AllReactions()) {
-    Box& row = CreatorUI::Row(page, one.id, 10, 44);
+    Box& row = CreatorUI::Row(page, one.id, 10, 54);
     CreatorUI::Icon(row, "science", 22, ColorRole::Accent);
     std::string words;
     for (const auto& [id, amount] : one.uses) {
