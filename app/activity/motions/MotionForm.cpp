@@ -1,5 +1,6 @@
 #include "app/activity/motions/MotionForm.h"
 
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -47,9 +48,9 @@ void MotionForm::Add(Node& column, const Find& motion, const Action<bool>& chang
   const auto steps = [](float speed) { return std::nearbyint(speed * 20) / 20; };
   Slider& speed = CreatorUI::SliderRow(
       column, "motions.speed", 0.25f, 2, now.settings.speed.value_or(1),
-      [steps](float at) { return "× " + Numbers::Format(steps(at), "0.##"); }, Action<float>([change, steps](float at) {
-        change([&](MotionDef& open) { open.settings.speed = steps(at); }, false);
-      }),
+      [steps](float at) { return "× " + Numbers::Format(steps(at), "0.##", UI::QueltNumbers::Shown()); },
+      Action<float>(
+          [change, steps](float at) { change([&](MotionDef& open) { open.settings.speed = steps(at); }, false); }),
       LabelWidth);
   QueltSliderRelease::On(speed, Action<float>([change](float) { change([](MotionDef&) {}); }));
   const auto flag = [&](const char* key, const char* hint, std::optional<bool> MotionSettings::* which) {

@@ -17,7 +17,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Width = 1240, Side = 440, SideShare = 0.36f,
+constexpr float Width = 1240, Spare = 200, Side = 440, SideShare = 0.36f,
                 LeastPicture = 90;  // in low windows it makes way for words
 
 // A page is never wider than the window, and what stands at its right has its share of that.
@@ -26,7 +26,8 @@ class FitsWindow final : public Component, public SizeHandler {
   Ref<Box> bar, body, side, frame;
   void OnEnable() override { OnResized(); }
   void OnResized() override {
-    const float width = std::min(Width, node().Get<Box>()->width() - 2 * HomeParts::Margin);
+    // In a window that is hardly wider it begins where the lists begin.
+    const float all = node().Get<Box>()->width() - 2 * HomeParts::Margin, width = all < Width + Spare ? all : Width;
     if (!bar || width < 1) return;
     bar->SetSize({width, HomeParts::HeadHeight});
     body->SetOffsetMin({-width / 2, body->offsetMin().y}).SetOffsetMax({width / 2, body->offsetMax().y});

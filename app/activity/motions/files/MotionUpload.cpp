@@ -8,7 +8,6 @@
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/documents/QueltLibrary.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "base/Files.h"
 #include "base/Numbers.h"
@@ -168,6 +167,7 @@ void MotionUpload::Back() {
 void MotionUpload::BuildHead() {
   if (!head_) return;
   CreatorUI::Clear(*head_);
+  head_->node().SetActive(!alone || !drafts_.empty());
   if (!alone) {
     CreatorUI::Button(*head_, "motions.library.title", ButtonVariant::Ghost, "arrow_back", {this, &MotionUpload::Back},
                       ControlSize::Small)
@@ -182,7 +182,6 @@ void MotionUpload::BuildHead() {
     add_->SetInteractable(AnyChosen() && !sending_);
     if (sending_) ShowProgress(0);
   }
-  if (!alone) QueltLibrary::CloseGap(*head_);
 }
 
 bool MotionUpload::AnyChosen() const {
@@ -198,7 +197,7 @@ void MotionUpload::BuildStage() {
   if (!left_ || (preview_ && !drafts_.empty())) return;
   CreatorUI::Clear(*left_);
   Box& stage = CreatorUI::Card(*left_, "Stage", ColorRole::SurfaceSunken, 14, 14, 14);
-  Factory::Size(stage, -1, drafts_.empty() ? 600.0f : 490.0f, 1);
+  Factory::Size(stage, -1, drafts_.empty() ? 600.0f : 490.0f, 1).SetMinHeight(160);  // low windows have less room
   if (drafts_.empty()) return BuildPickArea();
   preview_ = QueltMotionPreview::Make(stage, 1040, 1068);
   Show(shown_);
