@@ -121,14 +121,16 @@ void QueltEventsScenariosUiManager::ShowTab(const char* page) {
   ShowCounts();
 }
 
-// Beside the form there is little room on phones: each tab shows its own pieces alone.
+// Beside the form there is little room: each tab shows its own pieces alone, close to each other.
 void QueltEventsScenariosUiManager::BuildStrip() {
   Node& strip = studio_->strip();
   totalEventsCountText_ = CreatorUI::Words(strip, "", TextRole::BodyStrong, ColorRole::TextSecondary);
   totalEventsCountText_->SetWrap(false);
   tasksSearchField_ =
       CreatorUI::SearchBox(strip, {this, [this](const std::string& typed) { list_->FilterTasksList(typed); }});
-  Factory::Size(CreatorUI::SearchRow(*tasksSearchField_), DeviceManager::IsMobile() ? 108 : 190, 38, 0);
+  const bool phone = DeviceManager::IsMobile();
+  Factory::Size(CreatorUI::SearchRow(*tasksSearchField_), phone ? 124 : 190, 38, 0);
+  strip.Get<RowLayout>()->SetSpacing(phone ? 10 : 14);
   launchAllGroupsBtn_ = CreatorUI::IconButton(strip, "PlayAll", "play_arrow", "events.older.playEverything.tip",
                                               Action<>([] { Run(Events::queltEventsList(), true); }));
   stopAllGroupsBtn_ = CreatorUI::IconButton(strip, "StopAll", "stop", "events.older.stopEverything.tip",
@@ -140,15 +142,13 @@ void QueltEventsScenariosUiManager::BuildStrip() {
       CreatorUI::IconButton(strip, "ShowInfo", "visibility", "events.older.info.tip",
                             Action<>([] { QueltEventsInfoMenu::showInfoMenu(!QueltEventsInfoMenu::Shown()); }));
   CreatorUI::Spring(strip);
-  const bool phone = DeviceManager::IsMobile();  // there, the field itself says what it is for
-  if (!phone)
+  if (!phone)  // there, the field itself says what it is for
     CreatorUI::Label(strip, "events.older.time", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
   timeField_ = CreatorUI::Field(strip, phone ? "events.older.time" : "", "", {}, phone ? 100 : 80);
   timeField_->SetContent(TextField::Content::Integer);
   CreatorUI::FieldBoxOf(*timeField_).name = "Time";
-  saveBtn_ = CreatorUI::Button(strip, "common.save", ButtonVariant::Secondary, "save",
-                               {this, &QueltEventsScenariosUiManager::OnClickSaveConfirm});
-  saveBtn_->node().name = "Save";
+  const Action<> save(this, &QueltEventsScenariosUiManager::OnClickSaveConfirm);
+  saveBtn_ = CreatorUI::IconButton(strip, "Save", "save", "common.save", save);
   CreatorUI::Button(strip, "events.older.new", ButtonVariant::Primary, "add",
                     Action<>([] { QueltTriggerEventsUiManager::Ensure().ShowEventsUI(); }));
 }
