@@ -64,13 +64,13 @@ void FillControls(Node& ground) {
   }
 
   Node& fields = ColumnOf(ground, 420);
-  Factory::Field(fields, "Name", "common.confirm", "common.pleaseWait");
-  QueltFieldRefs password = Factory::Field(fields, "Password", "common.close", "", true, 0xE80B);
+  Factory::Field(fields, "Name", "form.title", "common.pleaseWait");
+  QueltFieldRefs password = Factory::Field(fields, "Password", "gallery.password", "", true, 0xE80B);
   password.input.SetText("a secret");
-  QueltFieldRefs wrong = Factory::Field(fields, "Wrong", "common.delete");
+  QueltFieldRefs wrong = Factory::Field(fields, "Wrong", "gallery.mail");
   wrong.input.SetText("marie@example");
   wrong.field.ShowErrorKey("common.tryAgain");
-  QueltFieldRefs tags = Factory::Field(fields, "Tags", "common.count.many");
+  QueltFieldRefs tags = Factory::Field(fields, "Tags", "form.tags");
   QueltTagField::On(&tags.input, 3)->Set({"chemistry", "safety", "first aid at work"});
   DropDown& choice = Factory::Dropdown(fields);
   Factory::Size(choice.node(), -1, 44, 1);
@@ -101,7 +101,11 @@ PICTURE("kit") {
   for (std::string language : {"en", "fr"}) {
     Stage stage(StartQuelt);
     QueltLoc::SetLanguage(language);
-    FillControls(Ground(stage, {1920, 1080}));
+    Node& ground = Ground(stage, {1920, 1080});
+    FillControls(ground);
+    stage.Run(1);
+    Save("kit-" + language + ".png");
+    while (!ground.children().empty()) DestroyNow(*ground.children().back());
     QueltToasts::Show("The scene is saved");
     QueltToasts::Success("Marie has joined the room");
     QueltToasts::Warning(
@@ -110,7 +114,7 @@ PICTURE("kit") {
     QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, "You are muted", "The trainer speaks",
                                ColorRole::Warning);
     stage.Run(1);
-    Save("kit-" + language + ".png");
+    Save("kit-notices-" + language + ".png");
   }
 }
 

@@ -1,5 +1,6 @@
 #include "app/lab/card/LabCard.h"
 
+#include "app/interface/kit/QueltLoc.h"
 #include "app/lab/kits/LabMenu.h"
 #include "app/lab/stations/LabStation.h"
 #include "app/lab/studio/StationCopies.h"
@@ -20,8 +21,9 @@ using namespace Quelt::Interactables;
 namespace {
 
 LabObject* Put(Visitor& who, const char* kind, Vector3 at, float turn = 0) {
-  auto made =
-      PrefabPhotonSpawnManager::Place(LabKinds::Get(kind)->prefab, kind, {at, Quaternion::Around(Up, turn), One});
+  auto made = PrefabPhotonSpawnManager::Place(LabKinds::Get(kind)->prefab,
+                                              Quelt::UI::QueltLoc::Get(LabKinds::Get(kind)->NameKey()),
+                                              {at, Quaternion::Around(Up, turn), One});
   who.Until([&] { return made.Done(); });
   return made.Result() ? made.Result()->node().Get<LabObject>() : nullptr;
 }
@@ -93,8 +95,10 @@ PICTURE("lab-stations") {
     camera.fieldOfView = 50;
     camera.node().SetLocalPose({0, 2.6f, -2.2f}, Quaternion::Around(Right, 40), One);
   });
+  const Ref<Camera> own = std::exchange(PlayerMovement::Instance()->mainCamera, eye);  // signs turn to it
   SaveLabCard(mila, "stations");
   Destroy(eye.node());
+  PlayerMovement::Instance()->mainCamera = own;
 
   Picture::Edit(mila);
   auto& session = QueltEditPresenter::Ensure().Session();

@@ -51,7 +51,7 @@ PICTURE("lab-devices") {
   pen.Lift();
   const auto look = [&](const char* file, Vector3 from, float down, float turn) {
     Node& eye = mila.stage.Add("Eye");
-    eye.Add<Camera>([&](Camera& camera) {
+    PlayerMovement::Instance()->mainCamera = eye.Add<Camera>([&](Camera& camera) {
       camera.depth = 10;
       camera.near = 0.05f;
       camera.fieldOfView = 50;

@@ -30,7 +30,6 @@ PICTURE("museum") {
     PlayerMovement::Stand({-from.x, 0.05f, from.z}, Quaternion::Looking(way).ToEuler().y);
     wait(0.2);
     if (CameraOrbit* camera = CameraOrbit::Current()) {
-      camera->RotateBehindTarget();
       camera->yDeg = down;
       camera->SetDesiredDistance(behind);
     }

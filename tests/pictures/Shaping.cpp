@@ -125,15 +125,16 @@ PICTURE("surfaces") {
   Picture::Save(mila.stage, "surfaces-clad");
   RuntimeMadeObject* hills = Called("Hills in the morning");
   SkyChoice::Show({hills}, "sphere");
+  hills->node().Get<QueltEditTarget>()->MoveTo({{0.4f, 1.4f, 0.6f}, {}, hills->node().localScale()});
   Select(mila, {hills});
   QueltEditPresenter::Ensure().Session().Focus();
   mila.Run(1.5);
   Picture::Save(mila.stage, "surfaces-panorama");
   SkyChoice::Show({hills}, "sky");
-  PlayerMovement::Instance()->changeMyPosition({0, 1, 14});
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  PlayerMovement::Stand({0, 1, 14}, 30);
   mila.Run(2);
   Picture::Save(mila.stage, "surfaces-sky");
-  QueltEditPresenter::Ensure().Session().SetEditing(false);
   RuntimeMadeObject* film = Called("Sunrise");
   film->SetMediaPlaying(true);
   mila.Run(3);

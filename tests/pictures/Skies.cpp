@@ -4,8 +4,10 @@
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltGround.h"
 #include "app/space/surroundings/QueltSceneLook.h"
+#include "content/motions/OnFeet.h"
 #include "content/people/PersonBody.h"
 #include "engine/animation/Animator.h"
+#include "engine/animation/PoseHandler.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Quality.h"
 #include "engine/scene/Screen.h"
@@ -19,18 +21,23 @@ PICTURE("skies") {
   Picture::SetSize({1280, 720});
   QueltGround& ground = stage.Add("EmptyScene").Add<QueltGround>();
   Camera& camera = stage.Add("Camera").Add<Camera>();
+  const Quaternion heading = Quaternion::Around(Up, 20);  // where the eye looks
+  Own<BodyMotion> idle = MotionNamed("idle");
   for (int i = 0; i < 5; ++i) {
     PersonBody body{PersonModel(PersonLook::Number(static_cast<uint32_t>(i) + 1))};
     Node& person = stage.Add("Person");
     const float x = static_cast<float>(i) * 1.1f - 2.2f;
-    person.SetLocalPose({x, 0, 4.5f + 0.4f * std::abs(x)}, Quaternion::Around(Up, 180 + 12 * x), One);
-    body.Stand(person);
+    person.SetLocalPose(heading * Vector3{x, 0, 4.5f + 0.4f * std::abs(x)}, Quaternion::Around(Up, 200 + 12 * x), One);
+    Node& stood = body.Stand(person);
+    Animator& animator = *stood.Get<Animator>();
+    PoseHandler(animator.body(), stood)
+        .Write(idle->At({static_cast<float>(i), 0, *animator.body(), animator, {}}, nullptr));
   }
-  const auto draw = [&](const std::string& name, SceneLookBlock look, bool above, float heading = 20) {
+  const auto draw = [&](const std::string& name, SceneLookBlock look, bool above, float turn = 20) {
     ground.Apply(look);
     QueltAtmosphere::Apply(look);
     camera.node().SetLocalPose(above ? Vector3{0, 14, -16} : Vector3{0, 1.6f, 0},
-                               Quaternion::Euler({above ? 18.0f : -6.0f, heading, 0}), One);
+                               Quaternion::Euler({above ? 18.0f : -6.0f, turn, 0}), One);
     camera.fieldOfView = 60;
     const auto worn = [&] { return ground.skin()->material() ? ground.skin()->material()->name : ""; };
     while (worn() != "Open ground " + SceneLookPresets::Ground(look.ground).id) stage.Run(0.1);

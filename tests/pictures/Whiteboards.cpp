@@ -67,7 +67,7 @@ void Draw(bool phone) {
   const float heading = std::atan2(middle.x - at.x, middle.z - at.z) * ToDegrees;
   Stand(mila, {at.x, 0.05f, at.z}, heading);
   const auto jonas = Make<Stroller>("Jonas", 2);
-  jonas->pose.position = middle + board.Frame().facing * 0.8f + board.Frame().across.Unit() * 1.1f;
+  jonas->pose.position = middle + board.Frame().facing * 0.8f - board.Frame().across.Unit() * 1.1f;
   jonas->pose.position.y = 0;
   jonas->pose.heading = heading + 150;
   jonas->Follow(Multiplayer::Client());

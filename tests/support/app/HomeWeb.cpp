@@ -166,7 +166,7 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
   if (request.path.ends_with("/scenes/categories"))
     return answer({{{"id", "7"}, {"categorie", "Learning"}}, {{"id", "3"}, {"categorie", "Meeting"}}});
   if (request.path.ends_with("/UnityEnvironments/getAll"))
-    return answer({{{"identifier", "Studio"}, {"name", "The studio"}, {"image", "/covers/welcome.png"}}});
+    return answer({{{"identifier", "Studio"}, {"name", "Studio"}, {"image", "/covers/welcome.png"}}});
   if (request.path.ends_with("/scenes/approvalStatus")) return answer({{"success", true}, {"data", approval}});
   if (request.path.ends_with("/Scenes/shareLink"))
     return answer({{"data", {{"url", "quelt://openscene/LearningMode/101"}, {"code", "K7Q2MNPR"}}}});
