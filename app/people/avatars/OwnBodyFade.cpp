@@ -32,8 +32,10 @@ void OwnBodyFade::Fade(float seen) {
     if (found == faded_.end()) {
       Faded& made = faded_.emplace_back(*renderer, renderer->materials);
       for (Own<Material>& material : renderer->materials) {
-        if (material) material = material->Copy();
-        if (material) material->SetKeyword("_FADING", true);
+        if (!material) continue;
+        material = material->Copy();
+        material->SetKeyword("_FADING", true);
+        copies_.push_back(material);
       }
       made.now = renderer->materials;
       found = faded_.end() - 1;
@@ -44,7 +46,9 @@ void OwnBodyFade::Fade(float seen) {
   }
 }
 
+// Other effects, such as that of arriving, may have taken a copy for the body's own look and put it back later.
 void OwnBodyFade::Restore() {
+  for (const Own<Material>& copy : std::exchange(copies_, {})) copy->SetKeyword("_FADING", false);
   for (const Faded& one : std::exchange(faded_, {})) {
     if (one.renderer && one.renderer->materials == one.now) one.renderer->materials = one.before;
   }

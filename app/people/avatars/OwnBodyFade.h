@@ -16,6 +16,7 @@ class OwnBodyFade final : public Component {
   void Restore();
 
   std::vector<Faded> faded_;
+  std::vector<Own<Material>> copies_;  // all that fade
   float seen_ = 1;
   bool away_ = false;
 };
