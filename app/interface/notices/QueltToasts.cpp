@@ -26,6 +26,8 @@ namespace {
 
 Only<QueltToasts> theToasts;
 
+constexpr int Order = 30001;  // above the loading cover
+
 struct Look {
   ColorRole color;
   std::string_view icon;
@@ -85,7 +87,7 @@ void QueltToasts::DismissAll() {
 
 QueltToasts& QueltToasts::Ensure() {
   if (theToasts.Get()) return *theToasts.Get();
-  Canvas& canvas = MakeOverlay("QueltToasts", 30001);  // above the loading cover
+  Canvas& canvas = MakeOverlay("QueltToasts", Order);
   QueltToasts& toasts = canvas.node().Add<QueltToasts>();
   Box& stack = QueltUIFactory::Rect(canvas.node(), "Stack");
   stack.SetAnchors({1, 1}).SetPivot({1, 1});
@@ -103,7 +105,11 @@ void QueltToasts::Place() {
   constexpr float Edge = 28, Gap = 14, Wide = 460;
   constexpr size_t MostAtWindows = 2;
   const bool floats = node().Get<Canvas>()->kind() == Canvas::Kind::World;
-  const bool window = !floats && QueltHoldsFocus::Current();
+  const QueltHoldsFocus* const window = floats ? nullptr : QueltHoldsFocus::Current();
+  if (!DeviceManager::IsHeadset()) {
+    const Canvas* of = window ? Canvas::Of(window->node()) : nullptr;
+    node().Get<Canvas>()->SetOrder(of ? std::max(Order, of->Root().order() + 1) : Order);
+  }
   const Vector2 from = floats ? Vector2{0.5f, 1} : window ? Vector2{0.5f, 0} : Vector2{1, 1};
   if (stack_->pivot() != from) {
     stack_->SetAnchors(from).SetPivot(from).SetAnchoredPosition({0, Edge}).SetSize(0, Wide);

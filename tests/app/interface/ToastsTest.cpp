@@ -5,6 +5,7 @@
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
@@ -86,11 +87,13 @@ TEST_F(ToastsTest, SayOnceWhatIsTheSame) {
 }
 
 TEST_F(ToastsTest, StandBelowAnOpenWindow) {
-  auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 700);
+  constexpr int Above = 30200;  // all others, such as the settings
+  auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 700, 400, true, Above);
   window->Show(true);
   for (const char* text : {"One", "Two", "Three"}) QueltToasts::Show(text);
   stage.Run(0.8);
   EXPECT_EQ(Count(), 2u);
+  EXPECT_GT(stage.Find("QueltToasts").Get<Canvas>()->order(), Above) << "they hide behind it";
   EXPECT_LT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y / 4);
   window->Show(false);
   stage.Run(0.5);
