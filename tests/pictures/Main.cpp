@@ -4,6 +4,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -30,15 +31,17 @@ Picture* first = nullptr;
 // What the caller wants instead of the screens and the language that each picture chooses.
 struct Wanted {
   std::optional<Vector2> size;
-  bool phone = false;
+  bool phone = false, changes = false;
   std::string language;
   std::string folder = "out/pictures/";
 } wanted;
 
+bool changing = false;  // the language, by `FindOldWords`
+
 // Pictures may choose other letters or another language: it is changed back at once.
 void Keep() {
   using Quelt::UI::QueltLoc, Quelt::UI::QueltUiScale;
-  if (!wanted.language.empty()) QueltLoc::SetLanguage(wanted.language);
+  if (!wanted.language.empty() && !changing) QueltLoc::SetLanguage(wanted.language);
   if (!wanted.size || DeviceManager::IsMobile()) return;
   const QueltUiScale::Size letters = QueltUiScale::ForHeight(wanted.size->y);
   if (QueltUiScale::Current() != letters) QueltUiScale::Set(letters);
@@ -63,6 +66,8 @@ bool Want(std::string_view word) {
     wanted.phone = true;
   } else if (std::sscanf(std::string(word).c_str(), "%dx%d", &width, &height) == 2) {
     wanted.size = {static_cast<float>(width), static_cast<float>(height)};
+  } else if (word == "change") {
+    wanted.changes = true;
   } else if (word == "fr" || word == "en") {
     setenv("LANG", word == "fr" ? "fr_FR.UTF-8" : "en_GB.UTF-8", 1);
     wanted.language = word;
@@ -71,6 +76,23 @@ bool Want(std::string_view word) {
   }
   wanted.folder += std::string(word) + "/";
   return true;
+}
+
+// Somebody changes the language while this is on the screen: lists what still speaks the old one.
+void FindOldWords(const std::string& name, const std::function<void()>& wait) {
+  using Quelt::UI::QueltLoc;
+  if (!wanted.changes) return;
+  changing = true;
+  const std::string before = QueltLoc::Language();
+  QueltLoc::SetLanguage(before == "fr" ? "en" : "fr");
+  wait();
+  if (const std::string old = OldWords(); !old.empty()) {
+    std::filesystem::create_directories(wanted.folder);
+    std::ofstream(wanted.folder + "old-words.txt", std::ios::app) << "\n" << name << "\n" << old;
+  }
+  QueltLoc::SetLanguage(before);
+  changing = false;
+  wait();
 }
 
 }  // namespace
@@ -115,6 +137,9 @@ void Picture::Press(Visitor& who, std::string_view button) {
 }
 
 void Picture::Save(Stage& stage, const std::string& name) {
+  FindOldWords(name, [&] {
+    for (int i = 0; i < 30; ++i) stage.Frame();
+  });
   for (int i = 0; i < 60; ++i) {
     Workers::Finish();
     stage.Frame();
@@ -124,6 +149,7 @@ void Picture::Save(Stage& stage, const std::string& name) {
 
 void Picture::Save(Visitor& who, const std::string& name, double after) {
   who.Run(after);
+  FindOldWords(name, [&] { who.Run(0.5); });
   Frames::Picture().SavePng(Path(name + ".png"));
 }
 

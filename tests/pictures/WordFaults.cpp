@@ -58,9 +58,34 @@ const std::set<std::string>& OtherWords(const std::string& language) {
   return all[language == "fr" ? "en" : "fr"];
 }
 
+// Whether a text is one of those, with whatever stands for its {0}.
+bool IsAmong(const std::set<std::string>& texts, const std::string& shown) {
+  if (texts.contains(shown)) return true;
+  constexpr size_t Telling = 5;  // letters that such a text needs beside its places
+  return std::ranges::any_of(texts, [&](const std::string& text) {
+    size_t at = 0, from = 0, letters = 0;
+    if (text.find('{') == std::string::npos) return false;
+    while (from <= text.size()) {
+      const size_t place = std::min(text.find('{', from), text.size());
+      const std::string piece = text.substr(from, place - from);
+      const size_t found = place == text.size() && !piece.empty()
+                               ? (shown.size() >= at + piece.size() && shown.ends_with(piece) ? at : std::string::npos)
+                               : shown.find(piece, at);
+      if (found == std::string::npos || (from == 0 && found != 0)) return false;
+      letters += piece.size();
+      at = found + piece.size();
+      const size_t end = text.find('}', place);
+      if (place == text.size() || end == std::string::npos) break;
+      from = end + 1;
+    }
+    return letters >= Telling;
+  });
+}
+
 class Finder {
  public:
   std::string found;
+  bool onlyLanguage = false;
 
   void Look(Canvas& canvas) {
     const bool flat = canvas.Root().kind() == Canvas::Kind::Overlay;
@@ -91,8 +116,9 @@ class Finder {
     if (label.text().size() < 4 || label.color().a < 0.2f) return;  // icons and small figures are no words
     const Rect whole = InPixels(label.node(), VisualArea(label)), area = flat ? Seen(label, whole) : whole;
     if (Size(area) < 1) return;
+    if (IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text())) Say("other language", label.text());
+    if (onlyLanguage) return;
     if (label.layout().cut()) Say("cut", label.text());
-    if (OtherWords(Quelt::UI::QueltLoc::Language()).contains(label.text())) Say("other language", label.text());
     if (!flat) return;
     if (Size(Common(area, {0, 0, Screen::Size().x, Screen::Size().y})) < Size(area) * 0.97f)
       Say("off the screen", label.text());
@@ -104,7 +130,7 @@ class Finder {
     const float strength = Group::Of(image.node()).alpha * image.color().a * image.tint().a;
     const Rect area = Seen(image, InPixels(image.node(), image.box().rect()));
     if (strength > 0.25f && Size(area) > 0.7f * Screen::Size().x * Screen::Size().y) return words_.clear();
-    if (strength < 0.6f) return;
+    if (strength < 0.6f || onlyLanguage) return;
     std::erase_if(words_, [&](const Words& one) {
       const float share = Size(Common(one.area, area)) / Size(one.area);
       if (share > 0.1f && share < 0.97f) Say("covered", one.text);
@@ -119,6 +145,13 @@ class Finder {
 
 std::string WordFaults() {
   Finder finder;
+  for (Canvas* canvas : Canvas::Sorted()) finder.Look(*canvas);
+  return finder.found;
+}
+
+std::string OldWords() {
+  Finder finder;
+  finder.onlyLanguage = true;
   for (Canvas* canvas : Canvas::Sorted()) finder.Look(*canvas);
   return finder.found;
 }

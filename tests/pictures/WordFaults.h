@@ -4,3 +4,6 @@
 // Finds words on the screen that a picture shows in passing: those that are cut, that leave the screen, that a card
 // covers in part, or that stand there in the other language. A line each.
 std::string WordFaults();
+
+// Only what stands there in the other language.
+std::string OldWords();
