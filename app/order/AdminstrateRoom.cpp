@@ -3,6 +3,7 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/TPSaver.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
@@ -174,7 +175,7 @@ void AdminstrateRoom::CountPeople() {
     others += !person->local;
     muted += !person->local && who->isMuted();
   }
-  headcount_->SetText(people < 2 ? QueltLoc::Get("admin.alone") : QueltLoc::Get("admin.people", {people}));
+  Quelt::UI::LocalizedText::Say(headcount_.Get(), people < 2 ? "admin.alone" : "admin.people", {people});
   everyone_.muted->SetSelected(others > 0 && muted == others);
   everyone_.global->SetSelected(known > 0 && global == known);
   everyone_.local->SetSelected(known > 0 && global == 0);

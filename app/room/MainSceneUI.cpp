@@ -109,13 +109,17 @@ void MainSceneUI::OnStart() {
   }
   SceneData* chosen = SceneData::instance.Get();
   if (!chosen) return;
-  std::string name = chosen->sceneName.empty() ? chosen->tpName : chosen->sceneName;
-  if (chosen->spaceApiId > 0) name = QueltDefaultNames::Show(name);
-  sceneName->SetText(Text::Length(name) > 40 ? Text::Cut(name, 39) + "…" : name);
-  const auto showMode = [this, mode = chosen->modeName] { modeName->SetText(QueltModeName::Describe(mode)); };
-  showMode();
-  QueltLoc::Changed().Listen(this, showMode);
+  ShowNames();
+  QueltLoc::Changed().Listen(this, &MainSceneUI::ShowNames);
   modeName->node().SetActive(!modeName->text().empty());
+}
+
+void MainSceneUI::ShowNames() {
+  const SceneData& here = *SceneData::instance.Get();
+  std::string name = here.sceneName.empty() ? here.tpName : here.sceneName;
+  if (here.spaceApiId > 0) name = QueltDefaultNames::Show(name);
+  sceneName->SetText(Text::Length(name) > 40 ? Text::Cut(name, 39) + "…" : name);
+  modeName->SetText(QueltModeName::Describe(here.modeName));
 }
 
 void MainSceneUI::enableAllUI(bool show, bool controlMovement, bool controlRotation) {

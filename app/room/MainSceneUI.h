@@ -33,6 +33,7 @@ class MainSceneUI final : public Component {
   void OnClickResetPosition();
   void OnClickMicrophone();
   void changeMicStatus();
+  void ShowNames();  // of the space, as `SceneData` has them
 
   void OnCreate() override;
   void OnStart() override;

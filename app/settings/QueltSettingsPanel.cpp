@@ -83,7 +83,7 @@ void QueltSettingsPanel::Open() {
                     {panel.Get(), &QueltSettingsPanel::ResetAudio});
   CreatorUI::Spring(*modal.footer);
   CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "", Action<>(&QueltSettingsPanel::Close));
-  panel->Fill();
+  panel->Refill();
   modal.Hug(0, highest);
   modal.Show(true);
   QueltUISound::Play(QueltUICue::Open);
@@ -96,9 +96,10 @@ void QueltSettingsPanel::Close() {
 Creator::CreatorModal* QueltSettingsPanel::Modal() { return *open ? (*open)->modal_.Get() : nullptr; }
 bool QueltSettingsPanel::IsOpen() { return *open && (*open)->modal_->IsShown(); }
 
+void QueltSettingsPanel::Refill() { CreatorUI::Refill(*modal_->body, {this, &QueltSettingsPanel::Fill}); }
+
 void QueltSettingsPanel::Fill() {
   Node& body = modal_->body->node();
-  CreatorUI::Clear(body);
   AddVolumes(body);
   AddMicrophone(body);
   AddGeneral(body);
@@ -124,7 +125,7 @@ void QueltSettingsPanel::AddVolumes(Node& body) {
 void QueltSettingsPanel::ResetAudio() {
   QueltAudio::ResetToDefaults();
   QueltToasts::ShowKey("settings.saved", ToastKind::Success);
-  Fill();
+  Refill();
 }
 
 void QueltSettingsPanel::AddMicrophone(Node& body) {

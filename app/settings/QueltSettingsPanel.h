@@ -28,6 +28,7 @@ class QueltSettingsPanel final : public Object {
   void RefreshMicrophones();
 
  private:
+  void Refill();
   void Fill();
   void AddVolumes(Node& body);
   void AddMicrophone(Node& body);

@@ -40,8 +40,9 @@ void QueltPoint::Save(const PointBlock& changed) {
 void QueltPoint::OnBlock() {
   editing_ = std::nullopt;
   if (auto* traits = node().Get<QueltElementTraits>()) traits->Wear();
-  if (label_) label_->SetText(UI::QueltDefaultNames::Show(Name()));
-  if (markLabel_) markLabel_->SetText(UI::QueltDefaultNames::Show(Name()));
+  const std::string name = UI::QueltDefaultNames::Show(Name());
+  if (label_) label_->SetText(name);
+  if (markLabel_) markLabel_->SetText(name);
 }
 
 void QueltPoint::OnLateFrame() {
@@ -126,6 +127,7 @@ void QueltPoint::BuildMarker() {
   part(Mesh::Box(), {-0.07f, 0.02f, 0.72f}, 45, {0.08f, 0.02f, 0.26f}, 0.9f);
   part(Mesh::Box(), {0.07f, 0.02f, 0.72f}, -45, {0.08f, 0.02f, 0.26f}, 0.9f);
   label_ = CreatorMarkers::Name(*marker_, UI::QueltDefaultNames::Show(Name()), Up * LabelHeight, 1.6f);
+  UI::QueltLoc::Changed().Listen(this, &QueltPoint::OnBlock);
 }
 
 void QueltPoint::BuildMark() {

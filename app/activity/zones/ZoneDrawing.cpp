@@ -4,6 +4,7 @@
 #include "app/activity/zones/QueltZone.h"
 #include "app/activity/zones/ZoneState.h"
 #include "app/interface/kit/EditMarks.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/marks/EditSeeThrough.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -16,6 +17,10 @@ namespace {
 constexpr float AboveFloor = 0.03f, LineWidth = 0.04f, UprightWidth = 0.025f;  // metres
 constexpr size_t UprightsOfCircle = 4;
 }  // namespace
+
+ZoneDrawing::ZoneDrawing(QueltZone& zone) : zone_(zone) {
+  UI::QueltLoc::Changed().Listen(this, &ZoneDrawing::Redraw);  // its size stands there in words
+}
 
 ZoneDrawing::~ZoneDrawing() {
   if (drawing_) Destroy(*drawing_);
@@ -101,17 +106,28 @@ void ZoneDrawing::DrawLoop(float height, Color colour) {
   loop.SetPoints(std::move(points));
 }
 
-// All between two heights; with the same for both only the floor. Every face is seen from both sides.
+// All between two heights; with the same for both only the floor. Whoever stands inside sees the space in its own
+// colours: walls and top show from outside alone.
 void ZoneDrawing::DrawFilled(const char* name, float from, float to, Color colour) {
-  const std::vector<Vector2> outline = zone_.Outline();
+  std::vector<Vector2> outline = zone_.Outline();
   if (outline.size() < 3) return;
+  const auto turn = [](Vector2 a, Vector2 b, Vector2 c) {
+    return (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
+  };
+  float around = 0;
+  for (size_t i = 0; i < outline.size(); ++i) around += turn({}, outline[i], outline[(i + 1) % outline.size()]);
+  if (around > 0) std::ranges::reverse(outline);
   auto mesh = Make<Mesh>(name);
   std::vector<uint32_t> triangles;
-  const auto add = [&](uint32_t a, uint32_t b, uint32_t c) { triangles.insert(triangles.end(), {a, b, c, a, c, b}); };
+  const auto add = [&](uint32_t a, uint32_t b, uint32_t c) { triangles.insert(triangles.end(), {a, b, c}); };
   for (const float height : {from, to}) {
     const auto first = static_cast<uint32_t>(mesh->positions.size());
     for (Vector2 corner : outline) mesh->positions.push_back({corner.x, height, corner.y});
-    for (const auto& [a, b, c] : Polygon::Triangles(outline)) add(first + a, first + b, first + c);
+    for (auto [a, b, c] : Polygon::Triangles(outline)) {
+      if (turn(outline[a], outline[b], outline[c]) > 0) std::swap(b, c);
+      add(first + a, first + b, first + c);
+      if (height == from) add(first + a, first + c, first + b);
+    }
     if (from == to) break;
   }
   for (size_t i = 0; i < outline.size() && from != to; ++i) {

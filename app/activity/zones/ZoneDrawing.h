@@ -9,7 +9,7 @@ class QueltZone;
 // What one sees of a zone: its makers all of it, with its name and size, players what the zone says.
 class ZoneDrawing final : public Object {
  public:
-  explicit ZoneDrawing(QueltZone& zone) : zone_(zone) {}
+  explicit ZoneDrawing(QueltZone& zone);
   ~ZoneDrawing() override;
   void Redraw() { redraw_ = true; }
   void Update();  // each frame

@@ -9,6 +9,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -43,7 +44,13 @@ void TPSLoader::OnCreate() {
   pages_->GaveUp.Listen(this, &TPSLoader::OnFailed);
   QueltListSources::Register(tpSpawnContent.Get(), this);
   if (searchField) searchField->submitted.Listen(this, &TPSLoader::SearchNow);
-  QueltLoc::Changed().Listen(this, [] { Outdated(); });  // the first spaces have a name in each language
+  QueltLoc::Changed().Listen(this, &TPSLoader::Translate);
+}
+
+// The first spaces and scenes have a name in each language.
+void TPSLoader::Translate() {
+  Outdated();
+  if (InScenes()) OpenTp(SimpleTP(openedSpace));
 }
 
 void TPSLoader::OnDestroy() { QueltListSources::Unregister(tpSpawnContent.Get(), this); }
@@ -98,6 +105,7 @@ void TPSLoader::OnPage(bool first) {
   QueltSkeleton::Hide(tpSpawnContent.Get());
   if (!first) return lazy_ ? lazy_->Ask() : BuildMore();  // which then waits until the new rows have their places
   Show();
+  ShowOpenedName();
   OnLoadedElements();
 }
 
@@ -272,6 +280,11 @@ void TPSLoader::ShowView(bool scenes) {
   if (auto* hint = dynamic_cast<Label*>(searchField->placeholder())) {
     LocalizedText::Say(hint, scenes ? "browse.searchScenes" : "browse.search");
   }
+}
+
+void TPSLoader::ShowOpenedName() {
+  const SimpleTP* listed = pages_->Find(openedSpace.Id);
+  QueltChatWords::Typed(openedName.Get(), listed ? listed->Titre : openedSpace.Titre);
 }
 
 bool TPSLoader::Searching() const {

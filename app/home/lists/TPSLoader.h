@@ -49,6 +49,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   Node* chosen() const { return chosen_.Get(); }  // the row that the details tell about
   void Choose(Node* row);
   Ref<Node> opened;                        // the row whose scenes are shown, or on their way
+  SimpleTP openedSpace;                    // whose scenes are shown; its password was asked for
   Ref<TPScenesLoader> LatestSelectedRoom;  // whose password is asked for, or what was opened last
   int SceneListAsk = 0;                    // scenes that somebody asked for earlier are no longer wanted
   bool loadedOnce = false;
@@ -77,6 +78,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
 
   // ---- details and views
   void ShowView(bool scenes);
+  void ShowOpenedName();  // as the list has it, in today's language
   bool InScenes() const { return sceneUI && sceneUI->active(); }
   void LeadKeysTo(Node* row);           // after a change of view: who uses the keys goes on there
   bool Opening(const Node& row) const;  // and that takes a while
@@ -103,6 +105,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
 
  private:
   void WireChrome();
+  void Translate();
   void Restart(bool keepCards);
   void OnPage(bool first);
   void OnFailed(const std::string& error);

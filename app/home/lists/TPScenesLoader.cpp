@@ -107,10 +107,6 @@ void TPScenesLoader::Describe() {
 
 void TPScenesLoader::GetNMaps() {
   if (!tpsLoader || !definer || !definer->myTp) return;
-  if (spawnContent) {
-    for (Node* row : std::vector<Node*>(spawnContent->children().begin(), spawnContent->children().end()))
-      DestroyNow(*row);
-  }
   if (tpsLoader->returnBtn) tpsLoader->returnBtn->SetActive(true);
   if (tpsLoader->reloadBtn) tpsLoader->reloadBtn->node().SetActive(false);
   tpsLoader->Opens(node());
@@ -142,14 +138,16 @@ Task<> TPScenesLoader::AskForScenes(std::string space, int request) {
 
 void TPScenesLoader::Show(const std::vector<TPScene>& scenes) {
   TPSLoader& list = *tpsLoader;
-  QueltChatWords::Typed(list.openedName.Get(), definer->myTp->Titre);
   list.ShowView(true);
-  SimpleTP opened = *definer->myTp;
-  opened.Password.clear();  // it was asked for
-  *ComingHome::to = Action<>([opened] {
+  list.openedSpace = *definer->myTp;
+  list.openedSpace.Password.clear();
+  list.ShowOpenedName();
+  *ComingHome::to = Action<>([opened = list.openedSpace] {
     if (TPSLoader::Instance) TPSLoader::Instance->OpenTp(opened);
   });
   if (!spawnContent || !uiElementPrefab) return;
+  for (Node* row : std::vector<Node*>(spawnContent->children().begin(), spawnContent->children().end()))
+    DestroyNow(*row);
   for (const TPScene& scene : scenes) {
     if (QueltSceneVisibility::HiddenFromOthers(scene)) continue;
     Node& row = uiElementPrefab->Copy(spawnContent.Get());

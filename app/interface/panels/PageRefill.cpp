@@ -1,6 +1,7 @@
 #include "app/interface/panels/PageRefill.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "engine/interface/canvas/PointerModule.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -88,7 +89,10 @@ void PageRefill::Ask(Node& page, std::vector<Node*> parts, const Action<>& build
   refill.FillNow();
 }
 
-void PageRefill::OnCreate() { UI::QueltLoc::Changed().Listen(this, &PageRefill::Translate); }
+void PageRefill::OnCreate() {
+  UI::QueltLoc::Changed().Listen(this, &PageRefill::Renew);
+  UI::QueltUiScale::Changed().Listen(this, &PageRefill::Renew);
+}
 
 void PageRefill::OnFrame() {
   // What is pressed beside the page might move with it.
@@ -113,7 +117,7 @@ void PageRefill::FillNow() {
   itsFirst_ = first == parts[0]->children().end() ? nullptr : *first;
 }
 
-void PageRefill::Translate() {
+void PageRefill::Renew() {
   if (build_ || !itsFirst_ || !itsFirst_->active()) return;
   build_ = last_;
   Wake();

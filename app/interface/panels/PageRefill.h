@@ -5,7 +5,8 @@
 namespace Quelt::Creator {
 
 // Has a page built anew that others may be using: what `CreatorUI::Refill` and `CreatorModal::Refill` do. It happens
-// again when the language changes, because lists of choices can't change their words by themselves.
+// again when the language or the size of words changes: lists of choices can't change their words by themselves, and
+// some pages leave out what large words leave no room for.
 class PageRefill final : public Component {
  public:
   // Clears the parts and calls `build`, as soon as nobody uses the page. Of several wishes the last one counts.
@@ -16,7 +17,7 @@ class PageRefill final : public Component {
  private:
   static void Fill(const std::vector<Node*>& parts, const Action<>& build);
   void FillNow();
-  void Translate();
+  void Renew();
   std::vector<Ref<Node>> parts_;
   Action<> build_;      // what waits, if anything
   Action<> last_;       // what built the page that is seen

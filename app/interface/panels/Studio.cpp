@@ -94,10 +94,10 @@ class StudioChip final : public Component {
     chip.words = CreatorUI::Words(plate, "", TextRole::BodySmall).SetWrap(false);
     return chip;
   }
-  void Say(std::string_view picture, std::string_view text, ColorRole role) {
+  void Say(std::string_view picture, std::string_view key, ColorRole role, const QueltLoc::Arguments& arguments = {}) {
     UI::QueltIconSprites::Set(icon.Get(), picture);
     icon->SetColor(CreatorUI::C(role));
-    words->SetText(text);
+    UI::LocalizedText::Say(words.Get(), key, arguments);
     CreatorUI::Tone(*words, role);
   }
 };
@@ -238,13 +238,13 @@ void Studio::SetSaved(SavedMark mark, Action<> again) {
 void Studio::ShowSaved(SavedMark mark) {
   saved_->node().SetActive(true);
   const SavedLook& look = SavedLooks[mark];
-  saved_->Say(look.icon, QueltLoc::Get(look.key), look.role);
+  saved_->Say(look.icon, look.key, look.role);
 }
 
 void Studio::SetToDo(std::vector<ToDo> checks) {
   checks_ = std::move(checks);
   toDo_->node().SetActive(!checks_.empty());
-  toDo_->Say("error", QueltLoc::Get("studio.toDo", {checks_.size()}), ColorRole::Warning);
+  toDo_->Say("error", "studio.toDo", ColorRole::Warning, {checks_.size()});
 }
 
 void Studio::OpenToDo() {

@@ -1,5 +1,6 @@
 #include "app/links/agents/QueltMcpChip.h"
 
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/links/agents/QueltMcpLink.h"
@@ -68,9 +69,9 @@ void QueltMcpChip::Build() {
   card.node().SetActive(false);
 }
 
-void QueltMcpChip::Show(const std::string& line) {
+void QueltMcpChip::Show(std::string_view key, const QueltLoc::Arguments& arguments) {
   if (!card_) Build();
-  words_->SetText(line);
+  LocalizedText::Say(words_.Get(), key, arguments);
   ShowButtons();
   if (!card_->node().active()) card_->SetAnchoredPosition({0, -FromTop});
   card_->node().SetActive(true);
@@ -85,7 +86,7 @@ void QueltMcpChip::ShowButtons() {
 void QueltMcpChip::OnActivity(bool active, const std::string& name) {
   if (active) {
     hideAt_ = -1;
-    Show(QueltLoc::Get("mcp.chip.working", {name.empty() ? QueltLoc::Get("mcp.chip.agent") : name}));
+    Show("mcp.chip.working", {name.empty() ? QueltLoc::Get("mcp.chip.agent") : name});
   } else if (card_ && card_->node().active() && !QueltMcpLink::Stopped()) {
     hideAt_ = Clock::RealTime() + LingerSeconds;
   }
@@ -93,7 +94,7 @@ void QueltMcpChip::OnActivity(bool active, const std::string& name) {
 
 void QueltMcpChip::OnStopped(bool stopped) {
   hideAt_ = stopped ? -1 : Clock::RealTime();
-  if (stopped) Show(QueltLoc::Get("mcp.chip.stopped"));
+  if (stopped) Show("mcp.chip.stopped");
 }
 
 void QueltMcpChip::OnFrame() {

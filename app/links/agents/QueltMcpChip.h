@@ -19,7 +19,7 @@ class QueltMcpChip final : public Component {
  private:
   void OnActivity(bool active, const std::string& name);
   void OnStopped(bool stopped);
-  void Show(const std::string& line);
+  void Show(std::string_view key, const Creator::QueltLoc::Arguments& arguments = {});
   void ShowButtons();
   void Build();
   void FindPlace();

@@ -78,6 +78,7 @@ void QueltEditPresenter::OnCreate() {
 
   session_->EditingChanged.Listen(this, &QueltEditPresenter::ShowEditing);
   session_->SelectionChanged.Listen(this, &QueltEditPresenter::ShowSelection);
+  Quelt::UI::QueltLoc::Changed().Listen(this, &QueltEditPresenter::ShowName);
   session_->SelectionsChanged.Listen(this, &QueltEditPresenter::ShowOutlines);
   session_->FocusRequested.Listen(this, &QueltEditPresenter::FrameSelection);
   session_->ToolChanged.Listen(gizmo_.Get(), &EditGizmoView::SetTool);

@@ -105,10 +105,10 @@ void QueltToolTour::Next() {
 
 void QueltToolTour::Say() {
   const std::string key = "tour." + tool_ + ".";
-  title_->SetText(QueltLoc::Get(key + "title"));
-  words_->SetText(QueltLoc::Get(key + std::to_string(at_)));
+  UI::LocalizedText::Say(title_.Get(), key + "title");
+  UI::LocalizedText::Say(words_.Get(), key + std::to_string(at_));
   step_->SetText(std::to_string(at_) + " / " + std::to_string(Steps));
-  next_->label->node().Need<UI::LocalizedText>().SetKey(at_ == Steps ? "tour.done" : "common.next");
+  UI::LocalizedText::Say(next_->label.Get(), at_ == Steps ? "tour.done" : "common.next");
   UI::QueltMotion::Pop(&card_->node(), 0.012f);
 }
 

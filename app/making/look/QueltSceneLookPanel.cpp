@@ -241,6 +241,7 @@ void QueltAtmospherePanel::PickPicture() {
 void QueltAtmospherePanel::BuildPage(Node& page) {
   const auto open = [] { return QueltSceneLook::HasOpenWorld(); };
   const auto picture = [] { return QueltSurround::Sky() != nullptr; };
+  ShownWhile(CreatorUI::Hint(page, "look.sky.none").node(), [=] { return !open() && !picture(); });
   Node& presets = CreatorUI::Column(page, "Presets", 6).node();
   Factory::FillWidth(presets);
   ShownWhile(presets, open);

@@ -33,7 +33,9 @@ struct SceneEnvironementResult {
 void SceneEnvironementSelection::Init(const std::string& identifier, const std::string& name,
                                       const std::string& picture) {
   id = identifier;
-  QueltChatWords::Typed(title.Get(), name);
+  const auto say = [this, name] { QueltChatWords::Typed(title.Get(), QueltDefaultNames::Show(name)); };
+  say();
+  QueltLoc::Changed().Listen(this, say);
   if (!picture.empty() && ApiConnection::Instance)
     ApiConnection::Instance->getCachedImage(picture, imageBackground.Get(), nullptr, {}, 640);
 }
@@ -101,8 +103,7 @@ Task<> MySceneCreator::GetEnvironements(int turn) {
       SceneEnvironementSelection& none = AddEnvironement();
       LocalizedText::Say(none.title.Get(), "levels.form.noEnvironment");
       OnSelectEnvironement(none);
-      for (const SceneEnvironementResult& each : *reply)
-        AddEnvironement().Init(each.identifier, QueltDefaultNames::Show(each.name), each.image);
+      for (const SceneEnvironementResult& each : *reply) AddEnvironement().Init(each.identifier, each.name, each.image);
       co_return;
     }
     Log::Warning("Failed to get environements: " + reply.why);

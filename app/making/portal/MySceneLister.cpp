@@ -2,6 +2,7 @@
 
 #include "app/backend/access/QueltApprovalCards.h"
 #include "app/backend/client/QueltCreatorApi.h"
+#include "app/backend/session/UserData.h"
 #include "app/home/lists/RoomJoinPhoton.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSkeleton.h"
@@ -76,6 +77,21 @@ void MySceneLister::OnClickListScenes(const SimpleTP& space) {
   if (!id) return;
   currentTPId = *id;
   Ask(space.Id, ++load_).Forget();
+  QueltLoc::Changed().Listen(this, &MySceneLister::Translate);
+}
+
+// The first spaces and scenes have a name in each language.
+void MySceneLister::Translate() {
+  if (node().active()) AskAnew(load_).Forget();
+}
+
+Task<> MySceneLister::AskAnew(int load) {
+  const UserData* user = UserData::Instance.Get();
+  if (!user) co_return;
+  const auto reply = co_await QueltCreatorApi::Get<SimpleTPTemplate>("/tps/getAll/" + user->id);
+  if (Ended() || load != load_ || !reply || !reply->data) co_return;
+  const auto shown = std::ranges::find(*reply->data, std::to_string(currentTPId), &SimpleTP::Id);
+  if (shown != reply->data->end()) OnClickListScenes(*shown);
 }
 
 Task<> MySceneLister::Ask(std::string space, int load) {

@@ -49,6 +49,8 @@ class MySceneLister final : public PortalList {
 
  private:
   Task<> Ask(std::string space, int load);
+  void Translate();
+  Task<> AskAnew(int load);  // for the space, too
   void Card(TPScene scene);
   int load_ = 0;         // answers to earlier ones are dropped
   std::string clicked_;  // the scene whose card was clicked last

@@ -27,7 +27,8 @@ void MyTPCreator::Open(bool making) {
   Sending(false);
   node().SetActive(true);
   if (making && DeviceManager::IsDesktop()) title->StartTyping();
-  if (!asking_) GetCategories().Forget();
+  AskForCategories();
+  QueltLoc::Changed().Listen(this, &MyTPCreator::AskForCategories);  // their names
 }
 
 void MyTPCreator::ActivateCreate() {
@@ -58,6 +59,10 @@ void MyTPCreator::OnClickReturn() {
 }
 
 // ---- categories
+
+void MyTPCreator::AskForCategories() {
+  if (node().active() && !asking_) GetCategories().Forget();
+}
 
 // Asked for again until they come, each time after a longer pause.
 Task<> MyTPCreator::GetCategories() {

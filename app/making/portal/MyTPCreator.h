@@ -25,6 +25,7 @@ class MyTPCreator final : public PortalForm {
 
  private:
   void Open(bool making);
+  void AskForCategories();
   Task<> GetCategories();
   void SetCategories();
   void ChooseCategory(const std::string& id);

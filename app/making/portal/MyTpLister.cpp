@@ -60,6 +60,12 @@ void MyTpLister::Activate() {
     createSceneBTN->clicked.Listen(this, &MyTpLister::OnClickCreateTP);
   }
   if (view) view->ShowSpaces();
+  Import();
+  QueltLoc::Changed().Listen(this, &MyTpLister::Import);  // the first spaces have a name in each language
+}
+
+void MyTpLister::Import() {
+  if (!node().active()) return;
   ClearContent();
   ImportTps();
 }

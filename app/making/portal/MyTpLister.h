@@ -53,6 +53,7 @@ class MyTpLister final : public PortalList {
   void OnClickDeleteTP(TPElement& card);
 
  private:
+  void Import();
   Task<> Ask(int load);
   void Show(std::vector<SimpleTP> spaces);
   void BuildMore();

@@ -72,6 +72,7 @@ QueltSceneChangesPanel& QueltSceneChangesPanel::Ensure() {
     live_->Build();
     canvas.SetEnabled(false);
     QueltSceneChanges::Changed->Listen(live_.Get(), &QueltSceneChangesPanel::Hear);
+    QueltLoc::Changed().Listen(live_.Get(), &QueltSceneChangesPanel::Hear);
   }
   return *live_;
 }

@@ -1,3 +1,5 @@
+#include "app/backend/session/SceneData.h"
+#include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
 #include "app/home/lists/HomePanels.h"
 #include "app/home/lists/QueltSpaceManager.h"
@@ -5,8 +7,10 @@
 #include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/making/sharing/QueltJoinCodeSheet.h"
+#include "app/making/sharing/QueltSceneDetails.h"
 #include "app/making/sharing/QueltShareSheet.h"
 #include "app/making/sharing/SceneJoiner.h"
+#include "app/room/MainSceneUI.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -53,11 +57,21 @@ void AddToHome(Node& menus, Node& topBar) {
       });
 }
 
+// Some scenes have a name in each language, which the backend knows.
+Task<> TranslateTitle() {
+  const int scene = TPSaver::SceneId();
+  const std::optional<TPMinified> told = co_await QueltSceneDetails::Get(scene);
+  if (!told || scene != TPSaver::SceneId() || !MainSceneUI::Instance) co_return;
+  SceneData::instance->sceneName = told->Titre;
+  MainSceneUI::Instance->ShowNames();
+}
+
 }  // namespace
 
 void StartMakingSharing(Start& start) {
   start.BeforeFirstScene([] {
     HomeBuilt->Listen(Action<Node&, Node&>(&AddToHome));
+    QueltLoc::Changed().Listen(Action<>([] { TranslateTitle().Forget(); }));
     RoomTools::Add({.id = "Share",
                     .group = RoomTool::Group::Top,
                     .icon = "share",

@@ -1,5 +1,6 @@
 #include "app/making/topview/TopViewBar.h"
 
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -95,7 +96,7 @@ void TopViewBar::FillCut(QueltTopView& top) {
 
 void TopViewBar::ShowCut() {
   cut_->SetQuietly(top_->Cut());
-  words_->SetText(QueltLoc::Get("topview.cut.value", {top_->Cut()}));
+  Quelt::UI::LocalizedText::Say(words_.Get(), "topview.cut.value", {top_->Cut()});
 }
 
 void TopViewBar::OnFrame() {

@@ -1,8 +1,8 @@
 #include "app/space/media/PdfControls.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -67,9 +67,11 @@ void PdfControls::Show(const QueltPdfBoard& board) {
   next_->node().SetActive(turns);
   back_->SetInteractable(board.Page() > 1);
   next_->SetInteractable(board.Page() < board.Count());
-  counter_->SetText(board.Unavailable() ? QueltLoc::Get("pdf.unavailable")
-                    : known ? QueltLoc::Get("pdf.pageShort", {int64_t{board.Page()}, int64_t{board.Count()}})
-                            : QueltLoc::Get("pdf.loading"));
+  LocalizedText::Say(counter_.Get(),
+                     board.Unavailable() ? "pdf.unavailable"
+                     : known             ? "pdf.pageShort"
+                                         : "pdf.loading",
+                     {int64_t{board.Page()}, int64_t{board.Count()}});
 }
 
 // Just under the page, however high that is.

@@ -26,6 +26,7 @@ Only<QueltInviteCard> latest;
 
 QueltInviteCard& QueltInviteCard::Make() {
   latest = CreatorUI::Canvas("QueltInviteCard", Order).node().Add<QueltInviteCard>();
+  QueltLoc::Changed().Listen(latest.Get(), &QueltInviteCard::Translate);
   return *latest;
 }
 
@@ -66,6 +67,13 @@ void QueltInviteCard::Show(const Social::Asked& item) {
   card.node().Add<UI::QueltAppear>();
   card_ = card;
   OnFrame();
+}
+
+void QueltInviteCard::Translate() {
+  if (!card_) return;
+  const double until = until_;
+  Show(Social::Asked(item_));
+  until_ = until;
 }
 
 Box& QueltInviteCard::BuildHead(Node& parent, bool brief) {

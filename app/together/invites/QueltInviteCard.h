@@ -24,6 +24,7 @@ class QueltInviteCard final : public Component {
   void OnFrame() override;
 
  private:
+  void Translate();
   static constexpr float HomeHeight = 88, HomeGap = 20;
   Box& BuildAtHome();
   Box& BuildInRoom();

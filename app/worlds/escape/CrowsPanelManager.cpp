@@ -1,6 +1,6 @@
 #include "app/worlds/escape/CrowsPanelManager.h"
 
-#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/space/nodes/ElementText.h"
 #include "app/worlds/WorldPlan.h"
@@ -32,7 +32,7 @@ void CrowsPanelManager::AddWord(const std::string& number) {
   ElementText& words = ElementText::Build(front);
   words.SetSize(1.2f);
   words.SetColor(Color::Hex(0x36415A));
-  words.SetText(Quelt::UI::QueltLoc::Get("escape.word." + number));
+  Quelt::UI::LocalizedText::Say(words.label.Get(), "escape.word." + number);
 }
 
 void CrowsPanelManager::AddCrow(int number) {

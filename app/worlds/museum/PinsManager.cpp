@@ -2,7 +2,7 @@
 
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/classroom/props/QueltSpaceInteractions.h"
-#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/nodes/ElementText.h"
 #include "app/worlds/WorldPlan.h"
@@ -161,13 +161,13 @@ void PinsManager::CheckAllDown() {
 }
 
 void PinsManager::ShowGame() {
-  using Quelt::UI::QueltLoc;
   const int32_t returned = std::exchange(returns_, game_->returns);
   if (returned != game_->returns) ball_->Return();
   if (returned > game_->returns) stoodFor_ = -1;  // the next session begins with a frame of its own
   std::string marks;
   for (const std::string& mark : game_->marks) marks += (marks.empty() ? "" : "    ") + mark;
   marks_->SetText(marks);
-  score_->SetText(game_->throws.empty() ? QueltLoc::Get("museum.bowling.ready")
-                                        : QueltLoc::Get("museum.bowling.down", {std::to_string(game_->Down())}));
+  Quelt::UI::LocalizedText::Say(score_->label.Get(),
+                                game_->throws.empty() ? "museum.bowling.ready" : "museum.bowling.down",
+                                {std::to_string(game_->Down())});
 }

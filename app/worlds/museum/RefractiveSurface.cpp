@@ -12,6 +12,7 @@ void RefractiveSurface::OnCreate() {
   tmp_ = ElementText::Build(label);
   tmp_->SetSize(0.3f);
   tmp_->SetColor(Color::Hex(0xD9632F));  // seen before the white bench and before the dark board
+  Quelt::UI::QueltLoc::Changed().Listen(this, [this] { SetIndex(refractiveIndex); });
 }
 
 void RefractiveSurface::SetIndex(float index) {

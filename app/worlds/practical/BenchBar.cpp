@@ -25,6 +25,7 @@ void ChangeVolume(float way) {
 
 void BenchBar::OnCreate() {
   if (!DeviceManager::IsHeadset()) canvas_ = CreatorUI::Canvas("PracticalBar", Order, false).node();
+  QueltLoc::Changed().Listen(this, [this] { built_ = false; });
 }
 
 void BenchBar::OnDestroy() {

@@ -1,6 +1,6 @@
 #include "app/worlds/practical/BenchLayout.h"
 
-#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/space/nodes/ElementText.h"
 #include "app/worlds/practical/BenchPlace.h"
 #include "app/worlds/practical/BenchThings.h"
@@ -13,7 +13,14 @@
 #include "base/Log.h"
 #include "base/Text.h"
 
+using namespace Quelt::UI;
+
 namespace {
+
+void ReadProgrammes(SDK_Chimie_Thermocycleur& cycler, std::string_view name) {
+  const std::string file = "practical/" + QueltLoc::Language() + "/" + Text::Trim(name) + ".txt";
+  cycler.ReadProgrammes(Assets::Read(file).value_or(""));
+}
 
 class Layer {
  public:
@@ -35,8 +42,7 @@ class Layer {
       });
       ++boxes_;
     } else if (kind == "Thermocycleur") {
-      const std::string file = "practical/" + Quelt::UI::QueltLoc::Language() + "/" + Text::Trim(field(1)) + ".txt";
-      made->Get<SDK_Chimie_Thermocycleur>()->ReadProgrammes(Assets::Read(file).value_or(""));
+      ReadProgrammes(*made->Get<SDK_Chimie_Thermocycleur>(), field(1));
     }
   }
 
@@ -87,8 +93,9 @@ class Layer {
 
   void PlaceColumn() {
     constexpr Vector2 Stands{0.3332f, 2.4744f};
-    PutInto(PutRack(Quelt::UI::QueltLoc::Get("practical.column"), Stands),
-            *BenchThings::Make(protocol_.node(), "extracteur"));
+    Node& rack = PutRack("", Stands);
+    LocalizedText::Say(rack.Below<ElementText>()->label.Get(), "practical.column");
+    PutInto(rack, *BenchThings::Make(protocol_.node(), "extracteur"));
   }
 
   void PlacePipette(const std::string& colour) {
@@ -111,4 +118,17 @@ class Layer {
 void BenchLayout::Build(SDK_Chimie_Protocol& protocol) {
   Layer bench(protocol);
   for (const std::vector<std::string>& line : protocol.file().objects) bench.Place(line);
+}
+
+void BenchLayout::Translate(SDK_Chimie_Protocol& protocol, const ProtocolFile& other) {
+  std::map<std::string, std::string> labels;
+  const std::vector<std::vector<std::string>>& objects = protocol.file().objects;
+  for (size_t i = 0; i < objects.size() && i < other.objects.size(); ++i) {
+    if (objects[i].size() > 2 && other.objects[i].size() > 2) labels[objects[i][2]] = other.objects[i][2];
+    if (auto* cycler = protocol.node().Below<SDK_Chimie_Thermocycleur>(); cycler && objects[i][0] == "Thermocycleur")
+      ReadProgrammes(*cycler, objects[i][1]);
+  }
+  for (ElementText* rack : protocol.node().AllBelow<ElementText>()) {
+    if (const auto told = labels.find(rack->label->text()); told != labels.end()) rack->SetText(told->second);
+  }
 }

@@ -110,6 +110,19 @@ ProtocolFile ProtocolFile::Read(std::string_view text) {
   return made;
 }
 
+void ProtocolFile::Translate(const ProtocolFile& other) {
+  title = other.title;
+  headings = other.headings;
+  objects = other.objects;
+  for (auto& [number, parts] : steps) {
+    for (auto& [part, step] : parts) {
+      const Etape& told = other.steps.at(number).at(part);
+      step.text = told.text;
+      step.avertissement = told.avertissement;
+    }
+  }
+}
+
 void ProtocolFile::ReadStep(const std::vector<std::string>& fields) {
   Etape step;
   step.visible = Has(fields[0], "Afficher");

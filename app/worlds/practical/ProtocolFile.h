@@ -22,6 +22,9 @@ struct ProtocolFile {
   std::vector<std::string> wrong;                     // lines that say nothing, for the author
 
   static ProtocolFile Read(std::string_view text);
+  // Takes over what the learner reads from the same protocol in another language. Names of solutions stay: the steps
+  // know them by these.
+  void Translate(const ProtocolFile& other);
 
   static constexpr const char* Base = "Base";            // the colour of a solution that has none of its own
   static const std::map<std::string, Color>& Colours();  // that a protocol may name

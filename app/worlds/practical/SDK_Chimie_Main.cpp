@@ -43,6 +43,10 @@ constexpr struct Lesson {
             {"TutoAppareil", &AddTo<MachinesTutorial>},
             {"TutoExtract", &AddTo<ColumnTutorial>}};
 
+std::string FileOf(const std::string& protocol) {
+  return "practical/" + QueltLoc::Language() + "/" + protocol + ".txt";
+}
+
 // Behind the bench, at its height.
 ProtocolBoard& HangBoard(Node& bench) {
   Node& wall = bench.AddChild("Board");
@@ -72,6 +76,7 @@ const std::vector<std::string>& SDK_Chimie_Main::Tutorials() {
 
 void SDK_Chimie_Main::OnCreate() {
   Instance = this;
+  QueltLoc::Changed().Listen(this, &SDK_Chimie_Main::Translate);
   Arrive().Forget();
 }
 
@@ -108,8 +113,20 @@ void SDK_Chimie_Main::MenuPrincipal() {
   if (auto* menu = node().Get<SDK_Chimie_Menu>()) menu->Retour();
 }
 
+void SDK_Chimie_Main::Translate() {
+  SDK_Chimie_Protocol* protocol = SDK_Chimie_Protocol::Current.Get();
+  if (ProtocolRun.empty() || !protocol) return;
+  if (inTuto) {
+    static_cast<const SDK_Chimie_TutorielAbstract*>(protocol)->SayStep();
+    return BenchLayout::Translate(*protocol, protocol->file());
+  }
+  const ProtocolFile other = ProtocolFile::Read(Assets::Read(FileOf(ProtocolRun)).value_or(""));
+  BenchLayout::Translate(*protocol, other);
+  protocol->Translate(other);
+}
+
 void SDK_Chimie_Main::StartProtocol(const std::string& nameProtocol) {
-  const std::string file = "practical/" + QueltLoc::Language() + "/" + nameProtocol + ".txt";
+  const std::string file = FileOf(nameProtocol);
   const std::optional<std::string> text = Assets::Read(file);
   if (!text) return Log::Error("[Practical] There is no protocol " + file);
   Node& bench = ClearBench();

@@ -27,6 +27,7 @@ class SDK_Chimie_Main final : public Component {
   void OnCreate() override;
 
  private:
+  void Translate();
   Task<> Arrive();
   Routine OfferNext();
   Node& ClearBench();

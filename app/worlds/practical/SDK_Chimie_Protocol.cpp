@@ -16,6 +16,20 @@ void SDK_Chimie_Protocol::Run(ProtocolFile protocol) {
   if (board) board->Write(file_);
 }
 
+void SDK_Chimie_Protocol::Translate(const ProtocolFile& other) {
+  file_.Translate(other);
+  if (!board) return;
+  const bool warned = !board->warning().empty();
+  board->Write(file_);
+  for (const auto& [step, parts] : file_.steps) {
+    for (const auto& [part, etape] : parts) {
+      if (std::pair(step, part) < std::pair(etape_en_cour, etape_inter)) board->Tick(step, part);
+    }
+  }
+  board->Turn(etape_en_cour, etape_inter);
+  if (warned && Expected()) SendMessage(Expected()->avertissement);
+}
+
 const Etape* SDK_Chimie_Protocol::Expected() const {
   const auto step = file_.steps.find(etape_en_cour);
   if (step == file_.steps.end()) return nullptr;

@@ -16,6 +16,7 @@ class SDK_Chimie_Protocol : public Component {
   Event<> Advanced;  // a step is done
 
   void Run(ProtocolFile protocol);
+  void Translate(const ProtocolFile& other);  // the same protocol in another language
   // True: it was accepted. `From` is the instrument.
   virtual bool ReciveEventEtape(Node& From, const infoTp::Etape& etape);
   static bool Report(Node& From, const infoTp::Etape& etape) {

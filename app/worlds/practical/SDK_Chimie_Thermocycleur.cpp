@@ -19,8 +19,8 @@ void SDK_Chimie_Thermocycleur::ReadProgrammes(std::string_view text) {
     else if (!programmes_.empty() && !Text::IsBlank(line))
       programmes_.back().lines.push_back(line);
   }
-  chosen_ = line_ = 0;
-  state_ = SelectionEtape;
+  chosen_ = std::clamp(chosen_, 0, std::max(static_cast<int>(programmes_.size()) - 1, 0));
+  line_ = 0;
   Changed();
 }
 

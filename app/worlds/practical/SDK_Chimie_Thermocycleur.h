@@ -16,7 +16,7 @@ class SDK_Chimie_Thermocycleur final : public Component {
   Ref<Node> lid;
   Event<> Changed;  // what its screen shows
 
-  // A line "Programme:NAME:" begins each; the lines below describe it.
+  // A line "Programme:NAME:" begins each; the lines below describe it. Read again, it stays at the chosen one.
   void ReadProgrammes(std::string_view text);
   void IncrementeSelect() { Move(1); }
   void DecrementeSelect() { Move(-1); }

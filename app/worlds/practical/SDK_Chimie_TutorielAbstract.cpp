@@ -11,15 +11,19 @@
 
 using Quelt::UI::QueltLoc;
 
-// Some steps are done in another way on each device.
 void SDK_Chimie_TutorielAbstract::GoTo(int step) {
   step_ = step;
   KeepLiquids();
-  std::string key = key_ + std::to_string(step);
+  SayStep();
+  if (Finished()) Advanced();
+}
+
+// Some steps are done in another way on each device.
+void SDK_Chimie_TutorielAbstract::SayStep() const {
+  std::string key = key_ + std::to_string(step_);
   const char* device = DeviceManager::IsHeadset() ? ".headset" : DeviceManager::IsMobile() ? ".touch" : ".mouse";
   if (QueltLoc::Exists(key + device)) key += device;
   if (board) board->Say(QueltLoc::Get(key));
-  if (Finished()) Advanced();
 }
 
 void SDK_Chimie_TutorielAbstract::LayOut(const std::string& objects) {

@@ -7,6 +7,7 @@ class SDK_Chimie_TutorielAbstract : public SDK_Chimie_Protocol {
   static constexpr const char* Solution = "solution";
   virtual void Begin() = 0;
   int Etape() const { return step_; }
+  void SayStep() const;  // on the board
   bool Finished() const { return step_ == last_; }
 
  protected:

@@ -19,6 +19,7 @@
 #include "app/interface/kit/LabelLinkHandler.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/room/MainSceneUI.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/HomeWeb.h"
@@ -223,6 +224,25 @@ TEST(Home, WithTheMouseAloneFromTheCardsIntoTheRoom) {
   mila.stage.Click("WaysIn/Together");
   EXPECT_TRUE(mila.Arrive());
   EXPECT_EQ(SceneData::instance.Get()->tpName, "The studio");
+}
+
+TEST(Home, ScenesAreCalledInTodaysLanguageAtHomeAndInside) {
+  Visitor mila;
+  Scenes::Add("HomeScene", BuildHomeScene);
+  BundleLoader::Instance->LoadScene("HomeScene");
+  auto list = [] { return TPSLoader::Instance.Get(); };
+  ASSERT_TRUE(mila.Until([&] { return list() && !list()->alltps.empty() && mila.In("HomeScene"); }));
+  const SimpleTP studio = *mila.stage.Find("The studio").Get<TPDefiner>()->myTp;
+  list()->OpenTp(studio);
+  ASSERT_TRUE(mila.Until([&] { return list()->InScenes(); }));
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  ASSERT_TRUE(
+      mila.Until([&] { return list()->openedName->text() == "Le Studio" && mila.stage.Has("Matin au Studio"); }));
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  EXPECT_EQ(MainSceneUI::Instance->sceneName->text(), "Matin au Studio");
+  Quelt::UI::QueltLoc::SetLanguage("en");
+  EXPECT_TRUE(mila.Until([] { return MainSceneUI::Instance->sceneName->text() == "Morning in the studio"; }));
 }
 
 // The details open where the right column is.

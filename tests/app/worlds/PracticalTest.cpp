@@ -276,6 +276,23 @@ struct WithMouse : Learner {
 TEST_F(WithMouse, DilutesFromTheFirstStepToTheLast) { WorkThrough("Dilution"); }
 TEST_F(WithMouse, PurifiesFromTheFirstStepToTheLast) { WorkThrough("Purification"); }
 
+TEST_F(WithMouse, TheProtocolGoesOnInAnotherLanguage) {
+  Begin("Dilution");
+  Do(*Protocol().Expected());
+  const auto reads = [](std::string_view words) {
+    return std::ranges::any_of(Protocol().node().AllBelow<Label>(),
+                               [&](const Label* one) { return one->text() == words; });
+  };
+  for (const auto& [language, step, rack] : {std::tuple{"fr", "Versez l’encre dans un tube vide.", "Encre"},
+                                             std::tuple{"en", "Put the ink into an empty tube.", "Ink"}}) {
+    Quelt::UI::QueltLoc::SetLanguage(language);
+    EXPECT_TRUE(reads(step) && reads(rack)) << language;
+    EXPECT_TRUE(Protocol().board->Ticked(1, 1) && !Protocol().board->Ticked(1, 2));
+  }
+  Do(*Protocol().Expected());
+  EXPECT_EQ(Protocol().getEtapeInter(), 3);
+}
+
 TEST_F(WithMouse, AWrongThrowIsRefusedAndEverythingCanBePutBack) {
   Begin("Dilution");
   Node& water = Vessel("Water");
