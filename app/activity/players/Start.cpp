@@ -1,12 +1,15 @@
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleDesk.h"
 #include "app/activity/players/RoleGifts.h"
+#include "app/network/hub/PlayValues.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
-using Quelt::Creator::QueltPlayers, Quelt::Creator::RoleGifts;
+using namespace Quelt::Creator;
 
 void StartActivityPlayers(Start& start) {
   start.Loaded(&QueltPlayers::Boot);
   start.Loaded(&RoleGifts::Boot);
+  start.Loaded([] { PlayValues::Add(PlayValues::OfRoom, {RoleDesk::Started}); });
   start.AfterFirstScene([] { Scenes::Kept().Add("QueltPlayers").Add<QueltPlayers>(); });
 }

@@ -7,6 +7,7 @@
 #include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/activity/roles/QueltOutfit.h"
 #include "app/activity/roles/QueltRolePicker.h"
+#include "app/activity/scoring/QueltScore.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/notices/QueltNotices.h"
@@ -305,6 +306,22 @@ TEST_F(PlayersTest, WhomAHostTakesOutStaysOutUntilTheSessionStarts) {
   CatchUp();
   EXPECT_EQ(Who(), "lena:cook/ ");
   EXPECT_TRUE(QueltPlayers::SessionStarted());
+}
+
+TEST_F(PlayersTest, TheNextGroupWaitsForItsOwnStart) {
+  Open(R"({"roles":[{"id":"cook"}],"assign":{"roles":"auto","when":"start"}})");
+  QueltPlayers::StartTheSession();
+  Guest& lena = Come("lena");
+  Ask(lena, "players.arrive");
+  EXPECT_EQ(Who(), "lena:cook/ ") << "latecomers have theirs at once";
+  QueltScore::EndSession(false);
+  ASSERT_TRUE(Until([] { return !QueltPlayers::SessionStarted(); }));
+  Guest& ben = Come("ben");
+  Ask(ben, "players.arrive");
+  EXPECT_EQ(Who(), "lena:cook/ ben:/ ");
+  QueltPlayers::StartTheSession();
+  CatchUp();
+  EXPECT_EQ(Who(), "lena:cook/ ben:cook/ ");
 }
 
 TEST_F(PlayersTest, ADroppedLineKeepsThePlaceAndWhoComesBackLaterLooksForAFreeOne) {
