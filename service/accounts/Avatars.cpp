@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int64_t StudioKeyLasts = 3600;
+constexpr char Unchosen[] = "template";  // as people look who have never chosen
 
 HttpResponse MyAvatar(Call& call, Database& database) {
   Rows rows = database.Ask("SELECT avatar, image FROM people WHERE id = ?", call.person.id);
@@ -69,7 +70,7 @@ HttpResponse ShowStudio(Call& call) {
     Rows rows = database.Ask("SELECT avatar FROM people WHERE id = ?", person);
     return std::filesystem::path(rows.Next() ? std::string(rows.Text(0)) : "").stem().string();
   });
-  if (std::ranges::find(offered, worn) == offered.end()) worn = offered.empty() ? "" : offered.front();
+  if (std::ranges::find(offered, worn) == offered.end()) worn = Unchosen;
   std::string people;
   for (const std::string& name : offered) {
     const std::string picture = "/outputs/" + Reply::Escaped(name) + ".png";

@@ -120,13 +120,18 @@ TEST(Accounts, SomebodyChoosesTheirLookOnAPageOfTheirOwn) {
   ada.Register("ada");
   bob.Register("bob");
   std::filesystem::create_directories(place.folder / "outputs");
-  for (const char* file : {"fox.glb", "fox.png", "ghost.glb"}) std::ofstream(place.folder / "outputs" / file) << "x";
+  for (const char* file : {"fox.glb", "fox.png", "ghost.glb", "template.glb", "template.png"})
+    std::ofstream(place.folder / "outputs" / file) << "x";
 
   std::string link =
       TextOf(ada.Post("/avatars/sessions", {{"user_metadata", {{"source", "unity"}}}})["data"], "studio_url");
   std::string page = link.substr(link.find("/API"));
   EXPECT_NE(bob.Send("GET", page).body.find("fox"), std::string::npos);
   EXPECT_EQ(bob.Send("GET", page).body.find("ghost"), std::string::npos);  // without a portrait
+  const auto shows = [&](const std::string& who) {
+    return bob.Send("GET", page).body.find("checked value='" + who + "'") != std::string::npos;
+  };
+  EXPECT_TRUE(shows("template")) << "as she looks until she has chosen";
   auto choose = [&](const std::string& where, const std::string& who) {
     return bob.Send("POST", where, "application/x-www-form-urlencoded", "avatar=" + who).status;
   };
@@ -134,6 +139,7 @@ TEST(Accounts, SomebodyChoosesTheirLookOnAPageOfTheirOwn) {
   EXPECT_EQ(choose("/API/v1/avatars/studio?key=" + bob.token, "fox"), 410);
   EXPECT_EQ(choose(page, "fox"), 200);
   EXPECT_EQ(ada.Get("/avatars/me")["data"]["avatar"], "/outputs/fox.glb");
+  EXPECT_TRUE(shows("fox"));
   EXPECT_EQ(bob.Get("/avatars/me")["data"]["has_avatar"], false);
 }
 
