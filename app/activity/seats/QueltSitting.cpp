@@ -96,7 +96,8 @@ void QueltSitting::LoseIfOthersWereFirst() {
   const RoomPlayer* me = Net::Me();
   if (!me || told_.empty()) return;
   const bool lost = std::ranges::any_of(Net::EveryoneNow(), [&](const RoomPlayer* player) {
-    return player != me && player->actor < me->actor && Net::Info(player, SeatPlaces::InfoKey) == told_;
+    return SeatPlaces::IsAnother(player) && player->actor < me->actor &&
+           Net::Info(player, SeatPlaces::InfoKey) == told_;
   });
   if (!lost) return;
   UI::QueltToasts::ShowKey("seats.taken", UI::ToastKind::Warning);

@@ -24,11 +24,16 @@ SeatPlaces::Place SeatPlaces::Parse(std::string_view info) {
   return {};
 }
 
+bool SeatPlaces::IsAnother(const RoomPlayer* player) {
+  const RoomPlayer* me = Net::Me();
+  return player && player != me && !(me && Net::IsAway(player) && Net::AccountOf(player) == Net::AccountOf(me));
+}
+
 bool SeatPlaces::Taken(int place) const {
   if (place < 0 || place >= PlaceCount()) return false;
   const std::string key = KeyOf(place);
   return std::ranges::any_of(Net::EveryoneNow(), [&](const RoomPlayer* player) {
-    return player && player != Net::Me() && Net::Info(player, InfoKey) == key;
+    return IsAnother(player) && Net::Info(player, InfoKey) == key;
   });
 }
 

@@ -6,6 +6,8 @@
 #include "base/PerRun.h"
 #include "engine/scene/Node.h"
 
+class RoomPlayer;
+
 namespace Quelt::Creator {
 
 // Places on which people can sit, whatever they belong to: a thing that somebody has made a seat, or the chairs of a
@@ -29,6 +31,8 @@ class SeatPlaces {
   virtual Quaternion PlaceTurn(int place) const = 0;  // upright, however the thing is tilted
 
   std::string KeyOf(int place) const;
+  // Not the person here: neither now, nor as they were until their program ended. That place is kept for a while.
+  static bool IsAnother(const RoomPlayer* player);
   bool Taken(int place) const;  // by somebody else, also one whose line is down
   bool Mine(int place) const;
   bool Free(int place) const;  // for who plays here, and they may go there

@@ -59,6 +59,11 @@ struct SeatsTest : LearnersTest {
     QueltSitting::Changed->Listen(
         Action<SeatPlaces&, int>([this](SeatPlaces&, int place) { told += std::to_string(place) + " "; }));
   }
+  void PutBench() {
+    RuntimeMadeObject& bench = stage.Add("Bench").Add<RuntimeMadeObject>();
+    bench.objectApiID = "12";
+    QueltRecords::Adopt(bench, R"({"seat":{"places":[{}]}})");
+  }
   static QueltSeat& Seat() { return *QueltSeat::Present()[0]; }
   bool Sits() { return QueltSitting::phase() == QueltSitting::Phase::Seated; }
 };
@@ -152,9 +157,7 @@ TEST_F(SeatsTest, WhoWasInTheRoomFirstHasTheSeat) {
   ASSERT_TRUE(Until([&] { return lena.In(); }));
   lena.patience = 1000;
   Enter();
-  RuntimeMadeObject& bench = stage.Add("Bench").Add<RuntimeMadeObject>();
-  bench.objectApiID = "12";
-  QueltRecords::Adopt(bench, R"({"seat":{"places":[{}]}})");
+  PutBench();
   me = SomebodyWhoWalks(stage, {0, 0, 1});
   Seat().Toggle(0);
   lena.client->SetProperties(lena.client->me(), {{"seat", "12:0"}});
@@ -164,6 +167,24 @@ TEST_F(SeatsTest, WhoWasInTheRoomFirstHasTheSeat) {
   lena.client->line()->Break();
   ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(lena.client->place().actor)); }));
   EXPECT_TRUE(Seat().Taken(0)) << "a dropped line frees no chair";
+}
+
+// Their program had ended while they sat there. The room keeps that place for a minute.
+TEST_F(SeatsTest, WhoComesBackFindsTheirOwnSeatFree) {
+  Guest& before = Meet("tester");
+  ASSERT_TRUE(Until([&] { return before.In(); }));
+  before.patience = 1000;
+  before.client->SetProperties(before.client->me(), {{"seat", "12:0"}});
+  Enter();
+  PutBench();
+  ASSERT_TRUE(Until([&] { return Seat().Taken(0); }));
+  before.client->line()->Break();
+  EXPECT_TRUE(Until([&] { return !Seat().Taken(0); }));
+  me = SomebodyWhoWalks(stage, {0, 0, 1});
+  Seat().Toggle(0);
+  EXPECT_TRUE(Until([&] { return Sits(); }));
+  CatchUp();
+  EXPECT_TRUE(Sits());
 }
 
 }  // namespace
