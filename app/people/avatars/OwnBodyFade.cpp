@@ -23,6 +23,11 @@ void OwnBodyFade::Undo(Node& player) {
   fade->Restore();
 }
 
+bool OwnBodyFade::Fades(const Node& player) {
+  const auto* fade = player.Get<OwnBodyFade>();
+  return fade && fade->seen_ < 1;
+}
+
 void OwnBodyFade::Fade(float seen) {
   static const uint32_t own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
   std::erase_if(faded_, [](const Faded& one) { return !one.renderer || one.renderer->materials != one.now; });

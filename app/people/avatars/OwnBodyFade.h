@@ -6,6 +6,7 @@ class OwnBodyFade final : public Component {
  public:
   static void At(Node& player, float distance);  // how far the view is from it
   static void Undo(Node& player);                // at once
+  static bool Fades(const Node& player);         // it isn't seen, or not wholly
 
  private:
   struct Faded {

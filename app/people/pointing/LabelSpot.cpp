@@ -1,6 +1,8 @@
 #include "app/people/pointing/LabelSpot.h"
 
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/avatars/OwnBodyFade.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
@@ -16,6 +18,8 @@ bool LabelSpot::HidesSomebody(Vector3 label, float width) const {
   if (seen.z <= 0) return false;
   std::vector<Vector3> people;
   People.Get()(people);
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();  // one's own back is also in sight
+  if (me && me->model() && !OwnBodyFade::Fades(me->node())) people.push_back(me->model()->position());
   return std::ranges::any_of(people, [&](Vector3 feet) {
     const Vector3 low = camera->ToScreen(feet), high = camera->ToScreen(feet + Up * Tall);
     if (low.z <= 0 || high.z <= 0 || seen.y < low.y || seen.y > high.y) return false;

@@ -123,6 +123,6 @@ float QueltGrowPrompt::Crowding(const Camera& camera, Vector3 label, float width
   const Node* player = Player();
   if (!player || DeviceManager::IsHeadset()) return crowding;
   Vector2 figure = place(player->position() + Up);
-  if (figure.y > 0 && at.y > figure.y) crowding += std::max(half + 0.08f - std::abs(at.x - figure.x), 0.0f) / 2;
+  if (figure.y > 0) crowding += std::max(half + 0.08f - std::abs(at.x - figure.x), 0.0f) / 2;
   return crowding;
 }

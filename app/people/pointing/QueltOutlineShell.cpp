@@ -2,8 +2,24 @@
 
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
+#include "app/people/avatars/OwnBodyFade.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/render/DrawList.h"
 #include "engine/scene/Scene.h"
+
+namespace {
+
+// One's own body stands between the eye and what one looks at: the line doesn't run across it.
+void MarkOwnBody(DrawList& list, const Material& mask) {
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  if (!me || !me->model() || OwnBodyFade::Fades(me->node())) return;
+  list.Paint(&mask);
+  for (Renderer* part : Quelt::UI::QueltParts::Renderers(me->model())) {
+    if (part->ActiveAndEnabled() && list.sight().layers >> (part->node().layer & 31) & 1) part->List(list);
+  }
+}
+
+}  // namespace
 
 QueltOutlineShell& QueltOutlineShell::Build(Node& root, int queue) {
   auto paint = [](const char* without, int queue) {
@@ -29,6 +45,7 @@ void QueltOutlineShell::OnDisable() { DrawList::collecting().Stop(this, &QueltOu
 
 void QueltOutlineShell::Draw(DrawList& list) {
   if (!list.sight().camera || !root_) return;  // mirrors don't show it
+  MarkOwnBody(list, *mask_);
   for (Renderer* renderer : Quelt::UI::QueltParts::Renderers(root_.Get())) {
     const Node& node = renderer->node();
     if (!renderer->ActiveAndEnabled() || !(list.sight().layers >> (node.layer & 31) & 1)) continue;

@@ -91,10 +91,11 @@ void QueltWorldPrompt::SetShown(bool shown) {
 }
 
 namespace {
-// As large on the screen from everywhere. Right before one's eyes it doesn't shrink to nothing.
+// As large on the screen from everywhere. Right before one's eyes it doesn't shrink to nothing. Phones are small.
 float GrowthAt(float distance) {
-  constexpr float Least = 0.25f;
-  return std::max(Least, distance / QueltWorldPrompt::ReadingDistance);
+  constexpr float Least = 0.25f, OnPhones = 1.5f;
+  const float grown = std::max(Least, distance / QueltWorldPrompt::ReadingDistance);
+  return DeviceManager::IsMobile() ? OnPhones * grown : grown;
 }
 }  // namespace
 
