@@ -14,7 +14,8 @@ struct NameBoard {
 // Keeps a name plate straight over its person, however the head below it moves.
 class QueltNamePlateAnchor final : public Component {
  public:
-  Ref<Node> body;
+  static constexpr float Clear = 0.24f;  // metres that stay free above a head that rises
+  Ref<Node> body, head;
   float height = 0;  // metres; 0: as high as it is at first
   void OnLateFrame() override;
 };

@@ -92,6 +92,7 @@ void PlayerNetworkSetup::Wear(Node& model) {
   if (avatarUI) {
     auto& anchor = avatarUI->Need<QueltNamePlateAnchor>();
     anchor.body = model;
+    anchor.head = *head_;
     anchor.height = head_->position().y - model.position().y + BoardHeight;
     if (mine) {  // one's own name doesn't fill the view
       auto& tag = avatarUI->Need<QueltTagFacing>();
