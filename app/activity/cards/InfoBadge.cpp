@@ -20,7 +20,7 @@ InfoBadge& InfoBadge::Make(QueltInfo& card) {
   node.Add<PointerTester>();
   node.Add<RayTester>();
   node.Add<EditExcludeFromBounds>();
-  node.Add<CreatorBillboard>();
+  node.Add<CreatorBillboard>().outOfFilms = true;
   node.Need<Box>().SetSize({Width, Width});
   auto& badge = node.Add<InfoBadge>();
   badge.card_ = card;

@@ -9,6 +9,7 @@
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltOutlineShell.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -41,7 +42,7 @@ void GuideRunner::OnFrame() {
     return !one->guide;
   });
   QueltInteractable::Wanted->clear();
-  const bool shown = !EditMode::IsOn() && QueltCreatorNet::Online();
+  const bool shown = !EditMode::IsOn() && !Quiet::Now() && QueltCreatorNet::Online();  // nobody walks in a film
   const std::optional<Vector3> feet = MyFeet();
   bool any = false;
   for (const Ref<GuideHandle>& guide : QueltGuide::Active()) {

@@ -43,7 +43,7 @@ Node& MakeCheck() {
     canvas.textSharpness = 4;
   });
   mark.Add<EditExcludeFromBounds>();
-  mark.Add<CreatorBillboard>();
+  mark.Add<CreatorBillboard>().outOfFilms = true;
   mark.Need<Box>().SetSize({Width, Width});
   mark.SetLocalScale(One * Units);
   Image& plate = UI::QueltUIFactory::Panel(mark, "Plate", ColorRole::Success, Width / 2);

@@ -17,7 +17,7 @@ SpotLabel& SpotLabel::Make(Node& parent) {
     canvas.textSharpness = 4;
   });
   node.Add<EditExcludeFromBounds>();
-  node.Add<CreatorBillboard>();
+  node.Add<CreatorBillboard>().outOfFilms = true;
   node.Need<Box>().SetSize({600, Height});
   node.SetLocalScale(One * Units);
   auto& label = node.Add<SpotLabel>();

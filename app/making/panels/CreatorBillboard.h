@@ -1,4 +1,6 @@
 #pragma once
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
 
 namespace Quelt::Creator {
@@ -6,8 +8,10 @@ namespace Quelt::Creator {
 // Turns its node so that whoever looks can read it.
 class CreatorBillboard final : public Component {
  public:
-  float fullFrom = 0;  // metres: nearer than that it shrinks, so that it never grows on the screen
+  float fullFrom = 0;       // metres: nearer than that it shrinks, so that it never grows on the screen
+  bool outOfFilms = false;  // a canvas that only players need
   void OnLateFrame() override {
+    if (outOfFilms) node().Get<Canvas>()->SetEnabled(!Quiet::Now());
     Camera* camera = Camera::Main();
     if (!camera) return;
     const Vector3 away = node().position() - camera->node().position();
