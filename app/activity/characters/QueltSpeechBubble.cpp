@@ -19,6 +19,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 constexpr float Least = 0.35f;         // of its size: right before one's eyes
+constexpr float OnPhones = 1.4f;       // they are small
 constexpr float FarthestAside = 0.6f;  // of its width: beyond that it would seem to be somebody else's
 constexpr int Lowest = 1;              // in halves of its height: below that it would cover their face
 constexpr float CounterHeight = 3;     // units below the words, where there are several pages
@@ -122,7 +123,7 @@ void QueltSpeechBubble::ShowSubtitle(bool shown) {
   if (const auto* character = node().Above<QueltCharacter>()) {
     Label& name = Factory::Text(card, "Who", UI::TextRole::BodyStrong, "", character->Name());
     name.SetTags(false);
-    name.node().Get<UI::QueltThemedText>()->SetColor(UI::ColorRole::Accent);
+    name.node().Get<UI::QueltThemedText>()->SetColor(UI::ColorRole::Warning);
   }
   Label& words = Factory::Text(card, "Words", UI::TextRole::Body, "", (*pages_)[page_].text);
   words.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
@@ -137,6 +138,7 @@ void QueltSpeechBubble::Place() {
   if (const Camera* eye = Camera::Main()) {
     const Vector3 from = eye->node().position();
     unit *= std::max(Least, Distance(from, foot) / ReadingDistance);
+    if (DeviceManager::IsMobile()) unit *= OnPhones;
     const Vector3 place = foot + Up * (plate_->box().size().y * unit / 2);
     node().SetPosition(place);
     if (!DeviceManager::IsHeadset())

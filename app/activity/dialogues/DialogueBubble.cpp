@@ -6,6 +6,7 @@
 #include "app/activity/dialogues/DialogueVoice.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -21,7 +22,7 @@ using UI::QueltTheme;
 namespace {
 
 constexpr float NameHeight = 20, Gap = 6, BubblePadding = 28.8f, BarWidth = 3.5f, BarRest = 6;
-constexpr float LettersASecond = 28, NearestDistance = 3, LargestScale = 2.2f;
+constexpr float LettersASecond = 28, NearestDistance = 3, LargestScale = 2.2f, OnPhones = 1.4f;
 
 // Hung on the upper left corner of the card.
 Label& AddText(Node& card, const char* name, float size, Color colour, AlignX align, bool bold) {
@@ -162,6 +163,7 @@ void DialogueBubble::FaceViewer() {
     const Vector3 from = eye->position();
     const float distance = Distance(place, from);
     unit *= std::clamp(distance / NearestDistance, 1.0f, LargestScale);
+    if (DeviceManager::IsMobile()) unit *= OnPhones;
     if (distance > 0.01f) node().SetRotation(Quaternion::Looking(place - from));
   }
   const Vector3 scale = over.worldScale();
