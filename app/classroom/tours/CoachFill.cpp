@@ -149,7 +149,11 @@ void QueltCoach::FillButtons() {
   Reveal(*close_, card.showSkip);
   const bool centered = hero_ && !primary && !secondary && !skipStep;
   Reveal(*spacer_, !centered);
-  footer_->node().Get<RowLayout>()->SetAlign(centered ? Align::MiddleCenter : Align::MiddleLeft);
+  constexpr float LinkPadding = 18;  // the words of "skip" begin below the others
+  footer_->node()
+      .Get<RowLayout>()
+      ->SetAlign(centered ? Align::MiddleCenter : Align::MiddleLeft)
+      .SetPadding({centered || !skip ? 0 : -LinkPadding, 0, 0, 0});
   Reveal(*footer_, primary || secondary || skip || skipStep);
 }
 

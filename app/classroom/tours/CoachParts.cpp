@@ -2,6 +2,7 @@
 #include "app/classroom/tours/QueltCoach.h"
 #include "app/classroom/tours/QueltCoachDim.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -126,8 +127,10 @@ void QueltCoach::BuildCard() {
   Factory::Column(card, 14, {24, 24, 20, 20});
   card.Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
 
-  Image& shadow = Decoration(card, "Shadow", QueltSprites::Shadow(18, 22, 16, 30), {0, 0, 0, 0.55f});
-  shadow.box().Fill(-22, -30, -22, -16);
+  const auto& [side, above, below] = QueltLift::Menu;
+  Image& shadow = Decoration(card, "Shadow", QueltSprites::Shadow(18, side, above, below), {0, 0, 0, 0.2f});
+  shadow.box().Fill(static_cast<float>(-side), static_cast<float>(-below), static_cast<float>(-side),
+                    static_cast<float>(-above));
   Image& caret = Factory::Panel(card, "Caret", ColorRole::SurfaceRaised, 3);
   caret.pointerTarget = false;
   caret_ = caret.box();
