@@ -42,13 +42,12 @@ void QueltAvatarStudio::Open() {
 // ---- the window
 
 void QueltAvatarStudio::Build() {
-  const Vector2 half = Vector2{WidthShare, HeightShare} / 2, middle{0.5f, 0.5f};
   QueltMoveLock::Hold(this);
   QueltPointerMode::Hold(this);
   node().Add<QueltHoldsFocus>().escape = {this, &QueltAvatarStudio::Close};
   QueltDialogFrame::Veil(node(), "Scrim");
   Box& card = Factory::Rect(node(), "Card");
-  card.SetAnchors(middle - half, middle + half).SetSizeDelta({});
+  card_ = card;
   Factory::Column(card, 0, {});
   const float radius = QueltThemes::Current()->metrics.radiusLarge;
   Image& plate = Factory::Panel(card, "Plate", ColorRole::Surface, radius);
@@ -62,6 +61,12 @@ void QueltAvatarStudio::Build() {
   Body(card.node());
   QueltMotion::FadeIn(&node().Need<Group>());
   QueltMotion::Rise(&card, 18);
+}
+
+void QueltAvatarStudio::Fit(bool page) {
+  constexpr Vector2 Words{720, 340}, Middle{0.5f, 0.5f};
+  const Vector2 half = page ? Vector2{WidthShare, HeightShare} / 2 : Vector2{};
+  card_->SetAnchors(Middle - half, Middle + half).SetSizeDelta(page ? Vector2{} : Words);
 }
 
 void QueltAvatarStudio::Head(Node& card) {
@@ -99,7 +104,7 @@ void QueltAvatarStudio::BuildStatus() {
   spinner_->Add<QueltSpinner>();
   elsewhere_ = icon("Elsewhere", "open_in_new", 44, ColorRole::Accent);
   status_ = Factory::Text(status, "Text", TextRole::Body, "", "", Align::MiddleCenter);
-  Factory::Size(*status_, 600, 52);
+  Factory::Size(*status_, 520, 52);
   Box& actions = Factory::Rect(status, "Actions");
   Factory::Row(actions, 12, {}, Align::MiddleCenter).SetExpand(false, false);
   Factory::Size(actions, 600, 44);
@@ -116,6 +121,7 @@ void QueltAvatarStudio::BuildStatus() {
 }
 
 void QueltAvatarStudio::Say(std::string_view key, Offer offer) {
+  Fit(offer.busy);
   statusRow_->SetActive(true);
   spinner_->SetActive(offer.busy);
   LocalizedText::Say(status_.Get(), key);

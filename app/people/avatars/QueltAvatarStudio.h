@@ -36,12 +36,14 @@ class QueltAvatarStudio final : public Component {
   void ShowInBrowser(const std::string& link);
   void Reopen();
   void Say(std::string_view key, Offer offer);
+  void Fit(bool page);  // as large as a page, or as a few words
   void Hush();
   void DropWebView();
   static void LookForNewAvatar(const std::string& before, double seconds, bool saved);
 
   static inline Only<QueltAvatarStudio> live;
   static inline PerRun<bool> watching{false};  // also after the window has gone
+  Ref<Box> card_;
   Ref<Node> page_, statusRow_, spinner_, elsewhere_;
   Ref<Label> status_;
   Ref<Quelt::UI::QueltButton> retry_, reopen_, finish_;
