@@ -43,6 +43,7 @@ void DocReader::Begin(const std::string& reference) {
   hasWords_ = false;
   paper_->ResetZoom();
   searchField_->SetQuietly(search_);
+  modal_->footer->node().SetActive(true);
   modal_->Show(true);
 }
 
@@ -71,7 +72,11 @@ Task<> DocReader::Load(std::string reference, int page, std::string find) {
     Log::Warning("[Docs] " + reference + " could not be opened: " + error.what());
   }
   if (opened != opened_ || !IsOpen()) co_return;
-  if (!view) co_return paper_->Say("warning", "docs.reader.failed", "docs.reader.failed.line");
+  if (!view) {
+    if (sections_) sections_->node().SetActive(false);
+    modal_->footer->node().SetActive(false);  // there are no pages to turn
+    co_return paper_->Say("warning", "docs.reader.failed", "docs.reader.failed.line");
+  }
   view_ = view;
   page_ = std::clamp(page, 1, view->PageCount());
   modal_->title->SetText(view->title);
