@@ -78,7 +78,7 @@ void ChatBotManager::OnCreate() {
     near.icon = "forum";
     near.promptKey = "chatbot.open";
     near.distance = 3;
-    near.height = Height + PlateOver + 0.4f;
+    near.height = Height + PlateOver + 0.1f;
     near.target = *body_;
     near.available = {this, [this](bool& may) { may = window_->shown() != Shown::All && !ScreenBusy::Now(); }};
     near.Interacted.Listen(this, &ChatBotManager::onClickUiBtn);
@@ -144,7 +144,8 @@ void ChatBotManager::Gesture(int status, int from, int to) {
 
 void ChatBotManager::OnLateFrame() {
   if (plate_) {
-    plate_->SetActive(body_->shown());
+    const bool named = body_->Child("BotUiDetector")->Get<QueltInteractable>()->IsShowing();  // by its prompt
+    plate_->SetActive(body_->shown() && !named);
     plate_->SetPosition(body_->position() + Up * (Height + PlateOver));
   }
   auto* face = avatar_ ? avatar_->Get<QueltCharacterFace>() : nullptr;
