@@ -373,6 +373,9 @@ void QuizQuestionView::KeepHeight() {
 void QuizQuestionView::Tick() {
   if (!question_ || !attempt_) return;
   KeepHeight();
+  for (const Ref<Node>& bar : {frame_, actions_}) {
+    if (bar) bar->SetActive(!bar->children().empty());  // else there would be a gap beside the other's buttons
+  }
   if (const auto typed = static_cast<int>((Clock::RealTime() - typedFrom_) * LettersPerSecond);
       question_->visibleCharacters() != -1 || typed == 0) {
     question_->SetVisibleCharacters(typed < static_cast<int>(Text::Length(question_->text())) ? typed : -1);

@@ -71,5 +71,7 @@ std::string QueltSpaceCatalog::DescribePlatforms(const QueltSpaceScene* space) {
   if (space->isPC) words.push_back(QueltLoc::Get("spaces.platform.pc"));
   if (space->isMobile) words.push_back(QueltLoc::Get("spaces.platform.mobile"));
   if (QueltSpacePlatform::SupportsAnyHeadset(space)) words.push_back(QueltLoc::Get("spaces.platform.vr"));
-  return words.empty() ? QueltLoc::Get("spaces.noPlatform") : Text::Join(words, ", ");
+  if (words.empty()) return QueltLoc::Get("spaces.noPlatform");
+  for (std::string& later : std::span(words).subspan(1)) later = Text::Lower(later);
+  return Text::Join(words, ", ");
 }

@@ -86,7 +86,7 @@ void RolesTab::AddOpen(Node& list, const ObjectRole& role) {
   Plate(head, role.icon, 36, 20);
   Box& words = CreatorUI::Column(head, "Words", 2);
   const std::string title = Registry::TitleOf(role, *object_), line = Registry::LineOf(role, *object_);
-  OnOneLine(CreatorUI::Words(words, title, TextRole::BodyStrong));
+  CreatorUI::Words(words, title, TextRole::BodyStrong).SetWrap(true);
   CreatorUI::Words(words, line, TextRole::Caption, ColorRole::TextSecondary).SetWrap(true);
   auto make = [this, id = role.id] {
     const ObjectRole* still = Registry::Find(id);

@@ -25,7 +25,7 @@ QueltInteractable& Offer(Node& node, std::string_view key, std::string_view icon
 // The screen of the thermocycler and its buttons, large enough to read.
 class CyclerWindow final : public Component {
  public:
-  static constexpr float Width = 460, Margin = 14;
+  static constexpr float Width = 510, Margin = 14;
   static constexpr Vector2 Screen{Width - 48, 176};
   Ref<SDK_Chimie_Thermocycleur> cycler;
 
