@@ -103,7 +103,7 @@ PICTURE("documents") {
       mila.stage.Click("QueltDocPicker/Card/Head/Close");
       section.Close();
     }
-    DocReader::Open(DocRef::OfPdf(1));
+    DocReader::Open(QueltDocs::Library().Mine()[0].chapters[0].docs[0]);
     Rest(mila, 3);
     SavePage(name + "-reader");
     DocReader::Close();

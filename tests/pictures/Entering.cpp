@@ -5,6 +5,7 @@
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/cover/QueltLoadingHomeWatch.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/network/QueltPhotonAuth.h"
@@ -93,8 +94,10 @@ PICTURE("entering-way") {
 
     QueltLoadingCover::Show("loading.downloading");
     QueltLoadingCover::Downloading(0.41f);
-    QueltLoadingCover::Screen()->status->SetText(QueltLoc::Get("loading.progress", {17, 200, 32.8}) + "\n" +
-                                                 QueltLoc::Get("loading.size", {"20.5 MB", "50 MB"}));
+    QueltLoadingCover::Screen()->status->SetText(
+        QueltLoc::Get("loading.progress", {17, 200, 32.8}) + "\n" +
+        QueltLoc::Get("loading.size",
+                      {QueltNumbers::Bytes(16.4 * 1024 * 1024), QueltNumbers::Bytes(50 * 1024 * 1024)}));
     SaveEntering(mila.stage, "files" + ending);
     QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);
     SaveEntering(mila.stage, "failed" + ending);

@@ -34,6 +34,7 @@ PICTURE("walking") {
   setup.cam->node().SetActive(true);
   player.SetActive(true);
   setup.Wear(PersonBody(PersonModel(PersonLook{})).Stand(player));
+  setup.avatarUI->SetActive(false);  // nobody has a name here
   stage.Run(0.5);
   for (int i = 0; i < 6; ++i) {
     stage.Frame();

@@ -27,7 +27,7 @@ PICTURE("escape") {
   game.SetCurrentLevel(Levels::notStarted);  // as if time were up
   save("lost", {-13.6f, 0, 0.4f}, {-9, 0, 0}, 2);
   game.Say("start");
-  mila.Run(2);
+  mila.Run(6);  // until its words have gone
   save("crows", {-7.8f, 0, 1.9f}, {-2.2f, 0, -1.6f}, 2);
   game.Say("panels");
   for (int turn = 0; turn < 12 * EscapeState::Crows; ++turn) game.Say("crow", turn % EscapeState::Crows);
