@@ -26,7 +26,7 @@ namespace {
 
 Only<QueltToasts> theToasts;
 
-constexpr int Order = 30001;  // above the loading cover
+constexpr int UsualOrder = 30001;  // above the loading cover
 
 struct Look {
   ColorRole color;
@@ -87,7 +87,7 @@ void QueltToasts::DismissAll() {
 
 QueltToasts& QueltToasts::Ensure() {
   if (theToasts.Get()) return *theToasts.Get();
-  Canvas& canvas = MakeOverlay("QueltToasts", Order);
+  Canvas& canvas = MakeOverlay("QueltToasts", UsualOrder);
   QueltToasts& toasts = canvas.node().Add<QueltToasts>();
   Box& stack = QueltUIFactory::Rect(canvas.node(), "Stack");
   stack.SetAnchors({1, 1}).SetPivot({1, 1});
@@ -108,7 +108,7 @@ void QueltToasts::Place() {
   const QueltHoldsFocus* const window = floats ? nullptr : QueltHoldsFocus::Current();
   if (!DeviceManager::IsHeadset()) {
     const Canvas* of = window ? Canvas::Of(window->node()) : nullptr;
-    node().Get<Canvas>()->SetOrder(of ? std::max(Order, of->Root().order() + 1) : Order);
+    node().Get<Canvas>()->SetOrder(of ? std::max(UsualOrder, of->Root().order() + 1) : UsualOrder);
   }
   const Vector2 from = floats ? Vector2{0.5f, 1} : window ? Vector2{0.5f, 0} : Vector2{1, 1};
   if (stack_->pivot() != from) {

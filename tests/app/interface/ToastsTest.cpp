@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -97,6 +98,7 @@ TEST_F(ToastsTest, StandBelowAnOpenWindow) {
   EXPECT_LT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y / 4);
   window->Show(false);
   stage.Run(0.5);
+  EXPECT_GT(stage.Find("QueltToasts").Get<Canvas>()->order(), PersistentLoadingCamera::CoverSortingOrder);
   EXPECT_GT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y * 3 / 4);
 }
 
