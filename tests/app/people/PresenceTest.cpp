@@ -5,8 +5,10 @@
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/PlayerTemplate.h"
 #include "app/people/arriving/SpawnManager.h"
+#include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
+#include "app/people/moving/CameraManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltMaterialize.h"
 #include "app/people/players/QueltPlayerReveal.h"
@@ -21,6 +23,7 @@
 #include "rooms/people/WalkPose.h"
 #include "tests/support/app/RoomsTest.h"
 #include "tests/support/app/SmallWeb.h"
+#include "tests/support/app/Visitor.h"
 
 namespace {
 
@@ -346,6 +349,31 @@ TEST_F(PresenceTest, WhoIsPutElsewhereIsUnseenUntilTheyAreThere) {
   stage.Frame();
   EXPECT_NE(body.material(), skin);  // takes shape
   EXPECT_TRUE(Until([&] { return body.material() == skin; }));
+}
+
+TEST(Presence, WhoArrivesAtAWallSeesTheirBodyOnceTheyLeaveIt) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  PlayerNetworkSetup& own = *PlayerNetworkSetup::Instance;
+  for (const auto& orbit : CameraManager::Instance->orbits)
+    orbit->SetEnabled(false);  // the view stands where it is put
+  const auto look = [&](float from, int frames) {
+    for (int i = 0; i < frames; ++i) {
+      OwnBodyFade::At(own.node(), from);
+      mila.stage.Frame();
+    }
+  };
+  const auto fades = [&] {
+    return std::ranges::any_of(own.node().AllBelow<Renderer>(), [](const Renderer* part) {
+      return part->material() && part->material()->HasKeyword("_FADING");
+    });
+  };
+  look(0.5f, 60);
+  ASSERT_TRUE(fades());
+  QueltMaterialize::Appear(&own);
+  look(0.5f, 300);
+  look(2, 60);
+  EXPECT_FALSE(fades());
 }
 
 TEST_F(PresenceTest, AnAvatarThatNeverComesKeepsNobodyOut) {
