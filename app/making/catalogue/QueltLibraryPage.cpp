@@ -10,6 +10,7 @@
 #include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/QueltMediaCard.h"
 #include "app/making/library/QueltOnDevice.h"
+#include "app/making/panels/AlikeWords.h"
 #include "base/Log.h"
 #include "base/Text.h"
 
@@ -234,10 +235,14 @@ void QueltLibraryPage::Refill() {
   if (const auto& all = All()) {
     const std::string wanted = Library::Wanted(typed_);
     const Library::Category* within = family_ && !category_.empty() ? Library::Of(*family_).Find(category_) : nullptr;
-    for (const Own<Library::Item>& item : *all) {
-      const bool there =
-          category_.empty() || (within ? within->ids.contains(item->Category()) : item->record.Categorie == category_);
-      if (there && Library::Matches(*item, wanted)) showing_.push_back(item);
+    for (const std::vector<std::string>& words : {std::vector{wanted}, Creator::AlikeWords::Of(wanted)}) {
+      for (const Own<Library::Item>& item : *all) {
+        const bool there = category_.empty() ||
+                           (within ? within->ids.contains(item->Category()) : item->record.Categorie == category_);
+        const auto matches = [&](const std::string& word) { return Library::Matches(*item, word); };
+        if (there && std::ranges::any_of(words, matches)) showing_.push_back(item);
+      }
+      if (!showing_.empty()) break;
     }
     QueltOnDevice::LocalFirst(showing_, [](const Own<Library::Item>& item) { return item->File(); });
     std::ranges::stable_partition(showing_, [&](const Own<Library::Item>& item) {

@@ -88,6 +88,8 @@ void KindFilter::Choose(std::optional<Kind> kind) {
   Changed();
 }
 
+std::string KindFilter::WordsOf(Kind kind) { return Text::Folded(UI::QueltLoc::Get(QueltObjectKinds::Key(kind))); }
+
 void KindFilter::Typed(const std::string& words) {
   words_ = Text::Folded(Text::Trim(words));
   Changed();

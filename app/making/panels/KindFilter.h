@@ -3,6 +3,7 @@
 
 #include "app/files/downloads/QueltObjectKinds.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/AlikeWords.h"
 
 namespace Quelt::Creator {
 
@@ -19,9 +20,23 @@ class KindFilter final : public Component {
   void Typed(const std::string& words);
   void Clear();  // what was typed
   std::optional<Kind> only() const { return only_; }
-  // Names are compared without accents (Text::Folded): whoever has long lists keeps them so.
-  bool Passes(Kind kind, std::string_view foldedName) const {
-    return (!only_ || *only_ == kind) && foldedName.find(words_) != std::string_view::npos;
+  // The places of those that fit; `look` gives the kind and the name of each. Where no name has the words that were
+  // typed, other names for the same thing count, and its kind. Names are compared without accents (Text::Folded):
+  // whoever has long lists keeps them so.
+  template <class F>
+  std::vector<size_t> Fitting(size_t count, F look) const {
+    std::vector<size_t> fitting;
+    const std::vector<std::string> alike = AlikeWords::Of(words_);
+    for (const bool widely : {false, true}) {
+      for (size_t i = 0; i < count; ++i) {
+        const auto& [kind, name] = look(i);
+        const bool fits = widely ? AlikeWords::Any(name, alike) || AlikeWords::Any(WordsOf(kind), alike)
+                                 : name.find(words_) != name.npos;
+        if (fits && (!only_ || *only_ == kind)) fitting.push_back(i);
+      }
+      if (!fitting.empty()) break;
+    }
+    return fitting;
   }
 
  private:
@@ -31,6 +46,7 @@ class KindFilter final : public Component {
     Ref<::Label> mark, word;
   };
   void AddChip(Node& row, std::optional<Kind> kind);
+  static std::string WordsOf(Kind kind);
   void Paint();
   Ref<TextField> field_;
   std::vector<Chip> chips_;

@@ -92,10 +92,8 @@ void ObjectsLister::CreateList() {
 bool ObjectsLister::Holds(Kind kind) const { return std::ranges::find(rows_, kind, &Row::kind) != rows_.end(); }
 
 void ObjectsLister::Sift() {
-  matching_.clear();
-  for (size_t i = 0; i < rows_.size(); ++i) {
-    if (sift_->Passes(rows_[i].kind, rows_[i].folded)) matching_.push_back(i);
-  }
+  matching_ = sift_->Fitting(rows_.size(),
+                             [this](size_t i) { return std::pair(rows_[i].kind, std::string_view(rows_[i].folded)); });
   nothing_->SetActive(matching_.empty());
   shelf_->node().SetActive(!matching_.empty());
   shelf_->Show(matching_.size());

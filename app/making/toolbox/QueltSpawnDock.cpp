@@ -150,10 +150,9 @@ void QueltSpawnDock::TakeTiles() {
 
 void QueltSpawnDock::Sift() {
   if (!box_) return;
-  matching_.clear();
-  for (size_t i = 0; i < names_.size(); ++i) {
-    if (sift_->Passes(KindOf(box_->ObjectsInSpawnlist[i]), names_[i])) matching_.push_back(i);
-  }
+  matching_ = sift_->Fitting(names_.size(), [this](size_t i) {
+    return std::pair(KindOf(box_->ObjectsInSpawnlist[i]), std::string_view(names_[i]));
+  });
   nothing_->SetActive(matching_.empty());
   shelf_->node().SetActive(!matching_.empty());
   shelf_->Show(matching_.size());

@@ -26,6 +26,7 @@
 #include "base/Files.h"
 #include "base/Text.h"
 #include "engine/files/Pixels.h"
+#include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
@@ -143,6 +144,28 @@ TEST_F(ToolboxTest, TheDockFindsTilesByKindAndWords) {
   }));
 }
 
+TEST_F(ToolboxTest, TheDockKnowsWhatPeopleCallThings) {
+  Open();
+  ToolsGenerator::Instance = box.Get();
+  QueltSpawnDock& dock = QueltSpawnDock::Make();
+  box->ObjectsInSpawnlist.clear();
+  for (const char* name : {"Sofa", "Planter", "Bibliothèque", "Clock"}) box->GenerateUI({.name = name});
+  box->GenerateUI({.objtype = ToolBoxBTN::myaudio, .name = "Waves"});
+  stage.Run(0.2);
+  const struct {
+    const char *language, *typed, *found;
+  } cases[]{{"en", "couch", "Sofa"},         {"en", "Flower", "Planter"}, {"en", "music", "Waves"},
+            {"fr", "livre", "Bibliothèque"}, {"fr", "canape", "Sofa"},    {"en", "xylophone", ""}};
+  for (const auto& [language, typed, found] : cases) {
+    Quelt::UI::QueltLoc::SetLanguage(language);
+    stage.Find("ToolBox").Below<TextField>()->SetQuietly("");
+    stage.TypeInto("ToolBox/Card/Search/Field/Box", typed);
+    stage.Run(0.1);
+    EXPECT_EQ(dock.Showing(), *found ? 1u : 0u) << typed;
+    if (*found) EXPECT_TRUE(stage.Find("Shelf").Find(found)) << typed;
+  }
+}
+
 TEST_F(ToolboxTest, TheListFollowsWhatStandsInTheRoom) {
   Open();
   ObjectsLister::Toggle();
@@ -202,9 +225,12 @@ TEST_F(ToolboxTest, NewThingsComeWhereOneSeesThem) {
   for (int i = 0; i < 5; ++i) {
     RuntimeMadeObject* cube = Place(Tile("Cube"));
     ASSERT_TRUE(cube && Until([&] { return std::abs(SizeOf(*cube).x - 1) < 0.01f; }));
-    const Vector3 seen = camera.ToScreen(EditBounds::TryMeasureWorld(cube->node())->center());
-    EXPECT_TRUE(seen.z > 0 && seen.x > 0 && seen.x < Screen::Size().x) << i << ": " << seen.x;
-    EXPECT_FALSE(EditPointerOverUi::Chrome({seen.x, seen.y})) << i << " stands behind the toolbox";
+    const Vector3 middle = EditBounds::TryMeasureWorld(cube->node())->center();
+    for (const float aside : {-0.45f, 0.0f, 0.45f}) {
+      const Vector3 seen = camera.ToScreen(middle + camera.node().rotation() * Right * aside);
+      EXPECT_TRUE(seen.z > 0 && seen.x > 0 && seen.x < Screen::Size().x) << i << ": " << seen.x;
+      EXPECT_FALSE(EditPointerOverUi::Chrome({seen.x, seen.y})) << i << " stands behind the toolbox";
+    }
   }
 }
 
