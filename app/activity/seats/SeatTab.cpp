@@ -9,10 +9,10 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/nodes/DrawnSurface.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/physics/Physics.h"
-#include "engine/shapes/MeshShape.h"
 
 namespace Quelt::Creator {
 
@@ -50,28 +50,13 @@ struct Spot {
   float yaw;  // from where the thing looks
 };
 
-// How far it is to what is drawn of a thing.
-std::optional<float> DistanceTo(const Node& thing, const Ray& sight, float most) {
-  std::optional<float> nearest;
-  for (const Renderer* shown : UI::QueltParts::Shapes(&thing)) {
-    const TriangleTree* triangles =
-        shown->ActiveAndEnabled() && shown->mesh() ? shown->mesh()->Solid()->Hollow() : nullptr;
-    const Matrix4 into = shown->node().world().Inverse();
-    TriangleTree::Hit hit;
-    if (triangles &&
-        triangles->Cast(into.Point(sight.origin), into.Direction(sight.direction), nearest.value_or(most), hit))
-      nearest = hit.distance;
-  }
-  return nearest;
-}
-
 // The point on the seat that the maker looks at; people who sit there face the maker. Colliders are often only a box
 // around the seat, or missing: they count only where nothing is drawn.
 std::optional<Spot> Looked(const Node& thing) {
   const Node* eye = QueltViewer::Eye();
   if (!eye) return std::nullopt;
   const Ray sight{eye->position(), eye->forward()};
-  std::optional<float> away = DistanceTo(thing, sight, SeesTo);
+  std::optional<float> away = DrawnSurface::DistanceTo(thing, sight, SeesTo);
   if (!away) {
     const auto hit = Physics::Nearest(sight, SeesTo, {.triggers = Physics::Filter::Pass},
                                       [&](const Collider& one) { return one.node().IsBelow(thing); });

@@ -3,6 +3,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/RightEdge.h"
+#include "app/making/editing/TurnToThing.h"
 #include "app/making/inspector/EnvEditor.h"
 #include "app/making/inspector/HullTab.h"
 #include "app/making/inspector/LampMarker.h"
@@ -53,7 +54,7 @@ void JoinEditing() {
   *CreatorEdit::choose = Action<RuntimeMadeObject&, bool>([](RuntimeMadeObject& object, bool frame) {
     auto& session = QueltEditPresenter::Ensure().Session();
     session.Select(object.node().Get<QueltEditTarget>(), Clock::RealTime());
-    if (frame) session.Focus();
+    frame ? session.Focus() : TurnToThing::Soon(object);
   });
   QueltInspectorTabs::Built->Listen([](std::string_view id, Node& page, RuntimeMadeObject& object) {
     if (id == "physics") PhysicsSummary::Add(page, object).node().SetIndex(0);

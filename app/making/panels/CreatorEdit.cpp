@@ -4,6 +4,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/DrawnSurface.h"
 #include "app/space/nodes/EditBounds.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "engine/physics/Physics.h"
@@ -28,11 +29,18 @@ bool Counts(const Physics::Hit& hit) {
   return !element || element->features.empty() || element->mytype != "mytext";
 }
 
+// What lets people pass has a box around it. Below the crown of a tree one sees the ground.
+bool IsSeen(const Physics::Hit& hit, const Ray& ray, float length) {
+  const auto* element = hit.collider->trigger() ? hit.collider->node().Above<RuntimeMadeObject>() : nullptr;
+  return !element || !DrawnSurface::Any(element->node()) ||
+         DrawnSurface::DistanceTo(element->node(), ray, length).has_value();
+}
+
 CreatorEdit::Surface Nearest(const Ray& ray, float length, Physics::Filter::Triggers triggers = Physics::Filter::Pass) {
   const std::vector<Physics::Hit> hits = Physics::CastAll(ray, length, {.triggers = triggers});
   const Physics::Hit* nearest = nullptr;
   for (const Physics::Hit& hit : hits) {
-    if (Counts(hit) && (!nearest || hit.distance < nearest->distance)) nearest = &hit;
+    if (Counts(hit) && (!nearest || hit.distance < nearest->distance) && IsSeen(hit, ray, length)) nearest = &hit;
   }
   return nearest ? std::optional(CreatorEdit::Met{nearest->point, nearest->normal}) : std::nullopt;
 }

@@ -6,6 +6,7 @@
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -31,6 +32,7 @@ void QueltSpawnLanding::TakeAway() {
 }
 
 void QueltSpawnLanding::OnFrame() {
+  constexpr float Usual = 1.1f;  // metres
   auto* thing = node().Get<QueltEditTarget>();
   if (!arrived_) {
     arrived_ = EditPose::Of(node());
@@ -47,8 +49,13 @@ void QueltSpawnLanding::OnFrame() {
   EditPose pose = EditPose::Of(node());
   if (pose.Scale == arrived_->Scale) pose.Scale = One * scale;
   if (pose.Position == arrived_->Position) {
+    const Bounds large{box->min * pose.Scale.x, box->max * pose.Scale.x};
+    // Only now is it known that it needs more room, as a tree does.
+    const Vector3 size = large.size();
+    if (onFloor && nearby && std::max({size.x, size.y, size.z}) > Usual)
+      onFloor = RoomyFloor::Near(*onFloor, size, &node());
     if (onFloor)
-      Rest(pose, {box->min * pose.Scale.x, box->max * pose.Scale.x}, *onFloor, outwards);
+      Rest(pose, large, *onFloor, outwards);
     else if (settles)
       Settle(pose, *box);
   }
@@ -57,16 +64,6 @@ void QueltSpawnLanding::OnFrame() {
 }
 
 namespace {
-
-// Nothing else stands there. What holds all of it is around it, as a house.
-bool IsFree(const Bounds& place, const Node& own) {
-  return std::ranges::none_of(*RuntimeMadeObject::All, [&](const RuntimeMadeObject* other) {
-    if (&other->node() == &own || other->beingDeleted || other->isSceneEnvironment || !other->node().shown())
-      return false;
-    const auto area = EditBounds::TryMeasureWorld(other->node());
-    return area && area->Meets(place) && !(area->Contains(place.min) && area->Contains(place.max));
-  });
-}
 
 bool IsAboveFloor(const Bounds& place) {
   constexpr float Sinks = 0.05f;  // metres
@@ -89,7 +86,7 @@ void QueltSpawnLanding::Settle(EditPose& pose, const Bounds& box) const {
                                            pose.Rotation, large, &node(), 0, eye ? eye->forward() : Vector3{});
     if (!first) first = at;
     const Bounds place = large.Transformed(Matrix4::Pose(at.Position, at.Rotation, One));
-    if (!IsFree(place, node()) || (by != Vector2{} && !IsAboveFloor(place))) continue;
+    if (!RoomyFloor::IsFree(place, &node()) || (by != Vector2{} && !IsAboveFloor(place))) continue;
     first = at;
     break;
   }

@@ -8,6 +8,7 @@ class QueltSpawnLanding final : public Component {
   static constexpr double ContentSeconds = 45, ShownSeconds = 1;  // until it is here; from then until it is seen
   float target = 0;                // metres along its largest side, or QueltSpawnSizing::KeepSize; 0: as it came
   std::optional<Vector3> onFloor;  // below its middle
+  bool nearby = false;             // or where there is room for it, if it is large
   Vector3 outwards = Up;           // away from that floor, or from a wall
   bool settles = false;            // on what is near, where things do so
   // As a thing with this box, in metres along its own axes, rests on a surface: upright on a floor, flat on a wall.

@@ -1,7 +1,6 @@
 #include "app/making/toolbox/TileSpawner.h"
 
 #include "app/backend/client/ApiConnection.h"
-#include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltFlatFace.h"
@@ -9,6 +8,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/QueltSpawnLanding.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -18,7 +18,6 @@
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/media/QueltPdfLibrary.h"
 #include "engine/physics/Physics.h"
-#include "engine/scene/Screen.h"
 
 using Quelt::Creator::CreatorEdit;
 using Quelt::UI::QueltDefaultNames, Quelt::UI::QueltFlatFace, Quelt::UI::QueltLoc;
@@ -57,29 +56,6 @@ Vector3 Apart(Vector3 place, Vector3 right) {
     if (std::ranges::none_of(*RuntimeMadeObject::All, near)) return there;
   }
   return place;
-}
-
-// Under no panel and behind no wall.
-bool Seen(Vector3 place) {
-  constexpr float Knee = 0.5f;
-  const Camera* camera = QueltViewer::Camera();
-  if (!camera) return true;
-  const Vector3 from = camera->node().position(), way = place + Up * Knee - from, at = camera->ToScreen(from + way);
-  const Vector2 screen = Screen::Size();
-  Physics::Hit wall;
-  return at.z > 0 && at.x > 0 && at.x < screen.x && at.y > 0 &&
-         !Quelt::Editing::EditPointerOverUi::Chrome({at.x, at.y}) &&
-         !Physics::Cast({from, way.Unit()}, wall, way.Length(), {.triggers = Physics::Filter::Pass});
-}
-
-// A free place before the person, further away if it couldn't be seen there.
-Vector3 FreeFloor() {
-  constexpr float Near = 2.5f, Far = 5.5f, Step = 1.5f, Aside = 1;  // metres
-  const Vector3 first = CreatorEdit::NewSpot(Near, Aside).place;
-  Vector3 spot = first;
-  for (float ahead = Near + Step; !Seen(spot) && ahead <= Far; ahead += Step)
-    spot = CreatorEdit::NewSpot(ahead, Aside).place;
-  return Seen(spot) ? spot : first;
 }
 
 std::string_view TypeOf(ToolBoxBTN::mytype type) {
@@ -245,6 +221,7 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
     lands.onFloor = spot.onFloor;
     lands.outwards = spot.outwards;
     lands.settles = !spot.pose;
+    lands.nearby = spot.nearby;
   }
   // On a phone its panel would take the place of the toolbox, from which one goes on placing.
   if (!DeviceManager::IsMobile()) CreatorEdit::SelectNew(made).Forget();
@@ -252,6 +229,7 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
 }
 
 Task<Ref<RuntimeMadeObject>> TileSpawner::Place(ToolBoxBTN tile, As as, std::optional<SpawnSpot> at) {
+  constexpr float Ahead = 2.5f, Aside = 1;        // metres
   constexpr float EyeHeight = 1.6f, Across = 10;  // metres: some people can stand in it, and who looks on from behind
   const auto* person = PlayerNetworkSetup::Instance.Get();
   if (as == As::Sky) co_return co_await SpawnGameObject(std::move(tile), {}, QueltElementProps::Sun());
@@ -265,6 +243,9 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::Place(ToolBoxBTN tile, As as, std::opt
   }
   if (at) co_return co_await SpawnGameObject(std::move(tile), std::move(*at));
   SpawnSpot spot{.size = QueltSpawnSizing::Target(&tile)};
-  if (tile.objtype == ToolBoxBTN::myobject) spot.onFloor = FreeFloor();
+  if (tile.objtype == ToolBoxBTN::myobject) {
+    spot.onFloor = RoomyFloor::Near(CreatorEdit::NewSpot(Ahead, Aside).place, One * QueltSpawnSizing::Solid);
+    spot.nearby = true;
+  }
   co_return co_await SpawnGameObject(std::move(tile), std::move(spot));
 }

@@ -10,7 +10,8 @@ class RuntimeMadeObject;
 struct SpawnSpot {
   std::optional<Quelt::Editing::EditPose> pose;  // none: before whoever places it
   bool readable = false;                         // its face is turned to them
-  std::optional<Vector3> onFloor;                // it stands there
+  std::optional<Vector3> onFloor;                // it stands there,
+  bool nearby = false;                           // or near there, if it needs more room
   Vector3 outwards = Up;                         // of that floor; of a wall, at which it hangs, into the room
   float size = 0;  // metres along its largest side, as QueltSpawnSizing says; 0: as it comes
 };

@@ -1,0 +1,87 @@
+#include "app/making/editing/TurnToThing.h"
+
+#include "app/interface/focus/EditPointer.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/nodes/EditBounds.h"
+#include "engine/animation/Tween.h"
+#include "engine/input/Mouse.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
+
+void TurnToThing::Soon(RuntimeMadeObject& thing) {
+  constexpr float PanelOpens = 0.5f;  // seconds
+  if (!instance_) instance_ = Scenes::Kept().Add("TurnToThing").Add<TurnToThing>();
+  instance_->thing_ = thing;
+  instance_->at_ = Clock::RealTime() + PanelOpens;
+  instance_->Wake();
+}
+
+namespace {
+
+bool IsFree(Vector2 pixel) {
+  const Vector2 screen = Screen::Size();
+  return pixel.x > 0 && pixel.x < screen.x && pixel.y > 0 && pixel.y < screen.y &&
+         !Quelt::Editing::EditPointerOverUi::Chrome(pixel);
+}
+
+// Of large things the middle is enough.
+bool Sees(const Camera& view, const Bounds& box) {
+  constexpr float Enough = 0.4f;  // metres to either side
+  const Vector3 size = box.size(),
+                side = view.node().rotation() * Right * std::min(std::max(size.x, size.z) / 2, Enough);
+  return std::ranges::all_of(std::array{box.center(), box.center() - side, box.center() + side}, [&](Vector3 point) {
+    const Vector3 at = view.ToScreen(point);
+    return at.z > 0 && IsFree({at.x, at.y});
+  });
+}
+
+// The middle of the widest gap between the panels, from -1 at the left of the screen to 1 at its right; none: there is
+// hardly one.
+std::optional<float> Gap() {
+  constexpr int Steps = 40, Least = 5;
+  const Vector2 screen = Screen::Size();
+  int width = 0, widest = 0, end = 0;
+  for (int i = 0; i < Steps; ++i) {
+    const float x = (static_cast<float>(i) + 0.5f) / Steps;
+    width = IsFree({screen.x * x, screen.y / 2}) ? width + 1 : 0;
+    if (width > widest) widest = width, end = i + 1;
+  }
+  if (widest < Least) return {};
+  return (static_cast<float>(end) - static_cast<float>(widest) / 2) / Steps * 2 - 1;
+}
+
+}  // namespace
+
+void TurnToThing::OnFrame() {
+  constexpr float Seconds = 0.35f, Steepest = 89;
+  constexpr double Arrives = 5;  // seconds, for what is to be seen of it
+  if (!thing_) return Rest();
+  const double now = Clock::RealTime();
+  if (now < at_) return;
+  const auto box = EditBounds::TryMeasureWorld(thing_->node());
+  if (!box && now < at_ + Arrives) return;
+  const Ref<RuntimeMadeObject> thing = std::exchange(thing_, nullptr);
+  const Camera* view = QueltViewer::Camera();
+  const Mouse* mouse = Mouse::Current();
+  // Whoever does something with the mouse has the view as they want it.
+  if (!view || view->flat || !QueltEditPresenter::IsEditing() || QueltEditPresenter::IsCovered() ||
+      !QueltEditPresenter::IsSelected(thing->node()) || (mouse && (mouse->Held() || mouse->Held(Mouse::RightButton))))
+    return;
+  const auto& driver = QueltEditPresenter::Instance->CameraDriver();
+  if (driver.Mode() != Quelt::Editing::EditCameraMode::Fly || driver.IsHeld()) return;
+  if (!box || Sees(*view, *box)) return;
+  const std::optional<float> gap = Gap();
+  if (!gap) return;
+  Node& rig = view->node();
+  const Vector3 way = box->center() - rig.position();
+  const Vector2 screen = Screen::Size();
+  const float aside = std::atan(*gap * std::tan(view->fieldOfView * ToRadians / 2) * screen.x / screen.y) / ToRadians;
+  const float down = -std::atan2(way.y, std::hypot(way.x, way.z)) / ToRadians,
+              level = WrapDegrees(rig.rotation().ToEuler().x),
+              pitch = std::abs(down - level) < view->fieldOfView / 3 ? level : std::clamp(down, -Steepest, Steepest);
+  Tween::TurnTo(rig, Quaternion::Euler({pitch, std::atan2(way.x, way.z) / ToRadians - aside, 0}), Seconds)
+      .SetEase(Ease::OutCubic)
+      .InRealTime();
+}

@@ -1,0 +1,72 @@
+#include "app/making/toolbox/RoomyFloor.h"
+
+#include "app/interface/focus/EditPointer.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditBounds.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
+
+using Quelt::Creator::CreatorEdit;
+
+namespace {
+
+// From side to side under no panel, and behind no wall and no other thing.
+bool IsSeen(Vector3 place, Vector3 size, const Node* own) {
+  constexpr float Low = 0.1f;  // of its height
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera) return true;
+  const Vector3 eye = camera->node().position(), screen = {Screen::Size().x, Screen::Size().y, 0};
+  const Vector3 side = camera->node().rotation() * Right * (std::max(size.x, size.z) / 2);
+  for (const Vector3& point :
+       {place + Up * (size.y * Low), place + Up * (size.y / 2) - side, place + Up * (size.y / 2) + side}) {
+    const Vector3 at = camera->ToScreen(point);
+    if (at.z <= 0 || at.x < 0 || at.x > screen.x || at.y < 0 || at.y > screen.y ||
+        Quelt::Editing::EditPointerOverUi::Chrome({at.x, at.y}))
+      return false;
+    const Vector3 way = point - eye;
+    for (const Physics::Hit& hit :
+         Physics::CastAll({eye, way.Unit()}, way.Length() - 0.05f, {.triggers = Physics::Filter::Pass})) {
+      if (!own || !hit.collider->node().IsBelow(*own)) return false;
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+// What holds all of it is around it, as a house.
+bool RoomyFloor::IsFree(const Bounds& place, const Node* own) {
+  return std::ranges::none_of(*RuntimeMadeObject::All, [&](const RuntimeMadeObject* other) {
+    if (&other->node() == own || other->beingDeleted || other->isSceneEnvironment || !other->node().shown())
+      return false;
+    const auto area = EditBounds::TryMeasureWorld(other->node());
+    return area && area->Meets(place) && !(area->Contains(place.min) && area->Contains(place.max));
+  });
+}
+
+// Large things stand further away, so that one sees all of them.
+Vector3 RoomyFloor::Near(Vector3 start, Vector3 size, const Node* own) {
+  constexpr float Usual = 1, Tall = 2, Apart = 0.5f;  // metres
+  constexpr int Rows = 3;
+  const Node* eye = QueltViewer::Eye();
+  Vector3 away = eye ? start - eye->position() : Vector3{};
+  away.y = 0;
+  if (away.LengthSquared() < 0.01f) return start;
+  away = away.Unit();
+  const Vector3 side = Cross(Up, away), half{size.x / 2, 0, size.z / 2};
+  const float step = std::max({size.x, size.z, Usual}) + Apart,
+              back = (step - Apart - Usual) / 2 + std::max(size.y - Tall, 0.0f) * 1.5f;
+  for (int row = 0; row < Rows; ++row) {
+    for (const float aside : {0, -1, 1, -2, 2}) {
+      const Vector3 moved = away * (back + static_cast<float>(row) * step) + side * (aside * step);
+      const Vector3 place = moved == Vector3{} ? start : CreatorEdit::Floor(start + moved);
+      // A little above the floor, which may be a thing as well.
+      const Bounds filled{place - half + Up * 0.05f, place + half + Up * std::max(size.y, 0.1f)};
+      if (IsFree(filled, own) && IsSeen(place, size, own)) return place;
+    }
+  }
+  return start;
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include "base/Math.h"
+
+class Node;
+
+// Finds the place for a new thing: on the floor, where it fits and can be seen.
+struct RoomyFloor {
+  // At the start or near it. What the thing meets of itself doesn't count.
+  static Vector3 Near(Vector3 start, Vector3 size, const Node* own = nullptr);  // metres
+  static bool IsFree(const Bounds& place, const Node* own);                     // nothing else stands there
+};
