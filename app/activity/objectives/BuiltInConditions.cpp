@@ -51,7 +51,7 @@ Options ThingsFor(std::string_view role, F isAlready) {
   for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
     if (!thing->node().shown() || thing->objectApiID.empty() || GuideTargets::IsRecord(*thing)) continue;
     CreatorPick::Option option{.id = thing->objectApiID, .words = GuideTargets::Say("object:" + thing->objectApiID)};
-    if (isAlready(*thing))
+    if (isAlready(*thing) || (wanted && QueltObjectRoles::Has(*wanted, *thing)))  // it becomes one in a moment
       now.push_back(std::move(option));
     else if (wanted && QueltObjectRoles::Can(*wanted, *thing))
       others.push_back(std::move(option));
@@ -363,10 +363,11 @@ struct Put final : ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override { return Of("object", condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
-    return Words("put",
-                 {std::max(condition.count, 1),
-                  condition.Item().empty() ? Words("items") : Conditions::NameOf(ItemsAndTags(), condition.Item()),
-                  Conditions::NameOf(OptionsOf(QueltDropSpot::Present()), condition.Target())});
+    const int count = std::max(condition.count, 1);
+    return QueltLoc::Plural(
+        "objectives.sum.put", count,
+        {count, condition.Item().empty() ? Words("items") : Conditions::NameOf(ItemsAndTags(), condition.Item()),
+         Conditions::NameOf(OptionsOf(QueltDropSpot::Present()), condition.Target())});
   }
   void Defaults(TaskCondition& condition) const override {
     Conditions::Choose(condition.target, OptionsOf(QueltDropSpot::Present()));
@@ -389,7 +390,9 @@ struct Carry final : ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override { return Of("item", condition.Item()); }
   std::string Summary(const TaskCondition& condition) const override {
-    return Words("carry", {std::max(condition.count, 1), Conditions::NameOf(ItemsAndTags(), condition.Item())});
+    const int count = std::max(condition.count, 1);
+    return QueltLoc::Plural("objectives.sum.carry", count,
+                            {count, Conditions::NameOf(ItemsAndTags(), condition.Item())});
   }
   void Defaults(TaskCondition& condition) const override {
     if (condition.Item().empty()) Conditions::Choose(condition.item, ItemsAndTags());

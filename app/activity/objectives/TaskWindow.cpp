@@ -6,6 +6,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/Layout.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Scene.h"
 
@@ -32,7 +33,7 @@ void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
     FollowsDocuments::On(*window.modal_->body, Action<>(&TaskWindow::Refresh));
   }
   // Another task begins at its title, not where the last one was left.
-  if (auto* view = window.modal_->body->node().Above<ScrollView>()) view->content()->SetAnchoredPosition({});
+  if (Box* content = window.Content()) content->SetAnchoredPosition({});
   window.Fill();
   window.modal_->Show(true);
 }
@@ -68,6 +69,15 @@ void TaskWindow::Change(F change, bool refill) {
   if (refill) Refresh();
 }
 
+Box* TaskWindow::Content() const {
+  const auto* view = modal_->body->node().Above<ScrollView>();
+  return view ? view->content() : nullptr;
+}
+
+float TaskWindow::KindsTop() const {
+  return kinds_ && Content() ? Content()->node().world().Inverse().Point(kinds_->Corners()[1]).y : 0;
+}
+
 void TaskWindow::Fill() { modal_->Refill({this, &TaskWindow::Build}); }
 
 void TaskWindow::Build() {
@@ -96,6 +106,12 @@ void TaskWindow::Build() {
                     {this, [this] { ObjectivesTab::Delete(list_, task_).Forget(); }});
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", Action<>(&TaskWindow::Close));
+
+  // The fields above have more or fewer rows now. The kinds stay below the pointer.
+  if (const std::optional<float> were = std::exchange(kindsWere_, {}); were && Content()) {
+    Layout::Update();
+    Content()->SetAnchoredPosition(Content()->anchoredPosition() + Vector2{0, *were - KindsTop()});
+  }
 }
 
 void TaskWindow::Heading(Node& page, std::string_view key) {
@@ -163,7 +179,9 @@ void TaskWindow::ChangeDone(F change) {
 void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
   Heading(page, "objectives.window.done");
   // Before the many kinds: below them nobody would see that something is still to be chosen.
+  constexpr float TwoRows = 114;
   Node& fields = CreatorUI::Card(page, "Fields", ColorRole::SurfaceSunken).node();
+  fields.Need<LayoutSize>().SetMinHeight(TwoRows);
   const std::vector<const ITaskCondition*> kinds = Conditions::All();
   std::vector<std::string> labels;
   for (const ITaskCondition* kind : kinds) labels.push_back(kind->LabelKey());
@@ -173,12 +191,14 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
                             CreatorLists::PlaceIn(kinds | std::views::transform(&ITaskCondition::Id), now.Id()), 2,
                             {this, [this, kinds](int chosen) {
                                const std::string id(kinds[static_cast<size_t>(chosen)]->Id());
+                               kindsWere_ = KindsTop();
                                ChangeDone([&](TaskCondition& done) {
                                  if (done.kind != id) done.extra.reset();
                                  done.kind = id;
                                  Conditions::Get(id).Defaults(done);
                                });
                              }});
+  kinds_ = *buttons.front()->node().Get<Box>();
   for (size_t i = 0; i < buttons.size(); ++i) {
     Image& icon = CreatorUI::Icon(*buttons[i], kinds[i]->Icon(), 18);
     icon.node().SetIndex(0);

@@ -394,6 +394,21 @@ TEST_F(ObjectivesTest, ItsMakersChooseWhatATaskWaitsFor) {
   EXPECT_NE(task().done.kind, "use");
 }
 
+// Some need more fields than others.
+TEST_F(ObjectivesTest, TheKindsOfATaskStayBelowThePointer) {
+  Open(R"({"tasks":[{"id":"a"}]})");
+  editing = true;
+  TaskWindow::Open(List(), "a");
+  stage.Run(0.5);
+  for (const char* kind : {"Choice4", "Choice7", "Choice2", "Choice4", "Choice0"}) {
+    const auto top = [&] { return stage.Shown("Conditions").Find(kind)->Get<Box>()->Corners()[1].y; };
+    const float before = top();
+    stage.Click(*stage.Shown("Conditions").Find(kind));
+    stage.Run(0.3);
+    EXPECT_NEAR(top(), before, 1) << kind;
+  }
+}
+
 // A task with steps is done with them: it has no condition, hint or time of its own.
 TEST_F(ObjectivesTest, ItsMakersSetWhatCounts) {
   Open(R"({"tasks":[{"id":"a","steps":[{"id":"b"}]}]})");
