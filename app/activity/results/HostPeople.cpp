@@ -21,7 +21,7 @@ using Score = QueltScore;
 
 namespace {
 
-constexpr float RowHeight = 35, Number = 84, Least = 10, NameGrows = 1.1f, TaskGrows = 1.4f, MarkSize = 18;
+constexpr float RowHeight = 35, Number = 84, OutOf = 116, Least = 10, NameGrows = 1.1f, TaskGrows = 1.4f, MarkSize = 18;
 constexpr int HeadLines = 3;  // trainers name the scores, often with several words
 constexpr size_t MostScores = 3;
 
@@ -179,7 +179,7 @@ void HostPeople::BuildHead(Node& table) {
     if (score != Columns().front()) Spare(name);
   }
   if (!Score::Setup().skills.empty()) title(QueltLoc::Get("score.host.col.skills"), Number, 0, true);
-  if (hasQuiz_) title(QueltLoc::Get("score.host.col.quiz"), Number, 0, true);
+  if (hasQuiz_) title(QueltLoc::Get("score.host.col.quiz"), OutOf, 0, true);
 }
 
 HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
@@ -208,7 +208,7 @@ HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
     row.scores.push_back({i ? Spare(score) : score, ""});
   }
   if (!Score::Setup().skills.empty()) row.skills.label = Column(card, "", Number, 0, true);
-  if (hasQuiz_) row.quiz.label = Column(card, "", Number, 0, true);
+  if (hasQuiz_) row.quiz.label = Column(card, "", OutOf, 0, true);
   card.node().Add<Button>().clicked.Listen(Action<>(this, [this, actor = player.actor] { Choose(actor); }));
   return row;
 }

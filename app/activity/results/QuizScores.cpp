@@ -153,10 +153,12 @@ std::string HostWork::QuizOf(const RoomPlayer& player) {
   const auto points = [](float value) { return Numbers::Format(value, "0.#", UI::QueltNumbers::Shown()); };
   const QuizLibrary::Quiz quiz = QuizRuns::Here(runs.back());
   if (progress->done && quiz && quiz->HasPoints() && progress->score && *progress->score)
-    return points(**progress->score) + " / " + points(quiz->TotalPoints());
+    return UI::QueltLoc::Get("score.host.quiz.points",
+                             {points(**progress->score) + " / " + points(quiz->TotalPoints())});
   if (progress->done) return UI::QueltLoc::Get("score.host.done");
   const int of = progress->questions ? progress->questions : runs.back().Questions();
-  return std::to_string(progress->answered) + " / " + std::to_string(of);
+  return UI::QueltLoc::Get("score.host.quiz.answers",
+                           {std::to_string(progress->answered) + " / " + std::to_string(of)});
 }
 
 // ---- in the results
