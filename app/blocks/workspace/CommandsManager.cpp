@@ -42,6 +42,17 @@ constexpr int AboveTheBars = 2600;            // and below dialogs
 PerRun<std::vector<UnifiedBlock>> clipboard;  // scripts, with their places
 PerRun<std::set<std::string>> noticed;        // pages of which it was said that some of their scripts can't be shown
 
+// Whoever has written a script and goes to try it would wonder why nothing happens.
+void OfferToRun(const Own<PageData>& page) {
+  if (!page || page->IsExecuting || !page->AutoStart) return;
+  const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
+  if (!document || document->Roots.empty()) return;
+  QueltToasts::ShowAction(QueltLoc::Get("flow.page.stands", {page->Name}), "play_arrow", QueltLoc::Get("flow.run"),
+                          Action<>([page] {
+                            if (PageManager::Instance) PageManager::Instance->ExecutePage(*page, true);
+                          }));
+}
+
 }  // namespace
 
 // ---- the window
@@ -154,6 +165,7 @@ void CommandsManager::SetEditModeVisible(bool visible) {
     if (open_) PageLockManager::Instance->ReleaseLock(open_->Id);
     QueltMoveLock::Drop(this);
     QueltPointerMode::Drop(this);
+    OfferToRun(open_);
   }
   restated();
 }
