@@ -232,7 +232,27 @@ void QueltItemInput::Touch() {
   }
 }
 
-// ---- keys
+// ---- keys and clicks
+
+namespace {
+
+// A click on something that could be taken from nearby shall not seem to be lost.
+void SayIfTooFar() {
+  const Mouse* mouse = Mouse::Current();
+  if (!mouse || !mouse->WentDown() || QueltWorldClicks::Blocked() || !QueltItemInput::Free() || QueltBag::Hand())
+    return;
+  const Node* pointed = LooseThingPointedAt();
+  const std::optional<Vector3> feet = MyFeet();
+  if (!pointed || !feet) return;
+  const Vector3 chest = *feet + Up * QueltItemInput::ChestHeight;
+  bool tooFar = false;
+  Takeable::Each(chest, QueltItemInput::FarAway, false, [&](const Takeable& thing) {
+    tooFar |= pointed->IsBelow(*thing.node) && Distance(Nearest(thing.Area(), chest), chest) > QueltItemInput::Reach;
+  });
+  if (tooFar) QueltToasts::ShowKey("interact.comeCloser");
+}
+
+}  // namespace
 
 void QueltItemInput::Keys() {
   if (DeviceManager::IsHeadset()) return;
@@ -259,6 +279,7 @@ void QueltItemInput::OnFrame() {
     Touch();
   }
   Keys();
+  SayIfTooFar();
 }
 
 }  // namespace Quelt::Creator

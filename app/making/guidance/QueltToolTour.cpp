@@ -72,8 +72,9 @@ void QueltToolTour::Build() {
                             ControlSize::Small);
 }
 
-// In small windows it gives way to the panel of what somebody chooses.
+// In small windows it gives way to the panel of what somebody chooses, unless an open window covers that anyway.
 bool QueltToolTour::InTheWay() const {
+  if (UI::QueltHoldsFocus::Current()) return false;
   const Node* panel = ObjectPanel::Instance ? &ObjectPanel::Instance->node() : nullptr;
   const Box* chosen = panel && panel->Get<Canvas>()->enabled() ? CreatorUI::FindCard(*panel) : nullptr;
   if (!chosen) return false;

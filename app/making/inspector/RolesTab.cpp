@@ -102,7 +102,7 @@ void RolesTab::AddOpen(Node& list, const ObjectRole& role) {
   }
   std::string found = title + " " + line + " " + QueltLoc::Get("parts.filter." + role.category);
   if (!role.keywordsKey.empty()) found += " " + QueltLoc::Get(role.keywordsKey);
-  offers_.push_back({std::move(found), role.category, card.node()});
+  offers_.push_back({title, std::move(found), role.category, card.node()});
 }
 
 void RolesTab::AddFilters(Node& page, const std::vector<const ObjectRole*>& open) {
@@ -139,12 +139,15 @@ void RolesTab::AddFilters(Node& page, const std::vector<const ObjectRole*>& open
   }
 }
 
+// What is called so comes before what only speaks of it.
 void RolesTab::Filter() {
   bool any = false;
+  int first = 0, last = static_cast<int>(offers_.size());
   for (const Offer& offer : offers_) {
     if (!offer.card) continue;
     const bool shown = (category_.empty() || offer.category == category_) && CreatorUI::Finds(offer.words, typed_);
     offer.card->SetActive(shown);
+    offer.card->SetIndex(shown && !typed_.empty() && CreatorUI::Finds(offer.title, typed_) ? first++ : last);
     any |= shown;
   }
   for (const auto& [category, chip] : filters_) {

@@ -24,7 +24,7 @@ class RolesTab final : public InspectorTab {
   void Filter();
 
   struct Offer {
-    std::string words, category;
+    std::string title, words, category;
     Ref<Node> card;
   };
   std::vector<Offer> offers_;
