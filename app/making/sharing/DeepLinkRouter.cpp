@@ -225,7 +225,7 @@ Task<bool> DeepLinkRouter::Agrees(Request request, Target target) {
                                 .confirm = QueltLoc::Get(home ? "link.ask.join" : "link.ask.leaveJoin"),
                                 .cancel = QueltLoc::Get("link.ask.stay"),
                                 .bringPicture = picture,
-                                .description = target.description});
+                                .description = target.description == target.name ? "" : target.description});
   co_return answer == Answer::Yes;
 }
 
