@@ -9,6 +9,7 @@
 #include "app/making/saving/SceneRecords.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/surroundings/QueltSceneLook.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -60,6 +61,13 @@ void QueltSceneChanges::OnFrame() {
   if (pausing_->Any() || Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + LookSeconds;
   Look();
+}
+
+size_t QueltSceneChanges::CountNow() {
+  QueltSceneLook::Flush();
+  nextLook_ = 0;
+  OnFrame();
+  return Count();
 }
 
 void QueltSceneChanges::Forget() {

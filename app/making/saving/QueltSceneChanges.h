@@ -34,6 +34,7 @@ class QueltSceneChanges final : public Component {
 
   const std::vector<Entry>& Entries() const { return entries_; }
   size_t Count() const { return entries_.size(); }
+  size_t CountNow();  // with what was changed since the last look
   std::shared_ptr<const IQueltRecord> SavedOf(const std::string& id) const;
   // As it is saved, where it once stood like that in this room and doesn't any longer.
   std::shared_ptr<IQueltRecord> BeforeItChanged(const RuntimeMadeObject& element) const;

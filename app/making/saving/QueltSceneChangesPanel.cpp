@@ -17,6 +17,7 @@
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;
@@ -42,6 +43,16 @@ Look LookOf(Kind kind) {
     case Kind::Changed: return {"edit", ColorRole::Warning};
     default: return {"delete", ColorRole::Danger};
   }
+}
+
+// What was changed a moment ago may not have come back from the room yet.
+Task<> SaveOrSay() {
+  constexpr double Echo = 0.3;
+  if (!Changes().CountNow()) co_await RealSeconds(Echo);
+  if (Changes().CountNow())
+    QueltSceneChangesPanel::SaveAll();
+  else if (!Saving())
+    QueltToasts::ShowKey("scene.changes.allSaved");
 }
 
 // "block.sceneLook" reads Scene look.
@@ -320,12 +331,7 @@ void QueltSceneChangesPanel::SaveAll() {
   if (SceneSaver::Instance && !Saving()) SceneSaver::Instance->SaveNow().Forget();
 }
 
-void QueltSceneChangesPanel::SaveShortcut() {
-  if (Changes().Count())
-    SaveAll();
-  else if (!Saving())
-    QueltToasts::ShowKey("scene.changes.allSaved");
-}
+void QueltSceneChangesPanel::SaveShortcut() { SaveOrSay().Forget(); }
 
 void QueltSceneChangesPanel::AutoSave(bool on) {
   if (SceneSaver::Instance) SceneSaver::Instance->OnSetAutoSave(on);

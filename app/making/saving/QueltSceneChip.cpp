@@ -17,6 +17,7 @@ namespace {
 
 bool IsSaving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
 int Count() { return static_cast<int>(QueltSceneChanges::Ensure().Count()); }
+int CountNow() { return static_cast<int>(QueltSceneChanges::Ensure().CountNow()); }
 
 // What is being typed counts, and one writes on.
 void StoreTyping() {
@@ -51,7 +52,7 @@ void QueltSceneChip::AddToBar() {
 
 // The bar that shows it goes with editing.
 void QueltSceneChip::SayUnsaved() {
-  const int count = Count();
+  const int count = CountNow();
   if (count == 0 || SceneSaver::BlocksSaving() || IsSaving()) return;
   QueltToasts::ShowAction(
       count == 1 ? QueltLoc::Get("scene.changes.one") : QueltLoc::Get("scene.changes.many", {count}), "save",
@@ -59,7 +60,7 @@ void QueltSceneChip::SayUnsaved() {
 }
 
 Task<bool> QueltSceneChip::AskToSave() {
-  const int count = Count();
+  const int count = CountNow();
   if (!EverEdited || count == 0 || SceneSaver::BlocksSaving() || !SceneSaver::Instance || IsSaving()) co_return true;
   const Answer answer = co_await QueltPopup::Ask(
       {.title = QueltLoc::Get("scene.leave.title"),

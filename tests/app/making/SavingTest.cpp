@@ -97,7 +97,8 @@ TEST_F(SavingTest, WhoeverSavesWhileWritingWritesOn) {
   space.stage.Type("Mind the");
   space.stage.Press(Key::LeftControl, Key::S);
   EXPECT_NE(Element("11").CurrentProps().find("Mind the"), std::string::npos);
-  EXPECT_TRUE(Settles(0));
+  space.Until([] { return false; }, 1);
+  EXPECT_TRUE(Settles(0)) << "what was written last isn't saved";
   space.stage.Type(" gap");
   ASSERT_TRUE(title);
   EXPECT_EQ(title->text(), "Mind the gap");
@@ -580,7 +581,7 @@ TEST_F(SavingTest, WhoStopsEditingReadsWhatIsNotSavedAndCanSaveIt) {
   auto& session = QueltEditPresenter::Ensure().Session();
   session.SetEditing(true);
   Element("11").Tell("UpdateTextMessage", std::string("Hello"));
-  ASSERT_TRUE(Settles(1));
+  ASSERT_TRUE(space.Until([&] { return Words("11") == "Hello"; }));
   session.SetEditing(false);
   space.stage.Run(0.5);
   EXPECT_TRUE(Says(QueltLoc::Get("scene.changes.one")));
