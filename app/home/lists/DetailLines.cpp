@@ -58,7 +58,7 @@ std::string DetailLines::Labelled(std::string_view labelKey, std::string_view va
 }
 
 std::string DetailLines::Plain(std::string_view text) {
-  static const Pattern tags("<.*?>");
+  static const Pattern tags("</?[A-Za-z][^<>]*>");  // "5 < 7 > 3" has none
   return Text::Trim(tags.Replace(text, ""));
 }
 

@@ -88,6 +88,7 @@ TEST(HomeParts, AddressesInDescriptionsAreLinksAndNothingElseIsMarkup) {
   EXPECT_NE(label.layout().markup().text.find("size=900>See"), std::string::npos);
   DetailLines::Line(&label, "browse.description", "");
   EXPECT_FALSE(label.node().active());
+  EXPECT_EQ(DetailLines::Plain("<p class='a'>If 5 < 7 and 8 > 3</p>"), "If 5 < 7 and 8 > 3");
 }
 
 TEST(HomeParts, CardsSayWhoMayFindAScene) {
