@@ -3,6 +3,8 @@
 #include "app/lab/core/LabObject.h"
 #include "app/lab/core/LabParts.h"
 #include "base/Text.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
 
 namespace Quelt::Interactables {
 
@@ -26,6 +28,9 @@ void LabVariant::OnLab(LabObject& lab, const LabChange& change) {
   for (const auto& [name, child] : *parts_) {
     if (child) child->SetActive(name == value);
   }
+  const Node* shown = fitsBody ? Shown() : nullptr;
+  const auto* piece = shown ? shown->Get<MeshRenderer>() : nullptr;
+  if (piece) node().Need<Collider>().SetBox(shown->localPosition(), piece->mesh()->bounds.size());
 }
 
 Node* LabVariant::Shown() const {

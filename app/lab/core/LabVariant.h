@@ -9,6 +9,7 @@ class LabVariant final : public Component, public ILabPart {
  public:
   std::string param = "shape";
   std::vector<std::string> map;  // "rect=_Rect": a value, and how the name of its child ends
+  bool fitsBody = false;         // one can press just what is shown
   Node* Shown() const;           // or none
 
   void OnCreate() override;

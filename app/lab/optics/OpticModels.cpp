@@ -153,6 +153,7 @@ void FillObstacle(Node& root) {
   root.Add<LabVariant>([](LabVariant& variant) {
     variant.param = "size";
     variant.map = {"S=_S", "M=_M", "L=_L"};
+    variant.fitsBody = true;
   });
   root.Add<LabBlockerOptic>();
   AddBox(root, sizes[1].size);

@@ -76,6 +76,24 @@ TEST_F(OpticsTest, AProtractorStaysAsItsMakerHasTurnedIt) {
   EXPECT_GT(std::abs(protractor.node().Find("Turning")->localRotation().ToEuler().y), 1);
 }
 
+TEST_F(OpticsTest, AnObstacleCanBePressedWhereOneSeesIt) {
+  const struct {
+    const char* size;
+    float edge;
+  } cases[]{{"S", 0.04f}, {"M", 0.08f}, {"L", 0.15f}};
+  for (const auto& [size, edge] : cases) {
+    LabObject& obstacle = PutLab("obstacle", {}, {{"size", size}});
+    stage.Run(0.1);
+    const auto hits = [](float x) {
+      Physics::Hit hit;
+      return Physics::Cast({{x, 0.1f, -1}, Forward}, hit, 2);
+    };
+    EXPECT_TRUE(hits(edge - 0.01f)) << size;
+    EXPECT_FALSE(hits(edge + 0.01f)) << size;
+    DestroyNow(obstacle.node());
+  }
+}
+
 TEST_F(OpticsTest, OnlyLightOfTheRightColourCounts) {
   Laser();
   LabObject& target = PutLab("target", {1, 0, 0}, -90, {{"accept", "green"}, {"hold", 0}});
