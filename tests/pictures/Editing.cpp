@@ -104,8 +104,7 @@ PICTURE("toolbox") {
   mila.Run(1);
   mila.AddThing("Cube", {1150, 380});
   mila.AddThing("Sphere", {1400, 420});
-  const std::string chair = Quelt::UI::QueltLoc::Language() == "fr" ? "Fauteuil" : "Armchair";
-  mila.AddThing(chair, {850, 330});
+  mila.AddThing("Armchair", {850, 330});
   Frames::Picture().SavePng(Picture::Path("toolbox.png"));
   if (DeviceManager::IsMobile()) return;  // there, what one places isn't selected
   mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/Content/Tab_collider");
@@ -122,7 +121,7 @@ PICTURE("toolbox") {
   mila.stage.Click("ToolRail/Objects");
   mila.Run(0.5);
   for (const std::string& id :
-       std::vector<std::string>{"Light", "Text", chair, "Sunrise", "Welcome", "Morning melody"}) {
+       std::vector<std::string>{"Light", "Text", "Armchair", "Sunrise", "Welcome", "Morning melody"}) {
     auto named = [&](const RuntimeMadeObject* element) { return element->objectData && element->myName == id; };
     mila.Run(0.5);
     if (id == "Light" || id == "Text") {

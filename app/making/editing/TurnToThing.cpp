@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
 #include "engine/animation/Tween.h"
 #include "engine/input/Mouse.h"

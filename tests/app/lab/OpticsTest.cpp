@@ -8,6 +8,7 @@
 #include "app/lab/optics/LabTarget.h"
 #include "app/lab/optics/OpticModels.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/app/PutLab.h"
 #include "tests/support/engine/Stage.h"

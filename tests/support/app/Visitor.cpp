@@ -88,9 +88,10 @@ bool Visitor::Appear() {
 void Visitor::AddThing(const std::string& tile, Vector2 to) {
   stage.Click(DeviceManager::IsMobile() ? "ToolBox/Card/Head/Search/Field/Box" : "ToolBox/Card/Search/Field/Box");
   stage.Press(Key::LeftControl, Key::A);
-  stage.Type(Quelt::UI::QueltDefaultNames::Show(tile));
+  const std::string name = Quelt::UI::QueltDefaultNames::Show(tile), tiles = "Shelf/Viewport/Content/";
+  stage.Type(name);
   Run(0.3);
-  stage.Drag(stage.Reach(stage.Shown("Shelf/Viewport/Content/" + tile)), to);
+  stage.Drag(stage.Reach(stage.Shown(tiles + (stage.Has(tiles + tile) ? tile : name))), to);
   Run(2);
 }
 
