@@ -7,7 +7,6 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/nodes/EditBounds.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/scene/Clock.h"
 #include "tests/pictures/Pictures.h"
@@ -22,8 +21,7 @@ PICTURE("handles") {
   if (!mila.EnterStudio()) return;
   const RuntimeMadeObject* thing = nullptr;
   for (const RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
-    const auto box = EditBounds::TryMeasureWorld(element->node());
-    if (box && box->size().Length() < 3 && !element->isSceneEnvironment) thing = element;
+    if (element->myName == "Globe") thing = element;
   }
   const Vector3 there = thing->node().position();
   PlayerMovement::Instance()->changeMyPosition({there.x + 1, 0, there.z + 2.5f});
