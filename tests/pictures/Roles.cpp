@@ -43,9 +43,8 @@ PICTURE("roles") {
     mila.Run(0.5);
   }
   Picture::Save(mila, "roles-dressed");
-  Node& tabs = mila.stage.Find("QueltPlayerSetup").Need<Box>().node();
   for (int i = 1; i < 4; ++i) {
-    mila.stage.Click(*tabs.Find("Tabs")->children()[static_cast<size_t>(i)]);
+    mila.stage.Click("Tabs/Choice" + std::to_string(i));  // by name: the window may build them again meanwhile
     Picture::Save(mila, std::string("roles-") + std::vector{"look", "where", "can", "does"}[static_cast<size_t>(i)]);
   }
   mila.stage.Click("players.role.back");

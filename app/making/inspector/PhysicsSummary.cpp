@@ -30,7 +30,7 @@ Box& Card(Node& parent, std::string name, float pad) {
 
 void Words(Node& row, std::string_view title, std::string_view lineKey, ColorRole colour) {
   Box& words = CreatorUI::Column(row, "Words", 2);
-  UI::QueltUIFactory::Size(words, 10, -1, 1);  // the button beside them keeps its place
+  UI::QueltUIFactory::Size(words, 10, -1, 1).SetMinWidth(0);  // the button beside them keeps its place
   CreatorUI::Words(words, title, TextRole::BodyStrong).SetWrap(true);
   CreatorUI::Label(words, lineKey, TextRole::Caption, colour).SetWrap(true);
 }
