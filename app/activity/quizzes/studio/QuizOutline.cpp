@@ -261,7 +261,10 @@ void QuizOutline::FillItem(Box& box, const Look& look) {
   Image& icon = CreatorUI::Icon(box, look.icon, 18, look.selected ? ColorRole::Accent : ColorRole::TextSecondary);
   icon.pointerTarget = false;
   Factory::Size(icon, 20, 20, 0);
-  Factory::FillWidth(Line(box, look.words, look.selected ? TextRole::BodyStrong : TextRole::Body, tone));
+  // On two lines one sees which question it is, also where they begin alike.
+  Label& words = Line(box, look.words, look.selected ? TextRole::Label : TextRole::BodySmall, tone);
+  words.SetWrap(true).SetMaxLines(2);
+  Factory::FillWidth(words);
   if (look.unfinished) Factory::Size(CreatorUI::Icon(box, "error", 18, ColorRole::Warning), 20, 20, 0);
   if (look.selected) CreatorUI::MoreMenu(box, [this, id = look.row.item] { return Menu(id); }, "quiz.item.more.tip");
 }
