@@ -149,9 +149,10 @@ PICTURE("blocks-odd") {
     large.Roots[0].Body[0].Statements.push_back(Block("control_wait_seconds", {{"seconds", i}}));
   PageManager::Instance->Take(large);
   writer.Show("large");
-  workspace.board().ZoomTo(0.25f, {800, 500});
+  const Vector2 corner = writer.On(workspace.stacks()[0]->node(), {0, -20});  // it stays where it is
+  workspace.board().ZoomTo(0.25f, corner);
   writer.Save("-far");
-  workspace.board().ZoomTo(2, writer.On(workspace.stacks()[0]->node(), {0, -20}));
+  workspace.board().ZoomTo(2, corner);
   writer.Save("-near");
 }
 
