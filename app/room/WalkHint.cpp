@@ -4,6 +4,7 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
@@ -20,6 +21,12 @@ constexpr std::string_view KnowsHowToWalk = "QUELT.KnowsHowToWalk", Notice = "wa
 constexpr double Patience = 4;         // seconds in which most have found it out
 constexpr float Far = 1, Turned = 25;  // metres and degrees that count
 constexpr char32_t WalkGlyph = 0xE536, LookGlyph = 0xE8F4;
+
+// On a phone that isn't much wider than high, the panels beside the rail reach below it.
+bool HidesPanel() {
+  const Rect place{0.38f, 0.86f, 0.24f, 0.04f};  // shares of the screen
+  return DeviceManager::IsMobile() && !ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(place), ScreenPlace::News);
+}
 }  // namespace
 
 void WalkHint::OnFrame() {
@@ -39,7 +46,8 @@ void WalkHint::OnFrame() {
     return SetEnabled(false);
   }
   // People who arrange the space, write scripts or read don't need the hint, but its place.
-  const bool busy = EditMode::IsOn() || QueltPointerMode::IsHeld() || ScreenBusy::Now() || QueltReactionWheel::IsOpen();
+  const bool busy = EditMode::IsOn() || QueltPointerMode::IsHeld() || ScreenBusy::Now() ||
+                    QueltReactionWheel::IsOpen() || HidesPanel();
   if (busy)
     Hide();
   else if (shown_ != std::pair(walked, looked) && Clock::RealTime() - since_ > Patience)
