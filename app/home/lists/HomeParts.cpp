@@ -8,6 +8,8 @@
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 
@@ -39,17 +41,28 @@ Framed FillFrame(Image& frame, float iconSize) {
   return {cover, placeholder};
 }
 
-// In a low sheet its picture is smaller, so that there is room for words.
-class CoverGivesWay final : public Component, public SizeHandler {
+// In a low sheet its picture is smaller, so that there is room for words. Where few are said, it is whole.
+class CoverGivesWay final : public Component {
  public:
   Ref<Node> frame;
-  void OnEnable() override { OnResized(); }
-  void OnResized() override {
+  void OnLateFrame() override {
     constexpr float Whole = (HomeParts::SheetWidth - 48) * HomeParts::CoverShare;
     constexpr float Others = 340, Least = 64;  // a title of two lines, some words, two ways in
+    if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
     const float room = node().Get<Box>()->height();
-    Factory::Size(*frame, -1, std::clamp(std::min(room * 0.33f, room - Others), Least, Whole));
+    float left = room;
+    for (Node* part : node().children()) {
+      if (part == frame.Get() || !part->active()) continue;
+      const auto* words = part->Get<ScrollView>();
+      left -= node().Get<ColumnLayout>()->spacing();
+      left -= words ? words->content()->height() : Layout::Preferred(*part->Get<Box>(), 1);
+    }
+    const float least = std::min(room * 0.33f, room - Others);
+    Factory::Size(*frame, -1, std::clamp(std::max(least, left), Least, Whole));
   }
+
+ private:
+  Live<uint32_t> seen_;
 };
 
 // Beside the sheet of a small window, what the page is called comes before a search that nobody uses.
@@ -68,7 +81,14 @@ class SearchGivesWay final : public Component {
           title ? std::min(title->Get<Label>()->Preferred().x, Name) : Layout::Wants(*part->Get<Box>(), 0).min;
       needs += wide + node().Get<RowLayout>()->spacing();
     }
-    search->SetActive(needs <= node().Get<Box>()->width() || !field->text().empty() || field->typing());
+    const float room = node().Get<Box>()->width();
+    search->SetActive(needs <= room || !field->text().empty() || field->typing());
+    // So does the choice of devices, as long as nobody has chosen one.
+    constexpr float Devices = 200;
+    Node* devices = node().Child("Platforms");
+    if (!devices) return;
+    const float others = needs - Least + (devices->active() ? 0 : Devices);
+    devices->SetActive(others <= room || devices->Get<DropDown>()->value() > 0);
   }
 
  private:
