@@ -264,7 +264,7 @@ void PathTab::ShowStop(Node& page) {
                   colour.WithAlpha(0.16f), colour);
   AddPlace(page, stop);
   Box& wait = CreatorUI::LabelledRow(page, "paths.stop.wait", 110, "paths.stop.wait.tip");
-  CreatorUI::Field(wait, "", Numbers::Format(stop.wait, "0.#"),
+  CreatorUI::Field(wait, "", Numbers::Format(stop.wait, "0.#", UI::QueltNumbers::Shown()),
                    {this,
                     [this](const std::string& typed) {
                       float seconds = 0;

@@ -103,5 +103,5 @@ std::string ChatPhotonManager::Preview(std::string_view sender, std::string_view
   std::string line(text);
   std::ranges::replace_if(line, [](char c) { return c == '\n' || c == '\r'; }, ' ');
   line = Shortened(Text::Trim(line), Longest);
-  return sender.empty() ? line : std::string(sender) + ": " + line;
+  return sender.empty() ? line : Quelt::UI::QueltLoc::Get("common.labelValue", {sender, line});
 }

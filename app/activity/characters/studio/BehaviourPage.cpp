@@ -2,6 +2,7 @@
 
 #include "app/activity/characters/DialogueRow.h"
 #include "app/activity/characters/studio/PhrasesPage.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "base/Numbers.h"
 #include "engine/interface/controls/DropDown.h"
 
@@ -14,7 +15,9 @@ namespace {
 constexpr float LabelWidth = 170;
 
 CreatorUI::Say Metres() {
-  return [](float value) { return QueltLoc::Get("characters.metres.value", {Numbers::Format(value, "0.0")}); };
+  return [](float value) {
+    return QueltLoc::Get("characters.metres.value", {Numbers::Format(value, "0.0", UI::QueltNumbers::Shown())});
+  };
 }
 
 Box& AddCard(Node& page, const char* name, const char* key) {
@@ -76,7 +79,7 @@ void BehaviourPage::BuildTalking(Node& card) {
 
 void BehaviourPage::BuildMoving(Node& card) {
   const CreatorUI::Say speed = [](float value) {
-    return QueltLoc::Get("characters.speed.value", {Numbers::Format(value, "0.0")});
+    return QueltLoc::Get("characters.speed.value", {Numbers::Format(value, "0.0", UI::QueltNumbers::Shown())});
   };
   Slide(card, "characters.moving.walk", {0.5f, 2.5f, 0.1f}, behaviour().walkSpeed, speed,
         [](CharacterBehaviour& open, float value) { open.walkSpeed = value; });

@@ -3,6 +3,7 @@
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/characters/studio/PersonPictures.h"
 #include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "base/Files.h"
@@ -220,8 +221,9 @@ void BodyPage::BuildSize() {
                           }},
                          BodyLabels, std::string(key) + ".tip");
   };
-  slider("characters.size", 1, 2.2f, &CharacterBody::heightM,
-         [](float size) { return QueltLoc::Get("characters.size.value", {Numbers::Format(size, "0.00")}); });
+  slider("characters.size", 1, 2.2f, &CharacterBody::heightM, [](float size) {
+    return QueltLoc::Get("characters.size.value", {Numbers::Format(size, "0.00", UI::QueltNumbers::Shown())});
+  });
   CreatorUI::SwitchRow(
       *page_, "characters.nameTag", "characters.nameTag.hint", body().nameTag,
       {this, [this](bool on) { studio_->document().Do([&](CharacterDef& open) { open.body.nameTag = on; }); }});

@@ -9,6 +9,7 @@
 #include "app/activity/voices/QueltVoices.h"
 #include "app/activity/voices/VoiceHost.h"
 #include "app/interface/focus/QueltField.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
@@ -260,7 +261,8 @@ void DialogueScriptRow::ShowTools() {
     const DialogueNode* choice = studio.dialogue().Node(row_->place.step);
     const DialogueReply* reply = choice ? choice->Reply(row_->place.reply) : nullptr;
     if (reply && reply->points != 0) {
-      const std::string points = (reply->points > 0 ? "+" : "") + Numbers::Format(reply->points, "0.##");
+      const std::string points =
+          (reply->points > 0 ? "+" : "") + Numbers::Format(reply->points, "0.##", UI::QueltNumbers::Shown());
       DialogueKinds::Tint(CreatorUI::Words(*tools_, points + (reply->percent ? " %" : ""), TextRole::BodyStrong),
                           DialogueKinds::Tone(reply->points > 0 ? DialogueNode::Success : DialogueNode::Failure));
     }

@@ -116,7 +116,8 @@ std::string MatchTable::Describe(const QuizItem& item, const Json& answer, const
     }
     if (cards.empty()) continue;
     const std::string label = table.Label(row, language);
-    text += (text.empty() ? "" : "; ") + (label.empty() ? "" : label + ": ") + cards;
+    text += (text.empty() ? "" : "; ") +
+            (label.empty() ? cards : QueltLoc::GetIn(language, "common.labelValue", {label, cards}));
   }
   return text;
 }
