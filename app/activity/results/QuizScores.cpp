@@ -147,7 +147,8 @@ void ScoreSources::AddQuizzes() {
 bool HostWork::HasQuiz() { return !QueltQuizzes::Runs(true).empty(); }
 
 std::string HostWork::QuizOf(const RoomPlayer& player) {
-  const std::vector<QuizRunState> runs = QueltQuizzes::Runs(true);
+  std::vector<QuizRunState> runs = QueltQuizzes::Runs(true);
+  std::erase_if(runs, [&](const QuizRunState& run) { return !run.IsFor(&player); });  // scripts start one for each
   const auto progress = runs.empty() ? std::nullopt : QuizRuns::ProgressOf(&player, runs.back().run);
   if (!progress) return "-";
   const auto points = [](float value) { return Numbers::Format(value, "0.#", UI::QueltNumbers::Shown()); };

@@ -594,6 +594,15 @@ TEST_F(QuizRoomTest, DoesNotWaitForWhoCameTooLateForIt) {
   }
 }
 
+TEST_F(QuizRoomTest, ItsTrainerSeesHowEachDidThoughEachBeganByThemselves) {
+  Open();
+  const QuizRunState hers = Launch({.to = std::vector<int32_t>{lena->actor()}});
+  lena->client->SetProperties(lena->client->me(), {{"qz.p." + hers.run, R"({"i":1,"done":true,"n":1})"}});
+  ASSERT_TRUE(Playing(Launch({.to = std::vector<int32_t>{Net::Me()->actor}})));
+  CatchUp();
+  EXPECT_NE(HostWork::QuizOf(*Net::Find(lena->actor())), "-");
+}
+
 TEST_F(QuizRoomTest, WhoLeftAQuizWithoutLatecomersDoesNotGetItAgain) {
   Open();
   const QuizRunState run = Launch({.lateJoin = false});
