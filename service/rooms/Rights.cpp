@@ -205,7 +205,7 @@ const Rights& Rights::Standard() {
       {RoomInfo, "ct.*", All},
       {RoomInfo, "ca.*", All},
       {RoomInfo, "cn.*", All},
-      {PlayerInfo, "cp", Own},
+      {PlayerInfo, "cp", Own | Lasting},
       {Request, "control.code", All},
       {Notice, "control.used", All},
       {Notice, "control.codeAnswer", Master},

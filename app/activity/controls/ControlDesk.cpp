@@ -58,7 +58,12 @@ void ControlDesk::OnCreate() {
   });
   // Whoever begins anew finds their own ones as they were at first.
   Net::InRoomChanged->Listen(Action<bool>(this, [this](bool in) {
-    if (in && !*Net::Rejoined) content_ = -1;
+    if (!in || *Net::Rejoined) return;
+    content_ = -1;
+    // Whose program had ended finds them as they left them.
+    const Json left = ReadJson(Net::Info(Net::Me(), QueltControl::PersonalKey)).OrDefault();
+    if (!left.is_object()) return;
+    for (const auto& one : left.items()) QueltControl::SetMine(one.key(), TextOf(left, one.key()));
   }));
 }
 

@@ -171,6 +171,25 @@ TEST_F(ControlsTest, WhoBeginsAnewFindsTheirOwnSwitchAsAtFirst) {
   }
 }
 
+TEST_F(ControlsTest, WhoComesBackFindsTheirOwnSwitchAsTheyLeftIt) {
+  Guest& before = Meet("tester");
+  ASSERT_TRUE(Until([&] { return before.In(); }));
+  before.client->SetProperties(before.client->me(), {{QueltControl::PersonalKey, R"({"13":"On"})"}});
+  CatchUp();
+  before.client->Leave();
+  ASSERT_TRUE(Until([&] { return !before.In(); }));
+  Enter();
+  int told = 0;
+  QueltControl::StateChanged->Listen(Action<QueltControl&, const std::string&>([&](auto&&...) { ++told; }));
+  RuntimeMadeObject& thing = stage.Add("Switch").Add<RuntimeMadeObject>();
+  thing.objectApiID = "13";
+  QueltRecords::Adopt(thing,
+                      R"({"control":{"kind":"switch","scope":"personal","states":[{"name":"Off"},{"name":"On"}]}})");
+  stage.Run(0.2);
+  EXPECT_EQ(It().State(), "On");
+  EXPECT_EQ(told, 0) << "scripts have heard that already";
+}
+
 TEST_F(ControlsTest, TheAnswerForSomebodyWhoHasLeftOpensNothingForOthers) {
   Open(R"({"kind":"keypad","keypad":{"opens":"person","hash":")" + KeypadRules::Fingerprint("458") + "\"}}");
   const auto loading = std::make_shared<bool>(true);
