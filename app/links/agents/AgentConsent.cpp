@@ -79,6 +79,7 @@ Task<Json> AgentConsent::OpenScene(Json question) {
 }
 
 Task<Json> AgentConsent::Play(Json question) {
+  if (const std::string why = QueltMcpPlayTest::WhyNot(); !why.empty()) co_return Json{{"error", why}};
   const Json steps = PartOf(question, "steps").is_array() ? PartOf(question, "steps") : Json::array();
   std::string message = QueltLoc::Get("mcp.play.message", {AgentName(question), std::to_string(steps.size())});
   const JoinedRoom* room = Multiplayer::Client().room();

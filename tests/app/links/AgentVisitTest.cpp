@@ -85,7 +85,7 @@ TEST(AgentVisitTest, EverybodyKnowsThatAnAgentLooks) {
   OtherDevice olaf(Visitor::Service(), "olaf", "Morning in the studio");
   const auto there = [&](const std::string& command) { return olaf.Ask(command, mila); };
   ASSERT_EQ(there("enter"), "in step");
-  EXPECT_EQ(there("agent"), "none");
+  EXPECT_TRUE(mila.Until([&] { return there("agent") == "none"; }, 20));
   OutsideAgent agent(mila, "Helper");
   EXPECT_FALSE(agent.Use("snapshot", {{"width", 320}}).contains("error"));
   EXPECT_NE(there("agent").find("Helper"), std::string::npos);

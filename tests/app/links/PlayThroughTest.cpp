@@ -7,6 +7,7 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/links/agents/AgentConsent.h"
 #include "app/links/agents/play/QueltMcpPlayTest.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -132,6 +133,8 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
   EXPECT_EQ(Notes(edited.Result()),
             (std::vector<std::string>{"+steps of conversation.", "-The person has begun to edit the scene."}));
   EXPECT_TRUE(TextOf(Play(jonas, Json::array()), "error").starts_with("The person is editing the scene"));
+  const Task<Json> inVain = AgentConsent::Play({{"agent", "Helper"}});
+  EXPECT_TRUE(inVain.Done()) << "nobody is asked for what can't be done";
   editing.SetEditing(false);
   jonas.Run(0.5);
 

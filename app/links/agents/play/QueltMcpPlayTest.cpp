@@ -46,17 +46,19 @@ class QueltMcpPlayTest::Guard {
   Guard(const Guard&) = delete;
 };
 
-Task<Json> QueltMcpPlayTest::Run(Json steps, How how) {
-  const auto refuse = [](const char* why) { return Json{{"error", why}}; };
-  if (Running()) co_return refuse("A play-through is already running.");
-  if (RoomName().empty()) co_return refuse("The scene is not open.");
+std::string QueltMcpPlayTest::WhyNot() {
+  if (Running()) return "A play-through is already running.";
+  if (RoomName().empty()) return "The scene is not open.";
   // Quizzes are played with their right answers, and the results count.
-  if (!MayEdit()) co_return refuse("Only someone who may edit the scene can have it played.");
+  if (!MayEdit()) return "Only someone who may edit the scene can have it played.";
   if (EditMode::IsOn())
-    co_return refuse(
-        "The person is editing the scene: objectives only count outside edit mode. "
-        "Ask them to press Done first.");
+    return "The person is editing the scene: objectives only count outside edit mode. "
+           "Ask them to press Done first.";
+  return "";
+}
 
+Task<Json> QueltMcpPlayTest::Run(Json steps, How how) {
+  if (const std::string why = WhyNot(); !why.empty()) co_return Json{{"error", why}};
   Json answer{{"steps", Json::array()}};
   {
     const Guard running(how);

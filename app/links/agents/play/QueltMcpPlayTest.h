@@ -34,6 +34,7 @@ class QueltMcpPlayTest {
     Picture picture = nullptr;
     bool (*mayGoOn)() = nullptr;  // asked all the time: a stop takes effect at once
   };
+  static std::string WhyNot();  // empty: it may begin
   static Task<Json> Run(Json steps, How how);
   static bool Running() { return run_->isOn; }
   static bool MayEdit();  // this person the open scene, also on a device where nobody edits
