@@ -2,6 +2,8 @@
 #include <map>
 
 #include "app/interface/kit/QueltTheme.h"
+#include "base/Event.h"
+#include "base/PerRun.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
@@ -21,6 +23,8 @@ class QueltStandingNotice final : public Component {
   static constexpr float From = 100;  // below the top of the screen
   // How much room they take, down from there; nothing for what begins further right than any of them ends.
   static float Reach(float left = 0);
+  // Others that stand there say the same to what must not cover them, but from the top of the screen.
+  static inline PerRun<Event<float, float&>> Others;
 
   void OnEnable() override { shown_ = 0; }
   void OnFrame() override;

@@ -152,6 +152,9 @@ void QueltToasts::Place() {
   if (float news = ScreenPlaces::NewsReach(screen - corner.x - width)) corner.y = std::max(corner.y, news + Gap);
   if (float notices = QueltStandingNotice::Reach(screen - corner.x - width))
     corner.y = std::max(corner.y, QueltStandingNotice::From + notices);
+  float others = 0;
+  (*QueltStandingNotice::Others)(screen - corner.x - width, others);
+  if (others > 0) corner.y = std::max(corner.y, others + Gap);
   if (panels.y > node().Get<Box>()->height() / 2) {  // below such a panel there is room for the newest alone
     for (size_t i = 0; i + 1 < live_.size(); ++i) {
       if (live_[i]) live_[i]->Dismiss();

@@ -22,6 +22,7 @@ void QueltMcpChip::OnCreate() {
   instance = this;
   QueltMcpLink::AgentActivity->Listen(this, &QueltMcpChip::OnActivity);
   QueltMcpLink::StoppedChanged->Listen(this, &QueltMcpChip::OnStopped);
+  QueltStandingNotice::Others->Listen(this, &QueltMcpChip::KeepToastsBelow);
 }
 
 namespace {
@@ -48,6 +49,12 @@ void QueltMcpChip::FindPlace() {
     if (ScreenPlaces::IsFree(AreaOf(*card_))) return;
   }
   card_->SetAnchoredPosition({0, -top});
+}
+
+void QueltMcpChip::KeepToastsBelow(float left, float& down) {
+  if (!card_ || !card_->node().active()) return;
+  const Rect area = AreaOf(*card_);
+  if (area.right() > left) down = std::max(down, area.top());
 }
 
 void QueltMcpChip::Build() {

@@ -23,6 +23,7 @@ class QueltMcpChip final : public Component {
   void ShowButtons();
   void Build();
   void FindPlace();
+  void KeepToastsBelow(float left, float& down);
 
   Ref<Box> card_;
   Ref<Label> words_;

@@ -4,7 +4,9 @@
 #include "app/activity/motions/QueltAnimations.h"
 #include "app/backend/client/ApiConnection.h"
 #include "app/home/start/LoginManager.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/links/agents/QueltMcpAnimationImport.h"
 #include "app/links/agents/QueltMcpChip.h"
 #include "app/making/library/QueltLibraryFiles.h"
@@ -15,6 +17,7 @@
 #include "tests/support/app/OutsideAgent.h"
 
 using namespace Quelt::Mcp;
+using Quelt::UI::QueltToasts, Quelt::UI::QueltUiScale;
 
 namespace {
 
@@ -56,7 +59,12 @@ TEST(AgentAtWorkTest, FurnishesARoomAndIsStoppedAndUndone) {
   mila.Run(3);
   EXPECT_EQ(QueltSceneChanges::Ensure().Count(), unsaved);
 
+  QueltUiScale::Set(QueltUiScale::Size::Larger);
+  (*QueltMcpLink::AgentActivity)(true, "A helper with a long name");
+  QueltToasts::Show("Who has much to say must not stand before the way to stop it");
+  mila.Run(1);
   mila.stage.Click("QueltMcpChipCanvas/Chip/Row/mcp.chip.stop");
+  QueltUiScale::Set(QueltUiScale::Size::Normal);
   ASSERT_TRUE(mila.Until([] { return QueltMcpLink::Stopped(); }, 10));
   agent.Use("remove", {{"ids", {id}}});
   mila.Run(1);
