@@ -260,11 +260,17 @@ void ScreenPlaces::ArrangeRight() {
   float top = Top;
   EachPiece({size_.x - Side - widest, Top, widest, 240},
             [&](const Rect& map) { top = std::max(top, map.top() + BesideBars); });
-  Put(ScreenPlace::Right, {-Side, -top});
   const ScreenCard* newest = nullptr;
   EachCard(BoxOf(ScreenPlace::Right), [&](ScreenCard& card) {
     if (card.place_ == ScreenPlace::RightAlone && (!newest || card.shownAt_ > newest->shownAt_)) newest = &card;
   });
+  // A calculator without its lowest keys is worse than a covered map.
+  if (newest) {
+    const float height =
+        Layout::Preferred(*newest->node().Get<Box>(), 1) * BoxOf(ScreenPlace::Right).node().localScale().y;
+    top = std::max(Top, std::min(top, size_.y - Side - height));
+  }
+  Put(ScreenPlace::Right, {-Side, -top});
   Stack(ScreenPlace::Right, top, [&](ScreenCard& card) { return newest && newest != &card; });
 }
 
