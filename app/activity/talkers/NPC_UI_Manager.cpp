@@ -12,6 +12,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 constexpr float MostMetres = 10;
+constexpr float LowParts = 400;  // of its parts' height, in a low window
 PerRun<Own<NPC_UI_Manager>> open;
 }  // namespace
 
@@ -31,12 +32,12 @@ void NPC_UI_Manager::Build() {
   Box& row = CreatorUI::Row(modal_->body->node(), "Parts", 18, -1, Align::UpperLeft);
   Factory::Stretch(row);
   Box& stage = CreatorUI::Card(row, "Stage", ColorRole::SurfaceSunken, 14, 0, 0);
-  Factory::Size(stage, 400, 600);
+  Factory::Size(stage, 400, 600).SetMinHeight(LowParts);
   stage_ = QueltMotionPreview::Make(stage.node(), 800, 1200);
   stage_->BodyReady.Listen(this, [this] { OnBody(true); });
   stage_->BodyFailed.Listen(this, [this] { OnBody(false); });
   Box& side = CreatorUI::Column(row, "Side", 0);
-  Factory::Size(side, -1, 600, 1);
+  Factory::Size(side, -1, 600, 1).SetMinHeight(LowParts);
   looks_ = QueltNpcLookPicker::Create(side);
   looks_->Previewed.Listen(this, &NPC_UI_Manager::PreviewLook);
   looks_->Chosen.Listen(this, &NPC_UI_Manager::OnLookChosen);
@@ -46,10 +47,10 @@ void NPC_UI_Manager::Build() {
 
 void NPC_UI_Manager::BuildForm(Node& parent) {
   Box& form = CreatorUI::Column(parent, "Form", 10);
-  Factory::Size(form, -1, 600, 1);
+  Factory::Size(form, -1, 600, 1).SetMinHeight(LowParts);
   form_ = form.node();
   const CreatorUI::List list = CreatorUI::Scroll(form, "Fields");
-  Factory::Size(list.view.node(), -1, 500, 1);
+  Factory::Size(list.view.node(), -1, 500, 1).SetMinHeight(0);
   Node& page = list.content.node();
   page.name = "NpcFields";
   name_ = CreatorUI::Field(page, "npc.name", "", {});
