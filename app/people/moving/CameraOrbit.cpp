@@ -49,11 +49,12 @@ float FromBody(const Node& player, Vector3 eye) {
 
 CameraOrbit* CameraOrbit::Current() {
   Camera* main = Camera::Main();
-  if (auto* orbit = main ? main->node().Get<CameraOrbit>() : nullptr) return orbit;
-  for (CameraOrbit* orbit : Live()) {
+  auto* own = main ? main->node().Get<CameraOrbit>() : nullptr;
+  if (own && own->ActiveAndEnabled()) return own;
+  for (CameraOrbit* orbit : Live()) {  // in the first person another one has the view
     if (orbit->ActiveAndEnabled()) return orbit;
   }
-  return nullptr;
+  return own;
 }
 
 std::vector<CameraOrbit*> CameraOrbit::Live() {

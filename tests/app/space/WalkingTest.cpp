@@ -291,6 +291,10 @@ TEST_F(WalkingTest, WhoComesCloseLooksWithTheirOwnEyes) {
   EXPECT_LT(away(), 0.3f);
   EXPECT_NEAR(views.currentActiveCamera->node().rotation().ToEuler().y, 40, 3);
   EXPECT_EQ(views.currentActiveCamera->layers & Layers::Mask({"LocalAvatarBody"}), 0u);
+  PlayerMovement::Stand(player.position(), 130);
+  stage.Run(0.3);
+  EXPECT_NEAR(views.currentActiveCamera->node().rotation().ToEuler().y, 130, 3)
+      << "who is taken to a place looks ahead";
   orbit->SetDesiredDistance(3);
   stage.Run(2);
   EXPECT_FALSE(views.isFps);
