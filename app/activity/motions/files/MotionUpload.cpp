@@ -149,11 +149,14 @@ QueltAnimations::Entry MotionUpload::EntryOf(const Draft& draft) const {
 
 void MotionUpload::Build(Node& page) {
   head_ = CreatorUI::Row(page, "Head", 10, 44);
-  Box& row = CreatorUI::Row(page, "Upload", 18, 600, Align::UpperLeft);
+  constexpr float High = 600, Least = 300;  // it takes what the window has
+  Box& row = CreatorUI::Row(page, "Upload", 18, High, Align::UpperLeft);
+  Factory::Size(row, -1, High, 1, 1).SetMinHeight(Least);
+  row.node().Get<RowLayout>()->SetExpand(false, true);
   left_ = CreatorUI::Column(row, "Left", 10);
-  Factory::Size(*left_, 520, 600);
+  Factory::Size(*left_, 520);
   side_ = CreatorUI::Column(row, "Side", 10);
-  Factory::Size(*side_, -1, 600, 1);
+  Factory::FillWidth(*side_);
   preview_ = nullptr;
   BuildHead();
   BuildStage();
@@ -197,7 +200,7 @@ void MotionUpload::BuildStage() {
   if (!left_ || (preview_ && !drafts_.empty())) return;
   CreatorUI::Clear(*left_);
   Box& stage = CreatorUI::Card(*left_, "Stage", ColorRole::SurfaceSunken, 14, 14, 14);
-  Factory::Size(stage, -1, drafts_.empty() ? 600.0f : 490.0f, 1).SetMinHeight(160);  // low windows have less room
+  Factory::Size(stage, -1, drafts_.empty() ? 600.0f : 490.0f, 1, 1).SetMinHeight(160);
   if (drafts_.empty()) return BuildPickArea();
   preview_ = QueltMotionPreview::Make(stage, 1040, 1068);
   Show(shown_);
