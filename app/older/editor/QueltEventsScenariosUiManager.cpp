@@ -5,7 +5,6 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/older/editor/EventsListView.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
@@ -24,7 +23,16 @@ using UI::QueltPopup, UI::QueltToasts, UI::ToastKind;
 
 namespace {
 
+constexpr float RoomForCount = 830, RoomForWords = 700;  // widths of the strip
+
 PerRun<Own<QueltEventsScenariosUiManager>> window;
+
+// Tells when the strip above the list becomes wider or narrower.
+class StripWidth final : public Component, public SizeHandler {
+ public:
+  Action<> changed;
+  void OnResized() override { changed(); }
+};
 
 bool MayEdit() { return ScenePermissionService::Instance().CanEditScenarios(); }
 
@@ -121,16 +129,17 @@ void QueltEventsScenariosUiManager::ShowTab(const char* page) {
   ShowCounts();
 }
 
-// Beside the form there is little room: each tab shows its own pieces alone, close to each other.
+// Beside the form there is little room: each tab shows its own pieces alone, the field for the time says itself what it
+// is for, and in small windows the number of events and the words of the button go.
 void QueltEventsScenariosUiManager::BuildStrip() {
-  Node& strip = studio_->strip();
+  Box& bar = studio_->strip();
+  Node& strip = bar;
   totalEventsCountText_ = CreatorUI::Words(strip, "", TextRole::BodyStrong, ColorRole::TextSecondary);
   totalEventsCountText_->SetWrap(false);
   tasksSearchField_ =
       CreatorUI::SearchBox(strip, {this, [this](const std::string& typed) { list_->FilterTasksList(typed); }});
-  const bool phone = DeviceManager::IsMobile();
-  Factory::Size(CreatorUI::SearchRow(*tasksSearchField_), phone ? 124 : 190, 38, 0);
-  strip.Get<RowLayout>()->SetSpacing(phone ? 10 : 14);
+  Factory::Size(CreatorUI::SearchRow(*tasksSearchField_), 124, 38, 0);
+  strip.Get<RowLayout>()->SetSpacing(10);
   launchAllGroupsBtn_ = CreatorUI::IconButton(strip, "PlayAll", "play_arrow", "events.older.playEverything.tip",
                                               Action<>([] { Run(Events::queltEventsList(), true); }));
   stopAllGroupsBtn_ = CreatorUI::IconButton(strip, "StopAll", "stop", "events.older.stopEverything.tip",
@@ -142,21 +151,25 @@ void QueltEventsScenariosUiManager::BuildStrip() {
       CreatorUI::IconButton(strip, "ShowInfo", "visibility", "events.older.info.tip",
                             Action<>([] { QueltEventsInfoMenu::showInfoMenu(!QueltEventsInfoMenu::Shown()); }));
   CreatorUI::Spring(strip);
-  if (!phone)  // there, the field itself says what it is for
-    CreatorUI::Label(strip, "events.older.time", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
-  timeField_ = CreatorUI::Field(strip, phone ? "events.older.time" : "", "", {}, phone ? 100 : 80);
+  timeField_ = CreatorUI::Field(strip, "events.older.time", "", {}, 100);
   timeField_->SetContent(TextField::Content::Integer);
   CreatorUI::FieldBoxOf(*timeField_).name = "Time";
   const Action<> save(this, &QueltEventsScenariosUiManager::OnClickSaveConfirm);
   saveBtn_ = CreatorUI::IconButton(strip, "Save", "save", "common.save", save);
-  CreatorUI::Button(strip, "events.older.new", ButtonVariant::Primary, "add",
-                    Action<>([] { QueltTriggerEventsUiManager::Ensure().ShowEventsUI(); }));
+  QueltButton& add = CreatorUI::Button(strip, "events.older.new", ButtonVariant::Primary, "add",
+                                       Action<>([] { QueltTriggerEventsUiManager::Ensure().ShowEventsUI(); }));
+  strip.Add<StripWidth>([&](StripWidth& width) {
+    width.changed = {this, [this, &bar, &add] {
+                       ShowCounts();
+                       add.label->node().SetActive(bar.width() >= RoomForWords);
+                     }};
+  });
 }
 
 void QueltEventsScenariosUiManager::ShowCounts() {
   const int count = static_cast<int>(Events::queltEventsList().size());
-  if (!DeviceManager::IsMobile())
-    totalEventsCountText_->SetText(QueltLoc::Plural("events.older.count", count, {count}));
+  const bool room = studio_->strip().width() >= RoomForCount;
+  totalEventsCountText_->SetText(room ? QueltLoc::Plural("events.older.count", count, {count}) : "");
   nothing_->SetActive(count == 0 && studio_->tab() != "tasks");
 }
 
