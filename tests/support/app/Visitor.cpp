@@ -90,6 +90,7 @@ void Visitor::AddThing(const std::string& tile, Vector2 to) {
   stage.Press(Key::LeftControl, Key::A);
   const std::string name = Quelt::UI::QueltDefaultNames::Show(tile), tiles = "Shelf/Viewport/Content/";
   stage.Type(name);
+  Until([&] { return stage.Has(tiles + tile) || stage.Has(tiles + name); });
   Run(0.3);
   stage.Drag(stage.Reach(stage.Shown(tiles + (stage.Has(tiles + tile) ? tile : name))), to);
   Run(2);
