@@ -246,7 +246,7 @@ void ZoneFloorDrawer::Remove(size_t corner) {
 // The longest side stays as it is. From there each next side goes along it or across, as long as it was that way.
 std::vector<Vector2> ZoneFloorDrawer::Squared(const std::vector<Vector2>& corners) {
   const size_t count = corners.size();
-  if (count < 3) return corners;
+  if (count < 4) return corners;
   const auto side = [&](size_t i) { return corners[(i + 1) % count] - corners[i % count]; };
   size_t first = 0;
   for (size_t i = 1; i < count; ++i) {
@@ -259,6 +259,11 @@ std::vector<Vector2> ZoneFloorDrawer::Squared(const std::vector<Vector2>& corner
     const float a = Dot(way, along), b = Dot(way, across);
     squared[(first + i + 1) % count] = from + (std::abs(a) >= std::abs(b) ? along * a : across * b);
   }
+  // The side that closes the outline is nearly square to the one before it: that one ends where it is wholly so.
+  Vector2& last = squared[(first + count - 1) % count];
+  const Vector2 end = last - squared[(first + count - 2) % count], gap = squared[first] - last;
+  const Vector2 way = end / std::max(end.Length(), 1e-6f), off = way * Dot(gap, way);
+  if (off.Length() < std::min(end.Length() / 2, (gap - off).Length())) last = last + off;
   for (Vector2& corner : squared) corner = {ZoneShape::Round(corner.x), ZoneShape::Round(corner.y)};
   return squared;
 }

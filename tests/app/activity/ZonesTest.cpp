@@ -126,8 +126,16 @@ TEST(ZoneHandles, PullOneSideAndLeaveTheOther) {
                                          : shape.Height();
     EXPECT_NEAR(now, size, 0.001f) << text;
   }
+}
+
+TEST(ZoneFloorDrawer, SquaresAllSidesOfARoomAndLeavesATriangleItsCorners) {
+  using Corners = std::vector<Vector2>;
   EXPECT_EQ(ZoneFloorDrawer::Squared({{0, 0}, {4, 0.1f}, {4.1f, 3}, {0, 3}}),
-            (std::vector<Vector2>{{0, 0}, {4, 0}, {4.1f, 3}, {0, 3}}));
+            (Corners{{0, 0}, {4.1f, 0}, {4.1f, 3}, {0, 3}}));
+  EXPECT_EQ(ZoneFloorDrawer::Squared({{0, 0}, {6, 0}, {6.1f, 2}, {3, 2.1f}, {3.1f, 4}, {0.1f, 4}}),
+            (Corners{{0, 0}, {6, 0}, {6, 2}, {2.9f, 2}, {2.9f, 3.9f}, {0, 3.9f}}));
+  const Corners triangle{{0, 0}, {5, 0}, {5.1f, 3}};
+  EXPECT_EQ(ZoneFloorDrawer::Squared(triangle), triangle);
 }
 
 TEST(ZoneTab, AShapeThatBecomesAFloorKeepsItsOutline) {
