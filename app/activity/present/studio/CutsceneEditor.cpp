@@ -277,7 +277,7 @@ void CutsceneEditor::Over(const std::string& film) {
 
 void CutsceneEditor::ComeBack() {
   if (!std::exchange(playsHere_, false)) return;
-  if (!EditMode::IsOn() || !cutscene_) return playsHere_ ? Leave() : Close();
+  if (!EditMode::IsOn() || !cutscene_) return Leave();
   preview_->node().SetActive(true);
   window_->Show(true);
 }
