@@ -96,7 +96,7 @@ void DocBoardTab::Show(Node& page, QueltDocBoard& board) {
   const DocBoardBlock& block = board.block();
   AddDocument(page);
   CreatorUI::Field(CreatorUI::LabelledRow(page, "docs.board.page", Labels), "",
-                   Numbers::Format(block.page, "0", UI::QueltNumbers::Shown()),
+                   UI::QueltNumbers::Format(block.page, "0"),
                    {this,
                     [this](const std::string& typed) {
                       float number = 0;

@@ -17,9 +17,9 @@ constexpr const char *None = "none", *FromFile = "file";
 Picker::Row RowOf(const QueltAnimations::Entry& entry) {
   return {.id = entry->IsMine() ? entry->id : "anim:" + entry->id,
           .name = entry->Name(),
-          .line = entry->loop ? UI::QueltLoc::Get("motions.goesOn")
-                              : UI::QueltLoc::Get("motions.seconds", {Numbers::Format(entry->PlayLength(), "0.#",
-                                                                                      UI::QueltNumbers::Shown())}),
+          .line = entry->loop
+                      ? UI::QueltLoc::Get("motions.goesOn")
+                      : UI::QueltLoc::Get("motions.seconds", {UI::QueltNumbers::Format(entry->PlayLength(), "0.#")}),
           .picture = [entry] { return MotionPictures::Of(entry); }};
 }
 

@@ -13,7 +13,7 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 std::string MotionStudio::Seconds(float seconds) {
-  return QueltLoc::Get("motions.seconds", {Numbers::Format(seconds, "0.#", UI::QueltNumbers::Shown())});
+  return QueltLoc::Get("motions.seconds", {UI::QueltNumbers::Format(seconds, "0.#")});
 }
 
 QueltMotionPreview& MotionStudio::AddPerson(Node& stage, Vector2 size) {

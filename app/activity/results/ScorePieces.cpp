@@ -16,12 +16,12 @@ namespace {
 // Shares of points matter while there are few.
 std::string Rounded(float value) {
   constexpr float Few = 10;
-  return Numbers::Format(value, std::abs(value) < Few ? "0.##" : "0", QueltNumbers::Shown());
+  return QueltNumbers::Format(value, std::abs(value) < Few ? "0.##" : "0");
 }
 }  // namespace
 
 std::string ScoreHud::Words(const ScoreDef& score, float value) {
-  if (score.shown == ScoreDef::Money) return Numbers::Format(value, "N2") + " €";
+  if (score.shown == ScoreDef::Money) return QueltNumbers::Format(value, "N2") + " €";
   if (score.shown == ScoreDef::Bar) return Percent(score.Share(value) * 100);
   return Rounded(value);
 }

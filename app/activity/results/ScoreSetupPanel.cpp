@@ -41,7 +41,7 @@ std::vector<std::string_view> ThresholdKeys(const std::string& style) {
 
 std::string IfThere(std::string key) { return QueltLoc::Exists(key) ? std::move(key) : std::string(); }
 
-std::string NumberShown(float value) { return Numbers::Format(value, "0.##", QueltNumbers::Shown()); }
+std::string NumberShown(float value) { return QueltNumbers::Format(value, "0.##"); }
 
 // ---- the window
 

@@ -15,7 +15,10 @@ class QueltNumbers {
   static float Parse(std::string_view text, float fallback = 0);
   static Numbers::Marks Shown();  // for showing numbers in today's language
   static Numbers::Marks ShownIn(std::string_view language);
-  static std::string Format(float value, std::string_view format = "0.#####") { return Numbers::Format(value, format); }
+  template <class T>
+  static std::string Format(T value, std::string_view pattern = "0.#####") {  // in today's language
+    return Numbers::Format(value, pattern, Shown());
+  }
   static std::string Bytes(double count);
   static std::string Percent(float share);  // without a fraction
 

@@ -19,7 +19,7 @@ void Swatch(Node& row, Color colour, const char* key) {
   CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary).SetAlign(AlignX::Center, AlignY::Top);
 }
 
-std::string OneDecimal(float number) { return Numbers::Format(number, "0.0", UI::QueltNumbers::Shown()); }
+std::string OneDecimal(float number) { return UI::QueltNumbers::Format(number, "0.0"); }
 
 }  // namespace
 

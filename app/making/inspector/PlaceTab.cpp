@@ -93,7 +93,7 @@ void PlaceTab::Show() {
       if (!field || field->typing()) continue;
       const auto said = [&](const Ref<IEditTarget>& one) {
         const Vector3 now = Read(one->Pose(), group);
-        return Numbers::Format(axis == 0 ? now.x : axis == 1 ? now.y : now.z, "0.###", QueltNumbers::Shown());
+        return QueltNumbers::Format(axis == 0 ? now.x : axis == 1 ? now.y : now.z, "0.###");
       };
       std::string text = said(all[0]);
       if (std::ranges::any_of(all, [&](const auto& one) { return one != all[0].Get() && said(one) != text; }))

@@ -119,7 +119,7 @@ void TargetsUIManager::onClickAddTarget() {
 void TargetsUIManager::onSelectTarget(const Target& target) {
   ClearTarget();
   targetTitle_->SetQuietly(target.title);
-  targetTime_->SetQuietly(Numbers::Format(target.time, "0.#####", QueltNumbers::Shown()));
+  targetTime_->SetQuietly(QueltNumbers::Format(target.time, "0.#####"));
   Show(Form::Target);
 }
 

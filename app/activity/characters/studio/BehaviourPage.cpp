@@ -15,9 +15,7 @@ namespace {
 constexpr float LabelWidth = 170;
 
 CreatorUI::Say Metres() {
-  return [](float value) {
-    return QueltLoc::Get("characters.metres.value", {Numbers::Format(value, "0.0", UI::QueltNumbers::Shown())});
-  };
+  return [](float value) { return QueltLoc::Get("characters.metres.value", {UI::QueltNumbers::Format(value, "0.0")}); };
 }
 
 Box& AddCard(Node& page, const char* name, const char* key) {
@@ -79,7 +77,7 @@ void BehaviourPage::BuildTalking(Node& card) {
 
 void BehaviourPage::BuildMoving(Node& card) {
   const CreatorUI::Say speed = [](float value) {
-    return QueltLoc::Get("characters.speed.value", {Numbers::Format(value, "0.0", UI::QueltNumbers::Shown())});
+    return QueltLoc::Get("characters.speed.value", {UI::QueltNumbers::Format(value, "0.0")});
   };
   Slide(card, "characters.moving.walk", {0.5f, 2.5f, 0.1f}, behaviour().walkSpeed, speed,
         [](CharacterBehaviour& open, float value) { open.walkSpeed = value; });

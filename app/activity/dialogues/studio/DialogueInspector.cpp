@@ -10,6 +10,7 @@
 #include "app/activity/motions/QueltAnimations.h"
 #include "app/activity/scoring/SkillPicker.h"
 #include "app/activity/voices/VoiceHost.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/documents/FollowsDocuments.h"
@@ -273,7 +274,7 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
 
   Box& more = CreatorUI::Column(card, "More", 8);
   Box& points = CreatorUI::LabelledRow(more, "dialogues.reply.points", 70, "dialogues.reply.points.tip");
-  TextField& amount = CreatorUI::Field(points, "", Numbers::Format(reply.points, "0.##"), {}, 60, true);
+  TextField& amount = CreatorUI::Field(points, "", UI::QueltNumbers::Format(reply.points, "0.##"), {}, 60, true);
   amount.ended.Listen(Action<const std::string&>(this, [this, place, change](const std::string& typed) {
     const DialogueNode* open = studio_->dialogue().Node(place.step);
     const DialogueReply* now = open ? open->Reply(place.reply) : nullptr;

@@ -163,7 +163,7 @@ void CutsceneTimeline::BuildRuler() {
 
 void CutsceneTimeline::ShowTime(float seconds) {
   playhead_->SetAnchoredPosition({seconds * Scale(), 0});
-  time_->SetText(Numbers::Format(seconds, "0.0", UI::QueltNumbers::Shown()));
+  time_->SetText(UI::QueltNumbers::Format(seconds, "0.0"));
 }
 
 float CutsceneTimeline::SecondsAt(const PointerEvent& event) const {

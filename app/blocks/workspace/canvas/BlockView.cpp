@@ -53,9 +53,8 @@ const BlockDefinition& VariableDefinition(const Variable* variable, std::string_
 std::string ValueOf(const Variable& variable) {
   if (variable.Type == ::VariableType::Bool)
     return Quelt::UI::QueltLoc::Get(variable.Bool() ? "flow.bool.true" : "flow.bool.false");
-  return variable.Type == ::VariableType::Float
-             ? Numbers::Format(variable.Float(), "0.##", Quelt::UI::QueltNumbers::Shown())
-             : variable.AsText();
+  return variable.Type == ::VariableType::Float ? Quelt::UI::QueltNumbers::Format(variable.Float(), "0.##")
+                                                : variable.AsText();
 }
 
 bool IsNumber(ParameterType type) { return type == ParameterType::Float || type == ParameterType::Int; }
