@@ -3,6 +3,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/people/arriving/SpawnManager.h"
+#include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltBlob.h"
@@ -75,7 +76,7 @@ Vector3 QueltArrival::Around(Vector3 feet, float heading, int slot) {
     const int place = (slot - 1 + i) % Slots;
     const Vector3 away = Quaternion::Around(Up, heading + 90 + 60 * static_cast<float>(place)) * Forward *
                          (place < Slots / 2 ? Inner : Outer);
-    if (Meets(feet + Up * Chest, away, away.Length())) continue;
+    if (Meets(feet + Up * Chest, away, away.Length()) || !Passage::MayGo(feet, feet + away)) continue;
     const auto floor = Meets(feet + away + Up * FromAbove, -Up, Down);
     if (floor && std::abs(floor->point.y - feet.y) < Step) return floor->point;
   }

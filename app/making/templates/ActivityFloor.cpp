@@ -14,12 +14,26 @@ constexpr float BetweenAreas = 6, AreaWide = 2, FromDoor = 2, PersonWide = 0.6f;
 constexpr float Half = 0.5f;      // of the planned distances
 constexpr float OneFloor = 0.2f;  // up or down: no chair and no low table
 
+// Where who plays here came in, and then the other places of the space, one of which the next person gets.
+std::vector<CreatorEdit::Spot> Entrances() {
+  constexpr float Beside = 2.2f;  // metres, so that people don't stand in one another
+  const SpawnManager* entrance = SpawnManager::Instance.Get();
+  if (!entrance) return {};
+  const Vector3 mine = entrance->spawnPosition.position;
+  std::vector<CreatorEdit::Spot> places{{mine, entrance->spawnPosition.heading}};
+  const auto& all = entrance->spawnPositions;
+  const auto isNear = [&](const SpawnManager::Place& place) { return Distance(place.position, mine) < Beside; };
+  if (std::ranges::none_of(all, isNear)) return places;  // a point that its makers have put there takes everybody
+  for (const SpawnManager::Place& place : all) places.push_back({place.position, place.heading});
+  return places;
+}
+
 }  // namespace
 
 ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spots) : spots_(spots), start_(person) {
   for (const RuntimeMadeObject* area : QueltRecords::All("zone")) areas_.push_back(area->node().position());
-  std::optional<Vector3> door;
-  if (const SpawnManager* entrance = SpawnManager::Instance.Get()) door = entrance->spawnPosition.position;
+  entrances_ = Entrances();
+  const std::optional<Vector3> door = entrances_.empty() ? std::nullopt : std::optional(entrances_.front().place);
   const auto finds = [&](bool (ActivityFloor::*find)(), std::optional<Vector3> kept) {
     start_ = person;
     share_ = Half;
@@ -28,10 +42,21 @@ ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spo
     return (this->*find)();
   };
   // If there is no other way, people come in among it. In a room, each group of things then keeps clear of them.
-  if (finds(&ActivityFloor::FitsHere, door) || finds(&ActivityFloor::FitsHere, {})) return;
-  if (finds(&ActivityFloor::SearchRoom, door) || finds(&ActivityFloor::ScatterInRoom, door)) return;
-  if (finds(&ActivityFloor::ScatterInRoom, {}) || finds(&ActivityFloor::SearchRoom, {})) return;
-  if (finds(&ActivityFloor::Search, door) || finds(&ActivityFloor::Search, {})) return;
+  const auto isHere = [&] {
+    return finds(&ActivityFloor::FitsHere, door) || finds(&ActivityFloor::FitsHere, {}) ||
+           finds(&ActivityFloor::SearchRoom, door) || finds(&ActivityFloor::ScatterInRoom, door) ||
+           finds(&ActivityFloor::ScatterInRoom, {}) || finds(&ActivityFloor::SearchRoom, {});
+  };
+  const auto isNear = [&] { return finds(&ActivityFloor::Search, door) || finds(&ActivityFloor::Search, {}); };
+  if (isHere() || (!FreeFloor::UnderRoof(person.place) && isNear())) return;
+  const CreatorEdit::Spot here = person;
+  for (const CreatorEdit::Spot& entrance : entrances_) {  // what is put there depends on from where it is seen
+    person = entrance;
+    if (finds(&ActivityFloor::ScatterInRoom, person.place) || finds(&ActivityFloor::ScatterInRoom, {})) return;
+  }
+  person = here;
+  entrances_.clear();  // rather in the way of some than outside
+  if (isHere() || isNear()) return;
   start_ = person;
   Squeeze();
 }
@@ -115,9 +140,37 @@ bool ActivityFloor::Fits() const {
       }
     }
   }
-  return std::ranges::all_of(spots_, [&](const Spot& spot) {
-    return spot.room == Vector2{} || FreeFloor::OpenBetween(start_.place, Flat(spot));
-  });
+  if (!std::ranges::all_of(spots_, [&](const Spot& spot) {
+        return spot.room == Vector2{} || FreeFloor::OpenBetween(start_.place, Flat(spot));
+      }))
+    return false;
+  return entrances_.empty() || std::ranges::none_of(Planned().all, [&](const Group& group) { return Covers(group); });
+}
+
+// Whether somebody would come in on one of its things, or between its walls. Areas are open.
+bool ActivityFloor::Covers(const Group& group) const {
+  const Quaternion back = Quaternion::Around(Up, -group.heading);
+  const auto covers = [&](Vector2 low, Vector2 high) {
+    constexpr Vector2 Around{PersonWide / 2, PersonWide / 2};
+    low = low - Around;
+    high = high + Around;
+    return std::ranges::any_of(entrances_, [&](const CreatorEdit::Spot& entrance) {
+      const Vector3 at = back * (entrance.place - group.place);
+      return at.x > low.x && at.x < high.x && at.z > low.y && at.z < high.y;
+    });
+  };
+  const bool isOne = std::ranges::any_of(group.spots, [](const Spot* spot) { return spot->reaches.has_value(); });
+  std::optional<std::pair<Vector2, Vector2>> all;
+  for (const Spot* spot : group.spots) {
+    if (spot->room == Vector2{} || spot->keepsApart) continue;
+    const Vector2 middle = (spot->at - group.at) * share_ + spot->by, low = middle - spot->room / 2,
+                  high = middle + spot->room / 2;
+    if (!isOne && covers(low, high)) return true;
+    if (!all) all = {low, high};
+    all->first = {std::min(all->first.x, low.x), std::min(all->first.y, low.y)};
+    all->second = {std::max(all->second.x, high.x), std::max(all->second.y, high.y)};
+  }
+  return isOne && all && covers(all->first, all->second);
 }
 
 // For whoever stands inside. Under the open sky there is no such difference.
@@ -182,8 +235,8 @@ bool ActivityFloor::ScatterInRoom() {
   if (!FreeFloor::UnderRoof(start_.place)) return false;
   RoomFloor room(start_.place);
   start_.heading = std::round(start_.heading / 90) * 90;  // along the walls there is most room
-  if (const SpawnManager* entrance = SpawnManager::Instance.Get())
-    room.Put({entrance->spawnPosition.position, {PersonWide, PersonWide}, 0, true});
+  const SpawnManager* entrance = SpawnManager::Instance.Get();
+  if (entrance && entrances_.empty()) room.Put({entrance->spawnPosition.position, {PersonWide, PersonWide}, 0, true});
   if (door_) room.Put({*door_, {FromDoor, FromDoor}, 0, true});
   for (const Vector3 area : areas_) room.Put({area, {AreaWide, AreaWide}, 0, true});
   for (const float share : {Half, 0.35f}) {
@@ -202,7 +255,10 @@ bool ActivityFloor::Scatter(RoomFloor room) {
     for (const Spot* spot : group->spots) floor += spot->room.x * spot->room.y;
     return floor;
   });
-  std::vector<Vector3> fronts;
+  std::vector<Vector3> fronts;  // and where people come in: nobody is shut in
+  for (const CreatorEdit::Spot& entrance : entrances_) {
+    if (room.Reaches({&entrance.place, 1})) fronts.push_back(entrance.place);
+  }
   for (Group* group : order) {
     if (!PutInRoom(*group, room, fronts)) return false;
   }
@@ -241,6 +297,10 @@ bool ActivityFloor::PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3
       return room.IsFree(areas.back(), Between);
     });
     if (!isFree) continue;
+    Group there = group;
+    there.place = way.place;
+    there.heading = heading;
+    if (Covers(there)) continue;
     RoomFloor then = room;
     for (const RoomFloor::Area& area : areas) then.Put(area);
     // Of things one behind the other, people stand before the first.

@@ -46,6 +46,7 @@ class ActivityFloor {
   std::optional<float> FloorAt(Vector3 place) const;
   Vector3 Flat(const Spot& spot) const;
   bool Fits() const;
+  bool Covers(const Group& group) const;
   bool FitsHere();
   bool SearchRoom();
   bool Search();
@@ -57,12 +58,13 @@ class ActivityFloor {
 
   std::span<const Spot> spots_;
   CreatorEdit::Spot start_;
-  float share_ = 1;                // of the distances
-  float aside_ = 0;                // by which the area and what stands around it is moved to the right
-  std::vector<Vector3> areas_;     // that were there before
-  std::optional<Vector3> door_;    // where people come in: nobody is to stand in the activity before it begins
-  std::optional<RoomFloor> room_;  // outside of which nothing may stand
-  Groups groups_;                  // where there is no room for all of it together
+  float share_ = 1;              // of the distances
+  float aside_ = 0;              // by which the area and what stands around it is moved to the right
+  std::vector<Vector3> areas_;   // that were there before
+  std::optional<Vector3> door_;  // where people come in: nobody is to stand in the activity before it begins
+  std::vector<CreatorEdit::Spot> entrances_;  // on which nothing may stand
+  std::optional<RoomFloor> room_;             // outside of which nothing may stand
+  Groups groups_;                             // where there is no room for all of it together
   bool tight_ = false;
   mutable std::map<Key, std::optional<float>> floor_;  // how high it is, where one can stand
 };

@@ -50,8 +50,10 @@ using namespace Quelt::Creator;
 namespace {
 
 struct Player {
-  OwnSpace space{OwnSpace::Texts(1)};
+  OwnSpace space;
   Stage& stage = space.stage;
+
+  explicit Player(const TP& level = OwnSpace::Texts(1)) : space(level) {}
 
   bool Until(const std::function<bool()>& holds, double seconds = 30) { return space.Until(holds, seconds); }
 
@@ -582,6 +584,41 @@ TEST(ReadyEscape, StaysInAFurnishedRoom) {
       EXPECT_TRUE(std::abs(place.x) < Long / 2 + 0.2f && std::abs(place.z) < Wide / 2 + 0.2f) << thing->myName;
   }
 }
+
+// Each time, people come in at another of its places, picked by chance.
+struct ReadyEscapeInTheStudio : testing::TestWithParam<size_t> {};
+
+TEST_P(ReadyEscapeInTheStudio, StaysInsideAndShutsInNobodyWhoComesIn) {
+  TP studio;
+  studio.environnementUnity.identifier = "studio";
+  studio.environnementUnity.scaleX = studio.environnementUnity.scaleY = studio.environnementUnity.scaleZ = "1";
+  Player player(studio);
+  player.space.service.Stock();
+  UserData::Instance->tutorialPc = 1;
+  ASSERT_TRUE(player.space.Enter());
+  ASSERT_TRUE(player.Until([] { return PlayerMovement::Instance() && SpawnManager::Instance.Get(); }));
+  SpawnManager& entrance = *SpawnManager::Instance;
+  ASSERT_GT(entrance.spawnPositions.size(), GetParam());
+  entrance.spawnPosition = entrance.spawnPositions[GetParam()];
+  PlayerMovement::Stand(entrance.spawnPosition.position, entrance.spawnPosition.heading);
+  player.stage.Run(0.5);
+  player.Make("escape");
+  for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
+    const Vector3 at = thing->node().position();
+    if (at.y > -100) EXPECT_TRUE(std::abs(at.x) < 6 && std::abs(at.z) < 4.6f) << thing->myName << " is outside";
+  }
+  player.Try();
+  player.stage.Run(1);
+  const Vector3 start = QueltSceneCheck::Start()->place;
+  for (const SpawnManager::Place& place : entrance.spawnPositions) {
+    EXPECT_TRUE(FreeFloor::At(place.position))
+        << "something stands at " << place.position.x << ", " << place.position.z;
+    EXPECT_TRUE(RoomFloor(place.position).Reaches({&start, 1}))
+        << "shut in at " << place.position.x << ", " << place.position.z;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(From, ReadyEscapeInTheStudio, testing::Values(0, 4));
 
 TEST(ReadyStory, BeginsAnewOnceOneHasReadHowTheLastSessionWent) {
   Player player;
