@@ -1,6 +1,7 @@
 #include "app/activity/counters/CounterVariable.h"
 #include "app/activity/counters/DiceRoller.h"
 #include "app/blocks/language/VariablesManager.h"
+#include "app/lab/devices/LabDice.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
@@ -27,6 +28,7 @@ PICTURE("counters") {
   for (int face = 1; face <= 6; ++face) {
     Ref<RuntimeMadeObject> die = put("Dice", 0.14f * static_cast<float>(face) - 0.49f);
     die->node().SetPosition(die->node().position() - Forward * 0.25f);
+    if (auto* lab = die->node().Get<Quelt::Interactables::LabDice>()) DestroyNow(*lab);  // it would turn it back
     die->node().Get<DiceRoller>()->Show(face);
   }
   mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {

@@ -21,7 +21,7 @@ std::string Rounded(float value) {
 }  // namespace
 
 std::string ScoreHud::Words(const ScoreDef& score, float value) {
-  if (score.shown == ScoreDef::Money) return QueltNumbers::Format(value, "N2") + " €";
+  if (score.shown == ScoreDef::Money) return Numbers::Format(value, "N2") + " €";
   if (score.shown == ScoreDef::Bar) return Percent(score.Share(value) * 100);
   return Rounded(value);
 }

@@ -174,14 +174,16 @@ void QueltToasts::Raise(const Wanted& wanted) {
     toasts.live_.erase(toast);
   };
   const auto same = std::ranges::find_if(toasts.live_, [&](const Ref<QueltToastItem>& toast) {
-    return !wanted.press && !toast->press && toast->message == wanted.message;
+    return !wanted.press == !toast->press && toast->message == wanted.message;
   });
   Wanted shown = wanted;
   std::string counted;
   int times = 1;
   if (same != toasts.live_.end()) {
-    times += (*same)->times;
-    shown.message = counted = std::string(wanted.message) + "  (" + std::to_string(times) + ")";
+    if (!wanted.press) {  // an offer is still one
+      times += (*same)->times;
+      shown.message = counted = std::string(wanted.message) + "  (" + std::to_string(times) + ")";
+    }
     remove(same);
   }
   while (toasts.live_.size() >= MaxVisible) remove(toasts.live_.begin());

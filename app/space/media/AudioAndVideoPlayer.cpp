@@ -128,6 +128,7 @@ void AudioAndVideoPlayer::Take(std::optional<MediaPlace> place) {
   place_ = place;
   settled_ = false;
   step_.Reset(Media());
+  if (place) CancelPriming();  // it would close the film again
   if (place && place->plays) {
     Begin();
   } else {
@@ -154,7 +155,6 @@ void AudioAndVideoPlayer::Rewind() {
 }
 
 void AudioAndVideoPlayer::Begin() {
-  CancelPriming();
   HandleLanguage();
   auto* own = IsVideo() && videoPlayer ? videoPlayer->node().Get<QueltSpaceVideo>() : nullptr;
   own ? own->Play() : Media().Run(true);

@@ -169,13 +169,15 @@ void FilmWindow::OnFrame() {
   }
   if (const int runs = film->playing(); std::exchange(runs_, runs) != runs)
     play_->ShowPicture(runs ? "pause" : "play_arrow");
-  if (std::exchange(scrubs_, seek_->held()) && !scrubs_) Land();
+  if (std::exchange(scrubs_, seek_->held()) && !scrubs_) lands_ = true;
+  if (lands_) Land();
   Follow();
 }
 
 void FilmWindow::Land() {
   const double length = owner_->Film()->length();
-  if (length <= 0) return;
+  if (length <= 0) return;  // soon: a film is closed for a moment after its still was taken
+  lands_ = false;
   seekTo_ = length * seek_->value();
   seekUntil_ = Clock::RealTime() + SeekPatience;
   if (auto* element = owner_->node().Get<RuntimeMadeObject>())
