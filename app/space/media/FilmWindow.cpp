@@ -176,7 +176,8 @@ void FilmWindow::OnFrame() {
 
 void FilmWindow::Land() {
   const double length = owner_->Film()->length();
-  if (length <= 0) return;  // soon: a film is closed for a moment after its still was taken
+  const auto* still = owner_->Film()->node().Get<QueltFilmStill>();
+  if (length <= 0 || (still && still->Working())) return;  // soon: a still ends where the film begins
   lands_ = false;
   seekTo_ = length * seek_->value();
   seekUntil_ = Clock::RealTime() + SeekPatience;
