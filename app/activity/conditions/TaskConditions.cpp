@@ -65,7 +65,7 @@ void TaskConditions::Number(Node& page, std::string_view labelKey, float now, Ac
                             std::string_view unitKey) {
   constexpr float Width = 100, Height = 38;
   Box& row = CreatorUI::LabelledRow(page, labelKey, LabelWidth);
-  CreatorUI::Field(row, "", UI::QueltNumbers::Format(now, "0.##"),
+  CreatorUI::Field(row, "", UI::QueltNumbers::Say(now, "0.##"),
                    Action<const std::string&>([typed](const std::string& text) {
                      float value = 0;
                      if (UI::QueltNumbers::TryParse(text, value)) typed(std::max(value, 0.0f));

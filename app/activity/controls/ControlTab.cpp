@@ -98,7 +98,7 @@ void ControlTab::AddNumber(Node& row, const char* key, float value, F set) {
   Box& column = CreatorUI::Column(row, "Number", 4);
   Factory::Size(column, -1, -1, 1);
   CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
-  CreatorUI::Field(column, "", UI::QueltNumbers::Format(value, "0.##"),
+  CreatorUI::Field(column, "", UI::QueltNumbers::Say(value, "0.##"),
                    {this,
                     [this, set](const std::string& typed) {
                       float number = 0;
@@ -191,7 +191,7 @@ void ControlTab::AddUse(Node& page) {
   Values reaches;
   for (float metres : {1.5f, 2.0f, 3.0f, 5.0f})
     reaches.emplace_back(Written(metres),
-                         QueltLoc::Get("objects.reach.metres", {UI::QueltNumbers::Format(metres, "0.#")}));
+                         QueltLoc::Get("objects.reach.metres", {UI::QueltNumbers::Say(metres, "0.#")}));
   AddList(page, "objects.reach", Labels, reaches, Written(block.reach),
           [number](ControlBlock& now, const std::string& value) { now.reach = number(value); });
 

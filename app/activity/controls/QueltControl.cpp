@@ -93,7 +93,7 @@ std::string QueltControl::StateFor(const RoomPlayer* player) const {
 float QueltControl::Value() const { return Numbers::ParseFloat(State()).value_or(block().dial.start); }
 
 std::string QueltControl::ValueWords(float value) const {
-  const std::string number = UI::QueltNumbers::Format(value, "0.##");
+  const std::string number = UI::QueltNumbers::Say(value, "0.##");
   const std::string unit = block().dial.unit.value_or("");
   return unit.empty() ? number : number + " " + unit;
 }

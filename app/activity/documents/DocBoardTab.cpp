@@ -95,8 +95,7 @@ void DocBoardTab::Show(Node& page, QueltDocBoard& board) {
   if (!choices_) Ask().Forget();
   const DocBoardBlock& block = board.block();
   AddDocument(page);
-  CreatorUI::Field(CreatorUI::LabelledRow(page, "docs.board.page", Labels), "",
-                   UI::QueltNumbers::Format(block.page, "0"),
+  CreatorUI::Field(CreatorUI::LabelledRow(page, "docs.board.page", Labels), "", UI::QueltNumbers::Say(block.page, "0"),
                    {this,
                     [this](const std::string& typed) {
                       float number = 0;

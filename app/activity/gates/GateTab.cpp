@@ -186,7 +186,7 @@ void GateTab::AddSizes(Node& page) {
     Box& column = CreatorUI::Column(row, "Size", 4);
     Factory::Size(column, -1, -1, 1);
     CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
-    CreatorUI::Field(column, "", UI::QueltNumbers::Format(value, "0.##"),
+    CreatorUI::Field(column, "", UI::QueltNumbers::Say(value, "0.##"),
                      {this,
                       [this, set](const std::string& typed) {
                         float metres = 0;
@@ -258,7 +258,7 @@ void GateTab::AddMore(Node& page) {
       true);
   if (block.closeAfter <= 0) return;
   Box& row = CreatorUI::LabelledRow(fold, "gates.closeAfter.after", Labels, "gates.closeAfter.tip");
-  CreatorUI::Field(row, "", UI::QueltNumbers::Format(block.closeAfter, "0.#"),
+  CreatorUI::Field(row, "", UI::QueltNumbers::Say(block.closeAfter, "0.#"),
                    {this,
                     [this](const std::string& typed) {
                       float seconds = 0;

@@ -158,7 +158,7 @@ void HuntTab::AddRules(Node& page) {
              }});
   if (block.hintAfter > 0) {
     Box& row = CreatorUI::LabelledRow(page, "items.hunt.hints.minutes", LabelWidth, "items.hunt.hints.tip");
-    CreatorUI::Field(row, "", UI::QueltNumbers::Format(block.hintAfter / 60, "0.#"),
+    CreatorUI::Field(row, "", UI::QueltNumbers::Say(block.hintAfter / 60, "0.#"),
                      {this,
                       [this](const std::string& typed) {
                         float minutes = 0;

@@ -13,7 +13,7 @@ std::string ItemProperty::Words(const Json& of) const {
   if (kind == Money) return QueltItemsFormat::Money(AsNumber(of));
   if (kind == YesNo) return QueltLoc::Get(AsYes(of) ? "common.yes" : "common.no");
   if (kind != Number) return AsText(of).value_or("");
-  const std::string number = QueltNumbers::Format(static_cast<double>(AsNumber(of)), "0.##");
+  const std::string number = QueltNumbers::Say(static_cast<double>(AsNumber(of)), "0.##");
   return unit.empty() ? number : number + " " + unit;
 }
 
@@ -62,7 +62,7 @@ std::string ItemDef::FreeKey(std::string_view name) const {
 }
 
 std::string QueltItemsFormat::Money(float amount) {
-  const std::string number = QueltNumbers::Format(static_cast<double>(amount), "0.00");
+  const std::string number = QueltNumbers::Say(static_cast<double>(amount), "0.00");
   return QueltLoc::Language() == "en" ? Currency + number : number + " " + Currency;
 }
 

@@ -13,7 +13,7 @@ void ItemValueField::Add(Node& row, const ItemProperty& property, const Json& va
                         Action<int>([changed](int chosen) { changed(Json(chosen == 1)); }), 120);
   } else if (property.IsNumber()) {
     const char* format = property.kind == ItemProperty::Money ? "0.00" : "0.##";
-    const std::string shown = UI::QueltNumbers::Format(static_cast<double>(ItemProperty::AsNumber(value)), format);
+    const std::string shown = UI::QueltNumbers::Say(static_cast<double>(ItemProperty::AsNumber(value)), format);
     CreatorUI::Field(row, "", shown, Action<const std::string&>([changed](const std::string& typed) {
                        float number = 0;
                        if (UI::QueltNumbers::TryParse(typed, number))

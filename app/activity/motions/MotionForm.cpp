@@ -48,7 +48,7 @@ void MotionForm::Add(Node& column, const Find& motion, const Action<bool>& chang
   const auto steps = [](float speed) { return std::nearbyint(speed * 20) / 20; };
   Slider& speed = CreatorUI::SliderRow(
       column, "motions.speed", 0.25f, 2, now.settings.speed.value_or(1),
-      [steps](float at) { return "× " + UI::QueltNumbers::Format(steps(at), "0.##"); },
+      [steps](float at) { return "× " + UI::QueltNumbers::Say(steps(at), "0.##"); },
       Action<float>(
           [change, steps](float at) { change([&](MotionDef& open) { open.settings.speed = steps(at); }, false); }),
       LabelWidth);

@@ -19,7 +19,7 @@ Picker::Row RowOf(const QueltAnimations::Entry& entry) {
           .name = entry->Name(),
           .line = entry->loop
                       ? UI::QueltLoc::Get("motions.goesOn")
-                      : UI::QueltLoc::Get("motions.seconds", {UI::QueltNumbers::Format(entry->PlayLength(), "0.#")}),
+                      : UI::QueltLoc::Get("motions.seconds", {UI::QueltNumbers::Say(entry->PlayLength(), "0.#")}),
           .picture = [entry] { return MotionPictures::Of(entry); }};
 }
 

@@ -13,7 +13,7 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 std::string MotionStudio::Seconds(float seconds) {
-  return QueltLoc::Get("motions.seconds", {UI::QueltNumbers::Format(seconds, "0.#")});
+  return QueltLoc::Get("motions.seconds", {UI::QueltNumbers::Say(seconds, "0.#")});
 }
 
 QueltMotionPreview& MotionStudio::AddPerson(Node& stage, Vector2 size) {

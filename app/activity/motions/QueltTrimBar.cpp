@@ -56,7 +56,7 @@ void QueltTrimBar::TogglePlay() {
 
 // In real seconds: a slower motion takes longer.
 void QueltTrimBar::ShowTimes() {
-  const auto say = [](float seconds) { return UI::QueltNumbers::Format(seconds, "0.0"); };
+  const auto say = [](float seconds) { return UI::QueltNumbers::Say(seconds, "0.0"); };
   keeps_->SetText(QueltLoc::Get("anim.adjust.keep", {say(part_.from), say(part_.to)}));
   const QueltAnimations::Entry entry = preview_ ? preview_->entry() : nullptr;
   const CharacterMotion* motion = preview_ ? preview_->Motion() : nullptr;

@@ -30,7 +30,7 @@ constexpr std::array<const char*, 4> Faces{StopDef::FaceKeep, StopDef::FacePoint
 
 float Pace(const StopDef& stop) { return stop.pace > 0 ? std::clamp(stop.pace, LeastPace, MostPace) : 1; }
 float ToStep(float pace) { return static_cast<float>(Numbers::RoundToInt(pace * 20)) / 20; }
-std::string Say(float pace) { return QueltLoc::Get("paths.stop.paceValue", {UI::QueltNumbers::Format(pace, "0.##")}); }
+std::string Say(float pace) { return QueltLoc::Get("paths.stop.paceValue", {UI::QueltNumbers::Say(pace, "0.##")}); }
 
 Label& OneLine(Label& label, float width = -1, float share = 1) {
   label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
@@ -65,7 +65,7 @@ std::string PathTab::Meta(const StopDef& stop) {
   const auto add = [&](const std::string& word) { words += (words.empty() ? "" : " · ") + word; };
   if (stop.wait > 0.01f) add(QueltLoc::Get("paths.stop.meta.wait", {Numbers::RoundToInt(stop.wait)}));
   if (std::abs(stop.pace - 1) > 0.01f)
-    add(QueltLoc::Get("paths.stop.meta.pace", {UI::QueltNumbers::Format(stop.pace, "0.##")}));
+    add(QueltLoc::Get("paths.stop.meta.pace", {UI::QueltNumbers::Say(stop.pace, "0.##")}));
   if (stop.FaceKind() != std::string_view(StopDef::FaceKeep)) add(QueltLoc::Get("paths.stop.meta.face"));
   return words;
 }
@@ -262,7 +262,7 @@ void PathTab::ShowStop(Node& page) {
                   colour.WithAlpha(0.16f), colour);
   AddPlace(page, stop);
   Box& wait = CreatorUI::LabelledRow(page, "paths.stop.wait", 110, "paths.stop.wait.tip");
-  CreatorUI::Field(wait, "", UI::QueltNumbers::Format(stop.wait, "0.#"),
+  CreatorUI::Field(wait, "", UI::QueltNumbers::Say(stop.wait, "0.#"),
                    {this,
                     [this](const std::string& typed) {
                       float seconds = 0;

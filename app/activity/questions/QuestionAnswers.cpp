@@ -186,8 +186,7 @@ void QuestionTypes::Bars(Node& parent, const std::vector<QuizBar>& rows, int peo
         CreatorUI::Words(head, row.label, TextRole::BodySmall, row.right ? ColorRole::Success : ColorRole::TextPrimary);
     label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
     Factory::Size(label, -1, 22, 1).SetMinWidth(0);
-    const std::string value =
-        people > 0 ? UI::QueltNumbers::Percent(share) : UI::QueltNumbers::Format(row.value, "0.##");
+    const std::string value = people > 0 ? UI::QueltNumbers::Percent(share) : UI::QueltNumbers::Say(row.value, "0.##");
     ::Label& number = CreatorUI::Words(head, value, TextRole::BodyStrong, ColorRole::TextSecondary);
     Factory::Size(number.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), 60, 22, 0);
     Image& track = Factory::Panel(bar, "Track", ColorRole::SurfaceSunken, 5);

@@ -128,7 +128,7 @@ void QueltQuizReview::Accept(QuizAttempt& attempt, QuizAnswer& answer) {
     attempt.Rescore();
     return QueltToasts::ShowKey("quiz.review.accepted", ToastKind::Success);
   }
-  QueltToasts::ShowKeyWith("quiz.review.acceptedPoints", ToastKind::Success, {QueltNumbers::Format(held, "0.#")});
+  QueltToasts::ShowKeyWith("quiz.review.acceptedPoints", ToastKind::Success, {QueltNumbers::Say(held, "0.#")});
   answer.points += held;
   QuizMemory::Credit(attempt, held);
   attempt.Rescore();

@@ -80,7 +80,7 @@ bool QuizTask::Met(const TaskCondition& condition, const ObjectiveCheck&) const 
 std::string QuizTask::Summary(const TaskCondition& condition) const {
   const std::string name = TaskConditions::NameOf(Mine(), condition.Target());
   if (condition.min <= 0) return QueltLoc::Get("objectives.sum.quiz", {name});
-  return QueltLoc::Get("objectives.sum.quizMin", {name, UI::QueltNumbers::Format(condition.min, "0.#")});
+  return QueltLoc::Get("objectives.sum.quizMin", {name, UI::QueltNumbers::Say(condition.min, "0.#")});
 }
 
 // People who lead the others don't get the quiz by themselves.

@@ -153,7 +153,7 @@ void DrawResult(Node& parent, const QuizAttempt& attempt, const QuizItem& item, 
 
 }  // namespace
 
-std::string QuizVerdict::Points(float points) { return QueltNumbers::Format(points, "0.#"); }
+std::string QuizVerdict::Points(float points) { return QueltNumbers::Say(points, "0.#"); }
 
 void QuizVerdict::Draw(Node& parent, const QuizAttempt& attempt, const QuizItem& item, bool marking, bool showRight) {
   const QuizAnswer* last = attempt.LastAnswer();

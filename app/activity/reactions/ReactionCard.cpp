@@ -22,7 +22,7 @@ constexpr float ShownPerSecond = 60, FlashPerSecond = 1.6f, Floats = 0.5f, Nothi
 std::string Quoted(const std::string& words) { return QueltLoc::Get("quiz.reaction.said", {words}); }
 
 std::string Signed(float change) {
-  return (change > 0 ? "+" : "\u2212") + UI::QueltNumbers::Format(std::abs(change), "0.##");
+  return (change > 0 ? "+" : "\u2212") + UI::QueltNumbers::Say(std::abs(change), "0.##");
 }
 
 }  // namespace

@@ -132,7 +132,7 @@ void ReactionEditor::DrawEffect(Node& body, const std::string& score, float amou
     if (!UI::QueltNumbers::TryParse(Text::Replace(typed, "+", ""), number)) return;
     Put([&](QuizWord& word) { word.effects[score] = number; });
   };
-  CreatorUI::Field(row, "quiz.reaction.amount", UI::QueltNumbers::Format(amount, "+0.##;-0.##;0"), {this, write}, 110);
+  CreatorUI::Field(row, "quiz.reaction.amount", UI::QueltNumbers::Say(amount, "+0.##;-0.##;0"), {this, write}, 110);
   const auto remove = [this, score] {
     Put([&](QuizWord& word) { word.effects.erase(score); });
     Draw();

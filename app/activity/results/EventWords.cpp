@@ -255,7 +255,7 @@ void Name(Json& event) {
 
 void EventWords::Boot() { QueltSessions::DescribeEvent->Listen(Action<Json&>(&Name)); }
 
-std::string EventWords::Points(double points) { return UI::QueltNumbers::Format(points, "0.#"); }
+std::string EventWords::Points(double points) { return UI::QueltNumbers::Say(points, "0.#"); }
 
 std::string EventWords::QuizName(const std::string& quiz, const std::string& recorded) {
   const auto known = QueltQuizzes::Known(quiz);

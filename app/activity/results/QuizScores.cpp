@@ -151,7 +151,7 @@ std::string HostWork::QuizOf(const RoomPlayer& player) {
   std::erase_if(runs, [&](const QuizRunState& run) { return !run.IsFor(&player); });  // scripts start one for each
   const auto progress = runs.empty() ? std::nullopt : QuizRuns::ProgressOf(&player, runs.back().run);
   if (!progress) return "-";
-  const auto points = [](float value) { return UI::QueltNumbers::Format(value, "0.#"); };
+  const auto points = [](float value) { return UI::QueltNumbers::Say(value, "0.#"); };
   const QuizLibrary::Quiz quiz = QuizRuns::Here(runs.back());
   if (progress->done && quiz && quiz->HasPoints() && progress->score && *progress->score)
     return UI::QueltLoc::Get("score.host.quiz.points",

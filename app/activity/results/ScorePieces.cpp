@@ -16,7 +16,7 @@ namespace {
 // Shares of points matter while there are few.
 std::string Rounded(float value) {
   constexpr float Few = 10;
-  return QueltNumbers::Format(value, std::abs(value) < Few ? "0.##" : "0");
+  return QueltNumbers::Say(value, std::abs(value) < Few ? "0.##" : "0");
 }
 }  // namespace
 

@@ -41,7 +41,7 @@ std::vector<std::string_view> ThresholdKeys(const std::string& style) {
 
 std::string IfThere(std::string key) { return QueltLoc::Exists(key) ? std::move(key) : std::string(); }
 
-std::string NumberShown(float value) { return QueltNumbers::Format(value, "0.##"); }
+std::string NumberShown(float value) { return QueltNumbers::Say(value, "0.##"); }
 
 // ---- the window
 

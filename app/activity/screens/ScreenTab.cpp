@@ -29,7 +29,7 @@ constexpr std::array Distances{2.0f, 4.0f, 6.0f, 10.0f};     // metres
 constexpr std::array Every{0.0f, 3.0f, 5.0f, 10.0f, 20.0f};  // seconds
 constexpr std::array Tops{3, 5, 10};
 
-std::string NumberWords(float number) { return UI::QueltNumbers::Format(number, "0.##"); }
+std::string NumberWords(float number) { return UI::QueltNumbers::Say(number, "0.##"); }
 
 void MakeScreen(RuntimeMadeObject& object, const ObjectRole::Done& done) {
   ScreenBlock block;

@@ -26,7 +26,7 @@ std::string NameOf(const Thing* thing) {
   return thing ? thing->Name() : "?";
 }
 
-std::string Whole(int number) { return QueltNumbers::Format(static_cast<float>(number), "0"); }
+std::string Whole(int number) { return QueltNumbers::Say(static_cast<float>(number), "0"); }
 
 std::string StateOf(const QueltControl& control, bool room) {
   const ControlBlock& block = control.block();
@@ -221,7 +221,7 @@ std::string ScreenValues::Words(const std::optional<std::string>& raw) {
   if (*raw == "true") return QueltLoc::Get("common.yes");
   if (*raw == "false") return QueltLoc::Get("common.no");
   float number = 0;
-  return QueltNumbers::TryParse(*raw, number) ? QueltNumbers::Format(number, "0.##") : *raw;
+  return QueltNumbers::TryParse(*raw, number) ? QueltNumbers::Say(number, "0.##") : *raw;
 }
 
 }  // namespace Quelt::Creator

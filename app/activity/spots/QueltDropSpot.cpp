@@ -77,7 +77,7 @@ std::string QueltDropSpot::TotalInWords() const {
   for (const ItemDef& def : QueltItems::Mine()) {
     if (!property) property = def.Property(key);
   }
-  return property ? property->Words(Total()) : UI::QueltNumbers::Format(Total(), "0.##");
+  return property ? property->Words(Total()) : UI::QueltNumbers::Say(Total(), "0.##");
 }
 
 bool QueltDropSpot::Accepts(const ItemUnit& unit) const {

@@ -69,7 +69,7 @@ Color QueltZone::Colour() const {
 
 std::string QueltZone::SizeWords() const {
   const ZoneShape& shape = block().shape;
-  const auto number = [](float metres) { return UI::QueltNumbers::Format(metres, "0.#"); };
+  const auto number = [](float metres) { return UI::QueltNumbers::Say(metres, "0.#"); };
   if (shape.kind == ZoneShape::Cylinder)
     return UI::QueltLoc::Get("zones.size.cylinder", {number(shape.radius), number(shape.height)});
   if (shape.kind == ZoneShape::Sphere) return UI::QueltLoc::Get("zones.size.sphere", {number(shape.radius)});

@@ -67,7 +67,7 @@ float ZoneHandles::Resize(ZoneShape& shape, const Handle& handle, float metres) 
 }
 
 std::string ZoneHandles::Words(const ZoneShape& shape) {
-  const auto number = [](float metres) { return UI::QueltNumbers::Format(metres, "0.##"); };
+  const auto number = [](float metres) { return UI::QueltNumbers::Say(metres, "0.##"); };
   if (shape.kind == ZoneShape::Cylinder)
     return UI::QueltLoc::Get("zones.size.cylinder", {number(shape.radius), number(shape.height)});
   if (shape.kind == ZoneShape::Sphere) return UI::QueltLoc::Get("zones.size.sphere", {number(shape.radius)});

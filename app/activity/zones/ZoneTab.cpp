@@ -83,7 +83,7 @@ void ZoneTab::AddSizes(Node& page) {
     Box& column = CreatorUI::Column(row, key, 2);
     Factory::Size(column, -1, -1, 1);
     CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
-    CreatorUI::Field(column, "", UI::QueltNumbers::Format(value, "0.##"),
+    CreatorUI::Field(column, "", UI::QueltNumbers::Say(value, "0.##"),
                      {this,
                       [this, set](const std::string& typed) {
                         float metres = 0;
@@ -192,7 +192,7 @@ std::string ZoneTab::Summary(std::string_view effect) const {
     if (effects.ambient.sound.value_or("").empty()) return QueltLoc::Get("zones.ambient.summary.empty");
     return QueltLoc::Get("zones.ambient.summary",
                          {effects.ambient.soundName.value_or(QueltLoc::Get("zones.ambient.aSound")),
-                          UI::QueltNumbers::Format(effects.ambient.fade, "0.#")});
+                          UI::QueltNumbers::Say(effects.ambient.fade, "0.#")});
   }
   return QueltLoc::Get("zones.effect.keepOut.hint");
 }

@@ -178,7 +178,7 @@ void ZoneWindows::BuildAmbient() {
                                   }});
   std::vector<std::string> fades;
   for (const float seconds : AmbientEffect::Fades)
-    fades.push_back(QueltLoc::Get("zones.seconds", {UI::QueltNumbers::Format(seconds, "0.#")}));
+    fades.push_back(QueltLoc::Get("zones.seconds", {UI::QueltNumbers::Say(seconds, "0.#")}));
   AddChoice("zones.ambient.fade", fades, CreatorLists::PlaceIn(AmbientEffect::Fades, ambient.fade, 2),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.ambient.fade = AmbientEffect::Fades[chosen]; }));
   AddChoice("zones.ambient.music", Words("zones.ambient.music.", Music), CreatorLists::PlaceIn(Music, ambient.music),

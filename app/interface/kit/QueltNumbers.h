@@ -15,8 +15,11 @@ class QueltNumbers {
   static float Parse(std::string_view text, float fallback = 0);
   static Numbers::Marks Shown();  // for showing numbers in today's language
   static Numbers::Marks ShownIn(std::string_view language);
+  static std::string Format(float value, std::string_view pattern = "0.#####") {  // the same in each language
+    return Numbers::Format(value, pattern);
+  }
   template <class T>
-  static std::string Format(T value, std::string_view pattern = "0.#####") {  // in today's language
+  static std::string Say(T value, std::string_view pattern = "0.#####") {  // in today's
     return Numbers::Format(value, pattern, Shown());
   }
   static std::string Bytes(double count);

@@ -54,7 +54,7 @@ void LabThermometer::Boot() {
 float LabThermometer::Degrees() const { return *inside_ ? (*inside_)->Temperature() : RoomTemperature; }
 
 void LabThermometer::Readouts(std::vector<Reading>& into) {
-  into.push_back({"lab.read.temp", [this] { return UI::QueltNumbers::Format(Degrees(), "0.0") + " °C"; }});
+  into.push_back({"lab.read.temp", [this] { return UI::QueltNumbers::Say(Degrees(), "0.0") + " °C"; }});
 }
 
 void LabThermometer::OnHidden() { Enter(nullptr); }

@@ -17,7 +17,7 @@ namespace Quelt::Interactables {
 
 namespace {
 
-std::string Shown(double number, std::string_view pattern) { return UI::QueltNumbers::Format(number, pattern); }
+std::string Shown(double number, std::string_view pattern) { return UI::QueltNumbers::Say(number, pattern); }
 
 constexpr const char* MixState = "mix";
 constexpr float Told = 0.15f;      // °C: smaller steps wait until they add up

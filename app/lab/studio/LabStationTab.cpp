@@ -40,7 +40,7 @@ void LabStationTab::AddCopies(Node& page, LabStation& station) {
   CreatorUI::Label(page, "lab.station.duplicate", TextRole::BodyStrong);
   auto row = [&](const char* key, float now, const Action<float>& changed) {
     Box& line = CreatorUI::LabelledRow(page, key, 170);
-    TextField& field = CreatorUI::Field(line, "", UI::QueltNumbers::Format(now, "0.##"), {}, 90, true);
+    TextField& field = CreatorUI::Field(line, "", UI::QueltNumbers::Say(now, "0.##"), {}, 90, true);
     field.ended.Listen(Action<const std::string&>(&field, [changed](const std::string& typed) {
       float number = 0;
       if (UI::QueltNumbers::TryParse(typed, number)) changed(number);

@@ -127,7 +127,7 @@ void LabStudio::EditReaction(const ReactionDef& reaction) {
 
 void LabStudio::Number(Node& parent, std::string_view key, float value, float least, float most,
                        const Action<float>& changed) {
-  const auto shown = [](float number) { return UI::QueltNumbers::Format(number, "0.###"); };
+  const auto shown = [](float number) { return UI::QueltNumbers::Say(number, "0.###"); };
   Box& row = CreatorUI::LabelledRow(parent, key, LabelWidth);
   auto self = std::make_shared<Ref<TextField>>();
   TextField& field = CreatorUI::Field(row, "", shown(value), Action<const std::string&>([=](const std::string& typed) {

@@ -19,7 +19,7 @@ void Swatch(Node& row, Color colour, const char* key) {
   CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary).SetAlign(AlignX::Center, AlignY::Top);
 }
 
-std::string OneDecimal(float number) { return UI::QueltNumbers::Format(number, "0.0"); }
+std::string OneDecimal(float number) { return UI::QueltNumbers::Say(number, "0.0"); }
 
 }  // namespace
 

@@ -140,7 +140,7 @@ Own<Sprite> QueltMediaCard::Poster() const {
 
 std::string QueltMediaCard::Length(float seconds) {
   const float tenths = Numbers::Round(seconds * 10) / 10;
-  if (seconds < 60) return QueltNumbers::Format(tenths, "0.#") + " s";
+  if (seconds < 60) return QueltNumbers::Say(tenths, "0.#") + " s";
   return ClockText::Minutes(Numbers::RoundToInt(seconds));
 }
 

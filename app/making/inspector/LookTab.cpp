@@ -33,11 +33,11 @@ namespace {
 constexpr int LongestText = 5000;  // longer ones are documents
 constexpr std::string_view Rounds = "0", OneDigit = "0.0";
 
-std::string Metres(float value) { return QueltNumbers::Format(value, Rounds) + " m"; }
-std::string Seconds(float value) { return QueltNumbers::Format(value, OneDigit) + " s"; }
-std::string Degrees(float value) { return QueltNumbers::Format(value, Rounds) + "°"; }
-std::string Plain(float value) { return QueltNumbers::Format(value, OneDigit); }
-std::string Whole(float value) { return QueltNumbers::Format(value, Rounds); }
+std::string Metres(float value) { return QueltNumbers::Say(value, Rounds) + " m"; }
+std::string Seconds(float value) { return QueltNumbers::Say(value, OneDigit) + " s"; }
+std::string Degrees(float value) { return QueltNumbers::Say(value, Rounds) + "°"; }
+std::string Plain(float value) { return QueltNumbers::Say(value, OneDigit); }
+std::string Whole(float value) { return QueltNumbers::Say(value, Rounds); }
 
 const CreatorUI::Keys Audiences{"look.audience.me", "look.audience.room", "look.audience.later"};
 

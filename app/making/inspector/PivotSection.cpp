@@ -92,7 +92,7 @@ void PivotSection::AddSteps() {
     Box& column = CreatorUI::Column(row, name, 4);
     Factory::Size(column, -1, -1, 1);
     CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
-    return CreatorUI::Field(column, "edit.snap.off", step > 0 ? QueltNumbers::Format(step, "0.###") : "",
+    return CreatorUI::Field(column, "edit.snap.off", step > 0 ? QueltNumbers::Say(step, "0.###") : "",
                             Action<const std::string&>(this, [this](const std::string&) { SetSteps(); }), -1, true, 36);
   };
   const EditGizmoDrag& handles = QueltEditPresenter::Ensure().Input().Handles;

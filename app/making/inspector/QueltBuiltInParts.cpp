@@ -185,7 +185,7 @@ void AddPlateRows(SelectionRows& rows) {
   using Props = QueltElementProps;
   using Thing = SelectionRows::Thing;
   const auto metres = [](float value) {
-    return QueltLoc::Get("parts.plate.metres", {UI::QueltNumbers::Format(value, "0.00")});
+    return QueltLoc::Get("parts.plate.metres", {UI::QueltNumbers::Say(value, "0.00")});
   };
   const auto round = [](float value) { return static_cast<float>(Numbers::Round(value * 100) / 100); };
   const auto size = [&](float Props::* field) {

@@ -237,7 +237,7 @@ TextField& SelectionRows::Write(std::string_view key, int longest, Value<std::st
 // One that holds no number keeps what was. Where they differ, it is empty but for a dash.
 TextField& SelectionRows::Number(Node& parent, Value<float> value, std::string_view format, float width) {
   TextField& field = CreatorUI::Field(parent, "inspector.varies.number", "", {}, width, true, 36);
-  auto said = [format](float number) { return QueltNumbers::Format(number, format); };
+  auto said = [format](float number) { return QueltNumbers::Say(number, format); };
   Value<std::string> words{[said, value](const Thing& thing) { return said(value.read(thing)); }, {}};
   field.ended.Listen(Action<const std::string&>(&field, [this, &field, value, words](const std::string& typed) {
     float number = 0;

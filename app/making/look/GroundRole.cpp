@@ -30,10 +30,10 @@ void Shine(const RuntimeMadeObject& object, QueltElementProps& props) {
   props.gloss = std::max(own.gloss, NewGloss);
 }
 
-std::string Metres(float value) { return UI::QueltNumbers::Format(value, "0.0") + " m"; }
-std::string Speed(float value) { return UI::QueltNumbers::Format(value, "0.00") + " m/s"; }
+std::string Metres(float value) { return UI::QueltNumbers::Say(value, "0.0") + " m"; }
+std::string Speed(float value) { return UI::QueltNumbers::Say(value, "0.00") + " m/s"; }
 std::string Degrees(float value) { return Numbers::Format(std::nearbyint(value)) + "°"; }
-std::string Plain(float value) { return UI::QueltNumbers::Format(value, "0.0"); }
+std::string Plain(float value) { return UI::QueltNumbers::Say(value, "0.0"); }
 
 }  // namespace
 

@@ -131,7 +131,7 @@ std::string QueltSceneLookPanel::Metres(float value) {
   return (value >= 10 ? Numbers::Format(std::nearbyint(value)) : Plain(value)) + " m";
 }
 std::string QueltSceneLookPanel::Percent(float value) { return UI::QueltNumbers::Percent(value); }
-std::string QueltSceneLookPanel::Plain(float value) { return UI::QueltNumbers::Format(value, "0.0"); }
+std::string QueltSceneLookPanel::Plain(float value) { return UI::QueltNumbers::Say(value, "0.0"); }
 std::string QueltSceneLookPanel::Degrees(float value) { return Numbers::Format(std::nearbyint(value)) + "°"; }
 float QueltSceneLookPanel::Round(float degrees) { return PositiveDegrees(degrees); }
 
@@ -197,7 +197,7 @@ void QueltGroundPanel::BuildPage(Node& page) {
   CreatorUI::Overline(water, "look.water");
   Tick(water, "look.water.animate", &Look::flowOn);
   bar(
-      water, "look.water.speed", 0, 3, [](float value) { return UI::QueltNumbers::Format(value, "0.00") + " m/s"; },
+      water, "look.water.speed", 0, 3, [](float value) { return UI::QueltNumbers::Say(value, "0.00") + " m/s"; },
       &Look::flow, [] { return Now().flow >= 0 ? Now().flow : Ground().FlowMetres(); });
   bar(water, "look.water.direction", 0, 360, &Degrees, &Look::flowDir, [] { return Round(Now().flowDir); });
   bar(water, "look.water.ripple", 0, 2, &Plain, &Look::ripple, [] { return Now().ripple >= 0 ? Now().ripple : 1; });

@@ -119,7 +119,7 @@ void TargetsUIManager::onClickAddTarget() {
 void TargetsUIManager::onSelectTarget(const Target& target) {
   ClearTarget();
   targetTitle_->SetQuietly(target.title);
-  targetTime_->SetQuietly(QueltNumbers::Format(target.time, "0.#####"));
+  targetTime_->SetQuietly(QueltNumbers::Say(target.time, "0.#####"));
   Show(Form::Target);
 }
 

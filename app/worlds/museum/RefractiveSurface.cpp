@@ -17,7 +17,7 @@ void RefractiveSurface::OnCreate() {
 
 void RefractiveSurface::SetIndex(float index) {
   refractiveIndex = index;
-  tmp_->SetText(Quelt::UI::QueltLoc::Get("world.refraction", {Quelt::UI::QueltNumbers::Format(index, "0.000")}));
+  tmp_->SetText(Quelt::UI::QueltLoc::Get("world.refraction", {Quelt::UI::QueltNumbers::Say(index, "0.000")}));
 }
 
 Matrix4 RefractiveSurface::Pose() const {

@@ -29,7 +29,7 @@ void SDK_Chimie_PipetteAction::SetCapacity(float microlitres) {
   if (scale) scale->SetText(Shown());
 }
 
-std::string SDK_Chimie_PipetteAction::Shown() const { return Quelt::UI::QueltNumbers::Format(capacity_) + " µl"; }
+std::string SDK_Chimie_PipetteAction::Shown() const { return Quelt::UI::QueltNumbers::Say(capacity_) + " µl"; }
 
 void SDK_Chimie_PipetteAction::Change(float value) {
   constexpr double Between = 0.5, AtRound = 0.8;  // seconds between single steps, and of rest

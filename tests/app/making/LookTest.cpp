@@ -157,7 +157,7 @@ TEST_F(LookTest, TheShapeThatOneBumpsIntoIsMeasuredAndTyped) {
   stage.Click(stage.Find("colliderContainer/HullNumbers/Fold_hull"));
   stage.Run(0.1);
   TextField& x = control("HullNumbers/FoldBody_hull/object.hullSize/X", (TextField*)nullptr);
-  EXPECT_EQ(x.text(), Quelt::UI::QueltNumbers::Format(wide * 2, "0.###"));
+  EXPECT_EQ(x.text(), Quelt::UI::QueltNumbers::Say(wide * 2, "0.###"));
   stage.Click(x.node());
   x.SelectAll();
   x.Insert("3,5");

@@ -15,7 +15,7 @@ namespace {
 constexpr float LabelWidth = 170;
 
 CreatorUI::Say Metres() {
-  return [](float value) { return QueltLoc::Get("characters.metres.value", {UI::QueltNumbers::Format(value, "0.0")}); };
+  return [](float value) { return QueltLoc::Get("characters.metres.value", {UI::QueltNumbers::Say(value, "0.0")}); };
 }
 
 Box& AddCard(Node& page, const char* name, const char* key) {
@@ -77,7 +77,7 @@ void BehaviourPage::BuildTalking(Node& card) {
 
 void BehaviourPage::BuildMoving(Node& card) {
   const CreatorUI::Say speed = [](float value) {
-    return QueltLoc::Get("characters.speed.value", {UI::QueltNumbers::Format(value, "0.0")});
+    return QueltLoc::Get("characters.speed.value", {UI::QueltNumbers::Say(value, "0.0")});
   };
   Slide(card, "characters.moving.walk", {0.5f, 2.5f, 0.1f}, behaviour().walkSpeed, speed,
         [](CharacterBehaviour& open, float value) { open.walkSpeed = value; });

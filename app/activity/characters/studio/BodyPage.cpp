@@ -222,7 +222,7 @@ void BodyPage::BuildSize() {
                          BodyLabels, std::string(key) + ".tip");
   };
   slider("characters.size", 1, 2.2f, &CharacterBody::heightM,
-         [](float size) { return QueltLoc::Get("characters.size.value", {UI::QueltNumbers::Format(size, "0.00")}); });
+         [](float size) { return QueltLoc::Get("characters.size.value", {UI::QueltNumbers::Say(size, "0.00")}); });
   CreatorUI::SwitchRow(
       *page_, "characters.nameTag", "characters.nameTag.hint", body().nameTag,
       {this, [this](bool on) { studio_->document().Do([&](CharacterDef& open) { open.body.nameTag = on; }); }});

@@ -274,7 +274,7 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
 
   Box& more = CreatorUI::Column(card, "More", 8);
   Box& points = CreatorUI::LabelledRow(more, "dialogues.reply.points", 70, "dialogues.reply.points.tip");
-  TextField& amount = CreatorUI::Field(points, "", UI::QueltNumbers::Format(reply.points, "0.##"), {}, 60, true);
+  TextField& amount = CreatorUI::Field(points, "", UI::QueltNumbers::Say(reply.points, "0.##"), {}, 60, true);
   amount.ended.Listen(Action<const std::string&>(this, [this, place, change](const std::string& typed) {
     const DialogueNode* open = studio_->dialogue().Node(place.step);
     const DialogueReply* now = open ? open->Reply(place.reply) : nullptr;

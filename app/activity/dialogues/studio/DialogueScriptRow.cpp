@@ -261,7 +261,7 @@ void DialogueScriptRow::ShowTools() {
     const DialogueNode* choice = studio.dialogue().Node(row_->place.step);
     const DialogueReply* reply = choice ? choice->Reply(row_->place.reply) : nullptr;
     if (reply && reply->points != 0) {
-      const std::string points = (reply->points > 0 ? "+" : "") + UI::QueltNumbers::Format(reply->points, "0.##");
+      const std::string points = (reply->points > 0 ? "+" : "") + UI::QueltNumbers::Say(reply->points, "0.##");
       DialogueKinds::Tint(CreatorUI::Words(*tools_, points + (reply->percent ? " %" : ""), TextRole::BodyStrong),
                           DialogueKinds::Tone(reply->points > 0 ? DialogueNode::Success : DialogueNode::Failure));
     }

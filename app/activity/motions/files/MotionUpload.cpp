@@ -73,7 +73,7 @@ std::string MotionUpload::Pretty(std::string_view fileName) {
 
 std::string MotionUpload::Seconds(float seconds) {
   if (seconds < 0.05f) return QueltLoc::Get("anim.pose");
-  return QueltLoc::Get("motions.seconds", {UI::QueltNumbers::Format(seconds, seconds < 10 ? "0.#" : "0")});
+  return QueltLoc::Get("motions.seconds", {UI::QueltNumbers::Say(seconds, seconds < 10 ? "0.#" : "0")});
 }
 
 std::string MotionUpload::BaseName() const {

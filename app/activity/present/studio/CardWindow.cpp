@@ -138,7 +138,7 @@ void CardWindow::AddShown(Node& column, const CardDef& card) {
                      }},
                     {}, {"", "present.card.untilClicked.tip"});
   if (card.untilClicked) return;
-  const auto say = [](float seconds) { return QueltNumbers::Format(seconds, "0.#"); };
+  const auto say = [](float seconds) { return QueltNumbers::Say(seconds, "0.#"); };
   TextField& field = CreatorUI::Field(row, "", say(card.seconds), {}, 80, true);
   field.node().name = "Seconds";
   field.ended.Listen(Action<const std::string&>(this, [this, &field, say](const std::string& typed) {

@@ -34,7 +34,7 @@ constexpr std::array<std::string_view, 2> Motions{ShotClip::Smooth, ShotClip::Co
     Loops{"loop", "once"}, Directions{FadeClip::In, FadeClip::Out};
 const std::vector<std::string> Colours{"#000000", "#FFFFFF", "#1E3A5F", "#7A1F2B", "#F4E3C1"};
 
-std::string Typed(float number) { return QueltNumbers::Format(number, "0.##"); }
+std::string Typed(float number) { return QueltNumbers::Say(number, "0.##"); }
 float Percent(float share) { return Numbers::Round(share * 100); }
 
 template <class Place>
@@ -105,7 +105,7 @@ void ClipInspector::Fill() {
 void ClipInspector::ShowWhen() {
   const Clip* clip = editor_->film().Find(clip_);
   if (!clip || !when_) return;
-  const auto say = [](float seconds) { return QueltNumbers::Format(seconds, "0.0"); };
+  const auto say = [](float seconds) { return QueltNumbers::Say(seconds, "0.0"); };
   when_->SetText(QueltLoc::Get("present.clip.when", {say(clip->at), say(clip->len)}));
 }
 

@@ -178,7 +178,7 @@ void CutscenePreview::Draw() {
   caption_->SetText(Caption());
   const ShotClip* shot = film.ShotAt(time_);
   shot_->SetText(shot ? ClipWords::Of(*shot) : QueltLoc::Get("present.cutscene.noShot"));
-  const auto say = [](float seconds) { return UI::QueltNumbers::Format(seconds, "0.0"); };
+  const auto say = [](float seconds) { return UI::QueltNumbers::Say(seconds, "0.0"); };
   clock_->SetText(say(time_) + " / " + say(film.length) + " s");
   editor_->timeline().ShowTime(time_);
 }

@@ -163,7 +163,7 @@ void CutsceneTimeline::BuildRuler() {
 
 void CutsceneTimeline::ShowTime(float seconds) {
   playhead_->SetAnchoredPosition({seconds * Scale(), 0});
-  time_->SetText(UI::QueltNumbers::Format(seconds, "0.0"));
+  time_->SetText(UI::QueltNumbers::Say(seconds, "0.0"));
 }
 
 float CutsceneTimeline::SecondsAt(const PointerEvent& event) const {

@@ -30,8 +30,8 @@ TextField& AddNumber(Node& row, QuizEditContext& context, std::string_view key, 
 
 void AddWorth(Node& row, QuizEditContext& context, const QuizWord& choice) {
   const bool has = std::abs(choice.value) > Nothing;
-  AddNumber(row, context, "quiz.offer.worth", has ? QueltNumbers::Format(choice.value, "+0.##;-0.##") : std::string(),
-            84, [&context, id = choice.Id()](std::optional<float> worth) {
+  AddNumber(row, context, "quiz.offer.worth", has ? QueltNumbers::Say(choice.value, "+0.##;-0.##") : std::string(), 84,
+            [&context, id = choice.Id()](std::optional<float> worth) {
               QuizWords choices = QuestionTypes::Words(context.Data(), "choices");
               for (QuizWord& one : choices) {
                 if (one.Id() == id) one.value = worth.value_or(0);
@@ -110,12 +110,12 @@ void BuildOffer::BuildEditor(Node& parent, QuizEditContext& context) const {
   CreatorUI::Hint(parent, "quiz.offer.hint");
   Box& row = CreatorUI::Row(parent, "Numbers", 10, 38);
   CreatorUI::Label(row, "quiz.offer.full", TextRole::BodySmall, ColorRole::TextSecondary);
-  AddNumber(row, context, "quiz.offer.full", QueltNumbers::Format(Full(context.Data()), "0.##"), 90,
+  AddNumber(row, context, "quiz.offer.full", QueltNumbers::Say(Full(context.Data()), "0.##"), 90,
             [&context](std::optional<float> full) {
               if (full > 0.0f) context.Data()["full"] = FromFloat(*full);
             });
   CreatorUI::Label(row, "quiz.offer.pass", TextRole::BodySmall, ColorRole::TextSecondary);
-  AddNumber(row, context, "quiz.offer.pass", QueltNumbers::Format(Pass(context.Data()), "0"), 70,
+  AddNumber(row, context, "quiz.offer.pass", QueltNumbers::Say(Pass(context.Data()), "0"), 70,
             [&context](std::optional<float> pass) {
               if (pass) context.Data()["pass"] = FromFloat(std::clamp(*pass, 1.0f, 100.0f));
             });

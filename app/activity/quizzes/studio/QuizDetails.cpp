@@ -32,7 +32,7 @@ std::vector<std::string> Counted(std::span<const int> numbers, const char* none,
   return words;
 }
 
-std::string Typed(float number) { return QueltNumbers::Format(static_cast<double>(number), "0.##"); }
+std::string Typed(float number) { return QueltNumbers::Say(static_cast<double>(number), "0.##"); }
 
 }  // namespace
 

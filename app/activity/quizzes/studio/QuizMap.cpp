@@ -222,7 +222,7 @@ QuizMap::Look QuizMap::LookOf(const QuizItem& item, int number) const {
   look.head = QueltLoc::Get("quiz.map.question", {number}) + "  ·  " + QueltLoc::Get("quiz.type." + item.type);
   look.words = QuizFlow::Words(item, studio_->language());
   if (quiz.IsGraded() && type && type->Graded()) {
-    const std::string points = UI::QueltNumbers::Format(static_cast<double>(item.points), "0.#");
+    const std::string points = UI::QueltNumbers::Say(static_cast<double>(item.points), "0.#");
     look.points = QueltLoc::Plural("quiz.map.points", Numbers::RoundToInt(item.points), {points});
   }
   return look;

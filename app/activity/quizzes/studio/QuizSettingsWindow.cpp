@@ -76,7 +76,7 @@ void QuizSettingsWindow::Words(Node& page, std::string_view key, std::string Set
 
 void QuizSettingsWindow::AddGrading(Node& page) {
   CreatorUI::Overline(page, "quiz.settings.grading");
-  const std::string total = UI::QueltNumbers::Format(static_cast<double>(studio_->quiz().TotalPoints()), "0.#");
+  const std::string total = UI::QueltNumbers::Say(static_cast<double>(studio_->quiz().TotalPoints()), "0.#");
   CreatorUI::Label(page, "quiz.settings.total", TextRole::BodySmall, ColorRole::TextSecondary, {total});
   const auto orNone = [](const char* none, std::string (*words)(int)) {
     return [none, words](int number) { return number ? words(number) : QueltLoc::Get(none); };

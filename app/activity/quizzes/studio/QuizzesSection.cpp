@@ -68,7 +68,7 @@ Box& QuizzesSection::Card(Node& place, const QuizDef& quiz) const {
   std::string line = QueltLoc::Plural("quiz.meta.questions", questions, {questions});
   if (const float points = quiz.TotalPoints(); quiz.IsGraded() && points > 0) {
     line += " · " + QueltLoc::Plural("quiz.map.points", Numbers::RoundToInt(points),
-                                     {UI::QueltNumbers::Format(static_cast<double>(points), "0.#")});
+                                     {UI::QueltNumbers::Say(static_cast<double>(points), "0.#")});
   }
   line += " · " + ::Text::Upper(::Text::Join(quiz.languages, ", "));
   CreatorUI::Words(card, line, TextRole::Caption, ColorRole::TextMuted);

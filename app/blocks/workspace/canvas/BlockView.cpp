@@ -53,7 +53,7 @@ const BlockDefinition& VariableDefinition(const Variable* variable, std::string_
 std::string ValueOf(const Variable& variable) {
   if (variable.Type == ::VariableType::Bool)
     return Quelt::UI::QueltLoc::Get(variable.Bool() ? "flow.bool.true" : "flow.bool.false");
-  return variable.Type == ::VariableType::Float ? Quelt::UI::QueltNumbers::Format(variable.Float(), "0.##")
+  return variable.Type == ::VariableType::Float ? Quelt::UI::QueltNumbers::Say(variable.Float(), "0.##")
                                                 : variable.AsText();
 }
 
