@@ -87,6 +87,7 @@ void ElementMedia::Anchor(double seconds, double sent) {
   if (!std::isfinite(seconds)) return;  // whoever says so has no place to offer
   seconds = std::max(seconds, 0.0);
   *anchor_ = {sent, seconds};
+  hold_ = -1;  // an earlier place that it hasn't reached yet
   if (shared_->said >= 0 && sent >= shared_->said - 0.001) {
     *shared_ = {sent, seconds, true};
   } else if (!Ready()) {

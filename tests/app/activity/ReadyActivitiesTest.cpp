@@ -545,7 +545,11 @@ TEST(ReadyEscape, StandsBesideAPond) {
   player.PutWall(Pond, Size);
   RuntimeMadeObject& pond = *RuntimeMadeObject::All->back();
   pond.SetElementProps(R"({"surfaced":true,"surface":"water"})");
-  ASSERT_TRUE(player.Until([&] { return pond.Props().surfaced; }));
+  const auto isThere = [&] {  // its shape comes after it
+    const std::optional<Vector3> surface = FreeFloor::At({Pond.x, 0, Pond.z});
+    return pond.Props().surfaced && surface && surface->y > 0.02f;
+  };
+  ASSERT_TRUE(player.Until(isThere));
   player.Make("escape");
   for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
     const Vector3 from = thing->node().position() - Pond;
