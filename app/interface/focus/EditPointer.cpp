@@ -3,11 +3,18 @@
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::Editing {
 
 bool EditPointerOverUi::Chrome(Vector2 point) { return Any(point, false); }
 bool EditPointerOverUi::Scrolls(Vector2 point) { return Any(point, true); }
+
+bool EditPointerOverUi::ShowsWorld(Vector3 point) {
+  const Vector2 screen = Screen::Size();
+  return point.z > 0 && point.x > 0 && point.x < screen.x && point.y > 0 && point.y < screen.y &&
+         !Chrome({point.x, point.y});
+}
 
 bool EditPointerOverUi::Any(Vector2 point, bool wantsScroll) {
   if (!EventSystem::Current()) return false;

@@ -11,7 +11,9 @@ class EditPointerOverUi {
  public:
   static bool Chrome(Vector2 point);   // over something that swallows a press meant for the world
   static bool Scrolls(Vector2 point);  // over something that the wheel scrolls
-  static bool Surface(Node& hit);      // can be seen there, and does not stand in the world
+  // On the screen, and beside all panels. Takes a place as `Camera::ToScreen` tells it: none shows behind the camera.
+  static bool ShowsWorld(Vector3 point);
+  static bool Surface(Node& hit);  // can be seen there, and does not stand in the world
 
  private:
   static bool Any(Vector2 point, bool wantsScroll);

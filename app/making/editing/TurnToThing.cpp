@@ -11,6 +11,8 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
 
+using Quelt::Editing::EditPointerOverUi;
+
 void TurnToThing::Soon(RuntimeMadeObject& thing) {
   constexpr float PanelOpens = 0.5f;  // seconds
   if (!instance_) instance_ = Scenes::Kept().Add("TurnToThing").Add<TurnToThing>();
@@ -21,21 +23,13 @@ void TurnToThing::Soon(RuntimeMadeObject& thing) {
 
 namespace {
 
-bool IsFree(Vector2 pixel) {
-  const Vector2 screen = Screen::Size();
-  return pixel.x > 0 && pixel.x < screen.x && pixel.y > 0 && pixel.y < screen.y &&
-         !Quelt::Editing::EditPointerOverUi::Chrome(pixel);
-}
-
 // Of large things the middle is enough.
 bool Sees(const Camera& view, const Bounds& box) {
   constexpr float Enough = 0.4f;  // metres to either side
   const Vector3 size = box.size(),
                 side = view.node().rotation() * Right * std::min(std::max(size.x, size.z) / 2, Enough);
-  return std::ranges::all_of(std::array{box.center(), box.center() - side, box.center() + side}, [&](Vector3 point) {
-    const Vector3 at = view.ToScreen(point);
-    return at.z > 0 && IsFree({at.x, at.y});
-  });
+  return std::ranges::all_of(std::array{box.center(), box.center() - side, box.center() + side},
+                             [&](Vector3 point) { return EditPointerOverUi::ShowsWorld(view.ToScreen(point)); });
 }
 
 // The middle of the widest gap between the panels, from -1 at the left of the screen to 1 at its right; none: there is
@@ -46,7 +40,7 @@ std::optional<float> Gap() {
   int width = 0, widest = 0, end = 0;
   for (int i = 0; i < Steps; ++i) {
     const float x = (static_cast<float>(i) + 0.5f) / Steps;
-    width = IsFree({screen.x * x, screen.y / 2}) ? width + 1 : 0;
+    width = EditPointerOverUi::ShowsWorld({screen.x * x, screen.y / 2, 1}) ? width + 1 : 0;
     if (width > widest) widest = width, end = i + 1;
   }
   if (widest < Least) return {};

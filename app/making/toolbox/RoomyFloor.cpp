@@ -8,7 +8,6 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
 
 using Quelt::Creator::CreatorEdit;
 
@@ -19,14 +18,11 @@ bool IsSeen(Vector3 place, Vector3 size, const Node* own) {
   constexpr float Low = 0.1f;  // of its height
   const Camera* camera = QueltViewer::Camera();
   if (!camera) return true;
-  const Vector3 eye = camera->node().position(), screen = {Screen::Size().x, Screen::Size().y, 0};
+  const Vector3 eye = camera->node().position();
   const Vector3 side = camera->node().rotation() * Right * (std::max(size.x, size.z) / 2);
   for (const Vector3& point :
        {place + Up * (size.y * Low), place + Up * (size.y / 2) - side, place + Up * (size.y / 2) + side}) {
-    const Vector3 at = camera->ToScreen(point);
-    if (at.z <= 0 || at.x < 0 || at.x > screen.x || at.y < 0 || at.y > screen.y ||
-        Quelt::Editing::EditPointerOverUi::Chrome({at.x, at.y}))
-      return false;
+    if (!Quelt::Editing::EditPointerOverUi::ShowsWorld(camera->ToScreen(point))) return false;
     const Vector3 way = point - eye;
     for (const Physics::Hit& hit :
          Physics::CastAll({eye, way.Unit()}, way.Length() - 0.05f, {.triggers = Physics::Filter::Pass})) {

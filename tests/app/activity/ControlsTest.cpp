@@ -172,8 +172,7 @@ TEST_F(ControlsTest, WhoBeginsAnewFindsTheirOwnSwitchAsAtFirst) {
 }
 
 TEST_F(ControlsTest, WhoComesBackFindsTheirOwnSwitchAsTheyLeftIt) {
-  Guest& before = Meet("tester");
-  ASSERT_TRUE(Until([&] { return before.In(); }));
+  Guest& before = Come("tester");
   before.client->SetProperties(before.client->me(), {{QueltControl::PersonalKey, R"({"13":"On"})"}});
   CatchUp();
   before.client->Leave();
@@ -194,8 +193,7 @@ TEST_F(ControlsTest, TheAnswerForSomebodyWhoHasLeftOpensNothingForOthers) {
   Open(R"({"kind":"keypad","keypad":{"opens":"person","hash":")" + KeypadRules::Fingerprint("458") + "\"}}");
   const auto loading = std::make_shared<bool>(true);
   Net::NotReady->Add([loading] { return *loading; });
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Guest& lena = Come("lena");
   const int32_t actor = lena.actor();
   lena.client->post.Raise(70, RoomList{"control.code", R"({"id":"13","code":"458"})"}, Protocol::To::Master);
   CatchUp();
@@ -212,8 +210,7 @@ TEST_F(ControlsTest, TheAnswerForSomebodyWhoHasLeftOpensNothingForOthers) {
 
 TEST_F(ControlsTest, ACodeWaitsUntilTheKeypadIsThere) {
   Open(R"({"kind":"keypad","keypad":{"hash":")" + KeypadRules::Fingerprint("458") + "\"}}");
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Guest& lena = Come("lena");
   Node& thing = It().node();
   thing.SetActive(false);
   maker->IsSceneFullyLoaded = false;

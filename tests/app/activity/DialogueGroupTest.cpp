@@ -25,11 +25,6 @@ struct DialogueGroupTest : RoomsTest {
     QueltDialogues::Ended->Listen(Action<const std::string&, const std::string&, bool>(
         [this](const std::string&, const std::string& outcome, bool) { ends.push_back(outcome); }));
   }
-  Guest& Come(const char* name) {
-    Guest& guest = Meet(name);
-    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
-    return guest;
-  }
   // Lines are short, and so is what replies sound like.
   static Talk Short(Talk talk) {
     for (DialogueNode& node : talk.def.nodes) {
@@ -270,7 +265,7 @@ TEST_F(DialogueGroupTest, WaitsUntilAQuizIsOver) {
 struct DialogueProgramsTest : ScriptsTest {};
 
 TEST_F(DialogueProgramsTest, AClassKeepsTalkingWhenItsDriverCrashes) {
-  Come();
+  EnterScripts();
   Talk talk("d1");
   talk.Line("hi", "Hello", "ask")
       .Choice("ask", {{"a", "Yes", "long"}, {"b", "No", "long"}})

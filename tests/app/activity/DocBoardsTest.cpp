@@ -49,8 +49,7 @@ TEST_F(DocBoardsTest, APageIsTurnedForEverybodyByThoseWhoMay) {
   board->Use();
   EXPECT_EQ(board->Page(), 2);
   EXPECT_EQ(QueltDocs::Given().size(), 1u);
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Guest& lena = Come("lena");
   Ask(lena, 3);
   EXPECT_TRUE(Until([&] { return board->Page() == 3; }));
   board->Use();
@@ -70,8 +69,7 @@ TEST_F(DocBoardsTest, APageIsTurnedForEverybodyByThoseWhoMay) {
 TEST_F(DocBoardsTest, NobodyTurnsItBackWhoHasNotSeenWhereItStands) {
   Open({.reader = false});
   ASSERT_TRUE(Until([&] { return board->PageCount() == 3; }));
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Guest& lena = Come("lena");
   const std::string sheet = R"(,"doc":")" + board->Doc() + R"(","from":)";
   board->Turn(2);
   board->Turn(3);  // before the room has said anything

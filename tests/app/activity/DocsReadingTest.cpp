@@ -124,8 +124,7 @@ TEST_F(DocsReadingTest, HostsSeeWhatWasReadAndWhatWasSearchedInVain) {
 TEST_F(DocsReadingTest, TheSavedReportLeavesOpenWhatIsNotKnown) {
   PlainWorld::LetOnlyPlay(backend.service, "");
   Open(false);
-  const Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
+  Come("lena");
   QueltDocs::RaiseOpened(plan);
   Read(1, 3);
   const std::string folder = Files::Data() + "/reports";

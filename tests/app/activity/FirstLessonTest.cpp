@@ -157,8 +157,7 @@ TEST_F(FirstLessonTest, AHostLetsOnePersonBeginAgain) {
   QueltQuizzes::Playing()->Next();
   ASSERT_TRUE(Until([] { return Task() && Task()->id == "b"; }));
   ASSERT_TRUE(Until([] { return QueltScore::Get("points") == 20; }));
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Guest& lena = Come("lena");
   QueltScore::Add("points", 5, {Net::Find(lena.actor())});
   ItemDef key;
   key.name.Set("en", "Key");

@@ -50,11 +50,6 @@ struct FlowTest : LearnersTest {
     Furnish(level);
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltPlayers::Setup().roles.empty(); }));
   }
-  Guest& Come(const char* name) {
-    Guest& guest = Meet(name);
-    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
-    return guest;
-  }
   void Cross(bool in) {
     inside = in;
     (*crossed)(in);

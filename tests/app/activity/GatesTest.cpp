@@ -122,8 +122,7 @@ TEST_F(GatesTest, AKeyIsUsedUpOnlyWhereItWasNeeded) {
 // Lena says that she went through, and has no key. Who plays here has one, and a role that may never pass.
 TEST_F(GatesTest, AKeyOpensForNobodyElse) {
   Open(R"({"kind":"barrier","size":[4,1.2],"admins":"same","key":"item_key","useKey":true})");
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Guest& lena = Come("lena");
   lena.client->post.Raise(70, RoomList{"gate.key", R"({"id":"31"})"}, Protocol::To::Master);
   CatchUp();
   EXPECT_TRUE(GateState::OpenFor("31").empty());
@@ -225,8 +224,7 @@ TEST_F(GatesTest, WhoBecomesAHostMayPassAtOnce) {
 
 TEST_F(GatesTest, WhatWasOpenedForAWhileClosesAlsoForWhoIsAway) {
   Open(R"({"kind":"barrier","closeAfter":60})");
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Guest& lena = Come("lena");
   lena.patience = 1000;
   GateState::Open("31", Net::Find(lena.actor()));
   CatchUp();
@@ -275,8 +273,7 @@ TEST_F(GatesTest, WhoIsLetIntoATurnstileGetsThrough) {
 
 TEST_F(GatesTest, LearnersOpenNothingThatNoScriptOpens) {
   Open(R"({"kind":"barrier"})");
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Guest& lena = Come("lena");
   lena.client->post.Raise(70, RoomList{"gate.set", R"({"id":"31","open":true,"who":0})"}, Protocol::To::Master);
   CatchUp();
   EXPECT_FALSE(GateState::IsOpenForAll("31", false));

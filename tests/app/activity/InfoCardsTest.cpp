@@ -317,8 +317,7 @@ TEST_F(InfoCardsTest, PicturesComeFromTheFilesOfTheCreator) {
 
 TEST_F(InfoCardsTest, OneCanOpenACardForOthers) {
   Open(R"({"info":{}})");
-  Guest& guest = Meet("jonas");
-  ASSERT_TRUE(Until([&] { return People() == 2 && guest.In() && QueltCreatorNet::Find(guest.actor()); }));
+  Guest& guest = Come("jonas");
   Card().OpenFor({QueltCreatorNet::Find(guest.actor())});
   auto heard = [&] {
     return std::ranges::any_of(guest.heard, [](const RoomEvent& event) {

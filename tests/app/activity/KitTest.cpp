@@ -44,11 +44,6 @@ struct InvestigationKit : LearnersTest {
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && KitSettings::Now(); }));
   }
   static void FindLamp() { QueltInfo::Present().front()->Open(); }
-  Guest& Come(const char* name) {
-    Guest& guest = Meet(name);
-    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
-    return guest;
-  }
   void Tell(Guest& guest, const char* kind, const std::string& what) {
     guest.client->post.RaiseTo(Net::Me()->actor, 71, RoomList{kind, what});
     CatchUp();

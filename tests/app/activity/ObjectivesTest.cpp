@@ -124,11 +124,6 @@ struct ObjectivesTest : LearnersTest {
     me->SetPosition(place);
     me->Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
   }
-  Guest& Come(const char* name) {
-    Guest& guest = Meet(name);
-    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
-    return guest;
-  }
   void Ask(Guest& guest, const char* key, const char* op, const char* task) {
     const std::string wish = R"({"l":"11","k":")" + std::string(key) + R"(","op":")" + op + R"(","t":")" + task + "\"}";
     guest.client->post.Raise(70, RoomList{"objectives.op", wish}, Protocol::To::Master);

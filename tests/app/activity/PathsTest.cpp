@@ -390,18 +390,14 @@ struct Together : ElementsTest {
   Ref<Guest> lena;
   Node& Furnished(bool lenaFirst = false) {
     if (lenaFirst) {
-      Come();
+      lena = Come("lena");
       PlaceAs(*lena, "SceneMaker/LightPrefab", "12", 3);
     }
     Enter();
     Furnish();
     EXPECT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && RuntimeMadeObject::WithId("12"); }));
-    if (!lenaFirst) Come();
+    if (!lenaFirst) lena = Come("lena");
     return RuntimeMadeObject::WithId("12")->node();
-  }
-  void Come() {
-    lena = Meet("lena");
-    EXPECT_TRUE(Until([&] { return lena->In(); }));
   }
   void Say(const MoveState& state) { lena->client->SetRoomProperties({{"mv.12", state.Write()}}); }
   static MoveState To(Vector3 place, float seconds) {

@@ -120,12 +120,7 @@ struct PlayersTest : ElementsTest {
   void Change(const char* setup) {
     RuntimeMadeObject::WithId("11")->SetElementBlob(std::string(R"({"players":)") + setup + "}");
   }
-  Guest& Come(const char* name) {
-    Guest& guest = Meet(name);
-    guests.push_back(&guest);
-    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
-    return guest;
-  }
+  Guest& Come(const char* name) { return *guests.emplace_back(&RoomsTest::Come(name)); }
   void Ask(Guest& guest, const char* kind, const char* wish = "") {
     guest.heard.clear();
     guest.client->post.Raise(70, RoomList{kind, wish}, Protocol::To::Master);

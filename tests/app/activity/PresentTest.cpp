@@ -186,8 +186,7 @@ TEST_F(PresentTest, ACardForOnePersonWaitsUntilTheirQuizIsOver) {
 
 TEST_F(PresentTest, ACardWaitsOnlyAMomentForAProgramThatDied) {
   Open();
-  Guest& ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return Net::Find(ben.actor()); }));
+  Guest& ben = Come("ben");
   const Task<> shown = QueltPresent::CardAndWait("click");
   ASSERT_TRUE(Until([] { return Shows(); }));
   stage.Run(0.5);
@@ -216,8 +215,7 @@ TEST_F(PresentTest, AStoppedScriptLeavesNobodyInTheDark) {
 
 // Ben's device decides, and runs the script.
 TEST_F(PresentTest, ADeviceThatDiesLeavesNobodyInTheDark) {
-  Guest& ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return ben.In(); }));
+  Guest& ben = Come("ben");
   Enter();
   ASSERT_TRUE(Until([&] { return Net::Find(ben.actor()) && !Net::Decides(); }));
   ben.client->RaiseTo({Net::Me()->actor}, 71,
@@ -229,8 +227,7 @@ TEST_F(PresentTest, ADeviceThatDiesLeavesNobodyInTheDark) {
 
 TEST_F(PresentTest, ACardThatNobodyWaitsForAnyMoreTakesNoOtherAway) {
   Open();
-  Guest& ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return Net::Find(ben.actor()); }));
+  Come("ben");
   const Task<> shown = QueltPresent::CardAndWait("click");
   ASSERT_TRUE(Until([] { return Shows(); }));
   stage.Run(0.5);

@@ -144,8 +144,7 @@ TEST_F(ResultsTest, AnAnswerOfALearnerChangesTheirGauge) {
   const auto made = QueltQuizzes::Create(std::move(talk));
   ASSERT_TRUE(Until([&] { return made.Done(); }));
   Open();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Guest& lena = Come("lena");
   const auto launched = QueltQuizzes::Launch(made.Result().document->id, {.to = std::vector<int32_t>{lena.actor()}});
   ASSERT_TRUE(Until([&] { return launched.Done(); }));
   const auto after = [&](int change) {

@@ -71,8 +71,7 @@ struct ScoringTest : LearnersTest {
     ben = &Come("ben", "red");
   }
   Guest& Come(const char* name, const char* team) {
-    Guest& guest = Meet(name);
-    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
+    Guest& guest = RoomsTest::Come(name);
     Net::SetInfo(At(guest), "tm", team);
     return guest;
   }

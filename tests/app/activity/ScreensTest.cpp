@@ -142,8 +142,7 @@ TEST_F(ScreensTest, ListsRankPeople) {
   EXPECT_EQ(Read(), (Words{"Eggs", "1.  " + me, "0 / 3"}));
   Guest* guest = nullptr;
   for (const char* name : {"ben", "lena"}) {
-    guest = &Meet(name);
-    ASSERT_TRUE(Until([&] { return guest->In() && Net::Find(guest->actor()); }));
+    guest = &Come(name);
   }
   guest->client->SetProperties(guest->client->me(), {{"hn.11", R"({"f":["tag:egg:1","tag:egg:2"]})"}});
   EXPECT_TRUE(Until([&] { return Read() == Words{"Eggs", "1.  lena", "2 / 3", "2.  " + me, "0 / 3"}; }));
@@ -214,8 +213,7 @@ TEST_F(ScreensTest, ABellRingsForWhatEverybodyShallSee) {
 
 TEST_F(ScreensTest, OthersShowThingsHereOnlyWhereAScriptOrAHostMay) {
   Open();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Guest& lena = Come("lena");
   const auto tell = [&] {
     lena.client->post.RaiseTo(Net::Me()->actor, 71,
                               RoomList{"screen.show", R"({"id":"13","content":{"lines":[{"text":"Hers"}]}})"});

@@ -153,8 +153,7 @@ TEST_F(SeatsTest, WhoIsPutElsewhereGetsUpFirst) {
 }
 
 TEST_F(SeatsTest, WhoWasInTheRoomFirstHasTheSeat) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   lena.patience = 1000;
   Enter();
   PutBench();
@@ -171,8 +170,7 @@ TEST_F(SeatsTest, WhoWasInTheRoomFirstHasTheSeat) {
 
 // Their program had ended while they sat there. The room keeps that place for a minute.
 TEST_F(SeatsTest, WhoComesBackFindsTheirOwnSeatFree) {
-  Guest& before = Meet("tester");
-  ASSERT_TRUE(Until([&] { return before.In(); }));
+  Guest& before = Come("tester");
   before.patience = 1000;
   before.client->SetProperties(before.client->me(), {{"seat", "12:0"}});
   Enter();

@@ -193,9 +193,7 @@ struct ZonesTest : LearnersTest {
     me->Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
   }
   Guest& Come(const char* name, const char* zones = nullptr) {
-    Guest& guest = Meet(name);
-    guests.push_back(&guest);
-    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
+    Guest& guest = *guests.emplace_back(&RoomsTest::Come(name));
     if (zones) Stand(guest, zones);
     return guest;
   }

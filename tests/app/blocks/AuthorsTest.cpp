@@ -35,7 +35,7 @@ struct Authors : ScriptsTest {
   // With the editor open on "Door".
   void Write() {
     Screen::Set({1600, 1000});
-    Come();
+    EnterScripts();
     ScenePermissionService::Instance().canEditScenarios = true;
     stage.Add("CobbleEditor").Add<CommandsManager>();
     stage.Frame();
@@ -268,7 +268,7 @@ TEST_F(Authors, AreProtectedFromEachOther) {
 
 // The record of somebody who is gone, or that makes no sense, keeps nobody from a page.
 TEST_F(Authors, TakeWhatNobodyHas) {
-  Come();
+  EnterScripts();
   PageLockManager& locks = *PageLockManager::Instance;
   Guest& jonas = Meet("jonas");
   auto table = [&](const RoomValue& text) {

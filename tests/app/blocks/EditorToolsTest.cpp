@@ -35,7 +35,7 @@ TEST(FlowNames, BecomeKeys) {
 
 // Two authors: what one makes the other has, and it is saved.
 TEST_F(ScriptsTest, VariablesAndMessagesAreThoseOfAllAuthors) {
-  Come();
+  EnterScripts();
   Guest& jonas = Meet("jonas");
   ASSERT_TRUE(Until([&] { return People() == 2 && jonas.client->room(); }));
   for (const char* author : {"tester", "jonas"}) PlainWorld::LetWrite(backend.service, TheScene, author);

@@ -50,7 +50,7 @@ TEST_F(RoomScripts, GoOnWhenTheMasterIsKilled) {
   Keep(Clockwork());
   OtherDevice jonas(backend.service, "jonas", SceneNumber), nora(backend.service, "nora", SceneNumber);
   There(jonas, "enter");
-  Come();
+  EnterScripts();
   There(nora, "enter");
   GoesOn();
   EXPECT_FALSE(Multiplayer::Client().IsMaster());
@@ -76,7 +76,7 @@ TEST_F(RoomScripts, RunOnceForTheRoomAlsoIfTheMasterDiesBefore) {
   Keep(page);
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
   There(jonas, "enter");
-  Come();
+  EnterScripts();
   Here("clicks").Add(1);
   Agree(jonas, "setups", 1);
   Here("clicks").Add(-1);
@@ -99,7 +99,7 @@ TEST_F(RoomScripts, WatchWhatIsAboutAPersonOnEachDevice) {
   Keep(page);
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
   There(jonas, "enter");
-  Come();
+  EnterScripts();
   Agree(jonas, "setups", 2);
 }
 
@@ -191,7 +191,7 @@ TEST_F(RoomScripts, GoOnWhenTheServiceIsRestarted) {
   Keep(Clockwork());
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
   There(jonas, "enter");
-  Come();
+  EnterScripts();
   GoesOn();
   backend.service.Kill();
   ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
@@ -213,7 +213,7 @@ TEST_F(RoomScripts, AreInStepForWhoComesAsTheMasterDies) {
   Keep(Clockwork());
   OtherDevice jonas(backend.service, "jonas", SceneNumber), nora(backend.service, "nora", SceneNumber);
   There(jonas, "enter");
-  Come();
+  EnterScripts();
   Here("clicks").Add(7);
   nora.Tell("enter");
   ASSERT_TRUE(Until([&] { return People() == 3; }));
@@ -234,7 +234,7 @@ TEST_F(RoomScripts, TakeNothingFromAMasterWhoSlept) {
   Keep(bell);
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
   There(jonas, "enter");
-  Come();
+  EnterScripts();
   jonas.Freeze(true);
   ASSERT_TRUE(Until([] { return Multiplayer::Client().IsMaster(); }, 60));
   Here("clicks").Add(5);
@@ -254,7 +254,7 @@ TEST_F(RoomScripts, TakeNothingFromAMasterWhoSlept) {
 TEST_F(RoomScripts, AreListedAlikeForAll) {
   PlainWorld::LetWrite(backend.service, TheScene, "tester");
   Keep(Clockwork());
-  Come();
+  EnterScripts();
   PageManager& pages = *PageManager::Instance;
   PageData& loose = pages.CreatePage("Never saved");
   UnifiedPageDocument document = *pages.Document(loose.Id);
@@ -289,9 +289,8 @@ TEST_F(RoomScripts, AreListedAlikeForAll) {
 TEST_F(RoomScripts, AreWrittenByTheirAuthorsAlone) {
   PlainWorld::LetOnlyPlay(backend.service);
   Keep(Clockwork());
-  Come();
-  Guest& eve = Meet("eve");
-  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  EnterScripts();
+  Guest& eve = Come("eve");
   auto view = Make<RoomView>(*eve.client);
   view->SetId(FixedViews::Scripts);
   UnifiedPageDocument forged = Clockwork();

@@ -84,8 +84,7 @@ struct WorldScripts : ElementsTest {
 };
 
 TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   lena.client->SetRoomProperties({{PhotonCobblenewSync::AutoStartedProperty, true}});
   auto view = Make<RoomView>(*lena.client);
   view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
@@ -181,8 +180,7 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
       heard.push_back(kind + payload);
     }
   };
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   lena.client->SetRoomProperties({{PhotonCobblenewSync::AutoStartedProperty, true}});
   auto view = Make<RoomView>(*lena.client);
   view->SetId(FixedViews::Scripts);
@@ -236,8 +234,7 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
 
   lena.client->Leave();
   ASSERT_TRUE(Until([] { return Multiplayer::Client().IsMaster(); }));
-  Guest& jonas = Meet("jonas");
-  ASSERT_TRUE(Until([&] { return jonas.In() && People() == 2; }));
+  Guest& jonas = Come("jonas");
   auto his = Make<RoomView>(*jonas.client);
   his->SetId(FixedViews::Scripts);
   his->calls.Add("RPC_SetVariable", ear.Get(), &Ear::Set);
@@ -347,8 +344,7 @@ TEST_F(WorldScripts, HearWhenAPartOfAModelHasMoved) {
 
 // A cup of which each learner has their own belongs to whoever opened the room. What this one does with theirs counts.
 TEST_F(WorldScripts, HearWhatALearnerDoesWithTheirOwnCopy) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   PlaceAs(lena, "SceneMaker/TextPrefab", "77", 4);
   lena.client->SetRoomProperties({{PhotonCobblenewSync::AutoStartedProperty, true}});
   Enter();
@@ -411,8 +407,7 @@ TEST_F(WorldScripts, HearOtherPrograms) {
   MessagesManager::Instance().AddMessage("bell");
   PageManager::Instance->StopPageWithoutBroadcast(*PageManager::Instance->GetPage("Page"));
   PageManager::Instance->ExecutePageWithoutBroadcast(*PageManager::Instance->GetPage("Page"));
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
+  Guest& lena = Come("lena");
   auto view = Make<RoomView>(*lena.client);
   view->SetId(FixedViews::Scripts);
   auto number = [&](const char* id) { return Thing(id).Get<NetView>()->id(); };
@@ -685,8 +680,7 @@ TEST_F(WorldScripts, LeaveNoTraceOfCopiesThatAreGone) {
 }
 
 TEST_F(WorldScripts, GoOnWithCopiesOfWhoLeaves) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   int32_t hers = PlaceAs(lena, "SceneMaker/TextPrefab", "77", 4);
   lena.client->SetRoomProperties(
       {{PhotonCobblenewSync::AutoStartedProperty, true}, {"cn_copy_Page_" + std::to_string(hers), true}});

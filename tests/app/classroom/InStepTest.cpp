@@ -99,8 +99,7 @@ struct RoomFilmTest : RoomsTest {
 };
 
 TEST_F(RoomFilmTest, WhoComesLateIsWhereTheOthersAre) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   const double began = lena.client->Seconds();
   Tell(lena, RoomList{began, 1.0f, true});
   Enter();

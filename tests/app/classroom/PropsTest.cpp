@@ -127,8 +127,7 @@ TEST_F(PropsTest, NoBallHangsInTheAirAndNoneIsLost) {
   Enter();
   AddFloor();
   QueltSceneProp& ball = Install(AddBall(stage, {0, 0.13f, 1}));
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   CatchUp();
   auto theirs = Make<RoomView>(*lena.client);
   theirs->SetId(ball.node().Get<NetView>()->id());
@@ -150,8 +149,7 @@ TEST_F(PropsTest, TheNextGroupFindsBallsInTheirPlaces) {
   Enter();
   AddFloor();
   QueltSceneProp& ball = Install(AddBall(stage, {0, 0.13f, 1}));
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   CatchUp();
   auto theirs = Make<RoomView>(*lena.client);
   theirs->SetId(ball.node().Get<NetView>()->id());

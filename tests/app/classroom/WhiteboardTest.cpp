@@ -100,8 +100,7 @@ TEST_F(WhiteboardTest, TheRoomKnowsBoardsByTheirPlaces) {
 
 TEST_F(WhiteboardTest, AllBoardsComeToHoldTheSame) {
   QueltWhiteboard& board = Open();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   std::mt19937 random(3);
   WhiteboardWriter pen;
   for (int32_t id = 1; id < 200; ++id) {
@@ -127,8 +126,7 @@ TEST_F(WhiteboardTest, AllBoardsComeToHoldTheSame) {
 
 TEST_F(WhiteboardTest, ADroppedLineTakesNothingAlong) {
   QueltWhiteboard& board = Open();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   WhiteboardWriter pen;
   Draw(pen, board, 0.1f);
   pen.Lift();
@@ -163,8 +161,7 @@ TEST_F(WhiteboardTest, ADroppedLineTakesNothingAlong) {
 
 TEST_F(WhiteboardTest, HalfALineStaysUntilItsAuthorIsGone) {
   QueltWhiteboard& board = Open();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   WhiteboardStroke half;
   half.Id = half.Group = 4;
   half.Points = {1, 2, 3};
@@ -205,8 +202,7 @@ TEST_F(WhiteboardTest, ALongLineIsSeveralStrokes) {
 // What was drawn before the board stood here is on it at once.
 TEST_F(WhiteboardTest, ABoardThatComesLateHoldsWhatWasDrawnBefore) {
   QueltWhiteboard& board = Open();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   DrawAs(lena, board, 1);
   const std::string name = board.node().parent()->name;
   DestroyNow(*board.node().parent());
@@ -238,8 +234,7 @@ TEST_F(WhiteboardTest, TheNextGroupFindsNothingThatLearnersDrew) {
   QueltWhiteboard& lasting = QueltWhiteboard::Build(stage.Add("Other wall"), {2, 1});
   QueltWhiteboard::Lasts->Add([&](const QueltWhiteboard& one) { return &one == &lasting; });
   ASSERT_TRUE(Until([&] { return lasting.HasKey(); }));
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   WhiteboardWriter pen;
   Draw(pen, board, 0.5f);
   pen.Lift();

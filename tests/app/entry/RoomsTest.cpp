@@ -18,8 +18,7 @@
 namespace {
 
 TEST_F(RoomsTest, TheSameSceneIsTheSameRoomUnlessOneWantsToBeAlone) {
-  Guest& lena = Meet("lena", "scene:42");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Come("lena");
   Enter();
   EXPECT_EQ(People(), 2u);
   VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
@@ -42,15 +41,13 @@ TEST_F(RoomsTest, ThingsAreThereForWhoComesLaterAndGoForAll) {
   EXPECT_EQ(*told.Get<int32_t>("photonviewid"), made->Get<NetView>()->id());
   BundleSpawner::Instance->DeleteObject(*made);
   ASSERT_TRUE(Until([&] { return late.heard.size() == 2; }));
-  Guest& later = Meet("anna", "scene:42");
-  ASSERT_TRUE(Until([&] { return later.In(); }));
+  Guest& later = Come("anna");
   CatchUp();
   EXPECT_TRUE(later.heard.empty());
 }
 
 TEST_F(RoomsTest, WhatOthersPlaceStandsHereToo) {
-  Guest& lena = Meet("lena", "scene:42");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   int32_t id = lena.client->AllocateViewId();
   lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
                      RoomTable{{"prefabname", "Things/Ball"},
@@ -251,8 +248,7 @@ TEST_F(RoomsTest, ASpaceFromElsewhereHearsAllThatWasSaid) {
     board.Add<NetView>().view().SetId(700);
     board.Add<Board>();
   });
-  Guest& lena = Meet("lena", "space:7");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena", "space:7");
   auto board = Make<RoomView>(*lena.client);
   board->SetId(700);
   board->Call(CallTo::OthersKept, "Write", std::string("welcome"));

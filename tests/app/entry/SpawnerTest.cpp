@@ -74,8 +74,7 @@ struct SpawnerTest : RoomsTest {
 };
 
 TEST_F(SpawnerTest, EachPartOfAThingHasItsNumber) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   Enter();
   NetView& cart = Spawn("Things/Cart");
   Spawn("Things/Ball");
@@ -94,8 +93,7 @@ TEST_F(SpawnerTest, EachPartOfAThingHasItsNumber) {
 
 TEST_F(SpawnerTest, WhatIsSaidOfAThingWaitsUntilItStands) {
   Enter();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   int32_t cart = MakeAs(lena, "Far/Cart");
   known.back()->Call(CallTo::OthersKept, "RPC_Clip_States", std::string("Ann"));
   int32_t ball = MakeAs(lena, "Things/Ball");
@@ -118,15 +116,13 @@ TEST_F(SpawnerTest, WhatIsSaidOfAThingWaitsUntilItStands) {
 
 // Who leaves while something loads isn't held up by it elsewhere.
 TEST_F(SpawnerTest, WhatLoadsForARoomThatWasLeftIsForgotten) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   MakeAs(lena, "Far/Cart");
   Enter();
   ASSERT_TRUE(Until([] { return BundleSpawner::Busy(); }));
   VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
   ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
-  Guest& omar = Meet("omar", "scene:43");
-  ASSERT_TRUE(Until([&] { return omar.In(); }));
+  Guest& omar = Come("omar", "scene:43");
   int32_t cart = MakeAs(omar, "Far/Cart"), ball = MakeAs(omar, "Things/Ball");
   TPSaver::Instance->sceneID = 43;
   TaskSource<> first = std::exchange(far->here, TaskSource<>());
@@ -143,8 +139,7 @@ TEST_F(SpawnerTest, WhatLoadsForARoomThatWasLeftIsForgotten) {
 
 TEST_F(SpawnerTest, ADropLosesNothingAndDoublesNothing) {
   Enter();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   NetView &ours = Spawn("Things/Cart"), &deleted = Spawn("Things/Cart");
   const int32_t old = ours.id(), gone = deleted.id();
   const int32_t theirs = MakeAs(lena, "Things/Cart"), theirsGone = MakeAs(lena, "Things/Cart");

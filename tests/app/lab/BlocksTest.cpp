@@ -102,8 +102,7 @@ TEST_F(LabBlocksTest, EachPersonHasTheResultOfTheirOwnDice) {
   using Net = Quelt::Creator::QueltCreatorNet;
   const std::string key = "pv.rolled." + id;
   EXPECT_EQ(Net::Info(Net::Me(), key), std::to_string(dice.Total())) << "others see it";
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Guest& lena = Come("lena");
   lena.client->SetProperties(lena.client->me(), {{key, "17"}});
   CatchUp();
   EXPECT_EQ(ValueReporters::Find("reporter_lab_dice")(nullptr, id, Net::Find(lena.actor())), 17);

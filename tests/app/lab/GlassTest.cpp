@@ -98,9 +98,8 @@ TEST_F(GlassTest, TwentyDropsAtOnceAreTwenty) {
   Open();
   LabContainer& beaker = Glass("beaker", 0, "water", 10);
   LabContainer& bottle = Glass("bottle", 0.3f);
-  Guest& lena = Meet("lena");
-  Guest& ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return lena.In() && ben.In() && People() == 3; }));
+  Guest& lena = Come("lena");
+  Guest& ben = Come("ben");
   for (int i = 1; i <= 10; ++i) {
     AskAs(lena, i, "glass.pour", {&bottle, &beaker}, {{"drops", 1}});
     AskAs(ben, i, "glass.pour", {&bottle, &beaker}, {{"drops", 1}});
@@ -127,8 +126,7 @@ TEST_F(GlassTest, LearnersOnlyDoWhatTheyMay) {
   CatchUp();
   closed.Fill("water", 10);
   closed.Lab().Allow("allowed", true);
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
+  Guest& lena = Come("lena");
   const struct {
     const char* name;
     std::vector<LabContainer*> glasses;

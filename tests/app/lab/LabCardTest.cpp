@@ -132,8 +132,7 @@ TEST_F(LabCardTest, FiguresChangeInPlace) {
 TEST_F(LabCardTest, WhoOnlyLooksOnChangesNothing) {
   Open();
   LabObject& lab = PutProbe("laser");
-  Guest& ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return ben.In() && People() == 2; }));
+  Guest& ben = Come("ben");
   const Json takes{{"number", 1}, {"name", "take"}, {"things", {lab.Id()}}, {"with", nullptr}};
   ben.client->Raise(70, RoomList{"lab.do", WriteJson(takes)}, RoomClient::To::Master);
   ASSERT_TRUE(Until([&] { return LabNet::TakenByOther(lab); }));

@@ -141,9 +141,8 @@ struct LabTest : AmongLearnersTest {
 
 TEST_F(LabTest, TwentyAtOnceAreTwenty) {
   Open();
-  Guest& lena = Meet("lena");
-  Guest& ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return lena.In() && ben.In() && People() == 3; }));
+  Guest& lena = Come("lena");
+  Guest& ben = Come("ben");
   for (int i = 1; i <= 10; ++i) {
     AskAs(lena, Wish(i, "test.add", {{"by", 1}}));
     AskAs(ben, Wish(i, "test.add", {{"by", 1}}));
@@ -162,8 +161,7 @@ TEST_F(LabTest, TwentyAtOnceAreTwenty) {
 }
 
 TEST_F(LabTest, OnesOwnDeedIsSeenAtOnceAndCountsOnce) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   Open();
   ASSERT_FALSE(Net::Decides());
   const std::string answer = "ld." + std::to_string(LabNet::MyActor()), live = LabNet::LivePrefix + lab->Id();
@@ -227,8 +225,7 @@ TEST_F(LabTest, APersonalThingBelongsToAnAccount) {
   block.ownership = LabBlock::Personal;
   lab->Save(block);
   CatchUp();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
+  Guest& lena = Come("lena");
   AskAs(lena, Wish(1, "claim", {}));
   ASSERT_TRUE(Until([&] { return !LabClaims::ClaimOf(lab->Id()).empty(); }));
   const RoomPlayer* her = Net::Find(lena.actor());
@@ -236,8 +233,7 @@ TEST_F(LabTest, APersonalThingBelongsToAnAccount) {
   EXPECT_TRUE(lab->MayUse(her));
   EXPECT_EQ(LabClaims::ActorOf(lab->Id()), lena.actor());
 
-  Guest& ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return ben.In() && People() == 3; }));
+  Guest& ben = Come("ben");
   AskAs(ben, Wish(1, "test.add", {{"by", 1}}));
   ASSERT_TRUE(Until([&] { return !AnswerTo(ben).empty(); }));
   EXPECT_EQ(LabNet::Read(lab->Id()), Json::object()) << "it isn't his";
@@ -246,8 +242,7 @@ TEST_F(LabTest, APersonalThingBelongsToAnAccount) {
   lena.client->Leave();
   ASSERT_TRUE(Until([&] { return People() == 2; }));
   EXPECT_EQ(LabClaims::ActorOf(lab->Id()), 0);
-  Guest& again = Meet("lena");
-  ASSERT_TRUE(Until([&] { return again.In() && People() == 3; }));
+  Guest& again = Come("lena");
   EXPECT_TRUE(lab->MayUse(Net::Find(again.actor())));
   LabClaims::Free(lab->Id());
   EXPECT_TRUE(lab->MayUse(Net::Find(ben.actor())));
@@ -255,9 +250,8 @@ TEST_F(LabTest, APersonalThingBelongsToAnAccount) {
 
 TEST_F(LabTest, OnePersonAtATime) {
   Open();
-  Guest& lena = Meet("lena");
-  Guest& ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return lena.In() && ben.In() && People() == 3; }));
+  Guest& lena = Come("lena");
+  Guest& ben = Come("ben");
   AskAs(lena, Wish(1, "take", {}));
   ASSERT_TRUE(Until([&] { return LabNet::Holder(*lab) == lena.actor(); }));
   AskAs(ben, Wish(1, "take", {}));
@@ -274,8 +268,7 @@ TEST_F(LabTest, OnePersonAtATime) {
 }
 
 TEST_F(LabTest, WhoLetsGoAtOnceKeepsNobodyAway) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   Open();
   ASSERT_FALSE(Net::Decides());
   lena.heard.clear();
@@ -296,8 +289,7 @@ TEST_F(LabTest, WhoLetsGoAtOnceKeepsNobodyAway) {
 
 TEST_F(LabTest, AbsurdWishesChangeNothing) {
   Open();
-  Guest& ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return ben.In() && People() == 2; }));
+  Guest& ben = Come("ben");
   const std::string wishes[]{
       Wish(1, "turn", {{"angle", 1e300}}),
       WriteJson({{"number", 2}, {"name", "test.add"}, {"things", {lab->Id(), lab->Id()}}, {"with", {{"by", 1}}}})};

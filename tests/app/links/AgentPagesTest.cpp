@@ -92,7 +92,7 @@ struct AgentPagesTest : ScriptsTest {
     There(nora, "enter");
     There(nora, "author");
     for (const char* name : {"tester", "nora"}) PlainWorld::LetWrite(backend.service, TheScene, name);
-    Come();
+    EnterScripts();
   }
   std::string Replace(const std::string& id, Blocks script) {
     UnifiedPageDocument page = Page(id, std::move(script));

@@ -26,8 +26,7 @@ struct EditModeTest : ElementsTest {
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
     lamp = QueltEditTarget::Find("12");
     ASSERT_TRUE(lamp);
-    lena = &Meet("lena");
-    ASSERT_TRUE(Until([&] { return lena->In(); }));
+    lena = &Come("lena");
     hers = Make<RoomView>(*lena->client);
     hers->SetTaking(RoomView::Taking::RoomAnswers);
     hers->Reading.Listen(lena, [this](StreamReader& values, const SentBy&) {

@@ -78,8 +78,7 @@ TEST_F(HubTest, OutsideARoomEverythingIsDecidedHere) {
 }
 
 TEST_F(HubTest, TheMasterDecidesAndAllHear) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   Enter();
   ASSERT_TRUE(Until([&] { return lena.client->room()->players.size() == 2; }));
   EXPECT_FALSE(Net::Decides());
@@ -101,8 +100,7 @@ TEST_F(HubTest, TheMasterDecidesAndAllHear) {
   EXPECT_THAT(heard, ElementsAre("tester: to me", "tester: to all", "lena: hers", "lena: the end"));
 
   // She goes, and from then on this device is asked.
-  Guest& ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return ben.In(); }));
+  Guest& ben = Come("ben");
   lena.client->Leave();
   ASSERT_TRUE(Until([] { return Net::Decides(); }));
   heard.clear();
@@ -116,8 +114,7 @@ TEST_F(HubTest, WhatIsDecidedOnADeadLineIsDecidedAnewByTheNextMaster) {
     Net::SetRoomInfo("sum", std::to_string(std::atoi(std::string(Net::RoomInfo("sum")).c_str()) + 1));
   });
   Enter();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
+  Guest& lena = Come("lena");
   ASSERT_TRUE(Net::Decides());
   Multiplayer::Client().line()->Break();
   Net::Request("players.add");
@@ -137,8 +134,7 @@ TEST_F(HubTest, WhatIsDecidedOnADeadLineIsDecidedAnewByTheNextMaster) {
 }
 
 TEST_F(HubTest, WhatOneWritesCountsAtOnce) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   lena.client->SetRoomProperties({{"mv.1", "off"}, {"mv.2", "off"}, {"it.1", "x"}});
   Enter();
   ASSERT_TRUE(Until([] { return Net::RoomInfo("mv.2") == "off"; }));

@@ -70,8 +70,7 @@ bool Heard(const Guest& guest, uint8_t code) {
 }
 
 TEST_F(ToolboxTest, ACubeIsThereForEverybodyStandsOnTheFloorAndGoesWithUndo) {
-  Guest& other = Meet("Other");
-  ASSERT_TRUE(Until([&] { return other.In(); }));
+  Guest& other = Come("Other");
   Open();
   RuntimeMadeObject* cube = Place(Tile("Cube"));
   ASSERT_TRUE(cube);

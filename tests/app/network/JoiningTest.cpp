@@ -104,8 +104,7 @@ TEST(Joining, WhoeverReturnsToTheEmptyRoomFindsItAsItWas) {
 struct JoiningTest : ElementsTest {};
 
 TEST_F(JoiningTest, WhoeverComesLaterSeesWhatLiesThereAndWhatOthersHold) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   lena.client->SetRoomProperties({{"wi.x1", R"({"u":{"t":"key","src":"41"},"p":[1,0,2]})"}});
   lena.client->SetProperties(lena.client->me(), {{"hold", "key"}});
   Enter();
@@ -134,8 +133,7 @@ TEST_F(JoiningTest, FeaturesHearOfTheRoomsValuesWithoutALineAboutJoining) {
     told.clear();
   };
 
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   lena.client->SetRoomProperties({{"tt.a", "1"}, {"other", "2"}});
   Enter();
   heard("a:>1 ");

@@ -78,8 +78,7 @@ TEST_F(MovingThingsTest, OthersSeeWhatIsMovedAndHearNothingOfWhatRests) {
 }
 
 TEST_F(MovingThingsTest, WhatOthersMoveIsFollowed) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   const int32_t id = PlaceAs(lena, "SceneMaker/LightPrefab", "12", 3);
   Own<RoomView> hers = Make<RoomView>(*lena.client);
   hers->SetId(id);

@@ -91,8 +91,7 @@ TEST_F(ElementsTest, HostsByRoleAndCoMakersMayWhatItsOwnerMay) {
 
 TEST_F(RoomsTest, ALearnerIsToldThatTheyMayNot) {
   PlainWorld::LetOnlyPlay(backend.service, "");
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Come("lena");
   Enter();
   ASSERT_FALSE(Net::Decides());
   // Each such mistake shows in whatever test it happens.
@@ -115,9 +114,8 @@ TEST_F(ScriptsTest, BlocksMayCauseTheDeedsOfOthers) {
   page.Version = 2;
   page.Roots = {AtStart({Block("control_wait_seconds", {{"seconds", 1}})})};
   Keep(page);
-  Come();
-  Guest& eve = Meet("eve");
-  ASSERT_TRUE(Until([&] { return eve.In() && People() == 2; }));
+  EnterScripts();
+  Guest& eve = Come("eve");
   const auto view = Make<RoomView>(*eve.client);
   view->SetId(FixedViews::Scripts);
   const auto does = [&] {
@@ -151,8 +149,7 @@ TEST_F(ScriptsTest, WhatALearnersDeviceDoesForItselfNeedsNoRight) {
   done = 0;
   ScriptEffects::Register("wave", [](const std::string&, const ScriptRun&) { ++done; }, {"wave"});
   PlainWorld::LetOnlyPlay(backend.service, "");
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   Enter();
   const Ref<SceneMaker> maker = PlainWorld::Open(stage);
   maker->UseDetails({});

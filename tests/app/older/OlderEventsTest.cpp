@@ -183,8 +183,7 @@ TEST_F(OlderEvents, TwoOnOneThingDontEndEachOther) {
 
 TEST_F(OlderEvents, OnlyOneOfTwoPeopleTakesWhatBothClick) {
   Open();
-  Guest &lena = Meet("lena"), &ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return People() == 3; }));
+  Guest &lena = Meet("lena"), &ben = Come("ben");
   int taken = 0;
   for (const auto& [thing, way] : {std::pair{"11", "HideObject"}, {"13", "DeleteObject"}}) {
     const std::string id = Add(thing, {{true, way, thing}, Count(1)});
@@ -212,8 +211,7 @@ TEST_F(OlderEvents, ThingsMeetOnceWhoeverDecides) {
   roll(true);
   EXPECT_EQ(points->Int(), 1);
 
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  Guest& lena = Come("lena");
   Multiplayer::Client().line()->Break();
   ASSERT_TRUE(Until([&] { return lena.client->IsMaster(); }));
   ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
@@ -262,8 +260,7 @@ TEST_F(OlderEvents, WaitForAnAnimationAndGoOnWhenItIsGone) {
 }
 
 TEST_F(OlderEvents, AFirstDeviceThatBringsNoneKeepsNobodyOut) {
-  Guest& first = Meet("first");
-  ASSERT_TRUE(Until([&] { return first.In(); }));
+  Come("first");
   Enter();
   OpenWorld();
   stage.Add("Events").Add<LegacyEvents>();

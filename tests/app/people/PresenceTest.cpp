@@ -145,8 +145,7 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
 TEST_F(PresenceTest, WhoLeavesWhileOurLineIsDownIsGoneAllTheSame) {
   EnterAsPerson();
   auto come = [&](const std::string& name) -> Guest& {
-    Guest& guest = Meet(name);
-    EXPECT_TRUE(Until([&] { return guest.In(); }));
+    Guest& guest = Come(name);
     int32_t id = Appear(guest, {2, 0, 2});
     EXPECT_TRUE(Until([&] { return NetView::Find(id); }));
     return guest;
@@ -183,8 +182,7 @@ TEST_F(PresenceTest, ABodyWaitsForALineThatIsDown) {
 
 TEST_F(PresenceTest, NobodyIsShownInsideSomebodyElse) {
   Enter();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   int32_t id = Appear(lena);
   ASSERT_TRUE(Until([&] { return NetView::Find(id); }));
   stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {50, 1, 50}); });
@@ -194,15 +192,13 @@ TEST_F(PresenceTest, NobodyIsShownInsideSomebodyElse) {
 }
 
 TEST_F(PresenceTest, WhoDecidedAndLeavesIsForgottenByTheRoom) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   int32_t id = Appear(lena, {}, true);
   Enter();
   ASSERT_TRUE(Until([&] { return NetView::Find(id); }));
   lena.client->Leave();
   ASSERT_TRUE(Until([&] { return !NetView::Find(id); }));
-  Guest& omar = Meet("omar");
-  ASSERT_TRUE(Until([&] { return omar.In(); }));
+  Guest& omar = Come("omar");
   CatchUp();
   EXPECT_TRUE(omar.heard.empty());
 }
@@ -217,8 +213,7 @@ TEST_F(PresenceTest, WhoComesAndGoesIsToldUnlessAFilmHasTheScreen) {
   for (const auto& [name, watches] : {std::pair{"lena", true}, {"omar", false}}) {
     std::optional<Quiet> film;
     if (watches) film.emplace(30000);
-    Guest& guest = Meet(name);
-    ASSERT_TRUE(Until([&] { return guest.In(); }));
+    Guest& guest = Come(name);
     const int32_t id = Appear(guest);
     ASSERT_TRUE(Until([&] { return NetView::Find(id); }));
     guest.client->Leave();
@@ -324,8 +319,7 @@ TEST_F(PresenceTest, TheNewestLookThatCanBeHadIsWorn) {
 
 TEST_F(PresenceTest, WhoIsPutElsewhereIsUnseenUntilTheyAreThere) {
   EnterAsPerson();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   int32_t id = Appear(lena);
   ASSERT_TRUE(
       Until([&] { return NetView::Find(id) && NetView::Find(id)->node().Get<PlayerNetworkSetup>()->avatarLoaded; }));

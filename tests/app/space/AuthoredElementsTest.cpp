@@ -27,8 +27,7 @@ struct AuthoredElementsTest : ElementsTest {
 };
 
 TEST_F(AuthoredElementsTest, PlayIsSeenByThoseWhoComeLaterButNeverSaved) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   auto view = Make<RoomView>(*lena.client);
   view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
   auto keep = [&](const char* name, const auto&... args) { view->Call(CallTo::EveryoneInOrderKept, name, args...); };
@@ -57,8 +56,7 @@ TEST_F(AuthoredElementsTest, PlayIsSeenByThoseWhoComeLaterButNeverSaved) {
 // Whoever may only play can't change what authors save, whatever his program sends.
 TEST_F(AuthoredElementsTest, AreChangedByTheirMakersAlone) {
   Open();
-  Guest& eve = Meet("eve");
-  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  Guest& eve = Come("eve");
   RuntimeMadeObject& words = Element("11");
   words.Tell("RPC_Set_Object_Mass", 3.0f);
   CatchUp();
@@ -171,8 +169,7 @@ TEST_F(AuthoredElementsTest, AreSavedAsTheyWereThoughALearnerSendsEveryCall) {
 // It goes along with what it hangs under, and doesn't belong there, though its owner says that it hasn't moved.
 TEST_F(AuthoredElementsTest, BelongWhereTheyWereWhateverALearnerHangsThemUnder) {
   Open();
-  Guest& eve = Meet("eve");
-  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  Guest& eve = Come("eve");
   RuntimeMadeObject &lamp = Element("12"), &words = Element("11");
   auto &pose = *lamp.node().Get<QueltNetworkTransform>(), &other = *words.node().Get<QueltNetworkTransform>();
   pose.MoveTo({1, 1, 1}, {}, One);
@@ -203,8 +200,7 @@ TEST_F(AuthoredElementsTest, BelongWhereTheyWereWhateverALearnerHangsThemUnder) 
 // Who owns a thing says where it is. Where it belongs is what its makers say.
 TEST_F(AuthoredElementsTest, StayWhereTheirMakersPutThemWhoeverCarriesThem) {
   Open();
-  Guest& eve = Meet("eve");
-  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  Guest& eve = Come("eve");
   RuntimeMadeObject& lamp = Element("12");
   auto& pose = *lamp.node().Get<QueltNetworkTransform>();
   pose.MoveTo({1, 1, 1}, {}, One);
@@ -258,8 +254,7 @@ TEST_F(AuthoredElementsTest, WhatPlayCopiesAndDeletesIsNotTheMakersDoing) {
 
 TEST_F(AuthoredElementsTest, WhatGuestsDeleteStaysInTheSpace) {
   Open();
-  Guest& eve = Meet("eve");
-  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  Guest& eve = Come("eve");
   Element("12").SetMyParent(&Element("11").node());
   ASSERT_TRUE(Until([&] { return Element("12").HangsUnder(); }));
   auto remove = [&](const char* id) {

@@ -42,8 +42,7 @@ struct ElementCallsTest : ElementsTest {
 };
 
 TEST_F(ElementCallsTest, WhoComesLaterFindsWhatWasChanged) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   auto view = Make<RoomView>(*lena.client);
   view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
   auto lamp = Make<RoomView>(*lena.client);
@@ -131,8 +130,7 @@ TEST_F(ElementCallsTest, AThingFallsWhereItsOwnerIsAndCanLand) {
 }
 
 TEST_F(ElementCallsTest, WhatFallsGoesOnFallingWhenItsOwnerLeaves) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   auto view = Make<RoomView>(*lena.client);
   view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
   Enter();
@@ -231,8 +229,7 @@ TEST_F(ElementCallsTest, ACopyIsLikeWhatItWasMadeFrom) {
 }
 
 TEST_F(ElementCallsTest, WhatIsDeletedIsGoneForEverybody) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   int32_t id = PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f);
   auto view = Make<RoomView>(*lena.client);
   view->SetId(id);
@@ -249,8 +246,7 @@ TEST_F(ElementCallsTest, WhatIsDeletedIsGoneForEverybody) {
   ASSERT_TRUE(Until([&] { return RuntimeMadeObject::All->empty(); }));
   CatchUp();
 
-  Guest& late = Meet("late");
-  ASSERT_TRUE(Until([&] { return late.In(); }));
+  Guest& late = Come("late");
   CatchUp();
   EXPECT_TRUE(late.heard.empty()) << below;
 }

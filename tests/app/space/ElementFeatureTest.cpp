@@ -82,8 +82,7 @@ TEST_F(ElementFeatureTest, OfTwoThatWereMadeTogetherAllTakeTheSame) {
 }
 
 TEST_F(ElementFeatureTest, WhatTheRoomCallsWaitsForTheRecord) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   auto view = Make<RoomView>(*lena.client);
   view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
   view->Call(CallTo::EveryoneInOrderKept, "RPC_Door_Knock", std::string("knock"));
@@ -98,8 +97,7 @@ TEST_F(ElementFeatureTest, WhatTheRoomCallsWaitsForTheRecord) {
 
 TEST_F(ElementFeatureTest, TwoPeopleChangeDifferentThingsAtOnce) {
   Open();
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   RuntimeMadeObject& lamp = *RuntimeMadeObject::WithId("12");
   lamp.SetElementBlob(R"({"size":1.0,"door":{"opens":1.0,"locked":false}})");
   auto view = Make<RoomView>(*lena.client);

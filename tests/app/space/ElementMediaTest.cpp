@@ -216,8 +216,7 @@ TEST_F(SharedFilmTest, AHiddenOneHasNoButtons) {
 
 // Lena plays it, and is gone again before anybody else has come.
 TEST_F(SharedFilmTest, WhoComesLateSeesTheSameMoment) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   auto view = Make<RoomView>(*lena.client);
   view->SetId(PlaceAs(lena, "SceneMaker/VideoPrefab", "13", 4));
   view->Call(CallTo::EveryoneInOrderKept, "RPC_Set_Media_Time", 0.5f);

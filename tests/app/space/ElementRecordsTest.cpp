@@ -15,8 +15,7 @@ struct ElementRecordsTest : ElementsTest {
 };
 
 TEST_F(ElementRecordsTest, WhatTheRoomSaidBeforeTheRecordCameWins) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   auto view = Make<RoomView>(*lena.client);
   view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
   view->Call(CallTo::EveryoneInOrderKept, "RPC_Set_Element_Props", std::string(R"({"colour":"#0000FF"})"));

@@ -82,8 +82,7 @@ TEST_F(ElementsTest, RowsOfOneIdAreOneElement) {
 }
 
 TEST_F(ElementsTest, WhoComesLaterPlacesNothingAndFindsTheRecords) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f);
   lena.client->SetRoomProperties({{SceneMaker::PlacedCountKey, int32_t{1}}});
   Enter();
@@ -96,8 +95,7 @@ TEST_F(ElementsTest, WhoComesLaterPlacesNothingAndFindsTheRecords) {
 }
 
 TEST_F(ElementsTest, WhatAHostLeftUnplacedComesFromTheNextOne) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f);
   Enter();
   Furnish();

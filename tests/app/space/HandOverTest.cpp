@@ -31,8 +31,7 @@ struct HandOverTest : ElementsTest {
   }
   // What stands in the room for somebody who comes now.
   std::multiset<std::string> SeenByNewcomer(const std::string& key) {
-    Guest& guest = Meet("newcomer" + std::to_string(others.all.size()), key);
-    EXPECT_TRUE(Until([&] { return guest.In(); }));
+    Guest& guest = Come("newcomer" + std::to_string(others.all.size()), key);
     CatchUp();
     std::map<int32_t, std::string> standing;
     for (const RoomEvent& event : guest.heard) {
@@ -72,8 +71,7 @@ TEST_F(HandOverTest, WhateverTheDecidingOneLeavesUndoneIsDoneOnce) {
                                    {"left with everything placed", 3, AfterThat}}) {
     SCOPED_TRACE(one.what);
     const std::string key = NextKey();
-    Guest& host = Meet("host" + std::to_string(scenes), key);
-    ASSERT_TRUE(Until([&] { return host.In(); }));
+    Guest& host = Come("host" + std::to_string(scenes), key);
     constexpr const char *prefabs[] = {"SceneMaker/TextPrefab", "SceneMaker/LightPrefab", "SceneMaker/ImagePrefab"},
                          *ids[] = {"11", "12", "13"};
     for (int i = 0; i < one.placed; ++i) PlaceAs(host, prefabs[i], ids[i], 1);
@@ -100,8 +98,7 @@ TEST_F(HandOverTest, WhateverTheDecidingOneLeavesUndoneIsDoneOnce) {
 TEST_F(HandOverTest, OursIsWholeWhoeverComesMeanwhile) {
   const std::string key = NextKey();
   Enter();
-  Guest& early = Meet("early", key);
-  ASSERT_TRUE(Until([&] { return early.In(); }));
+  Guest& early = Come("early", key);
   OpenWorld();
   maker->UseDetails(LargeLevel());
   ASSERT_TRUE(Until([] { return !RuntimeMadeObject::All->empty(); }));

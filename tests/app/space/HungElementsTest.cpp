@@ -73,8 +73,7 @@ TEST_F(HungElementsTest, AreCopiedAsLargeAsTheyLook) {
 struct LateHungTest : HungElementsTest, testing::WithParamInterface<bool> {};
 
 TEST_P(LateHungTest, LookTheSame) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Guest& lena = Come("lena");
   auto board = Make<RoomView>(*lena.client), note = Make<RoomView>(*lena.client);
   auto place = [&](RoomView& view, const char* id) { view.SetId(PlaceAs(lena, "SceneMaker/TextPrefab", id, 1)); };
   if (GetParam()) {

@@ -6,6 +6,7 @@
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "tests/support/Patience.h"
 #include "tests/support/app/PlainWorld.h"
 
@@ -77,6 +78,16 @@ Guest& RoomsTest::Meet(const std::string& name, const std::string& key) {
   Guest& guest = others.Add(name);
   guest.Connect(backend.service.RoomAddress(), backend.service.Ticket(others.web, name));
   guest.Meet(key, "room of " + key);
+  return guest;
+}
+
+Guest& RoomsTest::Come(const std::string& name, const std::string& key) {
+  Guest& guest = Meet(name, key);
+  const auto isHere = [&] {
+    return Multiplayer::InRoom() && Multiplayer::Client().room()->name == guest.client->room()->name;
+  };
+  EXPECT_TRUE(Until([&] { return guest.In() && (!isHere() || Quelt::Creator::QueltCreatorNet::Find(guest.actor())); }))
+      << name;
   return guest;
 }
 

@@ -22,6 +22,8 @@ struct RoomsTest : testing::Test {
   void CatchUp();
   void SignIn(const std::string& name);
   Guest& Meet(const std::string& name, const std::string& key = "scene:42");
+  // The same, and waits until they are in, and known to us if we are in that room too.
+  Guest& Come(const std::string& name, const std::string& key = "scene:42");
   void Enter();
   size_t People();
 };

@@ -11,7 +11,7 @@ struct ScriptsTest : RoomsTest {
   const std::string SceneNumber = std::to_string(TheScene);
 
   void Keep(const UnifiedPageDocument& page) { PlainWorld::KeepPage(backend.service, TheScene, page); }
-  void Come() {
+  void EnterScripts() {
     Enter();
     Ref<SceneMaker> maker = PlainWorld::Open(stage);
     maker->UseDetails({});

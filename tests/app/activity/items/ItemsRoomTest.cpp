@@ -59,11 +59,6 @@ struct ItemsRoomTest : LearnersTest {
     ASSERT_TRUE(Until([] { return Key().Def() != nullptr; }));
   }
   static void Give(const char* id, const std::string& blocks) { RuntimeMadeObject::WithId(id)->SetElementBlob(blocks); }
-  Guest& Come(const char* name) {
-    Guest& guest = Meet(name);
-    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
-    return guest;
-  }
   static QueltItem& Key() { return *QueltItem::Find("13"); }
   void Ask(Guest& guest, const char* kind, const std::string& wish) {
     guest.client->post.Raise(70, RoomList{kind, wish}, Protocol::To::Master);

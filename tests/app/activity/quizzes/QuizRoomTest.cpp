@@ -52,8 +52,7 @@ struct QuizRoomTest : RoomsTest {
   void Open(int seconds = 0) {
     quiz = Store(Draft(seconds));
     Enter();
-    lena = &Meet("lena");
-    ASSERT_TRUE(Until([&] { return lena->In() && Net::Find(lena->actor()); }));
+    lena = &Come("lena");
   }
   QuizRunState Launch(LaunchOptions options = {}) {
     const auto launched = QueltQuizzes::Launch(quiz, std::move(options));
@@ -75,8 +74,7 @@ struct QuizRoomTest : RoomsTest {
 
 TEST_F(QuizRoomTest, KeepsTheTimeOfALiveQuestionThoughTheTrainerDoesNotPlay) {
   Open(1);
-  Guest& milo = Meet("milo");
-  ASSERT_TRUE(Until([&] { return milo.In() && Net::Find(milo.actor()); }));
+  Guest& milo = Come("milo");
   const QuizRunState run = Launch({.to = std::vector<int32_t>{lena->actor(), milo.actor()}, .live = true});
   EXPECT_EQ(run.phase, QuizRunState::Question);
   Answer(*lena, run, "b");
@@ -265,8 +263,7 @@ TEST_F(QuizRoomTest, APressInTheHostsWindowCountsThoughSomebodyComesMeanwhile) {
   stage.Run(0.7);
   stage.Hover("quiz.host.reveal");
   stage.HoldMouse(true);
-  Guest& ben = Meet("ben");
-  ASSERT_TRUE(Until([&] { return ben.In() && Net::Find(ben.actor()); }));
+  Come("ben");
   stage.Run(0.7);
   stage.HoldMouse(false);
   EXPECT_TRUE(Until([&] { return Now(run).phase == QuizRunState::Reveal; }));
@@ -526,8 +523,7 @@ TEST_F(QuizRoomTest, WhoComesBackAfterACrashGoesOnInTheRanking) {
   lena->patience = 1000;
   lena->client->line()->Break();  // her place is kept for a while
   ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(lena->actor())); }));
-  Guest& again = Meet("lena");
-  ASSERT_TRUE(Until([&] { return again.In() && Net::Find(again.actor()); }));
+  Guest& again = Come("lena");
   QueltQuizzes::Advance(run.run, QuizDesk::Next);
   CatchUp();
   Answer(again, run, "a");
@@ -581,8 +577,7 @@ TEST_F(QuizRoomTest, DoesNotWaitForWhoCameTooLateForIt) {
   for (const char* role : {"", "pilot"}) {
     const QuizRunState run = Launch({.role = role, .lateJoin = false});
     ASSERT_TRUE(Playing(run));
-    const Guest& late = Meet(std::string("late") + role);
-    ASSERT_TRUE(Until([&] { return late.In() && Net::Find(late.actor()); }));
+    const Guest& late = Come(std::string("late") + role);
     Net::SetInfo(Net::Find(late.actor()), "rl", "pilot");
     CatchUp();
     lena->client->SetProperties(lena->client->me(), {{"qz.p." + run.run, R"({"i":1,"done":true,"n":1})"}});
