@@ -135,7 +135,7 @@ void InfoCard::AddFooter() {
         .node()
         .name = "Keep";
   }
-  CreatorUI::Button(footer, "common.close", ButtonVariant::Primary, "check", {this, &InfoCard::Hide});
+  CreatorUI::Button(footer, "common.close", ButtonVariant::Secondary, "check", {this, &InfoCard::Hide});
 }
 
 // ---- the voice

@@ -71,7 +71,7 @@ void ItemBagHud::FillSheet() {
         .SetAlign(AlignX::Center, AlignY::Middle);
   }
   CreatorUI::Spring(*sheet_->footer);
-  CreatorUI::Button(*sheet_->footer, "common.close", ButtonVariant::Primary, "check",
+  CreatorUI::Button(*sheet_->footer, "common.close", ButtonVariant::Secondary, "check",
                     {this, [this] { sheet_->Show(false); }});
 }
 

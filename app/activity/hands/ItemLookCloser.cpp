@@ -59,7 +59,7 @@ void ItemLookCloser::Show(const ItemUnit& unit) {
     Factory::Size(shown, 220, 28);
   }
   CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "common.close", ButtonVariant::Primary, "check", Action<>(&Hide));
+  CreatorUI::Button(*modal.footer, "common.close", ButtonVariant::Secondary, "check", Action<>(&Hide));
   modal.Show(true);
   (*Shown)(*def);
 }

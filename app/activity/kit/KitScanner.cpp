@@ -233,7 +233,7 @@ void KitScanner::ShowReading() {
         .node()
         .name = "Keep";
   }
-  CreatorUI::Button(*card_->footer, "common.close", ButtonVariant::Primary, "check", {this, &KitScanner::Hide});
+  CreatorUI::Button(*card_->footer, "common.close", ButtonVariant::Secondary, "check", {this, &KitScanner::Hide});
   turned_ = !QueltPointerMode::IsCursorFree();
   card_->Show(true);
 }

@@ -38,7 +38,7 @@ std::string TimeTaken(const ObjectiveProgress& progress, const std::string& task
 void AddClose(CreatorModal& modal) {
   CreatorUI::Clear(*modal.footer);
   CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "common.close", ButtonVariant::Primary, "check",
+  CreatorUI::Button(*modal.footer, "common.close", ButtonVariant::Secondary, "check",
                     {&modal, [&modal] { modal.RaiseClosing(); }});
 }
 

@@ -234,8 +234,8 @@ void PathTab::AddTry(Node& page) {
   Box& row = CreatorUI::Row(page, "Try", 8, 44);
   OneLine(CreatorUI::Label(row, "paths.try", TextRole::Caption, ColorRole::TextSecondary));
   const bool plays = QueltPathPreview::IsRunning(*feature());
-  CreatorUI::Button(row, plays ? "paths.try.stop" : "paths.try.play", ButtonVariant::Primary,
-                    plays ? "stop" : "play_arrow",
+  CreatorUI::Button(row, plays ? "paths.try.stop" : "paths.try.play",
+                    plays ? ButtonVariant::Secondary : ButtonVariant::Primary, plays ? "stop" : "play_arrow",
                     {feature(),
                      [path = feature()] {
                        if (QueltPathPreview::IsRunning(*path))

@@ -196,8 +196,9 @@ void QuizEndCard::Draw(CreatorModal& modal, const QuizAttempt& attempt, const st
         .node()
         .name = "TryAgain";
   }
-  CreatorUI::Button(footer, goesOn ? "quiz.end.continue" : "common.close", ButtonVariant::Primary,
-                    goesOn ? "arrow_forward" : "check", Action<>(&QuizPlayer::Close))
+  CreatorUI::Button(footer, goesOn ? "quiz.end.continue" : "common.close",
+                    goesOn ? ButtonVariant::Primary : ButtonVariant::Secondary, goesOn ? "arrow_forward" : "check",
+                    Action<>(&QuizPlayer::Close))
       .node()
       .name = "Next";
 }

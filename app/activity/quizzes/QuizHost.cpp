@@ -299,8 +299,8 @@ void QuizHost::DrawFooter(const QuizRunState* run) {
     CreatorUI::Button(footer, "quiz.host.end", ButtonVariant::Ghost, "flag", Action<>([id = run->run] { AskEnd(id); }));
   }
   CreatorUI::Spring(footer);
-  CreatorUI::Button(footer, "quiz.host.launch", ButtonVariant::Primary, "play_arrow", Action<>([] { LaunchWindow(); }),
-                    ControlSize::Medium, "quiz.host.launch.tip");
+  CreatorUI::Button(footer, "quiz.host.launch", run ? ButtonVariant::Secondary : ButtonVariant::Primary, "play_arrow",
+                    Action<>([] { LaunchWindow(); }), ControlSize::Medium, "quiz.host.launch.tip");
 }
 
 // ---- numbers, in place

@@ -177,7 +177,7 @@ void QuizResults::DrawFooter(bool canExport) {
                       ControlSize::Medium, "quiz.results.export.tip");
   }
   CreatorUI::Spring(footer);
-  CreatorUI::Button(footer, "common.close", ButtonVariant::Primary, "check", {this, [this] { modal_->Show(false); }});
+  CreatorUI::Button(footer, "common.close", ButtonVariant::Secondary, "check", {this, [this] { modal_->Show(false); }});
 }
 
 void QuizResults::DrawFilters(Node& body) {
@@ -438,7 +438,7 @@ void QuizResults::ShowAttempt(const Attempt& attempt) {
   }
   for (const Happened* answer : attempt.answers) DrawAnswer(body, attempt, *answer);
   CreatorUI::Spring(footer);
-  CreatorUI::Button(footer, "common.close", ButtonVariant::Primary, "check", {this, [this] { detail_ = nullptr; }});
+  CreatorUI::Button(footer, "common.close", ButtonVariant::Secondary, "check", {this, [this] { detail_ = nullptr; }});
   detail_->Show(true);
 }
 

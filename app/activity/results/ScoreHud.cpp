@@ -266,7 +266,7 @@ void ScoreHud::Open() {
     card->InPlay();
     card->Closing.Listen(Action<>(&ScoreHud::Close));
     CreatorUI::Spring(*card->footer);
-    CreatorUI::Button(*card->footer, "common.close", ButtonVariant::Primary, "check", Action<>(&ScoreHud::Close));
+    CreatorUI::Button(*card->footer, "common.close", ButtonVariant::Secondary, "check", Action<>(&ScoreHud::Close));
   }
   instance_->FillCard();
   card->Show(true);

@@ -77,7 +77,8 @@ void ScoreSetupPanel::Fill() {
   else
     BuildSetup(body);
   Factory::FillWidth(CreatorUI::Hint(footer, "score.setup.saved"));
-  CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", Action<>(&ScoreSetupPanel::Close));
+  CreatorUI::Button(footer, "common.done", page_ == Page::Setup ? ButtonVariant::Primary : ButtonVariant::Secondary,
+                    "check", Action<>(&ScoreSetupPanel::Close));
   modal_->Hug(LeastWidth, Most);
 }
 

@@ -125,7 +125,8 @@ void QueltPlayerSetupPanel::Fill() {
                     {this, [this] { CopyPlayers::Open(*this); }}, ControlSize::Medium, "players.setup.copy.tip");
   CreatorUI::Button(footer, "players.setup.howTheyGet", ButtonVariant::Secondary, "how_to_reg",
                     {this, [this] { AssignEditor::Open(*this); }}, ControlSize::Medium, "players.setup.howTheyGet.tip");
-  CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "", Action<>(&QueltPlayerSetupPanel::Close));
+  CreatorUI::Button(footer, "common.done", draft_->HasRoles() ? ButtonVariant::Primary : ButtonVariant::Secondary, "",
+                    Action<>(&QueltPlayerSetupPanel::Close));
   modal_->Hug(Least, PanelHeight);
 }
 

@@ -155,6 +155,7 @@ void webViewPhotonReciever::Build() {
 void webViewPhotonReciever::ShowState() {
   if (!share_) return;
   Quelt::UI::LocalizedText::Say(share_->label.Get(), isSharing ? "web.unshare" : "web.share");
+  share_->SetVariant(isSharing ? ButtonVariant::Secondary : ButtonVariant::Primary);
   share_->node().SetActive(!screen.empty());
 }
 

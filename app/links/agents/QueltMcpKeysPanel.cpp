@@ -45,6 +45,7 @@ void QueltMcpKeysPanel::Open() {
   }
   instance->modal_->Show(true);
   instance->secretCard_->node().SetActive(false);
+  instance->create_->SetVariant(ButtonVariant::Primary);
   instance->Refresh();
 }
 
@@ -204,6 +205,7 @@ Routine QueltMcpKeysPanel::MakeKey(std::string name) {
   address_ = TextOf(*reply, "mcp", address_);
   secretWords_->SetText(key);
   secretCard_->node().SetActive(true);
+  create_->SetVariant(ButtonVariant::Secondary);  // first one copies this one
   nameField_->SetQuietly("");
   Refresh();
 }

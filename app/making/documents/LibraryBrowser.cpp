@@ -137,7 +137,7 @@ void LibraryBrowser::EmptyLibrary(Node& page) {
   hint.SetWrap(true).SetAlign(AlignX::Center, AlignY::Middle);
   Factory::Size(hint, 560, 44);
   if (!setup_.newKey.empty())
-    CreatorUI::Button(card, setup_.newKey, ButtonVariant::Primary, setup_.newIcon, setup_.make);
+    CreatorUI::Button(card, setup_.newKey, ButtonVariant::Secondary, setup_.newIcon, setup_.make);
 }
 
 // Documents that the open scene uses, and nobody has filed yet, go into the scene's folder.
@@ -285,7 +285,7 @@ void LibraryBrowser::Nothing() {
   CreatorUI::Label(card, key, TextRole::Body, ColorRole::TextSecondary).SetAlign(AlignX::Center, AlignY::Middle);
   if (!Scoped() || Searching() || favouritesOnly_ || !folder_.empty() || scope_ != Scope::Here) return;
   Box& actions = CreatorUI::Row(card, "Actions", 10, 40, Align::MiddleCenter);
-  CreatorUI::Button(actions, setup_.newKey, ButtonVariant::Primary, "add", setup_.make, ControlSize::Small);
+  CreatorUI::Button(actions, setup_.newKey, ButtonVariant::Secondary, "add", setup_.make, ControlSize::Small);
   CreatorUI::Button(actions, "list.scope.see.other", ButtonVariant::Secondary, "",
                     {this,
                      [this] {
@@ -375,7 +375,7 @@ Task<> LibraryBrowser::ShowUsage(std::string kind, std::string id, std::string n
   modal->Closing.Listen(close);
   CreatorUI::Hint(*modal->body, "common.loading");
   CreatorUI::Spring(*modal->footer);
-  CreatorUI::Button(*modal->footer, "common.close", ButtonVariant::Primary, "", close);
+  CreatorUI::Button(*modal->footer, "common.close", ButtonVariant::Secondary, "", close);
   modal->Show(true);
   const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Insist("Library/usage/" + kind + "/" + id);
   if (*open != modal) co_return;

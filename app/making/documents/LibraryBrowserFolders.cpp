@@ -194,7 +194,7 @@ void LibraryBrowser::PickBar(Node& page) {
                     ControlSize::Small);
   CreatorUI::Button(bar, "common.delete", ButtonVariant::Secondary, "delete",
                     {this, [this] { DeletePicked().Forget(); }}, ControlSize::Small);
-  CreatorUI::Button(bar, "common.done", ButtonVariant::Primary, "check", {this, [this] { SetPicking(false); }},
+  CreatorUI::Button(bar, "common.done", ButtonVariant::Secondary, "check", {this, [this] { SetPicking(false); }},
                     ControlSize::Small);
 }
 

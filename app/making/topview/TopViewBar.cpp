@@ -69,7 +69,7 @@ void TopViewBar::Fill(QueltTopView& top) {
   Rule(row, "Rule1");
   FillCut(top);
   Rule(row, "Rule2");
-  CreatorUI::Button(row, "topview.exit", ButtonVariant::Primary, "view_in_ar",
+  CreatorUI::Button(row, "topview.exit", ButtonVariant::Secondary, "view_in_ar",
                     Action<>([] { QueltTopView::Set(false); }), ControlSize::Small, "topview.exit.tip");
 }
 

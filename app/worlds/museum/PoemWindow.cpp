@@ -51,7 +51,7 @@ void PoemWindow::Build() {
   heard_ = Factory::Panel(track.node(), "Heard", ColorRole::Accent, 4).box();
   if (!players->isLimitedPlayCount) return;
   left_ = CreatorUI::Words(*window_->body, "", TextRole::BodySmall);
-  quit_ = CreatorUI::Button(*window_->body, "museum.poem.quit", ButtonVariant::Primary, "logout",
+  quit_ = CreatorUI::Button(*window_->body, "museum.poem.quit", ButtonVariant::Secondary, "logout",
                             Action<>([] { Application::Now().End(); }));
 }
 
