@@ -42,7 +42,7 @@ std::string Head(const Call& call, Database& database, int64_t scene) {
   Rows rows = database.Ask(
       "SELECT space, scenes.title, username, owner, scenes.description, kind, scenes.image, surroundings,"
       " EXISTS (SELECT 1 FROM olderLists WHERE scene = scenes.id AND name = 'events' AND content <> '[]')"
-      " FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner WHERE scenes.id = ?",
+      " FROM scenes JOIN spaces ON spaces.id = space LEFT JOIN people ON people.id = owner WHERE scenes.id = ?",
       scene);
   rows.Next();
   const StockWords words(call, StockWords::Spaces);
