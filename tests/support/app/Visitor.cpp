@@ -88,7 +88,7 @@ bool Visitor::Appear() {
 void Visitor::AddThing(const std::string& tile, Vector2 to) {
   stage.Click(DeviceManager::IsMobile() ? "ToolBox/Card/Head/Search/Field/Box" : "ToolBox/Card/Search/Field/Box");
   stage.Press(Key::LeftControl, Key::A);
-  const std::string name = Quelt::UI::QueltDefaultNames::Show(tile), tiles = "Shelf/Viewport/Content/";
+  const std::string name = Quelt::UI::QueltDefaultNames::Show(tile), tiles = "ToolBox/Card/Shelf/Viewport/Content/";
   stage.Type(name);
   Until([&] { return stage.Has(tiles + tile) || stage.Has(tiles + name); });
   Run(0.3);

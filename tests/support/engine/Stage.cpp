@@ -41,10 +41,14 @@ void Stage::Run(double seconds) {
   for (int frames = static_cast<int>(std::ceil(seconds * 60 - 1e-6)); frames > 0; --frames) Frame();
 }
 
-Node& Stage::Find(std::string_view name) {
-  std::string_view first = name.substr(0, name.find('/'));
+Node* Stage::Look(std::string_view name) {
+  const std::string_view first = name.substr(0, name.find('/'));
   Node* found = Scenes::Find(first);
-  if (found && first.size() < name.size()) found = found->Child(name.substr(first.size() + 1));
+  return found && first.size() < name.size() ? found->Child(name.substr(first.size() + 1)) : found;
+}
+
+Node& Stage::Find(std::string_view name) {
+  Node* found = Look(name);
   if (!found) throw std::runtime_error("There is no node named " + std::string(name));
   return *found;
 }

@@ -22,7 +22,7 @@ class Stage {
   Node& Add(std::string name) { return Scenes::Active().Add(std::move(name)); }
   // The first node of that name or path; the test fails with a clear word where there is none.
   Node& Find(std::string_view name);
-  bool Has(std::string_view name) { return Scenes::Find(name); }
+  bool Has(std::string_view name) { return Look(name); }
 
   // ---- the player's hands; each of these takes the frames it needs
   void Press(Key key);                // and lets go again
@@ -59,6 +59,7 @@ class Stage {
     DataFolder();
     ~DataFolder();
   };
+  static Node* Look(std::string_view name);
   static Vector2 Aim(Node& node);
   void NeedEvents();  // unless the program has an event system of its own
   void QueueMouse();
