@@ -54,8 +54,8 @@ class CoverGivesWay final : public Component {
     for (Node* part : node().children()) {
       if (part == frame.Get() || !part->active()) continue;
       const auto* words = part->Get<ScrollView>();
-      left -= node().Get<ColumnLayout>()->spacing();
-      left -= words ? words->content()->height() : Layout::Preferred(*part->Get<Box>(), 1);
+      const float high = Layout::Preferred(*part->Get<Box>(), 1);  // of words, the least that they get
+      left -= node().Get<ColumnLayout>()->spacing() + (words ? std::max(words->content()->height(), high) : high);
     }
     const float least = std::min(room * 0.33f, room - Others);
     Factory::Size(*frame, -1, std::clamp(std::max(least, left), Least, Whole));

@@ -7,6 +7,7 @@
 #include "app/network/NetView.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/surroundings/Foreground.h"
 #include "app/space/surroundings/QueltHeadsetSurfaces.h"
 #include "app/space/surroundings/RoomLight.h"
 #include "base/Log.h"
@@ -132,6 +133,7 @@ void Surroundings::Show() {
   space_->Show(node());
   Here = this;  // whoever hears that it stands looks for it
   RoomLight::SpaceStands(node().Below<Light>());
+  node().Add<Foreground>();
   SmoothForHeadset(node(), *space_);
   MakeSolid(node(), *space_);
   Stands->operator()(*this);

@@ -170,9 +170,11 @@ TEST_F(HomeTest, FromTheListIntoASpaceAndBack) {
   EXPECT_EQ(Titles(*list.sceneTpContent), (std::vector<std::string>{"Morning", "Draft"}));
   EXPECT_EQ(list.Total(), 0);
 
+  Screen::Set({1280, 720});
   stage_.Click("Morning");
   stage_.Run(0.6);
   EXPECT_EQ(list.title->text(), "Morning");
+  EXPECT_GE(list.title->box().height() + 1, list.title->Preferred().y) << "the words below would lie on it";
   EXPECT_TRUE(stage_.Shown("WaysIn/Together").shown());
   EXPECT_FALSE(list.singleWayIn->active());
 
