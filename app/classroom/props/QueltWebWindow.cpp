@@ -2,17 +2,14 @@
 
 #include "app/backend/client/Online.h"
 #include "app/classroom/props/WebViewData.h"
-#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/panels/QueltPointerMode.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/panels/LargeView.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Log.h"
-#include "engine/input/Keyboard.h"
 #include "engine/scene/System.h"
 #include "engine/web/PageView.h"
 
@@ -25,8 +22,7 @@ void QueltWebWindow::Open(const std::string& address) {
   auto& window = canvas.node().Add<QueltWebWindow>([&](QueltWebWindow& made) { made.url_ = address; });
   Opened = window;
   window.Build();
-  QueltPointerMode::Hold(&window);
-  QueltMoveLock::Hold(&window, true);
+  canvas.node().Add<LargeView>([&](LargeView& view) { view.close = {&window, &QueltWebWindow::Close}; });
   QueltUISound::Play(QueltUICue::Open);
 }
 
@@ -107,10 +103,6 @@ std::string QueltWebWindow::Current() const {
   return browser_ && WebViewData::IsWebAddress(browser_->address()) ? browser_->address() : url_;
 }
 
-void QueltWebWindow::OnFrame() {
-  if (Keyboard::WentDown(Key::Escape) && !QueltPopup::IsOpen()) Close();
-}
-
 void QueltWebWindow::CloseOpen() {
   if (Opened) Opened->Close();
 }
@@ -120,13 +112,6 @@ void QueltWebWindow::Close() {
     Opened = static_cast<QueltWebWindow*>(nullptr);
     QueltUISound::Play(QueltUICue::Close);
   }
-  QueltPointerMode::Drop(this);
-  QueltMoveLock::Drop(this);
   node().SetActive(false);
   Destroy(node());
-}
-
-void QueltWebWindow::OnDestroy() {
-  QueltPointerMode::Drop(this);
-  QueltMoveLock::Drop(this);
 }

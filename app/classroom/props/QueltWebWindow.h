@@ -16,9 +16,6 @@ class QueltWebWindow final : public Component {
   static std::string Host(const std::string& address);  // of what is no address: itself
   std::string Current() const;                          // where the person has gone from there
 
-  void OnFrame() override;
-  void OnDestroy() override;
-
  private:
   void Build();
   void BuildNotice(Node& page);

@@ -2,12 +2,10 @@
 
 #include <cmath>
 
-#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/panels/QueltPointerMode.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/panels/LargeView.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -16,7 +14,6 @@
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltFilmStill.h"
 #include "app/space/media/QueltSpaceVideo.h"
-#include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
@@ -36,8 +33,7 @@ void FilmWindow::Open(QueltVideoGrow& owner) {
   Canvas& canvas = MakeOverlay("QueltVideoWindow", 30450);
   auto& window = canvas.node().Add<FilmWindow>([&](FilmWindow& made) { made.owner_ = owner; });
   Instance = &window;
-  QueltPointerMode::Hold(&window);
-  QueltMoveLock::Hold(&window);
+  canvas.node().Add<LargeView>([](LargeView& view) { view.close = &FilmWindow::Close; });
   window.Build();
   owner.Film()->failed.Listen(&window, [at = &window](std::string) { at->broken_ = true; });
   window.OnFrame();
@@ -53,8 +49,6 @@ void FilmWindow::OnDestroy() {
   auto* still = film ? film->node().Get<QueltFilmStill>() : nullptr;
   const bool isAtRest = film && !film->playing() && film->time() == 0 && !(still && still->Working());
   if (opened_ && isAtRest) film->Stop();  // its picture stays
-  QueltPointerMode::Drop(this);
-  QueltMoveLock::Drop(this);
 }
 
 std::string FilmWindow::Said(double seconds) { return ClockText::Minutes(seconds); }
@@ -158,7 +152,7 @@ void FilmWindow::Toggle() {
 
 void FilmWindow::OnFrame() {
   FilmPlayer* film = owner_ ? owner_->Film() : nullptr;
-  if (!film || (Keyboard::WentDown(Key::Escape) && !QueltPopup::IsOpen())) return Close();
+  if (!film) return Close();
   Fit();
   Prepare(*film);
   if (film->target && picture_->texture() != film->target) {

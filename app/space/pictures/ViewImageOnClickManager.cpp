@@ -2,15 +2,12 @@
 
 #include <cmath>
 
-#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/panels/QueltPointerMode.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/panels/LargeView.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/space/pictures/QueltImageViewerSkin.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/input/Fingers.h"
-#include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/HitTester.h"
 
@@ -29,11 +26,14 @@ ViewImageOnClickManager& ViewImageOnClickManager::Make(Node& canvas) {
     return box.node().Add<Image>([](Image& image) { image.SetKeepsAspect(true); });
   };
   Image &vertical = frame("Vertical"), &horizontal = frame("Horizontal");
-  return canvas.AddChild("PictureViewerManager").Add<ViewImageOnClickManager>([&](ViewImageOnClickManager& made) {
-    made.parent = panel.node();
-    made.verticalImage = vertical;
-    made.horizontalImage = horizontal;
-  });
+  auto& manager =
+      canvas.AddChild("PictureViewerManager").Add<ViewImageOnClickManager>([&](ViewImageOnClickManager& made) {
+        made.parent = panel.node();
+        made.verticalImage = vertical;
+        made.horizontalImage = horizontal;
+      });
+  panel.node().Add<LargeView>([&](LargeView& view) { view.close = {&manager, &ViewImageOnClickManager::Close}; });
+  return manager;
 }
 
 bool ViewImageOnClickManager::IsOpen() {
@@ -73,28 +73,11 @@ void ViewImageOnClickManager::OnCreate() {
 void ViewImageOnClickManager::OnStart() { Quelt::UI::QueltImageViewerSkin::Apply(this); }
 
 void ViewImageOnClickManager::OnFrame() {
-  if (IsOpen() && Keyboard::WentDown(Key::Escape) && !Quelt::UI::QueltPopup::IsOpen()) Close();
-  SyncPlayerLockout();
   UpdateActiveImage();
   if (!active_) return;
   HandleZoom();
   HandlePan();
   ClampPosition();
-}
-
-void ViewImageOnClickManager::OnDisable() {
-  if (!std::exchange(wasOpen_, false)) return;
-  QueltPointerMode::Drop(this);
-  QueltMoveLock::Drop(this);
-}
-
-void ViewImageOnClickManager::SyncPlayerLockout() {
-  bool open = parent && parent->shown();
-  if (open == wasOpen_) return;
-  if (!open) return OnDisable();
-  wasOpen_ = true;
-  QueltPointerMode::Hold(this);
-  QueltMoveLock::Hold(this, true);
 }
 
 // Another picture, or the same one opened again, begins whole and in the middle.

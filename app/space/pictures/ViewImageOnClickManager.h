@@ -29,10 +29,8 @@ class ViewImageOnClickManager final : public Component {
   void OnCreate() override;
   void OnStart() override;
   void OnFrame() override;
-  void OnDisable() override;
 
  private:
-  void SyncPlayerLockout();
   void UpdateActiveImage();
   void ZoomTo(float zoom);
   void HandleZoom();
@@ -44,6 +42,6 @@ class ViewImageOnClickManager final : public Component {
   std::string caption_;
   Ref<Image> active_;
   float currentZoom_ = 1;
-  bool wasOpen_ = false, dragging_ = false;
+  bool dragging_ = false;
   Vector2 lastPointer_;
 };
