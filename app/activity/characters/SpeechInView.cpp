@@ -1,7 +1,6 @@
 #include "app/activity/characters/SpeechInView.h"
 
 #include "app/interface/notices/ClearOfCards.h"
-#include "app/interface/notices/ScreenPlaces.h"
 #include "app/people/pointing/QueltViewer.h"
 
 namespace Quelt::Creator {
@@ -16,9 +15,8 @@ float SpeechInView::Hidden(const Box& plate) {
   for (int i = 0; i < Columns * Rows; ++i) {
     const Vector2 at{seen->x + seen->width * (static_cast<float>(i % Columns) + 0.5f) / Columns,
                      seen->y + seen->height * (static_cast<float>(i / Columns) + 0.5f) / Rows};
-    hidden +=
-        !Rect{0, 0, 1, 1}.Contains(at) ||
-        !UI::ScreenPlaces::IsFree(UI::ScreenPlaces::AreaOfShare({at.x, at.y, Dot, Dot}), UI::ScreenPlace::Conversation);
+    hidden += !Rect{0, 0, 1, 1}.Contains(at) ||
+              !UI::ClearOfCards::ShowsRoom({at.x, at.y, Dot, Dot}, UI::ScreenPlace::Conversation);
   }
   return static_cast<float>(hidden) / (Columns * Rows);
 }

@@ -1,11 +1,31 @@
 #include "app/interface/notices/ClearOfCards.h"
 
-#include "app/interface/notices/ScreenPlaces.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
+
+namespace {
+PerRun<std::vector<Ref<Box>>> notices;
+}
+
+void ClearOfCards::AddNotice(Box& notice) {
+  std::erase_if(*notices, [](const Ref<Box>& one) { return !one; });
+  notices->push_back(notice);
+}
+
+bool ClearOfCards::ShowsRoom(const Rect& share, ScreenPlace but) {
+  const Vector2 screen = Screen::Size();
+  const auto covers = [&](const Ref<Box>& notice) {
+    if (!notice || !notice->node().shown()) return false;
+    const std::array<Vector3, 4> corners = notice->Corners();
+    return corners[0].x < share.right() * screen.x && corners[2].x > share.x * screen.x &&
+           corners[0].y < share.top() * screen.y && corners[2].y > share.y * screen.y;
+  };
+  return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share), but) && std::ranges::none_of(*notices, covers);
+}
 
 std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
   const Rect screen = eye.Area();
@@ -50,7 +70,7 @@ Vector2 ClearOfCards::RoomBeside(const Rect& seen, float farthest, int lowest) {
       const float way = std::abs(by.x) * seen.width + 2 * std::abs(by.y) * seen.height;
       const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
       if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
-      if (!ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(there))) continue;
+      if (!ShowsRoom(there)) continue;
       best = by;
       least = way;
     }

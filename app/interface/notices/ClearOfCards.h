@@ -1,16 +1,14 @@
 #pragma once
 #include <optional>
 
-#include "base/Math.h"
-#include "engine/scene/Component.h"
+#include "app/interface/notices/ScreenPlaces.h"
 
-class Box;
 class Camera;
 
 namespace Quelt::UI {
 
-// Moves a plate that hangs in the room aside where cards and bars of the screen would cover it. It glides there, but
-// stands right from the beginning.
+// Moves a plate that hangs in the room aside where cards, bars and notices of the screen would cover it. It glides
+// there, but stands right from the beginning.
 class ClearOfCards final : public Component {
  public:
   void Begin() { nextLook_ = 0; }
@@ -18,6 +16,10 @@ class ClearOfCards final : public Component {
   // side, in widths of the plate. `lowest`: down, in halves of its height.
   void Keep(const Box& plate, const Camera& eye, float farthest, int lowest = 4);
   bool Moves() const { return (wanted_ - aside_).Length() > 0.1f; }
+  // Notices that find their own place on the screen: what hangs in the room keeps clear of them, too.
+  static void AddNotice(Box& notice);
+  // Whether one sees the room in an area, given as shares of the picture. The cards of one place may not matter.
+  static bool ShowsRoom(const Rect& share, ScreenPlace but = ScreenPlace::Count);
   // The area of a box in the room, as shares of the picture; none if a part of it is behind the camera.
   static std::optional<Rect> AreaOf(const Box& box, const Camera& eye);
 

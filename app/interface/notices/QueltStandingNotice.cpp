@@ -4,6 +4,8 @@
 
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/ScreenNews.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "base/Numbers.h"
 #include "base/Only.h"
@@ -68,6 +70,7 @@ QueltStandingNotice& QueltStandingNotice::Ensure() {
 QueltStandingNotice::Sign QueltStandingNotice::Build(char32_t glyph, ColorRole tint) {
   Image& pill = Factory::Panel(*stack_, "Sign", ColorRole::SurfaceRaised, LargeRadius());
   pill.pointerTarget = false;
+  ClearOfCards::AddNotice(pill.box());
   Factory::Size(pill.node(), -1, 56);
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Factory::Size(Factory::Outline(pill.node(), "Outline", tint, LargeRadius()).node()).SetIgnored(true);
@@ -154,6 +157,7 @@ void QueltStandingNotice::Progress(std::string_view key, float through) {
 void QueltStandingNotice::OnFrame() {
   shown_ += Clock::RealDelta();
   group_->SetAlpha(std::min(1.0f, 3 * shown_));
+  stack_->SetActive(!(*ScreenNews::FilmPlays)());
   if (!cold_) return;
   float pulse = QueltMotion::Reduced() ? 0 : std::abs(std::sin(1.1f * shown_));
   vignette_->node().Get<Group>()->SetAlpha(0.5f + 0.15f * pulse);

@@ -9,6 +9,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -203,6 +204,7 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
 
   Box& box = QueltUIFactory::Rect(stack_->node(), "Toast");
   box.SetPivot({0, 0.5f});
+  ClearOfCards::AddNotice(box);
   Node& row = box.node();
   Image& background =
       AddCardBack(row, ColorRole::SurfaceRaised, theme ? theme->metrics.radiusMedium : 10, QueltLift::Menu);

@@ -1,6 +1,7 @@
 #include "app/links/agents/QueltMcpChip.h"
 
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/links/agents/QueltMcpLink.h"
@@ -65,6 +66,7 @@ void QueltMcpChip::Build() {
   card.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -FromTop});
   card.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   card_ = card;
+  ClearOfCards::AddNotice(card);
   Box& row = CreatorUI::Row(card, "Row", 12);
   CreatorUI::Icon(row, "auto_awesome", 20, ColorRole::Accent);
   words_ = CreatorUI::Words(row, "", TextRole::BodySmall).SetWrap(false);

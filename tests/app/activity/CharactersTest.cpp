@@ -207,32 +207,34 @@ TEST_F(Characters, TheLatestPhraseCounts) {
 }
 
 TEST_F(Characters, TheirWordsStandBesideWhatWouldCoverThem) {
-  using Quelt::UI::ScreenPlaces;
+  using Quelt::UI::ClearOfCards, Quelt::UI::ScreenPlaces;
   Furnish(Quiet());
   Enter();
   PlayerMovement::Stand({0, 0, -4}, 0);
   ScreenPlaces::Add(Quelt::UI::ScreenPlace::Left, "Task");
   Pass(0.5);
-  const auto saying = QueltSpeech::Say(*Ada().Body(), {.text = LocText("Good morning, everybody!"), .seconds = 10});
+  const auto saying = QueltSpeech::Say(*Ada().Body(), {.text = LocText("Good morning, everybody!"), .seconds = 20});
   Pass(0.5);
   const auto seen = [] {
     const Node& plate = *Ada().Body()->Child("SpeechBubble")->Child("Plate");
-    return Quelt::UI::ClearOfCards::AreaOf(*plate.Get<Box>(), *Camera::Main()).value_or(Rect());
+    return ClearOfCards::AreaOf(*plate.Get<Box>(), *Camera::Main()).value_or(Rect());
   };
-  const auto readable = [](const Rect& share) { return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share)); };
+  const auto readable = [](const Rect& share) { return ClearOfCards::ShowsRoom(share); };
   const Rect above = seen();
   ASSERT_TRUE(above.x > 0 && above.right() < 1 && above.top() < 1 && readable(above)) << above.x << " " << above.y;
-  Box& card = Quelt::UI::QueltUIFactory::Rect(Quelt::UI::MakeOverlay("Tasks", 100).node(), "Card");
-  card.SetAnchors({0, above.y}, {above.x + above.width / 3, 1}).SetSizeDelta({});
-  ScreenPlaces::Avoid(card);
-  space.stage.Frame();
-  ASSERT_FALSE(readable(above));
-  Pass(1.5);
-  EXPECT_TRUE(readable(seen()));
-  EXPECT_LT(seen().x - above.x, above.width) << "still beside her";
-  Destroy(card.node());
-  Pass(1.5);
-  EXPECT_NEAR(seen().x, above.x, 0.02);
+  for (void (*cover)(Box&) : {&ScreenPlaces::Avoid, &ClearOfCards::AddNotice}) {
+    Box& card = Quelt::UI::QueltUIFactory::Rect(Quelt::UI::MakeOverlay("Tasks", 100).node(), "Card");
+    card.SetAnchors({0, above.y}, {above.x + above.width / 3, 1}).SetSizeDelta({});
+    cover(card);
+    space.stage.Frame();
+    ASSERT_FALSE(readable(above));
+    Pass(1.5);
+    EXPECT_TRUE(readable(seen()));
+    EXPECT_LT(seen().x - above.x, above.width) << "still beside her";
+    Destroy(card.node());
+    Pass(1.5);
+    EXPECT_NEAR(seen().x, above.x, 0.02);
+  }
 }
 
 TEST_F(Characters, WordsThatOneCannotReadBecomeASubtitle) {

@@ -6,9 +6,14 @@
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/stage/HeadsetCinema.h"
+#include "app/classroom/props/QueltWebWindow.h"
+#include "app/interface/focus/ScreenTurns.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/space/pictures/ViewImageOnClickManager.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
 #include "tests/app/activity/FilmText.h"
@@ -222,13 +227,15 @@ TEST_F(Films, AreNotDisturbedByNotices) {
   Enter();
   Open();
   Quelt::UI::QueltToasts::Show("New clue", Quelt::UI::ToastKind::Success, 2);
+  Quelt::UI::QueltStandingNotice::Raise("garden", 0xE2C4, "The garden is on its way");
   CutscenePlayer::Play("25");
   ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
   stage.Run(3);
-  EXPECT_FALSE(stage.Find("Toast").shown());
+  EXPECT_FALSE(stage.Find("Toast").shown() || stage.Find("Signs").shown());
   ASSERT_TRUE(Until([] { return OnScreen().empty(); }));
   stage.Run(0.5);
   EXPECT_TRUE(stage.Has("Toast") && stage.Find("Toast").shown());
+  EXPECT_TRUE(stage.Find("Signs").shown());
 }
 
 TEST_F(Films, ThatBeginFarAheadHoldNobody) {
@@ -280,6 +287,26 @@ TEST_F(Films, PutWindowsAwayAndBringThemBack) {
   EXPECT_FALSE(closed->canvas->enabled());
   open->Show(false);
   EXPECT_FALSE(QueltPointerMode::IsHeld());
+}
+
+// It lay over the film, and over what came to everybody, for as long as somebody left it open.
+TEST_F(Films, AreNotCoveredByWhatSomebodyReadsAlone) {
+  Enter();
+  Open();
+  QueltWebWindow::Open("https://example.org");
+  ViewImageOnClickManager::Show(Quelt::UI::QueltSprites::Circle(64), false);
+  stage.Frame();
+  const Canvas& page = *stage.Find("QueltWebWindow").Get<Canvas>();
+  EXPECT_TRUE(QueltPointerMode::IsHeld());
+  CutscenePlayer::Play("25");
+  ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
+  EXPECT_FALSE(page.enabled() || QueltPointerMode::IsHeld());
+  ASSERT_TRUE(Until([] { return OnScreen().empty(); }));
+  EXPECT_TRUE(page.enabled() && QueltPointerMode::IsHeld());
+  bool came = false;
+  ScreenTurns::Ask({ScreenTurns::Quiz, Action<>([&] { came = true; }), [] { return false; }});
+  ASSERT_TRUE(Until([&] { return came; }));
+  EXPECT_FALSE(QueltWebWindow::IsOpen() || ViewImageOnClickManager::IsOpen());
 }
 
 TEST_F(Films, AreSkippedByHoldingSpaceUnlessAWindowHasTheKeys) {
