@@ -22,6 +22,8 @@ constexpr double Always = 1e9;
 constexpr Rule Rules[] = {
     {4, Always, true}, {2.3, Always, false}, {2.3, Always, true}, {4, Always, true}, {3, 5, false}};
 
+bool IsTask(ScreenNews::Kind kind) { return kind == ScreenNews::Task || kind == ScreenNews::TaskNow; }
+
 // On phones one opens the task's card to read it whole: the same news before it would only be in the way.
 bool ReadsTask() {
   const ScreenCard* task = DeviceManager::IsMobile() ? ScreenPlaces::Task() : nullptr;
@@ -82,14 +84,16 @@ void ScreenNews::Begin(Item item) {
   fill(card_->body());
   size_t letters = 0;
   for (const Label* words : card_->body().AllBelow<Label>()) letters += Text::Length(words->text());
-  least_ = Clock::RealTime() + Rules[now_.kind].seconds;
-  until_ = std::max(least_, Clock::RealTime() + static_cast<double>(letters) / LettersInSecond);
+  const double now = Clock::RealTime(), shortest = now + Rules[now_.kind].seconds;
+  least_ = IsTask(now_.kind) ? now : shortest;  // a task that is done isn't announced any longer
+  until_ = std::max(shortest, now + static_cast<double>(letters) / LettersInSecond);
 }
 
 void ScreenNews::End() {
+  const bool outdated = now_.holds && !now_.holds();
   Node& card = card_->node();
   card_ = nullptr;
-  if ((now_.kind == Task || now_.kind == TaskNow) && !QueltMotion::Reduced()) return FlyToTask(card);
+  if (IsTask(now_.kind) && !outdated && !QueltMotion::Reduced()) return FlyToTask(card);
   if (Ref<Tween> fading = QueltMotion::FadeOut(card.Get<Group>())) {
     fading->OnDone({&card, [&card] { Destroy(card); }});
   } else {

@@ -178,7 +178,7 @@ TEST_F(PlacesTest, NewsTakeTurns) {
       [&] { return open; });
   stage.Run(1);
   open = false;  // somebody has solved it
-  stage.Run(3);
+  stage.Run(0.8);
   EXPECT_FALSE(stage.Has("Riddle"));
   tell(ScreenNews::Task, "Interrupted");
   stage.Run(0.5);
