@@ -247,7 +247,6 @@ void QueltDocBoard::KeepPrompt() {
   if (!*prompt_) {
     QueltInteractable& prompt = (*face_)->node().Add<QueltInteractable>([&](QueltInteractable& made) {
       made.distance = Reach;
-      made.height = 0;
       made.target = Ref<Node>(node());
     });
     prompt.available = {this, [this](bool& may) {
@@ -257,6 +256,10 @@ void QueltDocBoard::KeepPrompt() {
     prompt.Interacted.Listen(this, &QueltDocBoard::Use);
     prompt_ = Ref(prompt);
   }
+  constexpr float Above = 0.12f;  // metres: it doesn't hide what one is to read
+  float top = (*face_)->node().position().y;
+  for (const Vector3& corner : (*face_)->Corners()) top = std::max(top, corner.y);
+  (*prompt_)->height = top - (*face_)->node().position().y + Above;
   (*prompt_)->SetPrompt(block().reader ? "docs.board.read" : "docs.board.next", "description");
 }
 

@@ -184,7 +184,7 @@ std::optional<Rect> QueltCoach::AreaOf(const std::vector<Ref<Box>>& boxes) const
 
 // The foot of the light, and what is just above it.
 std::optional<Rect> QueltCoach::LightArea() const {
-  constexpr float Wide = 0.5f, High = 1;  // metres
+  constexpr float Wide = 0.5f, High = 2;  // metres: a door that stands in it is seen, too
   const Camera* eyes = Camera::Main();
   if (!light_ || !eyes || placement_ != CoachPlacement::Top) return std::nullopt;
   const View* view = QueltScreen::CameraFor(root_.Get());
