@@ -4,10 +4,10 @@
 namespace Quelt::UI {
 
 // On the canvas of a screen full of lists and forms. Of a larger window half goes into larger letters, half into more
-// room, and a small window takes from both: letters can be read in it, and a large one shows more.
+// room. In a small one, QueltUiScale alone sees to it that letters can be read.
 class QueltFairSize final : public Component, public SizeHandler {
  public:
-  static constexpr float Smallest = 0.8f, Largest = 1.5f;  // of the design's size
+  static constexpr float Largest = 1.5f;  // of the design's size
   void OnEnable() override { OnResized(); }
   void OnResized() override;
 };
