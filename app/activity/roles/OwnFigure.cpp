@@ -4,7 +4,9 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
+#include "app/people/avatars/QueltHumanoid.h"
 #include "engine/animation/Animator.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
@@ -15,7 +17,6 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 constexpr int PictureSize = 480;  // of its picture at first
-constexpr float Tall = 1.78f;     // metres
 constexpr double Settling = 0.5;  // seconds until it stands as usual
 }  // namespace
 
@@ -32,6 +33,14 @@ OwnFigure& OwnFigure::Make(Node& plate, bool half) {
   return figure;
 }
 
+OwnFigure& OwnFigure::InColour(Node& parent, const RoleDef& role, float height) {
+  Image& plate = Factory::Panel(parent, "Figure", ColorRole::SurfaceRaised, 12);
+  plate.SetColor(Lerp(CreatorUI::C(ColorRole::SurfaceRaised), role.Colour(), 0.22f));
+  plate.pointerTarget = false;
+  Factory::Size(plate, -1, height);
+  return Make(plate, true);
+}
+
 void OwnFigure::OnStart() { Build().Forget(); }
 
 Task<> OwnFigure::Build() {
@@ -42,6 +51,8 @@ Task<> OwnFigure::Build() {
     stands = co_await stage->Load(std::string(QueltAvatarDefaults::AvatarUrl), PictureSize, PictureSize);
   if (Ended() || !stands) co_return;
   stage_ = stage;
+  const Node* top = QueltHumanoid::HeadTop(stage->Body()->Below<Animator>());
+  if (top) tall_ = top->position().y - stage->Body()->position().y;
   auto& motion = CharacterMotion::Of(*stage->Body());
   motion.onTheSpot = true;
   motion.SetBase(CharacterMotion::Standing, "anim:idle_relaxed");
@@ -88,11 +99,10 @@ void OwnFigure::OnLateFrame() {
 
 void OwnFigure::Draw() {
   stage_->ShowIn(*view_, 1024);
-  const float yaw = half_ ? 12 : 16;
   if (half_)  // head and shoulders, and room for a hat
-    stage_->Draw(yaw, 0.87f * Tall, 0.95f * Tall);
+    stage_->Draw(12, tall_ - 0.15f, 1.5f);
   else  // with both arms up
-    stage_->Draw(yaw, 0.58f * Tall, 2.45f * Tall);
+    stage_->Draw(16, 0.6f * tall_, 2.35f * tall_);
 }
 
 }  // namespace Quelt::Creator

@@ -14,6 +14,8 @@ namespace Quelt::Creator {
 class OwnFigure final : public Component {
  public:
   static OwnFigure& Make(Node& plate, bool half);  // half: from the chest up
+  // The same on a new plate in the colour of a role.
+  static OwnFigure& InColour(Node& parent, const RoleDef& role, float height);
   void Wear(const RoleDef* role, const TeamDef* team);
   void Move(const std::string& motion);  // once; then it stands and breathes
   void Rest();
@@ -26,6 +28,7 @@ class OwnFigure final : public Component {
   void Dress();
   void Draw();
   bool half_ = false;
+  float tall_ = 1.7f;  // metres
   Own<MotionStage> stage_;
   Own<WornOutfit> worn_;
   Ref<TextureImage> view_;

@@ -4,6 +4,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
+#include "app/activity/roles/OwnFigure.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "base/PerRoom.h"
 #include "engine/scene/Scene.h"
@@ -70,8 +71,11 @@ void QueltBriefingCard::Open(const RoleDef& role) {
                                 : QueltLoc::Get("players.briefing.kickerTeam", {role.Name(), team}));
   CreatorUI::Tone(*modal_->kicker, ColorRole::Warning);
   modal_->title->SetText(untitled ? role.Name() : briefing.title.Get());
-  CreatorUI::Words(body, briefing.text.IsEmpty() ? role.desc.Get() : briefing.text.Get(), TextRole::Body,
-                   ColorRole::TextSecondary);
+  OwnFigure& me = OwnFigure::InColour(body, role, 220);
+  me.Wear(&role, People::Setup().Team(People::TeamOf()));
+  me.Move("anim:wave");
+  const std::string text = briefing.text.IsEmpty() ? role.desc.Get() : briefing.text.Get();
+  if (!text.empty()) CreatorUI::Words(body, text, TextRole::Body, ColorRole::TextSecondary);
   std::vector<std::string> lines;
   for (const auto& line : *Lines) lines.push_back(line(role));
   std::erase(lines, "");

@@ -185,15 +185,10 @@ void QueltRolePicker::BuildRoles(Node& body) {
 void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) {
   Box& card = CreatorUI::Card(grid, "Role_" + role.id, ColorRole::SurfaceSunken, 16, 16, 10);
   card.node().Add<Group>();
-  Image& stage = Factory::Panel(card, "Figure", ColorRole::SurfaceRaised, 12);
-  stage.SetColor(Lerp(CreatorUI::C(ColorRole::SurfaceRaised), role.Colour(), 0.22f));
-  stage.pointerTarget = false;
-  Factory::Size(stage, -1, FigureHeight());
-  OwnFigure::Make(stage, true);
+  Node& stage = *OwnFigure::InColour(card, role, FigureHeight()).node().parent();
   if (wanted_.change && role.id == People::RoleOf()) {
-    Box& yours =
-        CreatorUI::Pill(stage, QueltLoc::Get("players.picker.yours"),
-                        CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent), 0.2f), CreatorUI::C(ColorRole::Accent));
+    Box& yours = CreatorUI::Pill(stage, QueltLoc::Get("players.picker.yours"), CreatorUI::C(ColorRole::SurfaceSunken),
+                                 CreatorUI::C(ColorRole::Accent));
     CreatorUI::Loose(yours);
     yours.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({10, -10}).SetSizeDelta({96, 26});
   }
@@ -208,7 +203,7 @@ void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) 
   places.SetWrap(false);
   if (described) {
     ::Label& about = CreatorUI::Words(card, role.desc.Get(), TextRole::BodySmall, ColorRole::TextSecondary);
-    about.SetOverflow(Overflow::Ellipsis);
+    about.SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Top);
     Factory::Size(about, -1, 60);
   }
   auto& button = card.node().Add<Button>();

@@ -1,5 +1,6 @@
 #include "app/people/players/QueltAvatarPortrait.h"
 
+#include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/Light.h"
@@ -37,7 +38,8 @@ struct ForNow {
 }  // namespace
 
 Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Color background, int size) {
-  constexpr float Raised = 0.05f, Away = 0.85f, Higher = 0.03f;  // metres: from the head bone, and to the camera
+  constexpr float Usual = 0.2f;                                  // metres from the bone to the top of a head
+  constexpr float Raised = 0.05f, Away = 0.85f, Higher = 0.03f;  // the same for the middle, and to the camera
   const Node* model = player ? player->model() : nullptr;
   const auto* animator = player ? player->node().Below<Animator>() : nullptr;
   const Node* head = animator && animator->IsHuman() ? animator->Bone(HumanBone::Head) : nullptr;
@@ -49,7 +51,9 @@ Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Co
   facing.y = 0;
   if (facing.LengthSquared() < 1e-4f) facing = Forward;  // lying on their back
   facing = facing.Unit();
-  const Vector3 face = head->position() + Up * Raised, eye = face + facing * Away + Up * Higher;
+  const float above = Distance(QueltHumanoid::HeadTop(animator)->position(), head->position());
+  const float larger = std::max(above / Usual, 1.0f);  // than a usual head: all of it is in the picture
+  const Vector3 face = head->position() + Up * Raised * larger, eye = face + (facing * Away + Up * Higher) * larger;
   const Own<RenderTarget> picture = Make<RenderTarget>(size, size, TargetOptions{});
   const ForNow light("QueltAvatarPortraitLight"), camera("QueltAvatarPortraitCamera");
   light.node.SetRotation(Quaternion::Looking((-Up * 0.35f - facing).Unit()));
