@@ -157,10 +157,11 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     AddSurface(shape, face, surface, head, blush, Moves::WithHead);
     AddFace(shape, face);
   }
-  // Even black hair catches light round the crown.
+  // Even black hair catches light in a band round the crown, which lies lower at the back.
   auto shine = [&, base = Max(Linear(look.hairColor), Linear(Color::Hex(0x2B1D17)))](Vector3 place) {
-    const float light = Falloff(std::abs(shape.ToHead(place).y - 1.705f), 0.075f);
-    return base * (1 + 0.5f * light) + One * (0.022f * light);
+    const Vector3 p = shape.ToHead(place);
+    const float light = Falloff(p.y - 1.672f - 0.25f * p.z, 0.036f);
+    return base * (1 + 0.5f * light) + Vector3{0.062f, 0.044f, 0.036f} * light;
   };
   {
     const bool curls = look.hair == PersonLook::Curls && !look.cap;

@@ -103,7 +103,7 @@ void PersonShape::GrowHair() {
   } else if (look.hair == PersonLook::Bob) {
     for (int i = -3; i <= 3; ++i) {
       float a = 17.0f * static_cast<float>(i), end = 14 - 3 * std::abs(static_cast<float>(i));
-      lock({0.6f * a, 58, 0.85f * a, 36, a, end}, {0.012f, 0.020f, 0.013f});
+      lock({0.6f * a, 58, 0.85f * a, 36, a, end}, {0.010f, 0.015f, 0.012f});
     }
   } else if (look.hair == PersonLook::Curls) {
     for (int i = 0; i < 90; ++i) {
