@@ -1,6 +1,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/library/QueltModelBrowser.h"
+#include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -29,10 +30,11 @@ PICTURE("catalogue") {
     Picture::Press(mila, "SubMenu/QueltLibrary");
     for (auto* page : Scenes::Active().top().AllBelow<QueltLibraryPage>(false)) {
       page->Picked("1");
-      page->Typed("for");
+      auto& search = *page->node().Below<TextField>();
+      search.SetText("cha");  // a chair is found in both languages
       save("search", 1);
-      page->Typed("xyz");
-      save("nothing", 0.5);
+      search.SetText("xyz");
+      save("nothing", 1);
       mila.stage.Click("Head/Share");
       save("share", 1);
       mila.stage.Press(Key::Escape);

@@ -187,7 +187,7 @@ Task<> TPScenesLoader::Check(std::string password, std::string space, Action<boo
 
 std::string TPScenesLoader::FormatDate(std::string_view text) {
   std::optional<Moment> moment = text.size() == 19 && text[10] == ' ' ? Dates::Parse(text) : std::nullopt;
-  return moment ? Dates::Format(*moment, "dd-MM-yyyy") : "";
+  return moment ? Dates::Format(*moment, QueltLoc::Get("browse.dateFormat")) : "";
 }
 
 std::string TPScenesLoader::RemoveHtmlTags(std::string_view text) { return Plain(text); }

@@ -91,7 +91,7 @@ void QueltLibraryPage::BuildBody() {
   if (family_) {
     CreatorUI::List list = CreatorUI::Scroll(body, "Categories");
     Factory::Column(*list.content.node().Get<Box>(), 4, {10, 10, 10, 10});
-    Factory::Size(list.view, DeviceManager::IsMobile() ? 220 : RailWidth, -1, 0, 1);
+    Factory::Size(list.view, DeviceManager::IsMobile() ? 270 : RailWidth, -1, 0, 1);
     Image& tray = Cards::Fill(list.view, "Tray", theme.palette.surfaceSunken, theme.metrics.radiusLarge, 1);
     Factory::Stretch(tray.box());
     tray.node().SetIndex(0);
