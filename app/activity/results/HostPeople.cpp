@@ -294,7 +294,8 @@ void HostPeople::Update(RoomPlayer& player) {
   const float share = work.of ? static_cast<float>(work.done) / static_cast<float>(work.of) : 0;
   if (row.share->anchorMax().x != share) row.share->SetAnchors({0, 0}, {share, 1});
   if (row.share->node().active() != share > 0) row.share->node().SetActive(share > 0);
-  row.share->node().parent()->Get<Image>()->SetEnabled(work.of > 0);  // no tasks, no bar
+  Node& track = *row.share->node().parent();
+  if (track.active() != work.of > 0) track.SetActive(work.of > 0);
   const std::vector<const ScoreDef*> columns = Columns();
   for (size_t i = 0; i < std::min(columns.size(), row.scores.size()); ++i)
     row.scores[i].Say(ScoreHud::Words(*columns[i], Score::Get(columns[i]->id, &player)));

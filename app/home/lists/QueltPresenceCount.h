@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/kit/QueltThemed.h"
 #include "engine/interface/graphics/Label.h"
 
 namespace Quelt::UI {
@@ -12,6 +13,7 @@ class QueltPresenceCount final : public Component {
 
  private:
   Ref<Label> label_;
+  Ref<QueltThemedImage> light_;  // green while the service can be reached
   double nextLook_ = 0;
 };
 

@@ -44,8 +44,7 @@ void QueltMcpKeysPanel::Open() {
     LogoutManager::SignedOut->Listen(Action<>(&QueltMcpKeysPanel::Close));
   }
   instance->modal_->Show(true);
-  instance->secretCard_->node().SetActive(false);
-  instance->create_->SetVariant(ButtonVariant::Primary);
+  instance->ShowSecret(false);
   instance->Refresh();
 }
 
@@ -72,6 +71,7 @@ void QueltMcpKeysPanel::Build() {
   BuildSecret(body);
 
   Box& web = CreatorUI::Card(body, "Web");
+  addressCard_ = web;
   CreatorUI::Label(web, "mcp.keys.webLine", TextRole::Caption, ColorRole::TextSecondary);
   CreatorUI::Button(CreatorUI::Row(web, "Copy", 10), "mcp.keys.copyAddress", ButtonVariant::Secondary, "content_copy",
                     {this, &QueltMcpKeysPanel::CopyAddress}, ControlSize::Small);
@@ -104,6 +104,13 @@ void QueltMcpKeysPanel::BuildSecret(Node& body) {
   Box& setup = CreatorUI::Row(card, "Setup", 10);
   button(setup, "mcp.keys.copyClaudeCode", ButtonVariant::Secondary, "terminal", &QueltMcpKeysPanel::CopyClaudeCode);
   button(setup, "mcp.keys.copyJson", ButtonVariant::Secondary, "data_object", &QueltMcpKeysPanel::CopyJson);
+}
+
+// The card of a new key has a button for the address, too.
+void QueltMcpKeysPanel::ShowSecret(bool shown) {
+  secretCard_->node().SetActive(shown);
+  addressCard_->node().SetActive(!shown);
+  create_->SetVariant(shown ? ButtonVariant::Secondary : ButtonVariant::Primary);  // first one copies the new one
 }
 
 void QueltMcpKeysPanel::Say(std::string_view key) {
@@ -204,8 +211,7 @@ Routine QueltMcpKeysPanel::MakeKey(std::string name) {
   secret_ = key;
   address_ = TextOf(*reply, "mcp", address_);
   secretWords_->SetText(key);
-  secretCard_->node().SetActive(true);
-  create_->SetVariant(ButtonVariant::Secondary);  // first one copies this one
+  ShowSecret(true);
   nameField_->SetQuietly("");
   Refresh();
 }

@@ -20,6 +20,7 @@ class QueltMcpKeysPanel final : public Component {
  private:
   void Build();
   void BuildSecret(Node& body);
+  void ShowSecret(bool shown);
   void Say(std::string_view key);  // nothing: the line hides
   void Fit();                      // to what it holds; the rest scrolls
   // None when nobody answered, or with no sense.
@@ -44,7 +45,7 @@ class QueltMcpKeysPanel final : public Component {
   void CopyJson();
 
   Own<Creator::CreatorModal> modal_;
-  Ref<Box> list_, secretCard_;
+  Ref<Box> list_, secretCard_, addressCard_;
   Ref<Label> secretWords_, status_;
   Ref<TextField> nameField_;
   Ref<UI::QueltButton> create_;
