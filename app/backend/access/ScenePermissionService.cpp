@@ -24,6 +24,12 @@ struct ScenePermissionCheckResponse {
   FIELDS(success, data)
 };
 
+// A ready-made space without a saved scene is the same for everybody: nothing can be put there.
+bool KeepsChanges() {
+  const TPSaver* open = TPSaver::Instance.Get();
+  return !open || open->sceneID != TPSaver::NoSavedScene;
+}
+
 }  // namespace
 
 ScenePermissionService& ScenePermissionService::Instance() {
@@ -57,11 +63,12 @@ bool ScenePermissionService::IsEditBlockedOnHeadset() { return DeviceManager::Is
 bool ScenePermissionService::CanEditScene() const { return !IsEditBlockedOnThisDevice() && MayEditScene(); }
 
 bool ScenePermissionService::MayEditScene() const {
-  return canEditScene || IsOwnerOrGlobalAdmin() || GrantedByTour.Get()();
+  return KeepsChanges() && (canEditScene || IsOwnerOrGlobalAdmin() || GrantedByTour.Get()());
 }
 
 bool ScenePermissionService::CanEditScenarios() const {
-  return canEditScenarios || IsOwnerOrGlobalAdmin() || (!IsEditBlockedOnThisDevice() && GrantedByTour.Get()());
+  const bool byTour = !IsEditBlockedOnThisDevice() && GrantedByTour.Get()();
+  return KeepsChanges() && (canEditScenarios || IsOwnerOrGlobalAdmin() || byTour);
 }
 
 // ---- what the backend says

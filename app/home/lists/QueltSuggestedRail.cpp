@@ -1,6 +1,5 @@
 #include "app/home/lists/QueltSuggestedRail.h"
 
-#include "app/backend/session/SceneData.h"
 #include "app/home/lists/QueltJoinPrompt.h"
 #include "app/home/lists/QueltSpaceCardArt.h"
 #include "app/home/lists/RoomJoinPhoton.h"
@@ -84,8 +83,6 @@ void QueltSuggestedRail::Fill(QueltSpaceIdentifier& card, const Own<QueltSpaceSc
 }
 
 void QueltSuggestedRail::Enter(RoomJoinPhoton& join) {
-  SceneData* choice = SceneData::instance.Get();
-  if (choice && !mode.empty()) choice->modeName = mode;
   for (Node* above = spacesPanel.Get(); above; above = above->parent()) above->SetActive(true);
   Ref<RoomJoinPhoton> kept(join);
   if (lobbyPanel) lobbyPanel->SetActive(false);

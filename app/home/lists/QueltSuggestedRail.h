@@ -15,7 +15,6 @@ class QueltSuggestedRail final : public Component {
   Ref<Node> spacesPanel, lobbyPanel;  // the screen that the cards belong to, and the one with the shelf
   int count = 12;
   Ref<Node> header, loading;
-  std::string mode = "Assetment Mode";  // spelled as the rooms compare it
 
   void Refresh();
   void Relabel();

@@ -186,6 +186,7 @@ void RoomJoinPhoton::OnNoUpdateFound() {
   SceneData& chosen = *SceneData::instance.Get();
   TPSaver& ids = *TPSaver::Instance.Get();
   ids.sceneID = ids.tpId = TPSaver::NoSavedScene;
+  chosen.modeName = "Assetment Mode";  // spelled as the rooms compare it
   int space = -1;
   if (QueltSpaceIdentifier* card = Card()) {
     const QueltSpaceScene& scene = *card->myScene;

@@ -32,7 +32,6 @@ void SceneJoiner::JoinValidatedSpace(const Own<QueltSpaceScene>& space, bool sol
   QueltSpaceManager* screen = QueltSpaceManager::instance.Get();
   if (HomeUIDisabler* menus = HomeUIDisabler::Instance.Get()) menus->ShowQueltSpace();
   if (!screen) screen = QueltSpaceManager::instance.Get();
-  SceneData::instance->modeName = "Assetment Mode";  // spelled as the rooms compare it
   Node& card = node().AddChild("Space");
   card.Add<QueltSpaceIdentifier>([&](QueltSpaceIdentifier& identifier) {
     identifier.myScene = space;

@@ -69,7 +69,7 @@ TEST(HomeParts, InitialsAndModes) {
   Stage stage(StartQuelt);
   for (auto [mode, words] : {std::pair{"LearningMode", "Learning mode"},
                              {"TRAINING", "Training mode"},
-                             {"Assetment", "Assessment mode"},
+                             {"Assetment", "Ready-made space"},
                              {"Tutorial Mode", "Guided tour"},
                              {"Quiz", "Quiz"},
                              {"", ""}}) {

@@ -54,6 +54,7 @@ TEST_F(ScenePermissions, AreTheBackendsForTheSceneThatIsOpen) {
   EXPECT_FALSE(service.CanEditScene());
 
   UserData::Instance->isAdmin = true;
+  Ask(12);
   DeviceManager::Instance->myDevice = DeviceManager::VR;
   EXPECT_FALSE(service.CanEditScene());
   EXPECT_TRUE(service.CanEditScenarios() && service.CanHost());

@@ -1,4 +1,6 @@
 // What a ready-made space offers to a class.
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/backend/session/UserData.h"
 #include "app/classroom/props/WebViewPhotonReciever.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -51,6 +53,15 @@ TEST_F(ReadyMadeSpaceTest, AClassGathersWithRoomForEverybody) {
       for (size_t other = 0; other < i; ++other) EXPECT_GT(Distance(places[i], places[other]), 0.7f);
     }
   }
+}
+
+TEST_F(ReadyMadeSpaceTest, NobodyIsOfferedToChangeWhatWouldNotBeSaved) {
+  Enter();
+  if (HasFatalFailure()) return;
+  UserData::Instance->isAdmin = true;
+  const ScenePermissionService& rights = ScenePermissionService::Instance();
+  EXPECT_FALSE(rights.CanEditScene());
+  EXPECT_FALSE(rights.CanEditScenarios());
 }
 
 TEST_F(ReadyMadeSpaceTest, TheRoomIsSetForATalkAndNobodyStandsInAChair) {
