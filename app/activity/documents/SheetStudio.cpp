@@ -232,23 +232,25 @@ Task<> SheetStudio::ApplyTemplate(std::string id) {
 void SheetStudio::Check() {
   std::vector<Studio::Language> languages;
   std::vector<Studio::ToDo> open;
-  const auto add = [&](const SheetBlock& block, const std::string& key, const std::string& language) {
+  const auto add = [&](const SheetBlock& block, const std::string& key, const std::string& language, bool isOptional) {
     open.push_back({QueltLoc::Get("common.labelValue", {QueltLoc::Get("docs.block." + block.t), QueltLoc::Get(key)}),
-                    {this, [this, id = block.id.value_or(""), language] {
+                    {this,
+                     [this, id = block.id.value_or(""), language] {
                        SetLanguage(language);
                        Select(id);
                        if (const int page = view_->PageOf(id)) Turn(page);
-                     }}});
+                     }},
+                    isOptional});
   };
   for (const SheetBlock& block : sheet().blocks) {
-    if (block.t == SheetBlock::Picture && !block.picture) add(block, "docs.check.noPicture", language_);
+    if (block.t == SheetBlock::Picture && !block.picture) add(block, "docs.check.noPicture", language_, false);
   }
   for (const std::string code : {"en", "fr"}) {
     bool missing = false;
     for (const SheetBlock& block : sheet().blocks) {
       if (!SheetDetails::Misses(block, code)) continue;
       missing = true;
-      if (std::ranges::count(sheet().languages, code)) add(block, "docs.check.translation." + code, code);
+      if (std::ranges::count(sheet().languages, code)) add(block, "docs.check.translation." + code, code, true);
     }
     languages.push_back({code, missing});
   }

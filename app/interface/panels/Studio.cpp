@@ -243,13 +243,20 @@ void Studio::ShowSaved(SavedMark mark) {
 
 void Studio::SetToDo(std::vector<ToDo> checks) {
   checks_ = std::move(checks);
+  std::ranges::stable_partition(checks_, [](const ToDo& check) { return !check.isOptional; });
   toDo_->node().SetActive(!checks_.empty());
-  toDo_->Say("error", "studio.toDo", ColorRole::Warning, {checks_.size()});
+  if (const auto due = std::ranges::count(checks_, false, &ToDo::isOptional))
+    toDo_->Say("error", "studio.toDo", ColorRole::Warning, {due});
+  else
+    toDo_->Say("check_circle", "studio.ready", ColorRole::TextSecondary);
 }
 
 void Studio::OpenToDo() {
   std::vector<QueltContextMenu::Item> items;
-  for (const ToDo& check : checks_) items.push_back(QueltContextMenu::Item::Literal(check.words, "error", check.show));
+  for (const ToDo& check : checks_) {
+    const char* icon = check.isOptional ? "info" : "error";
+    items.push_back(QueltContextMenu::Item::Literal(check.words, icon, check.show));
+  }
   const auto corners = toDo_->node().Get<Box>()->Corners();
   QueltContextMenu::Open({corners[0].x, corners[0].y}, items);
 }

@@ -32,7 +32,8 @@ class Studio final : public Object {
   void SetSaved(SavedMark mark, Action<> again = {});  // `again`: what a click on "Not saved" does
   struct ToDo {
     std::string words;
-    Action<> show;  // leads there
+    Action<> show;            // leads there
+    bool isOptional = false;  // listed, but not counted: it works without, as a text in a second language
   };
   void SetToDo(std::vector<ToDo> checks);
   void AddTab(std::string id, std::string_view icon, std::string_view key, Action<> open);

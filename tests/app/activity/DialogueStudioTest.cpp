@@ -156,8 +156,8 @@ TEST(DialogueChecks, SayWhatIsMissingAndWhere) {
   EXPECT_EQ(DialogueCheck::Missing(dialogue, "fr"), 2);
   std::string found;
   for (const DialogueCheck& check : DialogueCheck::Of(dialogue))
-    found += (check.passed ? "+" : "-") + check.step + check.language + " ";
-  EXPECT_EQ(found, "-n2 -n2en -n3en -n1fr -n1fr -n3 ");
+    found += (check.passed ? "+" : check.isOptional ? "?" : "-") + check.step + check.language + " ";
+  EXPECT_EQ(found, "-n2 -n2en ?n3en -n1fr ?n1fr -n3 ") << "one line has no words at all";
   EXPECT_TRUE(DialogueCheck::Of(DialogueDef())[0].passed);
 }
 

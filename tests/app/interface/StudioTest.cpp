@@ -64,6 +64,18 @@ TEST_F(StudioTest, InASmallWindowDetailsComeWithTheirThingAndEscapeClosesThemAlo
   EXPECT_EQ(done, "dropped closing ");
 }
 
+TEST_F(StudioTest, WhatWorksWithoutIsListedButNotCounted) {
+  Open({1920, 1080});
+  const auto says = [&] { return stage.Find("Left/ToDo").Below<Label>()->text(); };
+  studio->SetToDo({{"One line has no French", {}, true}, {"One step leads nowhere", {}}});
+  EXPECT_EQ(says(), Quelt::UI::QueltLoc::Get("studio.toDo", {1}));
+  studio->SetToDo({{"One line has no French", {}, true}});
+  EXPECT_EQ(says(), Quelt::UI::QueltLoc::Get("studio.ready"));
+  EXPECT_TRUE(stage.Find("Left/ToDo").shown());
+  studio->SetToDo({});
+  EXPECT_FALSE(stage.Find("Left/ToDo").shown());
+}
+
 TEST_F(StudioTest, ALongNameLeavesTheBarToTheRest) {
   Open({1280, 720});
   for (const char* tab : {"List", "Map"}) studio->AddTab(tab, "list", "common.close", {});

@@ -196,11 +196,14 @@ void CharacterStudio::Check() {
     if (missing.empty()) continue;
     const std::string words = QueltLoc::Plural("characters.check.words", static_cast<int>(missing.size()),
                                                {missing.size(), QueltLoc::Get("characters.lang." + code)});
-    open.push_back({words, {this, [this, code, phrase = missing.front()] {
-                              SetLanguage(code);
-                              window_->OpenTab(Phrases);
-                              static_cast<PhrasesPage*>(page(Phrases))->Select(phrase);
-                            }}});
+    open.push_back({words,
+                    {this,
+                     [this, code, phrase = missing.front()] {
+                       SetLanguage(code);
+                       window_->OpenTab(Phrases);
+                       static_cast<PhrasesPage*>(page(Phrases))->Select(phrase);
+                     }},
+                    true});
   }
   window_->SetToDo(std::move(open));
   if (window_->tab() != Phrases) languages.clear();

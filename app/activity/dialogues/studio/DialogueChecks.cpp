@@ -22,6 +22,13 @@ int MissingIn(const DialogueNode& node, const std::string& language) {
   return missing;
 }
 
+// In any language.
+bool LacksWords(const DialogueNode& node) {
+  const auto empty = [](const auto& said) { return said.text.IsEmpty(); };
+  return (node.type == DialogueNode::Line && node.text.IsEmpty()) || std::ranges::any_of(node.replies, empty) ||
+         std::ranges::any_of(node.variants, empty);
+}
+
 bool LacksVoice(const DialogueNode& node, const std::string& language) {
   return node.type == DialogueNode::Line && !Has(node.sound, language);
 }
@@ -82,13 +89,15 @@ std::vector<DialogueCheck> DialogueCheck::Of(const DialogueDef& dialogue) {
           std::ranges::find_if(dialogue.nodes, [&](const DialogueNode& node) { return MissingIn(node, language) > 0; });
       checks.push_back({.words = Say("dialogues.check.words", static_cast<size_t>(missing), language),
                         .step = first->id,
-                        .language = language});
+                        .language = language,
+                        .isOptional = std::ranges::none_of(dialogue.nodes, &LacksWords)});
     }
     const auto lacks = [&](const DialogueNode& node) { return LacksVoice(node, language); };
     if (const auto silent = std::ranges::count_if(dialogue.nodes, lacks)) {
       checks.push_back({.words = Say("dialogues.check.voices", static_cast<size_t>(silent), language),
                         .step = std::ranges::find_if(dialogue.nodes, lacks)->id,
-                        .language = language});
+                        .language = language,
+                        .isOptional = true});
     }
   }
   const std::vector<std::string> unreached = Unreached(dialogue);

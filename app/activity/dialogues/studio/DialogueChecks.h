@@ -8,6 +8,7 @@ struct DialogueCheck {
   bool passed = false;
   std::string words;
   std::string step, language;  // where to look, if there is such a place
+  bool isOptional = false;     // a voice, or words that everybody gets in another language
 
   static std::vector<DialogueCheck> Of(const DialogueDef& dialogue);
   static std::vector<std::string> Dangling(const DialogueDef& dialogue);   // steps with an exit that leads nowhere

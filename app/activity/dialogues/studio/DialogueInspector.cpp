@@ -127,9 +127,11 @@ void DialogueInspector::ShowChecks() {
   CreatorUI::Clear(*checks_);
   for (const DialogueCheck& check : DialogueCheck::Of(studio_->dialogue())) {
     Box& row = CreatorUI::Row(*checks_, "Check", 10);
-    Factory::Size(CreatorUI::Icon(row, check.passed ? "check_circle" : "error", 20,
-                                  check.passed ? ColorRole::Success : ColorRole::Warning),
-                  20, 20);
+    const char* icon = check.passed ? "check_circle" : check.isOptional ? "info" : "error";
+    const ColorRole role = check.passed       ? ColorRole::Success
+                           : check.isOptional ? ColorRole::TextSecondary
+                                              : ColorRole::Warning;
+    Factory::Size(CreatorUI::Icon(row, icon, 20, role), 20, 20);
     Label& words = CreatorUI::Words(row, check.words, TextRole::BodySmall,
                                     check.passed ? ColorRole::TextSecondary : ColorRole::TextPrimary);
     words.SetWrap(true);

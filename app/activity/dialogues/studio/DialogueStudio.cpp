@@ -166,10 +166,13 @@ void DialogueStudio::Check() {
   std::vector<Studio::ToDo> open;
   for (const DialogueCheck& check : DialogueCheck::Of(dialogue())) {
     if (check.passed) continue;
-    open.push_back({check.words, {this, [this, check] {
-                                    if (!check.language.empty()) SetLanguage(check.language);
-                                    ShowInMap(check.step);
-                                  }}});
+    open.push_back({check.words,
+                    {this,
+                     [this, check] {
+                       if (!check.language.empty()) SetLanguage(check.language);
+                       ShowInMap(check.step);
+                     }},
+                    check.isOptional});
   }
   window_->SetToDo(std::move(open));
   ShowLanguages();

@@ -178,11 +178,13 @@ void QuizStudio::Check() {
     const QuizItem* item = quiz().Item(check.item);
     const std::string problem = QueltLoc::Get(check.key);
     open.push_back({item ? QueltLoc::Get("common.labelValue", {item->Label(quiz()), problem}) : problem,
-                    {this, [this, check] {
+                    {this,
+                     [this, check] {
                        const size_t language = check.key.rfind('.') + 1;
                        if (check.key.starts_with("quiz.check.translation.")) SetLanguage(check.key.substr(language));
                        if (quiz().Item(check.item)) ShowInList(check.item);
-                     }}});
+                     }},
+                    !check.blocks});
   }
   window_->SetToDo(std::move(open));
   ShowLanguages();
