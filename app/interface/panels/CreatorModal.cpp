@@ -46,24 +46,35 @@ bool HoldsTyped(const Node& card) {
   });
 }
 
-// Where a card is higher than the screen, its list shows less at a time: shrunk as a whole, it would take back what
-// larger letters are for.
-class AsHighAsTheScreen final : public Component {
+// Where a card is larger than the screen, its list shows less at a time: shrunk as a whole, it would take back what
+// larger letters are for. Only a very wide one is shrunk too, as its rows need their width.
+class AsLargeAsTheScreen final : public Component {
  public:
   void OnLateFrame() override {
-    constexpr float Margin = 16, Lowest = 320;
+    constexpr float Margin = 16, Lowest = 320, Narrowest = 0.9f;
     Box& card = *node().Get<Box>();
     const ::Canvas& screen = ::Canvas::Of(node())->Root();
     if (screen.kind() == ::Canvas::Kind::World) return;  // lent to the wrist, it has all the room it needs
-    const float room = std::max(screen.node().Get<Box>()->height() - 2 * Margin, Lowest);
-    const float now = card.height();
-    if (now != given_) wanted_ = now;  // somebody else has set it since
-    if (now > room || (now == given_ && wanted_ > now)) card.SetSize(1, std::min(wanted_, room));
-    given_ = card.height();
+    const Vector2 room = screen.node().Get<Box>()->size() - Vector2{2 * Margin, 2 * Margin};
+    sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * Narrowest));
+    const float shrunk = std::clamp(room.x / card.width(), 0.1f, 1.0f);
+    sides_[1].Fit(card, 1, std::max(room.y / shrunk, Lowest));
   }
 
  private:
-  float wanted_ = 0, given_ = 0;
+  struct Side {
+    float wanted = 0, given = 0;
+    float Wanted(float now) {
+      if (now != given) wanted = now;  // somebody else has set it since
+      return wanted;
+    }
+    void Fit(Box& card, int axis, float room) {
+      const float now = card.size()[axis], whole = Wanted(now);
+      if (now > room || (now == given && whole > now)) card.SetSize(axis, std::min(whole, room));
+      given = card.size()[axis];
+    }
+  };
+  Side sides_[2];
 };
 
 void Finish(CreatorModal& modal) {
@@ -98,6 +109,7 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   Box& card = UI::QueltDialogFrame::Card(canvas, "Card", {width, std::max(height, 0.0f)});
   Factory::Column(card, 14, {28, 28, 22, 24});
   card.node().Add<UI::QueltAppear>();
+  if (height > 0) card.node().Add<AsLargeAsTheScreen>();  // first, or it would be shrunk for a moment while it grows
   UI::QueltFitOnScreen::On(&card, 16);
   modal->card = card;
 
@@ -115,7 +127,6 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
     List list = Scroll(card, "Body");
     Factory::Size(list.view, -1, -1, 1, 1);
     modal->body = list.content;
-    card.node().Add<AsHighAsTheScreen>();
   } else {
     Box& body = Column(card, "Body", 14);
     Factory::Size(body, -1, -1, 1, 0);
