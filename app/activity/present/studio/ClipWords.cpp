@@ -16,6 +16,10 @@ std::string Say(const char* beginning, const std::string& word) { return QueltLo
 std::string With(const std::string& words, const std::string& value) {
   return value.empty() ? words : QueltLoc::Get("common.labelValue", {words, value});
 }
+std::string TrackOf(const MusicClip& clip) {
+  const MusicTrack* track = clip.cue.action == MusicCue::Play ? QueltPresent::Editing().Track(clip.cue.track) : nullptr;
+  return track ? track->name : "";
+}
 
 }  // namespace
 
@@ -30,10 +34,7 @@ std::string ClipWords::Of(const NarrationClip& clip) {
   return line ? line->Name() : QueltLoc::Get("present.clip.chooseLine");
 }
 
-std::string ClipWords::Of(const MusicClip& clip) {
-  const MusicTrack* track = clip.cue.action == MusicCue::Play ? QueltPresent::Editing().Track(clip.cue.track) : nullptr;
-  return With(Say("present.music.", clip.cue.action), track ? track->name : "");
-}
+std::string ClipWords::Of(const MusicClip& clip) { return With(Say("present.music.", clip.cue.action), TrackOf(clip)); }
 
 std::string ClipWords::Of(const CardClip& clip) {
   const CardDef* card = QueltPresent::Editing().Card(clip.card);
@@ -46,6 +47,16 @@ std::string ClipWords::Of(const FadeClip& fade) {
                      : colour == "#FFFFFF" ? "present.colour.white"
                                            : "present.colour.other";
   return QueltLoc::Get(fade.dir == FadeClip::Out ? "present.fade.out" : "present.fade.in", {QueltLoc::Get(name)});
+}
+
+std::string ClipWords::Brief(const ActClip& act) {
+  const std::string value = ActValues::Say(act);
+  return value.empty() ? Of(act) : value;
+}
+
+std::string ClipWords::Brief(const MusicClip& clip) {
+  const std::string track = TrackOf(clip);
+  return track.empty() ? Of(clip) : track;
 }
 
 ClipWords::Title ClipWords::TitleOf(const ShotClip&) { return {"photo_camera_lg", QueltLoc::Get("present.clip.shot")}; }

@@ -12,6 +12,10 @@ class ClipWords {
   static std::string Of(const MusicClip& clip);
   static std::string Of(const CardClip& clip);
   static std::string Of(const FadeClip& fade);
+  // Where there is no room for more: "Wave" in place of "Gesture: Wave".
+  static std::string Brief(const ActClip& act);
+  static std::string Brief(const MusicClip& clip);
+  static std::string Brief(const auto& clip) { return Of(clip); }
 
   struct Title {
     const char* icon;

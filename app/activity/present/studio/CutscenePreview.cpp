@@ -71,7 +71,8 @@ void CutscenePreview::Build() {
   barBottom_ = Black(frame, "BarBottom", {0, 0}, {1, BarShare}).box();
   veil_ = Black(frame, "Fade", {0, 0}, {1, 1});
   shot_ = Over(frame, TextRole::Caption, {1, 1, 1, 0.9f});
-  shot_->SetWrap(false).box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({12, -8}).SetSize({560, 22});
+  shot_->SetWrap(false).SetAlign(AlignX::Left, AlignY::Middle);
+  shot_->box().SetAnchors({0, 1 - BarShare}, {1, 1}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 0});
   caption_ = Over(frame, TextRole::BodySmall, {1, 1, 1, 1});
   caption_->SetWrap(true).SetAlign(AlignX::Center, AlignY::Bottom);
   caption_->box().SetAnchors({0.06f, 0}, {0.94f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 56});

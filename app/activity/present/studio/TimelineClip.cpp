@@ -11,6 +11,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 constexpr float Narrowest = 14, Inset = 3, GripPixels = 10, GripSeconds = 0.25f;
+constexpr float WordsLeft = 8, WordsRight = 10;
 constexpr float LeastForWords = 64;  // below that, a short one would show two letters and dots
 constexpr float Resting = 0.78f;     // how solid those are that aren't chosen
 constexpr int Radius = 8;
@@ -27,7 +28,7 @@ TimelineClip& TimelineClip::Make(Node& lane, CutsceneEditor& editor) {
   clip.words_->node().Get<UI::QueltThemedText>()->manageColor = false;
   clip.words_->SetWrap(false).SetOverflow(Overflow::Ellipsis).SetColor({1, 1, 1, 1});
   clip.words_->pointerTarget = false;
-  clip.words_->box().Fill(8, 0, 10, 0);
+  clip.words_->box().Fill(WordsLeft, 0, WordsRight, 0);
   Box& grip = Factory::Rect(box, "Grip");
   grip.SetAnchors({1, 0.2f}, {1, 0.8f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-3, 0}).SetSizeDelta({3, 0});
   grip.node().Add<Image>([](Image& image) {
@@ -49,7 +50,11 @@ template <class C>
 void TimelineClip::Show(const C& clip, const Look& look, bool renamed) {
   const C* shown = std::get_if<C>(&clip_);
   const bool changed = !shown || !(*shown == clip);
-  if (changed || renamed) words_->SetText(ClipWords::Of(clip));
+  if (changed || renamed) {
+    whole_ = ClipWords::Of(clip);
+    brief_ = ClipWords::Brief(clip);
+    FitWords();
+  }
   if (changed) {
     clip_ = clip;
     id_ = clip.id;
@@ -74,6 +79,13 @@ void TimelineClip::Place(FilmLanes::Span span) {
   const float width = std::max(span.len * look_.scale, Narrowest);
   node().Get<Box>()->SetAnchoredPosition({span.at * look_.scale, 0}).SetSizeDelta({width, -2 * Inset});
   words_->node().SetActive(width >= LeastForWords);
+  FitWords();
+}
+
+void TimelineClip::FitWords() {
+  words_->SetText(whole_);
+  const float room = node().Get<Box>()->width() - WordsLeft - WordsRight;
+  if (words_->Preferred().x > room) words_->SetText(brief_);
 }
 
 void TimelineClip::Paint(const Look& look) {

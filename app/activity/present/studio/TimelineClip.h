@@ -38,13 +38,14 @@ class TimelineClip final : public Component,
   using AnyClip = std::variant<std::monostate, ShotClip, ActClip, NarrationClip, MusicClip, CardClip, FadeClip>;
   float TimeAt(const PointerEvent& event) const;
   void Place(FilmLanes::Span span);
+  void FitWords();
   void Paint(const Look& look);
 
   Ref<CutsceneEditor> editor_;
   Ref<Image> fill_, edge_;
   Ref<Label> words_;
   AnyClip clip_;
-  std::string id_;
+  std::string id_, whole_, brief_;
   Look look_;
   FilmLanes::Span span_, wanted_;
   float grabbed_ = 0;  // the moment where the drag began
