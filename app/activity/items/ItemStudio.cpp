@@ -10,6 +10,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/TranslationHint.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -101,18 +102,21 @@ void ItemStudio::Build() {
 void ItemStudio::AddAbout(Node& page) {
   CreatorUI::Overline(page, "items.editor.about");
   CreatorUI::Label(page, "items.name", TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Field(page, "items.name.placeholder", def().name.In(language_),
-                   {this, [this](const std::string& typed) {
-                      Do([&](ItemDef& def) { def.name.Set(language_, Text::Cut(Text::Trim(typed), LongestName)); });
-                    }});
+  TextField& name =
+      CreatorUI::Field(page, "items.name.placeholder", def().name.In(language_),
+                       {this, [this](const std::string& typed) {
+                          Do([&](ItemDef& def) { def.name.Set(language_, Text::Cut(Text::Trim(typed), LongestName)); });
+                        }});
+  TranslationHint::Add(name, def().name, language_);
   CreatorUI::Label(page, "items.description", TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Area(
+  TextField& about = CreatorUI::Area(
       page, "items.description.placeholder", def().description.In(language_),
       {this,
        [this](const std::string& typed) {
          Do([&](ItemDef& def) { def.description.Set(language_, Text::Cut(Text::Trim(typed), LongestAbout)); }, false);
        }},
       88);
+  TranslationHint::Add(about, def().description, language_);
   AddTags(page);
 }
 

@@ -1,7 +1,7 @@
 #include "app/activity/items/RecordRows.h"
 
 #include "app/interface/kit/QueltNumbers.h"
-#include "base/Text.h"
+#include "app/making/panels/LanguageRow.h"
 #include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Creator {
@@ -29,16 +29,9 @@ Box& RecordRows::Count(std::string_view key, int value, int least, int most, con
 
 void RecordRows::Languages(Node& page, std::string_view labelKey, const std::string& chosen,
                            const Action<const std::string&>& choose) {
-  Box& row = CreatorUI::Row(page, "Languages", 6, 30);
+  Box& row = CreatorUI::Row(page, "Languages", 6, 34);
   Factory::FillWidth(CreatorUI::Label(row, labelKey, TextRole::BodySmall, ColorRole::TextSecondary));
-  for (const auto& language : QueltLoc::Available) {
-    const std::string code(language.code);
-    QueltButton& button = CreatorUI::Button(row, "", ButtonVariant::Secondary, "",
-                                            Action<>([choose, code] { choose(code); }), ControlSize::Small);
-    button.node().name = "Lang_" + code;
-    button.label->SetText(Text::Upper(code));
-    button.SetSelected(code == chosen);
-  }
+  LanguageRow::Add(row, chosen, choose);
 }
 
 }  // namespace Quelt::Creator

@@ -5,6 +5,7 @@
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -122,18 +123,21 @@ void TaskWindow::Heading(Node& page, std::string_view key) {
 void TaskWindow::AddWords(Node& page, const TaskDef& task) {
   const std::string& language = ObjectivesTab::Language();
   ObjectivesTab::AddLanguages(page, "objectives.window.words", Action<>(&TaskWindow::Refresh));
-  CreatorUI::Field(
+  TextField& title = CreatorUI::Field(
       page, "objectives.window.title.placeholder", task.title.In(language),
       {this, [this, language](const std::string& typed) {
          Change([&](TaskDef& changed) { changed.title.Set(language, Text::Cut(Text::Trim(typed), LongestTitle)); },
                 false);
        }});
-  CreatorUI::Area(page, "objectives.window.detail.placeholder", task.detail.In(language),
-                  {this,
-                   [this, language](const std::string& typed) {
-                     Change([&](TaskDef& changed) { changed.detail.Set(language, Text::Trim(typed)); }, false);
-                   }},
-                  64);
+  TranslationHint::Add(title, task.title, language);
+  TextField& detail =
+      CreatorUI::Area(page, "objectives.window.detail.placeholder", task.detail.In(language),
+                      {this,
+                       [this, language](const std::string& typed) {
+                         Change([&](TaskDef& changed) { changed.detail.Set(language, Text::Trim(typed)); }, false);
+                       }},
+                      64);
+  TranslationHint::Add(detail, task.detail, language);
 }
 
 // ---- when it is done

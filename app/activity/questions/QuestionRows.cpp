@@ -1,6 +1,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/interface/widgets/QueltReorder.h"
 #include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/controls/TextField.h"
@@ -117,6 +118,7 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
     if (rows.mark) rows.mark(row, word);
     TextField& field =
         AddText(row, at, rows.placeholderKey, word.text.In(context.language), &QuizWord::text, TextLength, 38);
+    TranslationHint::Add(field, word.text, context.language);
     field.limit = TextLength;
     fields.push_back(field);
     if (rows.pictures) AddPicture(row, at, word.picture.has_value());
@@ -129,8 +131,9 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
     CreatorUI::IconButton(row, "Remove", "delete", "quiz.word.remove.tip", {&context, remove}, ControlSize::Small)
         .SetInteractable(words.size() > rows.least);
     if (rows.feedback) {
-      AddText(card, at, "quiz.word.feedback.placeholder", word.feedback.In(context.language), &QuizWord::feedback, 0,
-              32);
+      TranslationHint::Add(AddText(card, at, "quiz.word.feedback.placeholder", word.feedback.In(context.language),
+                                   &QuizWord::feedback, 0, 32),
+                           word.feedback, context.language);
     }
   }
   auto add = [&context, key = rows.key, most = rows.most] { AddWord(context, key, most); };

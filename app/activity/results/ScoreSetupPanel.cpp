@@ -9,6 +9,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/LanguageRow.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -139,6 +140,7 @@ void ScoreSetupPanel::NameField(Node& parent, std::string_view key, const LocTex
                                 const Action<const std::string&>& set) {
   Box& row = CreatorUI::Row(parent, "Name", 8, 38);
   TextField& field = CreatorUI::Field(row, key, name.In(language_), set);
+  TranslationHint::Add(field, name, language_);
   field.node().name = "NameField";
   field.limit = LongestName;
   LanguageRow::Add(row, language_, {this, [this](const std::string& code) {
@@ -229,9 +231,11 @@ void ScoreSetupPanel::BuildScore(Node& section, const ScoreDef& score) {
   };
   choice("score.setup.shown", "score.shown.", Shown, &ScoreDef::shown);
   choice("score.setup.scope", "score.scope.", Scopes, &ScoreDef::scope);
+  constexpr float Swatch = 26;  // all fit beside the label
   CreatorUI::Swatches(
       CreatorUI::LabelledRow(card, "score.setup.colour", 150), {CreatorUI::Palette.begin(), CreatorUI::Palette.end()},
-      score.color, On<const std::string&>(All, score.id, [](ScoreDef& one, const std::string& to) { one.color = to; }));
+      score.color, On<const std::string&>(All, score.id, [](ScoreDef& one, const std::string& to) { one.color = to; }),
+      Swatch);
   CreatorUI::SwitchRow(card, "score.setup.onHud", "score.setup.onHud.hint", score.onHud,
                        On<bool>(All, score.id, [](ScoreDef& one, bool on) { one.onHud = on; }));
   CreatorUI::Overline(card, "score.setup.gauge");

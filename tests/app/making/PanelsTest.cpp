@@ -6,11 +6,14 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/making/panels/CreatorPick.h"
+#include "app/making/panels/TranslationHint.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Creator;
@@ -227,6 +230,29 @@ TEST_F(PanelsTest, ADialogFollowsTheHeightOfWhatItHolds) {
     EXPECT_NEAR(modal->card->height(), height, 0.5f);
     EXPECT_EQ(modal->card->node().Get<Group>()->alpha(), 1) << "it was still coming in";
   }
+}
+
+TEST_F(PanelsTest, AWideWindowUsesTheWholeOfASmallScreen) {
+  Screen::Set({1280, 720});
+  Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::ForHeight(720));
+  const Own<CreatorUI::Modal> modal = CreatorUI::MakeModal("Library", "Title", 1560, 900);
+  modal->Show(true);
+  stage.Run(1);
+  const auto corners = modal->card->Corners();
+  EXPECT_NEAR(corners[2].x - corners[0].x, 1248, 2);
+  EXPECT_NEAR(corners[2].y - corners[0].y, 688, 2);
+  EXPECT_GT(modal->card->node().localScale().x, 0.88f) << "its words can still be read";
+}
+
+TEST_F(PanelsTest, AFieldWithoutATranslationShowsWhatPeopleReadUntilThen) {
+  LocText name;
+  name.Set("en", "Customer");
+  const auto hint = [&](const char* language) {
+    TextField& field = CreatorUI::Field(card, "characters.name.placeholder", name.In(language), {});
+    return dynamic_cast<Label&>(*TranslationHint::Add(field, name, language).placeholder()).text();
+  };
+  EXPECT_EQ(hint("fr"), "Customer");
+  EXPECT_EQ(hint("en"), QueltLoc::Get("characters.name.placeholder"));
 }
 
 TEST_F(PanelsTest, OneOfManyIsPickedFromAListBelowItsField) {

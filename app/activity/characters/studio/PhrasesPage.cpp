@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -362,6 +363,7 @@ void PhrasesPage::BuildVariant(size_t variant) {
   const std::string language = studio_->language();
   TextField& field =
       CreatorUI::Area(row, "characters.phrases.words.placeholder", Now()->variants[variant].text.In(language), {}, 60);
+  TranslationHint::Add(field, Now()->variants[variant].text, language);
   Factory::FillWidth(CreatorUI::FieldBoxOf(field));
   field.limit = static_cast<int>(LongestWords);
   const auto write = [this, variant, language](const std::string& words) {

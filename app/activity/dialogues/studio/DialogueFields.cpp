@@ -2,6 +2,7 @@
 
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -53,7 +54,7 @@ TextField& DialogueFields::Words(Node& parent, DialogueStudio& studio, const Dia
   TextField& field =
       CreatorUI::Area(parent, "dialogues.line.words.placeholder", text ? text->In(language) : "", {}, height);
   Follow(field, studio, place, language);
-  return field;
+  return text ? TranslationHint::Add(field, *text, language) : field;
 }
 
 void DialogueFields::Moods(Node& parent, DialogueStudio& studio, const DialoguePlace& place, int columns) {

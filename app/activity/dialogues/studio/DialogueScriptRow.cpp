@@ -11,6 +11,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
 
@@ -134,8 +135,7 @@ void DialogueScriptRow::Show(const ScriptRow& row) {
   const DialogueNode* step = studio.dialogue().Node(row.place.step);
   const std::string now = text ? text->In(studio.language()) : step ? step->outcome : "";
   if (field_->text() != now && !Text::IsBlank(field_->text() + now)) field_->SetQuietly(now);
-  auto* hint = dynamic_cast<Label*>(field_->placeholder());
-  if (hint && text && !text->IsEmpty()) hint->SetText(text->Get(studio.language()));
+  if (text) TranslationHint::Add(*field_, *text, studio.language());
   ShowTools();
 }
 

@@ -8,6 +8,7 @@
 #include "app/activity/lines/DialoguePages.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
@@ -108,7 +109,7 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
   if (speaker.kind == DialogueSpeaker::Player) {
     Factory::Size(CreatorUI::Words(row, speaker.Name(), TextRole::BodyStrong), 130, 22, 0);
   } else {
-    CreatorUI::Field(
+    TextField& name = CreatorUI::Field(
         row, "dialogues.speaker.name.placeholder", speaker.name.In(studio_->language()),
         Action<const std::string&>(this,
                                    [this, change](const std::string& typed) {
@@ -116,6 +117,7 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
                                      change([&](DialogueSpeaker& open) { open.name.Set(studio_->language(), name); });
                                    }),
         130);
+    TranslationHint::Add(name, speaker.name, studio_->language());
   }
   if (speaker.kind == DialogueSpeaker::Character) {
     const auto characters = [] {

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/LanguageRow.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Masks.h"
@@ -115,6 +116,7 @@ void CardWindow::AddWords(Node& column, const CardDef& card) {
     TextField& field = CreatorUI::Field(
         row, "", (card.*one.text).In(language_),
         {this, [this, write](const std::string& typed) { Change([&](CardDef& open) { write(open, typed); }); }});
+    TranslationHint::Add(field, card.*one.text, language_);
     field.limit = one.longest;
     field.node().name = std::string_view(one.key).substr(std::string_view(one.key).rfind('.') + 1);
     field.changed.Listen(Action<const std::string&>(this, [this, write](const std::string& typed) {

@@ -4,6 +4,7 @@
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/studio/PresentWindows.h"
 #include "app/making/panels/LanguageRow.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -127,6 +128,7 @@ void LineWindow::AddWords(Node& page, const NarrationLine& line) {
                          Change(id_, [&](NarrationLine& open) { open.text.Set(language, Text::Trim(typed)); });
                        }},
                       110);
+  TranslationHint::Add(words, line.text, language_);
   words.limit = LongestWords;
   words.node().name = "Words";
 }

@@ -8,6 +8,7 @@
 #include "app/activity/scoring/SkillPicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/ScriptName.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -187,6 +188,7 @@ void QuizDetails::AddFeedback(Node& page, const QuizItem& item) {
     Box& row = CreatorUI::Row(page, key, 8, 40);
     Factory::Size(CreatorUI::Icon(row, icon, 20, tone), 20, 20, 0);
     TextField& words = CreatorUI::Field(row, key, (item.feedback.*text).In(studio_->language()), {});
+    TranslationHint::Add(words, item.feedback.*text, studio_->language());
     words.limit = static_cast<int>(LongestFeedback);
     words.changed.Listen(Action<const std::string&>(this, [this, text, key, id = item.id](const std::string& typed) {
       studio_->document().Type(id + "/" + key, [&](QuizDef& quiz) {
