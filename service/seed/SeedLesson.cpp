@@ -67,6 +67,14 @@ SeedScene::Size SizeOf(const Json& size) {
   return {size, size, size};
 }
 
+// Things that are called by plain words have their French names in a file of their own.
+Json InAllLanguages(const Json& name) {
+  static const Json french = SeedLesson::Read("things.fr");
+  if (!name.is_string()) return name;
+  const std::string english = name.get<std::string>();
+  return {{"en", english}, {"fr", TextOf(french, english, english)}};
+}
+
 std::string English(const Json& words) { return words.is_string() ? words.get<std::string>() : TextOf(words, "en"); }
 
 }  // namespace
@@ -255,7 +263,8 @@ void SeedLesson::Place(const Json& row) {
   const auto text = [&](const char* part) { return Filled(TextOf(row, part)); };
   const Json given = Whole(PartOf(row, "has")), has = given.is_null() ? Json::object() : given;
   const SeedSpot spot = SpotOf(PartOf(row, "at"));
-  const std::string name = English(Whole(PartOf(row, "name")));
+  const Json names = InAllLanguages(Whole(PartOf(row, "name")));
+  const std::string name = English(names);
   if (const std::string id = TextOf(row, "id"); !id.empty()) scene_.CallNext(ids_.at(id));
   if (row.contains("shape")) {
     scene_.Shape(text("shape").c_str(), name, spot, SizeOf(row["size"]), text("colour").c_str(), has);
@@ -281,6 +290,7 @@ void SeedLesson::Place(const Json& row) {
   } else {
     scene_.Words(name, TextOf(row, "letters", "38").c_str(), spot, has);
   }
+  if (!row.contains("film")) scene_.NameLast(names);
   if (row.value("fixed", false)) scene_.FixLast();
   if (row.value("hidden", false)) scene_.HideLast();
 }

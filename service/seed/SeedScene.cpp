@@ -6,6 +6,7 @@
 #include "base/Numbers.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
+#include "service/spaces/ElementNames.h"
 #include "service/spaces/UsualElement.h"
 
 std::string SeedFiles::Keep(const std::string& name) {
@@ -47,6 +48,9 @@ std::string SeedScene::NotPut() {
 void SeedScene::FixLast() {
   if (last_) last_->back()["grabbable"] = false;
 }
+void SeedScene::NameLast(const Json& names) {
+  if (last_ && names.is_object()) ElementNames::Keep(last_->back(), names);
+}
 void SeedScene::HideLast() {
   if (last_) last_->back()["isMeshVisible"] = false;
 }
@@ -56,7 +60,7 @@ void SeedScene::Arrival(SeedSpot spot) {
 }
 
 std::string SeedScene::Point(const std::string& name, SeedSpot spot) {
-  return Words(name, "38", spot, {{"point", {{"name", name}}}});
+  return Words(name, "38", spot, {{"point", Json::object()}});
 }
 
 std::string SeedScene::Character(const std::string& libraryId, const std::string& name, SeedSpot spot, Json placement,

@@ -52,6 +52,7 @@ class SeedScene {
   std::string Character(const std::string& libraryId, const std::string& name, SeedSpot spot,
                         Json placement = Json::object(), Json properties = Json::object());
   void CallNext(std::string id) { next_ = std::move(id); }  // by an id that files.NextId() gave
+  void NameLast(const Json& names);                         // in several languages
   void HideLast();                                          // until a script shows it
   void FixLast();                                           // nobody carries it away
   Json Saved(const std::string& id) const;                  // as "scenes/saveObjects" takes it

@@ -3,6 +3,7 @@
 #include "service/accounts/StockWords.h"
 #include "service/content/Uploads.h"
 #include "service/routing/Backend.h"
+#include "service/spaces/ElementNames.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/ShownDocuments.h"
 #include "service/spaces/Spaces.h"
@@ -67,6 +68,10 @@ std::string Head(const Call& call, Database& database, int64_t scene) {
   return text;
 }
 
+std::string LanguageOf(const Call& call) {
+  return Text::Lower(std::string_view(call.request.Header("accept-language")).substr(0, 2));
+}
+
 constexpr char Opening[] = "{\"success\":true,\"error\":null,\"data\":";
 
 HttpResponse Details(Call& call, Database& database) {
@@ -75,6 +80,7 @@ HttpResponse Details(Call& call, Database& database) {
   int64_t limit = asked < 1 ? 10 : std::min<int64_t>(asked, 99'999);
   int64_t first = (std::min<int64_t>(page, 1 << 20) - 1) * limit;
 
+  const std::string language = LanguageOf(call);
   std::string text = Opening + Head(call, database, rights.scene);
   int64_t counts[std::size(Kinds)] = {}, found = 0;
   Rows rows = database.Ask("SELECT kind, id, content FROM elements WHERE scene = ? ORDER BY kind, id LIMIT ? OFFSET ?",
@@ -85,7 +91,7 @@ HttpResponse Details(Call& call, Database& database) {
     for (; more && rows.Number(0) == kind; more = rows.Next()) {
       if (counts[kind]++) text += ',';
       ++found;
-      Append(text, rows.Number(1), rows.Text(2));
+      Append(text, rows.Number(1), ElementNames::Translate(rows.Text(2), language));
     }
     text += ']';
   }
@@ -299,13 +305,14 @@ HttpResponse Save(Call& call, bool whole) {
     SaveSurroundings(database, scene, call.body);
     return Head(call, database, scene);
   };
+  const std::string language = LanguageOf(call);
   std::string text = Opening + call.backend.storage.Write(save, call.Asker());
   auto element = elements.begin();
   for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
     text.append(",\"").append(Kinds[kind]).append("\":[");
     for (bool first = true; element != elements.end() && element->kind == kind; ++element, first = false) {
       if (!first) text += ',';
-      Append(text, element->id, element->content);
+      Append(text, element->id, ElementNames::Translate(element->content, language));
     }
     text += ']';
   }

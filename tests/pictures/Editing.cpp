@@ -10,6 +10,7 @@
 #include "engine/interface/controls/DropDown.h"
 #include "engine/scene/Clock.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Editing;
@@ -44,7 +45,7 @@ namespace {
 
 QueltEditTarget* Named(std::string_view name) {
   for (QueltEditTarget* target : QueltEditTarget::All()) {
-    if (target->element().myName == name) return target;
+    if (IsCalled(target->element().myName, name)) return target;
   }
   return nullptr;
 }
@@ -120,7 +121,7 @@ PICTURE("toolbox") {
   mila.Run(0.5);
   for (const std::string& id :
        std::vector<std::string>{"Light", "Text", "Armchair", "Sunrise", "Welcome", "Morning melody"}) {
-    auto named = [&](const RuntimeMadeObject* element) { return element->objectData && element->myName == id; };
+    auto named = [&](const RuntimeMadeObject* element) { return element->objectData && IsCalled(element->myName, id); };
     mila.Run(0.5);
     if (id == "Light" || id == "Text") {
       mila.AddThing(id, {960, 540});

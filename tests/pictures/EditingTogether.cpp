@@ -8,6 +8,7 @@
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Colleague.h"
 #include "tests/support/app/Meanwhile.h"
+#include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Editing;
@@ -16,7 +17,7 @@ namespace {
 
 QueltEditTarget& Named(std::string_view name) {
   const std::vector<QueltEditTarget*> all = QueltEditTarget::All();
-  return **std::ranges::find_if(all, [&](auto* one) { return one->element().myName == name; });
+  return **std::ranges::find_if(all, [&](auto* one) { return IsCalled(one->element().myName, name); });
 }
 
 }  // namespace

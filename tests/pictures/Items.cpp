@@ -10,6 +10,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
@@ -18,7 +19,7 @@ namespace {
 
 QueltItem* Thing(std::string_view name) {
   for (QueltItem* item : QueltItem::Present()) {
-    if (item->element().myName == name) return item;
+    if (IsCalled(item->element().myName, name)) return item;
   }
   return nullptr;
 }

@@ -12,6 +12,7 @@
 #include "app/space/media/FilmWindow.h"
 #include "engine/scene/Clock.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
@@ -19,8 +20,9 @@ using namespace Quelt::Creator;
 namespace {
 
 RuntimeMadeObject* Called(std::string_view name) {
-  const auto found = std::ranges::find_if(
-      *RuntimeMadeObject::All, [&](const RuntimeMadeObject* one) { return one->myName == name && one->objectData; });
+  const auto found = std::ranges::find_if(*RuntimeMadeObject::All, [&](const RuntimeMadeObject* one) {
+    return IsCalled(one->myName, name) && one->objectData;
+  });
   return found == RuntimeMadeObject::All->end() ? nullptr : *found;
 }
 

@@ -14,6 +14,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
@@ -93,7 +94,7 @@ PICTURE("key") {
   jonas.Row(jonas.FindScene("The film of the month")).startOnlineDirectly();
   const auto key = []() -> QueltItem* {
     for (QueltItem* item : QueltItem::Present())
-      if (item->element().myName == "Key" && item->Def()) return item;
+      if (IsCalled(item->element().myName, "Key") && item->Def()) return item;
     return nullptr;
   };
   if (!jonas.Arrive() || !jonas.Appear() || !jonas.Until([&] { return key() && !QueltGate::Present().empty(); }))

@@ -3,6 +3,7 @@
 #include <ctime>
 
 #include "base/Files.h"
+#include "service/spaces/ElementNames.h"
 #include "service/spaces/Offers.h"
 #include "tests/service/Visitor.h"
 
@@ -107,6 +108,29 @@ TEST_F(Scenes, WhatOthersNameKeepsNobodyOut) {
   EXPECT_EQ(bob.status, 404);
   Details(bob);
   EXPECT_EQ(bob.status, 200);
+}
+
+// What came with the program is named in the language of whoever comes in, until somebody calls it otherwise.
+TEST_F(Scenes, ReadyMadeThingsSpeakTheVisitorsLanguage) {
+  bob.language = "fr";
+  const auto name = [&](const Visitor& who) { return TextOf(Details(who)["data"]["Documents"][0], "Titre"); };
+  Json shade = Element("7", "Shade");
+  ElementNames::Keep(shade, {{"en", "Shade"}, {"fr", "Ombre"}});
+  Save(ada, {{"Documents", {shade}}});
+  EXPECT_EQ(name(ada), "Shade");
+  EXPECT_EQ(name(bob), "Ombre");
+
+  ada.language = "fr";  // she moves what she reads as "Ombre"
+  const Json read = Element("7", "Ombre");
+  Json moved = read;
+  moved["PositionX"] = "3";
+  Save(ada, {{"Documents", {moved}}, {"before", {{"Documents", {read}}}}});
+  ada.language = "en";
+  EXPECT_EQ(name(ada), "Shade");
+  EXPECT_EQ(name(bob), "Ombre");
+
+  Save(ada, {{"Documents", {Element("7", "Parasol")}}, {"before", {{"Documents", {Element("7", "Shade")}}}}});
+  EXPECT_EQ(name(bob), "Parasol");
 }
 
 TEST_F(Scenes, HaveTextsAndContentThatOthersCanLoad) {

@@ -10,6 +10,7 @@
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/VariablesManager.h"
+#include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
 
 // The first lesson that newcomers play, as somebody in its room plays it. Its scripts count its parts from 0, when
@@ -42,12 +43,15 @@ struct PlanetsLesson {
     visitor.stage.Click("players.briefing.start");
     return visitor.Until([] { return !Quelt::Creator::QueltBriefingCard::IsOpen(); }, 10);
   }
-  static Quelt::Creator::QueltControl& Control(const char* name) { return *Quelt::Creator::QueltControl::Get(name); }
+  static Quelt::Creator::QueltControl& Control(const char* name) {
+    const auto& present = Quelt::Creator::QueltControl::Present();
+    return **std::ranges::find_if(present, [&](auto* one) { return IsCalled(one->element().myName, name); });
+  }
 
   static void TalkTo(std::string_view name) {
     using namespace Quelt::Creator;
     for (QueltCharacter* one : std::vector(QueltCharacter::Present())) {
-      if (one->element().myName == name) (*DialogueTalk::TalkedTo)(*one);
+      if (IsCalled(one->element().myName, name)) (*DialogueTalk::TalkedTo)(*one);
     }
   }
 
