@@ -61,7 +61,7 @@ PICTURE("optics") {
   for (LabObject* mirror : All("mirror")) {
     if (mirror->Movement() == Movements::Rotate) mirrors.push_back(mirror);
   }
-  const float angles[]{45, -135, 135};
+  const float angles[]{45, 45, -45};
   for (size_t i = 0; i < mirrors.size() && i < 3; ++i) {
     mirrors[i]->Force("angle", angles[i]);
     mirrors[i]->Force("angles", true);

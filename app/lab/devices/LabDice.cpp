@@ -21,7 +21,8 @@ using Creator::QueltCreatorNet;
 namespace {
 
 constexpr const char *RollState = "roll", *RollDeed = "dice.roll";
-constexpr float Apart = 1.45f;  // dice stand in a row; in sizes
+constexpr float Apart = 1.45f;    // dice stand in a row; in sizes
+constexpr float Rounder = 1.35f;  // a ball as wide as the cube would look much smaller; in sizes
 constexpr int MostDice = 3;
 
 int WholeOf(const LabObject* lab, const char* key, int otherwise) {
@@ -171,7 +172,7 @@ void LabDice::Build() {
   if (model_) model_->SetActive(sides == 6);
   for (int i = 0; i < count; ++i) {
     if (sides != 6 || !model_)
-      dice_.emplace_back(LabDieShapes::Build(sides, node(), size_));
+      dice_.emplace_back(LabDieShapes::Build(sides, node(), size_ * Rounder));
     else
       dice_.emplace_back(i == 0 ? *model_ : model_->Copy(model_->parent()));
   }
@@ -186,7 +187,8 @@ void LabDice::Pose(float share) {
   Random random(static_cast<uint64_t>(thrown_->seed));
   const float left = (1 - share) * (1 - share) * (1 - share), hop = std::sin(Pi * share) * (1 - 0.5f * share);
   const bool usesModel = builtSides_ == 6 && model_;
-  const Vector3 home{modelAt_.x, usesModel ? modelAt_.y : size_ / 2 * LabDieShapes::Rest(builtSides_), modelAt_.z};
+  const Vector3 home{modelAt_.x, usesModel ? modelAt_.y : size_ * Rounder / 2 * LabDieShapes::Rest(builtSides_),
+                     modelAt_.z};
   for (size_t i = 0; i < dice_.size(); ++i) {
     float chance[7];
     for (float& one : chance) one = random.Unit();

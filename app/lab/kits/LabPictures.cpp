@@ -56,7 +56,8 @@ Task<Own<Sprite>> Take(std::string prefab) {
   std::vector<std::pair<Ref<LabObject>, LabBlock>> setups;
   if (!LabKits::IsKit(prefab)) {
     const LabObject* lab = Stand(*set, prefab, {}, 0);
-    if (lab && lab->node().Below<LabMirrorOptic>()) set->SetRotation(Quaternion::Around(Up, 180));  // with its face
+    if (lab && (lab->node().Below<LabMirrorOptic>() || lab->node().Below<LabTargetOptic>()))
+      lab->node().SetLocalRotation(Quaternion::Around(Up, 180));  // so that one sees its face
   } else if (const LabKits::Kit kit = LabKits::Find(std::string_view(prefab).substr(LabKits::Prefix.size()))) {
     Furnish(*set, *kit, setups);
   }

@@ -42,7 +42,7 @@ TEST(Laboratory, TheMazeIsSolvedByTurningItsMirrors) {
   const LabTarget& hit = *target.node().Get<LabTarget>();
   mila.Run(0.5);
   EXPECT_FALSE(hit.IsLit());
-  for (const auto& [mirror, angle] : {std::pair{0, 45.0f}, {1, -135.0f}, {2, 135.0f}})
+  for (const auto& [mirror, angle] : {std::pair{0, 45.0f}, {1, 45.0f}, {2, -45.0f}})
     LabTurn::To(*mirrors[static_cast<size_t>(mirror)], angle);
   EXPECT_TRUE(mila.Until([&] { return hit.Hits() == 1; }, 10));
 }
