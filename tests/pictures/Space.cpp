@@ -1,5 +1,6 @@
 #include <cstdio>
 
+#include "app/people/avatars/QueltBlobShadow.h"
 #include "base/Workers.h"
 #include "content/motions/OnFeet.h"
 #include "content/people/PersonBody.h"
@@ -13,6 +14,27 @@
 #include "tests/support/engine/Stage.h"
 
 namespace {
+
+// Under a roof they would seem to float without it.
+void PutShade(Stage& stage, Vector3 feet) {
+  constexpr float Rug = 0.02f;  // metres
+  Node& shade = stage.Add("Shade");
+  shade.SetLocalPose(feet + Up * Rug, Quaternion::Looking(-Up, Forward), One * QueltBlobShadow::Size);
+  shade.Add<MeshRenderer>([](MeshRenderer& disc) {
+    disc.SetMesh(Mesh::Quad());
+    disc.SetMaterial(Material::Of(QueltBlobShadow::MaterialPath));
+    disc.shadows = Shadows::Off;
+    disc.receivesShadows = disc.lightFromPlace = disc.mirrorsPlace = false;
+  });
+}
+
+// With the chairs as they usually stand.
+void ShowGroups(const FurnishedSpace& space, const Node& home, std::vector<std::string> without) {
+  const std::vector<std::string> arrangements = space.Arrangements();
+  if (!arrangements.empty()) without.insert(without.end(), arrangements.begin() + 1, arrangements.end());
+  for (Node* group : home.children())
+    group->SetActive(std::find(without.begin(), without.end(), group->name) == without.end());
+}
 
 void PutPeople(Stage& stage, const std::vector<FurnishedSpace::Place>& places, uint32_t number = 0) {
   for (const FurnishedSpace::Place& place : places) {
@@ -29,6 +51,7 @@ void PutPeople(Stage& stage, const std::vector<FurnishedSpace::Place>& places, u
                  : place.what.starts_with("talk") ? 0.95f
                                                   : static_cast<float>(number) * 1.3f;
     PoseHandler(animator.body(), root).Write(motion->At({time, 0, *animator.body(), animator, {}}, nullptr));
+    PutShade(stage, place.position);
     if (!sits) continue;  // who sits down steps back to the seat; these sit already
     Vector3 off = place.position - animator.Bone(HumanBone::Hips)->position();
     person.SetLocalPosition(place.position + Vector3{off.x, 0, off.z});
@@ -56,9 +79,7 @@ PICTURE("space") {
     camera.node().SetLocalPosition(view.eye);
     camera.node().SetLocalRotation(Quaternion::Looking(view.target - view.eye));
     camera.fieldOfView = view.angle;
-    for (Node* group : home.children()) {
-      group->SetActive(std::find(view.without.begin(), view.without.end(), group->name) == view.without.end());
-    }
+    ShowGroups(space, home, view.without);
     stage.Frame();
     Frames::Picture().SavePng(Picture::Path(std::string("space-") + name + ".png"));
   }
@@ -206,11 +227,7 @@ PICTURE("covers") {
     if (!FurnishedSpace::Read(cover.space, space).empty()) return;
     Node& home = stage.Add("Space");
     space.Show(home);
-    std::vector<std::string> without = space.Arrangements();
-    if (!without.empty()) without.erase(without.begin());  // the chairs as they usually stand
-    without.insert(without.end(), cover.without.begin(), cover.without.end());
-    for (Node* group : home.children())
-      group->SetActive(std::find(without.begin(), without.end(), group->name) == without.end());
+    ShowGroups(space, home, cover.without);
     std::vector<FurnishedSpace::Place> people = cover.people;
     for (FurnishedSpace::Place& person : people) {
       person.position.x *= -1;

@@ -2,6 +2,7 @@
 
 #include "app/people/avatars/QueltBlobShadow.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Light.h"
 #include "engine/render/Quality.h"
 #include "tests/support/engine/Stage.h"
 
@@ -34,4 +35,17 @@ TEST(BlobShadow, LiesUnderPeopleWhoThrowNoShadow) {
   Quality::Set("Desktop High");
   stage.Run(0.1);
   EXPECT_FALSE(disc.enabled());
+
+  stage.Add("Sun")
+      .Add<Light>([](Light& sun) {
+        sun.kind = Light::Kind::Sun;
+        sun.shadows = true;
+      })
+      .node()
+      .SetLocalRotation(Quaternion::Around(Right, 60));
+  stage.Run(1);
+  EXPECT_FALSE(disc.enabled()) << "one stands in the sun";
+  stage.Add("Roof").Add<Collider>([](Collider& roof) { roof.SetBox({0, 3, 0}, {10, 0.2f, 10}); });
+  stage.Run(1);
+  EXPECT_TRUE(disc.enabled()) << "no sun reaches them";
 }
