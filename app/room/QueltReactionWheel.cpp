@@ -41,14 +41,10 @@ QueltButton& AddRound(Node& wheel, std::string name, float size) {
 void AddReaction(Node& wheel, const InteractionAnimation& reaction, float size) {
   QueltButton& button = AddRound(wheel, reaction.animName, size);
   Node& node = button.node();
-  Node& ring = Factory::Rect(node, "Ring");
   constexpr int Beyond = 7;
-  Factory::Stretch(ring.Need<Box>(), -Beyond);
-  Image& line = ring.Add<Image>([](Image& made) { made.pointerTarget = false; });
-  line.SetSprite(QueltSprites::RoundedOutline(Numbers::RoundToInt(size / 2) + Beyond, Beyond - 2))
-      .SetMode(Image::Mode::Sliced)
-      .SetFillsCenter(false);
-  ring.Add<QueltThemedImage>([](QueltThemedImage& themed) { themed.role = ColorRole::Accent; });
+  Image& line = Factory::Outline(node, "Ring", ColorRole::Accent, size / 2 + Beyond, Beyond - 2);
+  Factory::Stretch(line.box(), -Beyond);
+  Node& ring = line.node();
 
   Image& picture = QueltIconSprites::Make(node, "Picture", reaction.animImage, size * 0.4f, {1, 1, 1, 1});
   picture.pointerTarget = false;

@@ -23,9 +23,13 @@ Image& QueltUIFactory::Outline(Node& parent, std::string name, ColorRole role, f
   Box& box = Rect(parent, std::move(name));
   Stretch(box);
   Image& image = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  image.SetSprite(QueltSprites::RoundedOutline(Numbers::RoundToInt(radius), thickness))
+  constexpr float Largest = 64;  // of the drawn shapes; beyond that they are enlarged
+  const float larger = std::max(radius / Largest, 1.0f);
+  const float thick = static_cast<float>(thickness) / larger;
+  image.SetSprite(QueltSprites::RoundedOutline(Numbers::RoundToInt(radius / larger), Numbers::RoundToInt(thick)))
       .SetMode(Image::Mode::Sliced)
-      .SetFillsCenter(false);
+      .SetFillsCenter(false)
+      .SetMultiplier(1 / larger);
   box.node().Add<QueltThemedImage>([&](QueltThemedImage& themed) { themed.role = role; });
   return image;
 }
