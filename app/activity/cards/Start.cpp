@@ -19,7 +19,7 @@ std::vector<QueltSceneCheck::Unfinished> CardsWithoutWords() {
   for (const QueltInfo* info : QueltRecords::All<QueltInfo>(QueltInfo::Kind)) {
     const InfoBlock& block = info->block();
     if (Text::IsBlank(block.text.Get()) && block.pictures.empty() && !block.sound)
-      found.push_back({info->element().myName, Ref<RuntimeMadeObject>(info->element())});
+      found.push_back({info->element().myName, Ref<RuntimeMadeObject>(info->element()), QueltInfo::Kind});
   }
   return found;
 }

@@ -33,7 +33,8 @@ std::vector<SceneClue> CluesOf(const CharacterDef& character) {
 std::vector<QueltSceneCheck::Unfinished> CharactersThatAreGone() {
   std::vector<QueltSceneCheck::Unfinished> found;
   for (const QueltCharacter* character : QueltCharacter::Present()) {
-    if (character->IsGone()) found.push_back({character->Name(), Ref<RuntimeMadeObject>(character->element())});
+    if (character->IsGone())
+      found.push_back({character->Name(), Ref<RuntimeMadeObject>(character->element()), CharacterPlacement::Block});
   }
   return found;
 }

@@ -31,7 +31,7 @@ std::vector<QueltSceneCheck::Unfinished> DoorsThatNobodyOpens() {
       return rule != role.can.gates.end() && rule->second;
     });
     if (closed && !block.key && !someRole && !SceneBlocks::HasFor(Opens, names))
-      found.push_back({gate->Name(), Ref<RuntimeMadeObject>(gate->element())});
+      found.push_back({gate->Name(), Ref<RuntimeMadeObject>(gate->element()), QueltGate::Kind});
   }
   return found;
 }

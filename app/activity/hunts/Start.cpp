@@ -13,7 +13,7 @@ namespace {
 std::vector<QueltSceneCheck::Unfinished> ThingsForOneAlone() {
   std::vector<QueltSceneCheck::Unfinished> found;
   for (const QueltHunt* hunt : QueltHunt::Present()) {
-    for (const QueltItem* item : hunt->OnlyOnce()) found.push_back({item->Name(), item->element()});
+    for (const QueltItem* item : hunt->OnlyOnce()) found.push_back({item->Name(), item->element(), QueltItem::Kind});
   }
   return found;
 }
@@ -21,7 +21,7 @@ std::vector<QueltSceneCheck::Unfinished> ThingsForOneAlone() {
 std::vector<QueltSceneCheck::Unfinished> HuntsForNothing() {
   std::vector<QueltSceneCheck::Unfinished> found;
   for (const QueltHunt* hunt : QueltHunt::Present()) {
-    if (!hunt->Total()) found.push_back({hunt->Name(), hunt->element()});
+    if (!hunt->Total()) found.push_back({hunt->Name(), hunt->element(), QueltHunt::Kind});
   }
   return found;
 }

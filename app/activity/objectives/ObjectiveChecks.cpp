@@ -21,7 +21,7 @@ using All = std::vector<QueltSceneCheck::Unfinished>;
 All ListsWithoutTasks() {
   All found;
   for (const QueltObjectives* list : QueltObjectives::Present()) {
-    if (list->block().tasks.empty()) found.push_back({list->Name(), list->element()});
+    if (list->block().tasks.empty()) found.push_back({list->Name(), list->element(), QueltObjectives::Kind});
   }
   return found;
 }
@@ -46,6 +46,7 @@ All TasksThatNobodyCanDo() {
           problem == BuiltInConditions::NoTalk ? QueltCharacter::Find(task->done.Target()) : nullptr;
       found.push_back({.name = task->Title() + " (" + list->Name() + ")",
                        .element = Ref<RuntimeMadeObject>(silent ? silent->element() : list->element()),
+                       .tab = silent ? CharacterPlacement::Block : QueltObjectives::Kind,
                        .lineKey = std::move(problem)});
     }
   }

@@ -23,7 +23,7 @@ std::vector<QueltSceneCheck::Unfinished> PathsWithoutStops() {
   std::vector<QueltSceneCheck::Unfinished> found;
   for (const QueltPath* path : QueltRecords::All<QueltPath>(QueltPath::Kind)) {
     if (path->block().stops.empty())
-      found.push_back({path->Name(), Ref<RuntimeMadeObject>(path->node().Get<RuntimeMadeObject>())});
+      found.push_back({path->Name(), Ref<RuntimeMadeObject>(path->node().Get<RuntimeMadeObject>()), QueltPath::Kind});
   }
   return found;
 }

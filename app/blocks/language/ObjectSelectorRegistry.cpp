@@ -102,10 +102,16 @@ std::vector<std::string> ObjectSelectorRegistry::GetDisplayNames(const Keep& kee
 
 std::string ObjectSelectorRegistry::LabelOf(const Node* thing) {
   const Items& now = Labelled();
-  for (size_t i = 0; i < now.all.size(); ++i) {
-    if (&now.all[i]->node() == thing) return now.labels[i];
-  }
-  return {};
+  const auto item = std::ranges::find(now.all, thing, [](auto* one) -> const Node* { return &one->node(); });
+  return item == now.all.end() ? "" : now.labels[static_cast<size_t>(item - now.all.begin())];
+}
+
+std::string ObjectSelectorRegistry::NumberOf(const Node& thing) {
+  const Items& now = Labelled();
+  const auto item = std::ranges::find(now.all, &thing, [](auto* one) -> const Node* { return &one->node(); });
+  if (item == now.all.end()) return {};
+  const auto place = static_cast<size_t>(item - now.all.begin());
+  return now.labels[place].substr(now.names[place].size());
 }
 
 std::string ObjectSelectorRegistry::KeyOf(const std::string& label) {

@@ -26,6 +26,7 @@ class ObjectSelectorRegistry {
   static std::vector<Node*> GetAll();  // in the order in which they came
   static std::vector<std::string> GetDisplayNames(const Keep& keep = {});
   static std::string LabelOf(const Node* thing);
+  static std::string NumberOf(const Node& thing);  // what its label adds to its name: " 2", or nothing
   // As blocks keep a thing of this label: by its id in the backend, so that it may be renamed.
   static std::string KeyOf(const std::string& label);
   static Node* GetObject(std::string_view selector);  // by its label, its id in the backend, or its name

@@ -17,7 +17,7 @@ namespace {
 Only<ScreenPlaces> thePlaces;
 PerRun<std::vector<Ref<Box>>> pieces;
 
-constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16;
+constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16, BarsMiddle = 50;
 constexpr size_t MostScores = 3;
 
 // How a place hangs on the screen, and how wide its cards may be. On phones letters are larger.
@@ -274,18 +274,25 @@ void ScreenPlaces::ArrangeRight() {
   Stack(ScreenPlace::Right, top, [&](ScreenCard& card) { return newest && newest != &card; });
 }
 
+ScreenPlaces::Span ScreenPlaces::BetweenBars() {
+  const ScreenPlaces& places = Ensure();
+  const float width = places.node().Get<Box>()->width();
+  Span free{BesideBars, width - BesideBars};
+  places.EachPiece({0, BarsMiddle, width, 1}, [&](const Rect& bar) {
+    if (bar.center().x < width / 2) {
+      free.from = std::max(free.from, bar.right() + BesideBars);
+    } else {
+      free.to = std::min(free.to, bar.x - BesideBars);
+    }
+  });
+  return free;
+}
+
 // In the middle of the screen, if the bars at both sides leave room there. Phones show the task and one score.
 void ScreenPlaces::ArrangeScores() {
   constexpr float LeastTask = 303;
   const float top = phone_ ? 21 : 36, middle = size_.x / 2;
-  float from = BesideBars, to = size_.x - BesideBars;
-  EachPiece({0, top, size_.x, 40}, [&](const Rect& bar) {
-    if (bar.center().x < middle) {
-      from = std::max(from, bar.right() + BesideBars);
-    } else {
-      to = std::min(to, bar.x - BesideBars);
-    }
-  });
+  const auto [from, to] = BetweenBars();
   Box& row = BoxOf(ScreenPlace::Scores);
   const Spot& spot = SpotOf(ScreenPlace::Scores);
   const float growth = phone_ ? spot.growth : 1, room = std::max(to - from, 0.0f);

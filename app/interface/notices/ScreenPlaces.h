@@ -51,7 +51,11 @@ class ScreenPlaces final : public Component {
   // Counted from the upper left corner down, as all that stands there. The cards of one place may not matter.
   static bool IsFree(const Rect& area, ScreenPlace but = ScreenPlace::Count);
   static Rect AreaOfShare(const Rect& share);  // of the screen, from its lower left corner
-  static float RightReach();                   // how far cards reach into the upper right corner: nothing below a map
+  struct Span {
+    float from, to;
+  };
+  static Span BetweenBars();  // what the bars at the top leave free in the middle of the screen
+  static float RightReach();  // how far cards reach into the upper right corner: nothing below a map
 
   void OnEnable() override;
   void OnDisable() override;

@@ -2,6 +2,7 @@
 
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditBar.h"
+#include "app/room/QueltSharedHud.h"
 #include "engine/interface/canvas/Canvas.h"
 
 namespace {
@@ -18,11 +19,11 @@ float RightEdge::Taken() {
 }
 
 void RightEdge::Place(Box& card, float width) {
-  constexpr float PhoneSide = 63, PhoneGrowth = 1.376f;  // fingers cover its edge
+  constexpr float PhoneGrowth = 1.376f;
   *placed = card;
   const bool phone = DeviceManager::IsMobile();
   const float growth = phone ? PhoneGrowth : 1, screen = card.node().parent()->Get<Box>()->height();
-  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({phone ? -PhoneSide : -Side, -Top});
+  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-Quelt::UI::QueltSharedHud::Corner(0).x, -Top});
   card.SetSize({width, std::max((screen - Top - AboveTools - Quelt::Editing::EditBar::Top()) / growth, 100.0f)});
   if (card.node().localScale().x != growth) card.node().SetLocalScale(One * growth);
 }

@@ -7,6 +7,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/making/panels/QueltEditRail.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -34,11 +35,12 @@ void AddCard(Node& body, const QueltSceneCheck::Problem& problem, bool isFault) 
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);
   CreatorUI::Words(words, problem.name, TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   CreatorUI::Label(words, problem.lineKey, TextRole::Caption, ColorRole::TextSecondary);
-  CreatorUI::Button(card, "check.go", ButtonVariant::Secondary, "arrow_forward",
-                    Action<>([element = problem.element, show = problem.show] {
+  CreatorUI::Button(card, "check.go", ButtonVariant::Secondary, "arrow_forward", Action<>([problem] {
                       Hide();
-                      show();
-                      if (element && !element->beingDeleted) CreatorEdit::choose.Get()(*element, true);
+                      problem.show();
+                      if (!problem.element || problem.element->beingDeleted) return;
+                      CreatorEdit::choose.Get()(*problem.element, true);
+                      if (!problem.tab.empty()) QueltInspectorTabs::OpenSoon(problem.tab);
                     }),
                     ControlSize::Small);
 }

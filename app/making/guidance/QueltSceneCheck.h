@@ -16,6 +16,7 @@ class QueltSceneCheck {
   struct Unfinished {
     std::string name;
     Ref<RuntimeMadeObject> element;  // that one goes to, to finish it
+    std::string tab = {};            // of its panel, where that is done
     std::string lineKey = {};        // in place of the rule's
     Action<> show = {};              // opens what is no element
   };

@@ -93,7 +93,10 @@ void PlaceTab::Show() {
       if (!field || field->typing()) continue;
       const auto said = [&](const Ref<IEditTarget>& one) {
         const Vector3 now = Read(one->Pose(), group);
-        return QueltNumbers::Format(axis == 0 ? now.x : axis == 1 ? now.y : now.z, "0.###");
+        const float number = axis == 0 ? now.x : axis == 1 ? now.y : now.z;
+        // What has fallen and lies still is off by a hair.
+        const bool whole = group == Rotation && 360 - number < 0.01f;
+        return QueltNumbers::Format(whole ? 0 : number, "0.###");
       };
       std::string text = said(all[0]);
       if (std::ranges::any_of(all, [&](const auto& one) { return one != all[0].Get() && said(one) != text; }))

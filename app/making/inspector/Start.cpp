@@ -1,5 +1,6 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/RightEdge.h"
@@ -24,6 +25,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/room/QueltSharedHud.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -42,8 +44,9 @@ RuntimeMadeObject* Chosen() {
 
 // On phones the panel of a thing stands where the toolbox does.
 float TakenAtTheRight() {
-  constexpr float Side = 63;
-  return DeviceManager::IsMobile() && QueltInspectorTabs::Selected() ? ObjectPanel::Width + Side : RightEdge::Taken();
+  return DeviceManager::IsMobile() && QueltInspectorTabs::Selected()
+             ? ObjectPanel::Width * ObjectPanel::Growth() + Quelt::UI::QueltSharedHud::Corner(0).x
+             : RightEdge::Taken();
 }
 
 void JoinEditing() {
@@ -66,6 +69,7 @@ void JoinEditing() {
   EnvEditor::AddChip();
   VirtualWorldManager::leaving->Listen(Action<>(&PacedChanges::FlushAll));
   CreatorPanel::taken = &TakenAtTheRight;
+  CreatorPanel::toolsTop = &Quelt::Editing::EditBar::Top;
   Quelt::UI::QueltToasts::Reached->Listen(Action<Vector2&>([](Vector2& reached) {
     if (!QueltEditPresenter::IsCovered()) reached.x = std::max(reached.x, TakenAtTheRight());
   }));

@@ -4,7 +4,10 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/room/QueltSharedHud.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -13,6 +16,13 @@
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
+
+namespace {
+
+// On phones as wide as the toolbox, whose place it takes.
+float Growth() { return DeviceManager::IsMobile() ? 1.16f : 1; }
+
+}  // namespace
 
 void CreatorPanel::Begin(std::string name, std::string titleKey) {
   Canvas& canvas = CreatorUI::Canvas(std::move(name));
@@ -50,6 +60,7 @@ bool CreatorPanel::IsOpen() const { return canvas_ && canvas_->enabled(); }
 
 void CreatorPanel::Open() {
   if (IsOpen()) return;
+  *newest_ = this;
   canvas_->SetEnabled(true);
   Place();
   said_->clear();
@@ -70,10 +81,19 @@ void CreatorPanel::OnFrame() {
   if (Clock::RealTime() >= nextLook_) Fill();
 }
 
+float CreatorPanel::Below() {
+  constexpr float Air = 12;
+  return (*toolsTop ? (*toolsTop)() : 0) + Air;
+}
+
 void CreatorPanel::Place() {
-  constexpr float Side = 22, Top = 100, Gap = 12;
+  constexpr float Top = 100, Gap = 12;
   const float over = *taken ? (*taken)() : 0;
-  card_->SetAnchoredPosition({over > 0 ? -over - Gap : -Side, -Top});
+  card_->node().SetLocalScale(One * Growth());
+  card_->SetAnchoredPosition({over > 0 ? -over - Gap : -UI::QueltSharedHud::Corner(0).x, -Top});
+  // A phone has room for one panel: that of the thing that is selected.
+  const bool room = !DeviceManager::IsMobile() || !QueltInspectorTabs::Selected();
+  if (room != card_->node().active()) card_->node().SetActive(room);
 }
 
 void CreatorPanel::Fill() {
@@ -116,10 +136,10 @@ void CreatorPanel::Fill() {
 
 // As high as what it holds, but the panel ends above the tools at the foot of the screen.
 void CreatorPanel::FitList(Node& list, Box& content) const {
-  constexpr float Lowest = 60, Highest = 560, Above = 100, Below = 154;
+  constexpr float Lowest = 60, Highest = 560, Above = 100;
   const float besides = Layout::Preferred(*card_, 1) - Layout::Preferred(*list.Get<Box>(), 1);
   const bool flat = canvas_->kind() != Canvas::Kind::World;
-  const float room = flat ? canvas_->node().Get<Box>()->height() - Above - Below - besides : Highest;
+  const float room = flat ? (canvas_->node().Get<Box>()->height() - Above - Below()) / Growth() - besides : Highest;
   Factory::Size(list, -1, std::max(std::min({Layout::Preferred(content, 1), room, Highest}), Lowest), 1);
 }
 

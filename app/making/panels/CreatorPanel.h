@@ -23,9 +23,16 @@ class CreatorPanel : public Component {
   static constexpr double Every = 0.5;  // seconds
   // How much of the screen's right is taken, by the toolbox or a list: the panel stands beside it.
   static inline PerRun<std::function<float()>> taken;
+  // How far up the bar of tools reaches. Panels end a little above it.
+  static inline PerRun<std::function<float()>> toolsTop;
+  static float Below();
 
   void Begin(std::string name, std::string titleKey);  // once, by who makes it
   bool IsOpen() const;
+  static bool AnyOpen() { return *newest_ && (*newest_)->IsOpen(); }
+  static void CloseAny() {
+    if (AnyOpen()) (*newest_)->Close();
+  }
   void Open();
   void Close();
   void Refresh() { nextLook_ = 0; }  // what it lists has changed
@@ -45,6 +52,7 @@ class CreatorPanel : public Component {
  private:
   void Fill();
   void Place();
+  static inline PerRun<Ref<CreatorPanel>> newest_;  // they open one at a time
   Ref<Canvas> canvas_;
   Ref<Box> card_, list_;
   Ref<Node> search_, scroll_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
@@ -66,7 +67,7 @@ std::string GivenName(const RuntimeMadeObject& object) {
 std::string NameOf(const RuntimeMadeObject& object) {
   const QueltElementProps& props = object.Props();
   if (props.IsSky()) return UI::QueltLoc::Get("objects.named.sky");
-  const std::string name = GivenName(object);
+  const std::string name = GivenName(object) + ObjectSelectorRegistry::NumberOf(object.node());
   return props.IsSphere() ? UI::QueltLoc::Get("objects.named.around", {name}) : name;
 }
 

@@ -7,9 +7,11 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltSwitch.h"
+#include "app/making/panels/CreatorPanel.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
@@ -24,11 +26,12 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr std::string_view Roles = "roles", Replace = "replace";
-constexpr float ChipHeight = 30, ChipGap = 6,
-                BelowPanel = 168;  // the bar of tools, a little air, and the margin of the card
+constexpr float ChipHeight = 30, ChipGap = 6, Foot = 14;
 constexpr double SoonSeconds = 1.5;
 
 }  // namespace
+
+float ObjectPanel::Growth() { return DeviceManager::IsMobile() ? 1.1f : 1; }
 
 ObjectPanel& ObjectPanel::Make() {
   if (!Instance) {
@@ -46,7 +49,7 @@ void ObjectPanel::Build() {
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   card_ = card;
   BuildHead(card);
-  Box& body = CreatorUI::Column(card, "ModifyUI", 8, {14, 14, 0, 14});
+  Box& body = CreatorUI::Column(card, "ModifyUI", 8, {14, 14, 0, Foot});
   SideScroll& strip = SideScroll::Build(body, "Panels", StripHeight, 4);
   strip_ = strip.content();
   Box& parts = CreatorUI::Row(body, "PartsRow", ChipGap, ChipHeight);
@@ -109,6 +112,7 @@ void ObjectPanel::TakeTabs(const std::vector<Own<InspectorTab>>& tabs) {
   }
   std::ranges::stable_sort(*all_, {}, [](const auto& page) { return page->tab->Place(); });
   for (const auto& page : *all_) page->button->node().SetIndex(INT32_MAX);
+  card_->node().Find("Deselect")->SetIndex(INT32_MAX);  // what closes a panel stands in its corner
   nextLook_ = 0;
 }
 
@@ -219,7 +223,10 @@ void ObjectPanel::Show(RuntimeMadeObject* object) {
   canvas_->SetEnabled(object);
   // A phone has room for one panel, at the right.
   const float phone = DeviceManager::IsMobile();
-  card_->SetAnchors({phone, 1}).SetPivot({phone, 1}).SetAnchoredPosition({phone ? -63.0f : 96, -100});
+  card_->SetAnchors({phone, 1})
+      .SetPivot({phone, 1})
+      .SetAnchoredPosition({phone ? -UI::QueltSharedHud::Corner(0).x : 96, -100});
+  card_->node().SetLocalScale(One * Growth());
   if (!object) CreatorUI::LetGoOfKeyboard(node());
 }
 
@@ -334,7 +341,7 @@ void ObjectPanel::SortChips() {
 void ObjectPanel::FitHeight() {
   Box& view = *scroll_->node().Get<Box>();
   const float page = Layout::Preferred(*pages_, 1), top = view.Corners()[1].y / std::max(canvas_->Scale(), 0.01f);
-  const float height = std::min(page, std::max(top - BelowPanel, 60.0f));
+  const float height = std::min(page, std::max((top - CreatorPanel::Below()) / Growth() - Foot, 60.0f));
   auto& size = Factory::Size(*scroll_, -1, -1, 1);
   if (std::abs(size.height().preferred - height) > 0.5f) size.SetMinHeight(height).SetPreferredHeight(height);
 }

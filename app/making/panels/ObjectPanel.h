@@ -13,6 +13,7 @@ class ObjectPanel final : public Component {
  public:
   static constexpr float Width = 380, HeadHeight = 58, StripHeight = 40;
   static constexpr double Every = 0.25;  // seconds
+  static float Growth();                 // phones show it as wide as the toolbox, whose place it takes
   static inline Only<ObjectPanel> Instance;
   static ObjectPanel& Make();
 

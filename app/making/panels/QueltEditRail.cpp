@@ -66,6 +66,8 @@ void QueltEditRail::ToggleLauncher() {
          [] { return RoomTools::List(Tools().begin(), Tools().end()); });
 }
 
+bool QueltEditRail::IsLauncherShown() { return *toolsCard && (*toolsCard)->IsShown(); }
+
 void QueltEditRail::Boot() {
   RoomTools::Add({.id = ButtonName,
                   .group = RoomTool::Group::Rail,

@@ -44,6 +44,7 @@ class QueltEditRail {
   static void OpenTool(std::string_view id);
   static void CloseTool(std::string_view id);
   static void ToggleLauncher();
+  static bool IsLauncherShown();
   static void Boot();
 
  private:

@@ -1,5 +1,6 @@
 #include "app/making/saving/QueltSceneChangesPanel.h"
 
+#include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -12,6 +13,7 @@
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/saving/SceneSaver.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -219,7 +221,9 @@ void QueltSceneChangesPanel::AddRow(const Entry& entry) {
     label.node().name = std::move(name);
     label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   };
-  line("Name", entry.Name.empty() ? QueltLoc::Get("scene.changes.unnamed") : QueltDefaultNames::Show(entry.Name),
+  const std::string number = entry.Made ? ObjectSelectorRegistry::NumberOf(entry.Made->node()) : "";
+  line("Name",
+       entry.Name.empty() ? QueltLoc::Get("scene.changes.unnamed") : QueltDefaultNames::Show(entry.Name) + number,
        TextRole::BodyStrong, ColorRole::TextPrimary);
   line("Detail", Detail(entry), TextRole::Caption, ColorRole::TextSecondary);
   CreatorUI::IconButton(row, "Undo", "undo", "scene.changes.undoOne",
@@ -308,7 +312,9 @@ void QueltSceneChangesPanel::Place() {
       phone ? std::clamp((room.height - PhoneTop - bottom) / (besides + fitting(PhoneTop)), 1.0f, PhoneGrowth) : 1;
   if (card_->node().localScale().x != growth) card_->node().SetLocalScale(One * growth);
   const float taken = RightEdge::Taken(), free = taken > 0 ? taken + RightEdge::AboveTools : Edge;
-  const float right = std::max(Width * growth + Edge, std::min(at->x - room.x + Beside, room.width - free));
+  const float right = RightEdge::HoldsOne()
+                          ? room.width - Quelt::UI::QueltSharedHud::Corner(0).x
+                          : std::max(Width * growth + Edge, std::min(at->x - room.x + Beside, room.width - free));
   // Beside a wide list it would lie on the words in the middle that say that one edits.
   constexpr float ModeHalf = 72, ModeHeight = 38;
   if (!phone && right - Width < room.width / 2 + ModeHalf) bottom += ModeHeight;

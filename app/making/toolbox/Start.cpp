@@ -1,5 +1,6 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/making/editing/RightEdge.h"
+#include "app/making/panels/CreatorPanel.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/toolbox/ObjectsLister.h"
@@ -46,6 +47,10 @@ void StartMakingToolbox(Start& start) {
     QueltOnePanel::Add({"ObjectsLister", &ObjectsLister::IsOpen, Action<>([] { ObjectsLister::Toggle(); }), right});
     // Only small windows have no room for it beside the others.
     QueltOnePanel::Add({"Changes", [] { return RightEdge::HoldsOne() && Changes::IsOpen(); }, &Changes::Close, right});
+    using Quelt::Creator::CreatorPanel, Quelt::Creator::QueltEditRail;
+    QueltSpawnDock::Covered->Add([] { return RightEdge::HoldsOne() && QueltEditRail::IsLauncherShown(); });
+    QueltOnePanel::Add({"OfTool", [] { return RightEdge::HoldsOne() && CreatorPanel::AnyOpen(); },
+                        Action<>(&CreatorPanel::CloseAny), right});
   });
   start.BeforeFirstScene([] {
     using Group = RoomTool::Group;

@@ -184,6 +184,7 @@ void EventsListView::ShowVisible() {
       TasksListElement& row = Take(taskElementPool_, rows, entry.event->id,
                                    [&]() -> TasksListElement& { return TasksListElement::Build(*rows_); });
       row.SetData(*entry.event, entry.number);
+      row.FitTo(width_);
       put(row.node(), entry);
     } else {
       EventGroupHeaderUI& head = Take(groupHeaderPool_, heads, entry.group, [&]() -> EventGroupHeaderUI& {

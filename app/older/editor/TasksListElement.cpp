@@ -47,6 +47,7 @@ TasksListElement& TasksListElement::Build(Node& parent) {
     row.description_ = OneLine(CreatorUI::Words(lines, "", TextRole::Caption, ColorRole::TextSecondary));
     Box& does = CreatorUI::Column(card, "Does", 1);
     Factory::Size(does, 230, -1, 0).SetMinWidth(0);
+    row.does_ = does.node();
     row.trigger_ = OneLine(CreatorUI::Words(does, "", TextRole::BodySmall));
     row.action_ = OneLine(CreatorUI::Words(does, "", TextRole::Caption, ColorRole::TextSecondary));
     const auto button = [&](const char* name, const char* icon, const char* tip, void (TasksListElement::*press)()) {
@@ -69,6 +70,11 @@ void TasksListElement::SetData(const QueltEventTrigger& event, int number) {
   Say(trigger_, OlderEventWords::Trigger(event.trigger));
   Say(action_, OlderEventWords::FirstStep(event));
   UpdatePlayStopButton(event.isStarted);
+}
+
+void TasksListElement::FitTo(float width) {
+  constexpr float RoomForWhatItDoes = 640;
+  does_->SetActive(width >= RoomForWhatItDoes);
 }
 
 void TasksListElement::UpdatePlayStopButton(bool started) {

@@ -15,6 +15,7 @@ class TasksListElement final : public Component {
 
   static TasksListElement& Build(Node& parent);
   void SetData(const QueltEventTrigger& event, int number);
+  void FitTo(float width);  // narrow rows have room for the name alone
   void UpdatePlayStopButton(bool started);
 
   void OnClickListTask();
@@ -25,6 +26,7 @@ class TasksListElement final : public Component {
  private:
   std::vector<QueltContextMenu::Item> Menu();
   static Task<> AskToDelete(std::string id);
+  Ref<Node> does_;
   Ref<Label> number_, taskName_, description_, trigger_, action_;
   Ref<QueltButton> playbtn_, stopbtn_, addbtn_, editBtn_;
 };

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/inspector/QueltObjectParts.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FeatureTab.h"
@@ -104,6 +105,19 @@ TEST_F(InspectorTest, AnObjectIsMadeIntoSomethingAndBack) {
   stage.Click("Has_bell/Row/Remove");  // no script uses it: no question
   ASSERT_TRUE(Until([&] { return !Shown("Chip_bell"); }, 3));
   EXPECT_FALSE(TheBell());
+}
+
+TEST_F(InspectorTest, TheCheckLeadsToThePageWhereAThingIsFinished) {
+  Open("11");
+  Ref<RuntimeMadeObject> bell = std::exchange(chosen, nullptr);
+  QueltRecords::Write(*bell, "bell", Record::ToTree(BellBlock()));
+  *CreatorEdit::choose = Action<RuntimeMadeObject&, bool>([this](RuntimeMadeObject& object, bool) { chosen = object; });
+  QueltSceneCheck::Add({"notifications", "bell.quiet",
+                        [&] { return std::vector<QueltSceneCheck::Unfinished>{{"Bell", bell, "bell"}}; }});
+  QueltSceneCheck::Open();
+  stage.Run(0.5);
+  stage.Click("Problem/check.go");
+  EXPECT_TRUE(Until([&] { return Shown("bellContainer"); }, 3));
 }
 
 TEST_F(InspectorTest, HowAThingIsUsedStandsFirstOnItsPage) {

@@ -289,14 +289,14 @@ TEST_F(MyFilesTest, FoldersSayWhatIsInThemAndThePathLeadsBack) {
   EXPECT_TRUE(Shows("C (1 folder), empty (Empty)")) << Cards();
   page.Go(AssetPlace::At("a/b/c/d"));
   Settle();
-  EXPECT_TRUE(Shows("Été (On this device)")) << Cards();
+  EXPECT_TRUE(Shows("Été (Ready to use)")) << Cards();
   EXPECT_EQ(Path(), "/My files/a/…/c/d");
   stage.Click("Path/More");
   stage.Frame();
   EXPECT_TRUE(stage.Has("QueltContextMenu"));
   page.Go(AssetPlace::TypeOf(FileKind::Audio));
   Settle();
-  EXPECT_TRUE(Shows("loose (On this device)")) << Cards();
+  EXPECT_TRUE(Shows("loose (Ready to use)")) << Cards();
 }
 
 TEST_F(MyFilesTest, ASearchStartsOnceTypingPausesAndStaysAmongItsKind) {
@@ -329,10 +329,10 @@ TEST_F(MyFilesTest, UploadsStandWhereTheyGoFailAloneAndCanBeTriedAgain) {
   EXPECT_TRUE(Says("“none.png” is empty or can’t be read"));
   ASSERT_TRUE(SmallWeb::Until(stage, [] { return !AssetUploads::Sending(); }));
   stage.Run(0.5);
-  EXPECT_TRUE(Shows("one (Not added. Click to try again), two (On this device)")) << Cards();
+  EXPECT_TRUE(Shows("one (Not added. Click to try again), two (Ready to use)")) << Cards();
   stage.Click(Card("one").node());
   Settle();
-  EXPECT_TRUE(Shows("two (On this device), one (On this device)")) << Cards();
+  EXPECT_TRUE(Shows("two (Ready to use), one (Ready to use)")) << Cards();
   EXPECT_EQ(Stored().size(), 2u);
 
   // Whoever signs out takes the queue along.
@@ -352,7 +352,7 @@ TEST_F(MyFilesTest, UploadsStandWhereTheyGoFailAloneAndCanBeTriedAgain) {
   SignIn("ada");
   QueltModelBrowser::Close();
   Open("Trips");
-  EXPECT_TRUE(Shows("one (On this device), two (On this device), late (On this device)")) << Cards();
+  EXPECT_TRUE(Shows("one (Ready to use), two (Ready to use), late (Ready to use)")) << Cards();
   EXPECT_EQ(Stored().size(), 3u);
 }
 
@@ -383,7 +383,7 @@ TEST_F(MyFilesTest, AFileIsDraggedToAFolderAndRefusedByAnotherKind) {
   EXPECT_TRUE(Shows("")) << Cards();
   EXPECT_EQ(Stored(), (std::vector<std::string>{"/a", "/b", "Old/c"}));
   page.Go(AssetPlace::At("Old"));
-  EXPECT_TRUE(Shows("c (On this device)")) << Cards();
+  EXPECT_TRUE(Shows("c (Ready to use)")) << Cards();
   QueltAssetDrop& pictures = page.node().AddChild("Pictures").Add<QueltAssetDrop>();
   pictures.typeFolder = true;
   pictures.kind = static_cast<int32_t>(FileKind::Image);
@@ -406,7 +406,7 @@ TEST_F(MyFilesTest, WhatTheMenusDo) {
   stage.Type("Map");
   stage.Click("Confirm");
   Settle();
-  EXPECT_TRUE(Shows("Map (On this device)")) << Cards();
+  EXPECT_TRUE(Shows("Map (Ready to use)")) << Cards();
   choose("Map", "common.delete");
   stage.Run(0.5);
   stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");

@@ -10,6 +10,7 @@
 #include "app/making/editing/marks/QueltSelectionLabel.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/nodes/ElementText.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/ElementsTest.h"
@@ -174,7 +175,9 @@ TEST_F(RecorderTest, WhatAScriptHungUnderAThingComesBackWithIt) {
 
 TEST_F(RecorderTest, CopiesAreOneEntry) {
   Open();
-  QueltSelectionLabel::Build(stage.Add("Top"));
+  Node& top = stage.Add("Top");
+  top.Add<Canvas>();
+  QueltSelectionLabel::Build(top);
   EditSession& session = QueltEditPresenter::Ensure().Session();
   const Vector3 place = QueltEditTarget::Find("12")->Pose().Position;
   for (const char* id : {"11", "12"}) session.ToggleSelect(QueltEditTarget::Find(id), Clock::RealTime());
@@ -185,7 +188,7 @@ TEST_F(RecorderTest, CopiesAreOneEntry) {
   ASSERT_EQ(Ids().size(), 5u);
   ASSERT_EQ(session.SelectionCount(), 1u);
   EXPECT_EQ(session.Selection()->node().Get<RuntimeMadeObject>()->mytype, "mytext");
-  EXPECT_EQ(stage.Find("SelectionLabel").Below<Label>()->text(), Element("11").myName);
+  EXPECT_EQ(stage.Find("SelectionLabel").Below<Label>()->text(), Element("11").myName + " 2") << "not the first";
   EXPECT_TRUE(std::ranges::any_of(RuntimeMadeObject::All.Get(), [&](RuntimeMadeObject* one) {
     return one->objectApiID != "12" && one->mytype == "mylight" && Distance(one->node().position(), place) < 0.01f;
   }));

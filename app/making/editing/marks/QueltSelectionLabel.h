@@ -8,10 +8,11 @@ class QueltSelectionLabel final : public Component {
   static inline Only<QueltSelectionLabel> Instance;
   static QueltSelectionLabel& Build(Node& screen);
   void Show(std::string_view name, size_t count);
-  void Hide() { plate_->SetActive(false); }
+  void Hide() { plate_->node().SetActive(false); }
   void OnCreate() override { Instance = this; }
+  void OnLateFrame() override;
 
  private:
-  Ref<Node> plate_;
+  Ref<Box> plate_;
   Ref<Label> words_;
 };
