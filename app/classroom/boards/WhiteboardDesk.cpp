@@ -139,13 +139,9 @@ void WhiteboardDesk::Available(bool& may) {
 }
 
 Vector3 WhiteboardDesk::PromptSpot(const QueltWhiteboard& board) const {
-  constexpr float Before = 0.3f;
-  const Node* eye = QueltViewer::Eye();
-  Vector3 from = Chest();
-  from.y = eye ? std::min(eye->position().y, from.y + 0.6f) : from.y + 0.4f;
-  const Vector2 onBoard = board.ToBoard(board.Nearest(from));
-  return board.ToWorld({std::clamp(onBoard.x, 0.1f, 0.9f), std::clamp(onBoard.y, 0.2f, 0.85f)}) +
-         board.Frame().facing * Before;
+  constexpr float Before = 0.3f, Above = 0.12f;  // it doesn't hide what is drawn there
+  const float along = std::clamp(board.ToBoard(board.Nearest(Chest())).x, 0.1f, 0.9f);
+  return board.ToWorld({along, 1}) + board.Frame().facing * Before + Up * Above;
 }
 
 void WhiteboardDesk::Pressed(QueltWhiteboard& board) {

@@ -20,6 +20,7 @@ constexpr float PillHeight = 84;
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
 constexpr float Lowest = 0.2f, LowestOnPhones = 0.4f;  // shares of the screen's height; phones have their sticks below
+constexpr float Highest = 0.86f;                       // below the bars: what it belongs to may be higher than the view
 constexpr float FarthestAside = 1.6f;                  // of its width, out from under cards of the screen
 }  // namespace
 
@@ -128,11 +129,12 @@ void QueltWorldPrompt::Face(const Node& eye) {
   if (headset) return;
   Camera& camera = *QueltViewer::Camera();
   Vector3 seen = camera.ToScreen(node().position());
-  float lowest = (DeviceManager::IsMobile() ? LowestOnPhones : Lowest) * camera.PixelSize().y;
-  if (seen.z > 0 && seen.y < lowest) {
-    float metresPerPixel =
-        2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(camera.PixelSize().y, 1.0f);
-    node().SetPosition(node().position() + eye.rotation() * Up * ((lowest - seen.y) * metresPerPixel));
+  const float screen = camera.PixelSize().y,
+              shown =
+                  std::clamp(seen.y, (DeviceManager::IsMobile() ? LowestOnPhones : Lowest) * screen, Highest * screen);
+  if (seen.z > 0 && seen.y != shown) {
+    float metresPerPixel = 2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(screen, 1.0f);
+    node().SetPosition(node().position() + eye.rotation() * Up * ((shown - seen.y) * metresPerPixel));
   }
   node().Need<ClearOfCards>().Keep(*node().Child("Pill")->Get<Box>(), camera, FarthestAside);
 }
