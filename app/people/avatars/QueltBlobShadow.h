@@ -2,27 +2,21 @@
 #include "base/PerRun.h"
 #include "engine/render/Renderer.h"
 
-// A soft dark disc on the floor under a person who throws no real shadow: on devices that draw none of people, and
-// under a roof, where no sun reaches them.
+// A soft dark disc on the floor under a person. It is fainter where the device draws real shadows, but never gone: in
+// the shade of a room the sun throws none, and people would seem to float.
 class QueltBlobShadow final : public Component {
  public:
   static constexpr std::string_view MaterialPath = "QUELT/BlobShadow";
   static constexpr float Size = 1.3f, Reach = 2.5f, FadeHeight = 1.2f;  // metres
+  static constexpr float BesideReal = 0.6f;                             // as strong, where there are real ones
   static void Attach(Node& player);
-  static bool Wanted();
+  static bool Wanted();  // nobody throws a real shadow
 
-  void OnCreate() override;
   void OnLateFrame() override;
 
  private:
-  void ShowOrHide();
   void SetFade(float fade);
-  float Strength();  // as long as the device could draw a real one
-  bool InShade() const;
   Ref<Node> player_;
   Ref<MeshRenderer> disc_;
-  float fade_ = -1;  // below 0: to be set anew
-  bool showing_ = false, inShade_ = false;
-  float strength_ = 0;
-  double nextLook_ = 0;
+  float fade_ = -1;
 };

@@ -25,6 +25,8 @@ TEST(HomeFit, TabsAndButtonsHaveRoomSideBySideHoweverLargeTheWords) {
     const float tabs = stage.Find("Tabs/PortalPanel").Get<Box>()->Corners()[3].x;
     EXPECT_LT(tabs, stage.Find("home.createSpace").Get<Box>()->Corners()[0].x);
     EXPECT_EQ(words.shown(), says);
+    const auto brand = stage.Find("Brand").Get<Box>()->Corners();
+    EXPECT_NEAR(brand[1].y - brand[0].y, 36, 1) << "letters are enlarged once";
     if (!says) EXPECT_EQ(stage.Find("home.createSpace").Get<QueltTooltipTarget>()->Say(), "Créer un espace");
   }
 }
