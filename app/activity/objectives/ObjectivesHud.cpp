@@ -110,8 +110,13 @@ void ObjectivesHud::OnFrame() {
   const TaskDef* current = list->View().Current();
   const bool fresh = current && ObjectivesNews::IsFresh(*list, *current);
   const size_t others = OthersThan(*list);
-  if (stale_ || !card_ || shown_ != list || fresh != fresh_ || others != others_) {
+  // The banner brings the task here, unless one reads it already.
+  const std::string task = current ? list->Id() + "/" + current->id : std::string();
+  const bool awaits = current && task != read_ && ObjectivesNews::Tells(*list, *current);
+  if (!awaits) read_ = task;
+  if (stale_ || !card_ || shown_ != list || fresh != fresh_ || others != others_ || awaits != awaits_) {
     stale_ = false;
+    awaits_ = awaits;
     fresh_ = fresh;
     others_ = others;
     Redraw(*list);
@@ -143,12 +148,13 @@ void ObjectivesHud::Redraw(List& list) {
   const ObjectiveView& view = list.View();
   const TaskDef* current = view.Current();
   AddHead(card, list);
-  if (current && list.block().IsOneAtATime())
-    AddTask(card, list, *current);
-  else if (list.Progress().finished > 0)
+  if (current && list.block().IsOneAtATime()) {
+    if (!awaits_) AddTask(card, list, *current);
+  } else if (list.Progress().finished > 0) {
     CreatorUI::Words(CreatorUI::Column(card, "Task", 4), HowItWent(list), TextRole::BodyStrong).SetWrap(true);
-  else
+  } else {
     AddRows(card, list);
+  }
 
   constexpr float Thick = 6;
   Image& bar = Factory::Panel(card, "Bar", ColorRole::SurfaceSunken, Thick / 2);
@@ -179,7 +185,10 @@ void ObjectivesHud::ShowShort(const List& list, const std::string& time) {
   card_->SetShort(done           ? "check_circle"
                   : time.empty() ? "flag"
                                  : "timer",
-                  time.empty() ? FigureOf(list) : time, current ? current->Title() : HowItWent(list));
+                  time.empty() ? FigureOf(list) : time,
+                  awaits_   ? std::string()
+                  : current ? current->Title()
+                            : HowItWent(list));
 }
 
 void ObjectivesHud::AddHead(Node& card, const List& list) {

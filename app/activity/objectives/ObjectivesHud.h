@@ -49,7 +49,8 @@ class ObjectivesHud final : public Component {
   Ref<Node> shape_;
   Left leftShown_;
   size_t others_ = 0;
-  bool stale_ = true, fresh_ = false;
+  std::string read_;  // the task that the card has shown: "17/task_1"
+  bool stale_ = true, fresh_ = false, awaits_ = false;
   double next_ = 0;
 };
 

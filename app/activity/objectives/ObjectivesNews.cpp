@@ -29,6 +29,11 @@ struct News {
   double freeSince = -1;
   std::string fresh;  // "17/task_1", for a while
   double freshUntil = 0;
+  struct {
+    std::string task;  // "17/task_1"
+    double since = 0;
+    Ref<Node> plate;
+  } told;
 };
 PerRun<News> news;
 
@@ -50,6 +55,7 @@ void MarkFresh(const QueltObjectives& list, const std::string& task) {
 // A banner in the middle of the upper edge, which then flies to the card.
 void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) {
   if (!list) return;
+  news->told.plate = plate;
   const TaskDef* task = TaskOf(*list, id);
   const int count = list->View().TaskCount();
   Box& head = CreatorUI::Row(plate, "Head", 10, 28);
@@ -78,6 +84,7 @@ void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) 
 }
 
 void Play(const Ref<QueltObjectives>& list, const std::string& task, bool atOnce) {
+  if (list) news->told = {list->Id() + "/" + task, Clock::RealTime(), nullptr};
   ScreenNews::Show(
       atOnce ? ScreenNews::TaskNow : ScreenNews::Task, [list, task](Node& plate) { Fill(plate, list, task); },
       [list, task, since = Clock::RealTime()] { return StillHolds(list, task, since); });
@@ -131,6 +138,14 @@ bool ObjectivesNews::IsFresh(const QueltObjectives& list, const TaskDef& task) {
   if (news->fresh.empty() || Clock::RealTime() >= news->freshUntil) return false;
   const auto place = QueltObjectives::Split(news->fresh);
   return place && place->list == list.Id() && place->task == task.id;
+}
+
+bool ObjectivesNews::Tells(const QueltObjectives& list, const TaskDef& task) {
+  constexpr double Comes = 0.3;  // seconds: later than that, other news or a conversation keep the banner waiting
+  const auto& told = news->told;
+  if (told.task != list.Id() + "/" + task.id) return false;
+  if (!told.plate) return Clock::RealTime() < told.since + Comes;
+  return !told.plate->Above<UI::ScreenCard>()->node().Get<Box>()->offstage();  // a window may cover it
 }
 
 // Waiting news come once the screen has been free for a moment.

@@ -13,6 +13,7 @@ class ObjectivesNews {
   static void Finished(QueltObjectives& list);
   static bool Holds(const QueltObjectives& list);  // news of it wait, so that its guide waits too
   static bool IsFresh(const QueltObjectives& list, const TaskDef& task);
+  static bool Tells(const QueltObjectives& list, const TaskDef& task);  // its banner is on the screen, or about to be
   static void OnFrame();
 };
 
