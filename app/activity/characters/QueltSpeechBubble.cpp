@@ -23,7 +23,16 @@ constexpr float OnPhones = 1.4f;       // they are small
 constexpr float FarthestAside = 0.6f;  // of its width: beyond that it would seem to be somebody else's
 constexpr int Lowest = 1;              // in halves of its height: below that it would cover their face
 constexpr float CounterHeight = 3;     // units below the words, where there are several pages
-constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1};
+constexpr float NameHeight = 3.6f;     // units above them
+constexpr float TailSize = 2.6f;
+constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1},
+    NameInk{0.03f, 0.42f, 0.52f, 1};
+
+// Some hide who they are.
+std::string NameOf(const Node& bubble) {
+  const auto* character = bubble.Above<QueltCharacter>();
+  return character && character->Def() && character->Def()->body.nameTag ? character->Name() : std::string();
+}
 }  // namespace
 
 QueltSpeechBubble& QueltSpeechBubble::On(Node& over) {
@@ -42,6 +51,12 @@ void QueltSpeechBubble::Build() {
   });
   node().Add<UI::ClearOfCards>();
   node().Need<Box>().SetSize({MaxWidth + 2 * Pad, 20});
+  // Its upper half lies behind the plate.
+  Image& tail = Factory::Rect(node(), "Tail").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  tail.SetColor(Paper);
+  tail.box().SetSize({TailSize, TailSize});
+  tail.node().SetLocalRotation(Quaternion::Around(Forward, 45));
+  tail_ = tail;
   Image& plate = Factory::Rect(node(), "Plate").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   plate.SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(12);
   plate.SetColor(Paper);
@@ -56,6 +71,8 @@ void QueltSpeechBubble::Build() {
   words_ = text("Words", 4, Ink);
   words_->SetWrap(true);
   counter_ = text("Counter", 2.6f, FaintInk);
+  name_ = text("Name", 2.6f, NameInk);
+  name_->SetBold(true).SetWrap(false);
   UI::QueltOnTop::Apply(&node());
 }
 
@@ -82,18 +99,28 @@ bool QueltSpeechBubble::IsOver(const Node& body) {
   return known && known->shown();
 }
 
+bool QueltSpeechBubble::Names(const QueltCharacter& character) {
+  const Node* known = character.Body() ? character.Body()->Child("SpeechBubble") : nullptr;
+  return known && known->shown() && known->Get<Canvas>()->enabled();
+}
+
 void QueltSpeechBubble::ShowPage() {
   const Page& page = (*pages_)[page_];
   const bool several = pages_->size() > 1;
   turns_ = Clock::Time() + page.seconds;
   words_->SetText(page.text);
   const float width = std::min(words_->Preferred().x + 0.1f, MaxWidth), height = words_->Preferred(width).y;
-  const float below = several ? CounterHeight : 0;
-  words_->box().SetSize({width, height}).SetAnchoredPosition({0, below / 2});
-  plate_->box().SetSize({width + 2 * Pad, height + below + 1.4f * Pad});
+  name_->SetText(NameOf(node()));
+  name_->node().SetActive(!name_->text().empty());
+  const float below = several ? CounterHeight : 0, above = name_->node().active() ? NameHeight : 0;
+  const float middle = (below - above) / 2, plateHeight = height + below + above + 1.4f * Pad;
+  words_->box().SetSize({width, height}).SetAnchoredPosition({0, middle});
+  plate_->box().SetSize({std::max(width, name_->Preferred().x) + 2 * Pad, plateHeight});
+  tail_->box().SetAnchoredPosition({0, -plateHeight / 2});
+  name_->box().SetSize({width, NameHeight}).SetAnchoredPosition({0, middle + (height + above) / 2});
   counter_->node().SetActive(several);
   counter_->SetText(std::to_string(page_ + 1) + "/" + std::to_string(pages_->size()));
-  counter_->box().SetSize({width, CounterHeight}).SetAnchoredPosition({0, -height / 2});
+  counter_->box().SetSize({width, CounterHeight}).SetAnchoredPosition({0, middle - (height + below) / 2});
   if (subtitle_) subtitle_->node().Find("Words")->Get<Label>()->SetText(page.text);
 }
 
@@ -139,7 +166,7 @@ void QueltSpeechBubble::Place() {
     const Vector3 from = eye->node().position();
     unit *= std::max(Least, Distance(from, foot) / ReadingDistance);
     if (DeviceManager::IsMobile()) unit *= OnPhones;
-    const Vector3 place = foot + Up * (plate_->box().size().y * unit / 2);
+    const Vector3 place = foot + Up * ((plate_->box().size().y + TailSize) * unit / 2);
     node().SetPosition(place);
     if (!DeviceManager::IsHeadset())
       node().SetRotation(eye->node().rotation());

@@ -5,8 +5,10 @@
 
 namespace Quelt::Creator {
 
-// What somebody says, above their head, or beside it where cards of the screen would cover it. Where there is no room,
-// or the player looks elsewhere, it becomes a subtitle. Long texts turn their pages by themselves.
+class QueltCharacter;
+
+// What somebody says, with their name, above their head, or beside it where cards of the screen would cover it. Where
+// there is no room, or the player looks elsewhere, it becomes a subtitle. Long texts turn their pages by themselves.
 class QueltSpeechBubble final : public Component {
  public:
   static constexpr float Unit = 0.025f;  // metres for a unit of the interface, from as far as one reads it well
@@ -19,6 +21,7 @@ class QueltSpeechBubble final : public Component {
   static void Show(Node& over, std::vector<Page> pages, float seconds, float height);
   static void Hide(const Node& over);
   static bool IsOver(const Node& body);
+  static bool Names(const QueltCharacter& character);  // it is seen there, with the name in it
   bool IsShown() const { return node().shown(); }
 
   void OnLateFrame() override;
@@ -31,8 +34,8 @@ class QueltSpeechBubble final : public Component {
   void Place();
   bool NeedsSubtitle() const;
   void ShowSubtitle(bool shown);
-  Ref<Image> plate_;
-  Ref<Label> words_, counter_;
+  Ref<Image> plate_, tail_;
+  Ref<Label> words_, counter_, name_;
   Ref<UI::ScreenCard> subtitle_;
   Live<std::vector<Page>> pages_;
   size_t page_ = 0;

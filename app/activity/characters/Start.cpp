@@ -5,6 +5,7 @@
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/QueltCharactersPanel.h"
 #include "app/activity/characters/QueltNavMesh.h"
+#include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/clues/QueltClues.h"
 #include "app/blocks/language/ScriptEffects.h"
@@ -45,6 +46,7 @@ void StartActivityCharacters(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<QueltCharacter>(CharacterPlacement::Block);
     QueltCharacter::Boot();
+    QueltCharacter::NamedElsewhere->Add(&QueltSpeechBubble::Names);
     QueltCharacterLife::Boot();
     QueltCharacterSpeech::Boot();
     QueltCharacters::Boot();
