@@ -1,6 +1,7 @@
 #include "app/activity/spots/SpotLabel.h"
 
 #include "app/interface/kit/EditMarks.h"
+#include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorBillboard.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -26,7 +27,7 @@ SpotLabel& SpotLabel::Make(Node& parent) {
   plate.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   plate.pointerTarget = false;
-  CreatorUI::Icon(plate, "download", IconSize, ColorRole::Accent);
+  label.icon_ = CreatorUI::Icon(plate, "download", IconSize, ColorRole::Accent);
   Label& words = CreatorUI::Words(plate, "", TextRole::BodyStrong, ColorRole::TextPrimary);
   words.SetSize(Letters);
   label.plate_ = plate;
@@ -40,6 +41,9 @@ void SpotLabel::Say(const std::string& text, bool complete) {
   if (std::exchange(complete_, complete) == complete) return;
   plate_->SetColor(CreatorMarkers::Theme(complete ? ColorRole::Success : ColorRole::Surface, {0.1f, 0.13f, 0.2f, 1})
                        .WithAlpha(complete ? 0.92f : 0.9f));
+  CreatorUI::Tone(*words_, complete ? ColorRole::TextOnAccent : ColorRole::TextPrimary);
+  UI::QueltIconSprites::Set(icon_.Get(), complete ? "check" : "download");
+  icon_->SetColor(CreatorUI::C(complete ? ColorRole::TextOnAccent : ColorRole::Accent));
 }
 
 }  // namespace Quelt::Creator

@@ -12,7 +12,7 @@ class SpotLabel final : public Component {
   void Place(Vector3 at) { node().SetPosition(at); }
 
  private:
-  Ref<Image> plate_;
+  Ref<Image> plate_, icon_;
   Ref<Label> words_;
   std::optional<bool> complete_;
 };

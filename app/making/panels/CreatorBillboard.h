@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
@@ -17,7 +18,8 @@ class CreatorBillboard final : public Component {
     const Vector3 away = node().position() - camera->node().position();
     const float distance = away.Length();
     if (distance < 0.01f) return;
-    node().SetRotation(Quaternion::Looking(away));
+    // On a screen, what is turned to the eye would lean near the edges.
+    node().SetRotation(DeviceManager::IsHeadset() ? Quaternion::Looking(away) : camera->node().rotation());
     if (fullFrom > 0) node().SetLocalScale(One * std::min(distance / fullFrom, 1.0f));
   }
 };
