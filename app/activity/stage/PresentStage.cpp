@@ -222,6 +222,7 @@ void PresentStage::ClearSubtitle() { subtitleUntil_ = -1; }
 bool PresentStage::SubtitleFits() {
   constexpr float Gap = 12;
   if (DeviceManager::IsHeadset()) return true;
+  if ((*UI::QueltMusic::coverUp)()) return false;
   const UI::QueltHoldsFocus* window = WindowUp() ? UI::QueltHoldsFocus::Current() : nullptr;
   const Box* card = window ? CreatorUI::FindCard(window->node()) : nullptr;
   float above = SubtitleAbove;
@@ -240,6 +241,10 @@ void PresentStage::MoveSubtitle(float step) {
   const bool shown = HasSubtitle();
   const bool inPlay = !DeviceManager::IsHeadset() && !Quiet::Now() && !(*ScreenPlaces::Away)();
   const bool seen = shown && !inPlay && SubtitleFits();
+  // The veil of a window would make it hard to read. Fades and bars have to stay below it.
+  const bool alone = seen && !DeviceManager::IsHeadset() && bars_ <= 0 && Current() <= 0;
+  const UI::QueltHoldsFocus* window = alone && WindowUp() ? UI::QueltHoldsFocus::Current() : nullptr;
+  canvas_->SetOrder(window ? Canvas::Of(window->node())->order() + 1 : Order);
   subtitleGroup_->SetAlpha(Towards(subtitleGroup_->alpha(), seen, inPlay ? 1 : step / Fading));
   if (shown && inPlay && !told_) {
     UI::ScreenCard& card = ScreenPlaces::Add(UI::ScreenPlace::Narration, "Narration");
