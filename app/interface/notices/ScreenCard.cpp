@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"
 
 namespace Quelt::UI {
@@ -24,6 +25,15 @@ Node& Plate(Node& parent, std::string name, float radius) {
   return plate.node();
 }
 
+float LongestWord(Label& label) {
+  const std::string words = label.text();
+  float longest = 0;
+  for (const std::string& word : Text::Split(words, " "))
+    longest = std::max(longest, label.SetText(word).Preferred().x);
+  label.SetText(words);
+  return longest;
+}
+
 // Long words stand on two smaller lines: cut after the first one or two, they tell nothing.
 void SetWords(Label& label, std::string_view words) {
   constexpr float LongLine = 118, MoreThanTwo = 2.5f, Step = 6;
@@ -39,7 +49,7 @@ void SetWords(Label& label, std::string_view words) {
   const bool folds = line.x > LongLine;
   if (folds) line = write(TextRole::Label);
   label.SetWrap(folds).SetMaxLines(3);
-  float width = folds ? line.x / 2 : line.x;
+  float width = folds ? std::max(line.x / 2, LongestWord(label)) : line.x;
   while (folds && width < line.x && label.Preferred(width).y > line.y * MoreThanTwo) width += Step;
   label.SetMaxLines(2);
   label.node().Need<LayoutSize>().SetPreferredWidth(std::ceil(width));
