@@ -1,6 +1,7 @@
 #include "app/room/WalkHint.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltStandingNotice.h"
@@ -45,8 +46,8 @@ void WalkHint::OnFrame() {
     Settings::Save();
     return SetEnabled(false);
   }
-  // People who arrange the space, write scripts or read don't need the hint, but its place.
-  const bool busy = EditMode::IsOn() || QueltPointerMode::IsHeld() || ScreenBusy::Now() ||
+  // People who arrange the space, write scripts or read don't need the hint, but its place. Others may not walk now.
+  const bool busy = EditMode::IsOn() || QueltMoveLock::Held() || QueltPointerMode::IsHeld() || ScreenBusy::Now() ||
                     QueltReactionWheel::IsOpen() || HidesPanel();
   if (busy)
     Hide();
