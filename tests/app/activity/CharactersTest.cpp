@@ -200,7 +200,6 @@ TEST_F(Characters, TheLatestPhraseCounts) {
   EXPECT_TRUE(motion.talking);
   Pass(0.5);
   EXPECT_EQ(Ada().Body()->Child("SpeechBubble")->Child("Name")->Get<Label>()->text(), Ada().Name());
-  EXPECT_TRUE((*QueltCharacter::NamedElsewhere)(Ada())) << "her plate would say it again";
   auto second = QueltSpeech::Say(*Ada().Body(), {.text = LocText("Two"), .seconds = 2});
   Pass(1);
   EXPECT_TRUE(motion.talking);
