@@ -34,9 +34,9 @@ PICTURE("practical") {
   const auto thing = [](std::string_view name) -> Node& { return *SDK_Chimie_Protocol::Current->node().Find(name); };
   save("bench", 3);
   // The soap is drawn, and given to the bacteria beside the flame.
-  const auto holds = [](std::string_view solution) -> Node& {
+  const auto holds = [](std::string_view english, std::string_view french) -> Node& {
     for (const SDK_Chimie_Wobble* one : SDK_Chimie_Protocol::Current->node().AllBelow<SDK_Chimie_Wobble>()) {
-      if (one->Get_name() == solution) return *one->node().parent();
+      if (one->Get_name() == english || one->Get_name() == french) return *one->node().parent();
     }
     return SDK_Chimie_Protocol::Current->node();
   };
@@ -46,16 +46,16 @@ PICTURE("practical") {
     mila.Run(2.5);
   };
   thing("source").Get<SDK_Chimie_BecBusen>()->ActivateBecBusen();
-  click(holds("Bacteria"));
+  click(holds("Bacteria", "Bactéries"));
   click(thing("source"));
   click(thing("Pipette"));
   click(thing("embout0"));
-  click(holds("Building blocks"));
+  click(holds("Building blocks", "Briques"));
   save("warning");
   thing("Pipette").Get<SDK_Chimie_PipetteAction>()->SetCapacity(50);
-  click(holds("Soap"));
+  click(holds("Soap", "Savon"));
   save("pipette");
-  click(holds("Bacteria"));
+  click(holds("Bacteria", "Bactéries"));
   hand.PutBack();
   std::vector<Canvas*> overlays;
   for (Canvas* one : Canvas::All()) {
@@ -64,7 +64,7 @@ PICTURE("practical") {
   for (Canvas* one : overlays) one->SetEnabled(false);
   save("cover");
   for (Canvas* one : overlays) one->SetEnabled(true);
-  click(holds("Soap"));
+  click(holds("Soap", "Savon"));
   click(thing("Thermocycleur"));
   save("filled");
   thing("Thermocycleur").Get<SDK_Chimie_Thermocycleur>()->ActivateThermo();

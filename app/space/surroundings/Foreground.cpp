@@ -3,6 +3,7 @@
 #include <map>
 
 #include "app/people/moving/CameraOrbit.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 
 // Lamps get materials of their own: other furniture that is made of the same stays as it is.
@@ -24,11 +25,12 @@ void Foreground::OnCreate() {
   for (const Own<Material>& material : materials_) material->SetKeyword("_FOREGROUND", true);
 }
 
-// In the first person and in a headset one may look at them closely.
+// Through one's own eyes, and in films, they are looked at closely.
 void Foreground::OnLateFrame() {
   constexpr float OfTheWay = 0.9f, Step = 0.05f;
-  const CameraOrbit* camera = CameraOrbit::Current();
-  const bool isBehind = camera && camera->target;
+  const Camera* main = Camera::Main();
+  const auto* camera = main ? main->node().Get<CameraOrbit>() : nullptr;
+  const bool isBehind = camera && camera->ActiveAndEnabled() && camera->target;
   const float seenFrom = isBehind ? Distance(camera->node().position(), camera->HeadPoint()) * OfTheWay : 0;
   if (std::abs(seenFrom - seenFrom_) < Step) return;
   seenFrom_ = seenFrom;

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/WalkHint.h"
@@ -98,6 +99,9 @@ Task<> SDK_Chimie_Main::Arrive() {
     camera->yDeg = LooksDown;
   }
   MenuPrincipal();
+  const auto& controls = PCPlayerUiManager::Instance;
+  while (DeviceManager::IsMobile() && !Ended() && !(controls.Get() && controls->movean)) co_await NextFrame();
+  if (!Ended() && controls.Get()) controls->enableAllAnalogs(false);  // they would lie on what stands there
 }
 
 Node& SDK_Chimie_Main::ClearBench() {
