@@ -148,13 +148,14 @@ TEST_F(ToolboxTest, TheDockKnowsWhatPeopleCallThings) {
   ToolsGenerator::Instance = box.Get();
   QueltSpawnDock& dock = QueltSpawnDock::Make();
   box->ObjectsInSpawnlist.clear();
-  for (const char* name : {"Sofa", "Planter", "Bibliothèque", "Clock"}) box->GenerateUI({.name = name});
+  for (const char* name : {"Sofa", "Planter", "Bibliothèque", "Clock", "Sphere"}) box->GenerateUI({.name = name});
   box->GenerateUI({.objtype = ToolBoxBTN::myaudio, .name = "Waves"});
   stage.Run(0.2);
   const struct {
     const char *language, *typed, *found;
   } cases[]{{"en", "couch", "Sofa"},         {"en", "Flower", "Planter"}, {"en", "music", "Waves"},
-            {"fr", "livre", "Bibliothèque"}, {"fr", "canape", "Sofa"},    {"en", "xylophone", ""}};
+            {"fr", "livre", "Bibliothèque"}, {"fr", "canape", "Sofa"},    {"fr", "Sphère", "Sphere"},
+            {"en", "xylophone", ""}};
   for (const auto& [language, typed, found] : cases) {
     Quelt::UI::QueltLoc::SetLanguage(language);
     stage.Find("ToolBox").Below<TextField>()->SetQuietly("");

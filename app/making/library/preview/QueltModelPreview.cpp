@@ -184,7 +184,7 @@ void QueltModelPreview::Build() {
 void QueltModelPreview::BuildHead(Node& card) {
   Box& head = Bar(card, "Head", std::max(HeadHeight, Side(38) + 6), 10, {20, 12, 0, 0});
   Label& title = Factory::Text(head, "Title", TextRole::Heading, item_.title.empty() ? "preview.title" : "",
-                               item_.title, Align::MiddleLeft);
+                               QueltDefaultNames::Show(item_.title), Align::MiddleLeft);
   title.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(title, 0, -1, 1);
   IconButton(head, "Recentre", "center_focus_strong", 38, "preview.recentre", {this, &QueltModelPreview::Recentre});
@@ -316,6 +316,7 @@ void QueltModelPreview::Dress() {
   divider_->SetActive(plays);
   if (auto* said = hint_->node().Get<LocalizedText>(); said && said->key != stage_->HintKey())
     said->SetKey(stage_->HintKey());
+  hint_->node().SetActive(!stage_->Failed());  // there is nothing to turn or enlarge
   std::vector<std::string> choices = plays ? stage_->Choices() : std::vector<std::string>();
   if (choices == choices_) return;
   choices_ = std::move(choices);

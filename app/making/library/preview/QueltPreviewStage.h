@@ -36,13 +36,13 @@ class QueltPreviewStage : public Object {
   static std::string Clock(double seconds);  // "1:15"
   static std::string Readable(int64_t bytes);
   static Image& Mark(Node& panel, std::string_view icon, const Color& tint, float size);
+  bool Failed() const { return failed_; }
 
  protected:
   // In the place of what isn't there yet, or can't be shown.
   Label& Busy(Node& over);
   void Fail(std::string_view key = "preview.failed");
   void Arrive();
-  bool Failed() const { return failed_; }
 
   Ref<Component> Host;
   QueltPreviewRequest Item;
