@@ -69,7 +69,9 @@ TEST(CoachLayoutTest, ACardDoesNotHideTheLightToWhichOneWalks) {
     EXPECT_EQ(now == 0, std::abs(x) > 220) << x;
     EXPECT_EQ(layout.BesideLight(card, light, now), now) << "it stays there";
   }
-  EXPECT_EQ(layout.BesideLight(card, {-300, 100, 600, 60}, 0), 0) << "it fills the view";
+  const CoachLayout large{.screen = {-960, -540, 1920, 1080}};
+  EXPECT_GE(std::abs(large.BesideLight(card, {-200, 100, 400, 60}, 0)), 200 + 220) << "a door from near";
+  EXPECT_EQ(layout.BesideLight(card, {-700, 100, 1400, 60}, 0), 0) << "it fills the view";
 }
 
 TEST(CoachLayoutTest, TheArrowFindsRoomBetweenCardAndEdge) {
