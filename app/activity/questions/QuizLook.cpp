@@ -117,6 +117,7 @@ void QuizAnswersFit::OnLateFrame() {
   Rest();
   auto* column = list_ && list_->content() ? list_->content()->node().Get<ColumnLayout>() : nullptr;
   if (!column) return;
+  Layout::Update();  // new answers have no width yet: each would be as high as if it folded after every word
   Padding padding = column->padding();
   const float cap = QuizLook::AnswersCap();
   const float bare = Layout::Preferred(*list_->content(), 1) - padding.bottom;
