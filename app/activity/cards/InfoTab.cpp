@@ -8,6 +8,7 @@
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/MediaRow.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
@@ -84,18 +85,22 @@ void InfoTab::AddWords(Node& page, const InfoBlock& block) {
                                        language_ = code;
                                        QueltInspectorTabs::Rebuild(Id());
                                      }});
-  CreatorUI::Field(page, "info.title.placeholder", block.title.In(language_),
-                   {this,
-                    [this](const std::string& typed) {
-                      Change([&](InfoBlock& card) { Clip(card.title, typed, InfoBlock::TitleLength); });
-                    }})
+  TranslationHint::Add(
+      CreatorUI::Field(page, "info.title.placeholder", block.title.In(language_),
+                       {this,
+                        [this](const std::string& typed) {
+                          Change([&](InfoBlock& card) { Clip(card.title, typed, InfoBlock::TitleLength); });
+                        }}),
+      block.title, language_)
       .limit = InfoBlock::TitleLength;
-  CreatorUI::Area(page, "info.text.placeholder", block.text.In(language_),
-                  {this,
-                   [this](const std::string& typed) {
-                     Change([&](InfoBlock& card) { Clip(card.text, typed, InfoBlock::TextLength); });
-                   }},
-                  110)
+  TranslationHint::Add(
+      CreatorUI::Area(page, "info.text.placeholder", block.text.In(language_),
+                      {this,
+                       [this](const std::string& typed) {
+                         Change([&](InfoBlock& card) { Clip(card.text, typed, InfoBlock::TextLength); });
+                       }},
+                      110),
+      block.text, language_)
       .limit = InfoBlock::TextLength;
 }
 

@@ -11,6 +11,7 @@
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/making/panels/TranslationHint.h"
 #include "app/space/surroundings/DayNightManager.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -83,13 +84,15 @@ void ControlTab::AddList(Node& page, const char* key, float width, const Values&
 // In the language that is being written; `of` finds them in the block.
 template <class F>
 void ControlTab::AddWords(Node& page, const char* placeholder, const LocText& words, int longest, F of) {
-  CreatorUI::Field(page, placeholder, words.In(language_),
-                   {this,
-                    [this, of, longest, language = language_](const std::string& typed) {
-                      Edit([&](ControlBlock& block) {
-                        if (LocText* now = of(block)) now->Set(language, Text::Cut(Text::Trim(typed), longest));
-                      });
-                    }})
+  TranslationHint::Add(CreatorUI::Field(page, placeholder, words.In(language_),
+                                        {this,
+                                         [this, of, longest, language = language_](const std::string& typed) {
+                                           Edit([&](ControlBlock& block) {
+                                             if (LocText* now = of(block))
+                                               now->Set(language, Text::Cut(Text::Trim(typed), longest));
+                                           });
+                                         }}),
+                       words, language_)
       .limit = longest;
 }
 

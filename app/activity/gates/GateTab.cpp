@@ -8,6 +8,7 @@
 #include "app/making/library/CreatorSounds.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/making/panels/TranslationHint.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/space/models/MovingPart.h"
 #include "engine/interface/controls/DropDown.h"
@@ -313,13 +314,15 @@ void GateTab::AddMessage(Node& page) {
                                        language_ = code;
                                        QueltInspectorTabs::Rebuild(Id());
                                      }});
-  CreatorUI::Field(page, "gates.message.placeholder", feature()->block().message.In(language_),
-                   {this,
-                    [this, language = language_](const std::string& typed) {
-                      Edit([&](GateBlock& now) {
-                        now.message.Set(language, Text::Cut(Text::Trim(typed), GateBlock::MessageLength));
-                      });
-                    }})
+  TranslationHint::Add(CreatorUI::Field(page, "gates.message.placeholder", feature()->block().message.In(language_),
+                                        {this,
+                                         [this, language = language_](const std::string& typed) {
+                                           Edit([&](GateBlock& now) {
+                                             now.message.Set(language,
+                                                             Text::Cut(Text::Trim(typed), GateBlock::MessageLength));
+                                           });
+                                         }}),
+                       feature()->block().message, language_)
       .limit = GateBlock::MessageLength;
 }
 

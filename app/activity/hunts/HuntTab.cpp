@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -43,11 +44,14 @@ void HuntTab::Show(Node& page, QueltHunt& hunt) {
                                                                      }});
   RecordRows::Languages(page, "items.hunt.title", language_,
                         {this, [this](const std::string& code) { language_ = code; }});
-  CreatorUI::Field(
-      page, "items.hunt.title.placeholder", hunt.block().title.In(language_),
-      {this, [this](const std::string& typed) {
-         Change([&](HuntBlock& block) { block.title.Set(language_, Text::Cut(Text::Trim(typed), LongestTitle)); });
-       }});
+  TranslationHint::Add(CreatorUI::Field(page, "items.hunt.title.placeholder", hunt.block().title.In(language_),
+                                        {this,
+                                         [this](const std::string& typed) {
+                                           Change([&](HuntBlock& block) {
+                                             block.title.Set(language_, Text::Cut(Text::Trim(typed), LongestTitle));
+                                           });
+                                         }}),
+                       hunt.block().title, language_);
   Factory::Divider(page);
   CreatorUI::Overline(page, "items.hunt.find");
   AddTargets(page);

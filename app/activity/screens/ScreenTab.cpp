@@ -11,6 +11,7 @@
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/MediaRow.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/making/panels/TranslationHint.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -191,13 +192,17 @@ void ScreenTab::AddLine(Node& page, size_t index) {
                                true);
                          }},
                         ControlSize::Small);
-  CreatorUI::Field(
-      card, "screens.line.placeholder", line.text.In(language_),
-      {this,
-       [this, index, language = language_](const std::string& typed) {
-         EditLine(
-             index, [&](ScreenLine& now) { now.text.Set(language, Text::Cut(Text::Trim(typed), LineLength)); }, false);
-       }})
+  TranslationHint::Add(CreatorUI::Field(card, "screens.line.placeholder", line.text.In(language_),
+                                        {this,
+                                         [this, index, language = language_](const std::string& typed) {
+                                           EditLine(
+                                               index,
+                                               [&](ScreenLine& now) {
+                                                 now.text.Set(language, Text::Cut(Text::Trim(typed), LineLength));
+                                               },
+                                               false);
+                                         }}),
+                       line.text, language_)
       .limit = LineLength;
   for (size_t value = 0; value < line.values.size(); ++value) {
     QueltButton& button = CreatorUI::Button(
@@ -335,13 +340,15 @@ void ScreenTab::AddRanking(Node& page) {
       CreatorUI::LabelledRow(page, "screens.list.top", Labels, "screens.list.top.tip"), rows,
       CreatorLists::PlaceIn(Tops, content.top),
       {this, [this](int at) { Edit([&](ScreenBlock& block) { block.content.top = Tops[static_cast<size_t>(at)]; }); }});
-  CreatorUI::Field(page, "screens.list.title.placeholder", content.title.In(language_),
-                   {this,
-                    [this, language = language_](const std::string& typed) {
-                      Edit([&](ScreenBlock& block) {
-                        block.content.title.Set(language, Text::Cut(Text::Trim(typed), TitleLength));
-                      });
-                    }})
+  TranslationHint::Add(CreatorUI::Field(page, "screens.list.title.placeholder", content.title.In(language_),
+                                        {this,
+                                         [this, language = language_](const std::string& typed) {
+                                           Edit([&](ScreenBlock& block) {
+                                             block.content.title.Set(language,
+                                                                     Text::Cut(Text::Trim(typed), TitleLength));
+                                           });
+                                         }}),
+                       content.title, language_)
       .limit = TitleLength;
 }
 

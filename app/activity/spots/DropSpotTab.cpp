@@ -4,6 +4,7 @@
 #include "app/activity/items/RecordRows.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -152,12 +153,15 @@ void DropSpotTab::AddWrong(Node& page) {
                         {this, [this](const std::string& code) {
                            language_ = code;  // the page says something else now, and is built anew
                          }});
-  CreatorUI::Field(page, "items.spot.message.placeholder", wrong.message.In(language_),
-                   {this, [this](const std::string& typed) {
-                      Change([&](DropSpotBlock& block) {
-                        block.wrong.message.Set(language_, Text::Cut(Text::Trim(typed), LongestHint));
-                      });
-                    }});
+  TranslationHint::Add(CreatorUI::Field(page, "items.spot.message.placeholder", wrong.message.In(language_),
+                                        {this,
+                                         [this](const std::string& typed) {
+                                           Change([&](DropSpotBlock& block) {
+                                             block.wrong.message.Set(language_,
+                                                                     Text::Cut(Text::Trim(typed), LongestHint));
+                                           });
+                                         }}),
+                       wrong.message, language_);
 }
 
 void DropSpotTab::AddMore(Node& page) {

@@ -7,6 +7,7 @@
 #include "app/making/library/CreatorSounds.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/panels/TranslationHint.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
@@ -110,12 +111,14 @@ void ZoneWindows::AddLanguages() {
 void ZoneWindows::AddWords(const char* labelKey, const char* placeholderKey, const LocText& words, int longest,
                            LocText& (*in)(ZoneEffects&)) {
   CreatorUI::Label(body(), labelKey, TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Field(body(), placeholderKey, words.In(language_),
-                   {this,
-                    [this, longest, in, language = language_](const std::string& typed) {
-                      const std::string kept = Text::Cut(Text::Trim(typed), static_cast<size_t>(longest));
-                      Save([&](ZoneBlock& block) { in(block.effects).Set(language, kept); });
-                    }})
+  TranslationHint::Add(CreatorUI::Field(body(), placeholderKey, words.In(language_),
+                                        {this,
+                                         [this, longest, in, language = language_](const std::string& typed) {
+                                           const std::string kept =
+                                               Text::Cut(Text::Trim(typed), static_cast<size_t>(longest));
+                                           Save([&](ZoneBlock& block) { in(block.effects).Set(language, kept); });
+                                         }}),
+                       words, language_)
       .limit = longest;
 }
 

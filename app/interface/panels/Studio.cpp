@@ -248,7 +248,7 @@ void Studio::SetToDo(std::vector<ToDo> checks) {
   if (const auto due = std::ranges::count(checks_, false, &ToDo::isOptional))
     toDo_->Say("error", "studio.toDo", ColorRole::Warning, {due});
   else
-    toDo_->Say("check_circle", "studio.ready", ColorRole::TextSecondary);
+    toDo_->Say("info", "studio.ready", ColorRole::TextSecondary);  // no second tick beside that of the saved mark
 }
 
 void Studio::OpenToDo() {
