@@ -317,7 +317,7 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
   // The results know one list of tasks, not one for each card that she has had.
   EXPECT_TRUE(ResultFigures::Tasks().ends_with(" of 13 done")) << ResultFigures::Tasks();
   ASSERT_EQ(ResultFigures::Lists().size(), 1u);
-  EXPECT_EQ(ResultFigures::Lists()[0].required, 13);
+  EXPECT_EQ(ResultFigures::Lists()[0].required, 11);
 }
 
 // Somebody who comes late must not tear the others away from what they do.

@@ -354,7 +354,7 @@ TEST_F(ObjectivesTest, TheBannerBringsANewTaskToTheCard) {
   Open(R"({"tasks":[{"id":"a","title":{"en":"First"}},{"id":"b","title":{"en":"Second"}}]})");
   After(8);
   List().Complete("a");
-  After(1);
+  stage.Run(1);
   EXPECT_FALSE(stage.Has("Task/Title")) << "nobody reads it twice";
   After(4);
   EXPECT_EQ(stage.Find("Task/Title").Get<Label>()->text(), "Second");

@@ -15,6 +15,7 @@
 #include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/nodes/ElementText.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
@@ -369,7 +370,7 @@ TEST_F(InspectorTest, TheNameIsChangedInTheTitle) {
   }
   chosen = nullptr;
   stage.Run(0.1);
-  EXPECT_FALSE(Shown("ObjectPanel/Card"));
+  EXPECT_FALSE(stage.Find("ObjectPanel").Get<Canvas>()->enabled());
 }
 
 TEST_F(InspectorTest, ANameTypedOnAPageIsThatOfTheThing) {

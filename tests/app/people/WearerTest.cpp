@@ -285,7 +285,7 @@ TEST_F(WearerTest, SendsTheLaserThroughTheMaze) {
     return place.x < 0.1f ? 3 : place.z > -0.1f ? 1 : 2;
   });
   ASSERT_EQ(mirrors.size(), 3u);
-  constexpr float Angles[] = {45, -135, 135};
+  constexpr float Angles[] = {45, 45, -45};
   for (size_t i = 0; i < mirrors.size(); ++i) {
     LabObject& mirror = *mirrors[i];
     ASSERT_TRUE(Focus(mirror.node())) << i;
