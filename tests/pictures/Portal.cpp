@@ -33,7 +33,8 @@ struct Portal {
     Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
     QueltLoc::SetLanguage(phone ? "fr" : "en");
     if (phone) QueltUiScale::Set(QueltUiScale::Size::Large);
-    if (spaces) web.Furnish(spaces, phone);
+    const bool french = QueltLoc::Language() == "fr";  // the caller may want another one
+    if (spaces) web.Furnish(spaces, french);
     for (size_t i = 0; i < web.spaces.size(); ++i) {
       web.spaces[i].See = i % 4 == 3 ? "0" : "1";
       web.spaces[i].ApprovedScenes = static_cast<int>(i % 3);
@@ -42,12 +43,12 @@ struct Portal {
     for (size_t i = 0; i < web.scenes.size(); ++i) web.scenes[i].ApprovalStatus = States[i % 4];
     web.approval = {
         {"Status", "rejected"},
-        {"Reason", phone ? "Le texte du tableau est trop petit." : "The words on the board are too small."},
+        {"Reason", french ? "Le texte du tableau est trop petit." : "The words on the board are too small."},
         {"History",
          {{{"Id", 1},
            {"Status", "rejected"},
-           {"Message", phone ? "Pour les nouveaux collègues." : "For new colleagues."},
-           {"Reason", phone ? "Le texte du tableau est trop petit." : "The words on the board are too small."},
+           {"Message", french ? "Pour les nouveaux collègues." : "For new colleagues."},
+           {"Reason", french ? "Le texte du tableau est trop petit." : "The words on the board are too small."},
            {"CreatedAt", "2026-11-02 09:14:00"},
            {"DecidedAt", "2026-11-03 16:40:00"}}}}};
     web.documents = {{{"Id", "1"}, {"titre", "chair"}, {"type", "3D"}, {"fichier", "/chair.glb"}},
