@@ -284,13 +284,9 @@ void NewSession::Begin(bool alone) {
   const bool came = std::exchange(came_, false);
   const auto mine = [] {
     RoomTable values{{StartKey, StartNow()}};
-    for (const auto& [key, value] : Net::Me()->properties) {
-      const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
-      if (!value.IsNull() && PlayValues::Has(PlayValues::OfPerson, name)) values[key] = RoomValue();
-    }
     // Also the last deed before it, of which the room doesn't know yet.
-    for (const std::string& name : *PlayValues::OfPerson) {
-      if (!Net::Info(Net::Me(), name).empty()) values[name] = RoomValue();
+    for (const auto& [key, text] : Net::InfoStartingWith(Net::Me(), "")) {
+      if (PlayValues::Has(PlayValues::OfPerson, key)) values[RoomKey(key)] = RoomValue();
     }
     return values;
   };

@@ -112,19 +112,21 @@ std::string_view HubRoom::ReadRoom(std::string_view key) {
   return found == here_.end() ? std::string_view() : TextOf(&found->second->value);
 }
 
-std::vector<std::pair<std::string, std::string>> HubRoom::StartingWith(std::string_view prefix) {
+std::vector<std::pair<std::string, std::string>> HubRoom::StartingWith(const RoomPlayer* player,
+                                                                       std::string_view prefix) {
   std::vector<std::pair<std::string, std::string>> all;
   auto add = [&](std::string_view key, const RoomValue& value) {
     if (key.starts_with(prefix) && !value.IsNull()) all.emplace_back(key, TextOf(&value));
   };
   JoinedRoom* room = Here();
+  const int32_t whose = !player ? TheRoom : room ? player->actor : Myself;
   if (room) {
-    for (const auto& [key, value] : room->properties) {
-      if (key.text() && !Fresh(TheRoom, *key.text())) add(*key.text(), value);
+    for (const auto& [key, value] : player ? player->properties : room->properties) {
+      if (key.text() && !Fresh(whose, *key.text())) add(*key.text(), value);
     }
   }
   for (const auto& [place, written] : room ? written_ : here_) {
-    if (place.whose == TheRoom && (!room || Fresh(TheRoom, place.key))) add(place.key, written->value);
+    if (place.whose == whose && (!room || Fresh(whose, place.key))) add(place.key, written->value);
   }
   return all;
 }

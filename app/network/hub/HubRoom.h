@@ -25,7 +25,7 @@ struct HubRoom final : Object {
 
   std::string_view Read(const RoomPlayer* player, std::string_view key);
   std::string_view ReadRoom(std::string_view key);
-  std::vector<std::pair<std::string, std::string>> StartingWith(std::string_view prefix);
+  std::vector<std::pair<std::string, std::string>> StartingWith(const RoomPlayer* player, std::string_view prefix);
   void Wrote(const RoomPlayer* player, const std::string& key, const RoomValue& value);  // null: the room's
   void KeepHere(int32_t whose, const std::string& key, const RoomValue& value);
   std::string_view TextOf(const RoomValue* value);

@@ -121,8 +121,13 @@ void QueltCreatorNet::SetRoomInfo(const RoomTable& values) {
   (*RoomWritten)(values);
 }
 
+std::vector<std::pair<std::string, std::string>> QueltCreatorNet::InfoStartingWith(const RoomPlayer* player,
+                                                                                   std::string_view prefix) {
+  return HubRoom::Now().StartingWith(player, prefix);
+}
+
 std::vector<std::pair<std::string, std::string>> QueltCreatorNet::RoomInfoStartingWith(std::string_view prefix) {
-  return HubRoom::Now().StartingWith(prefix);
+  return HubRoom::Now().StartingWith(nullptr, prefix);
 }
 
 }  // namespace Quelt::Creator

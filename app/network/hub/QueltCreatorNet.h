@@ -80,6 +80,8 @@ class QueltCreatorNet {
   static void SetRoomInfo(const std::string& key, RoomValue value) { SetRoomInfo({{key, std::move(value)}}); }
   static void SetRoomInfo(const RoomTable& values);  // told together
   static std::vector<std::pair<std::string, std::string>> RoomInfoStartingWith(std::string_view prefix);
+  static std::vector<std::pair<std::string, std::string>> InfoStartingWith(const RoomPlayer* player,
+                                                                           std::string_view prefix);
 
   static inline PerRun<Event<RoomPlayer*, const RoomTable&>> PlayerChanged;
   static inline PerRun<Event<const RoomTable&>> RoomChanged;

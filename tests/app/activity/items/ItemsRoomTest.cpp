@@ -473,6 +473,10 @@ TEST_F(ItemsRoomTest, WhatWasFoundIsCheckedUntilPeopleBeginAnew) {
   EXPECT_TRUE(Until([&] { return std::abs(check()->position().x - 30) < 1; })) << "it goes where the thing goes";
   NewSession::For(*Net::Me());
   EXPECT_TRUE(Until([&] { return QueltHunt::Find("11")->FoundCount() == 0 && !check(); }));
+  ASSERT_TRUE(QueltHunt::ClickFind(Key()));
+  NewSession::For(*Net::Me());
+  CatchUp();
+  EXPECT_EQ(QueltHunt::Find("11")->FoundCount(), 0) << "the room hadn't heard of it yet";
 }
 
 TEST_F(ItemsRoomTest, WhatIsSaidToLieInASpotHasToLieThere) {
