@@ -58,8 +58,10 @@ void QueltLibrary::Close() {
   (*Closed)();
 }
 
+// The answer with the list may come while somebody presses "New".
 void QueltLibrary::Refresh() {
-  if (IsOpen()) window->Show(std::string(window->current_));
+  if (!IsOpen()) return;
+  CreatorUI::Refill(*window->page_, {window.Get(), [] { window->Show(std::string(window->current_)); }});
 }
 
 void QueltLibrary::CloseGap(Node& head) { Factory::Size(Factory::Rect(head, "CloseGap"), 40, 10, 0, 0); }
