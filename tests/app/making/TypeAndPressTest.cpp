@@ -40,7 +40,7 @@ struct Typist {
   Vector2 PlaceOf(const char* page, size_t at) {
     Quelt::UI::QueltTabKey::ScrollIntoView(Controls(page).at(at)->node().Get<Box>(), 30);
     stage.Run(0.1);
-    return stage.Reach(Controls(page).at(at)->node());
+    return Stage::Aim(Controls(page).at(at)->node());
   }
   // What is pressed must still be there when it is let go.
   int TryAll(const char* page) {

@@ -41,7 +41,8 @@ class Stage {
 
   Node& Shown(std::string_view name);  // the first of that name or path that is shown
   Vector2 Reach(std::string_view name);
-  Vector2 Reach(Node& node);  // the middle of its box on the screen, once the pointer can hit it there
+  Vector2 Reach(Node& node);       // the middle of its box on the screen, once the pointer can hit it there
+  static Vector2 Aim(Node& node);  // the same at once: a frame later, its page may have been built anew
 
   // Pixels from the bottom left of the screen.
   void MoveMouse(Vector2 to);
@@ -60,7 +61,6 @@ class Stage {
     ~DataFolder();
   };
   static Node* Look(std::string_view name);
-  static Vector2 Aim(Node& node);
   void NeedEvents();  // unless the program has an event system of its own
   void QueueMouse();
   DataFolder data_;
