@@ -107,11 +107,9 @@ std::string ObjectSelectorRegistry::LabelOf(const Node* thing) {
 }
 
 std::string ObjectSelectorRegistry::NumberOf(const Node& thing) {
-  const Items& now = Labelled();
-  const auto item = std::ranges::find(now.all, &thing, [](auto* one) -> const Node* { return &one->node(); });
-  if (item == now.all.end()) return {};
-  const auto place = static_cast<size_t>(item - now.all.begin());
-  return now.labels[place].substr(now.names[place].size());
+  const std::string label = LabelOf(&thing);
+  const Items& now = Labelled();  // the thing may have another name since
+  return label.empty() ? "" : label.substr(now.names[now.byLabel.at(label)].size());
 }
 
 std::string ObjectSelectorRegistry::KeyOf(const std::string& label) {

@@ -60,8 +60,7 @@ void QueltLibrary::Close() {
 
 // The answer with the list may come while somebody presses "New".
 void QueltLibrary::Refresh() {
-  if (!IsOpen()) return;
-  CreatorUI::Refill(*window->page_, {window.Get(), [] { window->Show(std::string(window->current_)); }});
+  if (IsOpen()) CreatorUI::Refill(*window->page_, {window.Get(), &QueltLibrary::FillPage});
 }
 
 void QueltLibrary::CloseGap(Node& head) { Factory::Size(Factory::Rect(head, "CloseGap"), 40, 10, 0, 0); }
@@ -124,11 +123,16 @@ void QueltLibrary::Show(std::string_view wanted) {
   current_ = section->Id();
   FillNavigation();
   CreatorUI::Clear(*page_);
+  FillPage();
+  modal_->Show(true);
+}
+
+void QueltLibrary::FillPage() {
+  const Section section(Find(current_));
   section->Build(*page_);
   const bool inStudio = section->InStudio();
   navigation_->node().SetActive(!inStudio);
   SetHeadAside(inStudio);
-  modal_->Show(true);
 }
 
 void QueltLibrary::FillNavigation() {

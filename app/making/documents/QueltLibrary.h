@@ -46,6 +46,7 @@ class QueltLibrary final : public Component {
   void Show(std::string_view section);
   void BuildWindow();
   void FillNavigation();
+  void FillPage();
   void SetHeadAside(bool aside);
 
   Own<CreatorModal> modal_;
