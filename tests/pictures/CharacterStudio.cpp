@@ -17,6 +17,8 @@ using namespace Quelt::Creator;
 PICTURE("character-studio") {
   Visitor mila;
   Picture::OnDevice(mila.stage, false);
+  Microphones::Play("Desk", std::vector<float>(10), 48000);
+  Quelt::UI::QueltMicrophone::Select("Desk", "Desk");
   for (const char* language : {"en", "fr"}) {
     const std::string end = std::string("-") + language;
     Picture::SetSize(language == std::string("en") ? Vector2{1920, 1080} : Vector2{1280, 720});
@@ -36,8 +38,6 @@ PICTURE("character-studio") {
       Picture::Save(mila.stage, std::string("character-") + tab + end);
     }
     studio.window().OpenTab(CharacterStudio::Phrases);
-    Microphones::Play("Desk", std::vector<float>(10), 48000);
-    Quelt::UI::QueltMicrophone::Select("Desk", "Desk");
     studio.voices().ToggleRecording(studio.document().selected + "#0", language);
     for (int i = 0; i < 24; ++i) {
       std::vector<float> tone(4800);

@@ -94,7 +94,7 @@ void DrawnPieces::Register() {
   };
   static constexpr Known All[]{
       {"cap", "child_hat"},        {"apron", "person_apron"},   {"headset", "headset_mic"},
-      {"lanyard", "id_card"},      {"hardhat", "construction"}, {"helmet", "sports"},
+      {"lanyard", "id_card"},      {"hardhat", "construction"}, {"helmet", "shield"},
       {"chefhat", "restaurant"},   {"crown", "trophy"},         {"glasses", "eyeglasses"},
       {"goggles", "scuba_diving"}, {"scarf", "snowing"},        {"stethoscope", "medical_services"},
       {"toolbelt", "handyman"},    {"backpack", "shopping_bag"}};

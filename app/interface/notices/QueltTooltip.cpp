@@ -193,7 +193,11 @@ void QueltTooltipLayer::Place() {
     const Node* group = anchor_->node().parent();
     std::array<Side, 4> sides{Above, Below, Right, Left};
     if (group && group->Get<ColumnLayout>()) sides = {Right, Left, Above, Below};
+    // Among tiles, it covers the picture of its own one rather than the name of another.
+    constexpr float Tile = 3;
+    const bool tile = high.y - low.y > Tile * size.y && high.x - low.x > size.x;
     for (const bool free : {true, false}) {
+      if (!free && !side_ && tile) side_ = Within;
       for (Side side : sides) {
         const auto [place, fits] = at(side);
         if (side_ || !fits || (free && CoversControl((place + half) * scale, size * scale))) continue;
