@@ -47,14 +47,29 @@ Vector3 OnScreen(const Camera& eye, Vector3 place) {
   return {at.x + QueltVirtualScreen::PixelWidth / 2.0f, at.y + QueltVirtualScreen::PixelHeight / 2.0f, ahead};
 }
 
-// The part of the box before the eye, on the screen. Empty if all of it is behind.
-Rect AreaOf(const Camera& eye, const Bounds& box) {
+std::vector<Vector3> CornersOf(const Bounds& box) {
+  std::vector<Vector3> corners;
+  for (int corner = 0; corner < 8; ++corner)
+    corners.push_back(
+        {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y, corner & 4 ? box.max.z : box.min.z});
+  return corners;
+}
+
+// An upright frame around a person's body, turned to the eye. Their box is wider: it has room for swinging arms.
+std::vector<Vector3> BodyOf(const Bounds& box, Vector3 eye) {
+  constexpr float Shoulders = 0.25f;  // metres, from the middle
+  const Vector3 middle = box.center(), half = box.size() * 0.5f, side = Cross(Up, middle - eye).Unit();
+  const Vector3 aside = side * std::min({half.x, half.z, Shoulders}), rise = Up * half.y;
+  return {middle - aside - rise, middle + aside - rise, middle - aside + rise, middle + aside + rise};
+}
+
+// What lies before the eye, on the screen. Empty if all of it is behind.
+Rect AreaOf(const Camera& eye, const std::vector<Vector3>& corners) {
   const Vector2 screen{static_cast<float>(UI::QueltScreen::Width()), static_cast<float>(UI::QueltScreen::Height())};
   Vector2 least{screen}, most{};
   bool any = false;
-  for (int corner = 0; corner < 8; ++corner) {
-    const Vector3 point = OnScreen(eye, {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
-                                         corner & 4 ? box.max.z : box.min.z});
+  for (const Vector3& corner : corners) {
+    const Vector3 point = OnScreen(eye, corner);
     if (point.z <= 0) continue;
     any = true;
     least = {std::min(least.x, point.x), std::min(least.y, point.y)};
@@ -64,6 +79,17 @@ Rect AreaOf(const Camera& eye, const Bounds& box) {
   least = {std::max(least.x, 0.0f), std::max(least.y, 0.0f)};
   most = {std::min(most.x, screen.x), std::min(most.y, screen.y)};
   return {least.x, least.y, std::max(most.x - least.x, 0.0f), std::max(most.y - least.y, 0.0f)};
+}
+
+// A lock of hair beside somebody who stands before them doesn't make a person a subject of the photo.
+bool IsHiddenBy(const KitCamera::Subject& person, const KitCamera::Subject& one) {
+  constexpr float Most = 0.85f;   // of its area
+  constexpr float Behind = 0.3f;  // metres: what they wear or hold shows
+  const Rect &by = person.area, &area = one.area;
+  const float width = std::min(area.right(), by.right()) - std::max(area.x, by.x),
+              height = std::min(area.top(), by.top()) - std::max(area.y, by.y);
+  return person.distance + Behind < one.distance && width > 0 && height > 0 &&
+         width * height >= Most * area.width * area.height;
 }
 
 std::string Encode(const Pixels& picture) {
@@ -186,7 +212,7 @@ void KitCamera::Count() {
 // ---- what is before it
 
 std::vector<KitCamera::Subject> KitCamera::Find(const Camera& eye) {
-  std::vector<Subject> found;
+  std::vector<Subject> found, people;
   const Vector3 from = eye.node().position();
   const Vector2 screen = eye.PixelSize();
   for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
@@ -200,8 +226,14 @@ std::vector<KitCamera::Subject> KitCamera::Find(const Camera& eye) {
     const Vector2 at{middle.x / screen.x, middle.y / screen.y};
     if (middle.z <= 0 || at.x < Inner || at.x > 1 - Inner || at.y < Inner || at.y > 1 - Inner) continue;
     if (!QueltSight::Visible(const_cast<Node*>(&thing->node()), area)) continue;
-    found.push_back({KitParts::SubjectOf(*thing), character ? character->Name() : thing->myName, AreaOf(eye, area)});
+    const Rect frame = AreaOf(eye, character ? BodyOf(area, from) : CornersOf(area));
+    found.push_back({KitParts::SubjectOf(*thing), character ? character->Name() : thing->myName, frame,
+                     Distance(from, area.center())});
+    if (character) people.push_back(found.back());
   }
+  std::erase_if(found, [&](const Subject& one) {
+    return std::ranges::any_of(people, [&](const Subject& person) { return IsHiddenBy(person, one); });
+  });
   std::ranges::stable_sort(found, std::greater(), [](const Subject& one) { return one.area.width * one.area.height; });
   if (found.size() > MostSubjects) found.resize(MostSubjects);
   return found;
@@ -227,6 +259,7 @@ void KitCamera::Mark() {
   while (marks_.size() < subjects_.size()) {
     Box& mark = Factory::Rect(*layer_, "Subject");
     mark.SetAnchors({0, 0}).SetPivot({0, 0});
+    mark.node().SetIndex(0);  // larger ones lie above: they are nearer
     Border(mark, Amber, 3);
     Plate(mark, AmberWords).node().parent()->Get<Box>()->SetAnchors({0, 1}).SetPivot({0, 1});
     marks_.emplace_back(mark);

@@ -21,7 +21,8 @@ class KitCamera final : public KitFinder {
 
   struct Subject {
     std::string id, name;
-    Rect area;  // on the screen, in pixels
+    Rect area;           // on the screen, in pixels
+    float distance = 0;  // metres
   };
   static std::vector<Subject> Find(const Camera& eye);  // the largest first
   // Puts the player's present view into the notebook as a photo. No id: that failed.
