@@ -30,7 +30,7 @@ void CutManager::OnCreate() {
 }
 
 void CutManager::AddHalf(float side) {
-  constexpr float PostHeight = 0.92f, MiddleHeight = 0.85f, Half = 1.3f;  // metres, as the ribbon hangs
+  constexpr float PostHeight = 0.92f, MiddleHeight = 0.85f, Half = 1.35f;  // metres, as the ribbon hangs
   Node& half = node().AddHiddenChild("Half");
   cloth_.emplace_back(half.Add<RibbonHalf>([&](RibbonHalf& made) {
     made.post = ribbon_->position() + ribbon_->rotation() * Vector3{side * Half, PostHeight, 0};
