@@ -10,8 +10,11 @@ void TimerController::OnCreate() {
   words.SetLocalRotation(Quaternion::Around(Up, 180));  // words are read from behind their node
   timerText_ = ElementText::Build(words);
   timerText_->SetSize(3.5f);  // tenths of a metre
-  timerText_->SetColor(Color::Hex(0x36415A));
+  timerText_->SetColor(Color::Hex(0xFFE08A));
   timerText_->SetVisible(false);
+  board_ = SignBoard::Behind(words);
+  board_->Fit({.size = {1.15f, 0.5f}, .radius = 0.08f, .colour = Color::Hex(0x24365A)});
+  board_->node().SetActive(false);
 }
 
 void TimerController::OnFrame() {
@@ -24,5 +27,6 @@ void TimerController::OnFrame() {
   if (left == shown_) return;
   shown_ = left;
   timerText_->SetVisible(left >= 0);
+  board_->node().SetActive(left >= 0);
   if (left >= 0) timerText_->SetText(ClockText::TwoDigit(left));
 }

@@ -1,6 +1,6 @@
 #pragma once
+#include "app/space/looks/SignBoard.h"
 #include "app/worlds/escape/EscapeState.h"
-#include "engine/scene/Node.h"
 
 class ElementText;
 
@@ -13,5 +13,6 @@ class TimerController final : public Component {
 
  private:
   Ref<ElementText> timerText_;
+  Ref<SignBoard> board_;
   int shown_ = -1;  // seconds; -1: nothing
 };
