@@ -27,7 +27,7 @@ using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Width = 640, RowHeight = 44, HighestList = 480;
+constexpr float Width = 760, RowHeight = 44, HighestList = 480;
 PerRun<Own<CreatorModal>> shownPeople;
 
 using QUELT::Notifications::PlayerNotificationManager;

@@ -53,6 +53,9 @@ static void KeepOrder(bool phone) {
   AdminstratedPlayer::Mine()->Tell(AdminstratedPlayer::Mute, true);
   pass(1);
   Picture::Save(mila.stage, "order-held" + end);
+  AdminstratedPlayer::Mine()->Tell(AdminstratedPlayer::Freeze, false);  // who comes next is free
+  AdminstratedPlayer::Mine()->Tell(AdminstratedPlayer::Mute, false);
+  pass(1);
 }
 
 // Mila keeps order: the list of the people, the question before she sends somebody out, and what she sees when she is

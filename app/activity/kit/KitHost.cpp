@@ -214,9 +214,11 @@ void KitHost::DrawClues(Node& card) {
     Box& row = CreatorUI::Row(card, "Clue", 8, 26);
     if (const ClueCategory* category = kit ? kit->Category(clue.category) : nullptr)
       CreatorUI::Dot(row, KitParts::ColourOf(category->color), 8);
-    Factory::Size(
-        KitParts::OneLine(CreatorUI::Words(row, (clue.important ? "! " : "") + clue.title, TextRole::BodySmall)), 10,
-        -1, 1);
+    if (clue.important) {
+      const Color amber = CreatorUI::C(ColorRole::Warning);
+      CreatorUI::Pill(row, "!", amber.WithAlpha(0.2f), amber);
+    }
+    Factory::Size(KitParts::OneLine(CreatorUI::Words(row, clue.title, TextRole::BodySmall)), 10, -1, 1);
     CreatorUI::Words(row, QueltKit::Clock(clue.at), TextRole::Caption, ColorRole::TextMuted);
     if (const std::string note = book_->NoteOn(clue.id); !note.empty())
       CreatorUI::Words(card, QueltLoc::Get("kit.host.noteOn", {note}), TextRole::Caption, ColorRole::TextSecondary)
@@ -253,14 +255,17 @@ void KitHost::DrawPhotos(Node& card) {
 void KitHost::DrawMore(Node& page) {
   const std::vector<const NoteText*> notes = FreeNotes(*book_);
   if (notes.empty() && book_->pinned.empty()) return;
-  Box& card = CreatorUI::Card(page, "More", ColorRole::SurfaceSunken, 14, 16, 6);
-  auto line = [&](const std::string& words) {
-    CreatorUI::Words(card, words, TextRole::BodySmall).SetTags(false).SetWrap(true);
+  Box& card = CreatorUI::Card(page, "More", ColorRole::SurfaceSunken, 14, 16, 18);
+  const auto list = [&](const char* name, std::string_view title, const auto& entries, const auto& words) {
+    if (entries.empty()) return;
+    Box& part = CreatorUI::Column(card, name, 6);
+    CreatorUI::Overline(part, title);
+    for (const auto& entry : entries)
+      CreatorUI::Words(part, words(entry), TextRole::BodySmall).SetTags(false).SetWrap(true);
   };
-  if (!notes.empty()) CreatorUI::Overline(card, "kit.host.notes");
-  for (const NoteText* note : notes) line(note->text);
-  if (!book_->pinned.empty()) CreatorUI::Overline(card, "kit.host.pinned");
-  for (const NotePin& pin : book_->pinned) line(pin.title + "  ·  " + QueltLoc::Get("kit.pin.kind." + pin.kind));
+  list("Notes", "kit.host.notes", notes, [](const NoteText* note) { return note->text; });
+  list("Kept", "kit.host.pinned", book_->pinned,
+       [](const NotePin& pin) { return KitParts::Joined({pin.title, QueltLoc::Get("kit.pin.kind." + pin.kind)}); });
 }
 
 Task<> KitHost::Export() {

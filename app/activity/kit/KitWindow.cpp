@@ -117,7 +117,7 @@ void KitWindow::BuildTabs(Node& body) {
   std::vector<Tab> tabs;
   std::ranges::copy_if(all, std::back_inserter(tabs), &Tab::offered);
   if (!tabs.empty() && !std::ranges::count(tabs, *tabNow, &Tab::id)) *tabNow = tabs.front().id;
-  Box& row = CreatorUI::Row(body, "Tabs", 8, 42);
+  Box& row = CreatorUI::Row(body, "Tabs", 8, 44);
   for (const Tab& tab : tabs) {
     QueltButton& button = CreatorUI::Button(row, tab.key, ButtonVariant::Ghost, tab.icon, {this, [this, id = tab.id] {
                                                                                              *tabNow = id;

@@ -161,7 +161,7 @@ void HostPeople::BuildTable() {
 
 void HostPeople::BuildHead(Node& table) {
   Box& head = CreatorUI::Row(table, "Head", 10, -1);
-  head.node().Get<RowLayout>()->SetPadding({14, 24, 0, 6});  // beside the bar of the list
+  head.node().Get<RowLayout>()->SetPadding({14, 38, 0, 6});  // beside the bar of the list
   const auto title = [&](std::string_view words, float width, float grow, bool right) -> ::Label& {
     ::Label& label = Column(head, Text::Upper(words), width, grow, right);
     auto& themed = *label.node().Get<UI::QueltThemedText>();
