@@ -65,7 +65,8 @@ void QueltBriefingCard::Open(const RoleDef& role) {
   CreatorUI::Clear(footer);
   const RoleBriefing& briefing = role.does.briefing;
   const std::string team = People::TeamName(People::TeamOf());
-  const bool untitled = briefing.title.IsEmpty();  // then the role's name is the title
+  // The role's name is the title then, and isn't said twice.
+  const bool untitled = briefing.title.IsEmpty() || briefing.title.Get() == role.Name();
   modal_->Kicker(untitled       ? QueltLoc::Get("players.picker.yours") + (team.empty() ? "" : " · " + team)
                  : team.empty() ? QueltLoc::Get("players.briefing.kicker", {role.Name()})
                                 : QueltLoc::Get("players.briefing.kickerTeam", {role.Name(), team}));
