@@ -269,7 +269,11 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   DragCatcher(viewport.node());
   Box& content = Rect(viewport.node(), "Content");
   content.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, 0}).SetAnchoredPosition({0, 0});
-  content.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  auto& fitter = content.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  if (horizontal) {  // it is as wide as what it holds
+    content.SetAnchors({0, 1}).SetPivot({0, 1});
+    fitter.SetWidth(ContentFitter::Preferred);
+  }
   ::ScrollView& list = root.Add<::ScrollView>([&](::ScrollView& made) {
     made.horizontal = horizontal;
     made.vertical = !horizontal;
