@@ -177,7 +177,7 @@ struct Unpacker {
       packed.remove_prefix(sizeof size);
     }
     whole = whole && size <= packed.size() / sizeof(*list.data());
-    if (!whole) return;
+    if (!whole || size == 0) return list.clear();
     list.resize(size);
     std::memcpy(list.data(), packed.data(), size * sizeof(*list.data()));
     packed.remove_prefix(size * sizeof(*list.data()));
