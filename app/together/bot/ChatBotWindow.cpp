@@ -56,7 +56,7 @@ void ChatBotWindow::Build() {
   Factory::Size(CreatorUI::Words(head.node(), "Nirk", TextRole::Subheading), -1, 26, 1);
   Box& tools = CreatorUI::Row(head.node(), "Tools", 8, 40);
   tools_ = tools.node();
-  looks_ = CreatorUI::Dropdown(tools.node(), {"Look 1"}, 0, {this, [this](int chosen) { lookChosen(chosen); }}, 104);
+  looks_ = CreatorUI::Dropdown(tools.node(), {"Look1"}, 0, {this, [this](int chosen) { lookChosen(chosen); }}, 104);
   follow_ = CreatorUI::Button(tools.node(), "chatbot.follow", ButtonVariant::Secondary, "",
                               {this, [this] { follow(); }}, ControlSize::Small);
   CreatorUI::IconButton(head.node(), "Close", "close", "common.close", {this, [this] { closing(); }});
@@ -137,7 +137,7 @@ void ChatBotWindow::OnLateFrame() {
 
 void ChatBotWindow::ShowLooks(int count, int chosen) {
   std::vector<DropDown::Option> options;
-  for (int i = 1; i <= count; ++i) options.push_back({"Look " + std::to_string(i)});
+  for (int i = 1; i <= count; ++i) options.push_back({"Look" + std::to_string(i)});
   looks_->SetOptions(std::move(options));
   looks_->SetQuietly(chosen);
 }
