@@ -1,5 +1,8 @@
 #include "app/activity/dialogues/studio/DialogueInspector.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/clues/ClueEditor.h"
 #include "app/activity/dialogues/studio/DialogueChecks.h"
@@ -125,7 +128,10 @@ void DialogueInspector::Overview(Node& page) {
 void DialogueInspector::ShowChecks() {
   if (!checks_) return;
   CreatorUI::Clear(*checks_);
-  for (const DialogueCheck& check : DialogueCheck::Of(studio_->dialogue())) {
+  std::vector<DialogueCheck> checks = DialogueCheck::Of(studio_->dialogue());
+  const auto optional = std::ranges::stable_partition(checks, std::logical_not(), &DialogueCheck::isOptional);
+  for (const DialogueCheck& check : checks) {
+    if (&check == optional.data()) CreatorUI::Overline(*checks_, "dialogues.inspector.optional");
     Box& row = CreatorUI::Row(*checks_, "Check", 10);
     const char* icon = check.passed ? "check_circle" : check.isOptional ? "info" : "error";
     const ColorRole role = check.passed       ? ColorRole::Success
