@@ -231,7 +231,10 @@ struct Reach final : ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override { return std::string(condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
-    return Words("reach", {Conditions::NameOf(GuideTargets::Only(condition.Target()), condition.Target())});
+    // In a list, "Point:" tells places from things; a sentence needs the name alone.
+    const std::string target(condition.Target());
+    return Words("reach", {target.starts_with("point:") ? GuideTargets::Say(target)
+                                                        : Conditions::NameOf(GuideTargets::Only(target), target)});
   }
   void Defaults(TaskCondition& condition) const override {
     const std::string_view now = condition.Target();

@@ -131,7 +131,8 @@ void ObjectivesTab::AddRow(Node& page, const TaskDef& task, const TaskDef* paren
 
 std::string ObjectivesTab::About(const TaskDef& task) {
   std::string words = TaskConditions::Get(task.done.kind).Summary(task.done);
-  if (words == task.Title()) words.clear();
+  // Places are often called like their task.
+  if (words.find(task.Title()) != words.npos) words.clear();
   const int steps = static_cast<int>(task.steps.size());
   if (steps > 0) words = QueltLoc::Plural("objectives.row.steps", steps, {steps});
   std::string aids;
