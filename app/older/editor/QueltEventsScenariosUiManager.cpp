@@ -126,6 +126,7 @@ void QueltEventsScenariosUiManager::ShowTab(const char* page) {
     if (piece->name != "Save" && piece->name != "Spring" && piece->name != "Line") piece->SetActive(tasks == ofTasks);
   }
   showInfoBtn_->node().SetActive(tasks && QueltEventsScenarios::started());
+  studio_->details().node().Get<QueltTriggerEventsUiManager>()->GiveWay(tasks);
   ShowCounts();
 }
 

@@ -53,6 +53,8 @@ void QueltTriggerEventsUiManager::Build(Studio& studio) {
 // ---- what it shows
 
 void QueltTriggerEventsUiManager::Begin(QueltEventTrigger event, bool isUpdate) {
+  waits_.reset();
+  studio_->OpenTab("events");
   draft_ = std::move(event);
   isUpdate_ = isUpdate;
   errorLabel_->SetText("");
@@ -68,6 +70,16 @@ void QueltTriggerEventsUiManager::Hide() {
   Factory::Size(Factory::Rect(node(), "Air"), -1, 12);
   CreatorUI::Hint(node(), "events.older.form.hint");
   studio_->detailsFoot().node().SetActive(false);
+}
+
+void QueltTriggerEventsUiManager::GiveWay(bool toTasks) {
+  if (!toTasks) {
+    if (const std::optional<bool> wasUpdate = std::exchange(waits_, {})) Begin(QueltEventTrigger(draft_), *wasUpdate);
+    return;
+  }
+  if (studio_->detailsFoot().node().active()) waits_ = isUpdate_;
+  Hide();
+  studio_->ChooseNothing();
 }
 
 // The group stays the one that was chosen last.

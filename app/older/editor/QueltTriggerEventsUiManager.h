@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "app/making/panels/CreatorPick.h"
 #include "app/older/events/QueltEventTrigger.h"
 
@@ -20,6 +22,7 @@ class QueltTriggerEventsUiManager final : public Component {
   void CloneParams(const QueltEventTrigger& source);
   void Edit(const QueltEventTrigger& event);
   void Hide();
+  void GiveWay(bool toTasks);  // they have no use for it; it comes back as it was left
   bool isUpdate() const { return isUpdate_; }
   const QueltEventTrigger& draft() const { return draft_; }
 
@@ -44,6 +47,7 @@ class QueltTriggerEventsUiManager final : public Component {
   Ref<Studio> studio_;
   QueltEventTrigger draft_;
   bool isUpdate_ = false;
+  std::optional<bool> waits_;  // behind the tasks, with `isUpdate_`
   Ref<Node> groups_, steps_;
   Ref<Label> errorLabel_;
   Ref<QueltButton> addEventBtn_;

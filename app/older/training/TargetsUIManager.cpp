@@ -38,10 +38,10 @@ void TargetsUIManager::Build() {
   thisGroup_ = forms.node().Add<Group>();
   BuildTarget(forms);
   BuildStep(forms);
-  Show(Form::None);
   errorMessage_ = CreatorUI::Words(*window_->footer, "", TextRole::BodySmall, ColorRole::Danger);
   errorMessage_->node().name = "Error";
   Factory::FillWidth(*errorMessage_);
+  Show(Form::None);
   CreatorUI::Button(*window_->footer, "common.close", ButtonVariant::Ghost, "", {this, &TargetsUIManager::closeMenu});
 }
 
@@ -82,6 +82,7 @@ void TargetsUIManager::BuildStep(Node& body) {
 void TargetsUIManager::Show(Form form) {
   targetUI_->SetActive(form == Form::Target);
   stepsUI_->SetActive(form == Form::Step);
+  hideErrorMessage();  // it was about the other one
 }
 
 void TargetsUIManager::reloadTargets() { myScrollField_->loadAllTargets(); }
@@ -178,11 +179,15 @@ void TargetsUIManager::showErrorMessage(std::string_view key) {
   errorAt_ = Clock::RealTime();
 }
 
+void TargetsUIManager::hideErrorMessage() {
+  errorMessage_->SetText("");
+  thisGroup_->SetInteractable(true);
+  errorAt_ = -1;
+}
+
 void TargetsUIManager::OnFrame() {
   if (errorAt_ < 0 || !window_) return;
   const double shown = Clock::RealTime() - errorAt_;
   if (shown >= ErrorHolds && !thisGroup_->interactable()) thisGroup_->SetInteractable(true);
-  if (shown < ErrorStays) return;
-  errorMessage_->SetText("");
-  errorAt_ = -1;
+  if (shown >= ErrorStays) hideErrorMessage();
 }

@@ -37,6 +37,7 @@ class TargetsUIManager final : public Component {
   void ClearStep();
   void ShowSteps();
   void showErrorMessage(std::string_view key);
+  void hideErrorMessage();
   std::optional<float> Minutes(const TextField& field, std::string_view missingKey);  // none: it was said why
 
   Own<Quelt::Creator::CreatorModal> window_;

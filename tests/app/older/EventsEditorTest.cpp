@@ -123,6 +123,23 @@ TEST_F(EventsEditorTest, AnEditKeepsWhatTheFormDoesNotAsk) {
   EXPECT_EQ(copy.targetObjects, changed->targetObjects);
 }
 
+TEST_F(EventsEditorTest, TheFormWaitsBehindTheTasks) {
+  QueltEventsScenariosUiManager& window = Open();
+  auto& form = QueltTriggerEventsUiManager::Ensure();
+  QueltEventTrigger half = Event("1");
+  half.targetObjects.clear();
+  form.Edit(half);
+  form.PhotonCreateEvent();
+  stage.Run(0.1);
+  ASSERT_TRUE(stage.Find("QueltOlderEvents/Card/Details/Foot/Error").shown());
+  window.studio().OpenTab("tasks");
+  EXPECT_FALSE(stage.Find("QueltOlderEvents/Card/Details/Foot/Error").shown());
+  window.studio().OpenTab("events");
+  EXPECT_TRUE(form.isUpdate());
+  EXPECT_EQ(form.draft().eventName, "Event 1");
+  EXPECT_TRUE(stage.Find("QueltOlderEvents/Card/Details/Foot/Send").shown());
+}
+
 TEST_F(EventsEditorTest, AGroupIsNamedBeforeItIsOne) {
   auto& form = QueltTriggerEventsUiManager::Ensure();
   form.Edit(Event("1", "Morning"));
