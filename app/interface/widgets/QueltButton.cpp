@@ -31,8 +31,11 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
                                                bool hovered, bool selected) {
   const QueltTheme::Palette& p = theme.palette;
   using V = ButtonVariant;
-  bool bare = variant == V::Ghost || variant == V::Icon || variant == V::Link;
-  if (!usable) return {bare ? Clear : p.disabled, p.textMuted, variant == V::Secondary ? p.border : Clear};
+  if (!usable) {
+    // A grey plate would stand out more than the buttons beside it that can be used. Coloured ones do turn grey.
+    const bool coloured = variant == V::Primary || variant == V::Danger || variant == V::Success;
+    return {coloured ? p.disabled : Clear, p.textMuted, variant == V::Secondary ? p.border : Clear};
+  }
   auto tinted = [&](const Color& color) { return hovered ? Lerp(color, {1, 1, 1, 1}, 0.12f) : color; };
   switch (variant) {
     case V::Primary: return {selected ? p.accentPressed : hovered ? p.accentHover : p.accent, p.textOnAccent, Clear};
@@ -89,7 +92,6 @@ void QueltButton::SetVariant(ButtonVariant value) {
 void QueltButton::Restyle() {
   QueltTheme* theme = QueltThemes::Current();
   if (!theme) return;
-  // A grey plate under an icon that can't be used would stand out more than those that can.
   const bool plain = !interactable() && !label && variant == ButtonVariant::Secondary;
   Paint(QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant, interactable(),
                                     pointerInside_ && interactable(), selected_),
