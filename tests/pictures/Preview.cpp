@@ -18,7 +18,7 @@ PICTURE("preview") {
     if (phone) Quelt::UI::QueltLoc::SetLanguage("fr");
     auto show = [&](const std::string& name, QueltPreviewRequest item, double seconds = 2.5) {
       item.act = Action<>([] {});
-      item.actKey = "toolbox.title";
+      item.actKey = "assets.menu.addToShelf";
       QueltModelPreview::Open(item);
       mila.Until([] { return false; }, seconds);
       Frames::Picture().SavePng(Picture::Path("preview-" + name + (phone ? "-phone" : "") + ".png"));

@@ -306,7 +306,7 @@ void AssetCards::RefreshFile(QueltAssetCard& card, const Page& page) {
   const bool shelved = !item.fichier.empty() && page.shelf.contains(item.fichier);
   const float progress = CacheSystem::Instance ? CacheSystem::Instance->progressOf(item.fichier) : -1;
   const bool loading = progress >= 0, here = QueltOnDevice::Has(item.fichier);
-  QueltOnDevice::Mark(&card.picture->node().parent()->Need<Box>(), here && !loading, true);
+  QueltOnDevice::Mark(&card.picture->node().parent()->Need<Box>(), here && !loading);
   Show(card.add.Get(), !shelved && !loading);
   if (auto* tip = card.add->node().Get<QueltTooltipTarget>(); tip && tip->key != look.AddKey())
     tip->SetKey(look.AddKey());

@@ -101,9 +101,15 @@ TEST_F(PreviewTest, OnlyWhatIsHereCanBeShown) {
   }
 }
 
-TEST_F(PreviewTest, ABrokenModelSaysSo) {
-  QueltModelPreview::Open({.link = Keep("broken.glb", "glTF but nothing else")});
-  ASSERT_TRUE(Until([&] { return TextOf("QueltModelPreview/Card/Facts/Numbers") == QueltLoc::Get("preview.failed"); }));
+TEST_F(PreviewTest, ABrokenModelSaysSoAndCannotBePlaced) {
+  bool placed = false;
+  QueltModelPreview::Open({.link = Keep("broken.glb", "glTF but nothing else"),
+                           .act = Action<>([&] { placed = true; }),
+                           .actKey = "menu.place"});
+  ASSERT_TRUE(
+      Until([&] { return TextOf("QueltModelPreview/Card/Stage/Inner/Busy") == QueltLoc::Get("preview.failed"); }));
+  stage.Click("QueltModelPreview/Card/Facts/Act");
+  EXPECT_FALSE(placed);
 }
 
 TEST_F(PreviewTest, APlaceWithViewsIsWalkedThrough) {

@@ -282,7 +282,7 @@ void QueltModelPreview::BuildTour(Node& card) {
 
 void QueltModelPreview::BuildFoot(Node& card) {
   Factory::Divider(card);
-  Box& foot = Bar(card, "Facts", std::max(FootHeight, Side(40) + 10), 20, {20, 14, 0, 0});
+  Box& foot = Bar(card, "Facts", std::max(FootHeight, Side(40) + 10), FootGap, {20, 14, 0, 0});
   Label& facts = Factory::Text(foot, "Numbers", TextRole::BodySmall, "", "", Align::MiddleLeft);
   Tone(facts, ColorRole::TextSecondary);
   facts.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -301,6 +301,7 @@ void QueltModelPreview::BuildAction(Node& foot, const Action<>& act, std::string
                                     bool main) {
   QueltButton& button = Cards::Button(foot, main ? "Act" : "Also", key, icon.empty() ? "add" : icon,
                                       main ? ButtonVariant::Primary : ButtonVariant::Secondary, 1, Side(40), 15);
+  if (main) act_ = button;
   button.clicked.Listen(Action<>([act] {
     const Action<> then = act;  // the window holds this one
     Close();
@@ -316,7 +317,8 @@ void QueltModelPreview::Dress() {
   divider_->SetActive(plays);
   if (auto* said = hint_->node().Get<LocalizedText>(); said && said->key != stage_->HintKey())
     said->SetKey(stage_->HintKey());
-  hint_->node().SetActive(!stage_->Failed());  // there is nothing to turn or enlarge
+  if (act_) act_->SetInteractable(!stage_->Failed());
+  DressHint();
   std::vector<std::string> choices = plays ? stage_->Choices() : std::vector<std::string>();
   if (choices == choices_) return;
   choices_ = std::move(choices);
@@ -333,6 +335,13 @@ void QueltModelPreview::Dress() {
   }
   picker_->SetOptions(choices_);
   picker_->SetQuietly(std::clamp(stage_->Chosen(), 0, static_cast<int>(choices_.size()) - 1));
+}
+
+// What the thing is comes first: without room for both, the hint goes. It also goes where there is nothing to turn.
+void QueltModelPreview::DressHint() {
+  const float taken = hint_->node().active() ? hint_->box().width() + FootGap : 0;
+  const bool fits = facts_->Preferred().x + FootGap + hint_->Preferred().x <= facts_->box().width() + taken;
+  hint_->node().SetActive(fits && !stage_->Failed());
 }
 
 void QueltModelPreview::DressTour() {
@@ -358,7 +367,7 @@ void QueltModelPreview::DressTour() {
 void QueltModelPreview::OnFrame() {
   if (!stage_) return;
   stage_->Tick();
-  facts_->SetText(stage_->Facts());
+  facts_->SetText(stage_->Failed() ? "" : stage_->Facts());  // the stage itself says why
   Dress();
   DressTour();
   if (!stage_->Plays()) return;

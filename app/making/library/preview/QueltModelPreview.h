@@ -11,7 +11,7 @@ class QueltModelPreview final : public Component {
  public:
   static constexpr int Order = 30400;
   static constexpr float WidthShare = 0.56f, HeightShare = 0.76f;
-  static constexpr float HeadHeight = 54, BarHeight = 46, FootHeight = 62;
+  static constexpr float HeadHeight = 54, BarHeight = 46, FootHeight = 62, FootGap = 20;
   static inline Only<QueltModelPreview> live;
 
   static bool CanPreview(const std::string& link);  // a model, which has to be on this device
@@ -42,6 +42,7 @@ class QueltModelPreview final : public Component {
   void BuildFoot(Node& card);
   void BuildAction(Node& foot, const Action<>& act, std::string_view key, std::string_view icon, bool main);
   void Dress();
+  void DressHint();
   void DressTour();
 
   Own<QueltPreviewStage> stage_;
@@ -49,7 +50,7 @@ class QueltModelPreview final : public Component {
   QueltPreviewRequest item_;
 
   Ref<Label> facts_, hint_, clock_;
-  Ref<Quelt::UI::QueltButton> play_, smooth_;
+  Ref<Quelt::UI::QueltButton> play_, smooth_, act_;
   Ref<Node> bar_, divider_, rounds_, roundsDivider_;
   Ref<Slider> scrub_;
   Ref<DropDown> picker_, spots_;

@@ -112,7 +112,7 @@ void QueltPreviewDocStage::Build(Box& panel, const QueltTheme& theme) {
 void QueltPreviewDocStage::BuildPill(Node& under, const QueltTheme& theme) {
   Image& pill = QueltCardFactory::Plain(Factory::Panel(under, "Pages", ColorRole::Surface, 22));
   pill.SetColor(theme.palette.surface.WithAlpha(0.92f));
-  pill.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({252, 46}).SetAnchoredPosition({0, 12});
+  pill.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({252, 46}).SetAnchoredPosition({0, 22});
   Factory::Size(pill).SetIgnored(true);
   Factory::Row(pill, 4, {4, 4, 2, 2}, Align::MiddleCenter);
   auto arrow = [&](std::string name, std::string_view icon, std::string_view tip, int step) -> Button& {
@@ -179,7 +179,9 @@ void QueltPreviewDocStage::Tick() {
 }
 
 std::string QueltPreviewDocStage::Facts() {
-  if (!pages_.empty()) return QueltPdfLibrary::Saying(at_, static_cast<int>(pages_.size()));
+  const int count = static_cast<int>(pages_.size());
+  if (Several()) return QueltLoc::Get("pdf.pages", {count});  // which one it is stands below the page
+  if (count > 0) return QueltPdfLibrary::Saying(at_, count);
   return QueltLoc::Get(Failed() ? "pdf.unavailable" : "preview.loading");
 }
 
