@@ -1,5 +1,8 @@
 #include "app/making/toolbox/QueltSpawnGhost.h"
 
+#include <algorithm>
+#include <array>
+
 #include "app/files/downloads/CacheSystem.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/handles/EditGizmoDrag.h"
@@ -52,11 +55,32 @@ void QueltSpawnGhost::Embody(const ToolBoxBTN& tile, const Own<Texture>& poster)
   }
 }
 
+namespace {
+
+// A wall holds what hangs at it; a lamp is too small to hold an armchair.
+bool Holds(const CreatorEdit::Met& met, Vector3 size) {
+  constexpr float Floor = 0.7f, Near = 0.1f;  // of the normal; metres
+  if (met.normal.y > Floor) return true;
+  const Vector3 across = Cross(met.normal, std::abs(met.normal.y) > Floor ? Forward : Up).Unit();
+  const Vector3 along = Cross(across, met.normal);
+  const float reach = std::max({size.x, size.y, size.z}) / 4;
+  return std::ranges::all_of(std::array{across, -across, along, -along}, [&](Vector3 side) {
+    const Vector3 from = met.point + side * reach + met.normal * Near;
+    return CreatorEdit::Meet({from, -met.normal}, Near * 2, true).has_value();
+  });
+}
+
+}  // namespace
+
 void QueltSpawnGhost::Aim(Vector2 pixel) {
   const Camera* view = QueltViewer::Camera();
   if (!view) return;
   const Ray ray = view->Through(pixel);
-  const CreatorEdit::Surface met = CreatorEdit::Meet(ray, Reach, true);
+  CreatorEdit::Surface met = CreatorEdit::Meet(ray, Reach, true);
+  if (met && !spot_.readable && !Holds(*met, box_.size())) {
+    const Vector3 beside = met->point + met->normal * (std::max(box_.size().x, box_.size().z) / 2);
+    met = {CreatorEdit::Floor(beside, 0), Up};
+  }
   EditPose pose{ray.At(Fallback), {}, One};
   const Vector3 away{ray.direction.x, 0, ray.direction.z};
   if (spot_.readable && away.LengthSquared() > 0.0001f) pose.Rotation = Quaternion::Looking(away.Unit());

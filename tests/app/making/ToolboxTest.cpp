@@ -324,6 +324,10 @@ TEST_F(ToolboxTest, ADraggedTileLandsWhereItsGhostStood) {
     return stands;
   };
   EXPECT_NEAR(drag(floor).min.y, floor.y, 0.02f);
+  const Vector3 high = floor + ahead * 0.5f + Up * 1.5f;
+  put("Hanging", high, {0.3f, 0.3f, 0.3f}, false);
+  EXPECT_NEAR(drag(high).min.y, floor.y, 0.02f) << "it can't hold a cube";
+  DestroyNow(stage.Find("Hanging"));
   put("Wall", floor + ahead * 2 + Up * 2, {40, 4, 0.2f}, false);
   stage.Frame();
   const Vector3 hung = drag(floor + ahead * 1.9f + Up * 1.5f).center();
