@@ -96,7 +96,7 @@ void PlaceTab::Show() {
         const float number = axis == 0 ? now.x : axis == 1 ? now.y : now.z;
         // What has fallen and lies still is off by a hair.
         const bool whole = group == Rotation && 360 - number < 0.01f;
-        return QueltNumbers::Format(whole ? 0 : number, "0.###");
+        return QueltNumbers::Say(whole ? 0 : number, "0.###");
       };
       std::string text = said(all[0]);
       if (std::ranges::any_of(all, [&](const auto& one) { return one != all[0].Get() && said(one) != text; }))

@@ -28,6 +28,7 @@ namespace {
 constexpr std::string_view Roles = "roles", Replace = "replace";
 constexpr float ChipHeight = 30, ChipGap = 6, Foot = 14;
 constexpr double SoonSeconds = 1.5;
+constexpr Padding TabPadding{6, 6, 0, 0};  // four long words of any language side by side
 
 }  // namespace
 
@@ -133,7 +134,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
     QueltButton& button = CreatorUI::Button(*strip_, tab->TitleKey(), ButtonVariant::Ghost, "", {}, ControlSize::Small);
     button.node().name = "Tab_" + id;
     Factory::FillWidth(button);
-    button.node().Get<RowLayout>()->SetPadding({6, 6, 0, 0});  // four long words of any language side by side
+    button.node().Get<RowLayout>()->SetPadding(TabPadding);
     Factory::Size(button, -1, StripHeight);
     page->button = button;
   }
@@ -254,6 +255,7 @@ void ObjectPanel::Look(bool chosen) {
     page->button->node().SetActive(page->applies);
     if (!page->applies) page->built = false;
   }
+  ShowStrip();
   SortChips();
   if (Page* wanted = pending_->empty() ? nullptr : Find(*pending_); wanted && wanted->applies) {
     pending_->clear();
@@ -309,6 +311,21 @@ void ObjectPanel::Fill(Page& page) {
     LogEscaped("[QueltInspectorTabs] A page", std::current_exception());
   }
   CreatorUI::QuietHints = false;
+}
+
+// Side by side they share the width. One alone, in the middle, would look like a heading.
+void ObjectPanel::ShowStrip() {
+  std::vector<QueltButton*> tabs;
+  for (const auto& page : *all_) {
+    if (page->applies && page->button->node().parent() == &strip_->node()) tabs.push_back(page->button.Get());
+  }
+  const bool alone = tabs.size() == 1;
+  for (QueltButton* tab : tabs) {
+    if (const auto look = alone ? ButtonVariant::Secondary : ButtonVariant::Ghost; tab->variant != look)
+      tab->SetVariant(look);
+    Factory::Size(*tab, -1, -1, alone ? 0 : 1);
+    tab->node().Need<RowLayout>().SetPadding(alone ? Padding{12, 12, 0, 0} : TabPadding);
+  }
 }
 
 // The object's roles by their order, and behind them the way to more.

@@ -50,6 +50,7 @@ class ObjectPanel final : public Component {
   void ShowPage(bool look);
   void Fill(Page& page);
   void ShowLock();
+  void ShowStrip();
   void SortChips();
   void FitHeight();
   void Rename(const std::string& typed);
