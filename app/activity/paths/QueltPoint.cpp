@@ -18,6 +18,11 @@ namespace {
 constexpr float Disc = 0.45f, LabelHeight = 2.5f, LabelRoom = 3, FigureRoom = 3, StoodOn = 0.6f;  // metres
 constexpr size_t Figure = 1;  // among the marker's parts
 constexpr Color Accent{0.13f, 0.83f, 0.93f, 1}, Success{0.2f, 0.83f, 0.6f, 1}, Usual{0.71f, 0.78f, 0.84f, 1};
+
+bool StandsAt(Vector3 place) {
+  const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  return player && Distance(player->node().position(), place) < StoodOn;
+}
 }  // namespace
 
 Json QueltPoint::FromOlder(const Json& properties) {
@@ -48,7 +53,10 @@ void QueltPoint::OnBlock() {
 void QueltPoint::OnLateFrame() {
   const bool editing = CreatorMarkers::Shown();
   if (editing_ != editing) Show(editing);
-  if (mark_ && mark_->active()) Place(*mark_);
+  if (mark_ && mark_->active()) {
+    Place(*mark_);
+    markLabel_->SetVisible(!StandsAt(Position()));
+  }
   if (!editing) {
     last_ = std::nullopt;
     return;
@@ -62,9 +70,7 @@ void QueltPoint::OnLateFrame() {
   if (const Ref<Renderer>& figure = parts_[Figure].first)
     figure->SetEnabled(std::hypot(from.x, from.z) > FigureRoom || from.y > LabelHeight ||
                        QueltEditPresenter::IsSelected(node()));
-  const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
-  const Vector3 beside = player ? player->node().position() - Position() : Up * 100;
-  const bool stoodOn = beside.Length() < StoodOn && !QueltEditPresenter::IsSelected(node());
+  const bool stoodOn = StandsAt(Position()) && !QueltEditPresenter::IsSelected(node());
   for (size_t i = 0; i < parts_.size(); ++i) {
     if (i != Figure && parts_[i].first) parts_[i].first->SetEnabled(!stoodOn);
   }

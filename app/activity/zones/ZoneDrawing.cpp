@@ -70,7 +70,7 @@ void ZoneDrawing::Place() {
 }
 
 void ZoneDrawing::DrawForMakers(const Look& look) {
-  const Color line = look.colour.WithAlpha(look.selected ? 0.95f : 0.6f);
+  const Color line = look.colour.WithAlpha(look.selected ? 0.95f : 0.3f);  // or it would look selected
   const Color volume = look.colour.WithAlpha(look.selected ? 0.16f : 0.08f);
   const float height = zone_.Height();
   DrawLoop(AboveFloor, line);
