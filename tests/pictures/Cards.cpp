@@ -42,6 +42,7 @@ PICTURE("cards") {
     Picture::Edit(mila);
     auto& session = QueltEditPresenter::Ensure().Session();
     session.Select(card->node().Get<QueltEditTarget>(), Clock::RealTime());
+    session.Focus();
     mila.Run(1);
     SaveCard("cards-selected");
     mila.stage.Click("Chip_info");

@@ -9,6 +9,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
@@ -101,9 +102,10 @@ PICTURE("toolbox") {
   if (!mila.EnterStudio()) return;
   Picture::Edit(mila);
   mila.Run(1);
-  mila.AddThing("Cube", {1150, 380});
-  mila.AddThing("Sphere", {1400, 420});
-  mila.AddThing("Armchair", {850, 330});
+  const auto at = [](float across, float up) { return Screen::Size() * Vector2{across, up}; };
+  mila.AddThing("Cube", at(0.5f, 0.3f));
+  mila.AddThing("Sphere", at(0.62f, 0.32f));
+  mila.AddThing("Armchair", at(0.42f, 0.34f));
   Frames::Picture().SavePng(Picture::Path("toolbox.png"));
   if (DeviceManager::IsMobile()) return;  // there, what one places isn't selected
   mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/Content/Tab_collider");
@@ -124,7 +126,7 @@ PICTURE("toolbox") {
     auto named = [&](const RuntimeMadeObject* element) { return element->objectData && IsCalled(element->myName, id); };
     mila.Run(0.5);
     if (id == "Light" || id == "Text") {
-      mila.AddThing(id, {960, 540});
+      mila.AddThing(id, at(0.5f, 0.5f));
     } else {
       const auto found = std::ranges::find_if(*RuntimeMadeObject::All, named);
       QueltEditPresenter::Ensure().Session().Select((*found)->node().Get<QueltEditTarget>(), Clock::RealTime());

@@ -11,6 +11,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/FilmWindow.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
@@ -112,7 +113,7 @@ PICTURE("surfaces") {
                                      {"Cube", "water"},
                                      {"Sofa", "concrete"}}) {
     const std::vector<RuntimeMadeObject*> before = *RuntimeMadeObject::All;
-    mila.AddThing(tile, {960, 400});
+    mila.AddThing(tile, Screen::Size() * Vector2{0.55f, 0.4f});
     RuntimeMadeObject& made = *RuntimeMadeObject::All->back();
     if (RuntimeMadeObject::All->size() == before.size()) continue;
     made.node().Get<QueltEditTarget>()->MoveTo({{place += 1.2f, 0.5f, -1}, {}, made.node().localScale() * 0.7f});
