@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/VisualArea.h"
 #include "base/Files.h"
 #include "base/Json.h"
@@ -17,6 +18,8 @@
 #include "engine/scene/Screen.h"
 
 namespace {
+
+constexpr float SmallestOnPhones = 13.0f / 720, Drawn = 7.0f / 720;  // letters, of the screen's height
 
 float Size(const Rect& area) { return area.width * area.height; }
 
@@ -120,6 +123,10 @@ class Finder {
     if (onlyLanguage) return;
     if (label.layout().cut()) Say("cut", label.text());
     if (!flat) return;
+    // Nobody reads a small picture of a page.
+    const float height =
+        label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y) / Screen::Size().y;
+    if (DeviceManager::IsMobile() && height < SmallestOnPhones && height > Drawn) Say("small", label.text());
     if (Size(Common(area, {0, 0, Screen::Size().x, Screen::Size().y})) < Size(area) * 0.97f)
       Say("off the screen", label.text());
     words_.push_back({label.text(), area});

@@ -1,5 +1,7 @@
 #include "app/interface/cards/QueltCardFactory.h"
 
+#include <algorithm>
+
 #include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -159,7 +161,8 @@ QueltButton& QueltCardFactory::Corner(Node& mat, float scale, std::string_view t
 
 Label& QueltCardFactory::Words(Label& text, float size, float scale, const Color* color) {
   if (auto* themed = text.node().Get<QueltThemedText>()) DestroyNow(*themed);
-  text.SetSize(size * scale);
+  const float least = QueltThemes::Current()->typography.caption;  // phones have larger ones
+  text.SetSize(std::max(size, least) * scale);
   if (color) text.SetColor(*color);
   return text;
 }

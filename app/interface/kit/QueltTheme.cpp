@@ -3,6 +3,7 @@
 #include <array>
 #include <map>
 
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Numbers.h"
 #include "base/PerRun.h"
 #include "base/Text.h"
@@ -19,6 +20,7 @@ int Digit(char letter) {
 
 struct ThemeState {
   Own<QueltTheme> current;
+  std::array<Own<QueltTheme>, 2> builtIn;  // for most devices, and for phones
   Event<> changed;
 };
 PerRun<ThemeState> themeState;
@@ -109,18 +111,28 @@ float QueltTheme::Height(ControlSize size) const {
                                       : metrics.controlHeightMedium;
 }
 
-// The built-in look has the default tokens and the program's own fonts.
+// The built-in look has the default tokens and the program's own fonts. On a phone, small letters are larger: there,
+// the default ones are less than a millimetre high.
 QueltTheme* QueltThemes::Current() {
-  if (!themeState->current) {
-    auto theme = Make<QueltTheme>();
-    theme->typography.regular = Font::Named("Inter");
-    theme->typography.medium = Font::Named("Inter Medium");
-    theme->typography.semiBold = Font::Named("Inter SemiBold");
-    theme->typography.bold = Font::Named("Inter Bold");
-    theme->typography.icons = Font::Named("Icons");
-    themeState->current = theme;
+  if (themeState->current) return themeState->current.Get();
+  const bool phone = DeviceManager::IsMobile();
+  Own<QueltTheme>& theme = themeState->builtIn[phone];
+  if (!theme) {
+    theme = Make<QueltTheme>();
+    QueltTheme::Typography& letters = theme->typography;
+    letters.regular = Font::Named("Inter");
+    letters.medium = Font::Named("Inter Medium");
+    letters.semiBold = Font::Named("Inter SemiBold");
+    letters.bold = Font::Named("Inter Bold");
+    letters.icons = Font::Named("Icons");
+    if (phone) {
+      letters.bodySmall = 15.5f;
+      letters.caption = 15;
+      letters.overline = 13.5f;  // capitals are as high as the small letters of the others
+      letters.overlineTracking = 8;
+    }
   }
-  return themeState->current.Get();
+  return theme.Get();
 }
 
 void QueltThemes::Use(const Own<QueltTheme>& theme) {

@@ -30,7 +30,7 @@ struct Spot {
 constexpr Spot Spots[] = {{{0, 1}, Align::UpperLeft, Air, 360, 300, 407, 1.1f},         // Left
                           {{1, 1}, Align::UpperRight, Air, 340, 280, 407, 1.1f},        // Right
                           {},                                                           // RightAlone stands there
-                          {{0.5f, 1}, Align::MiddleCenter, 8, 0, 0, 0, 1.5f},           // Scores
+                          {{0.5f, 1}, Align::MiddleCenter, 8, 0, 0, 0, 1.45f},          // Scores
                           {{0.5f, 0}, Align::LowerCenter, 8, 1200, 900, 880, 1.35f},    // Bottom
                           {{1, 0}, Align::MiddleCenter, 8, 92, 92, 92, 1},              // Bag, on phones
                           {{0.5f, 0}, Align::LowerCenter, Air, 900, 640, 880, 1.35f},   // Conversation

@@ -27,7 +27,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float LabelWidth = 90;
+constexpr float LabelWidth = 90, ReplyLabel = 78;
 constexpr DialogueFields::Options Offered() { return {DialogueReply::Always, DialogueReply::FirstTime}; }
 
 }  // namespace
@@ -281,7 +281,7 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
       .SetInteractable(node.replies.size() > DialogueSteps::Fewest);
 
   Box& more = CreatorUI::Column(card, "More", 8);
-  Box& points = CreatorUI::LabelledRow(more, "dialogues.reply.points", 70, "dialogues.reply.points.tip");
+  Box& points = CreatorUI::LabelledRow(more, "dialogues.reply.points", ReplyLabel, "dialogues.reply.points.tip");
   TextField& amount = CreatorUI::Field(points, "", UI::QueltNumbers::Say(reply.points, "0.##"), {}, 60, true);
   amount.ended.Listen(Action<const std::string&>(this, [this, place, change](const std::string& typed) {
     const DialogueNode* open = studio_->dialogue().Node(place.step);
@@ -296,12 +296,12 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
                       reply.percent, Action<int>(this, [change](int picked) {
                         change([&](DialogueReply& edited) { edited.percent = picked == 1; });
                       }));
-  SkillPicker::Row(more, "dialogues.reply.skill", "dialogues.reply.skill.tip", 70, reply.skill,
+  SkillPicker::Row(more, "dialogues.reply.skill", "dialogues.reply.skill.tip", ReplyLabel, reply.skill,
                    Action<const std::string&>(this, [change](const std::string& picked) {
                      change([&](DialogueReply& edited) { edited.skill = picked; });
                    }));
-  DialogueFields::Choice(CreatorUI::LabelledRow(more, "dialogues.reply.when", 70), "dialogues.reply.when.", Offered(),
-                         reply.when, Action<const std::string&>(this, [change](const std::string& picked) {
+  DialogueFields::Choice(CreatorUI::LabelledRow(more, "dialogues.reply.when", ReplyLabel), "dialogues.reply.when.",
+                         Offered(), reply.when, Action<const std::string&>(this, [change](const std::string& picked) {
                            change([&](DialogueReply& edited) { edited.when = picked; });
                          }));
   ClueEditor::Button(more, {.now = reply.clue,
