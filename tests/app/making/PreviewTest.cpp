@@ -81,6 +81,16 @@ TEST_F(PreviewTest, HoldsThePlayerAndClosesBeforeItDoesAnything) {
   EXPECT_FALSE(QueltModelPreview::live);
 }
 
+TEST_F(PreviewTest, TwoFingersEnlargeAPicture) {
+  QueltModelPreview::Open({.kind = PreviewKind::Image, .poster = Poster()});
+  stage.Run(0.5);
+  const Vector2 middle = stage.Reach(stage.Shown("QueltModelPreview/Card/Stage/Pointer"));
+  stage.Touch(middle, 0);  // rests
+  for (float apart : {100, 150, 200}) stage.Touch(middle + Vector2{apart, 0}, 1);
+  EXPECT_NEAR(stage.Shown("QueltModelPreview/Card/Stage/Inner/Frame").localScale().x, 2, 0.05f);
+  for (int finger : {0, 1}) stage.LiftFinger(finger);
+}
+
 TEST_F(PreviewTest, OnlyWhatIsHereCanBeShown) {
   const std::string here = Keep("floor.glb", Floor(1));
   const struct {

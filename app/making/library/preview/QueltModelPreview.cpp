@@ -17,6 +17,7 @@
 #include "app/making/library/preview/QueltPreviewStills.h"
 #include "app/making/library/preview/QueltPreviewTimed.h"
 #include "base/Text.h"
+#include "engine/input/Fingers.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/graphics/Masks.h"
 
@@ -32,7 +33,15 @@ class QueltPreviewPointer final : public Component, public DragHandler, public S
  public:
   static constexpr float ScrollStep = 0.12f;
   Ref<QueltModelPreview> owner;
-  void OnDrag(PointerEvent& event) override { owner->Drag(event.delta); }
+  void OnDrag(PointerEvent& event) override {
+    constexpr float LeastPinch = 10;  // pixels
+    const auto fingers = Fingers::All();
+    if (fingers.size() < 2) return owner->Drag(event.delta);
+    if (fingers.size() > 2) return;
+    const Vector2 other = fingers[fingers[0].id == event.id].position;
+    const float before = (event.position - event.delta - other).Length();
+    if (before >= LeastPinch) owner->Closer((event.position - other).Length() / before - 1);
+  }
   void OnPointerScroll(PointerEvent& event) override { owner->Closer(event.scroll.y * ScrollStep); }
 };
 
