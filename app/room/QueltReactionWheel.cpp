@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
 
 using namespace Quelt::UI;
@@ -110,8 +111,11 @@ void QueltReactionWheel::OnLateFrame() {
   const Canvas* canvas = Canvas::Of(node());
   if (!canvas) return;
   constexpr float Air = 24;
+  const float bars = DeviceManager::IsMobile() ? 96 : 0;  // there they reach to the middle of the screen
   const Vector2 screen = canvas->node().Get<Box>()->size();
-  const float fits = (std::min(screen.x, screen.y) - 2 * Air) / node().Get<Box>()->height();
+  Box& box = *node().Get<Box>();
+  const float fits = (std::min(screen.x, screen.y - bars) - 2 * Air) / box.height();
+  box.SetAnchoredPosition({0, -bars / 2});
   node().SetLocalScale(One * std::clamp(fits, 0.5f, 1.0f));  // larger words leave less room on a phone
 }
 

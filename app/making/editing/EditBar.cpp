@@ -6,6 +6,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditActions.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Clock.h"
 
@@ -42,6 +43,17 @@ Label& BadgeOf(Node& chip, float size) {
   Factory::Stretch(count.box());
   disc.node().SetActive(false);
   return count;
+}
+
+// The rail at the left ends above the bar: with larger letters, it would reach under it.
+void FitRail(float top) {
+  constexpr float Air = 12;
+  const QueltSharedHud* hud = QueltSharedHud::Current.Get();
+  if (!hud) return;
+  Box& rail = hud->Panel(QueltSharedHud::Bar::Rail);
+  const float room = hud->node().Get<Box>()->height() + rail.anchoredPosition().y - top - Air;
+  const float growth = std::min(QueltSharedHud::Growth(), room / std::max(rail.height(), 1.0f));
+  if (rail.node().localScale().x != growth) rail.node().SetLocalScale(One * growth);
 }
 
 }  // namespace
@@ -92,6 +104,7 @@ void EditBar::Show(bool shown) {
   plate_->node().SetActive(shown);
   mode_->node().SetActive(shown && !DeviceManager::IsMobile());
   nextLook_ = 0;
+  if (!shown) FitRail(0);
 }
 
 // Words and all where there is room; otherwise icons alone, and on phones larger ones.
@@ -169,6 +182,7 @@ void EditBar::OnLateFrame() {
   const float scale = std::clamp(width_ * Share / std::max(WidthOf(*form_), 1.0f), Tightest, 1.0f);
   plate_->node().SetLocalScale(One * scale);
   mode_->SetAnchoredPosition({0, Top() + 8});
+  FitRail(Top());
   Look();
 }
 

@@ -54,7 +54,13 @@ bool HasPlace(const Node& screen, Vector2 middle, float size, Node& taken) {
   return free;
 }
 
-// Moves the left stick aside where a long rail, or a panel beside it, reaches down to its usual place.
+void ShowControl(Node& control, bool on) {
+  control.Need<Group>().SetAlpha(on ? 1 : 0);
+  control.Need<Group>().SetBlocksHits(on);
+}
+
+// Moves the left stick aside where a long rail, or a narrow panel beside it, reaches down to its usual place. A wide
+// panel hides it: further to the right, it would cover the player's own avatar.
 class BesidePanels final : public Component {
  public:
   Ref<FixedJoystick> stick;
@@ -63,12 +69,13 @@ class BesidePanels final : public Component {
   void OnLateFrame() override {
     if (!stick || stick->isSelected || Clock::RealTime() < nextLook_) return;
     nextLook_ = Clock::RealTime() + LookEvery;
-    constexpr float Step = 8;
+    constexpr float Step = 8, HalfAvatar = 110;
     const Node& screen = Canvas::Of(node())->node();
-    const float furthest = screen.Get<Box>()->width() - 2 * Side;  // there stands the other stick
+    const float furthest = screen.Get<Box>()->width() / 2 - HalfAvatar - StickSize / 2 - Side;
     float aside = 0;
     while (aside < furthest && !HasPlace(screen, {Side + aside, Bottom}, StickSize, *taken)) aside += Step;
     Box& box = *node().Get<Box>();
+    ShowControl(node(), aside < furthest);
     if (aside >= furthest) aside = 0;
     if (box.anchoredPosition().x != Side + aside) box.SetAnchoredPosition({Side + aside, Bottom});
   }
@@ -89,9 +96,7 @@ class UnderPanels final : public Component {
     const Node& screen = Canvas::Of(node())->node();
     const Box& box = *node().Get<Box>();
     const Vector2 middle{screen.Get<Box>()->width() + box.anchoredPosition().x, box.anchoredPosition().y};
-    const bool free = HasPlace(screen, middle, box.width() * Core, *taken);
-    node().Need<Group>().SetAlpha(free ? 1 : 0);
-    node().Need<Group>().SetBlocksHits(free);
+    ShowControl(node(), HasPlace(screen, middle, box.width() * Core, *taken));
   }
 
  private:

@@ -133,6 +133,7 @@ Box& QueltInviteCard::BuildInRoom() {
   const Vector2 corner = phone ? Vector2{0.5f, 1} : Vector2{1, 1};
   card.SetAnchors(corner).SetPivot(corner).SetSize({phone ? 620.0f : 440.0f, 200});
   card.SetAnchoredPosition(phone ? Vector2() : Vector2{-40, -344});
+  if (phone) card.node().SetLocalScale(One * 1.15f);  // as the bars above it are larger too
   UI::ScreenPlaces::Avoid(card);
   // In small windows and on phones, those who play need the room more than a picture.
   constexpr float RoomForPicture = 860;
@@ -169,7 +170,7 @@ void QueltInviteCard::OnFrame() {
   const bool waits = held_ || Quiet::Now();  // a film has the screen
   if (card_->node().active() == waits) card_->node().SetActive(!waits);
   if (waits) until_ += Clock::RealDelta();
-  if (hint_ && DeviceManager::IsMobile()) card_->SetAnchoredPosition({0, -96 - UI::QueltStandingNotice::Reach()});
+  if (hint_ && DeviceManager::IsMobile()) card_->SetAnchoredPosition({0, -111 - UI::QueltStandingNotice::Reach()});
   if (const std::string hint = Hint(); hint_ && hint != hint_->text()) {
     hint_->SetText(hint);
     hint_->node().SetActive(!hint.empty());

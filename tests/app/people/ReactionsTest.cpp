@@ -90,9 +90,13 @@ TEST_F(ReactionsTest, TheStickToWalkStandsBesidePanels) {
   stage.Run(0.5);
   EXPECT_GE(stick.Corners()[0].x, panel.Corners()[3].x);
   EXPECT_LT(stick.Corners()[0].x, panel.Corners()[3].x + 40);
+  panel.SetAnchors({0, 0}, {0.45f, 1});
+  stage.Run(0.5);
+  EXPECT_EQ(Group::Of(stick.node()).alpha, 0) << "beside a wide panel, it would stand before the player";
   panel.node().SetActive(false);
   stage.Run(0.5);
   EXPECT_EQ(stick.anchoredPosition().x, usual);
+  EXPECT_EQ(Group::Of(stick.node()).alpha, 1);
 }
 
 TEST_F(ReactionsTest, FingersTurnTheViewOnlyWhereTheyBeganInTheRoom) {
