@@ -1,5 +1,6 @@
 #include "app/people/players/QueltTagFacing.h"
 
+#include "app/interface/screen/DeviceManager.h"
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
@@ -9,6 +10,8 @@
 namespace {
 
 PerRun<std::vector<QueltTagFacing*>> all;
+
+constexpr float MostOnPhones = 2.5f;  // up to 10 m away, one can read it there
 
 bool Overlap(const Rect& a, const Rect& b) {
   return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
@@ -80,7 +83,8 @@ bool QueltTagFacing::Face(const Node& eye) {
   bool seen = !hiddenForMe_ && distance_ > goneWithin && !Quiet::Now();  // names don't belong into films
   canvas_->SetEnabled(seen);
   if (!seen) return false;
-  Vector3 size = fullSize_ * Clamp01(distance_ / FullSizeFrom);
+  const float most = DeviceManager::IsMobile() ? MostOnPhones : 1;
+  Vector3 size = fullSize_ * std::clamp(distance_ / FullSizeFrom, 0.0f, most);
   if ((size - root_->node().localScale()).LengthSquared() > 1e-10f) root_->node().SetLocalScale(size);
   fade_->SetAlpha(Clamp01((distance_ - goneWithin) / (fadeFrom - goneWithin)));
   return true;

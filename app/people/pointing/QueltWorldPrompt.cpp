@@ -125,7 +125,9 @@ void QueltWorldPrompt::Face(const Node& eye) {
   bool headset = DeviceManager::IsHeadset();
   Vector3 away = node().position() - eye.position();
   if (away.LengthSquared() > 1e-4f) node().SetRotation(headset ? Quaternion::Looking(away) : eye.rotation());
-  node().SetLocalScale(One * (MetresPerUnit * GrowthAt(away.Length())));
+  // On a flat screen, what stands at its side isn't smaller than in the middle, though further away.
+  const float distance = headset ? away.Length() : Dot(away, eye.forward());
+  node().SetLocalScale(One * (MetresPerUnit * GrowthAt(distance)));
   if (headset) return;
   Camera& camera = *QueltViewer::Camera();
   Vector3 seen = camera.ToScreen(node().position());
