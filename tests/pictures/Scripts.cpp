@@ -69,7 +69,7 @@ PICTURE("scripts") {
   Vector3 seen = QueltViewer::Camera()->ToScreen(globe->position() + Up * 0.15f);
   mila.stage.ClickAt({seen.x, seen.y});
   for (int i = 1; i <= 5; ++i) {
-    Frames::Picture().Resized(960, 540).SavePng(Picture::Path("scripts-" + std::to_string(i) + ".png"));
+    Frames::Picture().SavePng(Picture::Path("scripts-" + std::to_string(i) + ".png"));
     std::printf("  the globe stands at %.0f degrees\n", globe->rotation().ToEuler().y);
     mila.stage.Run(1.05);
   }
@@ -103,7 +103,8 @@ PICTURE("steady") {
       std::printf("  %s: the globe stands at %.0f degrees, set up %s, counted %s\n", what,
                   globe->rotation().ToEuler().y, variables.GetVariableByKey("setups")->AsText().c_str(),
                   variables.GetVariableByKey("count")->AsText().c_str());
-      pictures.push_back(Frames::Picture().Resized(960, 540));
+      const Pixels now = Frames::Picture();
+      pictures.push_back(now.Resized(now.width / 2, now.height / 2));
     }
   };
   moments("together", 3);

@@ -1,4 +1,5 @@
 #include "app/Start.h"
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
@@ -82,6 +83,9 @@ PICTURE("look-panel") {
     space.stage.Run(1);
     Picture::Save(space.stage, std::string("look-panel-") + name);
   };
+  ScenePermissionService::Instance().allowForMobile = true;  // else only computers show what makers have
+  ScenePermissionService::Instance().OnPermissionsResolved();
+  space.stage.Run(0.5);
   Quelt::Creator::QueltEditRail::OpenTool("ground");
   QueltSceneLook::Edit([](SceneLookBlock& look) { look.ground = "water"; });
   save("ground");

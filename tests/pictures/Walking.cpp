@@ -94,7 +94,7 @@ PICTURE("corners") {
                 still >= 60 ? " STUCK" : "",
                 inside ? (" camera in a wall for " + std::to_string(inside) + " frames").c_str() : "",
                 flying ? (" in the air for " + std::to_string(flying) + " frames").c_str() : "", rises * 100);
-    Frames::Picture().Resized(960, 540).SavePng(Picture::Path(std::string("corner-") + corner.name + ".png"));
+    Frames::Picture().SavePng(Picture::Path(std::string("corner-") + corner.name + ".png"));
   }
   mila.stage.Hold(Key::W, false);
   mila.stage.Run(0.5);
