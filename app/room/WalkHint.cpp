@@ -63,11 +63,9 @@ void WalkHint::Hide() {
 
 void WalkHint::Show(bool walked, bool looked) {
   shown_ = {walked, looked};
-  const bool touch = DeviceManager::IsMobile();
   QueltLoc::Arguments keys;
   for (Key key : {Key::W, Key::A, Key::S, Key::D}) keys.push_back(Keyboard::Label(key));
-  const std::string walk = touch ? QueltLoc::Get("world.walk.touch") : QueltLoc::Get("world.walk", keys),
-                    look = QueltLoc::Get(touch ? "world.look.touch" : "world.look");
+  const std::string walk = QueltLoc::Get("world.walk", keys), look = QueltLoc::Get("world.look");
   if (walked) return QueltStandingNotice::Raise(Notice, LookGlyph, look);
   QueltStandingNotice::Raise(Notice, WalkGlyph, walk, looked ? "" : look);
 }

@@ -106,7 +106,7 @@ void QueltInfo::Available(bool& may) {
   // A click runs the script of the thing, if it has one.
   const auto* script = node().Get<WorldPointerListener>();
   const bool both = script && script->HasClick() && script->UsableHere() && !DeviceManager::IsHeadset();
-  use_->SetHint(!both ? "" : DeviceManager::IsMobile() ? "interact.hint.readOrUse.touch" : "interact.hint.readOrUse");
+  use_->SetHint(both ? "interact.hint.readOrUse" : "");
   spot_->SetPosition(ElementReach::Top(node()) + Up * 0.25f);
   constexpr float Anywhere = 1000;
   use_->distance = block().Pressed() ? Anywhere : ElementReach::Of(element());

@@ -162,7 +162,7 @@ void QueltItemInput::OfferAimed(bool& may) {
   Say(offer, offer == Offer::Take && def ? def->Name() : "");
   const auto* script = aimed_.node->Get<WorldPointerListener>();
   const bool both = script && script->HasClick() && script->UsableHere();
-  prompt_->SetHint(!both ? "" : DeviceManager::IsMobile() ? "items.hint.takeOrUse.touch" : "items.hint.takeOrUse");
+  prompt_->SetHint(both ? "items.hint.takeOrUse" : "");
   spot_->SetPosition(label_.Beside(aimed_.Area(), prompt_->PromptTransform()));
   may = true;
 }

@@ -29,7 +29,7 @@ void MotionForm::Add(Node& column, const Find& motion, const Action<bool>& chang
       changed(settled);
     }
   };
-  CreatorUI::Field(column, "motions.name", now.name.Get(),
+  CreatorUI::Field(column, "motions.form.name", now.name.Get(),
                    Action<const std::string&>([change](const std::string& typed) {
                      const std::string name = Text::Trim(typed);
                      if (!name.empty()) change([&](MotionDef& open) { open.name.Set(Text::Cut(name, LongestName)); });

@@ -199,7 +199,7 @@ void CutsceneView::OfferSkip() {
   const bool headset = DeviceManager::IsHeadset(), phone = DeviceManager::IsMobile();
   if (skipsForAll_ != forAll) {
     skipsForAll_ = forAll;
-    const char* device = headset ? ".headset" : phone ? ".phone" : "";
+    const char* device = headset ? ".headset" : "";
     skipWords_ = UI::QueltLoc::Get(std::string("present.skip") + (forAll && withOthers_ ? ".everyone" : "") + device);
     if (phone) stage.SkipButton(skipWords_, {this, [this] { CutscenePlayer::AskSkip(*this); }});
   }

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Assets.h"
 #include "base/Files.h"
 #include "base/Json.h"
@@ -88,6 +89,9 @@ void QueltLoc::SetLanguage(std::string_view code) {
 std::string QueltLoc::Get(std::string_view key) {
   if (key.empty()) return "";
   const std::string& language = Language();
+  if (DeviceManager::IsMobile()) {
+    if (const std::string* text = Find(language, std::string(key) + ".phone")) return *text;
+  }
   const std::string* text = Find(language, key);
   if (!text && language != FallbackLanguage) text = Find(FallbackLanguage, key);
   if (text) return *text;

@@ -136,11 +136,7 @@ void QueltFlatGrab::Available(bool& may) {
   may = about;
   if (!may) return;
   prompt_->target = about->node();
-  const bool touch = DeviceManager::IsMobile();
-  prompt_->SetHint(!(*UsedByClick)(about->node()) ? ""
-                   : held_                        ? (touch ? "interact.hint.putWhere.touch" : "interact.hint.putWhere")
-                   : touch                        ? "interact.hint.takeOrUse.touch"
-                                                  : "interact.hint.takeOrUse");
+  prompt_->SetHint(!(*UsedByClick)(about->node()) ? "" : held_ ? "interact.hint.putWhere" : "interact.hint.takeOrUse");
   if (!held_) PlacePrompt(DrawnBox(about->node()));
 }
 

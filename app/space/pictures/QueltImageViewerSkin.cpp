@@ -1,7 +1,6 @@
 #include "app/space/pictures/QueltImageViewerSkin.h"
 
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -78,9 +77,8 @@ struct Build {
   void Foot(Node& card) {
     Factory::Divider(card);
     Node& foot = Bar(card, "Foot", QueltImageViewerSkin::FootHeight, QueltPanelParts::Pad(22, 16, 0, 0, s), 6);
-    Factory::Size(Words(foot, "Hint", TextRole::BodySmall,
-                        DeviceManager::IsMobile() ? "picture.viewer.hint.phone" : "viewer.hint",
-                        theme.typography.bodySmall, ColorRole::TextSecondary, Align::MiddleLeft),
+    Factory::Size(Words(foot, "Hint", TextRole::BodySmall, "viewer.hint", theme.typography.bodySmall,
+                        ColorRole::TextSecondary, Align::MiddleLeft),
                   0, -1, 1);
     QueltImageViewerSkin::FootBegun.Get()(foot, theme, s);
     auto zoom = [&](std::string name, char32_t glyph, auto press) -> QueltButton& {

@@ -43,8 +43,7 @@ void Build() {
   *stage = ground.node().Add<QueltPictureViewer>([&](QueltPictureViewer& made) { made.art = art; });
 
   Node& footer = *modal.footer;
-  CreatorUI::Label(footer, phone ? "picture.viewer.hint.phone" : "picture.viewer.hint", TextRole::BodySmall,
-                   ColorRole::TextSecondary);
+  CreatorUI::Label(footer, "picture.viewer.hint", TextRole::BodySmall, ColorRole::TextSecondary);
   CreatorUI::Spring(footer);
   AddZoom(footer, "ZoomOut", "remove", "picture.viewer.zoomOut",
           [](QueltPictureViewer& on) { on.ZoomAt(1 / QueltPictureViewer::Step); });

@@ -4,6 +4,7 @@
 
 #include "app/Start.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Assets.h"
 #include "base/Files.h"
 #include "base/Json.h"
@@ -53,6 +54,13 @@ TEST_F(Tables, WriteNumbersAsTheirReadersDo) {
   QueltLoc::SetLanguage("fr");
   EXPECT_TRUE(QueltLoc::Get("loading.progress", {1, 12, 0.0f}).ends_with("0,0\u00A0%"));
   EXPECT_TRUE(QueltLoc::GetIn("en", "loading.progress", {1, 12, 32.84}).ends_with("32.8%"));
+}
+
+TEST_F(Tables, SpeakOfFingersOnPhones) {
+  const std::string mouse = QueltLoc::Get("viewer.hint");
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  EXPECT_NE(QueltLoc::Get("viewer.hint"), mouse);
+  EXPECT_EQ(QueltLoc::Get("viewer.hint"), QueltLoc::Get("viewer.hint.phone"));
 }
 
 // French counts nothing as one thing, but must not say "1" or "a" then.
