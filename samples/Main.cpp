@@ -22,8 +22,8 @@ int main(int count, char** values) {
   std::string folder = std::string(values[1]) + "/";
   auto write = [&folder](const char* name, std::string_view bytes) { return Files::Write(folder + name, bytes); };
   bool good = write("sunrise.png", Bytes(Samples::Sunrise(720, 960, 0.55f).EncodePng())) &&
-              write("melody.wav", Samples::Sound(Samples::Melody())) && write("welcome.pdf", Samples::Paper()) &&
-              Samples::SaveFilm(folder + "sunrise.mp4");
+              write("melody.wav", Samples::Sound(Samples::Melody())) && write("welcome.pdf", Samples::Paper(false)) &&
+              write("bienvenue.pdf", Samples::Paper(true)) && Samples::SaveFilm(folder + "sunrise.mp4");
   PersonLook mila{.height = 1.69f,
                   .hair = PersonLook::Bob,
                   .top = PersonLook::Stripes,

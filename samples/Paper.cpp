@@ -1,3 +1,4 @@
+#include "base/Text.h"
 #include "samples/Samples.h"
 
 namespace {
@@ -16,9 +17,19 @@ std::string Line(std::initializer_list<float> numbers, const char* does) {
   return line + does + "\n";
 }
 
+// In the letters of the page's fonts, which have one byte each. Brackets would end the words.
+std::string Letters(const std::string& words) {
+  std::string letters;
+  for (const char32_t letter : Text::Characters(words)) {
+    if (letter == U'(' || letter == U')' || letter == U'\\') letters += '\\';
+    letters += letter == U'’' ? '\x92' : letter < 256 ? static_cast<char>(letter) : '?';
+  }
+  return letters;
+}
+
 std::string Words(float x, float y, float size, bool bold, const std::string& words) {
   return std::string(bold ? Accent : Ink) + "BT /" + (bold ? "B " : "R ") + Number(size) + " Tf " + Number(x) + " " +
-         Number(y) + " Td (" + words + ") Tj ET\n";
+         Number(y) + " Td (" + Letters(words) + ") Tj ET\n";
 }
 
 // A hill over the width of the page, as a filled curve.
@@ -69,8 +80,8 @@ std::string Page(const char* title, const char* under, const std::array<Point, 3
 
 }  // namespace
 
-std::string Samples::Paper() {
-  std::string pages[] = {
+std::string Samples::Paper(bool french) {
+  const std::array english{
       Page("Welcome to the studio", "This room is yours to try things out.",
            {{{"play", "Watch together", {"The film on the wall plays for everybody,", "from the same moment on."}},
              {"page", "Turn this page", {"The others see the page that you see,", "and may turn it back."}},
@@ -78,11 +89,25 @@ std::string Samples::Paper() {
               "Bring somebody along",
               {"Whoever opens this scene meets you here.", "You see and hear each other."}}}}),
       Page("Try things out", "Everything here was placed by somebody.",
-           {{{"1",
-              "Click the globe",
-              {"It turns, and the words on the wall count.", "Its maker wrote that, as a script."}},
-             {"2", "Click the film", {"It begins for everybody.", "Another click pauses it."}},
+           {{{"1", "Spin the globe", {"The words on the wall count its turns.", "Its maker wrote that, as a script."}},
+             {"2", "Start the film", {"It begins for everybody.", "Do it again, and it pauses."}},
              {"3", "Go outside", {"The glass door stands open,", "and the garden is yours as well."}}}})};
+  const std::array translated{
+      Page("Bienvenue au studio", "Cette salle est à vous : essayez tout.",
+           {{{"play", "Regarder ensemble", {"Le film au mur passe pour tout le monde,", "au même moment."}},
+             {"page",
+              "Tourner cette page",
+              {"Les autres voient la même page que vous", "et peuvent revenir en arrière."}},
+             {"people",
+              "Venir à plusieurs",
+              {"Qui ouvre cette scène vous rencontre ici.", "Vous vous voyez et vous vous entendez."}}}}),
+      Page("À vous d’essayer", "Tout ce qui est ici a été placé par quelqu’un.",
+           {{{"1",
+              "Faites tourner le globe",
+              {"Les mots au mur comptent ses tours.", "Quelqu’un a écrit cela dans un script."}},
+             {"2", "Lancez le film", {"Il commence pour tout le monde.", "Recommencez, et il se met en pause."}},
+             {"3", "Sortez", {"La porte vitrée est ouverte,", "et le jardin est aussi à vous."}}}})};
+  const std::array<std::string, 2>& pages = french ? translated : english;
 
   std::string file = "%PDF-1.4\n";
   std::vector<size_t> places;
@@ -92,8 +117,8 @@ std::string Samples::Paper() {
   };
   add("<< /Type /Catalog /Pages 2 0 R >>");
   add("<< /Type /Pages /Kids [5 0 R 7 0 R] /Count 2 >>");
-  add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>");
-  add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold >>");
+  add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>");
+  add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>");
   for (const std::string& page : pages) {
     add("<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Resources << /Font << /R 3 0 R /B 4 0 R >> >>"
         " /Contents " +

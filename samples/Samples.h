@@ -17,7 +17,7 @@ bool SaveFilm(const std::string& path);             // the same, as the sun come
 inline constexpr int MelodyRate = 22050;
 std::vector<float> Melody();                           // it can go round
 std::string Sound(const std::vector<float>& sound);    // as a WAV file
-std::string Paper();                                   // a PDF document of two pages
+std::string Paper(bool french);                        // a PDF document of two pages
 std::vector<float> Lullaby(), Puzzle();                // they go round too
 std::vector<float> Right(), Wrong(), Bell(), Waves();  // of games, and of places
 std::vector<float> Rain(), Birds(), Ticking(), Knocking(), Fanfare(), Countdown(), Applause();

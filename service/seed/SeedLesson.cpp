@@ -280,7 +280,9 @@ void SeedLesson::Place(const Json& row) {
   } else if (row.contains("template")) {
     scene_.Template(text("template"), name, spot, has);
   } else if (row.contains("file")) {
-    scene_.Document(text("type").c_str(), name.c_str(), text("file").c_str(), spot, row["size"], has);
+    const Json file = Whole(row["file"]);
+    scene_.Document(text("type").c_str(), name.c_str(), English(file).c_str(), spot, row["size"], has);
+    scene_.TranslateLast(file);
   } else if (row.contains("film")) {
     Film(row);
   } else if (row.contains("point")) {

@@ -51,6 +51,12 @@ void SeedScene::FixLast() {
 void SeedScene::NameLast(const Json& names) {
   if (last_ && names.is_object()) ElementNames::Keep(last_->back(), names);
 }
+void SeedScene::TranslateLast(const Json& files) {
+  if (!last_ || !files.is_object()) return;
+  Json links = Json::object();
+  for (const auto& [language, file] : files.items()) links[language] = files_.Keep(file);
+  ElementNames::KeepFiles(last_->back(), links);
+}
 void SeedScene::HideLast() {
   if (last_) last_->back()["isMeshVisible"] = false;
 }

@@ -53,6 +53,7 @@ class SeedScene {
                         Json placement = Json::object(), Json properties = Json::object());
   void CallNext(std::string id) { next_ = std::move(id); }  // by an id that files.NextId() gave
   void NameLast(const Json& names);                         // in several languages
+  void TranslateLast(const Json& files);                    // a document: its file in several languages
   void HideLast();                                          // until a script shows it
   void FixLast();                                           // nobody carries it away
   Json Saved(const std::string& id) const;                  // as "scenes/saveObjects" takes it

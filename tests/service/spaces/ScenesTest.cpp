@@ -116,9 +116,13 @@ TEST_F(Scenes, ReadyMadeThingsSpeakTheVisitorsLanguage) {
   const auto name = [&](const Visitor& who) { return TextOf(Details(who)["data"]["Documents"][0], "Titre"); };
   Json shade = Element("7", "Shade");
   ElementNames::Keep(shade, {{"en", "Shade"}, {"fr", "Ombre"}});
+  shade["Fichier"] = "shade.pdf";
+  ElementNames::KeepFiles(shade, {{"en", "shade.pdf"}, {"fr", "ombre.pdf"}});
   Save(ada, {{"Documents", {shade}}});
   EXPECT_EQ(name(ada), "Shade");
   EXPECT_EQ(name(bob), "Ombre");
+  EXPECT_EQ(TextOf(Details(ada)["data"]["Documents"][0], "Fichier"), "shade.pdf");
+  EXPECT_EQ(TextOf(Details(bob)["data"]["Documents"][0], "Fichier"), "ombre.pdf");
 
   ada.language = "fr";  // she moves what she reads as "Ombre"
   const Json read = Element("7", "Ombre");
