@@ -4,9 +4,11 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/people/avatars/QueltBlobShadow.h"
 #include "app/space/looks/DrawnCopy.h"
 #include "app/space/models/MovingPart.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
+#include "engine/bundles/Resources.h"
 #include "engine/models/Model.h"
 
 namespace Quelt::Creator {
@@ -15,6 +17,17 @@ namespace {
 
 constexpr Color Dark{0.22f, 0.26f, 0.31f, 1}, Steel{0.8f, 0.83f, 0.87f, 1};
 constexpr float SlidesBy = 0.95f, SwingsBy = 90, ArmsTurn = 240;  // of its size; degrees; degrees a second
+
+// Around the foot of a post, which throws no shadow and would seem to float.
+void Shade(Node& parent, Vector3 foot, float width) {
+  Node& spot = CreatorMarkers::Part(parent, Mesh::Quad(), foot + Up * 0.008f, Quaternion::Looking(-Up, Forward),
+                                    {width, width, 1}, Dark);
+  Renderer& drawn = *spot.Get<Renderer>();
+  drawn.SetMaterial(Resources::Get<Material>(QueltBlobShadow::MaterialPath));
+  Overrides values;
+  values.Set("_Fade", 0.6f);
+  drawn.SetOverrides(values);
+}
 
 bool Wider(const Bounds& box) { return box.size().x >= box.size().z; }
 
@@ -72,8 +85,10 @@ void GateLook::Draw(bool editing) {
 
 void GateLook::DrawBarrier() {
   const float wide = gate_.block().Width(), high = gate_.block().Height();
-  for (const float side : {-0.5f, 0.5f})
+  for (const float side : {-0.5f, 0.5f}) {
     CreatorMarkers::Part(*drawing_, Mesh::Box(), {wide * side, high / 2, 0}, {}, {0.1f, high, 0.1f}, Dark);
+    Shade(*drawing_, {wide * side, 0, 0}, 0.4f);
+  }
   const auto band = [&](float at, Vector3 size, Color colour) {
     Node& part = CreatorMarkers::Part(*drawing_, Mesh::Box(), {0, at, 0}, {}, size, colour);
     band_.emplace_back(part.Get<Renderer>(), colour);
@@ -94,6 +109,7 @@ void GateLook::DrawWall() {
 void GateLook::DrawTurnstile() {
   const GateBlock& block = gate_.block();
   CreatorMarkers::Part(*drawing_, Mesh::Cylinder(), {0, 0.45f, 0}, {}, {0.14f, 0.45f, 0.14f}, Dark);
+  Shade(*drawing_, {}, 0.5f);
   CreatorMarkers::Part(*drawing_, Mesh::Cylinder(), {0, 0.93f, 0}, {}, {0.3f, 0.04f, 0.3f}, QueltGate::Yellow);
   arms_ = drawing_->AddChild("Arms");
   arms_->SetLocalPosition({0, 0.85f, 0});

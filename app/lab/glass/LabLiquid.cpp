@@ -105,7 +105,7 @@ void LabLiquid::Shade(bool still) {
   constexpr float Reach = 0.012f, Upright = 0.99f;  // metres; a cosine
   const Vector3 foot = node().position();
   const auto ground = [&] {
-    return Physics::Nearest({foot + Up * Reach, -Up}, 2 * Reach, {Physics::Filter::Usual, Physics::Filter::Pass},
+    return Physics::Nearest({foot + Up * Reach, -Up}, 2 * Reach, {Physics::Filter::All, Physics::Filter::Pass},
                             [&](const Collider& one) { return !one.node().IsBelow(node()); });
   };
   const bool stands = still && Dot(node().rotation() * Up, Up) > Upright && ground();

@@ -1,0 +1,158 @@
+#include "app/space/looks/GroundShades.h"
+
+#include <algorithm>
+
+#include "app/interface/kit/EditMarks.h"
+#include "app/people/avatars/QueltBlobShadow.h"
+#include "engine/bundles/Resources.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+
+constexpr double Still = 0.3;        // seconds
+constexpr int AtOnce = 6;            // things that are measured in one frame
+constexpr float Strength = 0.6f;     // beside the spots under people
+constexpr float Lift = 0.004f;       // metres above the ground
+constexpr float Flat = 0.02f;        // lower things are rugs and sheets
+constexpr float LowPart = 0.1f;      // of its height, in which a thing touches the ground
+constexpr float MostWide = 5;        // larger ones are ground themselves
+constexpr float Gap = 0.03f;         // how far above the ground a thing may end
+constexpr float MostMargin = 0.25f;  // how far a spot reaches beyond its thing
+
+}  // namespace
+
+void GroundShades::OnCreate() {
+  drawn_ = node().Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Make<Mesh>("GroundShades"));
+    made.SetMaterial(Resources::Get<Material>(QueltBlobShadow::MaterialPath));
+    made.shadows = Shadows::Off;
+    made.receivesShadows = made.lightFromPlace = made.mirrorsPlace = false;
+    Overrides values;
+    values.Set("_Fade", Strength);
+    made.SetOverrides(values);
+    made.SetEnabled(false);
+  });
+}
+
+void GroundShades::OnLateFrame() {
+  const double now = Clock::RealTime();
+  bool changed = false;
+  if (std::exchange(version_, RuntimeMadeObject::ContentVersion.Get()) != version_) {
+    List();
+    changed = true;
+  }
+  int measures = AtOnce;
+  for (Thing& thing : things_) {
+    if (!thing.element) continue;
+    const Node& node = thing.element->node();
+    const bool seen = node.shown() && thing.element->isMeshVisible;
+    if (seen != thing.seen || node.world() != thing.place) {
+      thing.place = node.world();
+      thing.seen = seen;
+      thing.since = now;
+      thing.measured = false;
+      changed |= thing.spot.has_value();
+      thing.spot.reset();
+    } else if (!thing.measured && now - thing.since > Still && measures-- > 0) {
+      thing.measured = true;
+      const bool had = thing.spot.has_value();
+      thing.spot = seen ? Measure(*thing.element) : std::nullopt;
+      changed |= had || thing.spot;
+    }
+  }
+  if (changed) Draw();
+}
+
+// Something has come, gone, or looks different now: all are measured again, and keep their spots until then.
+void GroundShades::List() {
+  const std::vector<Thing> before = std::exchange(things_, {});
+  auto next = before.begin();  // both lists are in the order in which things came
+  for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
+    const auto known = std::find_if(next, before.end(), [&](const Thing& thing) { return thing.element == element; });
+    Thing thing;
+    if (known != before.end()) {
+      thing = *known;
+      next = known + 1;
+    }
+    thing.element = element;
+    thing.measured = false;
+    thing.since = Clock::RealTime();
+    things_.push_back(std::move(thing));
+  }
+}
+
+// None under what hangs, lies flat or throws no shadow, and under people, who have their own.
+std::optional<GroundShades::Spot> GroundShades::Measure(const RuntimeMadeObject& element) {
+  const Node& node = element.node();
+  if (element.env || element.isSceneEnvironment || node.Below<QueltBlobShadow>()) return {};
+  Vector3 ahead = node.forward();
+  ahead.y = 0;
+  const Quaternion turn = ahead.Length() > 0.1f ? Quaternion::Looking(ahead.Unit()) : Quaternion();
+  const Matrix4 frame = Matrix4::Pose(node.position(), turn), into = frame.Inverse();
+  std::vector<std::pair<const Mesh*, Matrix4>> parts;
+  Bounds box;
+  for (const MeshRenderer* part : node.AllBelow<MeshRenderer>(false)) {
+    if (!part->enabled() || part->shadows == Shadows::Off || !part->mesh()) continue;
+    if (part->node().Above<EditExcludeFromBounds>() || !RuntimeMadeObject::Holds(node, *part)) continue;
+    const auto& [mesh, place] = parts.emplace_back(part->mesh().Get(), into * part->node().world());
+    for (const Vector3 corner : mesh->positions) box.Add(place.Point(corner));
+  }
+  if (box.size().y < Flat) return {};
+  // A tree touches the ground with its trunk, a chair with its legs.
+  const float low = box.min.y + std::max(Flat, LowPart * box.size().y);
+  Bounds sole;
+  for (const auto& [mesh, place] : parts) {
+    for (const Vector3 corner : mesh->positions) {
+      if (const Vector3 at = place.Point(corner); at.y <= low) sole.Add(at);
+    }
+  }
+  const Vector3 size = sole.size();
+  if (std::max(size.x, size.z) > MostWide) return {};
+  const Vector3 foot = frame.Point({sole.center().x, box.min.y, sole.center().z});
+  const std::optional<Physics::Hit> ground =
+      Physics::Nearest({foot + Up * Gap, -Up}, 2 * Gap, {Physics::Filter::All, Physics::Filter::Pass},
+                       [&](const Collider& one) { return !one.node().IsBelow(node); });
+  if (!ground) return {};
+  return Spot{{foot.x, std::max(foot.y, ground->point.y) + Lift, foot.z},
+              turn * Forward * (size.z / 2),
+              turn * Right * (size.x / 2)};
+}
+
+// Each spot is darkest below its thing and fades out around it: nine fields, with the picture's middle in the middle
+// one.
+void GroundShades::Draw() {
+  const Own<Mesh>& mesh = drawn_->mesh();
+  mesh->positions.clear();
+  mesh->normals.clear();
+  std::vector<Vector2> picture;
+  std::vector<uint32_t> triangles;
+  for (const Thing& thing : things_) {
+    if (!thing.element || !thing.spot) continue;
+    const Spot& spot = *thing.spot;
+    const float length = spot.along.Length(), width = spot.aside.Length();
+    const float margin = std::min(0.8f * std::min(length, width), MostMargin);
+    const auto first = static_cast<uint32_t>(mesh->positions.size());
+    for (const int row : {-2, -1, 1, 2}) {
+      for (const int column : {-2, -1, 1, 2}) {
+        const auto at = [&](int step, float half) {
+          return (step < 0 ? -1.0f : 1.0f) * (std::abs(step) == 1 ? 0.8f : 1 + margin / std::max(half, 0.001f));
+        };
+        mesh->positions.push_back(spot.middle + spot.along * at(row, length) + spot.aside * at(column, width));
+        mesh->normals.push_back(Up);
+        const auto seen = [](int step) { return 0.5f + (step < 0 ? -0.5f : 0.5f) * (std::abs(step) == 1 ? 0.32f : 1); };
+        picture.push_back({seen(column), seen(row)});
+      }
+    }
+    for (uint32_t field = 0; field < 9; ++field) {
+      const uint32_t corner = first + field / 3 * 4 + field % 3;
+      triangles.insert(triangles.end(), {corner, corner + 4, corner + 1, corner + 1, corner + 4, corner + 5});
+    }
+  }
+  drawn_->SetEnabled(!triangles.empty());
+  if (triangles.empty()) return;
+  mesh->uv[0] = picture;
+  mesh->SetTriangles(std::move(triangles));
+  mesh->Changed();
+}
