@@ -38,7 +38,7 @@ std::string NumberWords(const ParamDef& param, float number) {
   if (param.step >= 1) number = Numbers::Round(number);
   const std::string_view pattern = param.step >= 1 ? "0" : param.step >= 0.1f ? "0.0" : "0.00";
   const std::string figure = QueltNumbers::Say(number, pattern);
-  return param.unit.empty() ? figure : figure + " " + param.unit;
+  return param.unit.empty() || param.unit == "°" ? figure + param.unit : figure + " " + param.unit;
 }
 
 struct Row {

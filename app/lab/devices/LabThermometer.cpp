@@ -34,7 +34,7 @@ void LabThermometer::Build(Node& root) {
   plan.Hang(root, "thermometer");
   Node& column = plan.Hang(root, "thermometer column");
   column.name = "_Column";
-  column.SetLocalPosition({0, Bottom - 0.02f, -0.0005f});
+  column.SetLocalPose({0, Bottom - 0.02f, -0.0005f}, {}, {1, (RoomTemperature - Coldest) / Span * Height, 1});
   AddNumbers(root);
   Node& tip = root.AddChild("_Tip");
   tip.SetLocalPosition({0, 0.008f, 0});

@@ -42,8 +42,32 @@ LabObject* Stand(Node& set, const std::string& prefab, Vector3 at, float yaw) {
   return thing->Get<LabObject>();
 }
 
+// So much of the bench as is in use. With all of it, one would see its legs and hardly what stands on it.
+void LayTop(Node& set, const KitDef& kit) {
+  constexpr float Margin = 0.07f, Thick = 0.03f;
+  Bounds used;
+  for (const KitItem& item : kit.items) {
+    if (item.kind != "bench" && item.kind != "station") used.Add(Vector3{item.x, item.y, item.z});
+  }
+  if (used.Empty()) return;
+  Node& top = set.AddChild("Top");
+  used.max.y = used.min.y;
+  top.SetLocalPose(used.center() - Up * (Thick / 2), {}, used.size() + Vector3{2 * Margin, Thick, 2 * Margin});
+  top.Add<MeshRenderer>([](MeshRenderer& drawn) {
+    drawn.SetMesh(Mesh::Box());
+    auto pale = ::Make<Material>(Shader::Lit());
+    pale->SetColor({0.86f, 0.87f, 0.88f});
+    drawn.SetMaterial(pale);
+  });
+}
+
 void Furnish(Node& set, const KitDef& kit, std::vector<std::pair<Ref<LabObject>, LabBlock>>& setups) {
   for (const KitItem& item : kit.items) {
+    if (item.kind == "station") continue;
+    if (item.kind == "bench") {
+      LayTop(set, kit);
+      continue;
+    }
     const KindDef* kind = LabKinds::Get(item.kind);
     LabObject* lab = kind ? Stand(set, kind->prefab, {item.x, item.y, item.z}, item.yaw) : nullptr;
     if (lab && item.block) setups.emplace_back(*lab, Record::Read<LabBlock>(*item.block, Record::Blocks).OrDefault());
