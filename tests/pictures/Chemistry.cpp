@@ -1,3 +1,4 @@
+#include "app/interface/screen/DeviceManager.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/studio/LabStudio.h"
@@ -55,6 +56,7 @@ PICTURE("lab-studio") {
   if (!mila.EnterStudio()) return;
   LabStudio::Open();
   Picture::Save(mila.stage, "lab-studio");
+  if (DeviceManager::IsMobile()) return;  // phones are sent to a computer
   LabStudio::EditSubstance({.id = "sub_1", .name = Quelt::Creator::LocText("Blood orange"), .conc = 0.2f});
   Picture::Save(mila.stage, "lab-substance");
   LabStudio::Open(LabStudio::Page::Reactions);
@@ -65,7 +67,6 @@ PICTURE("lab-studio") {
                            .solid = "#F2F2F2"});
   Picture::Save(mila.stage, "lab-reaction");
   LabStudio::Open(LabStudio::Page::Reactions);
-  if (!mila.stage.Has("copper_hydroxide/Try")) return;  // phones are sent to a computer for that
   mila.stage.Click("copper_hydroxide/Try");
   Picture::Save(mila.stage, "lab-try");
 }

@@ -3,6 +3,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
 
 // Everything that the first run's space holds beside its building, one after the other.
@@ -10,12 +11,14 @@ PICTURE("elements") {
   Visitor mila;
   Picture::SetSize({960, 640});
   if (!mila.EnterStudio()) return;
+  mila.Run(2);
   Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
     camera.depth = 10;
     camera.near = 0.05f;
   });
   for (RuntimeMadeObject* element : std::vector(RuntimeMadeObject::All.Get())) {
-    if (!element->node().Below<Renderer>()) continue;  // only its maker sees it
+    if (std::ranges::none_of(element->node().AllBelow<Renderer>(false), &Renderer::enabled))
+      continue;  // only its maker sees it
     Vector3 there = element->node().position(), from = there + (Vector3{0, 1.6f, 0} - there).Unit() * 1.8f;
     from.y = std::max(there.y, 0.3f) + 0.4f;
     eye.node().SetLocalPose(from, Quaternion::Looking(there - from), One);
@@ -40,7 +43,8 @@ PICTURE("element-look") {
   });
   mila.stage.Add("Eye").Add<Camera>([](Camera& camera) { camera.depth = 10; }).node().SetLocalPosition({0, 30, -3.6f});
   auto place = [&](const char* name, Vector3 at, float scale, std::string properties) {
-    auto found = std::ranges::find(RuntimeMadeObject::All.Get(), name, &RuntimeMadeObject::myName);
+    auto found = std::ranges::find_if(RuntimeMadeObject::All.Get(),
+                                      [&](const auto* element) { return IsCalled(element->myName, name); });
     if (found == RuntimeMadeObject::All->end()) return;
     Task<Ref<Node>> copying = (*found)->CloneObjectAt(at);
     mila.Until([&] { return copying.Done(); });

@@ -13,7 +13,9 @@ PICTURE("lab-instruments") {
   LabContainer& water = table.Glass("beaker", {-0.32f, 0.084f, 0.02f}, "water", 120);
   water.SetTemperature(70);
   table.Put("thermometer", {-0.3f, 0.088f, 0.03f});
-  table.Put("thermometer", {-0.12f, 0, 0});
+  Node& spare = table.Put("thermometer", {});  // lies on the bench
+  spare.SetPosition({0.02f, LabTable::High + 0.005f, -0.15f});
+  spare.SetRotation(Quaternion::Around(Forward, 90));
   LabObject& watch = *table.Put("stopwatch", {0, 0, 0}).Get<LabObject>();
   for (const ActionDef& action : watch.Def()->actions) {
     if (action.id == "startstop") action.run(watch);

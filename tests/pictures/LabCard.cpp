@@ -42,6 +42,7 @@ PICTURE("lab-card") {
     Picture::OnDevice(mila.stage, phone);
     if (!mila.EnterStudio() || !mila.Appear()) return;
     Stand(mila, {0, 0, -1}, 0);
+    Put(mila, "bench", {0.1f, 0, 0.6f});
     LabObject* laser = Put(mila, "laser", {0.3f, 0.9f, 0.6f}, 90);
     if (!laser) return;
     laser->SetSetup("mode", "pulse");
@@ -59,7 +60,8 @@ PICTURE("lab-card-headset") {
   if (!mila.EnterStudio() || !mila.Appear()) return;
   mila.Rig().TeleportTo({0, 0, -0.6f}, 0);
   mila.Run(1);
-  LabObject* laser = Put(mila, "laser", {0.2f, 1.0f, 0.5f}, 90);
+  Put(mila, "bench", {0.1f, 0, 0.6f});
+  LabObject* laser = Put(mila, "laser", {0.2f, 0.9f, 0.5f}, 90);
   if (!laser) return;
   LabCard::Open(*laser);
   mila.Run(1.5);
@@ -77,8 +79,12 @@ PICTURE("lab-stations") {
   LabObject* first = Put(mila, "station", {-2.4f, 0.01f, 1});
   if (!first) return;
   first->SetSetup("own", "personal");
-  Put(mila, "bottle", {-2.6f, 0, 1});
-  Put(mila, "beaker", {-2.3f, 0, 1});
+  if (LabObject* bench = Put(mila, "bench", {-2.4f, 0, 1})) {
+    bench->SetSetup("width", 1.1f);
+    bench->SetSetup("depth", 0.55f);
+  }
+  Put(mila, "bottle", {-2.6f, 0.9f, 1});
+  Put(mila, "beaker", {-2.3f, 0.9f, 1});
   mila.Run(0.5);
   StationCopies{.count = 3}.Make(*first->node().Get<LabStation>());
   mila.Until([] {

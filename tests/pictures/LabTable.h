@@ -2,13 +2,11 @@
 #include "app/lab/glass/LabContainer.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Renderer.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
-// A table in the studio, and an eye before it.
+// A bench in the studio, and an eye before it.
 struct LabTable {
   static constexpr float High = 0.9f;
   Visitor mila;
@@ -17,15 +15,7 @@ struct LabTable {
   bool Come() {
     Picture::SetSize({1280, 720});
     if (!mila.EnterStudio()) return false;
-    Node& top = mila.stage.Add("Top");
-    top.SetLocalPose({0, High - 0.02f, 0}, {}, {1.6f, 0.04f, 0.8f});
-    top.Add<Collider>([](Collider& solid) { solid.SetBox({}, One); });
-    top.Add<MeshRenderer>([](MeshRenderer& drawn) {
-      drawn.SetMesh(Mesh::Box());
-      auto white = Material::Of("Standard/Lit");
-      white->SetColor({0.93f, 0.91f, 0.87f});
-      drawn.SetMaterial(white);
-    });
+    Put("bench", -Up * High);
     eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
       camera.depth = 10;
       camera.near = 0.02f;

@@ -286,6 +286,15 @@ PICTURE("lab-wear") {
     Node& person = studio.Place(PersonBody{PersonModel(look)}, {x, 0, 0}, turned);
     studio.Pose(person, motion, time);
     LabWearOutfit::PutOn(wears, person, *person.Get<Animator>());
+    if (std::string_view(motion) == "seated") {
+      Node& stool = studio.stage.Add("Stool");
+      const Vector3 behind = Quaternion::Around(Up, turned) * Forward * 0.33f;  // the feet, where the hips are
+      stool.SetLocalPose(Vector3{x, 0.21f, 0} + behind, {}, {0.38f, 0.21f, 0.38f});
+      stool.Add<MeshRenderer>([](MeshRenderer& drawn) {
+        drawn.SetMesh(Mesh::Cylinder());
+        drawn.SetMaterial(Material::Of("Standard/Lit"));
+      });
+    }
     x += 1.1f;
   }
   studio.stage.Frame(0.1);

@@ -48,7 +48,13 @@ PICTURE("props") {
   look({-4, 0.05f, -0.7f}, 270, 4);
   save("board", 2);
   QueltWebWindow::Open(QueltVideoServer::Root() + "sunrise-wide.png");
-  save("window", 5);
+  mila.Until(
+      [] {
+        const WebPage* page = QueltWebWindow::Opened ? QueltWebWindow::Opened->node().Below<WebPage>() : nullptr;
+        return !page || (!page->title().empty() && !page->loading());
+      },
+      30);
+  save("window", 2);
   QueltWebWindow::CloseOpen();
   if (auto* speaker = Scenes::Active().top().Below<SpeakerSystem>()) speaker->Open();
   save("speaker", 1.5);
