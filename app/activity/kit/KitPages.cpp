@@ -5,8 +5,8 @@
 #include "app/activity/kit/KitPhotos.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/pdf/KitPdf.h"
+#include "app/interface/kit/QueltDates.h"
 #include "app/space/elements/SceneMaker.h"
-#include "base/Dates.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -66,7 +66,7 @@ Task<std::string> KitHost::Pdf(Notebook book, std::string whose) {
   KitPdf pdf;
   pdf.Text(QueltLoc::Get("kit.host.whose", {whose}), 20, KitPdf::Bold);
   pdf.Text((maker && maker->myTP ? maker->myTP->Titre.value_or("") : "") + KitParts::Between +
-               Dates::ShortLocal(Dates::Now(), QueltLoc::Language()),
+               UI::QueltDates::DayTime(Dates::Now()),
            10, false, 0.4f);
   pdf.Text(QueltLoc::Get("kit.host.summary", {book.clues.size(), all.size(), notes, book.photos.size()}), 10, false,
            0.4f);

@@ -9,6 +9,7 @@
 #include "app/activity/quizzes/QuizVerdict.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/files/CsvWriter.h"
+#include "app/interface/kit/QueltDates.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -32,9 +33,6 @@ namespace {
 constexpr int ResultsOrder = 29005, DetailOrder = 29007;
 constexpr size_t MostBars = 8, MostVersions = 12;
 constexpr std::array<float, 6> Widths{2.2f, 1.0f, 1.4f, 0.8f, 0.8f, 1.1f};  // of the columns of people
-
-std::string When(Moment moment) { return Dates::ShortLocal(moment, QueltLoc::Language()); }
-std::string Share(float share) { return std::to_string(Numbers::RoundToInt(share * 100)) + " %"; }
 
 std::string FileNameOf(const std::string& name) {
   std::string safe;
@@ -205,7 +203,7 @@ void QuizResults::DrawFilters(Node& body) {
   names = {QueltLoc::Get("quiz.results.allSessions")};
   size_t chosen = 0;
   for (const auto& [id, begun] : sessions) {
-    names.push_back(QueltLoc::Get("quiz.results.session", {When(begun)}));
+    names.push_back(QueltLoc::Get("quiz.results.session", {UI::QueltDates::DayTime(begun)}));
     if (id == filter.session) chosen = names.size() - 1;
   }
   choose(names, chosen, 240,
@@ -242,9 +240,9 @@ void QuizResults::DrawTiles(Node& body, const Attempts& attempts) {
                                          : "-";
     CreatorUI::StatTile(row, average, "quiz.results.tile.average");
     if (quiz_->settings.passMark > 0) {
-      CreatorUI::StatTile(row, judged ? Share(static_cast<float>(passed) / static_cast<float>(judged)) : "-",
-                          "quiz.results.tile.passed",
-                          QueltLoc::Get("quiz.results.tile.passMark", {quiz_->settings.passMark}));
+      CreatorUI::StatTile(
+          row, judged ? QueltNumbers::Percent(static_cast<float>(passed) / static_cast<float>(judged)) : "-",
+          "quiz.results.tile.passed", QueltLoc::Get("quiz.results.tile.passMark", {quiz_->settings.passMark}));
     }
   }
   CreatorUI::StatTile(row, finished ? QuizHistory::Duration(static_cast<int64_t>(ms / finished)) : "-",
@@ -315,7 +313,7 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
     }
     const std::string words = !row.answers ? QueltLoc::Get("quiz.results.noAnswers")
                               : share < 0  ? QueltLoc::Plural("quiz.results.answers", row.answers, {row.answers})
-                                           : Share(share);
+                                           : QueltNumbers::Percent(share);
     ::Label& value = CreatorUI::Words(node, words, TextRole::BodyStrong,
                                       chosen                       ? ColorRole::Accent
                                       : share >= 0 && share < 0.5f ? ColorRole::Danger
@@ -400,7 +398,7 @@ void QuizResults::DrawPeople(Node& body, const Attempts& attempts) {
                                : *attempt.Passed() ? "quiz.end.passed"
                                                    : "quiz.end.notPassed";
     DrawCells(button.node(), false,
-              {person, SceneOf(attempt.scene), When(attempt.first),
+              {person, SceneOf(attempt.scene), UI::QueltDates::DayTime(attempt.first),
                quiz_->HasPoints() ? QuizVerdict::Points(attempt.Score()) : "-", QuizHistory::Duration(attempt.Ms()),
                QueltLoc::Get(result)});
   }
@@ -429,7 +427,7 @@ void QuizResults::ShowAttempt(const Attempt& attempt) {
   detail_ = CreatorUI::MakeModal("QueltQuizAttempt", "", 680, attempt.answers.size() < 7 ? 0 : 620, true, DetailOrder);
   detail_->Closing.Listen(this, [this] { detail_ = nullptr; });
   detail_->title->SetText(PersonOf(attempt));
-  detail_->Kicker(SceneOf(attempt.scene) + "  ·  " + When(attempt.first));
+  detail_->Kicker(SceneOf(attempt.scene) + "  ·  " + UI::QueltDates::DayTime(attempt.first));
   Node &body = detail_->body->node(), &footer = detail_->footer->node();
   if (quiz_->HasPoints()) {
     CreatorUI::Label(body, "quiz.results.detail.score", TextRole::BodyStrong, ColorRole::TextPrimary,

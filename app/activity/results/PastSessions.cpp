@@ -6,6 +6,7 @@
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/results/SessionExport.h"
 #include "app/backend/client/QueltCreatorApi.h"
+#include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/hub/QueltSessions.h"
@@ -276,8 +277,7 @@ void PastSessions::DrawList() {
     const bool chosen = one.id == chosen_;
     Box& card = CreatorUI::Card(list, "Session_" + one.id, chosen ? ColorRole::AccentSoft : ColorRole::SurfaceSunken,
                                 10, 12, 2);
-    CreatorUI::Words(card, Dates::ShortLocal(Dates::FromSeconds(one.opened), QueltLoc::Language()),
-                     TextRole::BodyStrong)
+    CreatorUI::Words(card, UI::QueltDates::DayTime(Dates::FromSeconds(one.opened)), TextRole::BodyStrong)
         .SetWrap(false);
     const int learners = std::max(one.players - static_cast<int>(one.hosts.size()), 0);
     std::vector<std::string> parts{QueltLoc::Plural("score.past.people", learners, {learners}),
@@ -319,8 +319,7 @@ void PastSessions::DrawSession() {
   page.content.node().Get<ColumnLayout>()->SetPadding({20, 20, 20, 20});
   Node& body = page.content;
   if (!session_) return void(CreatorUI::Hint(body, "score.past.loading"));
-  CreatorUI::Words(body, Dates::ShortLocal(Dates::FromSeconds(session_->opened), QueltLoc::Language()),
-                   TextRole::Subheading);
+  CreatorUI::Words(body, UI::QueltDates::DayTime(Dates::FromSeconds(session_->opened)), TextRole::Subheading);
   for (Ref<Box>* part : {&summary_, &players_, &quizzes_}) *part = CreatorUI::Column(body, "Part", 8);
   DrawSummary();
   DrawPlayers();

@@ -29,7 +29,7 @@ std::string ScoreHud::Words(const ScoreDef& score, float value) {
 std::string ScoreHud::Change(float by) { return (by > 0 ? "+" : "−") + Rounded(std::abs(by)); }
 
 std::string ScoreHud::Percent(float level) {
-  return std::isnan(level) ? "-" : std::to_string(Numbers::RoundToInt(level)) + " %";
+  return std::isnan(level) ? "-" : QueltLoc::Get("unit.percent", {Numbers::RoundToInt(level)});
 }
 
 std::string ScoreHud::Ordinal(int place) {

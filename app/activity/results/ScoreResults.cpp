@@ -11,6 +11,7 @@
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/ScreenTurns.h"
+#include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -310,7 +311,7 @@ KitPdf WritePdf() {
   const ScoringSetup& setup = Score::Setup();
   pdf.Text(QueltLoc::Get("score.results.kicker", {SpaceTitle()}), 10, KitPdf::Bold, 0.4f);
   pdf.Text(Title(), 20, KitPdf::Bold);
-  pdf.Text(Dates::FormatLocal(Dates::Now(), "MM/dd/yyyy HH:mm") + "  ·  " + QueltLoc::Get("score.results.time") + " " +
+  pdf.Text(UI::QueltDates::DayTime(Dates::Now()) + "  ·  " + QueltLoc::Get("score.results.time") + " " +
                ScoreResults::TimeSpent(),
            10, false, 0.4f);
   const auto heading = [&](const std::string& words) {

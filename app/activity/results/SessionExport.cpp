@@ -6,6 +6,7 @@
 #include "app/activity/results/ScoreHud.h"
 #include "app/interface/files/CsvWriter.h"
 #include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/space/elements/SceneMaker.h"
@@ -114,9 +115,8 @@ Task<> SessionExport::Pdf(PastSession session) {
   KitPdf pdf;
   pdf.Text(UI::QueltLoc::Get("score.results.kicker", {maker && maker->myTP ? maker->myTP->Titre.value_or("") : ""}), 10,
            KitPdf::Bold, 0.4f);
-  pdf.Text(UI::QueltLoc::Get("score.past.pdfTitle",
-                             {Dates::ShortLocal(Dates::FromSeconds(session.opened), UI::QueltLoc::Language())}),
-           18, KitPdf::Bold);
+  pdf.Text(UI::QueltLoc::Get("score.past.pdfTitle", {UI::QueltDates::DayTime(Dates::FromSeconds(session.opened))}), 18,
+           KitPdf::Bold);
   pdf.Rule();
   for (const PastSession::Player* player : session.Learners()) {
     pdf.Need(90);

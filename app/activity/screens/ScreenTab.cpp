@@ -360,13 +360,12 @@ void ScreenTab::AddPlace(Node& page) {
   CreatorUI::Hint(page, "screens.pic.hint");
   std::vector<std::pair<Ref<Slider>, float>> bars;  // with where they rest
   const auto add = [&](const char* key, float from, float to, float value, float home, auto set) {
-    Slider& bar = CreatorUI::SliderRow(
-        page, key, from, to, value, [](float share) { return std::to_string(Numbers::RoundToInt(share * 100)) + " %"; },
-        {this,
-         [this, set](float now) {
-           if (feature()) set(feature()->ChangeSoon(), now);
-         }},
-        Labels, std::string(key) + ".tip");
+    Slider& bar = CreatorUI::SliderRow(page, key, from, to, value, &UI::QueltNumbers::Percent,
+                                       {this,
+                                        [this, set](float now) {
+                                          if (feature()) set(feature()->ChangeSoon(), now);
+                                        }},
+                                       Labels, std::string(key) + ".tip");
     bars.emplace_back(bar, home);
   };
   const ScreenBlock& block = feature()->block();

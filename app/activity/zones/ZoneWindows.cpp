@@ -172,9 +172,8 @@ void ZoneWindows::BuildAmbient() {
                               }});
        }},
       ControlSize::Small, "zones.ambient.change.tip");
-  Slider& volume = CreatorUI::SliderRow(
-      body(), "zones.ambient.volume", 0, 1, Clamp01(ambient.volume),
-      [](float value) { return std::to_string(Numbers::RoundToInt(value * 100)) + " %"; }, {}, 140);
+  Slider& volume = CreatorUI::SliderRow(body(), "zones.ambient.volume", 0, 1, Clamp01(ambient.volume),
+                                        &UI::QueltNumbers::Percent, {}, 140);
   QueltSliderRelease::On(volume, {this, [this](float value) {
                                     const float step = Numbers::Round(value * 20) / 20;
                                     Save([&](ZoneBlock& block) { block.effects.ambient.volume = step; });

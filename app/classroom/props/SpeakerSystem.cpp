@@ -1,6 +1,7 @@
 #include "app/classroom/props/SpeakerSystem.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/sound/LobbyTrack.h"
 #include "app/interface/sound/QueltMusic.h"
@@ -66,10 +67,9 @@ void SpeakerSystem::Open() {
   pause_ = button("speaker.pause", "pause", &AudioAndVideoPlayer::Pause);
   stop_ = button("speaker.stop", "stop", &AudioAndVideoPlayer::Stop);
   const Sound sound = player_->HowItSounds();
-  volume_ = CreatorUI::SliderRow(
-      *panel_->body, "speaker.volume", 0, 1, sound.volume,
-      [](float value) { return std::to_string(static_cast<int>(std::lround(value * 100))) + " %"; },
-      {this, [this](float value) { Set([](Sound& one, float to) { one.volume = to; }, value); }});
+  volume_ =
+      CreatorUI::SliderRow(*panel_->body, "speaker.volume", 0, 1, sound.volume, &Quelt::UI::QueltNumbers::Percent,
+                           {this, [this](float value) { Set([](Sound& one, float to) { one.volume = to; }, value); }});
   distance_ = CreatorUI::SliderRow(
       *panel_->body, "speaker.distance", 2, 40, sound.distance,
       [](float value) { return std::to_string(static_cast<int>(std::lround(value))) + " m"; },

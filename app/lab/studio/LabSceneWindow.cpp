@@ -1,5 +1,6 @@
 #include "app/lab/studio/LabSceneWindow.h"
 
+#include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/studio/LabStudio.h"
@@ -124,9 +125,7 @@ void LabSceneWindow::ShowSnapshots(const std::vector<LabState::Snap>* snapshots)
   for (const LabState::Snap& snap : *snapshots) {
     Box& row = CreatorUI::Row(*snapshots_, "Snap", 8, 40);
     std::string words = snap.name;
-    if (snap.at >= 1)
-      words += "  ·  " + Dates::ShortLocal(Dates::FromSeconds(static_cast<double>(snap.at)),
-                                           QueltLoc::Language() == "fr" ? "fr" : "en-GB");
+    if (snap.at >= 1) words += "  ·  " + UI::QueltDates::DayTime(Dates::FromSeconds(static_cast<double>(snap.at)));
     Label& name = CreatorUI::Words(row, words);
     Factory::Size(name.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis), 10, 24, 1);
     CreatorUI::IconButton(row, "Restore", "history", "lab.snap.restore",

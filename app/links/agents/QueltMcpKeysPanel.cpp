@@ -3,6 +3,7 @@
 #include "app/backend/client/Online.h"
 #include "app/backend/session/UserData.h"
 #include "app/home/start/LoginManager.h"
+#include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/links/agents/QueltMcpLink.h"
@@ -24,7 +25,14 @@ constexpr float Least = 300, Most = 720;  // its height
 
 std::string When(const Json& milliseconds) {
   const auto at = AsWhole(milliseconds);
-  return at ? Dates::ShortLocal(Dates::FromSeconds(static_cast<double>(*at) / 1000), QueltLoc::Language()) : "";
+  return at ? QueltDates::DayTime(Dates::FromSeconds(static_cast<double>(*at) / 1000)) : "";
+}
+
+// What an agent did, in words for people. Most of what it asks for only tells it about the scene.
+std::string Deed(const Json& call) {
+  const std::string key = "mcp.did." + TextOf(call, "tool");
+  std::string words = QueltLoc::Get(QueltLoc::Exists(key) ? key : "mcp.did.look");
+  return FlagOf(call, "ok") ? words : QueltLoc::Get("mcp.did.failed", {words});
 }
 
 const Json& ListOf(const Json& tree, std::string_view key) {
@@ -246,8 +254,8 @@ Routine QueltMcpKeysPanel::LoadActivity(std::string id, Ref<Box> box) {
   for (size_t i = 0; i < std::min(calls.size(), MostCalls); ++i) {
     const bool good = FlagOf(calls[i], "ok");
     const std::string scene = TextOf(calls[i], "scene");
-    const std::string words = (good ? "" : "! ") + TextOf(calls[i], "tool") + (scene.empty() ? "" : "  ·  " + scene) +
-                              "  ·  " + When(PartOf(calls[i], "at"));
+    const std::string words =
+        Deed(calls[i]) + (scene.empty() ? "" : "  ·  " + scene) + "  ·  " + When(PartOf(calls[i], "at"));
     CreatorUI::Words(*box, words, TextRole::Caption, good ? ColorRole::TextSecondary : ColorRole::Warning)
         .SetTags(false);
   }

@@ -112,7 +112,7 @@ TEST_F(DocsReadingTest, HostsSeeWhatWasReadAndWhatWasSearchedInVain) {
     const auto labels = Scenes::Kept().Find("QueltDocsHost")->AllBelow<Label>();
     return std::ranges::any_of(labels, [&](const Label* label) { return label->text() == words; });
   };
-  EXPECT_TRUE(Until([&] { return says("50 % in 0:03"); }));
+  EXPECT_TRUE(Until([&] { return says("50% in 0:03"); }));
   EXPECT_TRUE(Until([&] {
     if (says("\"ladder\"")) return true;
     if (!says("Looking it up")) stage.Click("docs.host.refresh");  // what just happened is on its way

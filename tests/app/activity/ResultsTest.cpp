@@ -31,11 +31,11 @@ TEST(ScoreWords, SayValuesAsTheirScoresShowThem) {
     return ScoreHud::Words(score, value);
   };
   EXPECT_EQ(say(ScoreDef::Money, 1234.5f), "1,234.50 €");
-  EXPECT_EQ(say(ScoreDef::Bar, 12.5f), "12 %");
+  EXPECT_EQ(say(ScoreDef::Bar, 12.5f), "12%");
   EXPECT_EQ(say(ScoreDef::Number, 1.257f), "1.26");
   EXPECT_EQ(say(ScoreDef::Number, 26.74f), "27");
   score.min = score.max = 5;
-  EXPECT_EQ(say(ScoreDef::Bar, 5), "0 %");
+  EXPECT_EQ(say(ScoreDef::Bar, 5), "0%");
   Quelt::UI::QueltLoc::SetLanguage("fr");
   EXPECT_EQ(say(ScoreDef::Number, 2.5f), "2,5");
   EXPECT_EQ(say(ScoreDef::Money, 1234.5f), "1,234.50 €");

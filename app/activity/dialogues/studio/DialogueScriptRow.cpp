@@ -262,7 +262,8 @@ void DialogueScriptRow::ShowTools() {
     const DialogueReply* reply = choice ? choice->Reply(row_->place.reply) : nullptr;
     if (reply && reply->points != 0) {
       const std::string points = (reply->points > 0 ? "+" : "") + UI::QueltNumbers::Say(reply->points, "0.##");
-      DialogueKinds::Tint(CreatorUI::Words(*tools_, points + (reply->percent ? " %" : ""), TextRole::BodyStrong),
+      DialogueKinds::Tint(CreatorUI::Words(*tools_, reply->percent ? QueltLoc::Get("unit.percent", {points}) : points,
+                                           TextRole::BodyStrong),
                           DialogueKinds::Tone(reply->points > 0 ? DialogueNode::Success : DialogueNode::Failure));
     }
   } else if (const DialogueLine* line = row_->place.Line(studio.dialogue())) {

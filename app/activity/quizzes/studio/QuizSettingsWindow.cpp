@@ -18,7 +18,7 @@ constexpr float SettingLabels = 200;
 constexpr size_t LongestSettingName = 40;
 
 std::string Plain(int number) { return std::to_string(number); }
-std::string Percent(int number) { return std::to_string(number) + " %"; }
+std::string Percent(int number) { return QueltLoc::Get("unit.percent", {number}); }
 
 }  // namespace
 
