@@ -51,6 +51,7 @@ PICTURE("entry") {
          .description = "Version 3 brings shorter ways into spaces, and voices that come from where people stand."});
     SaveEntry(stage, std::string("entry-update") + look.name);
     stage.Find("Update").SetActive(false);
+    stage.Find("Download/Title/Text").Get<Label>()->SetText(QueltLoc::Get("loading.failed"));
     stage.Find("Download/Message").Get<Label>()->SetText(QueltLoc::Get("download.failedDetail"));
     stage.Find("Download").SetActive(true);
     SaveEntry(stage, std::string("entry-download") + look.name);

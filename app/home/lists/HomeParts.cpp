@@ -71,7 +71,7 @@ class SearchGivesWay final : public Component {
   Ref<TextField> field;
   Ref<Node> search;
   void OnLateFrame() override {
-    constexpr float Least = 156, Name = 380;  // longer names of spaces are cut
+    constexpr float Least = 156, Name = TitleFirst::Most;  // longer names of spaces are cut
     if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
     float needs = Least;
     for (Node* part : node().children()) {
@@ -151,8 +151,13 @@ ScrollView& Cards(Node& parent, std::string name, float wordsHeight) {
   content.Add<CardGrid>([&](CardGrid& grid) { grid.wordsHeight = wordsHeight; });
   // These fade out below, so nothing there is read.
   list.node().Child("MoreBelow")->Get<Box>()->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  FadeOut(list, Fade);
+  return list;
+}
+
+void FadeOut(ScrollView& list, float height) {
   Box& end = Factory::Rect(list, "End");
-  end.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({0, 0}).SetOffsetMax({-12, Fade});
+  end.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({0, 0}).SetOffsetMax({-12, height});
   end.node().Add<Gradient>([](Gradient& gradient) {
     Color ground = Of(ColorRole::Background), clear = ground;
     clear.a = 0;
@@ -160,7 +165,6 @@ ScrollView& Cards(Node& parent, std::string name, float wordsHeight) {
     gradient.SetColor(clear);
     gradient.SetFrom(ground);
   });
-  return list;
 }
 
 ListMessage& BuildMessage(Node& parent, std::function<ListMessage::State()> now, Action<> loadAgain) {
@@ -185,7 +189,7 @@ ListMessage& BuildMessage(Node& parent, std::function<ListMessage::State()> now,
   });
 }
 
-Card BuildCard(Node& parent, std::string name, int titleLines, float wordsHeight) {
+Card BuildCard(Node& parent, std::string name, float wordsHeight) {
   Image& plate = Factory::Panel(parent, std::move(name), ColorRole::Surface, 12);
   Node& node = plate.node();
   Image& frame = Factory::Panel(node, "Frame", ColorRole::SurfaceSunken, 8);
@@ -193,8 +197,10 @@ Card BuildCard(Node& parent, std::string name, int titleLines, float wordsHeight
   Framed picture = FillFrame(frame, 40);
 
   Label& title = Factory::Text(node, "Title", TextRole::Subheading, "", "", Align::UpperLeft);
-  title.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(titleLines).SetWrap(titleLines > 1);
-  float height = static_cast<float>(titleLines) * 25;
+  constexpr float Line = 25;
+  const int lines = wordsHeight < 14 + 2 * Line ? 1 : 2;
+  const float height = static_cast<float>(lines) * Line;
+  title.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(lines).SetWrap(lines > 1);
   title.box()
       .SetAnchors({0, 0}, {1, 0})
       .SetPivot({0, 1})
@@ -243,10 +249,13 @@ Sheet BuildSheet(Node& panel) {
     keeper.cover = picture.cover;
     keeper.mark = picture.placeholder;
   });
-  Image& spinner = QueltIconSprites::Make(frame, "Loading", "autorenew", 36, Of(ColorRole::Accent));
+  Image& loading = Factory::Panel(frame, "Loading", ColorRole::SurfaceSunken, 0);  // over the placeholder
+  loading.pointerTarget = false;
+  loading.box().SetAnchors({0.5f, 0.5f}).SetSize({64, 64});
+  Image& spinner = QueltIconSprites::Make(loading, "Spinner", "autorenew", 36, Of(ColorRole::Accent));
   spinner.box().SetAnchors({0.5f, 0.5f});
   spinner.node().Add<QueltSpinner>();
-  spinner.node().SetActive(false);
+  loading.node().SetActive(false);
 
   Label& title = Factory::Text(column, "Title", TextRole::Heading, "", "", Align::UpperLeft);
   title.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
@@ -255,7 +264,7 @@ Sheet BuildSheet(Node& panel) {
       Factory::IconButton(node, "Close", 0xE5CD, "common.close", ControlSize::Small, ButtonVariant::Secondary);
   close.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({34, 34}).SetAnchoredPosition({-32, -32});
   close.background->SetSprite(QueltSprites::Rounded(17));
-  return {node, column, picture.cover, spinner, title, close};
+  return {node, column, picture.cover, loading, title, close};
 }
 
 Box& BuildDialog(Node& panel, std::string name, std::string_view titleKey) {
@@ -294,6 +303,14 @@ void CardGrid::OnResized() {
   if (shelf) shelf->SetOffsetMax({0, shelf->offsetMin().y + ShelfHeader + height});
 }
 
+namespace {
+// Fields give way. Buttons are as wide as their words.
+float Least(Box& part) {
+  const auto wants = Layout::Wants(part, 0);
+  return part.node().Get<ContentFitter>() ? wants.preferred : wants.min;
+}
+}  // namespace
+
 // The width that the other parts of the row leave, even if they take no more than they must.
 float TitleFirst::Room() const {
   Node& row = *node().parent();
@@ -301,7 +318,7 @@ float TitleFirst::Room() const {
   float room = row.Get<Box>()->width();
   for (Node* other : row.children()) {
     Box* box = other->Get<Box>();
-    if (box && other != &node() && other->active()) room -= Layout::Wants(*box, 0).min + (line ? line->spacing() : 0);
+    if (box && other != &node() && other->active()) room -= Least(*box) + (line ? line->spacing() : 0);
   }
   return std::max(room, 0.0f);
 }
@@ -316,7 +333,7 @@ float TitleFirst::MakeRoom(float room) {
       if (!box || !other->active() || other->index() < node().index() || !other->Get<Control>()) continue;
       if (bool(other->Get<DropDown>()) != sorting) continue;
       const bool away = room < wanted;
-      if (away) room += Layout::Wants(*box, 0).min + node().parent()->Get<RowLayout>()->spacing();
+      if (away) room += Least(*box) + node().parent()->Get<RowLayout>()->spacing();
       if (box->offstage() == away) continue;
       box->SetOffstage(away);
       other->Need<LayoutSize>().SetIgnored(away);
@@ -328,7 +345,8 @@ float TitleFirst::MakeRoom(float room) {
 void TitleFirst::OnLateFrame() {
   if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
   const float both = title->Preferred().x + 16 + count->Preferred().x;
-  Factory::Size(node()).SetMinWidth(std::min({both, Most, MakeRoom(Room())}));
+  const float wide = std::min({both, Most, MakeRoom(Room())});
+  Factory::Size(node()).SetMinWidth(wide).SetPreferredWidth(wide);
   // Buttons after it don't give way as fields do: there it has less room than it asked for.
   auto left = [](const Box& box) { return box.node().localPosition().x + box.rect().x; };
   const Box& own = *node().Get<Box>();

@@ -20,6 +20,9 @@ TextField& Search(Node& head, std::string_view placeholderKey);
 // A list of cards in columns of equal width. `wordsHeight`: what a card has below its picture.
 ScrollView& Cards(Node& parent, std::string name, float wordsHeight);
 
+// What doesn't fit fades out at the list's foot. Its content needs as much padding there.
+void FadeOut(ScrollView& list, float height);
+
 // The message in the place of the cards while there are none.
 ListMessage& BuildMessage(Node& parent, std::function<ListMessage::State()> now, Action<> loadAgain);
 
@@ -31,7 +34,7 @@ struct Card {
   Image& edge;
   Label& title;
 };
-Card BuildCard(Node& parent, std::string name, int titleLines, float wordsHeight);
+Card BuildCard(Node& parent, std::string name, float wordsHeight);  // its name has two lines, if there is room
 Label& IconLine(Node& parent, std::string name, std::string_view icon, float bottom);  // at the foot of a card
 
 // The sheet at the right edge that tells more about what was chosen.
@@ -64,7 +67,7 @@ class CardGrid final : public Component, public SizeHandler {
 // Keeps a title readable beside what else wants room: a search gives way first, then the number goes.
 class TitleFirst final : public Component {
  public:
-  static constexpr float Most = 400;  // longer ones are cut, if need be
+  static constexpr float Most = 440;  // longer ones are cut, if need be
   Ref<Label> title, count;
   void OnLateFrame() override;
 

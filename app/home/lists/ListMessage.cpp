@@ -25,7 +25,7 @@ void ListMessage::OnLateFrame() {
 
 // On a low screen, some of the words give way.
 void ListMessage::StandAbove(const Box& shelf) {
-  constexpr float All = 170, WithoutPicture = 110;
+  constexpr float All = 170, WithoutPicture = 96;
   const float foot = shelf.offsetMax().y, room = node().Get<Box>()->height() - foot;
   message->Get<Box>()->SetAnchors({0.5f, 0}, {0.5f, 1}).SetOffsetMin({-280, foot}).SetOffsetMax({280, 0});
   icon->node().SetActive(room >= All);
@@ -43,7 +43,8 @@ void ListMessage::Say() {
                            {"search_off", "browse.nothingFound", "browse.nothingFound.body"},
                            {"cloud_off", "browse.failed", "common.offline"},
                            {"cloud_off", "browse.failed", "login.error.service"},
-                           {"cloud_off", "worlds.failed", ""}};  // a popup says the rest
+                           {"cloud_off", "worlds.failed", "common.offline"},
+                           {"cloud_off", "worlds.failed", "login.error.service"}};
   message->SetActive(said_ != Silent);
   if (again) again->SetActive(said_ >= Offline);
   if (instead) {
@@ -54,6 +55,6 @@ void ListMessage::Say() {
   icon->node().SetActive(true);
   QueltIconSprites::Set(icon.Get(), All[said_].icon);
   LocalizedText::Say(title.Get(), All[said_].title);
-  body->node().SetActive(!All[said_].body.empty());
-  if (body->node().active()) LocalizedText::Say(body.Get(), All[said_].body);
+  body->node().SetActive(true);
+  LocalizedText::Say(body.Get(), All[said_].body);
 }

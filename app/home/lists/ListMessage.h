@@ -7,7 +7,17 @@
 // Stands in the place of the cards while there are none: says why, and what can be done.
 class ListMessage final : public Component {
  public:
-  enum State : uint8_t { Silent, NoSpaces, NoScenes, NoWorlds, NothingFound, Offline, Failed, WorldsFailed };
+  enum State : uint8_t {
+    Silent,
+    NoSpaces,
+    NoScenes,
+    NoWorlds,
+    NothingFound,
+    Offline,
+    Failed,
+    WorldsOffline,
+    WorldsFailed
+  };
   std::function<State()> now;
   Ref<Node> message, again, instead;  // `instead`: what to look at while there are no spaces
   Ref<Label> title, body;

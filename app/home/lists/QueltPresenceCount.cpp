@@ -17,8 +17,7 @@ QueltPresenceCount& QueltPresenceCount::Build(Node& bar) {
   Factory::Row(row, 6, {8, 8, 0, 0});
   Image& dot = Factory::Rect(row, "Dot").node().Add<Image>();
   dot.SetSprite(QueltSprites::Circle(64));
-  QueltThemedImage& light =
-      dot.node().Add<QueltThemedImage>([](QueltThemedImage& themed) { themed.role = ColorRole::TextMuted; });
+  dot.node().Add<QueltThemedImage>([](QueltThemedImage& themed) { themed.role = ColorRole::Success; });
   Factory::Size(dot, 8, 8);
   QueltTheme* theme = QueltThemes::Current();
   const Color quiet = theme ? theme->palette.textSecondary : Color{1, 1, 1, 1};
@@ -27,10 +26,8 @@ QueltPresenceCount& QueltPresenceCount::Build(Node& bar) {
   count.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
   count.SetWrap(false);
   row.node().Add<QueltTooltipTarget>([](QueltTooltipTarget& tip) { tip.key = "home.online.tip"; });
-  return row.node().Add<QueltPresenceCount>([&](QueltPresenceCount& made) {
-    made.label_ = count;
-    made.light_ = light;
-  });
+  row.SetOffstage(true);
+  return row.node().Add<QueltPresenceCount>([&](QueltPresenceCount& made) { made.label_ = count; });
 }
 
 void QueltPresenceCount::OnLateFrame() {
@@ -39,8 +36,7 @@ void QueltPresenceCount::OnLateFrame() {
   RoomClient& client = Multiplayer::Client();
   const bool known = client.state() == RoomClient::State::Lobby;
   label_->SetText(known ? std::to_string(std::max(client.online(), 1u)) : "-");
-  const ColorRole role = known ? ColorRole::Success : ColorRole::TextMuted;
-  if (light_->role != role) light_->SetRole(role);
+  node().Get<Box>()->SetOffstage(!known);  // what stands beside it doesn't move
 }
 
 }  // namespace Quelt::UI

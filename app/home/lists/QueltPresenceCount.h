@@ -1,10 +1,9 @@
 #pragma once
-#include "app/interface/kit/QueltThemed.h"
 #include "engine/interface/graphics/Label.h"
 
 namespace Quelt::UI {
 
-// How many people are online, as far as the service says.
+// How many people are online. Nothing is seen of it while the service doesn't say.
 class QueltPresenceCount final : public Component {
  public:
   static constexpr double Every = 3;  // seconds
@@ -13,7 +12,6 @@ class QueltPresenceCount final : public Component {
 
  private:
   Ref<Label> label_;
-  Ref<QueltThemedImage> light_;  // green while the service can be reached
   double nextLook_ = 0;
 };
 

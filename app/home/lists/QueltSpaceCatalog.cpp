@@ -29,6 +29,7 @@ void QueltSpaceCatalog::Fetch(bool force, Told told) {
 
 Routine QueltSpaceCatalog::Ask() {
   auto answer = co_await QueltCreatorApi::Get<std::vector<QueltSpaceApiEntry>>("/queltSpaces");
+  offline_ = !answer && ApiConnection::LooksOffline(answer.why);
   if (!answer) {
     Log::Error("[QueltSpaceCatalog] GET /queltSpaces failed: " + answer.why);
     Finish(QueltLoc::Get("worlds.error.list"));

@@ -13,7 +13,8 @@ class QueltSpaceCatalog final : public Component {
   static QueltSpaceCatalog& Instance();
   const List& Spaces() const { return spaces_; }
   bool HasFetched() const { return hasFetched_; }
-  void Fetch(bool force, Told told);  // `force`: even if they are known
+  bool Offline() const { return offline_; }  // when it asked last
+  void Fetch(bool force, Told told);         // `force`: even if they are known
 
   static QueltSpaceScene* Find(const List& spaces, std::string_view name);
   static QueltSpaceScene* FindByScene(const List& spaces, int sceneId);
@@ -26,6 +27,6 @@ class QueltSpaceCatalog final : public Component {
   static inline Only<QueltSpaceCatalog> instance_;
   List spaces_;
   std::vector<Told> waiting_;
-  bool hasFetched_ = false, fetching_ = false;
+  bool hasFetched_ = false, fetching_ = false, offline_ = false;
   std::string lastError_;
 };

@@ -4,7 +4,6 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
@@ -76,8 +75,6 @@ void QueltSpaceManager::LoadSpaces() {
                if (request != requestGeneration_) return;
                finalSpacesList.insert(finalSpacesList.end(), spaces.begin(), spaces.end());
                failed_ = !error.empty();
-               if (failed_ && !ApiConnection::LoginRefused())
-                 ShowError(error);  // who is no longer signed in is told elsewhere
                Publish();
              }});
 }
@@ -195,8 +192,6 @@ void QueltSpaceManager::CloseDetails() {
   showStartBtn(false);
   showCopyBtn(false);
 }
-
-void QueltSpaceManager::ShowError(const std::string& text) { QueltPopup::Notify(QueltLoc::Get("alert.title"), text); }
 
 // ---- search
 

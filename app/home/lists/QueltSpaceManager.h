@@ -59,7 +59,6 @@ class QueltSpaceManager final : public Component {
   void SearchNow(const std::string& text);
   static bool isPlayableForMe(const QueltSpaceScene* space) { return QueltSpacePlatform::Supports(space); }
   static std::string getPerfectDeviceText(const QueltSpaceScene& space);
-  void ShowError(const std::string& text);
 
   void OnCreate() override;
   void OnEnable() override;

@@ -112,7 +112,7 @@ bool RoomJoinPhoton::Enter(const TPScene& scene, bool alone) {
   std::optional<int> id = Numbers::ParseInt(scene.Id.value_or("")), space = Numbers::ParseInt(scene.IdTPS.value_or(""));
   if (!id || !space) {
     Log::Warning("[RoomJoinPhoton] The scene '" + scene.Titre.value_or("") + "' has no usable number.");
-    QueltToasts::ShowKey("room.joinFailed.body", ToastKind::Warning);
+    QueltToasts::ShowKey("room.joinFailed.title", ToastKind::Warning);
     return false;
   }
   TPSaver::Instance->sceneID = *id;

@@ -25,12 +25,12 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float SpaceWords = 108, SceneWords = 60;  // what cards have below their pictures
+constexpr float SpaceWords = 108, SceneWords = 82;  // what cards have below their pictures
 
 Color ColorOf(ColorRole role) { return QueltThemes::Current()->Resolve(role); }
 
 Node& BuildSceneCard(Node& shelf) {
-  Card card = BuildCard(shelf, "Scene", 1, SceneWords);
+  Card card = BuildCard(shelf, "Scene", SceneWords);
   card.node.Add<TPSceneDefiner>([&](TPSceneDefiner& definer) { definer.sceneName = card.title; });
   auto& enters = card.node.Add<RoomJoinPhoton>();
   card.node.Get<Button>()->clicked.Listen(&enters, &RoomJoinPhoton::onClickJoinRoom);
@@ -44,7 +44,7 @@ Node& BuildSceneCard(Node& shelf) {
 }
 
 Node& BuildSpaceCard(Node& shelf, Node& sceneCard) {
-  Card card = BuildCard(shelf, "Space", 2, SpaceWords);
+  Card card = BuildCard(shelf, "Space", SpaceWords);
   Label& owner = IconLine(card.node, "Owner", "person", 15);
   Image& lock = QueltIconSprites::Make(card.node, "Lock", "lock", 20, ColorOf(ColorRole::TextSecondary));
   lock.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-15, 15});

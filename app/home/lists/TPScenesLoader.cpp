@@ -8,6 +8,7 @@
 #include "app/home/lists/DetailLines.h"
 #include "app/home/lists/RoomJoinPhoton.h"
 #include "app/home/lists/TPSLoader.h"
+#include "app/interface/kit/QueltDates.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Dates.h"
 #include "base/Log.h"
@@ -187,7 +188,7 @@ Task<> TPScenesLoader::Check(std::string password, std::string space, Action<boo
 
 std::string TPScenesLoader::FormatDate(std::string_view text) {
   std::optional<Moment> moment = text.size() == 19 && text[10] == ' ' ? Dates::Parse(text) : std::nullopt;
-  return moment ? Dates::Format(*moment, QueltLoc::Get("browse.dateFormat")) : "";
+  return moment ? QueltDates::Day(*moment) : "";
 }
 
 std::string TPScenesLoader::RemoveHtmlTags(std::string_view text) { return Plain(text); }

@@ -21,11 +21,11 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float WorldWords = 86;
+constexpr float WorldWords = 96;
 
 QueltSpaceIdentifier& BuildWorldCard(Node& shelf) {
-  Card card = BuildCard(shelf, "World", 1, WorldWords);
-  Label& devices = IconLine(card.node, "Devices", "devices", 15);
+  Card card = BuildCard(shelf, "World", WorldWords);
+  Label& devices = IconLine(card.node, "Devices", "devices", 10);
   auto& identifier = card.node.Add<QueltSpaceIdentifier>([&](QueltSpaceIdentifier& made) {
     made.textName = card.title;
     made.deviceText = devices;
@@ -123,7 +123,8 @@ void BuildDownload(Node& panel, QueltSpaceManager& screen) {
 ListMessage::State WhyEmpty(const QueltSpaceManager& screen) {
   if (!screen.spacesReady || ApiConnection::LoginRefused() || ListMessage::HasCards(screen.queltSpaceContent.Get()))
     return ListMessage::Silent;
-  if (screen.CouldNotLoad()) return ListMessage::WorldsFailed;
+  if (screen.CouldNotLoad())
+    return QueltSpaceCatalog::Instance().Offline() ? ListMessage::WorldsOffline : ListMessage::WorldsFailed;
   return screen.finalSpacesList.empty() ? ListMessage::NoWorlds : ListMessage::NothingFound;
 }
 

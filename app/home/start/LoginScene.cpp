@@ -14,22 +14,23 @@ namespace {
 // Centres a page when it is shown, not when it grows: an error pushes down what follows it, and the title stays.
 class SteadyTop final : public Component {
  public:
-  static constexpr float Usual = 16, Close = 6;
+  static constexpr float Usual = 16, Close = 6, Problems = 48;  // two lines that say what is wrong
   void OnEnable() override { room_ = 0; }
   void OnLateFrame() override {
     float room = node().Above<ScrollView>()->viewport()->height();
     if (std::exchange(room_, room) == room) return;
     auto& column = *node().Get<ColumnLayout>();
     auto& size = node().Need<LayoutSize>().SetMinHeight(0);
-    column.SetAlign(Align::UpperLeft).SetSpacing(Usual).SetPadding({.bottom = EntryFrame::FootHeight});
-    Layout::Update();
-    float free = room - Layout::Preferred(*node().Get<Box>(), 1);
-    if (free < 0) {  // in a low window its parts stand closer, so that the last line is still seen
-      column.SetSpacing(Close);
+    column.SetAlign(Align::UpperLeft).SetPadding({.bottom = EntryFrame::FootHeight});
+    const auto fill = [&](float spacing, bool lead) {
+      column.SetSpacing(spacing);
+      node().Child("Title/Body")->SetActive(lead);
       Layout::Update();
-      free = room - Layout::Preferred(*node().Get<Box>(), 1);
-    }
-    column.SetPadding({.top = std::max(0.0f, free / 2), .bottom = EntryFrame::FootHeight});
+      return room - Layout::Preferred(*node().Get<Box>(), 1);
+    };
+    float free = fill(Usual, true);
+    if (free < Problems) free = fill(Close, false);  // in a low window the last line is still seen
+    column.SetPadding({.top = std::max(0.0f, std::min(free / 2, free - Problems)), .bottom = EntryFrame::FootHeight});
     size.SetMinHeight(room);
   }
 

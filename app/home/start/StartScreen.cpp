@@ -145,10 +145,11 @@ void QueltIntiliazer::OnSize(int64_t bytes, const std::string& manifest) {
     return SignIn();
   }
   announced_ = bytes;
-  Ask("download.message", {QueltNumbers::Bytes(static_cast<double>(bytes))});
+  Ask("download.title", "download.message", {QueltNumbers::Bytes(static_cast<double>(bytes))});
 }
 
-void QueltIntiliazer::Ask(std::string_view key, QueltLoc::Arguments arguments) {
+void QueltIntiliazer::Ask(std::string_view titleKey, std::string_view key, QueltLoc::Arguments arguments) {
+  LocalizedText::Say(updates->downloadTitle.Get(), titleKey);
   LocalizedText::Say(updates->downloadMessage.Get(), key, std::move(arguments));
   updates->acceptDownload->clicked.Listen(this, &QueltIntiliazer::Fetch);
   updates->loadingLine->SetActive(false);
@@ -172,7 +173,7 @@ void QueltIntiliazer::OnProgress(int64_t total, float percent) {
 void QueltIntiliazer::OnFailed(const std::string& reason) {
   Log::Warning("[QueltIntiliazer] The first content did not come: " + reason);
   SetStatus("loading.failed");
-  Ask("download.failedDetail");
+  Ask("loading.failed", "download.failedDetail");
 }
 
 void QueltIntiliazer::OnComplete() {
@@ -264,6 +265,7 @@ void AddTerms(Node& column, UpdatesManager& updates) {
 
 void AddDownload(Node& column, UpdatesManager& updates) {
   Node& page = EntryFrame::Page(column, "Download", "download.title", "", TextRole::Title);
+  updates.downloadTitle = *page.Child("Title/Text")->Get<Label>();
   updates.downloadMessage = Factory::Text(page, "Message", TextRole::Body);
   Factory::Rect(page, "Gap");
   QueltButton& accept = MainButton(page, "Accept", "download.accept");

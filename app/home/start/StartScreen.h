@@ -41,7 +41,7 @@ class UpdatesManager final : public Component {
   Ref<Node> termsWindow, downloadWindow, loadingLine, progress;
   Ref<ScrollView> termsText;
   Ref<Button> acceptTerms, acceptDownload, again;
-  Ref<Label> title, status, downloadMessage;
+  Ref<Label> title, status, downloadTitle, downloadMessage;
   Ref<VersionUiManager> updatePanel;
 
   void OnCheckReadTerms(bool read) { acceptTerms->SetInteractable(read); }
@@ -74,7 +74,7 @@ class QueltIntiliazer final : public Component {
   void SetBar(float share);
   void OnVersion(bool mayGoOn);
   void OnSize(int64_t bytes, const std::string& manifest);
-  void Ask(std::string_view key, Quelt::UI::QueltLoc::Arguments arguments = {});
+  void Ask(std::string_view titleKey, std::string_view key, Quelt::UI::QueltLoc::Arguments arguments = {});
   void Fetch();
   void OnProgress(int64_t total, float percent);
   void OnFailed(const std::string& reason);

@@ -8,6 +8,7 @@
 #include "app/home/lists/DetailLines.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
@@ -102,6 +103,7 @@ Task<> MySceneCreator::GetEnvironements(int turn) {
     if (reply) {
       SceneEnvironementSelection& none = AddEnvironement();
       LocalizedText::Say(none.title.Get(), "levels.form.noEnvironment");
+      QueltIconSprites::Set(none.placeholder->Below<Image>(), "landscape_lg");
       OnSelectEnvironement(none);
       for (const SceneEnvironementResult& each : *reply) AddEnvironement().Init(each.identifier, each.name, each.image);
       co_return;

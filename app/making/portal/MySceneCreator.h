@@ -9,8 +9,8 @@ class SceneEnvironementSelection final : public Component {
  public:
   Ref<Label> title;
   Ref<Image> imageBackground;
-  Ref<Node> selected;
-  std::string id;  // empty: none
+  Ref<Node> selected, placeholder;  // the latter stands where there is no picture
+  std::string id;                   // empty: none
 
   void Init(const std::string& identifier, const std::string& name, const std::string& picture);
   void SetSelectedVisual(bool on) { selected->SetActive(on); }

@@ -72,7 +72,7 @@ void MySceneLister::OnClickListScenes(const SimpleTP& space) {
     if (!space.Titre.empty()) view->Name(space.Titre);
   }
   QueltPool::ReleaseAll(spawnContent.Get());
-  if (empty) empty->SetActive(false);
+  ShowEmpty(false);
   std::optional<int> id = Numbers::ParseInt(space.Id);
   if (!id) return;
   currentTPId = *id;

@@ -71,7 +71,7 @@ void MyTpLister::Import() {
 }
 
 void MyTpLister::ImportTps() {
-  if (empty) empty->SetActive(false);
+  ShowEmpty(false);
   problem = ListMessage::Silent;
   if (!QueltSkeleton::Showing(spawnContent.Get()))
     QueltSkeleton::Show(spawnContent.Get(), Placeholders, QueltSkeleton::Shape::Card);

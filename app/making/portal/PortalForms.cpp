@@ -121,7 +121,9 @@ Form& BuildForm(Node& panel, const std::string& thing, std::string_view titleHin
   ScrollView& list = Factory::ScrollView(page.body, "Fields");
   Factory::Size(list, 0, -1, 1, 1);
   fields = &list.content()->node();
-  Factory::Column(*fields, 18, {4, 16, 4, 24});
+  constexpr float Fade = 48;
+  Factory::Column(*fields, 18, {4, 16, 4, Fade});
+  HomeParts::FadeOut(list, Fade);
   form.title = AddField(*fields, thing + "Name", "form.title", titleHint, PortalForm::TitleLimit);
   TextField& about =
       AddField(*fields, thing + "Description", "form.description", aboutHint, PortalForm::DescriptionLimit);
@@ -161,7 +163,7 @@ MyTPCreator& BuildSpaceForm(Node& panel) {
 MySceneCreator& BuildSceneForm(Node& panel, Node& patterns) {
   Node* fields = nullptr;
   auto& form = BuildForm<MySceneCreator>(panel, "Scene", "levels.form.title.hint", "levels.form.about.hint", fields);
-  HomeParts::Card card = HomeParts::BuildCard(patterns, "Environment", 1, 50);
+  HomeParts::Card card = HomeParts::BuildCard(patterns, "Environment", 50);
   Node& frame = *card.cover.node().parent();
   frame.Add<QueltCoverPlaceholder>([&](QueltCoverPlaceholder& keeper) {
     keeper.cover = card.cover;
@@ -171,6 +173,7 @@ MySceneCreator& BuildSceneForm(Node& panel, Node& patterns) {
     entry.title = card.title;
     entry.imageBackground = card.cover;
     entry.selected = card.edge.node();
+    entry.placeholder = card.placeholder;
   });
   Box& block = CreatorUI::Column(*fields, "Environments", 8);
   Caption(block, "EnvLabel", "levels.form.environment");

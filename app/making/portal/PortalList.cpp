@@ -24,9 +24,12 @@ void PortalList::NotListed(const std::string& why) {
   problem = ApiConnection::LooksOffline(why) ? ListMessage::Offline : ListMessage::Failed;
 }
 
-void PortalList::ShowIfEmpty() {
-  if (empty) empty->SetActive(!ListMessage::HasCards(spawnContent.Get()));
+void PortalList::ShowEmpty(bool nothing) {
+  if (empty) empty->SetActive(nothing);
+  if (createSceneBTN) createSceneBTN->node().SetActive(!nothing);
 }
+
+void PortalList::ShowIfEmpty() { ShowEmpty(!ListMessage::HasCards(spawnContent.Get())); }
 
 // The list may be hours old, so the question asks for itself.
 Task<> PortalList::SayWhoIsInside(Deletion what, Task<Answer> asked) {

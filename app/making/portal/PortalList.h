@@ -15,7 +15,7 @@ class PortalList : public Component {
   Ref<Node> empty;         // shown in their place while there are none
   Ref<PortalStatus> errorTxt;
   Ref<Group> uiGroup;
-  Ref<Button> createSceneBTN;
+  Ref<Button> createSceneBTN;  // while there are none, another one stands in their place
   Ref<TPAllInterfacesManager> windowsManager;
   ListMessage::State problem = ListMessage::Silent;  // why there is no list: said in its place, with a way to try again
   virtual void TryAgain() = 0;
@@ -31,6 +31,7 @@ class PortalList : public Component {
   };
   Task<> Delete(Ref<Node> card, Deletion what);
   static Task<> SayWhoIsInside(Deletion what, Task<Quelt::UI::Answer> asked);
+  void ShowEmpty(bool nothing);
   void ShowIfEmpty();
   void NotListed(const std::string& why);
 };

@@ -21,12 +21,12 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float CardWords = 98;
+constexpr float CardWords = 120;
 
 // A card with what one can do to its thing along its foot.
 template <class Element>
 Element& BuildElement(Node& patterns, std::string name, std::string_view editTip, std::string_view deleteTip) {
-  HomeParts::Card card = HomeParts::BuildCard(patterns, std::move(name), 1, CardWords);
+  HomeParts::Card card = HomeParts::BuildCard(patterns, std::move(name), CardWords);
   Box& tools = Factory::Rect(card.node, "Tools");
   tools.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({8, 8}).SetOffsetMax({-8, 48});
   Factory::Row(tools, 4);
@@ -54,6 +54,7 @@ struct Grid {
   Box& head;
   Node& cards;
   Node& empty;
+  Box& words;  // in it
 };
 Grid BuildGrid(Node& page, std::string name, std::string_view icon, std::string_view emptyKey,
                std::string_view emptyLineKey) {
@@ -63,13 +64,20 @@ Grid BuildGrid(Node& page, std::string name, std::string_view icon, std::string_
   Box& empty = Factory::Rect(grid, "Empty");
   empty.Fill(HomeParts::Margin, 0, HomeParts::Margin, HomeParts::ListTop);
   Factory::Column(empty, 0);
-  CreatorUI::EmptyState(empty, icon, emptyKey, emptyLineKey);
+  Box& words = CreatorUI::EmptyState(empty, icon, emptyKey, emptyLineKey);
   empty.node().SetActive(false);
-  return {grid, HomeParts::Head(grid), cards, empty};
+  return {grid, HomeParts::Head(grid), cards, empty, words};
 }
 
-QueltButton& CreateButton(Node& head, std::string_view key) {
-  return CreatorUI::Button(head, key, ButtonVariant::Primary, "add", {}, ControlSize::Large);
+// Beside the heading, or below the words that say that there is nothing yet.
+void AddCreate(PortalList& list, const Grid& grid, std::string_view key) {
+  const auto button = [key](Node& parent) -> QueltButton& {
+    return CreatorUI::Button(parent, key, ButtonVariant::Primary, "add", {}, ControlSize::Large);
+  };
+  Button& create = button(grid.head);
+  list.createSceneBTN = create;
+  Factory::Size(Factory::Rect(grid.words, "Gap"), -1, 4);
+  button(grid.words).clicked.Listen(Action<>(&create, [&create] { create.clicked(); }));
 }
 
 void BuildLists(Node& panel, Node& patterns, TPAllInterfacesManager& windows) {
@@ -98,7 +106,7 @@ void BuildLists(Node& panel, Node& patterns, TPAllInterfacesManager& windows) {
     list.empty = grid.empty;
     list.errorTxt = status;
     list.uiGroup = group;
-    list.createSceneBTN = CreateButton(grid.head, createKey);
+    AddCreate(list, grid, createKey);
     list.windowsManager = windows;
     HomeParts::BuildMessage(grid.node, [&list] { return list.problem; }, {&list, &PortalList::TryAgain});
   };

@@ -65,7 +65,7 @@ Task<> SceneJoiner::FindAndJoin(int scene, std::string mode, bool solo) {
   const QueltSceneDetails::Answer answer = co_await QueltSceneDetails::Ask(scene);
   if (Ended() || asked != asked_ || answer.cancelled) co_return;
   if (answer.scene) co_return Join(*answer.scene, mode, solo, "");
-  QueltToasts::ShowKey(answer.status == 404 ? "visibility.error.goneOrPrivate" : "room.joinFailed.body",
+  QueltToasts::ShowKey(answer.status == 404 ? "visibility.error.goneOrPrivate" : "room.joinFailed.title",
                        ToastKind::Warning);
 }
 

@@ -161,7 +161,7 @@ TEST_F(HomeTest, FromTheListIntoASpaceAndBack) {
   stage_.Run(0.6);
   EXPECT_EQ(list.title->text(), "Lab");
   EXPECT_TRUE(list.sceneDescriptionField->text().ends_with("Mix two things"));
-  EXPECT_TRUE(list.sceneCreationDate->text().ends_with("14 September 2026"));
+  EXPECT_TRUE(list.sceneCreationDate->text().ends_with("14 Sep 2026"));
   EXPECT_FALSE(list.InScenes());
 
   DoubleClick("Lab");

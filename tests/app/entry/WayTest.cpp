@@ -61,12 +61,12 @@ class Way {
 
   // Everything that says that something went wrong, and is seen.
   std::set<std::string> Said() {
-    constexpr const char* Sentences[] = {
-        "common.offline",      "login.error.service",  "login.error.failed",   "login.error.signInAgain",
-        "photon.offline.body", "photon.refused.body",  "photon.session.body",  "photon.lost.joining",
-        "photon.lost.body",    "room.joinFailed.body", "world.error.download", "browse.scenesFailed",
-        "browse.listFailed",   "worlds.error.list",    "download.failed",      "download.incomplete",
-        "loading.serverGone",  "browse.wrongPassword", "forgot.error.notFound"};
+    constexpr const char* Sentences[] = {"common.offline",          "login.error.service",  "login.error.failed",
+                                         "login.error.signInAgain", "photon.offline.body",  "photon.refused.body",
+                                         "photon.session.body",     "photon.lost.joining",  "photon.lost.body",
+                                         "room.joinFailed.body",    "world.error.download", "browse.scenesFailed",
+                                         "browse.listFailed",       "download.failed",      "download.incomplete",
+                                         "loading.serverGone",      "browse.wrongPassword", "forgot.error.notFound"};
     std::set<std::string> said;
     auto look = [&](auto& look, Node& node) -> void {
       if (!node.active()) return;
@@ -325,7 +325,7 @@ const Stride Steps[] = {
      &Way::AtHome,
      &Way::Worlds,
      &Way::WorldsListed,
-     {"worlds.error.list", "worlds.error.list", "worlds.error.list", "worlds.error.list", "worlds.error.list",
+     {"common.offline", "common.offline", "login.error.service", "login.error.service", "login.error.service",
       "photon.session.body"}},
     {"details",
      "/scenes/detailsScene",

@@ -52,8 +52,8 @@ TEST(Texts, AreWholeInBothLanguages) {
 
 TEST_F(Tables, WriteNumbersAsTheirReadersDo) {
   QueltLoc::SetLanguage("fr");
-  EXPECT_TRUE(QueltLoc::Get("loading.progress", {1, 12, 0.0f}).ends_with("0,0\u00A0%"));
-  EXPECT_TRUE(QueltLoc::GetIn("en", "loading.progress", {1, 12, 32.84}).ends_with("32.8%"));
+  EXPECT_TRUE(QueltLoc::Get("download.progress", {1, 12, 0.0f}).ends_with("0,00\u00A0%"));
+  EXPECT_TRUE(QueltLoc::GetIn("en", "download.progress", {1, 12, 32.84}).ends_with("32.84%"));
 }
 
 TEST_F(Tables, SpeakOfFingersOnPhones) {

@@ -277,6 +277,13 @@ TEST(Portal, AfterAFailureOnlyTheMissingFilesGoAgain) {
 TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   Maker nora("nora");
   Stage& stage = nora.stage;
+  stage.Click("Tabs/PortalPanel");
+  const std::string first = "Browse/Spaces/Empty/Empty/spaces.create";
+  ASSERT_TRUE(nora.Until([&] { return stage.Has(first) && stage.Find(first).shown(); }));
+  stage.Click(first);
+  EXPECT_TRUE(nora.Pages().createTpInterface->node().shown()) << "an empty page says how to begin";
+  stage.Click("SpaceForm/TopBar/Back");
+  nora.Run(0.3);
   nora.CreateSpace("Welcome day");
   if (testing::Test::HasFatalFailure()) return;
   MySceneCreator& form = *nora.Pages().createSceneInterface;
