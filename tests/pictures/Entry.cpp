@@ -4,13 +4,14 @@
 #include "app/backend/client/Online.h"
 #include "app/home/start/LoginManager.h"
 #include "app/home/start/StartScreen.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/SmallWeb.h"
 
-using Quelt::UI::QueltLoc;
+using Quelt::UI::LocalizedText, Quelt::UI::QueltLoc;
 
 namespace {
 
@@ -51,7 +52,7 @@ PICTURE("entry") {
          .description = "Version 3 brings shorter ways into spaces, and voices that come from where people stand."});
     SaveEntry(stage, std::string("entry-update") + look.name);
     stage.Find("Update").SetActive(false);
-    stage.Find("Download/Title/Text").Get<Label>()->SetText(QueltLoc::Get("loading.failed"));
+    LocalizedText::Say(stage.Find("Download/Title/Text").Get<Label>(), "loading.failed");
     stage.Find("Download/Message").Get<Label>()->SetText(QueltLoc::Get("download.failedDetail"));
     stage.Find("Download").SetActive(true);
     SaveEntry(stage, std::string("entry-download") + look.name);

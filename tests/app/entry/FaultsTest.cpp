@@ -151,6 +151,7 @@ TEST_F(FaultsTest, TheFirstContentIsAskedForAndFetchedAgain) {
   EXPECT_FALSE(asked());
   ASSERT_TRUE(Until(asked));
   EXPECT_EQ(says().find(QueltLoc::Get("download.failedDetail").substr(0, 12)), 0u) << says();
+  EXPECT_EQ(stage.Find("Download/Title/Text").Get<Label>()->text(), QueltLoc::Get("loading.failed"));
   far->broken = false;
   stage.Run(0.3);
   stage.Click("Download/Accept");

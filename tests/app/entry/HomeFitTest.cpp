@@ -36,6 +36,7 @@ TEST(HomeFit, ReadyMadeSpacesLeaveRoomToSayThatThereAreNoOthers) {
   HomeWeb web;
   web.AddWorld("Harbour", "");
   web.Open(stage);
+  ASSERT_TRUE(HomeWeb::Until(stage, [&] { return stage.Find("Shelf/Header").shown(); }));
   for (auto [size, window] :
        {std::pair(QueltUiScale::Size::Normal, Vector2{1920, 1080}), {QueltUiScale::Size::Larger, {1280, 720}}}) {
     Screen::Set(window);
