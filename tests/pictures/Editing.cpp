@@ -8,6 +8,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/controls/DropDown.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
@@ -82,6 +83,7 @@ PICTURE("editing-room") {
       QueltEditTarget* target = Named(name);
       if (!target) continue;
       session.Select(target, Clock::RealTime());
+      Camera::Main()->node().SetRotation(Quaternion::Looking(target->node().forward()));  // at its face
       session.Focus();
       mila.Run(1);
       Quelt::Creator::QueltInspectorTabs::Open(page);

@@ -22,7 +22,7 @@ void TargetsUIManager::Open() {
 void TargetsUIManager::closeMenu() { window_ = nullptr; }
 
 void TargetsUIManager::Build() {
-  constexpr float Width = 640, Height = 660;
+  constexpr float Width = 640, Height = 610;
   savedSteps_.clear();
   errorAt_ = -1;
   window_ = CreatorUI::MakeModal("QueltTargets", "targets.title", Width, Height, false);
