@@ -100,7 +100,9 @@ std::optional<Rect> QueltTagFacing::Band(const Camera& eye) const {
     most = {std::max(most.x, seen.x), std::max(most.y, seen.y)};
   }
   float height = (most.y - least.y) * Clamp01(step_ / height_);
-  return Rect{least.x, (least.y + most.y - height) / 2, most.x - least.x, height};
+  // A label is far wider than most names. Enlarged on a phone, it would push others up that are nowhere near the name.
+  const float grown = std::max(root_->node().localScale().x / fullSize_.x, 1.0f), width = (most.x - least.x) / grown;
+  return Rect{(least.x + most.x - width) / 2, (least.y + most.y - height) / 2, width, height};
 }
 
 void QueltTagFacing::Lift(float delta) {
