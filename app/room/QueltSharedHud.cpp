@@ -35,6 +35,11 @@ Node* QueltSharedHud::Find(Bar bar, std::string_view name) {
 
 float QueltSharedHud::Growth() { return QueltUiScale::PhoneBars(); }
 
+float QueltSharedHud::PanelGrowth(float width) {
+  constexpr float OnPhones = 418;
+  return Growth() > 1 ? OnPhones / width : 1;
+}
+
 Vector2 QueltSharedHud::Corner(float top) {
   constexpr float Fingers = 41;
   const bool phone = Growth() > 1;

@@ -19,10 +19,9 @@ float RightEdge::Taken() {
 }
 
 void RightEdge::Place(Box& card, float width) {
-  constexpr float PhoneGrowth = 1.376f;
   *placed = card;
-  const bool phone = DeviceManager::IsMobile();
-  const float growth = phone ? PhoneGrowth : 1, screen = card.node().parent()->Get<Box>()->height();
+  const float growth = Quelt::UI::QueltSharedHud::PanelGrowth(width),
+              screen = card.node().parent()->Get<Box>()->height();
   card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-Quelt::UI::QueltSharedHud::Corner(0).x, -Top});
   card.SetSize({width, std::max((screen - Top - AboveTools - Quelt::Editing::EditBar::Top()) / growth, 100.0f)});
   if (card.node().localScale().x != growth) card.node().SetLocalScale(One * growth);

@@ -17,13 +17,6 @@ namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
 
-namespace {
-
-// On phones as wide as the toolbox, whose place it takes.
-float Growth() { return DeviceManager::IsMobile() ? 1.16f : 1; }
-
-}  // namespace
-
 void CreatorPanel::Begin(std::string name, std::string titleKey) {
   Canvas& canvas = CreatorUI::Canvas(std::move(name));
   canvas.SetEnabled(false);
@@ -89,7 +82,7 @@ float CreatorPanel::Below() {
 void CreatorPanel::Place() {
   constexpr float Top = 100, Gap = 12;
   const float over = *taken ? (*taken)() : 0;
-  card_->node().SetLocalScale(One * Growth());
+  card_->node().SetLocalScale(One * UI::QueltSharedHud::PanelGrowth(Width()));
   card_->SetAnchoredPosition({over > 0 ? -over - Gap : -UI::QueltSharedHud::Corner(0).x, -Top});
   // A phone has room for one panel: that of the thing that is selected.
   const bool room = !DeviceManager::IsMobile() || !QueltInspectorTabs::Selected();
@@ -139,7 +132,9 @@ void CreatorPanel::FitList(Node& list, Box& content) const {
   constexpr float Lowest = 60, Highest = 560, Above = 100;
   const float besides = Layout::Preferred(*card_, 1) - Layout::Preferred(*list.Get<Box>(), 1);
   const bool flat = canvas_->kind() != Canvas::Kind::World;
-  const float room = flat ? (canvas_->node().Get<Box>()->height() - Above - Below()) / Growth() - besides : Highest;
+  const float room =
+      flat ? (canvas_->node().Get<Box>()->height() - Above - Below()) / card_->node().localScale().y - besides
+           : Highest;
   Factory::Size(list, -1, std::max(std::min({Layout::Preferred(content, 1), room, Highest}), Lowest), 1);
 }
 

@@ -32,8 +32,6 @@ constexpr Padding TabPadding{6, 6, 0, 0};  // four long words of any language si
 
 }  // namespace
 
-float ObjectPanel::Growth() { return DeviceManager::IsMobile() ? 1.1f : 1; }
-
 ObjectPanel& ObjectPanel::Make() {
   if (!Instance) {
     Instance = CreatorUI::Canvas("ObjectPanel").node().Add<ObjectPanel>();

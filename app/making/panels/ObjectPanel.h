@@ -2,6 +2,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/InspectorTab.h"
 #include "app/making/panels/SideScroll.h"
+#include "app/room/QueltSharedHud.h"
 #include "base/Only.h"
 
 namespace Quelt::Creator {
@@ -13,7 +14,7 @@ class ObjectPanel final : public Component {
  public:
   static constexpr float Width = 380, HeadHeight = 58, StripHeight = 40;
   static constexpr double Every = 0.25;  // seconds
-  static float Growth();                 // phones show it as wide as the toolbox, whose place it takes
+  static float Growth() { return UI::QueltSharedHud::PanelGrowth(Width); }
   static inline Only<ObjectPanel> Instance;
   static ObjectPanel& Make();
 
