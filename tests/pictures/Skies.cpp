@@ -1,5 +1,6 @@
 #include "app/Start.h"
 #include "app/backend/access/ScenePermissionService.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
@@ -85,6 +86,7 @@ PICTURE("look-panel") {
   };
   ScenePermissionService::Instance().allowForMobile = true;  // else only computers show what makers have
   ScenePermissionService::Instance().OnPermissionsResolved();
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
   space.stage.Run(0.5);
   Quelt::Creator::QueltEditRail::OpenTool("ground");
   QueltSceneLook::Edit([](SceneLookBlock& look) { look.ground = "water"; });
