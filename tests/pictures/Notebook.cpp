@@ -71,7 +71,7 @@ PICTURE("notebook") {
   Picture::Save(mila, "notebook-scanner", 1);
   mila.stage.Press(Key::Escape);
   KitCalculator::Open();
-  for (const Key key : {Key::Digit1, Key::Digit2, Key::PadMultiply, Key::Digit3, Key::Enter}) mila.stage.Press(key);
+  for (const char* key : {"1", "2", "×", "3", "="}) mila.stage.Click("Key_" + std::string(key));
   Picture::Save(mila, "notebook-calculator", 1);
   KitCalculator::Close();
   mila.Run(9);  // the backend gets it

@@ -8,6 +8,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/hub/QueltSessions.h"
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/Group.h"
@@ -61,7 +62,10 @@ void KitCalculator::OpenOverWindow() {
   Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 18, 16, 10);
   card.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-32, 0}).SetSizeDelta({320, 100});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  if (DeviceManager::IsMobile()) UI::ScreenPlaces::Avoid(card);
+  if (DeviceManager::IsMobile()) {
+    card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-62, -98});  // over all of the map, not half of it
+    UI::ScreenPlaces::Avoid(card);
+  }
   instance_->card_ = canvas.node();
   instance_->Build(card);
 }
@@ -74,14 +78,18 @@ void KitCalculator::Close() {
 }
 
 void KitCalculator::Build(Node& parent) {
-  Node& body = CreatorUI::Column(parent, "Calculator", 10).node();
+  // On a small screen it still fits below the map, and on a phone above the stick.
+  const bool narrow = parent.Above<::Canvas>()->Root().node().Get<Box>()->width() < UI::QueltUiScale::Narrow;
+  const bool phone = DeviceManager::IsMobile(), tight = phone || narrow;
+  const float keyHeight = phone ? 46 : narrow ? 38 : 48;
+  Node& body = CreatorUI::Column(parent, "Calculator", tight ? 6 : 10).node();
   body.Add<Group>();
   Box& head = CreatorUI::Row(body, "Head", 8, 30);
   Factory::Size(CreatorUI::Overline(head, "kit.tool.calculator"), -1, 24, 1);
   CreatorUI::IconButton(head, "Close", "close", "kit.calc.close.tip", &KitCalculator::Close, ControlSize::Small);
 
-  Box& display = CreatorUI::Card(body, "Display", ColorRole::SurfaceSunken, 10, 12, 0);
-  Factory::Size(display, -1, 76, 1);
+  Box& display = CreatorUI::Card(body, "Display", ColorRole::SurfaceSunken, 10, tight ? 6 : 12, 0);
+  Factory::Size(display, -1, tight ? 58 : 76, 1);
   above_ = CreatorUI::Words(display, "", TextRole::Caption, ColorRole::TextMuted);
   screen_ = CreatorUI::Words(display, "0", TextRole::Title);
   for (Label* line : {above_.Get(), screen_.Get()})
@@ -93,15 +101,15 @@ void KitCalculator::Build(Node& parent) {
                                                         {"4", "5", "6", "+"},
                                                         {"1", "2", "3", "="},
                                                         {"0", comma, "%"}}) {
-    Box& row = CreatorUI::Row(body, "Keys", 6, 48);
+    Box& row = CreatorUI::Row(body, "Keys", 6, keyHeight);
     row.node().Get<RowLayout>()->SetExpand(true, false);
-    for (const std::string& key : line) BuildKey(row, key);
+    for (const std::string& key : line) BuildKey(row, key, std::min(keyHeight, 44.0f));
   }
-  if (!DeviceManager::IsMobile() && !DeviceManager::IsHeadset()) CreatorUI::Hint(body, "kit.calc.hint");
+  if (!tight && !DeviceManager::IsHeadset()) CreatorUI::Hint(body, "kit.calc.hint");
   Show();
 }
 
-void KitCalculator::BuildKey(Node& row, const std::string& key) {
+void KitCalculator::BuildKey(Node& row, const std::string& key, float height) {
   const Action<> press{this, [this, key] { Press(key); }};
   QueltButton& button =
       key == "back"
@@ -110,6 +118,7 @@ void KitCalculator::BuildKey(Node& row, const std::string& key) {
           : CreatorUI::Button(row, "", key == "=" ? ButtonVariant::Primary : ButtonVariant::Secondary, "", press);
   button.node().name = "Key_" + key;
   Factory::FillWidth(button, key == "0" ? 2.15f : 1);  // it has the room of two
+  Factory::Size(button, -1, height);
   if (key == "back") return;
   button.label->SetText(key).SetSize(22);
   const bool counts = key[0] >= '0' && key[0] <= '9';

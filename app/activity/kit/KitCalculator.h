@@ -21,7 +21,7 @@ class KitCalculator final : public Component {
 
  private:
   void Build(Node& body);
-  void BuildKey(Node& row, const std::string& key);
+  void BuildKey(Node& row, const std::string& key, float height);
   void Show();
   void TakeText();
   void ReadKeys();
