@@ -5,6 +5,8 @@
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorModal.h"
 #include "app/interface/panels/LargeView.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
@@ -56,6 +58,7 @@ std::string FilmWindow::Said(double seconds) { return ClockText::Minutes(seconds
 // ---- building it
 
 void FilmWindow::Build() {
+  quiet_->emplace(ScreenPlaces::AllOfPlay);  // parts of bars and map would show beside it
   Image& scrim = QueltDialogFrame::Veil(node(), "Scrim");
   scrim.pointerTarget = true;
   Box& card = Factory::Rect(scrim, "Card");
@@ -86,6 +89,7 @@ void FilmWindow::BuildHead(Node& card) {
   Label& title = Factory::Text(head, "Title", TextRole::Heading, "", owner_->Title(), Align::MiddleLeft);
   title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(title, -1, -1, 1);
+  (*Quelt::Creator::CreatorModal::Covers)(head);
   QueltButton& close = Factory::IconButton(head, "Close", 0xE5CD, "common.close");
   Widths(close, 36, 36);
   close.clicked.Listen(Action<>(&FilmWindow::Close));
