@@ -151,7 +151,10 @@ void ObjectivesHud::Redraw(List& list) {
   if (current && list.block().IsOneAtATime()) {
     if (!awaits_) AddTask(card, list, *current);
   } else if (list.Progress().finished > 0) {
-    CreatorUI::Words(CreatorUI::Column(card, "Task", 4), HowItWent(list), TextRole::BodyStrong).SetWrap(true);
+    const std::string words = DidAll(list)
+                                  ? QueltLoc::Get("objectives.hud.allDone")
+                                  : QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()});
+    CreatorUI::Words(CreatorUI::Column(card, "Task", 4), words, TextRole::BodyStrong).SetWrap(true);
   } else {
     AddRows(card, list);
   }
@@ -170,12 +173,12 @@ std::string ObjectivesHud::FigureOf(const List& list) {
   return std::to_string(list.View().ShownNumber()) + " / " + std::to_string(list.View().TaskCount());
 }
 
-// A list can end before its last task, and time runs out for some.
-std::string ObjectivesHud::HowItWent(const List& list) {
+// A list can end before its last task, time runs out for some, and a script may pass others over.
+bool ObjectivesHud::DidAll(const List& list) {
   const ObjectiveView& view = list.View();
-  return view.AllDone() && list.Progress().missed.empty()
-             ? QueltLoc::Get("objectives.hud.allDone")
-             : QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()});
+  return view.AllDone() && std::ranges::all_of(view.leaves, [&](const TaskDef* leaf) {
+           return view.IsOptional(*leaf) || view.StateOf(*leaf) == ObjectiveView::State::Done;
+         });
 }
 
 // What is left of the card on a phone: the task, and where its time is limited how much there is left of it.
@@ -186,9 +189,10 @@ void ObjectivesHud::ShowShort(const List& list, const std::string& time) {
                   : time.empty() ? "flag"
                                  : "timer",
                   time.empty() ? FigureOf(list) : time,
-                  awaits_   ? std::string()
-                  : current ? current->Title()
-                            : HowItWent(list));
+                  awaits_        ? std::string()
+                  : current      ? current->Title()
+                  : DidAll(list) ? QueltLoc::Get("objectives.hud.allDone")
+                                 : std::string());  // the figure says it
 }
 
 void ObjectivesHud::AddHead(Node& card, const List& list) {

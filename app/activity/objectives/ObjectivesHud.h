@@ -27,7 +27,7 @@ class ObjectivesHud final : public Component {
   void HearKeys();
   void Redraw(List& list);
   static std::string FigureOf(const List& list);                   // "2 / 5"
-  static std::string HowItWent(const List& list);                  // once it has ended
+  static bool DidAll(const List& list);                            // once it has ended
   void ShowShort(const List& list, const std::string& time = {});  // the time that is left; empty: no limit
   void AddHead(Node& card, const List& list);
   void AddTask(Node& card, List& list, const TaskDef& task);

@@ -72,7 +72,7 @@ void DrawResult(Node& body, const QuizAttempt& attempt) {
   const auto waiting = static_cast<int>(
       std::ranges::count_if(attempt.answers, [](const QuizAnswer& answer) { return answer.held > 0; }));
   Middle(CreatorUI::Words(card, ScoreOf(result), TextRole::Display));
-  if (result.total > 0) {
+  if (result.total > 0 && result.asked > 0) {
     Middle(CreatorUI::Label(card, "quiz.end.percent", TextRole::BodySmall, ColorRole::TextSecondary,
                             {result.percent, std::max(result.right - waiting, 0), result.asked}));
   }
