@@ -37,7 +37,7 @@ void PinsManager::OnCreate() {
   ball_->pit.max.x = pins_.back()->startPos.x - 0.15f;  // people roll it towards -x
 
   Node& board = WorldPlan::AddAt(node(), "Score", WorldPlan::Place("bowling", "score"));
-  score_ = AddLine(board, 0.22f, 1.3f, 0xFFFFFF);
+  score_ = AddLine(board, 0, 1.4f, 0xFFFFFF);
   marks_ = AddLine(board, -0.2f, 1.4f, 0xF2B93F);
   heard_.resize(pins_.size());
   stoodFor_ = game_->frame;
@@ -167,6 +167,7 @@ void PinsManager::ShowGame() {
   std::string marks;
   for (const std::string& mark : game_->marks) marks += (marks.empty() ? "" : "    ") + mark;
   marks_->SetText(marks);
+  score_->node().SetLocalPosition({0, marks.empty() ? 0 : 0.22f, 0});  // above the marks; alone, in the middle
   Quelt::UI::LocalizedText::Say(score_->label.Get(),
                                 game_->throws.empty() ? "museum.bowling.ready" : "museum.bowling.down",
                                 {std::to_string(game_->Down())});

@@ -110,7 +110,13 @@ void ProtocolBoard::Write(const ProtocolFile& protocol) {
 void ProtocolBoard::Say(std::string_view words) {
   for (const Ref<Node>& page : std::exchange(pages_, {})) Destroy(*page);
   lines_.clear();
-  Add(AddPage(), words, Edge, Heading, Ink, false);
+  constexpr float Large = 54;  // a few words needn't be small on a large board
+  Node& page = AddPage();
+  Label& line = Add(page, words, Edge, Large, Ink, false);
+  if (line.box().height() > Size.y - Foot - Top) {
+    DestroyNow(line.node());
+    Add(page, words, Edge, Heading, Ink, false);
+  }
   Show(0);
 }
 

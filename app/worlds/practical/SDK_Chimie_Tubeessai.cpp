@@ -1,12 +1,16 @@
 #include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
 
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/worlds/practical/SDK_Chimie_Main.h"
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
 #include "app/worlds/practical/SDK_ObjectControl.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
+
+using Quelt::UI::QueltLoc;
 
 void SDK_Chimie_Tubeessai::OnStart() {
   ShowCap(!isOpen);
@@ -69,7 +73,11 @@ void SDK_Chimie_Tubeessai::GestionEventJette() {
   if (Clock::Time() < throwAgain_ || Tilt() <= Pours || !Liquid().Hasliquide()) return;
   if (!OverBin()) {
     Liquid().RemoveLiquide(Liquid().Getliquide());
-    return Quelt::UI::QueltToasts::ShowKey("practical.spilled", Quelt::UI::ToastKind::Warning, 6);
+    return Quelt::UI::QueltToasts::ShowAction(QueltLoc::Get("practical.spilled"), "warning",
+                                              QueltLoc::Get("practical.reset"), Action<>([] {
+                                                if (SDK_Chimie_Main* main = SDK_Chimie_Main::Instance.Get())
+                                                  main->ResetPos();
+                                              }));
   }
   throwAgain_ = Clock::Time() + Between;
   infoTp::Etape report;
