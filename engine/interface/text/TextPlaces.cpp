@@ -134,7 +134,8 @@ float TextLayout::CutLine(float width, std::vector<Glyph>& glyphs, const Span& s
     pens.push_back(pen + glyph.advance);
   }
   size_t kept = glyphs.size();
-  auto blank = [&](size_t i) { return markup_.text[glyphs[i].at] == ' '; };
+  // Nor does a full stop stand before the dots: it would read as a fourth.
+  auto blank = [&](size_t i) { return markup_.text[glyphs[i].at] == ' ' || markup_.text[glyphs[i].at] == '.'; };
   while (kept > 0 && (pens[kept] + dotsWidth > width + Tolerance || blank(kept - 1) ||
                       (kept < glyphs.size() && glyphs[kept].at == glyphs[kept - 1].at))) {
     --kept;
