@@ -50,7 +50,7 @@ void Keep() {
 void Prepare(Start& start) {
   if (wanted.size) Screen::Set(*wanted.size);
   start.BeforeFirstScene([] {
-    if (wanted.phone)
+    if (wanted.phone && DeviceManager::Ordered != DeviceManager::VR)  // those of headsets stay what they are
       Scenes::Kept().Add("Device").Add<DeviceManager>(
           [](DeviceManager& made) { made.myDevice = DeviceManager::MOBILE; });
     Keep();
