@@ -1,7 +1,9 @@
 // What learners find and note, and the tools that they do it with.
 #include "app/activity/cards/InfoCard.h"
 #include "app/activity/cards/QueltInfo.h"
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/kit/KitCalculator.h"
+#include "app/activity/kit/KitCamera.h"
 #include "app/activity/kit/KitNotebook.h"
 #include "app/activity/kit/KitScanner.h"
 #include "app/activity/kit/KitSettingsPanel.h"
@@ -353,6 +355,39 @@ TEST_F(InvestigationKit, TheScannerReadsWhatOneClicksAndNothingElseHappens) {
   stage.Click("QueltKitScanned/Card/Footer/common.close");
   stage.Run(0.3);
   EXPECT_FALSE(QueltPointerMode::IsCursorFree());
+}
+
+// Of the second one, only a lock of hair may show.
+TEST_F(InvestigationKit, APhotoNamesNobodyWhoStandsBehindAnother) {
+  TP level = Level();
+  const std::map<std::string, Vector3> places{{"31", {0, 0, 2}}, {"32", {0.17f, 0, 3.2f}}, {"33", {1.2f, 0, 3.2f}}};
+  for (const auto& [id, place] : places) {
+    TPTexte person = level.Textes[0];
+    person.randomNumber = person.Id = id;
+    person.properties = R"({"character":{}})";
+    level.Textes.push_back(person);
+  }
+  Enter();
+  Furnish(level);
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltCharacter::Present().size() == places.size(); }));
+  for (QueltCharacter* person : QueltCharacter::Present()) {
+    Node& body = person->node().AddChild("Body");
+    body.SetLocalPose(Up * 0.85f, {}, {0.6f, 1.7f, 0.6f});
+    body.Add<MeshRenderer>([](MeshRenderer& made) {
+      made.SetMesh(Mesh::Box());
+      made.SetMaterial(Make<Material>(Shader::Lit()));
+    });
+  }
+  stage.Find("Eye").SetLocalPose({0, 1.6f, -1}, {}, One);
+  std::string seen;
+  for (int i = 0; i < 30; ++i) {  // whether something shows is asked of a picture, which comes later
+    stage.Frame();
+    seen.clear();
+    for (QueltCharacter* person : QueltCharacter::Present())
+      person->node().SetLocalPose(places.at(person->node().Get<RuntimeMadeObject>()->objectApiID), {}, One);
+    for (const KitCamera::Subject& one : KitCamera::Find(*Camera::Main())) seen += one.id + " ";
+  }
+  EXPECT_EQ(seen, "char:31 char:33 ");
 }
 
 TEST(Calculator, ComputesAsOneTypes) {
