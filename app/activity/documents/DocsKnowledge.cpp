@@ -74,7 +74,7 @@ void DocsSection::KnowledgeStudio(Node& page) {
 void DocsSection::Chapter(Node& row, size_t index) {
   const DocChapter& chapter = editing_->chapters[index];
   Box& card = CreatorUI::Card(row, "Chapter" + std::to_string(index), ColorRole::SurfaceSunken, 14, 12, 8);
-  Factory::Size(card, 330, -1, 0);
+  Factory::Size(card, 270, -1, 0);
   Box& head = CreatorUI::Row(card, "Head", 6, 38);
   TextField& name = CreatorUI::Field(head, "docs.kb.chapter.placeholder", chapter.name.In(language_),
                                      {this,

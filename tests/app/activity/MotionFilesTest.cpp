@@ -164,6 +164,8 @@ TEST_F(MotionImports, WhatFailsStaysAndIsTriedAgain) {
   Until([] { return QueltAnimations::Library().MineRead(); });
   auto& section = *static_cast<MotionsSection*>(QueltLibrary::Find("animations"));
   section.StartUpload();
+  Wait(section.upload()->Read("nothing.fbx"));
+  EXPECT_TRUE(stage->Has("anim.upload.pick")) << "after a broken file, another can be chosen";
   Wait(section.upload()->Read(Fixture("../assets/catalogue/motions/star_jump.fbx")));
   ASSERT_EQ(section.upload()->drafts().size(), 1u);
   service.When("/libraries", MoodyService::Full);

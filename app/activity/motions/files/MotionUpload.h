@@ -39,7 +39,7 @@ class MotionUpload final : public Object {
  private:
   void BuildHead();
   void BuildStage();
-  void BuildPickArea();
+  void BuildPickArea(Node& stage);
   void BuildSide();
   void BuildChecks();
   void BuildTakes();
