@@ -78,21 +78,25 @@ size_t Fits(const std::string& name, const Sentence& words) {
   return whole ? 2 * static_cast<size_t>(common) + 1 : part ? 2 * static_cast<size_t>(common) : 0;
 }
 
-// The name that fits best, as it is or as the other language calls it; of several the last.
-template <class List, class Name>
-auto Best(const List& list, const Sentence& words, Name name) -> decltype(&*list.begin()) {
+// What fits best by one of its names, as it is or as the other language calls it; of several the last.
+template <class List, class Names>
+auto Best(const List& list, const Sentence& words, Names names) -> decltype(&*list.begin()) {
   static const StockWords french("fr");
   decltype(&*list.begin()) best = nullptr;
-  size_t most = 0;
+  size_t most = 1;
   for (const auto& one : list) {
-    const std::string& called = name(one);
-    const size_t fits = words.empty() ? 0 : std::max(Fits(called, words), Fits(french(called), words));
-    if (fits && fits >= most) {
-      best = &one;
-      most = fits;
-    }
+    size_t fits = 0;
+    for (const std::string& name : names(one))
+      if (!words.empty()) fits = std::max({fits, Fits(name, words), Fits(french(name), words)});
+    if (fits < most) continue;
+    best = &one;
+    most = fits;
   }
   return best;
+}
+
+std::vector<std::string> NamesOf(const BotMind::Thing& thing) {
+  return {thing.name, thing.english.empty() ? thing.name : thing.english};
 }
 
 std::string ListOf(const std::vector<std::string>& names, const BotLanguage& language) {
@@ -202,9 +206,10 @@ std::string BotMind::Answer(const std::string& question) const {
     std::string name = order->thing.empty() ? last : Typed(order->thing);
     if (name.empty()) return language.Say("what");
     if (order->action == "spawn") {
-      if (const std::string* known = Best(offered, order->thing, [](const std::string& one) { return one; }))
+      if (const std::string* known =
+              Best(offered, order->thing, [](const std::string& one) { return std::vector{one}; }))
         name = *known;
-    } else if (const Thing* thing = Best(things, order->thing, [](const Thing& one) { return one.name; })) {
+    } else if (const Thing* thing = Best(things, order->thing, NamesOf)) {
       name = thing->name;
     }
     const std::string param =
@@ -226,7 +231,7 @@ std::string BotMind::Answer(const std::string& question) const {
   Sentence telling;  // without the words that belong to any question
   std::ranges::copy_if(words, std::back_inserter(telling),
                        [&](const Word& word) { return word.plain != "," && !language.Knows(word.plain); });
-  if (const Thing* thing = Best(things, telling, [](const Thing& one) { return one.name; })) {
+  if (const Thing* thing = Best(things, telling, NamesOf)) {
     if (thing->about.empty()) return language.Say("stands", {thing->name});
     return language.Say("about", {thing->name, thing->about});
   }

@@ -6,8 +6,9 @@
 class BotMind {
  public:
   struct Thing {
-    std::string name;
-    std::string about;  // what it says of itself; mostly empty
+    std::string name;     // in the language of the asker
+    std::string about;    // what it says of itself; mostly empty
+    std::string english;  // its name; empty: the same
   };
   std::string asker;                 // their name
   std::string place, description;    // of the scene; empty in a ready-made space

@@ -4,6 +4,7 @@
 #include "rooms/bot/BotAnswer.h"
 #include "service/bot/BotMind.h"
 #include "service/routing/Backend.h"
+#include "service/spaces/ElementNames.h"
 #include "service/spaces/Rights.h"
 
 namespace {
@@ -30,13 +31,15 @@ void LookAround(BotMind& mind, Database& database, const WhatIsHere& here) {
   std::map<std::string, BotMind::Thing> saved;
   Rows rows = database.Ask("SELECT number, content FROM elements WHERE scene = ?", here.scene);
   while (rows.Next()) {
-    const Json element = ReadJson(rows.Text(1)).OrDefault();
-    saved[std::string(rows.Text(0))] = {NameOf(element), AboutOf(element, mind.languages)};
+    const std::string_view content = rows.Text(1);
+    const Json element = ReadJson(ElementNames::Translate(content, mind.languages)).OrDefault();
+    saved[std::string(rows.Text(0))] = {NameOf(element), AboutOf(element, mind.languages),
+                                        NameOf(ReadJson(content).OrDefault())};
   }
   for (const WhatIsHere::Thing& thing : here.things) {
     const auto known = saved.find(thing.number);
     BotMind::Thing found = thing.number.empty() || known == saved.end() ? BotMind::Thing() : known->second;
-    if (!thing.name.empty()) found.name = thing.name;
+    if (!thing.name.empty()) found.name = found.english = thing.name;
     if (!Text::IsBlank(found.name)) mind.things.push_back(std::move(found));
   }
 }

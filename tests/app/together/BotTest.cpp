@@ -2,6 +2,7 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChanges.h"
@@ -48,6 +49,16 @@ struct BotTest : testing::Test {
     return ChatBotManager::Instance->node().Below<InteractionObjectSpawner>()->FindObjectByNameInHireachy(name);
   }
 };
+
+TEST_F(BotTest, CallsThingsByTheirFrenchNamesInAFrenchProgram) {
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  Enter();
+  if (HasFatalFailure()) return;
+  mila.stage.Press(Key::F3);
+  EXPECT_TRUE(Ask("Qu’est-ce que la chaise longue ?").starts_with("Nirk:\nChaise longue : Allongez"));
+  Ask("Cache la chaise longue");
+  EXPECT_FALSE(Thing("Chaise longue")->node().active());
+}
 
 TEST_F(BotTest, AnswersAndChangesTheSceneForItsMaker) {
   Enter();

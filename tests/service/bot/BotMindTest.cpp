@@ -53,6 +53,13 @@ TEST(BotMind, UnderstandsWhatItIsAskedInTwoLanguages) {
   for (const auto& [question, answer] : cases) EXPECT_EQ(Short(Mind().Answer(question)), answer) << question;
 }
 
+TEST(BotMind, CallsThingsAsTheAskerDoes) {
+  BotMind mind = Mind();
+  mind.things.push_back({"Chaise longue", "À l’ombre.", "Lounge chair"});
+  EXPECT_EQ(mind.Answer("Qu’est-ce que la chaise longue ?"), "Chaise longue : À l’ombre.");
+  EXPECT_EQ(mind.Answer("What is the lounge chair?"), "Chaise longue: À l’ombre.");
+}
+
 TEST(BotMind, ItIsWhatWasSpokenOfBefore) {
   BotMind mind = Mind();
   const struct {
