@@ -82,7 +82,7 @@ void QuizDetails::Fill() {
   }
   if (!item || item->IsPool()) {
     window.ChooseNothing();
-    return CreatorUI::Hint(page, item ? "quiz.pool.hint" : "quiz.details.none").SetWrap(true), void();
+    return CreatorUI::Hint(page, "quiz.details.none").SetWrap(true), void();
   }
   const IQuestionType* type = QuestionTypes::Get(item->type);
   window.Choose(type ? type->Icon() : "help", QueltLoc::Get("quiz.options"), {});
