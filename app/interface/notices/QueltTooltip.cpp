@@ -1,6 +1,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -194,7 +195,7 @@ void QueltTooltipLayer::Place() {
     std::array<Side, 4> sides{Above, Below, Right, Left};
     if (group && group->Get<ColumnLayout>()) sides = {Right, Left, Above, Below};
     // Among tiles, it covers the picture of its own one rather than the name of another.
-    constexpr float Tile = 3;
+    constexpr float Tile = 2.5f;
     const bool tile = high.y - low.y > Tile * size.y && high.x - low.x > size.x;
     for (const bool free : {true, false}) {
       if (!free && !side_ && tile) side_ = Within;
@@ -209,8 +210,18 @@ void QueltTooltipLayer::Place() {
   bubble_->SetAnchoredPosition({place.x, place.y - size.y / 2});
 }
 
-// Whether somebody couldn't see another control for it. What holds the explained one is below it wherever it stands.
+// Whether somebody couldn't see another control for it, or what its own row is about. What holds the explained one is
+// below it wherever it stands.
 bool QueltTooltipLayer::CoversControl(Vector2 middle, Vector2 size) const {
+  const Node* row = anchor_->node().parent();
+  for (const Label* words : row && row->Get<RowLayout>() ? row->AllBelow<Label>(false) : std::vector<Label*>()) {
+    if (words->node().IsBelow(anchor_->node())) continue;
+    const auto corners = QueltScreen::ScreenCorners(words->box());
+    const Vector2 apart{std::abs((corners[0].x + corners[2].x) / 2 - middle.x),
+                        std::abs((corners[0].y + corners[2].y) / 2 - middle.y)};
+    if (2 * apart.x < size.x + corners[2].x - corners[0].x && 2 * apart.y < size.y + corners[2].y - corners[0].y)
+      return true;
+  }
   constexpr int Steps = 6;
   for (int i = 0; i <= Steps; ++i) {
     for (float height : {-0.5f, 0.5f}) {
