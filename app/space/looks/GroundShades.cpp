@@ -11,15 +11,16 @@
 
 namespace {
 
-constexpr double Still = 0.3;        // seconds
-constexpr int AtOnce = 6;            // things that are measured in one frame
-constexpr float Strength = 0.6f;     // beside the spots under people
-constexpr float Lift = 0.004f;       // metres above the ground
-constexpr float Flat = 0.02f;        // lower things are rugs and sheets
-constexpr float LowPart = 0.1f;      // of its height, in which a thing touches the ground
-constexpr float MostWide = 5;        // larger ones are ground themselves
-constexpr float Gap = 0.03f;         // how far above the ground a thing may end
-constexpr float MostMargin = 0.25f;  // how far a spot reaches beyond its thing
+constexpr double Still = 0.3;          // seconds
+constexpr int AtOnce = 6;              // things that are measured in one frame
+constexpr float Strength = 0.6f;       // beside the spots under people
+constexpr float Lift = 0.004f;         // metres above the ground
+constexpr float Flat = 0.02f;          // lower things are rugs and sheets
+constexpr float LowPart = 0.1f;        // of its height, in which a thing touches the ground
+constexpr size_t MostCorners = 20000;  // of a mesh: of finer ones, every second or third is looked at
+constexpr float MostWide = 5;          // larger ones are ground themselves
+constexpr float Gap = 0.03f;           // how far above the ground a thing may end
+constexpr float MostMargin = 0.25f;    // how far a spot reaches beyond its thing
 
 }  // namespace
 
@@ -53,12 +54,13 @@ void GroundShades::OnLateFrame() {
       thing.seen = seen;
       thing.since = now;
       thing.measured = false;
+      thing.look = 0;
       changed |= thing.spot.has_value();
       thing.spot.reset();
     } else if (!thing.measured && now - thing.since > Still && measures-- > 0) {
       thing.measured = true;
       const bool had = thing.spot.has_value();
-      thing.spot = seen ? Measure(*thing.element) : std::nullopt;
+      thing.spot = seen ? Measure(thing) : std::nullopt;
       changed |= had || thing.spot;
     }
   }
@@ -84,39 +86,54 @@ void GroundShades::List() {
 }
 
 // None under what hangs, lies flat or throws no shadow, and under people, who have their own.
-std::optional<GroundShades::Spot> GroundShades::Measure(const RuntimeMadeObject& element) {
+std::optional<GroundShades::Spot> GroundShades::Measure(Thing& thing) {
+  const RuntimeMadeObject& element = *thing.element;
   const Node& node = element.node();
   if (element.env || element.isSceneEnvironment || node.Below<QueltBlobShadow>()) return {};
+  std::vector<const MeshRenderer*> parts;
+  size_t look = 1;
+  for (const MeshRenderer* part : node.AllBelow<MeshRenderer>(false)) {
+    if (!part->enabled() || part->shadows == Shadows::Off || !part->mesh()) continue;
+    if (part->node().Above<EditExcludeFromBounds>() || !RuntimeMadeObject::Holds(node, *part)) continue;
+    parts.push_back(part);
+    look = look * 31 + std::hash<const Mesh*>()(part->mesh().Get()) + part->mesh()->version();
+  }
+  if (std::exchange(thing.look, look) != look) thing.sole = SoleOf(node, parts);
+  if (!thing.sole) return {};
+  Spot spot = *thing.sole;
+  const std::optional<Physics::Hit> ground =
+      Physics::Nearest({spot.middle + Up * Gap, -Up}, 2 * Gap, {Physics::Filter::All, Physics::Filter::Pass},
+                       [&](const Collider& one) { return !one.node().IsBelow(node); });
+  if (!ground) return {};
+  spot.middle.y = std::max(spot.middle.y, ground->point.y) + Lift;
+  return spot;
+}
+
+// A tree stands on its trunk, a chair on its legs.
+std::optional<GroundShades::Spot> GroundShades::SoleOf(const Node& node,
+                                                       const std::vector<const MeshRenderer*>& parts) {
   Vector3 ahead = node.forward();
   ahead.y = 0;
   const Quaternion turn = ahead.Length() > 0.1f ? Quaternion::Looking(ahead.Unit()) : Quaternion();
   const Matrix4 frame = Matrix4::Pose(node.position(), turn), into = frame.Inverse();
-  std::vector<std::pair<const Mesh*, Matrix4>> parts;
-  Bounds box;
-  for (const MeshRenderer* part : node.AllBelow<MeshRenderer>(false)) {
-    if (!part->enabled() || part->shadows == Shadows::Off || !part->mesh()) continue;
-    if (part->node().Above<EditExcludeFromBounds>() || !RuntimeMadeObject::Holds(node, *part)) continue;
-    const auto& [mesh, place] = parts.emplace_back(part->mesh().Get(), into * part->node().world());
-    for (const Vector3 corner : mesh->positions) box.Add(place.Point(corner));
-  }
-  if (box.size().y < Flat) return {};
-  // A tree touches the ground with its trunk, a chair with its legs.
-  const float low = box.min.y + std::max(Flat, LowPart * box.size().y);
-  Bounds sole;
-  for (const auto& [mesh, place] : parts) {
-    for (const Vector3 corner : mesh->positions) {
-      if (const Vector3 at = place.Point(corner); at.y <= low) sole.Add(at);
+  const auto each = [&](auto see) {
+    for (const MeshRenderer* part : parts) {
+      const Matrix4 place = into * part->node().world();
+      const std::vector<Vector3>& corners = part->mesh()->positions;
+      for (size_t i = 0, step = 1 + corners.size() / MostCorners; i < corners.size(); i += step)
+        see(place.Point(corners[i]));
     }
-  }
+  };
+  Bounds box, sole;
+  each([&](Vector3 corner) { box.Add(corner); });
+  if (box.size().y < Flat) return {};
+  const float low = box.min.y + std::max(Flat, LowPart * box.size().y);
+  each([&](Vector3 corner) {
+    if (corner.y <= low) sole.Add(corner);
+  });
   const Vector3 size = sole.size();
   if (std::max(size.x, size.z) > MostWide) return {};
-  const Vector3 foot = frame.Point({sole.center().x, box.min.y, sole.center().z});
-  const std::optional<Physics::Hit> ground =
-      Physics::Nearest({foot + Up * Gap, -Up}, 2 * Gap, {Physics::Filter::All, Physics::Filter::Pass},
-                       [&](const Collider& one) { return !one.node().IsBelow(node); });
-  if (!ground) return {};
-  return Spot{{foot.x, std::max(foot.y, ground->point.y) + Lift, foot.z},
-              turn * Forward * (size.z / 2),
+  return Spot{frame.Point({sole.center().x, box.min.y, sole.center().z}), turn * Forward * (size.z / 2),
               turn * Right * (size.x / 2)};
 }
 

@@ -18,11 +18,14 @@ class GroundShades final : public Component {
     Ref<RuntimeMadeObject> element;
     Matrix4 place;
     bool seen = false, measured = false;
-    double since = 0;  // it has stood there like this
-    std::optional<Spot> spot;
+    double since = 0;          // it has stood there like this
+    size_t look = 0;           // what of it was measured; 0: nothing
+    std::optional<Spot> sole;  // with which it would stand on something
+    std::optional<Spot> spot;  // as it is drawn
   };
   void List();
-  static std::optional<Spot> Measure(const RuntimeMadeObject& element);
+  static std::optional<Spot> Measure(Thing& thing);
+  static std::optional<Spot> SoleOf(const Node& node, const std::vector<const MeshRenderer*>& parts);
   void Draw();
 
   std::vector<Thing> things_;
