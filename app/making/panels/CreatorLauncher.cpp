@@ -66,10 +66,10 @@ void CreatorLauncher::Build(std::string_view titleKey) {
   card.SetAnchors({0.5f, 0.5f}).SetPivot({0, 1});
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   card_ = card;
-  Box& head = CreatorUI::Row(card, "ToolsHead", 8, 30);
+  Box& head = CreatorUI::Row(card, "ToolsHead", 8);
   Factory::Size(CreatorUI::Label(head, titleKey, TextRole::Subheading), -1, 28, 1);
-  CreatorUI::IconButton(head, "CloseTools", "close", "common.close", {this, &CreatorLauncher::Hide}, ControlSize::Small,
-                        ButtonVariant::Ghost);
+  CreatorUI::IconButton(head, "CloseTools", "close", "common.close", {this, &CreatorLauncher::Hide},
+                        DeviceManager::IsMobile() ? ControlSize::Medium : ControlSize::Small, ButtonVariant::Ghost);
   list_ = CreatorUI::Column(card, "Tools", 6);
   Box& foot = CreatorUI::Row(card, "Foot", 8, 36);
   Label& about = CreatorUI::Words(foot, "", TextRole::Caption, ColorRole::TextSecondary);
