@@ -17,6 +17,7 @@ using UI::QueltMotion;
 namespace {
 constexpr int LauncherOrder = 2550;
 constexpr float ColumnWidth = 240, ColumnGap = 14, CardMargin = 16, OneWidth = 400, TwoWidth = 784;
+constexpr float TwoOnPhone = 920;  // with their larger letters
 constexpr double Every = 0.25;
 
 // Tools for makers stand below headings.
@@ -155,7 +156,7 @@ void CreatorLauncher::FillGroups(const RoomTools::List& tools) {
   const bool small = grouped && !DeviceManager::IsMobile(), two = !small && tools.size() >= Many;
   foot_->node().SetActive(small);
   Box* groups = small ? &CreatorUI::Row(*list_, "Groups", ColumnGap, -1, Align::UpperLeft) : list_.Get();
-  const float width = two ? TwoWidth : OneWidth;
+  const float width = !two ? OneWidth : DeviceManager::IsMobile() ? TwoOnPhone : TwoWidth;
   Node* rows = nullptr;
   int columns = 0;
   for (size_t i = 0; i < tools.size(); ++i) {
