@@ -23,6 +23,13 @@ constexpr double Patience = 4;         // seconds in which most have found it ou
 constexpr float Far = 1, Turned = 25;  // metres and degrees that count
 constexpr char32_t WalkGlyph = 0xE536, LookGlyph = 0xE8F4;
 
+// News, and what an agent does, are more urgent.
+bool OthersStandThere() {
+  float below = ScreenPlaces::NewsReach(0);
+  (*QueltStandingNotice::Others)(0, below);
+  return below > 0;
+}
+
 // On a phone that isn't much wider than high, the panels beside the rail reach below it.
 bool HidesPanel() {
   const Rect place{0.38f, 0.86f, 0.24f, 0.04f};  // shares of the screen
@@ -48,7 +55,7 @@ void WalkHint::OnFrame() {
   }
   // People who arrange the space, write scripts or read don't need the hint, but its place. Others may not walk now.
   const bool busy = EditMode::IsOn() || QueltMoveLock::Held() || QueltPointerMode::IsHeld() || ScreenBusy::Now() ||
-                    QueltReactionWheel::IsOpen() || HidesPanel();
+                    QueltReactionWheel::IsOpen() || OthersStandThere() || HidesPanel();
   if (busy)
     Hide();
   else if (shown_ != std::pair(walked, looked) && Clock::RealTime() - since_ > Patience)

@@ -91,7 +91,10 @@ ThingRecord Basis(Call& call, Database& database, const Json& wanted) {
   if (has("file")) return OfLibrary(call, database, WholeOf(wanted, "file"));
   if (has("shape")) return Shape(TextOf(wanted, "shape"));
   if (has("light")) return {ThingRecord::Light, UsualLamp()};
-  if (has("text")) return {ThingRecord::Text, {{"Text", ""}, {"Couleur", "#EDE9DA"}, {"Taille", "2"}}};
+  if (has("text")) {  // on a plate: pale words can't be read before everything
+    return {ThingRecord::Text,
+            {{"Text", ""}, {"Couleur", "#EDE9DA"}, {"Taille", "2"}, {"properties", R"({"plate":true})"}}};
+  }
   Refuse("Say what it is: model, file, shape, text, light, or type and data.");
 }
 

@@ -24,7 +24,8 @@ void ShowAll(const std::string& name, const char* language, bool phone) {
   };
   coach.Show({.lineId = "tut_home_01_welcome",
               .icon = "waving_hand",
-              .choices = {{"en", "English", true, {}}, {"fr", "Français", false, {}}},
+              .choices = {{"en", "English", Quelt::UI::QueltLoc::Language() == "en", {}},
+                          {"fr", "Français", Quelt::UI::QueltLoc::Language() == "fr", {}}},
               .step = 1,
               .total = 16},
              {}, true, true);

@@ -1,6 +1,7 @@
 #include "app/activity/dialogues/DialogueView.h"
 
 #include "app/activity/dialogues/SharedDriver.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 
@@ -12,7 +13,7 @@ using UI::QueltTheme;
 namespace {
 
 constexpr float TypedPerSecond = 40, HeadSize = 13;
-constexpr float KeySize = 30, RowGap = 12, RowPadding = 14, NoteHeight = 20;
+constexpr float KeySize = 30, RowGap = 12, RowPadding = 14, NoteHeight = 20, ReplyGap = 10;
 
 // A reply: lit under the pointer, and as long as it is what the person has picked.
 class ReplyButton final : public ::Button {
@@ -70,7 +71,7 @@ void DialogueView::BuildAnswers(Node& parent) {
   Factory::FillWidth(*title_);
   corner_ = Factory::Text(head, "Corner", TextRole::BodyStrong, "", "", Align::MiddleRight);
   corner_->SetTags(false).SetWrap(false).SetEvenDigits(true);
-  replies_ = CreatorUI::Column(column, "Replies", 10).node();
+  replies_ = CreatorUI::Column(column, "Replies", ReplyGap).node();
   answers_->SetActive(false);
 }
 
@@ -146,19 +147,41 @@ void DialogueView::BuildReplies(DialogueRun& run) {
   CreatorUI::Clear(*replies_);
   rows_.clear();
   const std::string language = run.Language();
-  const float room = look_.width - 2 * RowPadding - (look_.keys ? KeySize + RowGap : 0) - (run.InGroup() ? 34.0f : 0);
+  const float beside = 2 * RowPadding + (look_.keys ? KeySize + RowGap : 0) + (run.InGroup() ? 34.0f : 0);
+  const auto roomIn = [&](size_t columns) {
+    const auto count = static_cast<float>(columns);
+    return (look_.width - ReplyGap * (count - 1)) / count - beside;
+  };
+  const bool compact = DeviceManager::IsMobile();  // short replies stand side by side: one still sees who speaks
   float highest = 0;
+  size_t columns = 1;
   {
     ::Label& ruler = Factory::Text(*replies_, "Ruler", TextRole::Body);
     ruler.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
     ruler.SetTags(false).SetWrap(true).SetSize(look_.reply);
+    float widest = 0;
     for (const DialogueReply* reply : run.Offered())
-      highest = std::max(highest, ruler.SetText(reply->text.Get(language)).Preferred(room).y);
+      widest = std::max(widest, ruler.SetText(reply->text.Get(language)).Preferred().x);
+    while (compact && columns < std::min<size_t>(run.Offered().size(), 3) && widest < roomIn(columns + 1)) ++columns;
+    for (const DialogueReply* reply : run.Offered())
+      highest = std::max(highest, ruler.SetText(reply->text.Get(language)).Preferred(roomIn(columns)).y);
     DestroyNow(ruler.node());
   }
   const float height = std::max(highest + 20 + (run.InGroup() ? NoteHeight : 0), look_.rowHeight);
   int number = 0;
-  for (const DialogueReply* reply : run.Offered()) AddReply(run, *reply, ++number, height);
+  Node* line = replies_.Get();
+  for (const DialogueReply* reply : run.Offered()) {
+    if (columns > 1 && static_cast<size_t>(number) % columns == 0) {
+      line = &CreatorUI::Row(*replies_, "Line", ReplyGap, height).node();
+      line->Get<RowLayout>()->SetExpand(true, false);
+    }
+    AddReply(run, *reply, ++number, height);
+    if (line == replies_.Get()) continue;
+    Node& plate = rows_.back().button->node();
+    plate.SetParent(line, Keep::Local);
+    Factory::Size(plate, 0, height, 1);
+  }
+  answersHead_->SetActive(run.InGroup() || !compact);
   if (run.InGroup()) return;
   title_->SetText(Text::Upper(QueltLoc::Get("dialogues.play.yourReply")));
   Tint(*title_, CreatorUI::C(ColorRole::TextSecondary));

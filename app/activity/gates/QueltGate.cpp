@@ -223,7 +223,10 @@ void QueltGate::Bump(const Near& near) {
     if (to.Length() > 0.01f && Dot(to, ahead) < 0.3f * to.Length() * ahead.Length()) return;
   }
   bumpedAt_ = now;
-  QueltZoneHud::Blocked(Name(), block().message.Get());
+  const auto isBarred = [gate = Ref<QueltGate>(this)] {
+    return gate && !gate->may_.open && !gate->may_.host && (gate->IsTurnstile() || !gate->may_.key);
+  };
+  QueltZoneHud::Blocked(Name(), block().message.Get(), isBarred);
   OnBumped(std::to_string(MyNumber()));
   (*Bumped)(*this);
 }

@@ -5,6 +5,7 @@
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/spots/SpotLabel.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
@@ -280,6 +281,7 @@ void QueltItemInput::OnFrame() {
   }
   Keys();
   SayIfTooFar();
+  SpotLabel::Prompted = Ref<Node>(putInto_ && prompt_->IsShowing() ? &putInto_->node() : nullptr);
 }
 
 }  // namespace Quelt::Creator

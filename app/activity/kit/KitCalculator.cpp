@@ -6,10 +6,12 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/room/QueltOnePanel.h"
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Scene.h"
@@ -28,10 +30,24 @@ char Comma() { return QueltLoc::Language() == "fr" ? ',' : '.'; }
 
 }  // namespace
 
-void KitCalculator::Boot() { Scenes::Kept().Add("QueltKitCalculator").Add<KitCalculator>(); }
+void KitCalculator::Boot() {
+  Scenes::Kept().Add("QueltKitCalculator").Add<KitCalculator>();
+  const auto coversMap = [] {
+    constexpr float WithMap = 840;  // the height of a screen that has room for both
+    return IsOpen() && !DeviceManager::IsHeadset() &&
+           (DeviceManager::IsMobile() || UI::ScreenPlaces::AreaOfShare({0, 0, 1, 1}).height < WithMap);
+  };
+  QueltOnePanel::Add({"Calculator", coversMap, Action<>(&KitCalculator::Close), "map"});
+}
 
 void KitCalculator::OnCreate() {
   instance_ = this;
+  UI::QueltToasts::Reached->Listen(this, [this](Vector2& reached) {
+    const Node* over = card_ ? card_->Child("Card") : nullptr;
+    if (!over || !DeviceManager::IsMobile()) return;
+    const Box& card = *over->Get<Box>();
+    reached.x = std::max(reached.x, card.width() - card.anchoredPosition().x);
+  });
   QueltLoc::Changed().Listen(Action<>(this, [this] {  // its comma too
     if (!card_) return;
     Node& body = *screen_->node().Above<Group>()->node().parent();

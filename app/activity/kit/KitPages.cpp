@@ -26,9 +26,10 @@ void WriteClues(KitPdf& pdf, const Notebook& book, const std::vector<SceneClue>&
   for (const NoteClue& clue : book.clues) {
     const ClueCategory* category = kit ? kit->Category(clue.category) : nullptr;
     pdf.Gap(4);
-    pdf.Text((clue.important ? "! " : "") + clue.title, 11, KitPdf::Bold);
-    pdf.Text(KitParts::Joined({category ? category->name.Get() : "", clue.source, QueltKit::Clock(clue.at)}), 8.5f,
-             false, 0.45f);
+    pdf.Text(clue.title, 11, KitPdf::Bold);
+    pdf.Text(KitParts::Joined({clue.important ? QueltLoc::Get("kit.detail.important") : "",
+                               category ? category->name.Get() : "", clue.source, QueltKit::Clock(clue.at)}),
+             8.5f, false, 0.45f);
     pdf.Text(clue.text, 10);
     if (const std::string note = book.NoteOn(clue.id); !note.empty())
       pdf.Text(QueltLoc::Get("kit.host.noteOn", {note}), 9.5f, false, 0.3f, 12);

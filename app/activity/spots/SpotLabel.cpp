@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 
 using UI::ColorRole, UI::TextRole;
 
-SpotLabel& SpotLabel::Make(Node& parent) {
+SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
   constexpr float Units = 0.0035f, IconSize = 34, Letters = 36, Height = 60;
   Node& node = parent.AddHiddenChild("SpotLabel");
   node.Add<Canvas>([](Canvas& canvas) {
@@ -30,10 +30,16 @@ SpotLabel& SpotLabel::Make(Node& parent) {
   label.icon_ = CreatorUI::Icon(plate, "download", IconSize, ColorRole::Accent);
   Label& words = CreatorUI::Words(plate, "", TextRole::BodyStrong, ColorRole::TextPrimary);
   words.SetSize(Letters);
+  label.thing_ = thing;
   label.plate_ = plate;
   label.words_ = words;
   node.SetActive(true);
   return label;
+}
+
+void SpotLabel::OnLateFrame() {
+  const bool shown = !Prompted->Get() || Prompted->Get() != thing_.Get();
+  if (plate_->node().active() != shown) plate_->node().SetActive(shown);
 }
 
 void SpotLabel::Say(const std::string& text, bool complete) {

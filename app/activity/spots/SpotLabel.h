@@ -1,4 +1,5 @@
 #pragma once
+#include "base/PerRun.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -7,11 +8,14 @@ namespace Quelt::Creator {
 // The plate above a drop spot.
 class SpotLabel final : public Component {
  public:
-  static SpotLabel& Make(Node& parent);
+  static SpotLabel& Make(Node& parent, Node& thing);
+  static inline PerRun<Ref<Node>> Prompted;  // the thing whose prompt says the same: its plate gives way
   void Say(const std::string& text, bool complete);
   void Place(Vector3 at) { node().SetPosition(at); }
+  void OnLateFrame() override;
 
  private:
+  Ref<Node> thing_;
   Ref<Image> plate_, icon_;
   Ref<Label> words_;
   std::optional<bool> complete_;

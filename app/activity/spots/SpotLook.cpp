@@ -114,7 +114,7 @@ void QueltDropSpot::PlaceLabel() {
     if (label_) label_->node().SetActive(false);
     return;
   }
-  if (!label_) label_ = SpotLabel::Make(*holder_);
+  if (!label_) label_ = SpotLabel::Make(*holder_, node());
   label_->node().SetActive(true);
   const int lying = Lying(contents_);
   std::string text = Name() + "  ·  ";

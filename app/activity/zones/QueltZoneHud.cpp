@@ -36,9 +36,9 @@ void QueltZoneHud::PlaceTitle(QueltZone& zone, const std::string& title, const s
       [zone = Ref<QueltZone>(&zone)] { return QueltZonePresence::AmIn(zone.Get()); });
 }
 
-void QueltZoneHud::Blocked(const std::string& name, const std::string& message) {
+void QueltZoneHud::Blocked(const std::string& name, const std::string& message, std::function<bool()> isBarred) {
   const std::string words = message.empty() ? QueltLoc::Get("zones.blocked.default") : message;
-  ScreenNews::Show(ScreenNews::Barred, [name, words](Node& plate) {
+  const auto fill = [name, words](Node& plate) {
     Box& row = CreatorUI::Row(plate, "Barred", 14);
     const Color warning = CreatorUI::C(ColorRole::Warning, {1, 0.7f, 0.2f, 1});
     Box& hand = CreatorUI::Pill(row, "", warning.WithAlpha(0.18f), warning);
@@ -49,7 +49,8 @@ void QueltZoneHud::Blocked(const std::string& name, const std::string& message) 
     Factory::Size(column, Widest, -1, 1).SetMinWidth(0);
     Line(column, "Name", TextRole::BodyStrong, ColorRole::TextPrimary, name, Align::MiddleLeft);
     Line(column, "Message", TextRole::Body, ColorRole::TextSecondary, words, Align::MiddleLeft);
-  });
+  };
+  ScreenNews::Show(ScreenNews::Barred, fill, std::move(isBarred));
 }
 
 void QueltZoneHud::Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, const char* icon,

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 
 #include "app/interface/notices/ScreenCard.h"
@@ -15,8 +16,9 @@ class QueltZoneHud {
  public:
   // As soon as the screen is free, if one still stands there; `shown` is called then.
   static void PlaceTitle(QueltZone& zone, const std::string& title, const std::string& line, const Action<>& shown);
-  static void Blocked(const std::string& name, const std::string& message);  // an empty one: the usual words
-  static void SetAmbient(const std::string& sound);                          // empty: none
+  // An empty message: the usual words. They go once the way `isBarred` no longer.
+  static void Blocked(const std::string& name, const std::string& message, std::function<bool()> isBarred = {});
+  static void SetAmbient(const std::string& sound);  // empty: none
   static void SetVoice(const std::string& words);
   static const std::string& Voice() { return voice_.Get(); }  // among whom one talks; empty: the room
 

@@ -83,7 +83,8 @@ float CoachLayout::BesideLight(const Rect& card, const Rect& light, float now) c
   return now;  // it is near, and wide
 }
 
-std::optional<CoachLayout::Arrow> CoachLayout::PointAt(const Rect& hole, const Rect& card) const {
+std::optional<CoachLayout::Arrow> CoachLayout::PointAt(const Rect& hole, const Rect& card,
+                                                       std::span<const Rect> taken) const {
   constexpr float Band = 0.14f, Edge = 4, Away = ArrowGap + ArrowSize / 2;
   const Vector2 middle = hole.center();
   const Arrow right{{hole.right() + Away, middle.y}, 180}, left{{hole.x - Away, middle.y}, 0},
@@ -100,7 +101,8 @@ std::optional<CoachLayout::Arrow> CoachLayout::PointAt(const Rect& hole, const R
   for (const Arrow* one : order) {
     const Rect box = Around(one->center, {ArrowSize, ArrowSize});
     const bool inside = box.x >= free.x && box.y >= free.y && box.right() <= free.right() && box.top() <= free.top();
-    if (inside && !Overlap(box, card)) return *one;
+    const auto covers = [&](const Rect& other) { return Overlap(box, other); };
+    if (inside && !covers(card) && std::ranges::none_of(taken, covers)) return *one;
   }
   return std::nullopt;
 }

@@ -30,7 +30,8 @@ struct CoachLayout {
   // The place of a card at the top, so that people see the light to which they walk: in the middle, or left or right of
   // it. It stays where it is (`now`) as long as it can.
   float BesideLight(const Rect& card, const Rect& light, float now) const;
-  std::optional<Arrow> PointAt(const Rect& hole, const Rect& card) const;
+  // `taken`: words and buttons that the arrow must not cover.
+  std::optional<Arrow> PointAt(const Rect& hole, const Rect& card, std::span<const Rect> taken = {}) const;
 
   static Rect Around(Vector2 center, Vector2 size) {
     return {center.x - size.x / 2, center.y - size.y / 2, size.x, size.y};

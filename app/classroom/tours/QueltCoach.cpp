@@ -9,6 +9,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/WindowGaps.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -120,7 +121,10 @@ void QueltCoach::Retarget(const std::vector<Box*>& spotlight) {
   const bool had = !targets_.empty();
   const Ref<Box> before = had ? targets_[0] : nullptr;
   targets_ = Kept(spotlight);
-  if (!targets_.empty() && targets_[0] != before) ScrollTo(targets_);
+  if (!targets_.empty() && targets_[0] != before) {
+    ScrollTo(targets_);
+    nextLook_ = 0;
+  }
   if (had != !targets_.empty()) Pulse(!had);
   ApplyInput();
 }
@@ -234,11 +238,27 @@ void QueltCoach::UpdateHole(float step) {
   ApplyInput();
 }
 
+void QueltCoach::LookAround() {
+  constexpr double Every = 0.4;  // seconds
+  if (Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + Every;
+  neighbours_.clear();
+  const Canvas* canvas = !targets_.empty() && targets_[0] ? Canvas::Of(targets_[0]->node()) : nullptr;
+  if (!canvas) return;
+  const Matrix4 inside = root_->node().world().Inverse();
+  const WindowGaps around(canvas->Root().node());
+  for (const Rect& one : around.taken()) {
+    const Vector3 low = inside.Point({one.x, one.y, 0}), high = inside.Point({one.right(), one.top(), 0});
+    neighbours_.push_back({low.x, low.y, high.x - low.x, high.y - low.y});
+  }
+}
+
 void QueltCoach::PlaceArrow() {
   constexpr float Pace = 7, Reach = 10;
   const CoachLayout layout{.screen = root_->rect()};
-  const auto arrow =
-      layout.PointAt(CoachLayout::Grown(*hole_, HolePadding), CoachLayout::Around(cardGoal_, card_->size()));
+  LookAround();
+  const auto arrow = layout.PointAt(CoachLayout::Grown(*hole_, HolePadding),
+                                    CoachLayout::Around(cardGoal_, card_->size()), neighbours_);
   ShowPart(*arrow_, arrow.has_value());
   if (!arrow) return;
   const float bob =

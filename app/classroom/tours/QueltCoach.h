@@ -81,12 +81,15 @@ class QueltCoach final : public Component {
   void KeepToastsClear(Vector2& reach);
   void PlaceCaret(CoachLayout::Edge side, const Rect& hole);
   void PlaceArrow();
+  void LookAround();  // for what the arrow must not cover
   void ApplyInput();
   void Pulse(bool on);
   bool GivesWay() const;  // to an invitation, which would lie under the dark
 
   std::optional<CoachCard> current_;
   std::vector<Ref<Box>> targets_, avoid_;
+  std::vector<Rect> neighbours_;  // words and buttons on the canvas of the first target
+  double nextLook_ = 0;
   CoachPlacement placement_ = CoachPlacement::Auto;
   bool dimOn_ = false, guard_ = false, hero_ = false, placed_ = false, escapeIsTaken_ = false;
   float dimLevel_ = DimOpacity;

@@ -300,6 +300,12 @@ void CardGrid::OnResized() {
   float width = (room + gap) / static_cast<float>(columns) - gap;
   const float height = std::round(10 + (width - 20) * HomeParts::CoverShare + wordsHeight);
   grid->SetColumns(columns).SetCell({width, height});
+  // The sign that there is more stands between two columns: on a card it would lie on the name.
+  const auto* list = node().Above<ScrollView>();
+  const Node* more = list ? list->node().Child("MoreBelow") : nullptr;
+  if (more && columns > 1)
+    more->Get<Box>()->SetAnchoredPosition(
+        {columns % 2 ? (width + gap) / 2 : 0, more->Get<Box>()->anchoredPosition().y});
   if (shelf) shelf->SetOffsetMax({0, shelf->offsetMin().y + ShelfHeader + height});
 }
 

@@ -100,6 +100,9 @@ void QueltStandingNotice::Raise(std::string_view key, char32_t glyph, std::strin
   QueltStandingNotice& notice = Ensure();
   Sign& sign = notice.signs_[std::string(key)];
   if (!sign.pill) sign = notice.Build(glyph, tint);
+  std::string icon;
+  Text::Add(icon, glyph);
+  sign.pill->node().Child("Icon")->Get<Label>()->SetText(icon);
   sign.title->SetText(title);
   sign.detail->SetText(detail);
   sign.detail->node().SetActive(!detail.empty());

@@ -10,8 +10,8 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
-#include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/notices/ToastPlace.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -91,7 +91,6 @@ QueltToasts& QueltToasts::Ensure() {
   Canvas& canvas = MakeOverlay("QueltToasts", UsualOrder);
   QueltToasts& toasts = canvas.node().Add<QueltToasts>();
   Box& stack = QueltUIFactory::Rect(canvas.node(), "Stack");
-  stack.SetAnchors({1, 1}).SetPivot({1, 1});
   QueltUIFactory::Column(stack.node(), 10, {}, Align::UpperRight);
   stack.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   toasts.stack_ = stack;
@@ -100,69 +99,20 @@ QueltToasts& QueltToasts::Ensure() {
   return toasts;
 }
 
-// While a window is open they stand below its middle, where they cover neither titles nor what closes it. In a headset
-// without a panel they float below the news.
 void QueltToasts::Place() {
-  constexpr float Edge = 28, Gap = 14, Wide = 460;
-  constexpr size_t MostAtWindows = 2;
-  const bool floats = node().Get<Canvas>()->kind() == Canvas::Kind::World;
-  const QueltHoldsFocus* const window = floats ? nullptr : QueltHoldsFocus::Current();
+  const QueltHoldsFocus* const window =
+      node().Get<Canvas>()->kind() == Canvas::Kind::World ? nullptr : QueltHoldsFocus::Current();
   if (!DeviceManager::IsHeadset()) {
     const Canvas* of = window ? Canvas::Of(window->node()) : nullptr;
     node().Get<Canvas>()->SetOrder(of ? std::max(UsualOrder, of->Root().order() + 1) : UsualOrder);
   }
-  const Vector2 from = floats ? Vector2{0.5f, 1} : window ? Vector2{0.5f, 0} : Vector2{1, 1};
-  if (stack_->pivot() != from) {
-    stack_->SetAnchors(from).SetPivot(from).SetAnchoredPosition({0, Edge}).SetSize(0, Wide);
-    corner_ = {};
-  }
-  if (floats) {
-    const float news = ScreenPlaces::NewsReach(0);
-    stack_->SetAnchoredPosition({0, news > 0 ? -news - Gap : 0});
-    return;
-  }
-  for (size_t i = 0; window && i + MostAtWindows < live_.size(); ++i) {
+  const ToastPlace place = ToastPlace::Of(*stack_, window ? &window->node() : nullptr);
+  for (size_t i = 0; i + place.most < live_.size(); ++i) {
     if (live_[i]) live_[i]->Dismiss();
   }
-  if (window) {  // and above what somebody says
-    constexpr float High = 56, Step = 12, Highest = 400;
-    const Vector2 all = node().Get<Box>()->size();
-    float up = Edge;
-    while (up < Highest &&
-           !ScreenPlaces::IsFree({(all.x - Wide) / 2, all.y - up - High, Wide, High + Step}, ScreenPlace::Bottom))
-      up += Step;  // the bag lies behind the window
-    // No wider than their words: buttons of the window may stand beside them.
-    float widest = 0;
-    for (const auto& toast : live_) {
-      if (toast) widest = std::max(widest, Layout::Preferred(*toast->node().Get<Box>(), 0));
-    }
-    if (widest > 0) stack_->SetSize(0, std::min(std::ceil(widest), Wide));
-    // On phones windows reach down there, with the button that ends them at the right.
-    const float beside = DeviceManager::IsMobile() && up == Edge ? -90 : 0;
-    if (stack_->anchoredPosition() != Vector2{beside, up}) stack_->SetAnchoredPosition({beside, up});
-    return;
-  }
-  const bool phone = DeviceManager::IsMobile(), beside = (*MapShown)(), below = (*BarShown)();
-  Vector2 corner{Edge, Edge}, panels;
-  if (beside) corner.x = phone ? 302 : 214;  // bars and maps are larger for fingers
-  if (below) corner.y = phone ? 112 : 100 - Gap;
-  (*Reached)(panels);
-  panels.x = std::max(panels.x, ScreenPlaces::RightReach());
-  corner = {std::max(corner.x, panels.x + Gap), std::max(corner.y, panels.y + Gap)};
-  const float screen = node().Get<Box>()->width(), width = screen < QueltUiScale::Narrow ? 290 : beside ? 440 : 460;
-  if (float news = ScreenPlaces::NewsReach(screen - corner.x - width)) corner.y = std::max(corner.y, news + Gap);
-  if (float notices = QueltStandingNotice::Reach(screen - corner.x - width))
-    corner.y = std::max(corner.y, QueltStandingNotice::From + notices);
-  float others = 0;
-  (*QueltStandingNotice::Others)(screen - corner.x - width, others);
-  if (others > 0) corner.y = std::max(corner.y, others + Gap);
-  if (panels.y > node().Get<Box>()->height() / 2) {  // below such a panel there is room for the newest alone
-    for (size_t i = 0; i + 1 < live_.size(); ++i) {
-      if (live_[i]) live_[i]->Dismiss();
-    }
-  }
-  if (std::exchange(corner_, corner) == corner && stack_->width() == width) return;
-  stack_->SetSize(0, width).SetAnchoredPosition(corner * -1);
+  const bool turned = stack_->pivot() != place.from;
+  if (std::exchange(corner_, place.at) == place.at && stack_->width() == place.width && !turned) return;
+  stack_->SetAnchors(place.from).SetPivot(place.from).SetSize(0, place.width).SetAnchoredPosition(place.at);
 }
 
 void QueltToasts::Raise(const Wanted& wanted) {

@@ -15,6 +15,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float PillHeight = 40;
+constexpr float BetweenBars = 118, BesideRail = 250;  // the longest line of a short card: the task stands between bars
 PerRun<uint32_t> shown{0u};
 
 // Like the bars of a room.
@@ -35,8 +36,8 @@ float LongestWord(Label& label) {
 }
 
 // Long words stand on two smaller lines: cut after the first one or two, they tell nothing.
-void SetWords(Label& label, std::string_view words) {
-  constexpr float LongLine = 118, MoreThanTwo = 2.5f, Step = 6;
+void SetWords(Label& label, std::string_view words, float longLine) {
+  constexpr float MoreThanTwo = 2.5f, Step = 6;
   if (label.text() == words) return;
   QueltThemedText& look = *label.node().Get<QueltThemedText>();
   const auto write = [&](TextRole role) {
@@ -46,7 +47,7 @@ void SetWords(Label& label, std::string_view words) {
   };
   label.SetText(words);
   Vector2 line = write(TextRole::BodyStrong);
-  const bool folds = line.x > LongLine;
+  const bool folds = line.x > longLine;
   if (folds) line = write(TextRole::Label);
   label.SetWrap(folds).SetMaxLines(3);
   float width = folds ? std::max(line.x / 2, LongestWord(label)) : line.x;
@@ -94,7 +95,7 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
     Label& label = *part.Get<Label>();
     part.SetActive(!text.empty());
     if (name == std::string_view("Words")) {
-      SetWords(label, text);
+      SetWords(label, text, place_ == ScreenPlace::Left && rank_ == 0 ? BetweenBars : BesideRail);
     } else {
       label.SetText(text);
       Factory::Size(part, std::ceil(label.Preferred().x));  // the words are cut

@@ -85,7 +85,8 @@ void ScreenNews::Begin(Item item) {
   size_t letters = 0;
   for (const Label* words : card_->body().AllBelow<Label>()) letters += Text::Length(words->text());
   const double now = Clock::RealTime(), shortest = now + Rules[now_.kind].seconds;
-  least_ = IsTask(now_.kind) ? now : shortest;  // a task that is done isn't announced any longer
+  // A task that is done isn't announced any longer, nor a way that has opened.
+  least_ = IsTask(now_.kind) || now_.kind == Barred ? now : shortest;
   until_ = std::max(shortest, now + static_cast<double>(letters) / LettersInSecond);
 }
 

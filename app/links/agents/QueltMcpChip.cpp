@@ -28,7 +28,7 @@ void QueltMcpChip::OnCreate() {
 
 namespace {
 
-constexpr float FromTop = 86;
+constexpr float FromTop = QueltStandingNotice::From;
 
 Rect AreaOf(const Box& card) {
   const std::array<Vector3, 4> corners = card.Corners();
@@ -42,14 +42,16 @@ Rect AreaOf(const Box& card) {
 
 // Other notices stand at the same place, and must not hide the way to stop.
 void QueltMcpChip::FindPlace() {
-  constexpr float NoticesFrom = 100, Step = 12, Lowest = 400;
-  const float notices = QueltStandingNotice::Reach(), top = notices > 0 ? NoticesFrom + notices : FromTop;
-  if (-card_->anchoredPosition().y >= top && ScreenPlaces::IsFree(AreaOf(*card_))) return;
-  for (float down = top; down <= Lowest; down += Step) {
-    card_->SetAnchoredPosition({0, -down});
-    if (ScreenPlaces::IsFree(AreaOf(*card_))) return;
-  }
-  card_->SetAnchoredPosition({0, -top});
+  constexpr float Step = 12, Lowest = 400;
+  const float top = FromTop + QueltStandingNotice::Reach(), now = -card_->anchoredPosition().y;
+  const Rect area = AreaOf(*card_);
+  const auto isFree = [&](float down) {
+    return ScreenPlaces::IsFree({area.x, area.y + down - now, area.width, area.height});
+  };
+  float down = top;
+  while (down <= Lowest && !isFree(down)) down += Step;
+  if (down > Lowest) down = top;
+  if (down != now) card_->SetAnchoredPosition({0, -down});
 }
 
 void QueltMcpChip::KeepToastsBelow(float left, float& down) {

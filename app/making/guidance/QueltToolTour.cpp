@@ -7,6 +7,7 @@
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/making/editing/EditBar.h"
+#include "app/making/editing/RightEdge.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "base/Settings.h"
 #include "engine/interface/canvas/LayoutGroup.h"
@@ -88,14 +89,16 @@ void QueltToolTour::OnLateFrame() {
   constexpr float Gap = 12, Edge = 20, AboveTools = 8, Usual = 150;
   if (!node().Get<Canvas>()->enabled()) return;
   const Vector2 screen = node().Get<Box>()->size();
-  float most = Aside;
+  const float middle = (screen.x - Width) / 2 - Gap;  // of the card, where it ends at the right edge
+  float most = std::min(Aside, middle - RightEdge::Taken());
   if (panel_) {
-    most = (screen.x - Width) / 2 + panel_->anchoredPosition().x - Gap;
-    if (panel_->height() - panel_->anchoredPosition().y + card_->height() + card_->anchoredPosition().y > screen.y)
-      most -= panel_->width();
+    const Vector2 size = panel_->size() * panel_->node().localScale().x;
+    most = std::min(most, middle + panel_->anchoredPosition().x);
+    if (size.y - panel_->anchoredPosition().y + card_->height() + card_->anchoredPosition().y > screen.y)
+      most = std::min(most, middle + panel_->anchoredPosition().x - size.x);
   }
   const float up = UI::QueltHoldsFocus::Current() ? Edge : std::max(Usual, Editing::EditBar::Top() + AboveTools);
-  card_->SetAnchoredPosition({std::min(Aside, most), up});
+  card_->SetAnchoredPosition({most, up});
   card_->node().SetActive(!InTheWay());
 }
 

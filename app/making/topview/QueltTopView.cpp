@@ -3,7 +3,9 @@
 #include "app/files/downloads/QueltObjectKinds.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/interface/notices/DismissToast.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -124,6 +126,7 @@ void QueltTopView::HearMode(EditCameraMode mode) {
 
 void QueltTopView::Exit(bool restorePose) {
   if (!std::exchange(active_, false)) return;
+  Quelt::UI::DismissToast(Quelt::UI::QueltLoc::Get("topview.on"));
   claim_.Abandon();
   EditPointerClaims::Remove(&claim_);
   if (view_) {

@@ -130,7 +130,8 @@ void QueltMiniMap::Fold() {
 
 // While one edits the space there is a larger map, and panels take the place of this one.
 bool QueltMiniMap::Seen() const {
-  return QueltSharedHud::IsShown() && !EditMode::IsOn() && !QueltOnePanel::AnyOpen() && !DeviceManager::IsHeadset();
+  return QueltSharedHud::IsShown() && !EditMode::IsOn() && !QueltOnePanel::AnyOpen() &&
+         !QueltOnePanel::AnyOpen("map") && !DeviceManager::IsHeadset();
 }
 
 void QueltMiniMap::OnLateFrame() {

@@ -3,7 +3,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/DismissToast.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -13,7 +13,6 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/Text.h"
-#include "engine/scene/Scene.h"
 #include "engine/scene/System.h"
 
 using namespace Quelt::UI;
@@ -32,14 +31,8 @@ bool IsLink(const std::string& text) {
 
 // What they told is on the screen now.
 void DismissNotices(const ChatPhotonManager& carrier) {
-  const Node* notices = Scenes::Find("QueltToasts");
-  if (!notices) return;
-  for (QueltToastItem* notice : notices->AllBelow<QueltToastItem>()) {
-    const bool told = std::ranges::any_of(carrier.messages, [&](const ChatPhotonManager::Message& one) {
-      return notice->message == ChatPhotonManager::Preview(one.sender, one.text);
-    });
-    if (told) notice->Dismiss();
-  }
+  for (const ChatPhotonManager::Message& one : carrier.messages)
+    DismissToast(ChatPhotonManager::Preview(one.sender, one.text));
 }
 
 // A scene asks by itself before it takes anybody along; a page shows where it leads.

@@ -87,7 +87,8 @@ void ChatPhotonManager::Notify(const Message& message) {
   // It would lie over a film, or over the clock of a question.
   if (Quiet::Now() || *QueltLoadingCover::IsShowing || (*ScreenPlaces::WindowOpen)()) return;
   QueltUISound::Play(QueltUICue::Notify);
-  QueltToasts::ShowQuiet(Preview(message.sender, message.text), "forum", 5);
+  if (!QueltChatBubble::IsInSight(message.sender, message.text))
+    QueltToasts::ShowQuiet(Preview(message.sender, message.text), "forum", 5);
 }
 
 std::string ChatPhotonManager::Message::Time() const { return SentAt(age + Clock::RealTime() - heardAt); }

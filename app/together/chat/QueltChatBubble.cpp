@@ -2,7 +2,11 @@
 
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "base/Text.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
@@ -47,6 +51,37 @@ void QueltChatBubble::Say(const RoomPlayer& sender, std::string_view senderName,
   Node* plate = body && body->PlayerName_Text ? body->PlayerName_Text->node().parent() : nullptr;
   if (text.empty() || !plate || !plate->parent()) return;
   On(*plate->parent(), *plate).Show(senderName.empty() ? sender.nickname : senderName, text, sender.local);
+}
+
+bool QueltChatBubble::IsInSight(std::string_view senderName, std::string_view message) {
+  const std::string text = Clean(message);
+  return std::ranges::any_of(*shown, [&](const QueltChatBubble* one) {
+    const auto* body = one->node().Above<PlayerNetworkSetup>();
+    return body && one->who_->text() == senderName && one->said_->text() == text && one->InSight(body->node());
+  });
+}
+
+bool QueltChatBubble::InSight(const Node& body) const {
+  constexpr float Farthest = 10;  // metres
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye || DeviceManager::IsHeadset() || !Near()) return false;
+  const Vector3 from = eye->node().position(), at = node().position();
+  const std::optional<Rect> area = ClearOfCards::AreaOf(*node().Get<Box>(), *eye);
+  return area && area->x >= 0 && area->right() <= 1 && area->y >= 0 && area->top() <= 1 &&
+         Distance(from, at) < Farthest && ClearOfCards::ShowsRoom(*area) && QueltSight::Line(from, at, &body);
+}
+
+// From far away its letters stay as large as others on the screen.
+float QueltChatBubble::Growth() const {
+  constexpr float Letters = 18, OnPhones = 24, Most = 5;
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye || DeviceManager::IsHeadset()) return 1;
+  const float away = eye->ToScreen(node().position()).z;
+  if (away <= 0) return 1;
+  const float share = (DeviceManager::IsMobile() ? OnPhones : Letters) / ScreenPlaces::AreaOfShare({0, 0, 1, 1}).height;
+  const float seen =
+      TextSize * node().parent()->worldScale().y / (2 * away * std::tan(eye->fieldOfView * ToRadians / 2));
+  return seen > 0 ? std::clamp(share / seen, 1.0f, Most) : 1;
 }
 
 QueltChatBubble& QueltChatBubble::On(Node& board, Node& plate) {
@@ -109,6 +144,7 @@ void QueltChatBubble::Show(std::string_view name, std::string_view message, bool
   until_ = shownAt_ + Lasts(message);
   if (!node().active()) fade_->SetAlpha(0);
   node().SetActive(true);
+  node().SetLocalScale(One * Growth());
 }
 
 void QueltChatBubble::OnEnable() {
@@ -138,7 +174,7 @@ void QueltChatBubble::OnLateFrame() {
   const float in = Clamp01(static_cast<float>(now - shownAt_) / FadeIn),
               out = Clamp01(static_cast<float>(now - until_) / FadeOut);
   fade_->SetAlpha(Near() ? std::min(in, 1 - out) : 0);
-  node().SetLocalScale(One * (0.85f + 0.15f * (1 - (1 - in) * (1 - in))));
+  node().SetLocalScale(One * (Growth() * (0.85f + 0.15f * (1 - (1 - in) * (1 - in)))));
 }
 
 }  // namespace Quelt::UI

@@ -16,6 +16,7 @@ class QueltChatBubble final : public Component {
   static constexpr float FadeIn = 0.18f, FadeOut = 0.45f;  // seconds
 
   static void Say(const RoomPlayer& sender, std::string_view senderName, std::string_view message);
+  static bool IsInSight(std::string_view senderName, std::string_view message);  // large enough, and uncovered
   static float Lasts(std::string_view message);
   static std::string Clean(std::string_view message);
 
@@ -27,6 +28,8 @@ class QueltChatBubble final : public Component {
   static QueltChatBubble& On(Node& board, Node& plate);
   void Show(std::string_view name, std::string_view message, bool own);
   bool Near() const;
+  bool InSight(const Node& body) const;
+  float Growth() const;
   Ref<Node> plate_;
   Ref<Image> body_, tail_;
   Ref<Label> who_, said_;

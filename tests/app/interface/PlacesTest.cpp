@@ -192,6 +192,13 @@ TEST_F(PlacesTest, NewsTakeTurns) {
   EXPECT_TRUE(stage.Has("Interrupted")) << "it is told to its end once the window has gone";
   stage.Run(4);
   EXPECT_FALSE(stage.Has("Interrupted"));
+  bool isShut = true;
+  tell(ScreenNews::Barred, "Locked", [&] { return isShut; });
+  stage.Run(0.5);
+  EXPECT_TRUE(stage.Has("Locked"));
+  isShut = false;
+  stage.Run(0.8);
+  EXPECT_FALSE(stage.Has("Locked")) << "the way is open";
   tell(ScreenNews::Greeting, "Gone", [] { return false; });
   stage.Run(0.2);
   EXPECT_FALSE(stage.Has("Gone"));

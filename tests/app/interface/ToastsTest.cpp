@@ -102,6 +102,21 @@ TEST_F(ToastsTest, StandBelowAnOpenWindow) {
   EXPECT_GT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y * 3 / 4);
 }
 
+TEST_F(ToastsTest, LieOnNoWordsOfAWindow) {
+  auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 1200, 1060, true);
+  Box& words = QueltUIFactory::Rect(window->canvas->node(), "Words");
+  words.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize(500, 80).SetAnchoredPosition({0, 10});
+  words.node().Add<Label>().SetText("Everybody here has the changes at once.");
+  window->Show(true);
+  QueltToasts::Show("Saved");
+  stage.Run(0.8);
+  const auto toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
+  const float middle = words.Corners()[0].x + words.width() / 2 * words.node().worldScale().x;
+  EXPECT_TRUE(toast[2].x < middle || toast[0].x > middle || toast[0].y > words.Corners()[2].y);
+  EXPECT_GT(toast[0].x, 0);
+  EXPECT_LT(toast[2].x, Screen::Size().x);
+}
+
 TEST_F(ToastsTest, DoNotLieOnNoticesThatStay) {
   QueltToasts::Show("Saved", ToastKind::Info, 60);
   stage.Run(0.5);
@@ -112,7 +127,10 @@ TEST_F(ToastsTest, DoNotLieOnNoticesThatStay) {
   EXPECT_EQ(top(), alone) << "that leaves room beside it";
   QueltStandingNotice::Raise("long", 0xE536, std::string(120, 'm'));
   stage.Run(0.5);
-  EXPECT_LT(top(), stage.Find("QueltStandingNotice/Signs").Get<Box>()->Corners()[0].y);
+  const auto notice = stage.Find("QueltStandingNotice/Signs").Get<Box>()->Corners(),
+             toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
+  EXPECT_LT(toast[2].y, notice[0].y);
+  EXPECT_NEAR(toast[0].x + toast[2].x, notice[0].x + notice[2].x, 2) << "on the same axis";
 }
 
 TEST_F(ToastsTest, MoveUpSoftlyWhenOneGoes) {

@@ -1,0 +1,68 @@
+#include "app/interface/notices/WindowGaps.h"
+
+#include <algorithm>
+
+#include "app/interface/screen/VisualArea.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/controls/Control.h"
+#include "engine/interface/graphics/Label.h"
+#include "engine/interface/graphics/Masks.h"
+#include "engine/scene/Screen.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+Rect InPixels(const Node& node, const Rect& part) {
+  const Vector3 low = node.world().Point({part.x, part.y, 0}), high = node.world().Point({part.right(), part.top(), 0});
+  return {low.x, low.y, high.x - low.x, high.y - low.y};
+}
+
+Rect Common(const Rect& one, const Rect& other) {
+  const float x = std::max(one.x, other.x), y = std::max(one.y, other.y);
+  return {x, y, std::min(one.right(), other.right()) - x, std::min(one.top(), other.top()) - y};
+}
+
+}  // namespace
+
+WindowGaps::WindowGaps(const Node& window) {
+  const Canvas* canvas = Canvas::Of(window);
+  if (!canvas || canvas->Root().kind() != Canvas::Kind::Overlay) return;  // in a headset it floats in the room
+  for (const Label* label : window.AllBelow<Label>(false)) Add(label->node(), VisualArea(*label));
+  for (const Control* control : window.AllBelow<Control>(false))
+    Add(control->node(), control->node().Get<Box>()->rect());
+}
+
+void WindowGaps::Add(const Node& node, const Rect& part) {
+  constexpr float Large = 0.5f;  // of the screen: the veil, or a list as a whole
+  const Vector2 screen = Screen::Size();
+  Rect seen = InPixels(node, part);
+  for (const Node* above = node.parent(); above; above = above->parent()) {
+    if (const ClipBox* clip = above->Get<ClipBox>()) seen = Common(seen, InPixels(*above, clip->area()));
+  }
+  if (seen.width < 1 || seen.height < 1 || seen.width * seen.height > Large * screen.x * screen.y) return;
+  taken_.push_back(seen);
+}
+
+bool WindowGaps::IsFree(const Rect& area) const {
+  return std::ranges::none_of(taken_, [&](const Rect& one) {
+    return one.x < area.right() && one.right() > area.x && one.y < area.top() && one.top() > area.y;
+  });
+}
+
+Rect WindowGaps::Find(const Rect& wanted) const {
+  constexpr float Air = 6, Step = 10;
+  if (taken_.empty()) return wanted;
+  const Rect& highest = *std::ranges::max_element(taken_, {}, &Rect::top);
+  const float room = (Screen::Size().x - wanted.width) / 2 - Air;
+  for (const float y : {wanted.y, highest.center().y - wanted.height / 2}) {
+    for (float away = 0; away <= room; away += Step) {
+      for (const float x : {wanted.x - away, wanted.x + away}) {
+        if (IsFree({x - Air, y, wanted.width + 2 * Air, wanted.height})) return {x, y, wanted.width, wanted.height};
+      }
+    }
+  }
+  return wanted;
+}
+
+}  // namespace Quelt::UI

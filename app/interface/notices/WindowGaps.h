@@ -1,0 +1,23 @@
+#pragma once
+#include <vector>
+
+#include "engine/scene/Node.h"
+
+namespace Quelt::UI {
+
+// Finds where a notice may lie on an open window: it covers neither words nor what can be pressed there. All areas are
+// in pixels, from the lower left corner of the screen.
+class WindowGaps {
+ public:
+  explicit WindowGaps(const Node& window);
+  // The nearest one at the same height, else beside the title; the area itself where there is none.
+  Rect Find(const Rect& wanted) const;
+  const std::vector<Rect>& taken() const { return taken_; }
+
+ private:
+  bool IsFree(const Rect& area) const;
+  void Add(const Node& node, const Rect& part);
+  std::vector<Rect> taken_;
+};
+
+}  // namespace Quelt::UI
