@@ -7,6 +7,7 @@
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "base/Text.h"
@@ -83,11 +84,23 @@ void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) 
   MarkFresh(*list, id);
 }
 
+// A conversation has kept the banner waiting so long that people have read the task on its card.
+bool CameTooLate(const QueltObjectives& list, const std::string& task, double since) {
+  constexpr double Late = 2;  // seconds
+  const UI::ScreenCard* card = UI::ScreenPlaces::Task();
+  if (news->told.plate || Clock::RealTime() < since + Late || !card || card->IsShort()) return false;
+  if (QueltObjectives::Pinned() != &list) return false;
+  MarkFresh(list, task);
+  return true;
+}
+
 void Play(const Ref<QueltObjectives>& list, const std::string& task, bool atOnce) {
   if (list) news->told = {list->Id() + "/" + task, Clock::RealTime(), nullptr};
   ScreenNews::Show(
       atOnce ? ScreenNews::TaskNow : ScreenNews::Task, [list, task](Node& plate) { Fill(plate, list, task); },
-      [list, task, since = Clock::RealTime()] { return StillHolds(list, task, since); });
+      [list, task, since = Clock::RealTime()] {
+        return StillHolds(list, task, since) && !CameTooLate(*list, task, since);
+      });
 }
 
 // People first read what the last task has opened: this window would close it.

@@ -5,7 +5,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/screen/QueltUiScale.h"
+#include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/Text.h"
@@ -39,12 +39,14 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   list_ = list.content;
   scroll_ = list.view.node();
   UI::QueltToasts::Reached->Listen(this, [this](Vector2& reached) {
-    constexpr float LeastBelow = 220;
+    constexpr float LeastBelow = 220, LeastBeside = 330, Rail = 96;
     if (!IsOpen()) return;
     const Vector2 screen = canvas_->node().Get<Box>()->size(), corner = card_->anchoredPosition();
-    if (screen.x >= UI::QueltUiScale::Narrow)
-      reached.x = std::max(reached.x, card_->width() - corner.x);
-    else  // there the next panel begins right beside it
+    const float right = card_->width() * card_->node().localScale().x - corner.x;
+    const bool chosen = QueltInspectorTabs::Selected() && !DeviceManager::IsMobile();  // its panel stands at the left
+    if (screen.x - right - Rail - (chosen ? ObjectPanel::Width : 0) >= LeastBeside)
+      reached.x = std::max(reached.x, right);
+    else
       reached.y = std::max(reached.y, std::min(card_->height() - corner.y, screen.y - LeastBelow));
   });
 }
