@@ -40,7 +40,7 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   scroll_ = list.view.node();
   UI::QueltToasts::Reached->Listen(this, [this](Vector2& reached) {
     constexpr float LeastBelow = 220, LeastBeside = 330, Rail = 96;
-    if (!IsOpen()) return;
+    if (!IsOpen() || !card_->node().active()) return;
     const Vector2 screen = canvas_->node().Get<Box>()->size(), corner = card_->anchoredPosition();
     const float right = card_->width() * card_->node().localScale().x - corner.x;
     const bool chosen = QueltInspectorTabs::Selected() && !DeviceManager::IsMobile();  // its panel stands at the left
