@@ -54,8 +54,7 @@ void DetailLines::Line(Label* label, std::string_view labelKey, const std::strin
 }
 
 std::string DetailLines::Labelled(std::string_view labelKey, std::string_view value) {
-  const std::string label = QueltLoc::Get(labelKey);  // none for what speaks for itself
-  return label.empty() ? std::string(value) : QueltLoc::Get("common.labelValue", {label, std::string(value)});
+  return QueltLoc::Get("common.labelValue", {QueltLoc::Get(labelKey), std::string(value)});
 }
 
 std::string DetailLines::Plain(std::string_view text) {

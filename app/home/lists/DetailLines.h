@@ -6,9 +6,9 @@ namespace DetailLines {
 
 // Sets the text and hides the line without one: a label alone in its row beside a caption goes with its row.
 void Said(Label* label, std::string_view words);
-// "Creator: Nora"; gone without words. Web addresses in it open, where the label has a LabelLinkHandler.
+// "About: …"; gone without words. Web addresses in it open, where the label has a LabelLinkHandler.
 void Line(Label* label, std::string_view labelKey, const std::string& words);
-std::string Labelled(std::string_view labelKey, std::string_view value);  // without a colon if the label is empty
+std::string Labelled(std::string_view labelKey, std::string_view value);  // "Creator: Nora"
 std::string Plain(std::string_view text);                                 // without markup, and trimmed
 std::string Tags(std::string_view stored);                                // "welcome,studio" as "welcome, studio"
 

@@ -85,6 +85,7 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
     }
     if (part == 9) {
       // Who is alone decides in ten seconds. They look at the other side, and come back to their own.
+      ASSERT_TRUE(lesson.WaitUntil(3));  // before, one only happens to stand there
       Stand(-3.4f, 0, 2.5f);
       ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("asked")->Int() == 2; }, 20));
       for (const float x : {3.4f, -3.4f}) Stand(x, 0, 2.5f);

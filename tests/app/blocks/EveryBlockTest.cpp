@@ -80,12 +80,13 @@ TEST(EveryBlock, KeepsShowsAndFindsWhatIsChosen) {
     workspace.Do({{.kind = BlockEdit::Create, .script = Make<BlockView>(*block)->Write()}});
     ASSERT_EQ(workspace.stacks().size(), 1u) << block->blockId;
     BlockView& view = *workspace.stacks()[0]->blocks[0];
-    // The space has no laboratory, say. Any thing can be chosen for a text, which says then that it has none.
-    const bool lacksSomething =
-        block->blockId == "action_set_text_value" || std::ranges::any_of(view.inputs, [](const BlockSlot& input) {
-          const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
-          return field && field->Options().empty();
-        });
+    // The space has no laboratory, say, and no quiz runs. Any thing can be chosen for a text, which says then that it
+    // has none.
+    const bool lacksSomething = block->blockId == "action_set_text_value" || block->blockId.starts_with("quiz_") ||
+                                std::ranges::any_of(view.inputs, [](const BlockSlot& input) {
+                                  const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
+                                  return field && field->Options().empty();
+                                });
     for (BlockSlot& input : view.inputs) {
       const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
       if (!field) continue;
