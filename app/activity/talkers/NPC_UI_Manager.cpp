@@ -32,7 +32,7 @@ void NPC_UI_Manager::Build() {
   Box& row = CreatorUI::Row(modal_->body->node(), "Parts", 18, -1, Align::UpperLeft);
   Factory::Stretch(row);
   Box& stage = CreatorUI::Card(row, "Stage", ColorRole::SurfaceSunken, 14, 0, 0);
-  Factory::Size(stage, 400, 600).SetMinHeight(LowParts);
+  Factory::Size(stage, 400, 600, 0).SetMinHeight(LowParts);
   stage_ = QueltMotionPreview::Make(stage.node(), 800, 1200);
   stage_->BodyReady.Listen(this, [this] { OnBody(true); });
   stage_->BodyFailed.Listen(this, [this] { OnBody(false); });
