@@ -109,7 +109,7 @@ PICTURE("lab-chance") {
   mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
   if (!mila.Arrive() || !mila.Until([] { return LabObject::Present().size() > 20; }, 30)) return;
   mila.Run(1);
-  Stand(mila, {2.4f, 0, -0.55f}, 215);
+  Stand(mila, {1.75f, 0, -0.35f}, 205);
   if (CameraOrbit* orbit = CameraOrbit::Current()) orbit->yDeg = 30;
   mila.Run(2);
   Picture::Save(mila.stage, "lab-chance");

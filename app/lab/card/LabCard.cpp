@@ -282,7 +282,8 @@ void LabCard::AddDeeds(Node& content) {
   auto reset = [this] {
     if (lab_) LabReset::Ask({lab_.Get()});
   };
-  LabRows::FillCell(CreatorUI::Button(grid, "lab.a.reset", ButtonVariant::Ghost, "restart_alt", {this, reset}));
+  const auto variant = shown_.deeds.empty() ? ButtonVariant::Secondary : ButtonVariant::Ghost;
+  LabRows::FillCell(CreatorUI::Button(grid, "lab.a.reset", variant, "restart_alt", {this, reset}));
 }
 
 void LabCard::AddHazards(Node& content) {

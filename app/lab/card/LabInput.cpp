@@ -3,6 +3,8 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabParts.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/QueltWorldPrompt.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "engine/input/Mouse.h"
@@ -14,6 +16,13 @@ namespace Quelt::Interactables {
 namespace {
 constexpr float Near = 1.6f, Above = 0.06f;  // metres
 constexpr double MeasuredFor = 5;            // seconds
+
+// Prompts grow with the distance. So much higher, one's lower edge doesn't lie over the thing.
+float HalfAPrompt(Vector3 at) {
+  constexpr float HeightOfWidth = 0.24f;
+  const Node* eye = QueltViewer::Eye();
+  return eye ? QueltWorldPrompt::WidthAt(Distance(at, eye->position())) * HeightOfWidth / 2 : 0;
+}
 }  // namespace
 
 void LabInput::OnStart() {
@@ -72,7 +81,8 @@ void LabInput::Available(bool& may) {
   if (!may) return;
   Bounds area;
   Area(area);
-  spot_->SetPosition({area.center().x, area.max.y + Above, area.center().z});
+  const Vector3 top{area.center().x, area.max.y + Above, area.center().z};
+  spot_->SetPosition(top + Up * HalfAPrompt(top));
 }
 
 void LabInput::Use() {
