@@ -51,9 +51,12 @@ struct Portal {
            {"Reason", french ? "Le texte du tableau est trop petit." : "The words on the board are too small."},
            {"CreatedAt", "2026-11-02 09:14:00"},
            {"DecidedAt", "2026-11-03 16:40:00"}}}}};
-    web.documents = {{{"Id", "1"}, {"titre", "chair"}, {"type", "3D"}, {"fichier", "/chair.glb"}},
-                     {{"Id", "2"}, {"titre", "The garden in the evening, after the rain"}, {"type", "IMG"}},
-                     {{"Id", "3"}, {"titre", "birds"}, {"type", "AUDIO"}}};
+    web.documents = {
+        {{"Id", "1"}, {"titre", french ? "chaise" : "chair"}, {"type", "3D"}, {"fichier", "/chair.glb"}},
+        {{"Id", "2"},
+         {"titre", french ? "Le jardin le soir, après la pluie" : "The garden in the evening, after the rain"},
+         {"type", "IMG"}},
+        {{"Id", "3"}, {"titre", french ? "oiseaux" : "birds"}, {"type", "AUDIO"}}};
     web.Open(stage);
     stage.Run(0.3);
     stage.Click("Tabs/PortalPanel");

@@ -25,9 +25,9 @@ void ListMessage::OnLateFrame() {
 
 // On a low screen, some of the words give way.
 void ListMessage::StandAbove(const Box& shelf) {
-  constexpr float All = 170, WithoutPicture = 96;
+  constexpr float All = 200, WithoutPicture = 96, Gap = 16;
   const float foot = shelf.offsetMax().y, room = node().Get<Box>()->height() - foot;
-  message->Get<Box>()->SetAnchors({0.5f, 0}, {0.5f, 1}).SetOffsetMin({-280, foot}).SetOffsetMax({280, 0});
+  message->Get<Box>()->SetAnchors({0.5f, 0}, {0.5f, 1}).SetOffsetMin({-280, foot + Gap}).SetOffsetMax({280, Gap});
   icon->node().SetActive(room >= All);
   body->node().SetActive(room >= WithoutPicture);
 }
