@@ -153,7 +153,9 @@ void QueltSpeechBubble::ShowSubtitle(bool shown) {
     name.node().Get<UI::QueltThemedText>()->SetColor(UI::ColorRole::Warning);
   }
   Label& words = Factory::Text(card, "Words", UI::TextRole::Body, "", (*pages_)[page_].text);
-  words.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+  auto& look = *words.node().Get<UI::QueltThemedText>();
+  look.keepAuthoredSize = true;
+  look.SetColor(UI::ColorRole::TextPrimary);
   words.SetTags(false).SetWrap(true).SetSize(Letters);
 }
 

@@ -58,7 +58,9 @@ void DialogueView::BuildSaid(Node& parent) {
   Factory::FillWidth(*who_);
   words_ = Factory::Text(column, "Words", TextRole::Body);
   words_->SetTags(false).SetWrap(true).SetSize(look_.words);
-  words_->node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+  auto& look = *words_->node().Get<UI::QueltThemedText>();
+  look.keepAuthoredSize = true;
+  look.SetColor(ColorRole::TextPrimary);
   said_->SetActive(false);
 }
 

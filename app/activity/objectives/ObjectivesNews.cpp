@@ -71,7 +71,7 @@ void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) 
       CreatorUI::Words(head, task ? list->Title() : QueltLoc::Plural("objectives.banner.items", count, {count}),
                        TextRole::Caption, ColorRole::TextSecondary);
   beside.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
-  Factory::Size(beside, 200, 20, 1);
+  Factory::Size(beside, 110, 20, 1);  // the tag keeps its words
   CreatorUI::Words(plate, ObjectivesHud::KeepWords(task ? task->Title() : list->Title()), TextRole::Title)
       .SetTags(false)
       .SetWrap(true)

@@ -193,7 +193,7 @@ void ScoreHud::ShowChange(Pill& pill, float by) {
     Image& plate = Factory::Panel(pill.card->node(), "Change", ColorRole::Surface, 13);
     CreatorUI::Loose(plate.node());
     plate.pointerTarget = false;
-    const float up = DeviceManager::IsMobile() ? 12 : 2;  // tips and news begin right below
+    const float up = DeviceManager::IsMobile() ? 7 : 2;  // tips and news begin right below
     plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, up}).SetSizeDelta({64, 26});
     ::Label& words = CreatorUI::Words(plate.node(), "", TextRole::BodyStrong);
     CreatorUI::Loose(words.node());

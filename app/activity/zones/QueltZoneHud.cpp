@@ -30,6 +30,7 @@ void QueltZoneHud::PlaceTitle(QueltZone& zone, const std::string& title, const s
       ScreenNews::Greeting,
       [title, line, shown](Node& plate) {
         if (shown) shown();
+        plate.Need<ColumnLayout>().SetAlign(Align::UpperCenter);
         Line(plate, "Title", TextRole::Title, ColorRole::TextPrimary, title, Align::MiddleCenter);
         Line(plate, "Line", TextRole::Body, ColorRole::TextSecondary, line, Align::MiddleCenter);
       },
