@@ -83,7 +83,10 @@ PICTURE("editing-room") {
       QueltEditTarget* target = Named(name);
       if (!target) continue;
       session.Select(target, Clock::RealTime());
-      Camera::Main()->node().SetRotation(Quaternion::Looking(target->node().forward()));  // at its face
+      // Pictures are seen from before, a lamp from the middle of the room.
+      const Vector3 lamp = target->node().position() - Vector3{0, 1.6f, 0};
+      const bool isLamp = IsCalled(name, "Reading lamp");
+      Camera::Main()->node().SetRotation(Quaternion::Looking(isLamp ? lamp : target->node().forward()));
       session.Focus();
       mila.Run(1);
       Quelt::Creator::QueltInspectorTabs::Open(page);

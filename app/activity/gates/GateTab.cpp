@@ -33,19 +33,24 @@ void MakeDoor(RuntimeMadeObject& object, const ObjectRole::Done& done) {
   done(true);
 }
 
+// "Turnstile 2" doesn't say "turnstile" again: lists have little room.
+std::string About(const QueltGate& gate) {
+  const std::string kind = QueltLoc::Get("gates.kind." + gate.block().kind), state = gate.StateWords();
+  return Text::ContainsIgnoringCase(gate.Name(), kind) ? state : Text::Lower(kind) + " · " + state;
+}
+
 void ListGates(std::vector<CreatorPanel::Entry>& entries) {
   const RuntimeMadeObject* selected = QueltInspectorTabs::Selected();
   for (QueltGate* gate : QueltGate::Present()) {
     RuntimeMadeObject& element = gate->element();
-    entries.push_back(
-        {.name = gate->Name(),
-         .about = Text::Lower(QueltLoc::Get("gates.kind." + gate->block().kind)) + " · " + gate->StateWords(),
-         .colour = QueltGate::Yellow,
-         .chosen = selected == &element,
-         .press = {&element, [&element] {
-                     (*CreatorEdit::choose)(element, true);
-                     QueltInspectorTabs::Open(QueltGate::Kind);
-                   }}});
+    entries.push_back({.name = gate->Name(),
+                       .about = About(*gate),
+                       .colour = QueltGate::Yellow,
+                       .chosen = selected == &element,
+                       .press = {&element, [&element] {
+                                   (*CreatorEdit::choose)(element, true);
+                                   QueltInspectorTabs::Open(QueltGate::Kind);
+                                 }}});
   }
 }
 

@@ -12,7 +12,7 @@ using UI::QueltObjectKinds, UI::QueltThemes;
 
 namespace {
 
-constexpr float Height = 34, ChipSize = 28, AllWidth = 56;
+constexpr float Height = 34, ChipSize = 28, WordMargin = 9;
 constexpr char32_t Layers = 0xE53B;
 
 // The theme no longer paints it.
@@ -38,8 +38,9 @@ void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
   CreatorUI::Loose(edge);
   KeepColor(plate);
   KeepColor(edge);
-  Factory::Row(plate, 3, {}, Align::MiddleCenter);
-  Factory::Size(plate, kind ? ChipSize : AllWidth, ChipSize);
+  // "All" is as wide as its word.
+  Factory::Row(plate, 3, kind ? Padding{} : Padding{.left = WordMargin, .right = WordMargin}, Align::MiddleCenter);
+  Factory::Size(plate, kind ? ChipSize : -1, ChipSize);
   Label& mark = Factory::Icon(plate, "Mark", Layers, 15);
   if (kind) mark.SetText(QueltObjectKinds::Glyph(*kind));
   Factory::Size(mark, 18, 18);
