@@ -11,7 +11,6 @@
 #include "app/room/RaiseHand.h"
 #include "app/room/WalkHint.h"
 #include "app/room/WorldScene.h"
-#include "app/space/looks/GroundShades.h"
 #include "content/spaces/FurnishedSpace.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Program.h"
@@ -50,7 +49,6 @@ void StartRoom(Start& start) {
   start.Loaded([] {
     AddToRooms([](Scene& scene) {
       scene.Add("RaiseHand").Add<RaiseHand>();
-      scene.Add("GroundShades").Add<GroundShades>();
       scene.Add("Notifications").Add<QUELT::Notifications::PlayerNotificationManager>();
     });
   });

@@ -177,11 +177,7 @@ void DialogueView::BuildReplies(DialogueRun& run) {
       line = &CreatorUI::Row(*replies_, "Line", ReplyGap, height).node();
       line->Get<RowLayout>()->SetExpand(true, false);
     }
-    AddReply(run, *reply, ++number, height);
-    if (line == replies_.Get()) continue;
-    Node& plate = rows_.back().button->node();
-    plate.SetParent(line, Keep::Local);
-    Factory::Size(plate, 0, height, 1);
+    AddReply(*line, run, *reply, ++number, height);
   }
   answersHead_->SetActive(run.InGroup() || !compact);
   if (run.InGroup()) return;
@@ -193,10 +189,10 @@ void DialogueView::BuildReplies(DialogueRun& run) {
   Tint(*corner_, CreatorUI::C(ColorRole::TextSecondary));
 }
 
-void DialogueView::AddReply(DialogueRun& run, const DialogueReply& reply, int number, float height) {
-  Image& plate = Factory::Panel(*replies_, "Reply_" + reply.id, ColorRole::SurfaceSunken, 12);
+void DialogueView::AddReply(Node& parent, DialogueRun& run, const DialogueReply& reply, int number, float height) {
+  Image& plate = Factory::Panel(parent, "Reply_" + reply.id, ColorRole::SurfaceSunken, 12);
   Factory::Row(plate, RowGap, {RowPadding, RowPadding, 6, 6});
-  Factory::Size(plate, -1, height, 1);
+  Factory::Size(plate, &parent == replies_.Get() ? -1 : 0, height, 1);  // side by side, all are equally wide
   if (look_.keys && number <= 9) {
     Image& key = Factory::Panel(plate, "Key", ColorRole::SurfaceRaised, 8);
     key.pointerTarget = false;

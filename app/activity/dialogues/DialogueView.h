@@ -46,7 +46,7 @@ class DialogueView final : public Object {
   void BuildAnswers(Node& parent);
   void BuildButtons(Node& parent);
   void BuildReplies(DialogueRun& run);
-  void AddReply(DialogueRun& run, const DialogueReply& reply, int number, float height);
+  void AddReply(Node& parent, DialogueRun& run, const DialogueReply& reply, int number, float height);
   void ShowGroup(const DialogueRun& run);
   std::string KeysWords(size_t count) const;
 

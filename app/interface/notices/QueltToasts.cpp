@@ -79,6 +79,13 @@ void QueltToasts::ShowAction(std::string_view message, std::string_view icon, st
   Raise({.message = message, .icon = icon, .actionLabel = actionLabel, .seconds = seconds, .press = std::move(press)});
 }
 
+void QueltToasts::Dismiss(std::string_view message) {
+  if (!theToasts.Get()) return;
+  for (const auto& toast : theToasts->live_) {
+    if (toast && toast->message == message) toast->Dismiss();
+  }
+}
+
 void QueltToasts::DismissAll() {
   if (!theToasts.Get()) return;
   for (const auto& toast : theToasts->live_) {

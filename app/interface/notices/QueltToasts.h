@@ -32,6 +32,8 @@ class QueltToasts final : public Component {
   static void Success(std::string_view message) { Show(message, ToastKind::Success); }
   static void Warning(std::string_view message) { Show(message, ToastKind::Warning); }
   static void Error(std::string_view message) { Show(message, ToastKind::Error, 5); }
+  // Takes the one with these words away: what it said is over, or shown elsewhere.
+  static void Dismiss(std::string_view message);
   static void DismissAll();
   static inline PerRun<AnyOf<>> MapShown;  // toasts give way to the map of a room
   static inline PerRun<AnyOf<>> BarShown;  // and stand below a bar along the upper edge

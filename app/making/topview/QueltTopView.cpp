@@ -5,7 +5,6 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"
-#include "app/interface/notices/DismissToast.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -126,7 +125,7 @@ void QueltTopView::HearMode(EditCameraMode mode) {
 
 void QueltTopView::Exit(bool restorePose) {
   if (!std::exchange(active_, false)) return;
-  Quelt::UI::DismissToast(Quelt::UI::QueltLoc::Get("topview.on"));
+  Quelt::UI::QueltToasts::Dismiss(Quelt::UI::QueltLoc::Get("topview.on"));
   claim_.Abandon();
   EditPointerClaims::Remove(&claim_);
   if (view_) {

@@ -1,4 +1,5 @@
 #include "app/space/surroundings/DayNightManager.h"
+#include "app/space/surroundings/GroundShades.h"
 #include "app/space/surroundings/QueltAutoLighting.h"
 #include "app/space/surroundings/QueltPlanarFloor.h"
 #include "app/space/surroundings/QueltSceneLook.h"
@@ -16,5 +17,6 @@ void StartSpaceSurroundings(Start& start) {
     Node& lighting = Scenes::Kept().Add("[QUELT] Auto lighting");
     lighting.Add<QueltPlanarFloor>();
     lighting.Add<QueltAutoLighting>();
+    Scenes::Kept().Add("GroundShades").Add<GroundShades>();
   });
 }

@@ -3,7 +3,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/notices/DismissToast.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -32,7 +32,7 @@ bool IsLink(const std::string& text) {
 // What they told is on the screen now.
 void DismissNotices(const ChatPhotonManager& carrier) {
   for (const ChatPhotonManager::Message& one : carrier.messages)
-    DismissToast(ChatPhotonManager::Preview(one.sender, one.text));
+    QueltToasts::Dismiss(ChatPhotonManager::Preview(one.sender, one.text));
 }
 
 // A scene asks by itself before it takes anybody along; a page shows where it leads.

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/space/looks/GroundShades.h"
+#include "app/space/surroundings/GroundShades.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"

@@ -1,4 +1,4 @@
-#include "app/space/looks/GroundShades.h"
+#include "app/space/surroundings/GroundShades.h"
 
 #include <algorithm>
 
@@ -27,14 +27,18 @@ constexpr float MostMargin = 0.25f;    // how far a spot reaches beyond its thin
 void GroundShades::OnCreate() {
   drawn_ = node().Add<MeshRenderer>([](MeshRenderer& made) {
     made.SetMesh(Make<Mesh>("GroundShades"));
-    made.SetMaterial(Resources::Get<Material>(QueltBlobShadow::MaterialPath));
     made.shadows = Shadows::Off;
     made.receivesShadows = made.lightFromPlace = made.mirrorsPlace = false;
-    Overrides values;
-    values.Set("_Fade", Strength);
-    made.SetOverrides(values);
+    Paint(made);
     made.SetEnabled(false);
   });
+}
+
+void GroundShades::Paint(Renderer& spots) {
+  spots.SetMaterial(Resources::Get<Material>(QueltBlobShadow::MaterialPath));
+  Overrides values;
+  values.Set("_Fade", Strength);
+  spots.SetOverrides(values);
 }
 
 void GroundShades::OnLateFrame() {
