@@ -16,7 +16,19 @@ namespace {
 QueltObjectScreen* Enter(Visitor& who) {
   if (!PlanetsLesson{who}.Enter()) return nullptr;
   QueltPointerMode::SetFreeCursor(true);
-  return QueltObjectScreen::Get("The big screen");
+  for (QueltObjectScreen* screen : std::vector(QueltObjectScreen::Present())) {
+    if (IsCalled(screen->element().myName, "The big screen")) return screen;
+  }
+  return nullptr;
+}
+
+bool InFrench() { return Quelt::UI::QueltLoc::Language() == "fr"; }
+
+void CallPeople(QueltObjectScreen& screen) {
+  if (InFrench())
+    QueltScreenNotices::Send(screen, "Venez ici", "Il manque trois planètes.");
+  else
+    QueltScreenNotices::Send(screen, "Come here", "Three planets are missing.");
 }
 
 }  // namespace
@@ -40,7 +52,7 @@ PICTURE("screens") {
   screen->ShowPicture(planets);
   Picture::Save(jonas, "screens-picture", 1);
   Stand(jonas, {-1.2f, 0, 1.48f}, -90);
-  QueltScreenNotices::Send(*screen, "Come here", "Three planets are missing.");
+  CallPeople(*screen);
   Picture::Save(jonas, "screens-bell", 1);
   Quelt::UI::QueltLoc::SetLanguage("fr");
   screen->Show({});
@@ -68,7 +80,7 @@ PICTURE("screens-phone") {
   QueltObjectScreen* screen = Enter(mila);
   if (!screen) return;
   Stand(mila, {-2.6f, 0, 1.48f}, -90);
-  QueltScreenNotices::Send(*screen, "Come here", "Three planets are missing.");
+  CallPeople(*screen);
   Picture::Save(mila, "screens-phone", 1);
 }
 
@@ -78,7 +90,8 @@ PICTURE("screens-media") {
   Picture::SetSize({1280, 720});
   jonas.Row(jonas.FindScene("The film of the month")).startOnlineDirectly();
   if (!jonas.Arrive() || !jonas.Appear() || !jonas.Until([] { return !QueltObjectScreen::Present().empty(); })) return;
-  for (QueltObjectScreen* screen : std::vector(QueltObjectScreen::Present())) screen->ShowText("Tonight\nat eight");
+  for (QueltObjectScreen* screen : std::vector(QueltObjectScreen::Present()))
+    screen->ShowText(InFrench() ? "Ce soir\nà huit heures" : "Tonight\nat eight");
   const Node& thing = QueltObjectScreen::Present()[0]->node();
   const Vector3 ahead =
       QueltObjectScreen::Present()[0]->Look().face == ScreenBlock::Back ? -thing.forward() : thing.forward();

@@ -94,8 +94,14 @@ PICTURE("talks-headset") {
   mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
   mila.Run(1);
   Talk talk("moon");
-  talk.Line("ask", "The full moon rose just as the sun went down.", "say")
-      .Choice("say", {{"no", "Impossible."}, {"yes", "Of course: it stands opposite the sun."}});
+  const bool french = Quelt::UI::QueltLoc::Language() == "fr";
+  talk.Line("ask",
+            french ? "La pleine lune s’est levée juste au coucher du soleil."
+                   : "The full moon rose just as the sun went down.",
+            "say")
+      .Choice("say", {{"no", "Impossible."},
+                      {"yes", french ? "Bien sûr : elle est à l’opposé du soleil."
+                                     : "Of course: it stands opposite the sun."}});
   QueltDialogues::Start(talk.Done(), {});
   Until(mila, Phase::Choosing);
   mila.Run(1);

@@ -83,7 +83,10 @@ PICTURE("zones") {
   Picture::Save(mila, "zones-greeting-phone");
   Picture::OnDevice(mila.stage, false);
   Picture::SetSize({1920, 1080});
-  QueltZoneHud::Blocked("Stairs", "Locked. Somebody is humming up there.");
+  if (Quelt::UI::QueltLoc::Language() == "fr")
+    QueltZoneHud::Blocked("Escalier", "Fermé. Là-haut, quelqu’un fredonne.");
+  else
+    QueltZoneHud::Blocked("Stairs", "Locked. Somebody is humming up there.");
   Picture::Save(mila, "zones-barred");
 }
 

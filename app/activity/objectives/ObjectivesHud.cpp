@@ -322,6 +322,9 @@ void ObjectivesHud::AddFoot(Node& card, const List& list) {
                                         }},
                                        ControlSize::Small, "objectives.hud.list.tip");
   all.node().name = "SeeList";
+  constexpr float Beyond = 8;  // its icon begins below the words of the task, its ground reaches further
+  all.node().Need<RowLayout>().SetPadding({Beyond, Beyond, 0, 0});
+  foot.node().Need<RowLayout>().SetPadding({-Beyond, 0, 0, 0});
   all.label->SetText(DeviceManager::IsDesktop() ? QueltLoc::Get("objectives.hud.list.key", {OpenKey()})
                                                 : QueltLoc::Get("objectives.hud.list"));
   if (others_ == 0) return;
