@@ -181,7 +181,7 @@ Ref<QueltInteractable> QueltInteractable::WhatLiesOn(QueltInteractable& thing) {
 void QueltInteractable::Decide() {
   InteractableFocus& now = InteractableFocus::Now;
   if (std::exchange(now.frame, Clock::Frame()) == Clock::Frame()) return;
-  QueltInteractable *best = nullptr, *last = now.focused.Get();
+  QueltInteractable *best = nullptr, *last = now.focused.Get(), *seen = Focused();
   for (QueltInteractable* one : now.awake) {
     if (one->state_->promptWanted && (!best || one->state_->score < best->state_->score)) best = one;
   }
@@ -195,6 +195,8 @@ void QueltInteractable::Decide() {
   bool hand = PrimaryHeld(), pressed = hand && !std::exchange(now.handHeld, hand);
   now.handHeld = hand;
   now.usePressed = !now.blocked && (pressed || (KeyWentDown() && !Quelt::Editing::EditTypingFocus::Active()));
+  // Who presses means the prompt that they saw, even if it would go in this very frame.
+  if (now.usePressed && seen && seen != now.focused && seen->Allowed()) now.focused = Ref<QueltInteractable>(*seen);
   ReadClick();
   if (now.blocked || now.elsewhere || !now.clicked || ClickableThing(now.clicked.Get())) return;
   // A click that would do something from nearby shall not seem to be lost.

@@ -131,6 +131,22 @@ TEST_F(Interactables, AFocusDoesntJumpBetweenEquals) {
   EXPECT_EQ(QueltInteractable::Focused(), &right);
 }
 
+TEST_F(Interactables, APressMeansThePromptThatOneSaw) {
+  QueltInteractable& thing = Thing({0, 1.5f, 1.5f});
+  stage.Run(0.5);
+  ASSERT_EQ(QueltInteractable::Focused(), &thing);
+  player.SetPosition({0, 0, -9});  // too far away in the frame that brings the press
+  stage.Press(Key::E);
+  EXPECT_EQ(used, 1);
+  stage.Press(Key::E);
+  EXPECT_EQ(used, 1);
+  player.SetPosition({});
+  stage.Run(0.5);
+  thing.available = [](bool& may) { may = false; };
+  stage.Press(Key::E);
+  EXPECT_EQ(used, 1) << "what may not be used any more";
+}
+
 TEST_F(Interactables, NoPromptThroughWallsOrBehindPopups) {
   Thing({0, 1.5f, 1.5f});
   stage.Run(0.5);
