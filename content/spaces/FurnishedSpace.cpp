@@ -365,6 +365,8 @@ void FurnishedSpace::Show(Node& parent) const {
     }
   }
   ShowMoving(parent);
+  for (const Place& place : Places("things"))
+    Build(parent, place.what).SetLocalPose(place.position, Quaternion::Around(Up, place.heading), One);
   SetEnvironment(parent);
 }
 

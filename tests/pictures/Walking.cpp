@@ -69,7 +69,11 @@ PICTURE("corners") {
   CameraOrbit& eye = *CameraOrbit::Current();
   Mover& body = *player.node().Get<Mover>();
   const uint32_t walls = Layers::Mask({"Default", "Grabbable"});
-  mila.stage.Hold(Key::W);
+  const auto walk = [&](bool on) {
+    mila.stage.Hold(Key::W, on);
+    if (player.positionJoystick) player.positionJoystick->Vertical = on ? 1.0f : 0.0f;  // phones have no keys
+  };
+  walk(true);
   for (const Corner& corner : Way) {
     Vector3 goal{-corner.x, 0, corner.z};
     int inside = 0, flying = 0, still = 0;
@@ -96,7 +100,7 @@ PICTURE("corners") {
                 flying ? (" in the air for " + std::to_string(flying) + " frames").c_str() : "", rises * 100);
     Frames::Picture().SavePng(Picture::Path(std::string("corner-") + corner.name + ".png"));
   }
-  mila.stage.Hold(Key::W, false);
+  walk(false);
   mila.stage.Run(0.5);
   float low = 1e9f, high = -1e9f;
   for (int i = 0; i < 120; ++i) {

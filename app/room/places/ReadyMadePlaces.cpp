@@ -66,7 +66,7 @@ void ReadyMadePlaces::Build(Surroundings& ground) {
   AddCloseViews(ground);
   AddFilm(ground);
   AddPictures(ground);
-  AddThings(ground);
+  AddBalls(ground);
   AddWayOut(ground);
   for (Component* part : {static_cast<Component*>(gathering_.Get()), static_cast<Component*>(arrangement_.Get())})
     part->node().Get<NetView>()->view().calls.GoOn();
@@ -144,11 +144,8 @@ void ReadyMadePlaces::AddPictures(Surroundings& ground) {
   }
 }
 
-// Things for people to use must be nodes of their own: the building is one piece.
-void ReadyMadePlaces::AddThings(Surroundings& ground) {
+void ReadyMadePlaces::AddBalls(Surroundings& ground) {
   constexpr float Weight = 0.6f;  // kilograms
-  for (const FurnishedSpace::Place& place : ground.Plan()->Places("things"))
-    ground.Plan()->Build(node(), place.what).SetLocalPose(place.position, Quaternion::Around(Up, place.heading), One);
   for (const FurnishedSpace::Place& place : ground.Plan()->Places("balls")) {
     Node& ball = ground.Plan()->Build(node(), place.what);
     ball.SetLocalPose(place.position, {}, One);

@@ -26,7 +26,7 @@ class ReadyMadePlaces final : public Component {
   void AddCloseViews(Surroundings& ground);
   void AddFilm(Surroundings& ground);
   void AddPictures(Surroundings& ground);
-  void AddThings(Surroundings& ground);
+  void AddBalls(Surroundings& ground);
   static Task<> BringStill(Ref<QueltSpaceVideo> film, std::string link);
   void AddWayOut(Surroundings& ground);
   void ChooseArrangement();

@@ -265,6 +265,13 @@ TEST_F(ClassroomSpaceTest, ItsBallsFilmAndMusicAreThere) {
   EXPECT_TRUE(mila.Until([&] { return !music.IsPlaying(); }));
 }
 
+TEST(SceneInTheStudio, ItsHoopHasItsBoardAndRing) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio());
+  EXPECT_TRUE(Scenes::Find("0_Court_004"));
+  EXPECT_TRUE(Scenes::Find("0_Court_005"));
+}
+
 TEST(WebWindow, SaysWhoseThePageIs) {
   struct Case {
     const char *address, *host;
