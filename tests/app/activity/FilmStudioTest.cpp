@@ -96,7 +96,8 @@ TEST_F(FilmStudioTest, ADragMovesAClipAndIsWrittenOnce) {
   EXPECT_EQ(Editor().selected(), "first");
   EXPECT_FLOAT_EQ(Editor().preview().time(), 1.5f) << "the picture is there by then";
   int writes = 0;
-  QueltCutscene::Changed->Listen(Action<>([&] { ++writes; }));
+  Object listener;
+  QueltCutscene::Changed->Listen(&listener, [&] { ++writes; });
   const float second = stage.Shown("Clip_late").Get<Box>()->width() / 3;
   const float pixels = second * Canvas::Of(Editor().window().stage().node())->Scale();
   stage.Drag("Clip_late", Vector2{-2 * pixels, 0});

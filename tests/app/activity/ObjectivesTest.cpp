@@ -96,6 +96,7 @@ TEST(ObjectiveView, CountsStepsInPlaceOfTheirTask) {
 struct ObjectivesTest : LearnersTest {
   Ref<Node> me;
   std::string told;  // what counts, in order
+  Object listener;   // ends before the room does
   bool editing = false;
 
   void Open(const std::string& block) {
@@ -104,9 +105,9 @@ struct ObjectivesTest : LearnersTest {
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
     EditMode::editors->Add([this] { return editing; });
     const auto hear = [this](auto& event, const char* what) {
-      event->Listen(Action<const QueltObjectives::News&>([this, what](const QueltObjectives::News& news) {
+      event->Listen(&listener, [this, what](const QueltObjectives::News& news) {
         told += what + (news.task ? news.task->id : "") + (news.by ? "@" + std::to_string(news.by) : "") + " ";
-      }));
+      });
     };
     hear(QueltObjectives::TaskStarted, ">");
     hear(QueltObjectives::TaskDone, "+");

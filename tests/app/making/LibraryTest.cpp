@@ -58,8 +58,8 @@ struct LibraryTest : testing::Test {
   }
   std::vector<std::string> Stored() {  // as the backend has them
     std::vector<std::string> files;
-    for (const LibraryItem& item : Get(MediaLibrary::List({.limit = 100}))->data)
-      files.push_back(item.folder + "/" + item.titre);
+    const auto list = Get(MediaLibrary::List({.limit = 100}));
+    for (const LibraryItem& item : list->data) files.push_back(item.folder + "/" + item.titre);
     std::ranges::sort(files);
     return files;
   }
