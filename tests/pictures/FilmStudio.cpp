@@ -69,7 +69,7 @@ void SaveStudio(Visitor& mila, const std::string& name) {
 void ShowWholeStudio(Visitor& mila, const std::string& end) {
   CutsceneEditor::Open(*QueltCutscene::Get("First day"));
   CutsceneEditor& editor = *CutsceneEditor::Current();
-  editor.ScrubTo(8.3f);
+  editor.ScrubTo(3.3f);  // within the chosen shot
   SaveStudio(mila, "shot" + end);
   for (const char* clip : {"a1", "m1", "c1", "f1", "n1"}) {
     editor.ShowClip(clip);

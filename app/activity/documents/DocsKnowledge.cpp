@@ -13,6 +13,7 @@ namespace {
 
 constexpr std::array<const char*, 2> Scopes{"all", "titles"};
 constexpr int PickerOrder = 29006;
+constexpr float ChapterWidth = 270, NarrowestChapter = 220;
 
 const char* KindOfReference(std::string_view reference) { return DocRef::IsPdf(reference) ? "pdf" : "sheet"; }
 
@@ -67,14 +68,23 @@ void DocsSection::KnowledgeStudio(Node& page) {
                            QueltLibrary::Refresh();
                          }}),
       -1, 44);
-  Layout::Rebuild(row);
+  Layout::Rebuild(page);
+  // Chapters get narrower before the button after them would be cut.
+  const float over = row.width() - view.node().Need<Box>().width();
+  if (over > 0 && !editing_->chapters.empty()) {
+    const float width =
+        std::max(ChapterWidth - std::ceil(over / static_cast<float>(editing_->chapters.size())), NarrowestChapter);
+    for (size_t i = 0; i < editing_->chapters.size(); ++i)
+      Factory::Size(*row.node().Child("Chapter" + std::to_string(i)), width, -1, 0);
+    Layout::Rebuild(row);
+  }
   row.SetAnchoredPosition({scrolled_, row.anchoredPosition().y});
 }
 
 void DocsSection::Chapter(Node& row, size_t index) {
   const DocChapter& chapter = editing_->chapters[index];
   Box& card = CreatorUI::Card(row, "Chapter" + std::to_string(index), ColorRole::SurfaceSunken, 14, 12, 8);
-  Factory::Size(card, 270, -1, 0);
+  Factory::Size(card, ChapterWidth, -1, 0);
   Box& head = CreatorUI::Row(card, "Head", 6, 38);
   TextField& name = CreatorUI::Field(head, "docs.kb.chapter.placeholder", chapter.name.In(language_),
                                      {this,

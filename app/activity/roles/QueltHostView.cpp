@@ -291,7 +291,14 @@ void QueltHostView::AddPerson(Node& list, const RoomPlayer& player) {
   if (People::Setup().HasTeams() && !OnlyTeams()) {
     const TeamDef* team = People::TeamDefOf(&player);
     Image& dot = CreatorUI::Dot(row, team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong), 20);
-    if (team) AddLetter(dot, team->Name());
+    dot.node().name = "Team";
+    dot.pointerTarget = true;
+    if (team) {
+      AddLetter(dot, team->Name());
+    } else {
+      dot.SetColor(CreatorUI::C(ColorRole::SurfaceSunken));
+      Factory::Outline(dot, "NoTeam", ColorRole::BorderStrong, 10, 2);
+    }
     auto& button = dot.node().Add<Button>();
     button.clicked.Listen(Action<>(this, [this, actor = player.actor] { NextTeam(actor); }));
     UI::QueltTooltipTarget::Explain(&button, "players.host.teamDot.tip");

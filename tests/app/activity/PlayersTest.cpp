@@ -391,6 +391,20 @@ TEST_F(PlayersTest, WithoutRolesTheBoardHasAColumnForEachTeam) {
   }
 }
 
+TEST_F(PlayersTest, TheDotOfAPersonGivesTheNextTeam) {
+  PlainWorld::LetHost(backend.service, "tester");
+  Open(R"({"roles":[{"id":"cook"}],"teams":[{"id":"red"},{"id":"blue"}],"assign":{"roles":"host","teams":"host"}})");
+  Guest& lena = Come("lena");
+  QueltHostView::Open();
+  stage.Run(0.5);
+  for (const char* team : {"red", "blue", ""}) {
+    stage.Click("Person_" + std::to_string(lena.actor()) + "/Line/Team");
+    CatchUp();
+    EXPECT_EQ(Who(), "lena:/" + std::string(team) + " ");
+    stage.Run(0.5);
+  }
+}
+
 TEST_F(PlayersTest, TheBoardStaysWhereItWasScrolledTo) {
   Open(R"({"roles":[{"id":"a"},{"id":"b"},{"id":"c"},{"id":"d"},{"id":"e"},{"id":"f"},{"id":"g"},{"id":"h"}],
            "assign":{"roles":"host"}})");

@@ -287,16 +287,18 @@ void PhrasesPage::BuildFields(Node& page, const CharacterPhrase& phrase) {
                          if (picked) studio_->stage().Play(motion);
                        }});
   const std::string words = studio_->character().Name() + " · " + phrase.id;
-  ClueEditor::Button(Labelled(row, "characters.phrases.clue", "kit.clue.adds.phrase.hint"),
-                     {.now = phrase.clue,
-                      .save = {this,
-                               [this](const std::optional<ClueDef>& clue) {
-                                 studio_->document().Do([&](CharacterDef& open) { In(open).clue = clue; });
-                               }},
-                      .redraw = {this, &PhrasesPage::BuildPhrase},
-                      .words = words,
-                      .hasPicture = true,
-                      .hintKey = "kit.clue.adds.phrase.hint"});
+  QueltButton& clue =
+      ClueEditor::Button(Labelled(row, "characters.phrases.clue", "kit.clue.adds.phrase.hint"),
+                         {.now = phrase.clue,
+                          .save = {this,
+                                   [this](const std::optional<ClueDef>& clue) {
+                                     studio_->document().Do([&](CharacterDef& open) { In(open).clue = clue; });
+                                   }},
+                          .redraw = {this, &PhrasesPage::BuildPhrase},
+                          .words = words,
+                          .hasPicture = true,
+                          .hintKey = "kit.clue.adds.phrase.hint"});
+  Factory::Size(clue, -1, 38);  // in line with the lists beside it
   if (gestures.empty()) CreatorUI::Hint(page, "characters.phrases.gesture.none");
 }
 

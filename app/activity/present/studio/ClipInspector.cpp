@@ -167,8 +167,8 @@ void ClipInspector::Choice(std::string_view key, const Words& words, const std::
 
 TextField& ClipInspector::NumberField(std::string_view key, float now, Range range, std::string_view unitKey,
                                       std::function<float(float)> set, std::string_view tipKey) {
-  Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, 130, tipKey);
-  TextField& field = CreatorUI::Field(row, "", Typed(now), {}, 84, true);
+  Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, 120, tipKey);
+  TextField& field = CreatorUI::Field(row, "", Typed(now), {}, 76, true);
   field.ended.Listen(Action<const std::string&>(this, [&field, range, set = std::move(set)](const std::string& typed) {
     float number = 0;
     if (!field.altered() || !QueltNumbers::TryParse(typed, number)) return;
