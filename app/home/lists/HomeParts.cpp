@@ -71,9 +71,11 @@ class SearchGivesWay final : public Component {
   Ref<TextField> field;
   Ref<Node> search;
   void OnLateFrame() override {
-    constexpr float Least = 156, Name = TitleFirst::Most;  // longer names of spaces are cut
+    constexpr float Name = TitleFirst::Most;  // longer names of spaces are cut
     if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
-    float needs = Least;
+    const float least = field->placeholder()->node().Get<Label>()->Preferred().x + 62;  // and the icon
+    Factory::Size(*search).SetMinWidth(least);
+    float needs = least;
     for (Node* part : node().children()) {
       if (part == search.Get() || !part->active()) continue;
       const Node* title = part->Child("Title");
@@ -87,7 +89,7 @@ class SearchGivesWay final : public Component {
     constexpr float Devices = 200;
     Node* devices = node().Child("Platforms");
     if (!devices) return;
-    const float others = needs - Least + (devices->active() ? 0 : Devices);
+    const float others = needs - least + (devices->active() ? 0 : Devices);
     devices->SetActive(others <= room || devices->Get<DropDown>()->value() > 0);
   }
 
@@ -134,7 +136,7 @@ Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Nod
 TextField& Search(Node& head, std::string_view placeholderKey) {
   QueltFieldRefs field = Factory::Field(head, "Search", "", placeholderKey, false, 0xEF7A);
   field.root.node().Child("Label")->SetActive(false);
-  Factory::Size(field.root, -1, HeadHeight, 0).SetMinWidth(156).SetPreferredWidth(352);
+  Factory::Size(field.root, -1, HeadHeight, 0).SetPreferredWidth(352);
   head.Add<SearchGivesWay>([&](SearchGivesWay& fit) {
     fit.field = field.input;
     fit.search = field.root.node();
@@ -307,6 +309,18 @@ void CardGrid::OnResized() {
     more->Get<Box>()->SetAnchoredPosition(
         {columns % 2 ? (width + gap) / 2 : 0, more->Get<Box>()->anchoredPosition().y});
   if (shelf) shelf->SetOffsetMax({0, shelf->offsetMin().y + ShelfHeader + height});
+  if (list) FadeIfMore(*list, *grid);
+}
+
+// Where all cards are in sight, the last ones don't fade out.
+void CardGrid::FadeIfMore(const ScrollView& list, GridLayout& grid) {
+  constexpr float Foot = 12;
+  Padding padding = grid.padding();
+  const float cards = Layout::Preferred(*node().Get<Box>(), 1) - padding.bottom;
+  const bool more = cards + Foot > list.viewport()->height();
+  padding.bottom = more ? HomeParts::Fade : Foot;
+  grid.SetPadding(padding);
+  if (Node* end = list.node().Child("End")) end->SetActive(more);
 }
 
 namespace {
@@ -350,8 +364,8 @@ float TitleFirst::MakeRoom(float room) {
 
 void TitleFirst::OnLateFrame() {
   if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
-  const float both = title->Preferred().x + 16 + count->Preferred().x;
-  const float wide = std::min({both, Most, MakeRoom(Room())});
+  const float named = title->Preferred().x, both = named + 16 + count->Preferred().x;
+  const float most = std::min(MakeRoom(Room()), Most), wide = both <= most ? both : std::min(named, most);
   Factory::Size(node()).SetMinWidth(wide).SetPreferredWidth(wide);
   // Buttons after it don't give way as fields do: there it has less room than it asked for.
   auto left = [](const Box& box) { return box.node().localPosition().x + box.rect().x; };
@@ -361,7 +375,9 @@ void TitleFirst::OnLateFrame() {
     const Box* box = other->Get<Box>();
     if (box && other->active() && left(*box) > left(own)) room = std::min(room, left(*box) - left(own));
   }
-  count->SetEnabled(both <= room + 1);
+  const bool counted = both <= room + 1;
+  count->SetEnabled(counted);
+  count->node().Need<LayoutSize>().SetIgnored(!counted);  // or its place would be kept
 }
 
 void RoomForSheet::OnLateFrame() {

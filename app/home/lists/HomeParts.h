@@ -62,6 +62,9 @@ class CardGrid final : public Component, public SizeHandler {
   Ref<Box> shelf;  // if set, it is as high as its header and one row
   void OnEnable() override { OnResized(); }
   void OnResized() override;
+
+ private:
+  void FadeIfMore(const ScrollView& list, GridLayout& grid);
 };
 
 // Keeps a title readable beside what else wants room: a search gives way first, then the number goes.

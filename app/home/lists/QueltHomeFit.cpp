@@ -14,26 +14,29 @@ void QueltHomeFit::OnLateFrame() {
   const float room =
                   canvas->Root().node().Get<Box>()->width() + QueltTopBar::Inset.x - Gap - (*row)->anchoredPosition().x,
               needs = Layout::Preferred(**row, 0) + Layout::Preferred(*node().Get<Box>(), 0);
-  if (needs > room) {
-    if (!Silence()) Scale(std::max(room / needs, Smallest));
-    return;
-  }
-  Scale(1);
-  if (silent_->empty() || needs + silent_->back().second > room) return;
-  if (silent_->back().first) silent_->back().first->SetActive(true);
-  silent_->pop_back();
+  const float left = ShareAmongWords(room - needs);
+  Scale(left < 0 ? std::max(room / (room - left), Smallest) : 1);
 }
 
-bool QueltHomeFit::Silence() {
-  for (QueltButton* button : node().AllBelow<QueltButton>(false)) {
-    Label* words = button->label.Get();
-    if (!words || !words->node().active() || words->text().empty() || (!button->icon && !button->iconImage)) continue;
-    silent_->emplace_back(words->node(), Layout::Preferred(words->box(), 0) + 8);
-    words->node().SetActive(false);
-    button->node().Need<QueltTooltipTarget>().words = Ref(words->node().Get<LocalizedText>());
-    return true;
+float QueltHomeFit::ShareAmongWords(float free) {
+  constexpr float Spacing = 8;  // between a button's picture and its words
+  const auto width = [](const QueltButton* button) { return button->label->Preferred().x + Spacing; };
+  std::vector<QueltButton*> buttons = node().AllBelow<QueltButton>(false);
+  std::erase_if(buttons, [](const QueltButton* button) {
+    return !button->label || button->label->text().empty() || (!button->icon && !button->iconImage);
+  });
+  // Quiet buttons have to wait, and of the others the first one: a plus is understood without words.
+  std::ranges::reverse(buttons);
+  std::ranges::stable_sort(buttons, {}, &QueltButton::variant);
+  for (const QueltButton* button : buttons) free += button->label->node().active() ? width(button) : 0;
+  for (QueltButton* button : buttons) {
+    Node& words = button->label->node();
+    const bool fit = width(button) <= free;
+    if (fit) free -= width(button);
+    words.SetActive(fit);
+    if (!fit) button->node().Need<QueltTooltipTarget>().words = Ref(words.Get<LocalizedText>());
   }
-  return false;
+  return free;
 }
 
 void QueltHomeFit::Scale(float scale) {

@@ -2,8 +2,8 @@
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/graphics/Label.h"
 
-// Keeps the bar of the home screen beside the tabs where words are large: its buttons lose theirs, one after another,
-// and get them back when there is room. Their pictures and tips still say what they do. In the end all of it shrinks.
+// Keeps the bar of the home screen beside the tabs where words are large: buttons show theirs as far as there is room,
+// the most needed first. The pictures and tips of the others still say what they do. In the end all of it shrinks.
 class QueltHomeFit final : public Component {
  public:
   static constexpr float Gap = 24, Smallest = 0.5f;
@@ -11,8 +11,7 @@ class QueltHomeFit final : public Component {
   void OnLateFrame() override;
 
  private:
-  bool Silence();
+  float ShareAmongWords(float free);  // returns the width that is left: below 0 if even the pictures need more
   void Scale(float scale);
-  Live<std::vector<std::pair<Ref<Node>, float>>> silent_;  // what went, and how wide it was
   Live<uint32_t> seen_;
 };

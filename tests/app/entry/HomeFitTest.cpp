@@ -17,6 +17,7 @@ TEST(HomeFit, TabsAndButtonsHaveRoomSideBySideHoweverLargeTheWords) {
   web.Open(stage);
   const Node& words = stage.Find("JoinCode/Label");
   for (auto [size, window, says] : {std::tuple(QueltUiScale::Size::Normal, Vector2{1920, 1080}, true),
+                                    {QueltUiScale::Size::Large, {1600, 900}, true},  // the language gives way first
                                     {QueltUiScale::Size::Larger, {1280, 720}, false},
                                     {QueltUiScale::Size::Normal, {1920, 1080}, true}}) {
     Screen::Set(window);
@@ -26,7 +27,8 @@ TEST(HomeFit, TabsAndButtonsHaveRoomSideBySideHoweverLargeTheWords) {
     EXPECT_LT(tabs, stage.Find("home.createSpace").Get<Box>()->Corners()[0].x);
     EXPECT_EQ(words.shown(), says);
     const auto brand = stage.Find("Brand").Get<Box>()->Corners();
-    EXPECT_NEAR(brand[1].y - brand[0].y, 36, 1) << "letters are enlarged once";
+    const float once = 36 * window.y / 1080 * QueltUiScale::FactorOf(size);
+    EXPECT_NEAR(brand[1].y - brand[0].y, once, 1) << "letters are enlarged once";
     if (!says) EXPECT_EQ(stage.Find("home.createSpace").Get<QueltTooltipTarget>()->Say(), "Créer un espace");
   }
 }
