@@ -55,7 +55,7 @@ struct Offers {
 void AddOffers(Node& body, const Offers& how, const std::vector<QueltSettingsPanel::Offer>& all) {
   if (all.empty()) return;
   Box& section = CreatorUI::Column(body, how.name, 10);
-  Factory::Size(CreatorUI::Overline(section, how.title).SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
+  Factory::Size(CreatorUI::Overline(section, how.title), -1, 30);
   for (const QueltSettingsPanel::Offer& one : all) {
     Box& row = Factory::Rect(section, one.name);
     Factory::Row(row, 12);
@@ -157,7 +157,7 @@ void QueltSettingsPanel::SelectMicrophone(int index) {
 // ---- the screen
 
 void QueltSettingsPanel::AddGeneral(Node& body) {
-  Factory::Size(CreatorUI::Overline(body, "settings.tab.general").SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
+  Factory::Size(CreatorUI::Overline(body, "settings.tab.general"), -1, 30);
   const auto& languages = QueltLoc::Available;
   const auto now = std::ranges::find(languages, QueltLoc::Language(), &QueltLoc::LanguageOption::code);
   const std::vector<QueltButton*> buttons = Choice(
@@ -193,7 +193,7 @@ void QueltSettingsPanel::AddGraphics(Node& body) {
 // ---- how much motion one bears in a headset
 
 void QueltSettingsPanel::AddComfort(Node& body) {
-  Factory::Size(CreatorUI::Overline(body, "settings.tab.comfort").SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
+  Factory::Size(CreatorUI::Overline(body, "settings.tab.comfort"), -1, 30);
   const std::vector<QueltButton*> angles = Choice(body, "settings.comfort.snap", CreatorUI::Keys(2),
                                                   QueltComfort::SnapAngle() == 30 ? 0 : 1, Action<int>([](int chosen) {
                                                     QueltComfort::SetSnapAngle(chosen == 0 ? 30 : 45);

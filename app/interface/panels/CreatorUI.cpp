@@ -149,7 +149,8 @@ void CreatorUI::Tone(::Label& text, ColorRole colour) {
 }
 
 ::Label& CreatorUI::Overline(Node& parent, std::string_view key) {
-  ::Label& label = Factory::Text(parent, "Overline", TextRole::Overline);
+  ::Label& label =
+      Factory::Text(parent, "Overline", TextRole::Overline, "", "", Align::LowerLeft);  // near what follows
   auto& localized = label.node().Need<LocalizedText>();
   localized.upperCase = true;
   localized.SetKey(key);
