@@ -95,7 +95,8 @@ PICTURE("portal-space-form") {
     Portal portal("space-form", phone);
     portal.pages->ShowCreateTPInterface();
     if (!phone) {
-      portal.pages->createTpInterface->title->SetText("Welcome day for new colleagues");
+      portal.pages->createTpInterface->title->SetText(QueltLoc::Language() == "fr" ? "Journée d’accueil"
+                                                                                   : "Welcome day for new colleagues");
       portal.pages->createTpInterface->OnFinishSelectImage(Assets::Path("pictures/garden.jpg")).Forget();
       HomeWeb::Until(portal.stage, [&] { return !portal.pages->createTpInterface->choosenImagePath.empty(); });
       portal.pages->createTpInterface->who->ForExisting("3", false);

@@ -26,7 +26,7 @@ void PortalForm::ClearCommon() {
   title->SetText("");
   description->SetText("");
   choosenImagePath.clear();
-  imageTextPath->SetText("");
+  ShowFileName("");
   errorTxt->Clear();
   if (who) who->ForNew();
   QueltLocalImage::Forget(*displayImage);
@@ -39,6 +39,11 @@ void PortalForm::ShowCover(const std::string& link) {
 
 // ---- the picture
 
+void PortalForm::ShowFileName(const std::string& name) {
+  imageTextPath->SetText(name);
+  imageTextPath->node().SetActive(!name.empty());
+}
+
 void PortalForm::OnClickSelectFile() {
   filePickerManager->OnSelectImage.Clear();
   filePickerManager->OnSelectImage.Listen(this, &PortalForm::Selected);
@@ -50,7 +55,7 @@ Task<> PortalForm::OnFinishSelectImage(std::string path) {
   const bool shown = co_await QueltLocalImage::Show(path, displayImage);
   if (Ended() || pick != picked_) co_return;
   if (!shown) co_return SetError(QueltLoc::Get("form.imageUnreadable"));
-  imageTextPath->SetText(std::filesystem::path(path).filename().string());
+  ShowFileName(std::filesystem::path(path).filename().string());
   choosenImagePath = path;
 }
 

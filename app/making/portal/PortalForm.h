@@ -61,6 +61,7 @@ class PortalForm : public Component {
   bool unsure_ = false;
 
  private:
+  void ShowFileName(const std::string& name);
   void Selected(const std::string& path) { OnFinishSelectImage(path).Forget(); }
   int picked_ = 0;  // the last one counts
 };

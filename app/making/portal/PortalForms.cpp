@@ -96,6 +96,7 @@ void BuildSide(Node& page, Node& body, PortalForm& form) {
   Label& file = CreatorUI::Words(side, "", TextRole::BodySmall, ColorRole::TextSecondary);
   file.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(file).SetMinHeight(20).SetMinWidth(0).SetPreferredWidth(0).SetFlexibleWidth(1);
+  file.node().SetActive(false);  // until there is one
   form.imageTextPath = file;
   Factory::Size(Factory::Rect(side, "Spring"), -1, 0, -1, 1);
   form.errorTxt = PortalStatus::Build(side);
@@ -199,6 +200,7 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
 
   Box& row = CreatorUI::Card(patterns, "Document", ColorRole::SurfaceRaised, 10, 6, 0);
   Box& line = CreatorUI::Row(row, "Line", 6);
+  line.node().Get<RowLayout>()->SetPadding({.left = 6});
   Label& name = CreatorUI::Words(line, "", TextRole::BodySmall);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, 0, -1, 1);
