@@ -49,7 +49,10 @@ PICTURE("entry") {
         {.isUpdates = true,
          .linkMobile = "https://example.org",
          .linkPc = "https://example.org",
-         .description = "Version 3 brings shorter ways into spaces, and voices that come from where people stand."});
+         .description =
+             QueltLoc::Language() == "fr"
+                 ? "La version 3 mène plus vite dans les espaces, et les voix viennent de l’endroit où l’on se tient."
+                 : "Version 3 brings shorter ways into spaces, and voices that come from where people stand."});
     SaveEntry(stage, std::string("entry-update") + look.name);
     stage.Find("Update").SetActive(false);
     LocalizedText::Say(stage.Find("Download/Title/Text").Get<Label>(), "loading.failed");

@@ -50,9 +50,10 @@ void Keep() {
 void Prepare(Start& start) {
   if (wanted.size) Screen::Set(*wanted.size);
   start.BeforeFirstScene([] {
-    if (wanted.phone && DeviceManager::Ordered != DeviceManager::VR)  // those of headsets stay what they are
-      Scenes::Kept().Add("Device").Add<DeviceManager>(
-          [](DeviceManager& made) { made.myDevice = DeviceManager::MOBILE; });
+    if (wanted.phone && DeviceManager::Ordered != DeviceManager::VR) {  // those of headsets stay what they are
+      DeviceManager::Ordered = DeviceManager::MOBILE;                   // also for the one of the start screen
+      Scenes::Kept().Add("Device").Add<DeviceManager>();
+    }
     Keep();
     Quelt::UI::QueltLoc::Changed().Listen(Action<>(&Keep));
     Quelt::UI::QueltUiScale::Changed().Listen(Action<>(&Keep));

@@ -14,7 +14,7 @@ namespace {
 // Centres a page when it is shown, not when it grows: an error pushes down what follows it, and the title stays.
 class SteadyTop final : public Component {
  public:
-  static constexpr float Usual = 16, Close = 6, Problems = 48;  // two lines that say what is wrong
+  static constexpr float Problems = 48;  // two lines that say what is wrong
   void OnEnable() override { room_ = 0; }
   void OnLateFrame() override {
     float room = node().Above<ScrollView>()->viewport()->height();
@@ -28,8 +28,10 @@ class SteadyTop final : public Component {
       Layout::Update();
       return room - Layout::Preferred(*node().Get<Box>(), 1);
     };
-    float free = fill(Usual, true);
-    if (free < Problems) free = fill(Close, false);  // in a low window the last line is still seen
+    float free = fill(16, true);
+    for (float spacing : {14.0f, 10.0f, 6.0f}) {  // in a low window the last line is still seen
+      if (free < Problems) free = fill(spacing, false);
+    }
     column.SetPadding({.top = std::max(0.0f, std::min(free / 2, free - Problems)), .bottom = EntryFrame::FootHeight});
     size.SetMinHeight(room);
   }
