@@ -18,6 +18,8 @@ using Factory = QueltUIFactory;
 
 namespace {
 
+constexpr float BesideCards = 16;  // there lists have their bar, clear of the cards that grow under the pointer
+
 Color Of(ColorRole role) { return QueltThemes::Current()->Resolve(role); }
 
 // A picture behind round corners, with something in its place until it is there.
@@ -146,10 +148,9 @@ TextField& Search(Node& head, std::string_view placeholderKey) {
 
 ScrollView& Cards(Node& parent, std::string name, float wordsHeight) {
   ScrollView& list = Factory::ScrollView(parent, std::move(name));
-  // A little wider than the cards, since they grow under the pointer.
-  list.node().Get<Box>()->Fill(Margin - 12, 0, Margin - 12, ListTop - 12);
+  list.node().Get<Box>()->Fill(Margin - 12, 0, Margin - BesideCards, ListTop - 12);
   Node& content = list.content()->node();
-  content.Add<GridLayout>().SetSpacing({Gap, Gap}).SetPadding({12, 10, 12, Fade});
+  content.Add<GridLayout>().SetSpacing({Gap, Gap}).SetPadding({12, BesideCards - 2, 12, Fade});
   content.Add<CardGrid>([&](CardGrid& grid) { grid.wordsHeight = wordsHeight; });
   // These fade out below, so nothing there is read.
   list.node().Child("MoreBelow")->Get<Box>()->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
@@ -394,6 +395,6 @@ void RoomForSheet::Make(bool room) {
   float right = room ? HomeParts::Margin + HomeParts::SheetWidth + HomeParts::Gap : HomeParts::Margin;
   for (const auto& box : beside) {
     bool list = box && box->node().Get<ScrollView>();
-    if (box) box->SetOffsetMax({-right + (list ? 12.0f : 0.0f), box->offsetMax().y});
+    if (box) box->SetOffsetMax({-right + (list ? BesideCards : 0), box->offsetMax().y});
   }
 }

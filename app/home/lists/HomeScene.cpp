@@ -108,7 +108,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
   Factory::Column(panel, 4, {8, 8, 16, 8});
   panel.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   Box& who = Factory::Rect(panel, "Who");
-  Factory::Row(who, 12, {10, 10, 0, 8});
+  Factory::Row(who, 12, {18, 10, 0, 8});
   Label& name = Factory::Text(who, "Name", TextRole::BodyStrong, "", "", Align::MiddleLeft);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, 28, 1);

@@ -103,8 +103,8 @@ void QueltSmoothWheel::OnLateFrame() {
 void QueltScrollHint::On(ScrollView* list) {
   if (!list || list->node().Child("MoreBelow")) return;
   Box& box = QueltUIFactory::Rect(list->node(), "MoreBelow");
-  // At the foot of the bar: in the middle it would lie on words, further out under the next panel.
-  box.SetAnchors({1, 0}).SetPivot({1, 0.5f}).SetSize({Size, Size}).SetAnchoredPosition({});
+  // At the foot of the bar: in the middle it would lie on words, further out on the buttons below the list.
+  box.SetAnchors({1, 0}).SetPivot({1, 0.5f}).SetSize({Size, Size}).SetAnchoredPosition({0, 6});
   Node& node = box.node();
   QueltUIFactory::Size(node).SetIgnored(true);
   auto circle = [](Node& on, ColorRole role) -> Image& {
