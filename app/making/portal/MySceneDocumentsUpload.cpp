@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/widgets/QueltButton.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "base/Files.h"
 #include "base/Log.h"
@@ -45,6 +46,7 @@ void MySceneDocumentsUpload::Activate(const std::shared_ptr<TPScene>& scene) {
   returnBtn->clicked.Listen(this, &MySceneDocumentsUpload::Return);
   EnableCanvas(true);
   node().SetActive(true);
+  ShowWaiting();
   List(++turn_).Forget();
 }
 
@@ -95,6 +97,13 @@ void MySceneDocumentsUpload::Chosen(size_t kind, const std::string& path) {
   DocumentElement& row = AddRow(kind, Stem(path));
   row.path = path;
   filesToUpload_.emplace_back(row);
+  ShowWaiting();
+}
+
+// The button is bright only while there is something to send.
+void MySceneDocumentsUpload::ShowWaiting() {
+  if (auto* button = uploadBtn->node().Get<QueltButton>())
+    button->SetVariant(filesToUpload_.empty() ? ButtonVariant::Secondary : ButtonVariant::Primary);
 }
 
 void MySceneDocumentsUpload::Upload() {
@@ -115,6 +124,7 @@ Task<> MySceneDocumentsUpload::Send(int turn) {
     if (sent) filesToUpload_.erase(filesToUpload_.begin());
   }
   EnableCanvas(true);
+  ShowWaiting();
   if (sent) errorTxt->Say(QueltLoc::Get("docs.allUploaded"), PortalStatus::Done);
 }
 
@@ -156,6 +166,7 @@ Task<bool> MySceneDocumentsUpload::Send(Ref<DocumentElement> row, size_t place, 
 Task<> MySceneDocumentsUpload::Delete(Ref<DocumentElement> row) {
   if (row->Id.empty()) {  // only chosen so far: nobody has it yet
     std::erase(filesToUpload_, row);
+    ShowWaiting();
     row->node().SetActive(false);
     Destroy(row->node());
     co_return;

@@ -49,6 +49,7 @@ class MySceneDocumentsUpload final : public Component {
   Task<> List(int turn);
   DocumentElement& AddRow(size_t kind, const std::string& name);
   void Chosen(size_t kind, const std::string& path);
+  void ShowWaiting();
   Task<> Send(int turn);
   Task<bool> Send(Ref<DocumentElement> row, size_t place, size_t count);
   Task<> Delete(Ref<DocumentElement> row);

@@ -17,7 +17,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Width = 1240, Spare = 200, Side = 440, SideShare = 0.36f,
+constexpr float Width = 1240, Spare = 360, Side = 440, SideShare = 0.36f,
                 LeastPicture = 90;  // in low windows it makes way for words
 
 // A page is never wider than the window, and what stands at its right has its share of that.
