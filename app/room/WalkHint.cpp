@@ -1,7 +1,6 @@
 #include "app/room/WalkHint.h"
 
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltStandingNotice.h"
@@ -9,6 +8,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltReactionWheel.h"
 #include "base/Settings.h"
@@ -54,7 +54,7 @@ void WalkHint::OnFrame() {
     return SetEnabled(false);
   }
   // People who arrange the space, write scripts or read don't need the hint, but its place. Others may not walk now.
-  const bool busy = EditMode::IsOn() || QueltMoveLock::Held() || QueltPointerMode::IsHeld() || ScreenBusy::Now() ||
+  const bool busy = EditMode::IsOn() || !PlayerMovement::MayWalk() || QueltPointerMode::IsHeld() || ScreenBusy::Now() ||
                     QueltReactionWheel::IsOpen() || OthersStandThere() || HidesPanel();
   if (busy)
     Hide();

@@ -121,6 +121,7 @@ PICTURE("toolbox") {
   mila.stage.Click("colliderContainer/HullNumbers/Fold_hull");
   mila.Run(1);
   Frames::Picture().SavePng(Picture::Path("shape.png"));
+  mila.stage.Click("colliderContainer/object.hullShow/Switch");  // it would stay while other things are chosen
   mila.stage.Click("ToolRail/Objects");
   mila.Run(1);
   Frames::Picture().SavePng(Picture::Path("objects.png"));

@@ -6,6 +6,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Clock.h"
 
@@ -56,8 +57,10 @@ void CreatorLauncher::Build(std::string_view titleKey) {
     focus.SetEnabled(false);
     focus.escape = {this, &CreatorLauncher::Hide};
   });
-  Image& outside = Factory::Rect(node(), "Outside").node().Add<Image>();
-  outside.SetColor({0, 0, 0, 0});
+  // On a phone the card lies over the bars, whose ends would look out at its sides.
+  Image& outside = DeviceManager::IsMobile() ? UI::QueltDialogFrame::Veil(node(), "Outside")
+                                             : Factory::Rect(node(), "Outside").node().Add<Image>();
+  if (!DeviceManager::IsMobile()) outside.SetColor({0, 0, 0, 0});
   Factory::Stretch(outside.box());
   outside.node()
       .Add<::Button>([](::Button& button) { button.tinted = button.forKeys = false; })
@@ -139,7 +142,7 @@ void CreatorLauncher::Fill() {
   for (const KeptTool& tool : tools)
     said +=
         "|" + tool->id + "/" + tool->label + "/" + std::to_string(tool->IsLit()) + "/" + std::to_string(CountOf(*tool));
-  if (*said_ == said) return;
+  if (*said_ == said || CreatorUI::InUse(*list_)) return;
   *said_ = said;
   CreatorUI::Clear(*list_);
   FillGroups(tools);

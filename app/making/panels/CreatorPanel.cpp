@@ -141,6 +141,7 @@ void CreatorPanel::FitList(Node& list, Box& content) const {
 }
 
 void CreatorPanel::AddRow(Node& list, const Entry& entry) {
+  constexpr float MostAbout = 170;
   Box& row = CreatorUI::Card(list, "Row", ColorRole::SurfaceSunken, 10, 0, 0);
   DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 10, {10, 10, 6, 6});
@@ -152,7 +153,7 @@ void CreatorPanel::AddRow(Node& list, const Entry& entry) {
   if (!entry.about.empty()) {
     Label& about = CreatorUI::Words(row, entry.about, TextRole::Caption, ColorRole::TextMuted);
     about.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
-    Factory::Size(about, 130, 22, 0);
+    Factory::Size(about, std::min(about.Preferred().x + 1, MostAbout), 22, 0);
   }
   if (entry.chosen) CreatorUI::Edge(row, CreatorUI::C(ColorRole::Accent));
   Image& face = *row.node().Get<Image>();

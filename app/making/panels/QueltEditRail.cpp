@@ -4,6 +4,7 @@
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/QueltSharedHud.h"
+#include "base/Text.h"
 
 namespace Quelt::Creator {
 
@@ -22,8 +23,15 @@ RoomTools::List HostTools() {
   return offered;
 }
 
+// As the list of things has: that one is lit then.
+bool HasOwnButton(const RoomTool& tool) {
+  return std::ranges::any_of(RoomTools::Of(RoomTool::Group::Rail),
+                             [&](const KeptTool& button) { return Text::EqualIgnoringCase(button->id, tool.id); });
+}
+
 bool AnyOpen(RoomTools::View tools, const Ref<CreatorLauncher>& card) {
-  return (card && card->IsShown()) || std::ranges::any_of(tools, &RoomTool::IsLit);
+  return (card && card->IsShown()) ||
+         std::ranges::any_of(tools, [](const KeptTool& tool) { return tool->IsLit() && !HasOwnButton(*tool); });
 }
 
 void Toggle(Ref<CreatorLauncher>& card, Hud::Bar bar, std::string name, std::string_view titleKey,

@@ -68,14 +68,14 @@ void QueltTriggerEventsUiManager::Hide() {
   isUpdate_ = false;
   CreatorUI::Clear(node());
   Factory::Size(Factory::Rect(node(), "Air"), -1, 12);
-  CreatorUI::Hint(node(), "events.older.form.hint");
+  CreatorUI::Hint(node(), studio_->tab() == "tasks" ? "events.older.tasks.hint" : "events.older.form.hint");
   studio_->detailsFoot().node().SetActive(false);
 }
 
 void QueltTriggerEventsUiManager::GiveWay(bool toTasks) {
   if (!toTasks) {
-    if (const std::optional<bool> wasUpdate = std::exchange(waits_, {})) Begin(QueltEventTrigger(draft_), *wasUpdate);
-    return;
+    const std::optional<bool> wasUpdate = std::exchange(waits_, {});
+    return wasUpdate ? Begin(QueltEventTrigger(draft_), *wasUpdate) : Hide();
   }
   if (studio_->detailsFoot().node().active()) waits_ = isUpdate_;
   Hide();

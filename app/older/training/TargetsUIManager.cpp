@@ -38,10 +38,11 @@ void TargetsUIManager::Build() {
   thisGroup_ = forms.node().Add<Group>();
   BuildTarget(forms);
   BuildStep(forms);
-  errorMessage_ = CreatorUI::Words(*window_->footer, "", TextRole::BodySmall, ColorRole::Danger);
+  errorMessage_ = CreatorUI::Words(body, "", TextRole::BodySmall, ColorRole::Danger);  // below the button that saves
   errorMessage_->node().name = "Error";
-  Factory::FillWidth(*errorMessage_);
+  errorMessage_->SetAlign(AlignX::Right, AlignY::Middle);
   Show(Form::None);
+  CreatorUI::Spring(*window_->footer);
   CreatorUI::Button(*window_->footer, "common.close", ButtonVariant::Ghost, "", {this, &TargetsUIManager::closeMenu});
 }
 

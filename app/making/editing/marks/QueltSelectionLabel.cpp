@@ -38,7 +38,7 @@ void QueltSelectionLabel::Show(std::string_view name, size_t count) {
 
 // Between the bars, or below them where they leave no room for a name.
 void QueltSelectionLabel::OnLateFrame() {
-  constexpr float LeastRoom = 160, Below = 104;
+  constexpr float LeastRoom = 220, Below = 104;
   if (!plate_->node().shown()) return;
   const float own = Layout::Preferred(*plate_, 0), middle = plate_->node().parent()->Get<Box>()->width() / 2;
   const auto [from, to] = ScreenPlaces::BetweenBars();
