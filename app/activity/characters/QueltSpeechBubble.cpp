@@ -189,7 +189,7 @@ void QueltSpeechBubble::OnLateFrame() {
   }
   Place();
   if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset())
-    node().Get<UI::ClearOfCards>()->Keep(plate_->box(), *eye, FarthestAside, Lowest);
+    node().Get<UI::ClearOfCards>()->Keep(plate_->box(), *eye, {.aside = FarthestAside, .down = Lowest});
   if (now < nextRead_) return;
   constexpr double ReadEvery = 0.2;  // seconds
   nextRead_ = now + ReadEvery;

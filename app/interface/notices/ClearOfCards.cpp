@@ -40,14 +40,14 @@ std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
   return Rect{low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
-void ClearOfCards::Keep(const Box& plate, const Camera& eye, float farthest, int lowest) {
+void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
   constexpr double Every = 0.15;  // seconds
   constexpr float Glide = 8;
   if (plate.width() <= 0) return;  // not laid out yet
   const double now = Clock::RealTime();
   if (now >= nextLook_) {
     const std::optional<Rect> seen = AreaOf(plate, eye);
-    wanted_ = seen ? RoomBeside(*seen, farthest, lowest) : Vector2();
+    wanted_ = seen ? RoomBeside(*seen, ways) : Vector2();
     if (nextLook_ == 0) aside_ = wanted_;
     nextLook_ = now + Every;
   }
@@ -57,25 +57,33 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, float farthest, int
 }
 
 // The shortest way to where it can be read. What it belongs to keeps it outside the picture.
-Vector2 ClearOfCards::RoomBeside(const Rect& seen, float farthest, int lowest) {
+Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
   constexpr float Step = 0.2f, Below = 0.5f;
-  const int sides = static_cast<int>(std::lround(farthest / Step));
+  const int sides = static_cast<int>(std::lround(ways.aside / Step));
   const float middle = seen.x + seen.width / 2;
   if (middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1) return {};
-  Vector2 best;
-  float least = 1e6f;
-  for (int down = 0; down <= lowest; ++down) {
-    for (int side = -sides; side <= sides; ++side) {
-      const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
-      const float way = std::abs(by.x) * seen.width + 2 * std::abs(by.y) * seen.height;
-      const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
-      if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
-      if (!ShowsRoom(there)) continue;
-      best = by;
-      least = way;
+  const auto nearest = [&](int from, int to, const std::optional<Rect>& notOn) {
+    std::optional<Vector2> best;
+    float least = 1e6f;
+    for (int down = from; down <= to; ++down) {
+      for (int side = -sides; side <= sides; ++side) {
+        const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
+        const float way = std::abs(by.x) * seen.width + 2 * std::abs(by.y) * seen.height;
+        const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
+        if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
+        const bool covers = notOn && there.x < notOn->right() && there.right() > notOn->x && there.y < notOn->top() &&
+                            there.top() > notOn->y;
+        if (covers || !ShowsRoom(there)) continue;
+        best = by;
+        least = way;
+      }
     }
-  }
-  return best;
+    return best;
+  };
+  std::optional<Vector2> found = nearest(0, ways.down, ways.notOn);
+  if (!found) found = nearest(-ways.up, -1, ways.notOn);
+  if (!found && ways.notOn) found = nearest(-ways.up, ways.down, {});
+  return found.value_or(Vector2());
 }
 
 }  // namespace Quelt::UI

@@ -11,10 +11,14 @@ namespace Quelt::UI {
 // there, but stands right from the beginning.
 class ClearOfCards final : public Component {
  public:
+  struct Ways {
+    float aside = 0;                 // to either side, in widths of the plate
+    int down = 4, up = 0;            // in halves of its height; up only where there is no other room
+    std::optional<Rect> notOn = {};  // a share of the picture that it rather leaves free, too
+  };
   void Begin() { nextLook_ = 0; }
-  // Call it in each frame, once the node is where it would stand if nothing covered the plate. `farthest`: to either
-  // side, in widths of the plate. `lowest`: down, in halves of its height.
-  void Keep(const Box& plate, const Camera& eye, float farthest, int lowest = 4);
+  // Call it in each frame, once the node is where it would stand if nothing covered the plate.
+  void Keep(const Box& plate, const Camera& eye, const Ways& ways);
   bool Moves() const { return (wanted_ - aside_).Length() > 0.1f; }
   // Notices that find their own place on the screen: what hangs in the room keeps clear of them, too.
   static void AddNotice(Box& notice);
@@ -24,7 +28,7 @@ class ClearOfCards final : public Component {
   static std::optional<Rect> AreaOf(const Box& box, const Camera& eye);
 
  private:
-  static Vector2 RoomBeside(const Rect& seen, float farthest, int lowest);
+  static Vector2 RoomBeside(const Rect& seen, const Ways& ways);
   double nextLook_ = 0;
   Vector2 aside_, wanted_;  // in widths and heights of the plate
 };

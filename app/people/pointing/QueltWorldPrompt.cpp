@@ -6,7 +6,11 @@
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltPanelParts.h"
+#include "app/people/avatars/OwnBodyFade.h"
+#include "app/people/avatars/QueltHumanoid.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
@@ -22,6 +26,22 @@ constexpr float FadeSeconds = 0.15f;
 constexpr float Lowest = 0.2f, LowestOnPhones = 0.4f;  // shares of the screen's height; phones have their sticks below
 constexpr float Highest = 0.86f;                       // below the bars: what it belongs to may be higher than the view
 constexpr float FarthestAside = 1.6f;                  // of its width, out from under cards of the screen
+constexpr int AsideDown = 4, AsideUp = 4;              // in halves of its height
+
+// What one sees of one's own head, as a share of the picture: a prompt on it seems to belong to oneself.
+std::optional<Rect> OwnHead(const Camera& eye) {
+  constexpr float Width = 1.1f;  // of its height
+  PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  const Animator* body = me ? me->node().Get<Animator>() : nullptr;
+  const Node* top = QueltHumanoid::HeadTop(body);
+  if (!top || OwnBodyFade::Fades(me->node())) return std::nullopt;
+  const Rect screen = eye.Area();
+  const Vector3 above = eye.ToScreen(top->position()), below = eye.ToScreen(body->Bone(HumanBone::Head)->position());
+  if (above.z <= 0 || below.z <= 0) return std::nullopt;
+  const float height = above.y - below.y, width = Width * height;
+  return Rect{(above.x - width / 2 - screen.x) / screen.width, (below.y - screen.y) / screen.height,
+              width / screen.width, height / screen.height};
+}
 }  // namespace
 
 QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::string_view key, std::string_view icon,
@@ -92,9 +112,11 @@ void QueltWorldPrompt::SetShown(bool shown) {
 }
 
 namespace {
-// As large on the screen from everywhere. Right before one's eyes it doesn't shrink to nothing. Phones are small.
+constexpr float OnPhones = 1.5f;  // they are small
+
+// As large on the screen from everywhere. Right before one's eyes it doesn't shrink to nothing.
 float GrowthAt(float distance) {
-  constexpr float Least = 0.25f, OnPhones = 1.5f;
+  constexpr float Least = 0.25f;
   const float grown = std::max(Least, distance / QueltWorldPrompt::ReadingDistance);
   return DeviceManager::IsMobile() ? OnPhones * grown : grown;
 }
@@ -127,8 +149,12 @@ void QueltWorldPrompt::Face(const Node& eye) {
   if (away.LengthSquared() > 1e-4f) node().SetRotation(headset ? Quaternion::Looking(away) : eye.rotation());
   // On a flat screen, what stands at its side isn't smaller than in the middle, though further away.
   const float distance = headset ? away.Length() : Dot(away, eye.forward());
-  node().SetLocalScale(One * (MetresPerUnit * GrowthAt(distance)));
+  const float unit = MetresPerUnit * GrowthAt(distance);
+  node().SetLocalScale(One * unit);
   if (headset) return;
+  // What it belongs to may have words of its own: on phones, it grows upwards alone.
+  if (DeviceManager::IsMobile())
+    node().SetPosition(node().position() + eye.rotation() * Up * (PillHeight / 2 * unit * (1 - 1 / OnPhones)));
   Camera& camera = *QueltViewer::Camera();
   Vector3 seen = camera.ToScreen(node().position());
   const float screen = camera.PixelSize().y,
@@ -138,5 +164,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
     float metresPerPixel = 2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(screen, 1.0f);
     node().SetPosition(node().position() + eye.rotation() * Up * ((shown - seen.y) * metresPerPixel));
   }
-  node().Need<ClearOfCards>().Keep(*node().Child("Pill")->Get<Box>(), camera, FarthestAside);
+  node().Need<ClearOfCards>().Keep(
+      *node().Child("Pill")->Get<Box>(), camera,
+      {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = OwnHead(camera)});
 }

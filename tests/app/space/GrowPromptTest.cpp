@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "engine/render/Camera.h"
@@ -99,6 +102,21 @@ TEST_F(GrowPrompts, StandWhereTheyCoverLeast) {
   EXPECT_EQ(side, -1);
   EXPECT_EQ(QueltGrowPrompt::LabelSide({0, 1, 2}, {1.5f, 1, 2}, 0.5f, 1), -1);  // behind the user's own figure
   for (float before : {1.0f, -1.0f}) EXPECT_EQ(QueltGrowPrompt::LabelSide({1, 1, 2}, {-1, 1, 2}, 0.5f, before), before);
+}
+
+TEST_F(GrowPrompts, RiseAboveASubtitleThatHasNoRoomBeside) {
+  using Quelt::UI::ClearOfCards, Quelt::UI::ScreenPlaces;
+  Keep(0);
+  ASSERT_TRUE(Offered());
+  const Box& pill = *stage.Find("QueltPrompt").Child("Pill")->Get<Box>();
+  const auto seen = [&] { return ClearOfCards::AreaOf(pill, *Camera::Main()).value_or(Rect()); };
+  const Rect before = seen();
+  ASSERT_TRUE(ClearOfCards::ShowsRoom(before));
+  Box& subtitle = Quelt::UI::QueltUIFactory::Rect(Quelt::UI::MakeOverlay("Talk", 100).node(), "Subtitle");
+  subtitle.SetAnchors({0, 0}, {1, before.center().y}).SetSizeDelta({}).SetAnchoredPosition({});
+  ScreenPlaces::Avoid(subtitle);
+  stage.Run(1.5);
+  EXPECT_TRUE(ClearOfCards::ShowsRoom(seen()));
 }
 
 }  // namespace
