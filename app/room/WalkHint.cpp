@@ -3,8 +3,9 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/notices/QueltStandingNotice.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ScreenNews.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
@@ -16,25 +17,12 @@
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
+using Quelt::Creator::CreatorUI;
 
 namespace {
-constexpr std::string_view KnowsHowToWalk = "QUELT.KnowsHowToWalk", Notice = "walk";
+constexpr std::string_view KnowsHowToWalk = "QUELT.KnowsHowToWalk";
 constexpr double Patience = 4;         // seconds in which most have found it out
 constexpr float Far = 1, Turned = 25;  // metres and degrees that count
-constexpr char32_t WalkGlyph = 0xE536, LookGlyph = 0xE8F4;
-
-// News, and what an agent does, are more urgent.
-bool OthersStandThere() {
-  float below = ScreenPlaces::NewsReach(0);
-  (*QueltStandingNotice::Others)(0, below);
-  return below > 0;
-}
-
-// On a phone that isn't much wider than high, the panels beside the rail reach below it.
-bool HidesPanel() {
-  const Rect place{0.38f, 0.86f, 0.24f, 0.04f};  // shares of the screen
-  return DeviceManager::IsMobile() && !ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(place), ScreenPlace::News);
-}
 }  // namespace
 
 void WalkHint::OnFrame() {
@@ -55,7 +43,7 @@ void WalkHint::OnFrame() {
   }
   // People who arrange the space, write scripts or read don't need the hint, but its place. Others may not walk now.
   const bool busy = EditMode::IsOn() || !PlayerMovement::MayWalk() || QueltPointerMode::IsHeld() || ScreenBusy::Now() ||
-                    QueltReactionWheel::IsOpen() || OthersStandThere() || HidesPanel();
+                    QueltReactionWheel::IsOpen() || (*ScreenNews::Wait)();
   if (busy)
     Hide();
   else if (shown_ != std::pair(walked, looked) && Clock::RealTime() - since_ > Patience)
@@ -65,14 +53,26 @@ void WalkHint::OnFrame() {
 void WalkHint::OnDisable() { Hide(); }
 
 void WalkHint::Hide() {
-  if (std::exchange(shown_, std::nullopt)) QueltStandingNotice::Lower(Notice);
+  shown_.reset();
+  if (card_) Destroy(std::exchange(card_, nullptr)->node());
 }
 
+// Below one's own feet: higher up it would lie on what one looks at, for as long as it stays.
 void WalkHint::Show(bool walked, bool looked) {
+  constexpr int BelowButtons = 20;
+  Hide();
   shown_ = {walked, looked};
+  card_ = ScreenPlaces::Add(ScreenPlace::Bottom, "WalkHint", BelowButtons);
+  Box& row = CreatorUI::Row(card_->body(), "Hint", 12);
+  QueltUIFactory::Size(row, -1, -1, 0);  // no wider than its words
+  CreatorUI::Icon(row, walked ? "visibility" : "directions_walk", 24, ColorRole::Info);
+  Box& words = CreatorUI::Column(row, "Words", 0);
   QueltLoc::Arguments keys;
   for (Key key : {Key::W, Key::A, Key::S, Key::D}) keys.push_back(Keyboard::Label(key));
-  const std::string walk = QueltLoc::Get("world.walk", keys), look = QueltLoc::Get("world.look");
-  if (walked) return QueltStandingNotice::Raise(Notice, LookGlyph, look);
-  QueltStandingNotice::Raise(Notice, WalkGlyph, walk, looked ? "" : look);
+  if (!walked) CreatorUI::Label(words, "world.walk", TextRole::BodyStrong, ColorRole::TextPrimary, keys).SetWrap(false);
+  if (looked) return;
+  const bool second = !walked;
+  CreatorUI::Label(words, "world.look", second ? TextRole::Caption : TextRole::BodyStrong,
+                   second ? ColorRole::TextSecondary : ColorRole::TextPrimary)
+      .SetWrap(false);
 }

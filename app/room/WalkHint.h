@@ -1,6 +1,5 @@
 #pragma once
-#include "base/Math.h"
-#include "engine/scene/Component.h"
+#include "app/interface/notices/ScreenCard.h"
 
 // Tells who has never walked on this device how that is done, and how one looks around, until they have done both.
 // What they have found out isn't told any more.
@@ -16,4 +15,5 @@ class WalkHint final : public Component {
   float turned_ = 0;             // and how their view was turned
   double since_ = 0;
   std::optional<std::pair<bool, bool>> shown_;  // what they could do by then
+  Ref<Quelt::UI::ScreenCard> card_;
 };

@@ -12,9 +12,11 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltSteadyEye.h"
 #include "app/people/players/SoftSteps.h"
+#include "app/room/WalkHint.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -59,6 +61,21 @@ TEST_F(WalkingTest, KeysWalkAlongTheView) {
   stage.Hold(Key::D, false);
   stage.Run(0.1);
   EXPECT_EQ(movement->CurrentMoveSpeed, 0);
+}
+
+TEST_F(WalkingTest, NewcomersAreToldHowBelowWhatTheyLookAt) {
+  player.Add<WalkHint>();
+  stage.Run(3);
+  EXPECT_FALSE(stage.Has("WalkHint")) << "most find it out";
+  stage.Run(2);
+  ASSERT_TRUE(stage.Has("WalkHint"));
+  EXPECT_LT(stage.Find("WalkHint").Get<::Box>()->Corners()[2].y, Screen::Size().y / 4);
+  stage.Hold(Key::W);
+  stage.Run(1);
+  EXPECT_TRUE(stage.Has("WalkHint")) << "they haven't looked around";
+  orbit->xDeg += 40;
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Has("WalkHint"));
 }
 
 TEST_F(WalkingTest, WhoWalksLeavesTheButtons) {
