@@ -47,6 +47,8 @@ CoachLayout::Place CoachLayout::Card(Vector2 size, const std::optional<Rect>& ho
       place = *one;
       break;
     }
+    // No side is wide enough: it covers the edge of the window around it, not the middle.
+    if (sides && (place.caret == Edge::Up || place.caret == Edge::Down)) place = {{free.right(), place.center.y}};
   } else {
     place.center = screen.center();
   }

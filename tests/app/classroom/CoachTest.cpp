@@ -40,6 +40,7 @@ TEST(CoachLayoutTest, ACardStandsBesideWhatItSpeaksOfAndOnTheScreen) {
       {"no room below", Rect{-50, -500, 100, 50}, CoachPlacement::Auto, {}, {{0, -328}, Edge::Down}},
       {"in a corner", Rect{860, 440, 90, 90}, CoachPlacement::Auto, {}, {{716, 318}, Edge::Up}},
       {"at its side", Rect{-50, 0, 100, 50}, CoachPlacement::Side, {}, {{292, 25}, Edge::Left}},
+      {"no room at its sides", Rect{-550, -400, 1100, 150}, CoachPlacement::Side, {}, {{716, -128}, Edge::None}},
       {"nothing to point at", std::nullopt, CoachPlacement::Auto, {}, {{0, 0}, Edge::None}},
       {"where news stand", std::nullopt, CoachPlacement::Top, {}, {{0, 340}, Edge::None}},
       {"news' place is taken", Rect{-50, 350, 100, 50}, CoachPlacement::Top, {}, {{0, 168}, Edge::Up}},
