@@ -15,7 +15,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float PillHeight = 40;
-constexpr float BetweenBars = 118, BesideRail = 250;  // the longest line of a short card: the task stands between bars
+constexpr float BetweenBars = 150, BesideRail = 250;  // the longest line of a short card: the task stands between bars
 PerRun<uint32_t> shown{0u};
 
 // Like the bars of a room.

@@ -60,11 +60,13 @@ ToastPlace ToastPlace::InRoom(const Box& stack) {
   const float left = screen.x - corner.x - width;
   float notices = 0;
   (*QueltStandingNotice::Others)(left, notices);
-  notices = std::max(notices, ScreenPlaces::NewsReach(left));
   if (notices > 0) notices += Apart;
   if (const float standing = QueltStandingNotice::Reach(left))
     notices = std::max(notices, QueltStandingNotice::From + standing);
-  if (notices > corner.y) return {{0.5f, 1}, {0, -notices}, WidthOfWords(stack), 1};
+  const float news = ScreenPlaces::NewsReach(left);
+  if (notices > corner.y) return {{0.5f, 1}, {0, -std::max(notices, news + Apart)}, WidthOfWords(stack), 1};
+  // News are gone soon: below them, but not in the middle, where one sees oneself and what one looks at.
+  if (news + Apart > corner.y) return {{1, 1}, {-corner.x, -news - Apart}, std::min(WidthOfWords(stack), width), 1};
   const bool crowded = panels.y > screen.y / 2;  // below such a panel there is room for the newest alone
   return {{1, 1}, corner * -1, width, crowded ? size_t{1} : QueltToasts::MaxVisible};
 }

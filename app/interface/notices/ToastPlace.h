@@ -3,8 +3,8 @@
 
 namespace Quelt::UI {
 
-// Where toasts stand: at the top right, beside the map of a room. Where news or standing notices reach that far, below
-// them on the same axis, and one alone. On an open window, where it has neither words nor buttons.
+// Where toasts stand: at the top right, beside the map of a room. Where standing notices reach that far, below them on
+// the same axis, and one alone; where news do, further down. On an open window, where it has neither words nor buttons.
 struct ToastPlace {
   Vector2 from;  // the corner or edge of the screen, as anchor and pivot
   Vector2 at;    // from there
