@@ -124,7 +124,7 @@ void NPC_UI_Manager::AddMessageField() {
   for (const char* key :
        {"npc.expression.normal", "npc.expression.happy", "npc.expression.angry", "npc.expression.sad"})
     expressions.push_back(QueltLoc::Get(key));
-  for (int i = 0; i < NPC_Message::Gestures; ++i)
+  for (int i = 1; i <= NPC_Message::Gestures; ++i)
     gestures.push_back(QueltLoc::Get("npc.animation", {std::to_string(i)}));
   message.expression =
       CreatorUI::Dropdown(row, expressions, 0, {this, [this](int expression) {
