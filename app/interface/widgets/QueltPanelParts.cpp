@@ -315,6 +315,8 @@ float QueltNestedFit::LeastOf(const Inner& inner) const {
   return least;
 }
 
+// Where the outer list has to scroll anyway, it alone does: the inner ones show all that they hold, unless that is very
+// long.
 void QueltNestedFit::OnLateFrame() {
   if (!outer_ || !outer_->content() || inners_.empty()) return;
   std::erase_if(inners_, [](const Inner& inner) { return !inner.scroll; });
@@ -334,13 +336,30 @@ void QueltNestedFit::OnLateFrame() {
   if (blocks.empty()) return;
   float over = Layout::Preferred(*outer_->content(), 1) - height;
   if (std::abs(over) < 0.5f) return;
-  auto gives = std::count_if(blocks.begin(), blocks.end(), [&](Inner* inner) {
+  float spare = 0;
+  for (const Inner* block : blocks) spare += block->applied - LeastOf(*block);
+  const bool scrolls = over > spare + 0.5f;
+  const auto whole = [&](const Inner& block) {
+    constexpr float MostPages = 2;
+    const float now = block.block->node().Get<Box>()->height();  // as it is laid out, like the lists in it
+    float more = -now;
+    for (const Inner& one : inners_) {
+      const auto* list = one.block == block.block ? one.scroll->node().Get<ScrollView>() : nullptr;
+      if (list && list->content() && one.scroll->node().shown())
+        more = std::max(more, Layout::Preferred(*list->content(), 1) - list->viewport()->height());
+    }
+    const float all = std::ceil(now + more);
+    return all < MostPages * height ? all : 0;
+  };
+  const auto gives = std::count_if(blocks.begin(), blocks.end(), [&](Inner* inner) {
     return over > 0 ? inner->applied > LeastOf(*inner) + 0.5f : inner->applied < inner->wanted - 0.5f;
   });
-  if (gives == 0) return;
+  if (gives == 0 && !scrolls) return;
   bool changed = false;
   for (Inner* block : blocks) {
-    float next = std::clamp(block->applied - over / static_cast<float>(gives), LeastOf(*block), block->wanted);
+    const float least = LeastOf(*block);
+    const float next = scrolls ? std::max(whole(*block), least)
+                               : std::clamp(block->applied - over / static_cast<float>(gives), least, block->wanted);
     if (std::abs(next - block->applied) < 0.5f) continue;
     block->block->SetMinHeight(next).SetPreferredHeight(next);
     Ref<LayoutSize> same = block->block;

@@ -71,7 +71,13 @@ int QueltReorder::IndexAmong(const std::vector<Box*>& rows) const {
 }
 
 ScrollView* QueltReorder::Scroll() {
-  if (!drag_->scroll && node().parent()) drag_->scroll = Ref<ScrollView>(node().parent()->Above<ScrollView>());
+  if (drag_->scroll || !node().parent()) return drag_->scroll.Get();
+  auto* list = node().parent()->Above<ScrollView>();
+  drag_->scroll = Ref<ScrollView>(list);
+  // Where a list shows all that it holds, the page around it may scroll.
+  while (list && list->Overflow().y <= 0)
+    list = list->node().parent() ? list->node().parent()->Above<ScrollView>() : nullptr;
+  if (list) drag_->scroll = *list;
   return drag_->scroll.Get();
 }
 

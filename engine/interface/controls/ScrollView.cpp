@@ -1,7 +1,23 @@
 #include "engine/interface/controls/ScrollView.h"
 
 #include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
+
+namespace {
+
+bool ShowsAll(const ScrollView& list) {
+  const Vector2 over = list.Overflow();
+  return !(list.horizontal && over.x > 0) && !(list.vertical && over.y > 0);
+}
+
+// None, if this one lies open over it.
+ScrollView* ListAround(const ScrollView& list) {
+  const auto* own = list.node().Get<Canvas>();
+  return list.node().parent() && !(own && own->hasOwnOrder()) ? list.node().parent()->Above<ScrollView>() : nullptr;
+}
+
+}  // namespace
 
 void ScrollView::Watch(Box* box) {
   if (box && box->node().Get<ScrollView>() != this) box->node().Need<ScrollPart>().view = this;
@@ -205,12 +221,16 @@ void ScrollView::OnLateFrame() {
   changed(now);
 }
 
+// Where all of it is in view, a drag moves the list around it.
 void ScrollView::OnDragReady(PointerEvent& event) {
-  if (event.button == PointerEvent::Left) Stop();
+  if (event.button != PointerEvent::Left) return;
+  Stop();
+  if (ScrollView* around = ShowsAll(*this) ? ListAround(*this) : nullptr) around->OnDragReady(event);
 }
 
 void ScrollView::OnDragBegin(PointerEvent& event) {
   if (event.button != PointerEvent::Left || !ActiveAndEnabled() || !content_ || !viewport()) return;
+  if (ScrollView* around = ShowsAll(*this) ? ListAround(*this) : nullptr) return around->OnDragBegin(event);
   auto point = event.PointOn(*viewport());
   if (!point) return;
   dragging_ = true;
@@ -220,7 +240,11 @@ void ScrollView::OnDragBegin(PointerEvent& event) {
 }
 
 void ScrollView::OnDrag(PointerEvent& event) {
-  if (!*dragging_ || !content_ || !viewport()) return;
+  if (!*dragging_) {
+    if (ScrollView* around = ListAround(*this)) around->OnDrag(event);
+    return;
+  }
+  if (!content_ || !viewport()) return;
   auto point = event.PointOn(*viewport());
   if (!point) return;
   Rect area = ContentArea();
@@ -243,7 +267,9 @@ void ScrollView::OnDrag(PointerEvent& event) {
 }
 
 void ScrollView::OnDragEnd(PointerEvent& event) {
-  if (event.button == PointerEvent::Left) dragging_ = false;
+  if (event.button != PointerEvent::Left) return;
+  if (ScrollView* around = *dragging_ ? nullptr : ListAround(*this)) around->OnDragEnd(event);
+  dragging_ = false;
 }
 
 void ScrollView::OnPointerScroll(PointerEvent& event) {

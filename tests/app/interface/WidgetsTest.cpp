@@ -21,6 +21,7 @@
 #include "app/making/editing/handles/EditSurfaceSnap.h"
 #include "app/making/editing/handles/QueltSnapSwitch.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/Slider.h"
 #include "tests/support/engine/Stage.h"
 
@@ -480,7 +481,7 @@ TEST_F(WidgetsTest, AtTheEndOfAListTheWheelTurnsTheOneAroundIt) {
   Factory::Column(sheet, 0);
   ScrollView& list = Factory::ScrollView(sheet, "List");
   Factory::Size(list.node(), 380, 120);
-  Factory::Size(Factory::Rect(list.content()->node(), "Rows"), 380, 180);
+  Factory::Size(Factory::Rect(list.content()->node(), "Rows"), 380, 700);
   Factory::Column(list.content()->node(), 0);
   DropDown& choice = Factory::Dropdown(sheet, "Choice");
   Factory::Size(choice.node(), 380, 40);
@@ -493,12 +494,39 @@ TEST_F(WidgetsTest, AtTheEndOfAListTheWheelTurnsTheOneAroundIt) {
     return page.content()->anchoredPosition().y;
   };
   EXPECT_NEAR(turn("List"), 0, 1);
-  EXPECT_NEAR(list.content()->anchoredPosition().y, 60, 1);
+  EXPECT_GT(list.content()->anchoredPosition().y, 40);
+  list.SetPosition({0, 0});
   EXPECT_GT(turn("List"), 40);
   page.SetPosition({0, 1});
   stage.Click("Choice");
   stage.Run(0.3);
   EXPECT_NEAR(turn("Dropdown List"), 0, 1);
+}
+
+TEST_F(WidgetsTest, OfAPageAndItsListOnlyOneScrolls) {
+  ScrollView& page = Factory::ScrollView(root, "Page");
+  Factory::Size(page.node(), 400, 300);
+  Node& sheet = page.content()->node();
+  Factory::Column(sheet, 0);
+  Box& words = Factory::Rect(sheet, "Words");
+  ScrollView& list = Factory::ScrollView(sheet, "List");
+  Factory::Size(list.node(), 380, 200);
+  Factory::Size(Factory::Rect(list.content()->node(), "Rows"), 380, 400);
+  Factory::Column(list.content()->node(), 0);
+  const struct {
+    float words, listScrolls, pageScrolls;
+  } cases[]{{150, 250, 0}, {250, 0, 350}, {150, 250, 0}, {250, 0, 350}};
+  for (const auto& each : cases) {
+    Factory::Size(words, 380, each.words);
+    stage.Run(0.5);
+    EXPECT_NEAR(list.Overflow().y, each.listScrolls, 1);
+    EXPECT_NEAR(page.Overflow().y, each.pageScrolls, 1);
+  }
+  const Vector2 at = stage.Reach(words.node()) - Vector2{0, 145};
+  ASSERT_TRUE(Hits::First(at).node->IsBelow(list));
+  for (const float up : {0.0f, 20.0f, 60.0f, 100.0f}) stage.Touch(at + Vector2{0, up});
+  stage.LiftFinger();
+  EXPECT_GT(page.content()->anchoredPosition().y, 60);
 }
 
 TEST_F(WidgetsTest, AFingerThatScrollsAListChangesNoSliderInIt) {
