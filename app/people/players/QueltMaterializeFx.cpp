@@ -88,12 +88,15 @@ void QueltMaterializeFx::OnLateFrame() {
   Fade(*ring_, (1 - Clamp01(share / 0.7f)) * Clamp01(share / 0.05f));
   float high = std::max(Rise(4 * share, 2) * height_ * 1.35f, 0.01f);
   column_->node().SetLocalPose(Up * (high / 2), column_->node().localRotation(), {1.15f, high, 1});
-  Fade(*column_, Clamp01(share / 0.08f) * (1 - Clamp01((share - 0.45f) / 0.55f)));
-  Camera* eye = Camera::Main();
-  if (!eye) return;
-  Vector3 away = node().position() - eye->node().position();
-  away.y = 0;
-  if (away.LengthSquared() > 1e-4f) column_->node().SetRotation(Quaternion::Looking(away));
+  float light = Clamp01(share / 0.08f) * (1 - Clamp01((share - 0.45f) / 0.55f));
+  if (const Camera* eye = Camera::Main()) {
+    constexpr float Within = 0.6f, Before = 1.2f;  // metres; who stands in the light would see a sheet across the view
+    Vector3 away = node().position() - eye->node().position();
+    away.y = 0;
+    if (away.LengthSquared() > 1e-4f) column_->node().SetRotation(Quaternion::Looking(away));
+    light *= Clamp01((away.Length() - Within) / (Before - Within));
+  }
+  Fade(*column_, light);
 }
 
 // ---- its sound
