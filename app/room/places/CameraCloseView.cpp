@@ -49,7 +49,7 @@ void CameraCloseView::Start() {
   canvas_ = Ref<Node>(canvas.node());
   auto& back = CreatorUI::Button(canvas.node(), "closeView.back", Quelt::UI::ButtonVariant::Secondary, "arrow_back",
                                  {this, &CameraCloseView::Stop}, Quelt::UI::ControlSize::Large);
-  back.node().Need<Box>().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 48}).SetSize({200, 52});
+  back.node().Need<Box>().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 28}).SetSize({200, 52});
   quiet_ = std::optional<Quiet>(ScreenPlaces::AllOfPlay);
   QueltMoveLock::Hold(this);
   QueltPointerMode::Hold(this);
@@ -64,7 +64,7 @@ void CameraCloseView::Start() {
   const Vector3 towards = -pointToWatch->forward();
   orbit.xDeg = std::atan2(towards.x, towards.z) / ToRadians;
   orbit.yDeg = 0;
-  orbit.SetDesiredDistance(std::max(size.y, size.x * 0.65f) * 1.25f - Before);
+  orbit.SetDesiredDistance(std::max(size.y, size.x * 0.65f) * 1.4f - Before);
   startedViewing();
 }
 
