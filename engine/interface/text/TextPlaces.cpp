@@ -91,8 +91,9 @@ void TextLayout::Place(Vector2 area) {
     line.left =
         format_.alignX == AlignX::Left ? 0 : (area.x - width) * (format_.alignX == AlignX::Center ? 0.5f : 1.0f);
     float pen = line.left;
-    // Blanks at the end hang over the edge, which is the left one when the text runs to the left.
-    if (span.back) {
+    // Blanks at the end hang over the edge, which is the left one when the text runs to the left. A text that is cut
+    // ends in dots.
+    if (span.back && !cuts) {
       for (size_t n = 0; n < glyphs.size() && markup_.text[glyphs[n].at] == ' '; ++n) pen -= glyphs[n].advance;
     }
     uint32_t look = ~0u;

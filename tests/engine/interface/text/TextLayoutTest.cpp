@@ -192,6 +192,10 @@ TEST(TextLayout, WhatIsReadFromTheRightStandsSo) {
   TextLayout layout = Laid("שלום עולם ומה", {.overflow = Overflow::Ellipsis, .alignX = AlignX::Right}, {75, 40});
   EXPECT_EQ(Seen(layout, 0), " םלוע םולש");  // the blank hangs over the edge
   EXPECT_NEAR(layout.CaretAt(0).x, 75, 0.1f);
+  for (float width = 30; width < 110; width += 4) {  // the dots of a cut text stay inside, also after a whole word
+    layout = Laid("שלום עולם ומה", {.wrap = false, .overflow = Overflow::Ellipsis}, {width, 40});
+    EXPECT_NEAR(layout.glyphs()[0].pen, 0, 0.1f) << width;
+  }
   layout = Laid("(א)");
   EXPECT_EQ(layout.glyphs()[0].glyph, Laid("(").glyphs()[0].glyph);  // brackets open to the side of reading
 }
