@@ -109,7 +109,6 @@ bool AssetCards::Shelved(const std::string& link) {
 QueltAssetCard& AssetCards::Build(Node& parent, QueltAssetPage& page) {
   QueltCardView& view =
       *QueltCardFactory::Build(parent, &Theme(), page.scale, "assets.menu.addToShelf", "assets.menu.more");
-  QueltTooltipTarget::Explain(&view, "assets.card.tip");
   auto& made = view.node().Add<QueltAssetCard>([&](QueltAssetCard& card) {
     static_cast<QueltCardParts&>(card) = view;
     card.page = page;
@@ -141,7 +140,9 @@ void AssetCards::Dress(QueltAssetCard& card, const AssetEntry& entry, const Page
              upload = bool(entry.upload);
   Show(card.folderArt.Get(), folder);
   Show(card.badge->node().parent()->Get<Box>(), (file && !page.oneKind) || upload);
-  Show(card.more.Get(), entry.mode == Mode::Folder || file || upload);
+  const bool hasMenu = entry.mode == Mode::Folder || file || upload;
+  Show(card.more.Get(), hasMenu);
+  card.node().Need<QueltTooltipTarget>().SetKey(hasMenu ? "assets.card.tip" : "assets.card.tip.open");
   Show(card.statusMark.Get(), file || upload);
   if (!file) {
     Show(card.picture.Get(), false);
