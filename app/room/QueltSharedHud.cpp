@@ -84,7 +84,8 @@ void QueltSharedHud::ShowBars() {
   for (Box* bar : {top_.Get(), rail_.Get()}) {
     const bool used = std::ranges::any_of(
         bar->node().children(), [](const Node* child) { return child->active() && child->Get<QueltButton>(); });
-    bar->node().SetActive(shown_ && used && !DeviceManager::IsHeadset());
+    const bool covered = bar == rail_ && (*RailCovered)();
+    bar->node().SetActive(shown_ && used && !covered && !DeviceManager::IsHeadset());
   }
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 #include "app/interface/widgets/QueltButton.h"
 #include "app/room/RoomTool.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
+#include "base/PerRun.h"
 
 namespace Quelt::UI {
 
@@ -12,6 +14,7 @@ class QueltSharedHud final : public Component {
   enum class Bar : uint8_t { Top, Rail };
   static constexpr float Side = 22, Top = 28, Height = 56;
   static inline Only<QueltSharedHud> Current;
+  static inline PerRun<AnyOf<>> RailCovered;  // a panel lies over its place: half of it would only be in the way
 
   static void Refresh();  // at once, when what a tool answers has changed
   static Node* Find(Bar bar, std::string_view name);

@@ -1,7 +1,10 @@
+#include "app/interface/screen/DeviceManager.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/card/LabCloseUp.h"
 #include "app/lab/card/LabInput.h"
 #include "app/lab/core/LabObject.h"
+#include "app/room/QueltOnePanel.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/scene/Program.h"
 
@@ -11,6 +14,11 @@ void StartLabCard(Start& start) {
   start.Loaded(&LabCloseUp::Boot);
   start.Loaded(
       [] { LabObject::Woken->Listen(Action<LabObject&>([](LabObject& lab) { lab.node().Need<LabInput>(); })); });
+  start.Loaded([] {
+    const auto coversRoom = [] { return DeviceManager::IsMobile() && LabCard::Showing(); };
+    QueltOnePanel::Add({"LabCard", coversRoom, Action<>(&LabCard::CloseCard)});
+    Quelt::UI::QueltSharedHud::RailCovered->Add(coversRoom);
+  });
   start.AfterFirstScene([] {
     QueltFlatGrab::UsedByClick->Add([](const Node& thing) { return thing.Get<LabInput>() != nullptr; });
     QueltFlatGrab::HandsBusy->Add([] { return LabCard::Showing() != nullptr; });

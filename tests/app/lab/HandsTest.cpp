@@ -235,7 +235,10 @@ TEST_F(LabFingers, PutThingsWhereTheyTap) {
   StandBefore(thermometer.node().position());
   mila.stage.Tap(Seen(MiddleOf(thermometer)));
   ASSERT_TRUE(mila.Until([&] { return LabCard::Showing() == &thermometer; }, 5));
+  const Node& rail = mila.stage.Find("ToolRail");  // the card would cover half of it
+  EXPECT_TRUE(mila.Until([&] { return !rail.shown(); }, 1));
   LabCard::CloseCard();
+  EXPECT_TRUE(mila.Until([&] { return rail.shown(); }, 1));
   ASSERT_TRUE(mila.Until([&] { return QueltFlatGrab::Offers() == &thermometer.node(); }, 5));
   mila.Run(0.5);
   mila.stage.Tap(Seen(QueltInteractable::Focused()->PromptTransform()->position()));
