@@ -19,6 +19,8 @@ class SpotLabel final : public Component {
   Ref<Image> plate_, icon_;
   Ref<Label> words_;
   std::optional<bool> complete_;
+  double nextLook_ = 0;
+  bool covered_ = false;  // by a bar or a stick
 };
 
 }  // namespace Quelt::Creator

@@ -27,6 +27,11 @@ bool ClearOfCards::ShowsRoom(const Rect& share, ScreenPlace but) {
   return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share), but) && std::ranges::none_of(*notices, covers);
 }
 
+bool ClearOfCards::Covered(const Box& plate, const Camera& eye, float middle) {
+  const std::optional<Rect> seen = AreaOf(plate, eye);
+  return seen && !ShowsRoom({seen->center().x - seen->width * middle / 2, seen->y, seen->width * middle, seen->height});
+}
+
 std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
   const Rect screen = eye.Area();
   Vector2 low{1e6f, 1e6f}, high = low * -1;

@@ -1,11 +1,14 @@
 #include "app/people/players/QueltTagFacing.h"
 
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+
+using Quelt::UI::ClearOfCards;
 
 namespace {
 
@@ -37,6 +40,7 @@ struct QueltTagFacing::Driver final : Component {
       tag.wanted_ = 0;
       if (std::optional<Rect> band = tag.Band(*eye)) Settle(tag, *band, std::span(*shown).first(i));
       tag.Lift(Clock::RealDelta());
+      tag.GiveWayToBars(*eye, Clock::RealDelta());
     }
   }
 
@@ -86,7 +90,7 @@ bool QueltTagFacing::Face(const Node& eye) {
   const float most = DeviceManager::IsMobile() ? MostOnPhones : 1;
   Vector3 size = fullSize_ * std::clamp(distance_ / FullSizeFrom, 0.0f, most);
   if ((size - root_->node().localScale()).LengthSquared() > 1e-10f) root_->node().SetLocalScale(size);
-  fade_->SetAlpha(Clamp01((distance_ - goneWithin) / (fadeFrom - goneWithin)));
+  fade_->SetAlpha(clear_ * Clamp01((distance_ - goneWithin) / (fadeFrom - goneWithin)));
   return true;
 }
 
@@ -110,4 +114,15 @@ void QueltTagFacing::Lift(float delta) {
   if (by == 0) return;
   shift_ += by;
   root_->SetPivot({root_->pivot().x, 0.5f - shift_ * step_ / height_});
+}
+
+void QueltTagFacing::GiveWayToBars(const Camera& eye, float delta) {
+  constexpr double LookEvery = 0.15;  // seconds
+  constexpr float Fade = 0.2f, Middle = 0.3f;
+  if (DeviceManager::IsHeadset()) return;
+  if (const double now = Clock::RealTime(); now >= nextLook_) {
+    nextLook_ = now + LookEvery;
+    covered_ = ClearOfCards::Covered(*root_, eye, Middle);
+  }
+  clear_ = Clamp01(clear_ + (covered_ ? -delta : delta) / Fade);
 }

@@ -5,8 +5,8 @@
 
 class Camera;
 
-// Keeps a small label in the world readable: turned to whoever looks, no larger from near, gone from very near, and
-// lifted where it would hide behind a nearer one.
+// Keeps a small label in the world readable: turned to whoever looks, no larger from near, gone from very near and
+// behind the bars of the screen, and lifted where it would hide behind a nearer one.
 class QueltTagFacing final : public Component {
  public:
   static constexpr float GoneWithin = 0.9f, FadeFrom = 1.8f, FullSizeFrom = 4;  // metres
@@ -26,12 +26,15 @@ class QueltTagFacing final : public Component {
   bool Face(const Node& eye);                         // whether it is seen
   std::optional<Rect> Band(const Camera& eye) const;  // that it takes on the screen without its lift
   void Lift(float delta);
+  void GiveWayToBars(const Camera& eye, float delta);
 
   Ref<Canvas> canvas_;
   Ref<Box> root_;
   Ref<Group> fade_;
   Vector3 fullSize_ = One;
   float height_ = 1, step_ = 0, shift_ = 0, wanted_ = 0, distance_ = 0;
-  bool hiddenForMe_ = false;
+  float clear_ = 1;  // 0: gone behind a bar
+  double nextLook_ = 0;
+  bool hiddenForMe_ = false, covered_ = false;
   Rect screen_;
 };

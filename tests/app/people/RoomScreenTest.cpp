@@ -2,10 +2,13 @@
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/QueltTagFacing.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/map/MapBlip.h"
 #include "app/room/map/QueltMiniMap.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/RoomScreen.h"
 
 namespace {
@@ -62,6 +65,23 @@ TEST_F(RoomScreenTest, TheMapGivesWayToPanelsAndComesBackAsItWas) {
   EXPECT_FALSE(stage.Find("Map/background").shown());
   stage.Click("MapControls/Fold");
   EXPECT_TRUE(stage.Find("Map/background").shown());
+}
+
+TEST_F(RoomScreenTest, NamesDontLookOutBehindTheMap) {
+  Open();
+  Node& name = stage.Add("Name");
+  name.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
+  name.SetLocalScale(One / 150);
+  name.Need<Box>().SetSize({240, 28});
+  QueltTagFacing::On(&name, 28);
+  const auto seenAt = [&](Vector2 pixel) {
+    name.SetPosition(Camera::Main()->Through(pixel).At(4));
+    stage.Run(0.5);
+    return name.Get<Group>()->alpha();
+  };
+  EXPECT_EQ(seenAt(Screen::Size() / 2), 1);
+  EXPECT_EQ(seenAt(stage.Reach("MapControls/ZoomIn")), 0);
+  EXPECT_EQ(seenAt(Screen::Size() / 2), 1);
 }
 
 TEST_F(RoomScreenTest, OnePanelIsOpenAtATime) {
