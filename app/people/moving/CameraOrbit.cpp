@@ -96,6 +96,7 @@ void CameraOrbit::OnStart() {
 
 void CameraOrbit::OnDisable() {
   HideOwnBody(false);
+  others_->clear();
   KeepNear(false);
   StopDrag();
 }
@@ -261,8 +262,34 @@ void CameraOrbit::OnLateFrame() {
     HideOwnBody(true);
   else if (ownBodyHidden_ && current_ >= ShowOwnBodyOver)
     HideOwnBody(false);
-  if (auto* own = PlayerNetworkSetup::Instance.Get(); own && current_ > 0)
-    OwnBodyFade::At(own->node(), target->IsBelow(own->node()) ? current_ : FromBody(own->node(), eye));
+  auto* own = PlayerNetworkSetup::Instance.Get();
+  if (!own || current_ <= 0) return others_->clear();
+  const bool looksAtOwn = target->IsBelow(own->node());
+  OwnBodyFade::At(own->node(), looksAtOwn ? current_ : FromBody(own->node(), eye));
+  if (looksAtOwn)
+    HideOthersBefore(eye);
+  else
+    others_->clear();
+}
+
+// Somebody who stands between the camera and its own person would fill the picture.
+void CameraOrbit::HideOthersBefore(Vector3 eye) {
+  constexpr float Near = 1.1f, BeforeOwn = 0.5f, Slack = 0.2f;  // metres
+  const float near = std::min(Near, current_ - BeforeOwn);
+  std::erase_if(*others_, [](const Hidden& one) { return !one.person; });
+  for (const Ref<PlayerNetworkSetup>& one : PlayerNetworkSetup::Live.Get()) {
+    if (!one || one->mine) continue;
+    const auto found =
+        std::ranges::find(*others_, &one->node(), [](const Hidden& hidden) { return hidden.person.Get(); });
+    const bool hidden = found != others_->end();
+    if ((FromBody(one->node(), eye) < near + (hidden ? Slack : 0)) == hidden) continue;
+    if (hidden) {
+      others_->erase(found);
+    } else {
+      Hidden& made = others_->emplace_back(one->node());
+      for (Renderer* part : one->node().AllBelow<Renderer>()) made.parts.emplace_back(*part);
+    }
+  }
 }
 
 // The eye of a person who stands at a wall stays on their side of it.

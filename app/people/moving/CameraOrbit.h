@@ -4,9 +4,10 @@
 #include "base/PerRun.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 
 // Looks at a person from behind, and turns, comes closer and goes further as the player likes. Walls stay out of
-// its way; so close that it stands in its own person, it doesn't see that one.
+// its way; so close that it stands in its own person, it doesn't see that one. Nor does it see others right before it.
 class CameraOrbit final : public Component {
  public:
   static constexpr float HideOwnBodyUnder = 0.8f, ShowOwnBodyOver = 0.85f, WholeBodyFrom = 1.6f, EyeRadius = 0.12f,
@@ -60,6 +61,13 @@ class CameraOrbit final : public Component {
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
   void HideOwnBody(bool hidden);
+  void HideOthersBefore(Vector3 eye);
+
+  struct Hidden {
+    Ref<Node> person;
+    std::vector<Renderer::Hide> parts;
+  };
+  ::Live<std::vector<Hidden>> others_;
 
   Ref<Camera> view_;
   float desired_ = 5, current_ = 5, over_ = 0, aside_ = 0;

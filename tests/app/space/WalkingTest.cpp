@@ -221,6 +221,25 @@ TEST_F(WalkingTest, TheCameraStaysBeforeWalls) {
   EXPECT_EQ(orbit->node().Get<Camera>()->layers & Layers::Mask({"LocalAvatarBody"}), 0u);
 }
 
+TEST_F(WalkingTest, NobodyStandsRightBeforeTheCamera) {
+  Node& other = stage.Add("Other");
+  BuildPlayer(other);
+  const MeshRenderer& body = other.AddChild("Body").Add<MeshRenderer>();
+  orbit->SetDesiredDistance(3);
+  stage.Run(2);
+  const auto hidden = [&](float behind) {
+    other.SetPosition(Vector3{0.6f, 0, -behind});
+    stage.Frame();
+    return body.hiddenByOthers();
+  };
+  EXPECT_FALSE(hidden(0));  // beside who plays here
+  EXPECT_TRUE(hidden(2.5f));
+  EXPECT_FALSE(hidden(5));
+  hidden(2.5f);
+  orbit->SetEnabled(false);
+  EXPECT_FALSE(body.hiddenByOthers());
+}
+
 TEST_F(WalkingTest, TheCameraStaysUnderCeilings) {
   Node& roof = stage.Add("Roof");
   roof.Add<Collider>([](Collider& made) { made.SetBox({0, 0.1f, 0}, {10, 0.2f, 10}); });
