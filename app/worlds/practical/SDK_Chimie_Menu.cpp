@@ -32,11 +32,12 @@ void SDK_Chimie_Menu::Retour() {
 void SDK_Chimie_Menu::Liste_Protocol() {
   Node& panel = Panel("Menu_Protocol", "practical.protocols");
   for (const std::string& name : SDK_Chimie_Main::Protocols()) {
-    Add(panel, "practical.protocol." + name, "science", {this, [this, name] {
-                                                           FermerMenuOption();
-                                                           Main().StartProtocol(name);
-                                                         }});
-    CreatorUI::Hint(panel, "practical.protocol." + name + ".line");
+    Box& protocol = CreatorUI::Column(panel, name, 4);
+    Add(protocol.node(), "practical.protocol." + name, "science", {this, [this, name] {
+                                                                     FermerMenuOption();
+                                                                     Main().StartProtocol(name);
+                                                                   }});
+    CreatorUI::Hint(protocol, "practical.protocol." + name + ".line");
   }
   Add(panel, "practical.back", "arrow_back", {this, &SDK_Chimie_Menu::Retour});
 }
