@@ -101,6 +101,7 @@ void CommandsManager::Build() {
   Node& root = node().AddHiddenChild("CobbleCanvas");
   canvas_ = root.Add<Canvas>([](Canvas& canvas) { canvas.SetOrder(AboveTheBars); });
   root.Add<PointerTester>();
+  root.Add<QueltHoldsFocus>();
   screen_ = {};
   Scale();
   Node& edit = root.AddChild("EditUI");
@@ -375,7 +376,9 @@ void CommandsManager::OnFrame() {
   if (std::exchange(told_, kept()) != kept()) restated();
   if (FieldTyping::Active() || workspace_->dragging()) PageLockManager::TouchCurrentPage();
   // A dialog or a list over the page has the keys.
-  if (!Quelt::Editing::EditTypingFocus::Active() && !FieldTyping::Active() && !QueltHoldsFocus::Current()) Keys();
+  if (!Quelt::Editing::EditTypingFocus::Active() && !FieldTyping::Active() &&
+      QueltHoldsFocus::Current() == canvas_->node().Get<QueltHoldsFocus>())
+    Keys();
 }
 
 void CommandsManager::Keys() {

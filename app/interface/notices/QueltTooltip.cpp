@@ -261,15 +261,17 @@ QueltTooltipTarget* QueltTooltipWatch::Under() {
 
 void QueltTooltipWatch::OnFrame() {
   QueltTooltipTarget* target = Under();
+  const Vector2 at = QueltScreen::PointerPosition();
   if (!(resting_ == target)) {
     resting_ = Ref<QueltTooltipTarget>(target);
     waited_ = 0;
-    pressed_ = false;
+    pressed_ = pressed_ && at == pressedAt_;  // the press filled the page anew
     if (std::exchange(showing_, false)) QueltTooltipLayer::Hide();
   }
   // A press closes the tip, so that it doesn't cover what opens.
   if (QueltScreen::PointerPressedThisFrame()) {
     pressed_ = true;
+    pressedAt_ = at;
     if (std::exchange(showing_, false)) QueltTooltipLayer::Hide();
   }
   if (!target || showing_ || pressed_ || (waited_ += Clock::RealDelta()) < Dwell) return;

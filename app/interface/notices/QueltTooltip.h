@@ -71,6 +71,7 @@ class QueltTooltipWatch final : public Component {
   Ref<QueltTooltipTarget> resting_;
   float waited_ = 0;
   bool showing_ = false, pressed_ = false;
+  Vector2 pressedAt_;
 };
 
 }  // namespace Quelt::UI

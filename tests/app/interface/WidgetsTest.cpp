@@ -391,6 +391,10 @@ TEST_F(WidgetsTest, ATooltipWaitsAndLeaves) {
   stage.Click("Close");
   stage.Run(1);
   EXPECT_EQ(bubble.alpha(), 0) << "it would cover what the press opened";
+  DestroyNow(stage.Find("Close"));
+  Factory::IconButton(root, "Close", 0xE5CD, "common.close");
+  stage.Run(1);
+  EXPECT_EQ(bubble.alpha(), 0) << "the press filled the page anew";
 
   stage.MoveMouse({5, 5});
   stage.Run(0.1);
