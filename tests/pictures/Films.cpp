@@ -28,7 +28,8 @@ bool EnterFilmClub(Visitor& jonas) {
 void ClickTonight(Visitor& jonas) {
   const auto sign = std::ranges::find_if(RuntimeMadeObject::All.Get(), [](const auto* one) {
     const auto* words = dynamic_cast<const TPTexte*>(one->objectData.get());
-    return words && words->Text.value_or("").starts_with("Tonight");
+    return words &&
+           (words->Text.value_or("").starts_with("Tonight") || words->Text.value_or("").starts_with("Ce soir"));
   });
   if (sign == RuntimeMadeObject::All->end()) return;
   Node& node = (*sign)->node();

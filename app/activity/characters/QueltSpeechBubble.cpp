@@ -28,6 +28,8 @@ constexpr float TailSize = 2.6f;
 constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1},
     NameInk{0.03f, 0.42f, 0.52f, 1};
 
+PerRun<Ref<QueltSpeechBubble>> subtitled;  // the last one that became a subtitle
+
 // Some hide who they are.
 std::string NameOf(const Node& bubble) {
   const auto* character = bubble.Above<QueltCharacter>();
@@ -130,7 +132,12 @@ void QueltSpeechBubble::ShowPage() {
 bool QueltSpeechBubble::NeedsSubtitle() const {
   const Camera* eye = Camera::Main();
   if (!eye || DeviceManager::IsHeadset() || Quiet::Now() || (*UI::ScreenPlaces::Away)()) return false;
-  if (Distance(eye->node().position(), node().position()) > SpeechInView::Near) return false;
+  const float away = Distance(eye->node().position(), node().position());
+  if (away > SpeechInView::Near) return false;
+  // One at a time, from the nearest: several would cover whom one stands before.
+  const QueltSpeechBubble* other = subtitled->Get();
+  if (other && other != this && other->subtitle_ && Distance(eye->node().position(), other->node().position()) <= away)
+    return false;
   if (!subtitle_ && node().Get<UI::ClearOfCards>()->Moves()) return false;  // it still moves to where it can be read
   constexpr float ReturnsAt = 0.04f;  // it doesn't change all the time where a card just reaches its words
   return SpeechInView::Hidden(*plate_->node().Get<Box>()) >= (subtitle_ ? ReturnsAt : SpeechInView::MostHidden);
@@ -145,6 +152,7 @@ void QueltSpeechBubble::ShowSubtitle(bool shown) {
     return;
   }
   constexpr float Letters = 22;
+  *subtitled = *this;
   subtitle_ = UI::ScreenPlaces::Add(UI::ScreenPlace::Narration, "SpeechSubtitle");
   Node& card = subtitle_->body();
   if (const auto* character = node().Above<QueltCharacter>()) {
@@ -157,6 +165,14 @@ void QueltSpeechBubble::ShowSubtitle(bool shown) {
   look.keepAuthoredSize = true;
   look.SetColor(UI::ColorRole::TextPrimary);
   words.SetTags(false).SetWrap(true).SetSize(Letters);
+}
+
+// A film has gone on without who speaks; a corner of the plate would stay behind.
+bool QueltSpeechBubble::IsOutOfFilm() const {
+  const Camera* eye = Camera::Main();
+  if (!eye || !Quiet::Now()) return false;
+  const std::optional<Rect> seen = UI::ClearOfCards::AreaOf(plate_->box(), *eye);
+  return !seen || !Rect{0, 0, 1, 1}.Contains(seen->center());
 }
 
 // Equally large on the screen from near and far, and upright whatever it hangs on.
@@ -194,6 +210,7 @@ void QueltSpeechBubble::OnLateFrame() {
   constexpr double ReadEvery = 0.2;  // seconds
   nextRead_ = now + ReadEvery;
   ShowSubtitle(NeedsSubtitle());
+  node().Get<Canvas>()->SetEnabled(!subtitle_ && !IsOutOfFilm());
 }
 
 }  // namespace Quelt::Creator

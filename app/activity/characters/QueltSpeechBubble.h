@@ -33,6 +33,7 @@ class QueltSpeechBubble final : public Component {
   void ShowPage();
   void Place();
   bool NeedsSubtitle() const;
+  bool IsOutOfFilm() const;
   void ShowSubtitle(bool shown);
   Ref<Image> plate_, tail_;
   Ref<Label> words_, counter_, name_;

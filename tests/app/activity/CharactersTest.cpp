@@ -263,6 +263,12 @@ TEST_F(Characters, WordsThatOneCannotReadBecomeASubtitle) {
   EXPECT_TRUE(space.Until([&] { return !subtitle() && hangs(); }, 3));
   CameraOrbit::Current()->xDeg += 180;
   EXPECT_TRUE(space.Until([&] { return subtitle() && !hangs(); }, 3)) << "she speaks behind one's back";
+  Node& radio = Scenes::Active().Add("Radio");
+  radio.SetPosition(Camera::Main()->node().position() - Camera::Main()->node().forward() * 0.3f);
+  QueltSpeechBubble::Show(radio, {{"Music"}}, 1, 0);
+  const auto shown = [&] { return space.stage.Find("SpeechSubtitle").Find("Words")->Get<Label>()->text(); };
+  EXPECT_TRUE(space.Until([&] { return subtitle() && shown() == "Music"; }, 1)) << "the nearest one alone";
+  EXPECT_TRUE(space.Until([&] { return subtitle() && shown() == Greeting; }, 3));
   QueltSpeech::Hush(*Ada().Body());
   EXPECT_TRUE(space.Until([&] { return !subtitle(); }, 3));
 }
