@@ -298,7 +298,8 @@ void PhrasesPage::BuildFields(Node& page, const CharacterPhrase& phrase) {
                           .words = words,
                           .hasPicture = true,
                           .hintKey = "kit.clue.adds.phrase.hint"});
-  Factory::Size(clue, -1, 38);  // in line with the lists beside it
+  clue.SetVariant(ButtonVariant::Secondary);  // like the lists beside it, and in line with them
+  Factory::Size(clue, -1, 38);
   if (gestures.empty()) CreatorUI::Hint(page, "characters.phrases.gesture.none");
 }
 
