@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/making/editing/EditWorldInput.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/TurnToThing.h"
 #include "app/people/moving/QueltTouchFingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
@@ -114,6 +115,22 @@ float EditCameraDriver::DistanceFor(const Bounds& box, float fieldOfView) {
   return std::max(radius / TanOfHalf(fieldOfView) * Padding, Least);
 }
 
+namespace {
+
+// Where the camera sees the box between the panels: in the middle of the screen, half of a wide thing would lie behind
+// its own one.
+Vector3 PlaceFor(const Camera& view, const Bounds& box, Quaternion heading) {
+  constexpr float Taken = 0.8f;  // of the screen's height, with some air
+  const Vector2 screen = view.PixelSize();
+  const float shape = screen.x / std::max(screen.y, 1.0f);
+  const auto gap = TurnToThing::WidestGap().value_or(TurnToThing::Gap{});
+  const float away = EditCameraDriver::DistanceFor(box, view.fieldOfView) * std::max(Taken / (gap.width * shape), 1.0f),
+              aside = gap.middle * away * TanOfHalf(view.fieldOfView) * shape;
+  return box.center() - heading * (Forward * away + Right * aside);
+}
+
+}  // namespace
+
 void EditCameraDriver::Focus(const std::optional<Bounds>& framed, const Node* avatar) {
   if (!view_ || (!framed && !avatar)) return;
   constexpr float Tall = 1.8f, Seconds = 0.45f;
@@ -127,13 +144,20 @@ void EditCameraDriver::Focus(const std::optional<Bounds>& framed, const Node* av
   if (held_) return FocusWhileHeld(box);
   SetMode(EditCameraMode::Fly);
   if (glide_) glide_->Stop();
+  constexpr float PanelOpens = 0.1f;  // that of a thing which was chosen just now
   Node& rig = view_->node();
-  const Vector3 forward = rig.forward();
-  glide_ = Tween::Together(
-      rig, {Tween::MoveTo(rig, box.center() - forward * DistanceFor(box, view_->fieldOfView), Seconds)
-                .SetEase(Ease::OutCubic)
-                .InRealTime(),
-            Tween::TurnTo(rig, Quaternion::Looking(forward), Seconds).SetEase(Ease::OutCubic).InRealTime()});
+  const Quaternion level = Quaternion::Looking(rig.forward());
+  glide_ = Tween::Run(rig, Seconds,
+                      [view = view_, &rig, box, level]() -> Tween::Step {
+                        const Vector3 from = rig.position(), to = view ? PlaceFor(*view, box, level) : from;
+                        return [=, &rig, turned = rig.rotation()](float share) {
+                          rig.SetPosition(Lerp(from, to, share));
+                          rig.SetRotation(Slerp(turned, level, share));
+                        };
+                      })
+               .SetDelay(PanelOpens)
+               .SetEase(Ease::OutCubic)
+               .InRealTime();
 }
 
 }  // namespace Quelt::Editing

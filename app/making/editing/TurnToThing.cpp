@@ -32,9 +32,9 @@ bool Sees(const Camera& view, const Bounds& box) {
                              [&](Vector3 point) { return EditPointerOverUi::ShowsWorld(view.ToScreen(point)); });
 }
 
-// The middle of the widest gap between the panels, from -1 at the left of the screen to 1 at its right; none: there is
-// hardly one.
-std::optional<float> Gap() {
+}  // namespace
+
+std::optional<TurnToThing::Gap> TurnToThing::WidestGap() {
   constexpr int Steps = 40, Least = 5;
   const Vector2 screen = Screen::Size();
   int width = 0, widest = 0, end = 0;
@@ -44,10 +44,9 @@ std::optional<float> Gap() {
     if (width > widest) widest = width, end = i + 1;
   }
   if (widest < Least) return {};
-  return (static_cast<float>(end) - static_cast<float>(widest) / 2) / Steps * 2 - 1;
+  const float wide = static_cast<float>(widest);
+  return Gap{(static_cast<float>(end) - wide / 2) / Steps * 2 - 1, wide / Steps};
 }
-
-}  // namespace
 
 void TurnToThing::OnFrame() {
   constexpr float Seconds = 0.35f, Steepest = 89;
@@ -67,12 +66,13 @@ void TurnToThing::OnFrame() {
   const auto& driver = QueltEditPresenter::Instance->CameraDriver();
   if (driver.Mode() != Quelt::Editing::EditCameraMode::Fly || driver.IsHeld()) return;
   if (!box || Sees(*view, *box)) return;
-  const std::optional<float> gap = Gap();
+  const auto gap = WidestGap();
   if (!gap) return;
   Node& rig = view->node();
   const Vector3 way = box->center() - rig.position();
   const Vector2 screen = Screen::Size();
-  const float aside = std::atan(*gap * std::tan(view->fieldOfView * ToRadians / 2) * screen.x / screen.y) / ToRadians;
+  const float aside =
+      std::atan(gap->middle * std::tan(view->fieldOfView * ToRadians / 2) * screen.x / screen.y) / ToRadians;
   const float down = -std::atan2(way.y, std::hypot(way.x, way.z)) / ToRadians,
               level = WrapDegrees(rig.rotation().ToEuler().x),
               pitch = std::abs(down - level) < view->fieldOfView / 3 ? level : std::clamp(down, -Steepest, Steepest);

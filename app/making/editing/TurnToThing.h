@@ -7,6 +7,12 @@
 class TurnToThing final : public Component {
  public:
   static void Soon(RuntimeMadeObject& thing);  // once its panel is open
+  // The widest gap between the panels: its middle, from -1 at the left of the screen to 1 at its right, and its share
+  // of the screen. None: there is hardly one.
+  struct Gap {
+    float middle = 0, width = 1;
+  };
+  static std::optional<Gap> WidestGap();
   void OnFrame() override;
 
  private:

@@ -3,6 +3,7 @@
 
 #include "app/Start.h"
 #include "app/blocks/workspace/CommandsManager.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/EditCameraDriver.h"
 #include "app/making/editing/EditGroupMove.h"
 #include "app/making/editing/EditPicker.h"
@@ -358,6 +359,20 @@ TEST_F(HandlesTest, TheCameraFliesAndFrames) {
   const Vector3 half = eye.position();
   stage.Scroll(0.5f);
   EXPECT_NEAR(eye.position().z - half.z, 0.6f, 0.01f);
+}
+
+// In the middle of the screen, half of a wide thing would lie behind its own panel.
+TEST_F(HandlesTest, WhatIsFramedStandsBesideThePanels) {
+  using namespace Quelt::UI;
+  Image& panel = QueltUIFactory::Panel(Quelt::Creator::CreatorUI::Canvas("Panel"), "Left", ColorRole::Surface, 0);
+  panel.box().SetAnchors({0, 0}, {0.45f, 1}).SetOffsetMin({}).SetOffsetMax({});
+  auto& driver = stage.Add("Driver").Add<EditCameraDriver>();
+  driver.Bind(&camera);
+  stage.Frame();
+  driver.Focus(Bounds{{-2, -0.1f, 5}, {2, 0.1f, 5.1f}}, nullptr);
+  stage.Run(0.6);
+  EXPECT_GT(PixelOf({-2, 0, 5}).x, Screen::Size().x * 0.45f);
+  EXPECT_LT(PixelOf({2, 0, 5}).x, Screen::Size().x);
 }
 
 TEST_F(HandlesTest, FingersFlyTheCameraUnlessTheyHoldSomething) {
