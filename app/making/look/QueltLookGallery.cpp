@@ -49,7 +49,12 @@ Task<> QueltLookGallery::Fetch(std::string path, Ref<Image> into) {
 
 void QueltLookGallery::Choose(std::string_view key) {
   for (const auto& [own, ring] : rings_) {
-    if (ring) ring->SetActive(own == key);
+    if (!ring) continue;
+    const bool chosen = own == key;
+    ring->SetActive(chosen);
+    // On a picture of water, the ring alone is hardly seen.
+    auto* name = ring->parent()->parent()->Below<UI::QueltThemedText>();
+    name->SetColor(chosen ? ColorRole::Accent : ColorRole::TextSecondary);
   }
 }
 

@@ -1,5 +1,6 @@
 #include "app/making/panels/DrawingTools.h"
 
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -84,7 +85,11 @@ void DrawingTools::ShowTip(::Label& tip, const ::Canvas& canvas, Vector2 pointer
   card.SetActive(!words.empty());
   if (words.empty()) return;
   tip.SetText(words);
-  card.Get<Box>()->SetAnchoredPosition(pointer / canvas.Scale() + Vector2{18, -14});
+  constexpr float Aside = 18, Down = 14;
+  Box& box = *card.Get<Box>();
+  const float end = pointer.x + (Aside + box.width()) * canvas.Scale();
+  const bool room = Editing::EditPointerOverUi::ShowsWorld({end, pointer.y, 1});  // otherwise it would lie on a panel
+  box.SetAnchoredPosition(pointer / canvas.Scale() + Vector2{room ? Aside : -Aside - box.width(), -Down});
 }
 
 }  // namespace Quelt::Creator

@@ -41,6 +41,7 @@ void TargetsUIManager::Build() {
   errorMessage_ = CreatorUI::Words(body, "", TextRole::BodySmall, ColorRole::Danger);  // below the button that saves
   errorMessage_->node().name = "Error";
   errorMessage_->SetAlign(AlignX::Right, AlignY::Middle);
+  hideErrorMessage();
   Show(Form::None);
   CreatorUI::Spring(*window_->footer);
   CreatorUI::Button(*window_->footer, "common.close", ButtonVariant::Ghost, "", {this, &TargetsUIManager::closeMenu});
@@ -176,12 +177,14 @@ std::optional<float> TargetsUIManager::Minutes(const TextField& field, std::stri
 
 void TargetsUIManager::showErrorMessage(std::string_view key) {
   errorMessage_->SetText(QueltLoc::Get(key));
+  errorMessage_->node().SetActive(true);
   thisGroup_->SetInteractable(false);
   errorAt_ = Clock::RealTime();
 }
 
 void TargetsUIManager::hideErrorMessage() {
   errorMessage_->SetText("");
+  errorMessage_->node().SetActive(false);  // it would take room
   thisGroup_->SetInteractable(true);
   errorAt_ = -1;
 }
