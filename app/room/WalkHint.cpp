@@ -23,6 +23,11 @@ namespace {
 constexpr std::string_view KnowsHowToWalk = "QUELT.KnowsHowToWalk";
 constexpr double Patience = 4;         // seconds in which most have found it out
 constexpr float Far = 1, Turned = 25;  // metres and degrees that count
+
+// The bag and its keys, for example.
+bool HasNeighbours(const Node& card) {
+  return std::ranges::any_of(card.parent()->children(), [&](const Node* one) { return one != &card && one->active(); });
+}
 }  // namespace
 
 void WalkHint::OnFrame() {
@@ -48,6 +53,7 @@ void WalkHint::OnFrame() {
     Hide();
   else if (shown_ != std::pair(walked, looked) && Clock::RealTime() - since_ > Patience)
     Show(walked, looked);
+  if (card_) card_->node().SetActive(!HasNeighbours(card_->node()));
 }
 
 void WalkHint::OnDisable() { Hide(); }

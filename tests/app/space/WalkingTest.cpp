@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -70,6 +71,12 @@ TEST_F(WalkingTest, NewcomersAreToldHowBelowWhatTheyLookAt) {
   stage.Run(2);
   ASSERT_TRUE(stage.Has("WalkHint"));
   EXPECT_LT(stage.Find("WalkHint").Get<::Box>()->Corners()[2].y, Screen::Size().y / 4);
+  Node& bag = Quelt::UI::ScreenPlaces::Add(Quelt::UI::ScreenPlace::Bag, "Bag").node();
+  stage.Frame();
+  EXPECT_FALSE(stage.Find("WalkHint").shown()) << "it would cover more than their feet";
+  DestroyNow(bag);
+  stage.Frame();
+  EXPECT_TRUE(stage.Find("WalkHint").shown());
   stage.Hold(Key::W);
   stage.Run(1);
   EXPECT_TRUE(stage.Has("WalkHint")) << "they haven't looked around";
