@@ -15,6 +15,7 @@
 #include "base/Settings.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;
@@ -27,6 +28,15 @@ constexpr float Far = 1, Turned = 25;  // metres and degrees that count
 // The bag and its keys, for example.
 bool HasNeighbours(const Node& card) {
   return std::ranges::any_of(card.parent()->children(), [&](const Node* one) { return one != &card && one->active(); });
+}
+
+// On phones, the panels beside the rail reach that far.
+bool LiesOnPanel(const Box& card) {
+  const std::array<Vector3, 4> corners = card.Corners();
+  const Vector2 screen = Screen::Size(), low{corners[0].x / screen.x, corners[0].y / screen.y},
+                high{corners[2].x / screen.x, corners[2].y / screen.y};
+  return !ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare({low.x, low.y, high.x - low.x, high.y - low.y}),
+                               ScreenPlace::Bottom);
 }
 }  // namespace
 
@@ -53,7 +63,7 @@ void WalkHint::OnFrame() {
     Hide();
   else if (shown_ != std::pair(walked, looked) && Clock::RealTime() - since_ > Patience)
     Show(walked, looked);
-  if (card_) card_->node().SetActive(!HasNeighbours(card_->node()));
+  if (card_) card_->node().SetActive(!HasNeighbours(card_->node()) && !LiesOnPanel(*card_->node().Get<Box>()));
 }
 
 void WalkHint::OnDisable() { Hide(); }
