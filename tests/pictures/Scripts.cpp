@@ -21,9 +21,10 @@ namespace {
 
 // Beside the globe, with the words on the wall behind it.
 void StandByTheGlobe(const Node& globe) {
-  PlayerMovement::Instance()->changeMyPosition(globe.position() + Vector3{-1.6f, 0, 1.2f});
-  Vector3 way = globe.position() - PlayerMovement::Instance()->node().position();
-  CameraOrbit::Current()->xDeg = std::atan2(way.x, way.z) * ToDegrees - 25;
+  const Vector3 beside = globe.position() + Vector3{1.6f, 0, 1.2f}, way = globe.position() - beside;
+  const float heading = std::atan2(way.x, way.z) * ToDegrees;
+  PlayerMovement::Stand({beside.x, 0, beside.z}, heading);
+  CameraOrbit::Current()->xDeg = heading + 25;
 }
 
 // In place of what the studio's page does: the globe turns for ever, and the words on the wall count.
