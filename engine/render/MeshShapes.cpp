@@ -133,7 +133,7 @@ const Own<Mesh>& Mesh::Box() {
   return mesh;
 }
 const Own<Mesh>& Mesh::Sphere() {
-  static const Own<Mesh> mesh = MakeSphere(32, 16);
+  static const Own<Mesh> mesh = MakeSphere(48, 24);
   return mesh;
 }
 const Own<Mesh>& Mesh::Cylinder() {
