@@ -121,9 +121,11 @@ void QuizAnswersFit::OnLateFrame() {
   Padding padding = column->padding();
   const float cap = QuizLook::AnswersCap();
   const float bare = Layout::Preferred(*list_->content(), 1) - padding.bottom;
-  const float bottom = cap < bare + Plain + 8 ? Clear : Plain;
-  if (padding.bottom != bottom) {
+  const bool scrolls = cap < bare + Plain + 8;
+  const float bottom = scrolls ? Clear : Plain, right = scrolls ? QuizLook::ListMargin : 0;  // beside the bar
+  if (padding.bottom != bottom || padding.right != right) {
     padding.bottom = bottom;
+    padding.right = right;
     column->SetPadding(padding);
   }
   const float height = std::min(bare + bottom + 8, cap);
