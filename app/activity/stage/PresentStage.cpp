@@ -93,6 +93,10 @@ void PresentStage::BuildSubtitle() {
 void PresentStage::BuildSkip() {
   skip_ = Factory::Rect(canvas_->node(), "Skip");
   skip_->SetAnchors({1, 0}).SetPivot({1, 0}).SetSize({420, 44}).SetAnchoredPosition({-40, 36});
+  Image& plate = AddImage(skip_->node(), "Plate", Black.WithAlpha(0.62f));  // where there is no black bar
+  plate.SetSprite(UI::QueltSprites::Rounded(16)).SetMode(Image::Mode::Sliced);
+  skipPlate_ = plate.box();
+  skipPlate_->SetAnchors({1, 0}, {1, 1}).SetPivot({1, 0.5f}).SetAnchoredPosition({14, 0});
   for (const char* name : {"RingBack", "Ring"}) {
     skipRing_ = AddImage(skip_->node(), name, NoTint);
     skipRing_->SetSprite(CreatorShapes::Ring(24));
@@ -307,7 +311,11 @@ void PresentStage::ShowFade(float amount) {
 void PresentStage::SkipHint(std::string_view words, float held) {
   skip_->node().SetActive(!words.empty());
   if (words.empty()) return SkipButton({}, {});
-  skipWords_->SetText(words);
+  if (skipWords_->text() != words) {
+    skipWords_->SetText(words);
+    skipPlate_->SetSizeDelta({skipWords_->Preferred().x + 48 + 2 * 14, 8});
+  }
+  skipPlate_->node().SetActive(!barsWanted_);
   skipRing_->SetShare(Clamp01(held));
 }
 

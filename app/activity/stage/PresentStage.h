@@ -80,7 +80,7 @@ class PresentStage final : public Component {
 
   Ref<Canvas> canvas_, veilCanvas_;
   Ref<Image> fade_, veil_, skipRing_;
-  Ref<Box> barTop_, barBottom_, cardRoot_, subtitle_, skip_, note_;
+  Ref<Box> barTop_, barBottom_, cardRoot_, subtitle_, skip_, skipPlate_, note_;
   Ref<Group> cardGroup_, subtitleGroup_;
   Ref<Label> subtitleWho_, subtitleWords_, skipWords_, noteWords_;
   Ref<UI::ScreenCard> told_;  // the subtitle while people play
