@@ -39,8 +39,10 @@ ZoomBoard& ZoomBoard::Build(Node& parent, std::string name) {
   const auto add = [&](const char* icon, const char* tip, void (*press)(ZoomBoard&)) {
     ToolButton(buttons, icon, icon, tip, {&board, [&board, press] { press(board); }});
   };
-  add("zoom_in", "flow.zoomIn.tip", [](ZoomBoard& on) { on.ZoomBy(1.2f); });
-  add("zoom_out", "flow.zoomOut.tip", [](ZoomBoard& on) { on.ZoomBy(1 / 1.2f); });
+  if (!DeviceManager::IsMobile()) {  // fingers zoom by themselves
+    add("zoom_in", "flow.zoomIn.tip", [](ZoomBoard& on) { on.ZoomBy(1.2f); });
+    add("zoom_out", "flow.zoomOut.tip", [](ZoomBoard& on) { on.ZoomBy(1 / 1.2f); });
+  }
   add("fit_screen", "flow.fit.tip", [](ZoomBoard& on) { on.Fit(); });
   return board;
 }
