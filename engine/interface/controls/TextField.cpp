@@ -419,7 +419,9 @@ void TextField::Show() {
     shown = text_;
   }
   shown.insert(ShownAt(*caret_), *composing_);
+  const bool isCut = lines_ == Lines::One && !*typing_ && !hidden_;  // rather than in the middle of a letter
   label_->SetTags(false).SetWrap(lines_ != Lines::One).SetText(shown);
+  label_->SetOverflow(isCut ? Overflow::Ellipsis : Overflow::Show);
   if (placeholder_) placeholder_->SetEnabled(shown.empty());
   shownSince_ = Clock::RealTime();
   KeepInView();

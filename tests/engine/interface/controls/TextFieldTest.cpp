@@ -255,7 +255,11 @@ TEST_F(TextFieldTest, TheCaretStaysInView) {
   stage.Press(Key::Home);
   EXPECT_GT(caret(), view.width());
   EXPECT_NEAR(field.label()->box().anchoredPosition().x, 0, 0.01f);
+  field.StopTyping();
+  EXPECT_LE(field.label()->layout().lines().front().width, view.width()) << "no letter is cut in its middle";
+  stage.Click("Name");
   stage.Press(Key::End);
+  EXPECT_NEAR(caret(), view.width() - field.caretWidth, 0.1f);
   Strike({"^A", "Delete"});
   EXPECT_NEAR(field.label()->box().anchoredPosition().x, 0, 0.01f);
 }
