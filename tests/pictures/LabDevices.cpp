@@ -1,11 +1,13 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/classroom/boards/WhiteboardWriter.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/lab/devices/LabDice.h"
 #include "app/lab/devices/LabWhiteboard.h"
 #include "app/lab/studio/LabSceneWindow.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/Stand.h"
@@ -83,7 +85,7 @@ PICTURE("lab-making") {
   mila.stage.Click("common.done");
   mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); });
   UnifiedPageDocument page;
-  page.PageId = page.PageName = "Throws";
+  page.PageId = page.PageName = Quelt::UI::QueltLoc::Language() == "fr" ? "Lancers" : "Throws";
   page.Roots = {Script(
       "trigger_lab_dice_rolled", {{"dice", ids[1]}},
       {Block("lab_counter_add", {{"n", 1}, {"counter", ids[0]}}),
@@ -93,11 +95,12 @@ PICTURE("lab-making") {
   page.Roots[0].Y = -72;
   PageManager::Instance->Take(page);
   CommandsManager::Toggle();
-  PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage("Throws"));
+  PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage(page.PageId));
   mila.Run(0.5);
-  mila.stage.Scroll("Category (Variables)", -20);
-  mila.Run(0.3);
   Picture::Press(mila, "Category (Laboratory)");
+  mila.Run(0.3);
+  Box& laboratory = *mila.stage.Find("Category (Laboratory)").Get<Box>();
+  laboratory.node().Above<ScrollView>()->Show(laboratory, 300);  // with some of its blocks
   mila.Run(0.5);
   Frames::Picture().SavePng(Picture::Path("lab-blocks.png"));
 }
