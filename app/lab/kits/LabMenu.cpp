@@ -26,6 +26,7 @@ namespace {
 
 constexpr Color KitColour{0.055f, 0.624f, 0.557f, 0.95f};
 constexpr Color Behind{0.36f, 0.46f, 0.53f, 1};  // one sees white glass before it, and black stands
+constexpr float SecondLine = 18;                 // units: what a thing does takes two lines
 
 // What labs need, though it is no lab object alone.
 struct General {
@@ -97,7 +98,10 @@ void LabMenu::Build(Node& page) {
   menu.chips_ = CreatorUI::Row(page, "LabCategories", 8, 44).node();
   menu.shelf_ = CreatorShelf::Build(
       page, "LabCatalogue",
-      {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, .columns = 0, .between = 16, .margin = 18},
+      {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight + SecondLine},
+       .columns = 0,
+       .between = 16,
+       .margin = 18},
       [&menu](Node& shelf) -> Node& { return menu.BuildCard(shelf); },
       [&menu](Node& card, size_t item) { menu.Fill(card, item); });
   Factory::Size(*menu.shelf_, -1, 0, 1, 1);
@@ -136,6 +140,11 @@ Node& LabMenu::BuildCard(Node& shelf) {
   UI::QueltIconSprites::Set(card.art.Get(), "science_lg");
   card.mat->SetColor(Behind);
   AddKitTag(card);
+  Box &name = card.title->box(), &line = *card.status->node().parent()->Get<Box>();
+  name.SetAnchoredPosition(name.anchoredPosition() + Vector2{0, SecondLine});
+  line.SetOffsetMax(line.offsetMax() + Vector2{0, SecondLine});
+  line.node().Get<RowLayout>()->SetAlign(Align::UpperLeft);
+  card.status->SetWrap(true);
   UI::QueltCardFeel::On(card, card.plate.Get(), nullptr);
   card.node().Add<::Button>([](::Button& made) { made.tinted = false; });
   return card.node();
