@@ -18,7 +18,8 @@ using Net = Creator::QueltCreatorNet;
 
 namespace {
 
-constexpr Color White{0.96f, 0.97f, 0.98f, 1}, Nitrile{0.25f, 0.55f, 0.95f, 1}, Terracotta{0.87f, 0.45f, 0.33f, 1};
+constexpr Color White{0.96f, 0.97f, 0.98f, 1}, Nitrile{0.25f, 0.55f, 0.95f, 1}, Terracotta{0.87f, 0.45f, 0.33f, 1},
+    Horn{0.16f, 0.18f, 0.22f, 1};
 
 // A capsule around a limb, from one joint towards the next. It moves with the first.
 Ref<Node> Sleeve(const char* name, Node* from, const Node* to, Vector3 size, float longer, Color colour) {
@@ -62,10 +63,24 @@ struct Wearer {
   }
 };
 
+// Without them, a coat looks like a dress.
+void AddButtons(Pieces& pieces, const Body& body) {
+  constexpr float Before = 0.016f;  // metres: on the cloth
+  constexpr Vector3 Size{0.024f, 0.024f, 0.01f};
+  Wardrobe wardrobe(body, White);
+  for (const float height : {0.15f, 0.35f, 0.55f, 0.75f}) {  // of the torso
+    wardrobe.Hang("labbutton", Mesh::Sphere(), Horn, height < 0.5f ? body.hips : body.chest,
+                  body.At(body.hips.place(), 0, height * body.torso, body.FrontAt(height) + Before), body.Facing(),
+                  Size);
+  }
+  pieces.insert(pieces.end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
+}
+
 void PutOnCoat(Pieces& pieces, const Wearer& wearer) {
   constexpr float BelowHips = 0.4f, Top = 0.9f;  // metres; of the torso
   if (wearer.Cut(pieces, &LabCloth::Shirt, White)) {
     wearer.Cut(pieces, &LabCloth::Skirt, White);
+    AddButtons(pieces, wearer.body);
     return;
   }
   // Other people's models get a coat without a cut.
