@@ -13,7 +13,7 @@ namespace {
 constexpr float BehindWords = 0.006f, Thick = 0.018f, PostWide = 0.045f;  // metres
 constexpr Color Wood{0.7f, 0.53f, 0.36f, 1};
 
-// A plate with round corners, whose front is at z = 0.
+// A plate with round corners, whose front is at z = 0. Its back is a part of its own.
 Own<Mesh> BoardMesh(const SignBoard::Shape& shape) {
   constexpr int Steps = 4;  // for a quarter of a circle
   std::vector<Vector2> outline;
@@ -26,7 +26,7 @@ Own<Mesh> BoardMesh(const SignBoard::Shape& shape) {
     }
   }
   const auto mesh = Make<Mesh>("SignBoard");
-  std::vector<uint32_t> triangles;
+  std::vector<uint32_t> front, back;
   const auto count = static_cast<uint32_t>(outline.size());
   for (const float z : {0.0f, Thick}) {
     const auto first = static_cast<uint32_t>(mesh->positions.size());
@@ -36,7 +36,10 @@ Own<Mesh> BoardMesh(const SignBoard::Shape& shape) {
     }
     for (uint32_t i = 2; i < count; ++i) {
       const uint32_t one = first + i - 1, next = first + i;
-      triangles.insert(triangles.end(), {first, z > 0 ? one : next, z > 0 ? next : one});
+      if (z > 0)
+        back.insert(back.end(), {first, one, next});
+      else
+        front.insert(front.end(), {first, next, one});
     }
   }
   const auto rim = static_cast<uint32_t>(mesh->positions.size());
@@ -47,9 +50,10 @@ Own<Mesh> BoardMesh(const SignBoard::Shape& shape) {
       mesh->normals.push_back({std::cos(turn), std::sin(turn), 0});
     }
     const uint32_t here = rim + 2 * i, next = rim + 2 * ((i + 1) % count);
-    triangles.insert(triangles.end(), {here, next, here + 1, here + 1, next, next + 1});
+    front.insert(front.end(), {here, next, here + 1, here + 1, next, next + 1});
   }
-  mesh->SetTriangles(std::move(triangles));
+  mesh->AddPart(front);
+  mesh->AddPart(back);
   mesh->Changed();
   return mesh;
 }
@@ -71,6 +75,12 @@ Own<Material> Matte(Color colour) {
   return material;
 }
 
+const Own<Material>& WoodMaterial() {
+  static PerRun<Own<Material>> wood;
+  if (!*wood) wood = Matte(Wood);
+  return *wood;
+}
+
 }  // namespace
 
 SignBoard& SignBoard::Behind(Node& words) {
@@ -80,6 +90,7 @@ SignBoard& SignBoard::Behind(Node& words) {
   node.Add<EditExcludeFromBounds>();
   auto& board = node.Add<SignBoard>();
   board.board_ = AddPart(node, "Board", nullptr, Matte({1, 1, 1, 1}));
+  board.board_->SetMaterial(WoodMaterial(), 1);
   return board;
 }
 
@@ -119,11 +130,7 @@ void SignBoard::OnLateFrame() {
   if (now < nextLook_) return;
   nextLook_ = now + LookEvery;
   const float length = PostLength();
-  if (length > 0 && !post_) {
-    static PerRun<Own<Material>> wood;
-    if (!*wood) wood = Matte(Wood);
-    post_ = AddPart(node(), "Post", Mesh::Cylinder(), *wood).node();
-  }
+  if (length > 0 && !post_) post_ = AddPart(node(), "Post", Mesh::Cylinder(), WoodMaterial()).node();
   if (!post_) return;
   post_->SetActive(length > 0);
   const float top = shape_.size.y * 0.35f;
