@@ -12,6 +12,17 @@
 
 using namespace Quelt::UI;
 
+namespace {
+
+// What the other device answers once it is as wanted; its last answer if it never is.
+std::string AtLast(OtherDevice& other, Visitor& mila, const std::string& what, const std::string& wanted) {
+  std::string said;
+  mila.Until([&] { return (said = other.Ask(what, mila)) == wanted; }, 20);
+  return said;
+}
+
+}  // namespace
+
 TEST(Order, WhoIsSentOutStaysOut) {
   const std::string studio = "Morning in the studio", row = "Person_olaf/";
   Visitor mila;
@@ -20,9 +31,7 @@ TEST(Order, WhoIsSentOutStaysOut) {
   ASSERT_TRUE(mila.Arrive());
   const auto ask = [&](const std::string& what) { return olaf.Ask(what, mila); };
   const auto becomes = [&](const std::string& what, const std::string& wanted) {
-    std::string said;
-    for (int i = 0; i < 100 && said != wanted; ++i) said = ask(what);
-    return said;
+    return AtLast(olaf, mila, what, wanted);
   };
   ASSERT_EQ(ask("enter"), "in step");
   mila.Run(1);
@@ -95,10 +104,5 @@ TEST(Order, WhoIsInASceneThatIsDeletedIsToldSoAndItsOwnerToo) {
   ASSERT_TRUE(mila.Until(warns, 10));
   stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
   const std::string deleted = QueltLoc::Get("room.shownOut.deleted");
-  std::string said;
-  for (int i = 0; i < 100 && said != deleted; ++i) {
-    mila.Run(0.1);
-    said = ask("said");
-  }
-  EXPECT_EQ(said, deleted);
+  EXPECT_EQ(AtLast(olga, mila, "said", deleted), deleted);
 }
