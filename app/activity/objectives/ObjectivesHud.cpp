@@ -110,9 +110,10 @@ void ObjectivesHud::OnFrame() {
   const TaskDef* current = list->View().Current();
   const bool fresh = current && ObjectivesNews::IsFresh(*list, *current);
   const size_t others = OthersThan(*list);
-  // The banner brings the task here, unless one reads it already.
+  // The banner brings the task here, unless one reads it already. A short card says nothing that the banner doesn't.
   const std::string task = current ? list->Id() + "/" + current->id : std::string();
-  const bool awaits = current && task != read_ && ObjectivesNews::Tells(*list, *current);
+  const bool unread = task != read_ || (card_ && card_->IsShort());
+  const bool awaits = current && unread && ObjectivesNews::Tells(*list, *current);
   if (!awaits) read_ = task;
   if (stale_ || !card_ || shown_ != list || fresh != fresh_ || others != others_ || awaits != awaits_) {
     stale_ = false;

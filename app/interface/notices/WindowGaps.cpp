@@ -53,6 +53,8 @@ bool WindowGaps::IsFree(const Rect& area) const {
 Rect WindowGaps::Find(const Rect& wanted) const {
   constexpr float Air = 6, Step = 10;
   if (taken_.empty()) return wanted;
+  const Rect lower{wanted.x, wanted.y - Step, wanted.width, wanted.height};
+  if (!IsFree(wanted) && lower.y > 0 && IsFree(lower)) return lower;  // rather than beside the middle
   const Rect& highest = *std::ranges::max_element(taken_, {}, &Rect::top);
   const float room = (Screen::Size().x - wanted.width) / 2 - Air;
   for (const float y : {wanted.y, highest.center().y - wanted.height / 2}) {

@@ -135,7 +135,8 @@ void QueltScrollHint::OnLateFrame() {
   if (node().parent()->children().back() != &node()) node().SetIndex(INT32_MAX);
   Box* content = scroll_->content();
   float time = Clock::RealDelta(), height = Area() ? Area()->height() : 0;
-  const bool wanted = content && scroll_->vertical && height > 110 && content->height() > height + 4 &&
+  constexpr float FreeEnd = 12;  // lists end with a little free space, and nobody needs to see that
+  const bool wanted = content && scroll_->vertical && height > 110 && content->height() > height + FreeEnd &&
                       scroll_->position().y > 0.01f && !SaidAround(*scroll_, *node().Get<Box>());
   float alpha = Clamp01(group_->alpha() + (wanted ? 6 : -6) * time);
   group_->SetAlpha(alpha);

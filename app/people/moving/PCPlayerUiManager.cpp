@@ -178,14 +178,14 @@ void PCPlayerUiManager::OnFrame() {
   if (Keyboard::WentDown(Key::PadMinus)) setZoomValue(false);
 }
 
-// Lit while one runs. It may end without a press, so it is looked up.
+// Looks chosen while one runs. It may end without a press, so it is looked up.
 void PCPlayerUiManager::ShowRunning() {
   const PlayerMovement* player = PlayerMovement::Instance();
   if (!runbtn || !player || std::exchange(showsRunning_, player->isRunning) == player->isRunning) return;
   auto& plate = *runbtn->Child("Image")->Get<QueltThemedImage>();
   plate.opacity = showsRunning_ ? 0.9f : PlateOpacity;
-  plate.SetRole(showsRunning_ ? ColorRole::Accent : ColorRole::Background);
-  const ColorRole icon = showsRunning_ ? ColorRole::TextOnAccent : ColorRole::TextPrimary;
+  plate.SetRole(showsRunning_ ? ColorRole::AccentSoft : ColorRole::Background);
+  const ColorRole icon = showsRunning_ ? ColorRole::Accent : ColorRole::TextPrimary;
   runbtn->Child("Icon")->Get<Label>()->SetColor(QueltThemes::Current()->Resolve(icon));
 }
 
