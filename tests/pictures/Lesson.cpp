@@ -48,15 +48,16 @@ PICTURE("lesson") {
   Show(mila, "03-garden");
   lesson.GoTo(3);
   struct {
-    const char *ball, *name;
+    const char *english, *french, *name;
     double x, y, z;
-  } balls[] = {{"Red ball", "04-mars", -2.2, -0.36, 9.3},
-               {"Large ball", "05-jupiter", -3.8, -0.36, 11.6},
-               {"Blue ball", "06-neptune", -4.2, -0.36, 31.5}};
+  } balls[] = {{"Red ball", "Boule rouge", "04-mars", -2.2, -0.36, 9.3},
+               {"Large ball", "Grosse boule", "05-jupiter", -3.8, -0.36, 11.6},
+               {"Blue ball", "Boule bleue", "06-neptune", -4.2, -0.36, 31.5}};
   for (auto& ball : balls) {
     Stand(mila, ball.x, ball.y, ball.z, 0);
     Show(mila, ball.name);
-    if (!lesson.CarryHome(ball.ball)) std::printf("  %s can't be carried home\n", ball.ball);
+    if (!lesson.CarryHome(ball.english) && !lesson.CarryHome(ball.french))
+      std::printf("  %s can't be carried home\n", ball.english);
   }
   Stand(mila, 1.5, 0, 1.9, 0);
   Show(mila, "07-stands");

@@ -188,6 +188,9 @@ int Picture::DrawAll(const std::string& beginning) {
 }
 
 int main(int count, char** values) {
+  // Mesa's software renderer frees fences that its own threads may still be unlocking: once in some thousand pictures,
+  // that damages memory. Without such threads it can't happen.
+  setenv("LP_NUM_THREADS", "0", 0);
   Stage::real = true;
   std::string beginning;
   for (int i = 1; i < count; ++i) {

@@ -22,9 +22,9 @@ PICTURE("paths") {
   mila.Run(1);
   mila.stage.Click("ToolRail/Creator_tools");
   mila.Run(0.5);
-  mila.stage.Click("Tool_points");
-  mila.Run(0.5);
-  mila.stage.Click("Add/paths.panel.addPoint");
+  Picture::Press(mila, "Tool_points");  // on phones, it may lie further down in the list
+  mila.Until([&] { return mila.stage.Has("Add/paths.panel.addPoint"); }, 5);
+  Picture::Press(mila, "Add/paths.panel.addPoint");
   mila.Until([] { return QueltPoints::All().size() > 0; }, 5);
   mila.Run(2);
   Picture::Save(mila, "paths-point");

@@ -255,7 +255,9 @@ void DialogueHud::Redraw() {
     lines_->SetActive(!paused && (view_->IsSaying() || !view_->IsEmpty()));
     replies_->SetActive(!paused && view_->IsOffering());
   }
-  const bool points = run_->State() == Phase::Choosing && DeviceManager::IsDesktop();
+  // A mouse that always points needs no holding, and can still turn the view.
+  const bool points =
+      run_->State() == Phase::Choosing && DeviceManager::IsDesktop() && !QueltPointerMode::FreeCursor();
   if (points)
     QueltPointerMode::Hold(this);
   else

@@ -15,7 +15,7 @@
 namespace Quelt::Creator {
 
 namespace {
-constexpr float Disc = 0.45f, LabelHeight = 2.5f, LabelRoom = 3, FigureRoom = 3, StoodOn = 0.6f;  // metres
+constexpr float Disc = 0.45f, LabelHeight = 2.5f, LabelRoom = 3, FigureRoom = 4, StoodOn = 0.6f;  // metres
 constexpr size_t Figure = 1;  // among the marker's parts
 constexpr Color Accent{0.13f, 0.83f, 0.93f, 1}, Success{0.2f, 0.83f, 0.6f, 1}, Usual{0.71f, 0.78f, 0.84f, 1};
 

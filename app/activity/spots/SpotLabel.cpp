@@ -6,7 +6,6 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/CreatorBillboard.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/scene/Clock.h"
 
@@ -56,8 +55,7 @@ void SpotLabel::OnLateFrame() {
 void SpotLabel::Say(const std::string& text, bool complete) {
   if (words_->text() != text) words_->SetText(text);
   if (std::exchange(complete_, complete) == complete) return;
-  plate_->SetColor(CreatorMarkers::Theme(complete ? ColorRole::Success : ColorRole::Surface, {0.1f, 0.13f, 0.2f, 1})
-                       .WithAlpha(complete ? 0.92f : 0.9f));
+  plate_->node().Need<UI::QueltThemedImage>().SetRole(complete ? ColorRole::Success : ColorRole::Surface);
   CreatorUI::Tone(*words_, complete ? ColorRole::TextOnAccent : ColorRole::TextPrimary);
   UI::QueltIconSprites::Set(icon_.Get(), complete ? "check" : "download");
   icon_->SetColor(CreatorUI::C(complete ? ColorRole::TextOnAccent : ColorRole::Accent));

@@ -64,7 +64,8 @@ ToastPlace ToastPlace::InRoom(const Box& stack) {
   if (const float standing = QueltStandingNotice::Reach(left))
     notices = std::max(notices, QueltStandingNotice::From + standing);
   const float news = ScreenPlaces::NewsReach(left);
-  if (notices > corner.y) return {{0.5f, 1}, {0, -std::max(notices, news + Apart)}, WidthOfWords(stack), 1};
+  if (notices > corner.y && news <= notices)
+    return {{0.5f, 1}, {0, -std::max(notices, news + Apart)}, WidthOfWords(stack), 1};
   // News are gone soon: below them, but not in the middle, where one sees oneself and what one looks at.
   if (news + Apart > corner.y) return {{1, 1}, {-corner.x, -news - Apart}, std::min(WidthOfWords(stack), width), 1};
   const bool crowded = panels.y > screen.y / 2;  // below such a panel there is room for the newest alone

@@ -51,13 +51,15 @@ bool WindowGaps::IsFree(const Rect& area) const {
 }
 
 Rect WindowGaps::Find(const Rect& wanted) const {
-  constexpr float Air = 6, Step = 10;
+  constexpr float Air = 6, Step = 10, Lower = 8;
   if (taken_.empty()) return wanted;
-  const Rect lower{wanted.x, wanted.y - Step, wanted.width, wanted.height};
+  const Rect lower{wanted.x, wanted.y - Lower, wanted.width, wanted.height};
   if (!IsFree(wanted) && lower.y > 0 && IsFree(lower)) return lower;  // rather than beside the middle
   const Rect& highest = *std::ranges::max_element(taken_, {}, &Rect::top);
   const float room = (Screen::Size().x - wanted.width) / 2 - Air;
-  for (const float y : {wanted.y, highest.center().y - wanted.height / 2}) {
+  // A notice of three lines is higher than the bar of a studio.
+  const float besideTitle = std::min(highest.center().y - wanted.height / 2, Screen::Size().y - Air - wanted.height);
+  for (const float y : {wanted.y, besideTitle}) {
     for (float away = 0; away <= room; away += Step) {
       for (const float x : {wanted.x - away, wanted.x + away}) {
         if (IsFree({x - Air, y, wanted.width + 2 * Air, wanted.height})) return {x, y, wanted.width, wanted.height};

@@ -172,7 +172,10 @@ void QueltFallbackText::OnLateFrame() {
 
 // ---- lists
 
-void QueltCountLabel::OnEnable() { QueltLoc::Changed().Listen(this, &QueltCountLabel::CountAgain); }
+void QueltCountLabel::OnEnable() {
+  QueltLoc::Changed().Listen(this, &QueltCountLabel::CountAgain);
+  CountAgain();  // the language may have changed meanwhile
+}
 void QueltCountLabel::OnDisable() { QueltLoc::Changed().Stop(this); }
 
 void QueltCountLabel::OnLateFrame() {

@@ -60,8 +60,10 @@ void AddToHome(Node& menus, Node& topBar) {
 // Some scenes have a name in each language, which the backend knows.
 Task<> TranslateTitle() {
   const int scene = TPSaver::SceneId();
+  const std::string language = QueltLoc::Language();
   const std::optional<TPMinified> told = co_await QueltSceneDetails::Get(scene);
   if (!told || scene != TPSaver::SceneId() || !MainSceneUI::Instance) co_return;
+  if (language != QueltLoc::Language()) co_return;  // changed again meanwhile: the answer to that may have come first
   SceneData::instance->sceneName = told->Titre;
   MainSceneUI::Instance->ShowNames();
 }

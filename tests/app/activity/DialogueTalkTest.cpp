@@ -82,6 +82,13 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
 
   // Who walks away has a pause, and finds everything as it was.
   ASSERT_TRUE(Reaches(Phase::Choosing));
+  // One can look at what one is asked about.
+  const Vector3 ahead = QueltViewer::Camera()->node().forward();
+  space.stage.MoveMouse({200, 300});
+  space.stage.HoldMouse(true, Mouse::RightButton);
+  for (float x : {250.0f, 300.0f, 350.0f}) space.stage.MoveMouse({x, 300});
+  space.stage.HoldMouse(false, Mouse::RightButton);
+  EXPECT_LT(Dot(ahead, QueltViewer::Camera()->node().forward()), 0.99f);
   Stand(7);
   ASSERT_TRUE(Reaches(Phase::Paused));
   EXPECT_FALSE(DialogueBubble::IsOver(Ada()));

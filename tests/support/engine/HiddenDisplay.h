@@ -5,6 +5,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <string>
 
 extern char** environ;
 
@@ -12,11 +13,17 @@ extern char** environ;
 class HiddenDisplay {
  public:
   HiddenDisplay() {
-    if (getenv("DISPLAY")) return;
-    const char* words[] = {"Xvfb", ":87", "-screen", "0", "1280x800x24", nullptr};
-    if (posix_spawnp(&process_, "Xvfb", nullptr, nullptr, const_cast<char**>(words), environ) != 0) return;
-    for (int i = 0; i < 200 && access("/tmp/.X11-unix/X87", F_OK) != 0; ++i) usleep(20000);
-    setenv("DISPLAY", ":87", 1);
+    int ends[2];
+    if (getenv("DISPLAY") || pipe(ends) != 0) return;
+    // The display takes a free number and says which: several programs may draw at once.
+    const std::string answer = std::to_string(ends[1]);
+    const char* words[] = {"Xvfb", "-displayfd", answer.c_str(), "-screen", "0", "1280x800x24", nullptr};
+    const bool runs = posix_spawnp(&process_, "Xvfb", nullptr, nullptr, const_cast<char**>(words), environ) == 0;
+    close(ends[1]);
+    std::string number;
+    for (char digit; runs && read(ends[0], &digit, 1) == 1 && digit != '\n';) number += digit;
+    close(ends[0]);
+    if (!number.empty()) setenv("DISPLAY", (":" + number).c_str(), 1);
   }
   HiddenDisplay(const HiddenDisplay&) = delete;
   ~HiddenDisplay() {
