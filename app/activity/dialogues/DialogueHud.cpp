@@ -256,8 +256,7 @@ void DialogueHud::Redraw() {
     replies_->SetActive(!paused && view_->IsOffering());
   }
   // A mouse that always points needs no holding, and can still turn the view.
-  const bool points =
-      run_->State() == Phase::Choosing && DeviceManager::IsDesktop() && !QueltPointerMode::FreeCursor();
+  const bool points = run_->State() == Phase::Choosing && DeviceManager::IsDesktop() && !QueltPointerMode::FreeCursor();
   if (points)
     QueltPointerMode::Hold(this);
   else
