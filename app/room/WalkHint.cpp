@@ -4,6 +4,7 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -15,7 +16,6 @@
 #include "base/Settings.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
-#include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;
@@ -32,11 +32,7 @@ bool HasNeighbours(const Node& card) {
 
 // On phones, the panels beside the rail reach that far.
 bool LiesOnPanel(const Box& card) {
-  const std::array<Vector3, 4> corners = card.Corners();
-  const Vector2 screen = Screen::Size(), low{corners[0].x / screen.x, corners[0].y / screen.y},
-                high{corners[2].x / screen.x, corners[2].y / screen.y};
-  return !ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare({low.x, low.y, high.x - low.x, high.y - low.y}),
-                               ScreenPlace::Bottom);
+  return !ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(ClearOfCards::AreaOf(card)), ScreenPlace::Bottom);
 }
 }  // namespace
 

@@ -25,7 +25,7 @@ void ShowAll(const std::string& name, const char* language, bool phone) {
   coach.Show({.lineId = "tut_home_01_welcome",
               .icon = "waving_hand",
               .choices = {{"en", "English", Quelt::UI::QueltLoc::Language() == "en", {}},
-                          {"fr", "Français", Quelt::UI::QueltLoc::Language() == "fr", {}}},
+                          {"fr", "Français", Picture::InFrench(), {}}},
               .step = 1,
               .total = 16},
              {}, true, true);

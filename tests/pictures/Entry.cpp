@@ -50,7 +50,7 @@ PICTURE("entry") {
          .linkMobile = "https://example.org",
          .linkPc = "https://example.org",
          .description =
-             QueltLoc::Language() == "fr"
+             Picture::InFrench()
                  ? "La version 3 mène plus vite dans les espaces, et les voix viennent de l’endroit où l’on se tient."
                  : "Version 3 brings shorter ways into spaces, and voices that come from where people stand."});
     SaveEntry(stage, std::string("entry-update") + look.name);

@@ -33,7 +33,7 @@ struct Home {
     Picture::SetSize(look.size);
     QueltLoc::SetLanguage(look.language);
     if (std::string(look.name) == "-phone") QueltUiScale::Set(QueltUiScale::Size::Large);
-    web.Furnish(spaces, QueltLoc::Language() == "fr");  // the caller may want another one
+    web.Furnish(spaces, Picture::InFrench());  // the caller may want another one
   }
   TPSLoader& Open() {
     web.Open(stage);

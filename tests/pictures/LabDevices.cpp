@@ -1,7 +1,6 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/classroom/boards/WhiteboardWriter.h"
-#include "app/interface/kit/QueltLoc.h"
 #include "app/lab/devices/LabDice.h"
 #include "app/lab/devices/LabWhiteboard.h"
 #include "app/lab/studio/LabSceneWindow.h"
@@ -85,7 +84,7 @@ PICTURE("lab-making") {
   mila.stage.Click("common.done");
   mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); });
   UnifiedPageDocument page;
-  page.PageId = page.PageName = Quelt::UI::QueltLoc::Language() == "fr" ? "Lancers" : "Throws";
+  page.PageId = page.PageName = Picture::InFrench() ? "Lancers" : "Throws";
   page.Roots = {Script(
       "trigger_lab_dice_rolled", {{"dice", ids[1]}},
       {Block("lab_counter_add", {{"n", 1}, {"counter", ids[0]}}),

@@ -166,6 +166,8 @@ void Picture::SaveStrip(const std::string& file, const std::vector<Pixels>& pict
   strip.SavePng(Path(file));
 }
 
+bool Picture::InFrench() { return Quelt::UI::QueltLoc::Language() == "fr"; }
+
 int Picture::DrawAll(const std::string& beginning) {
   std::vector<Picture*> chosen;
   for (Picture* picture = first; picture; picture = picture->next_) {

@@ -33,7 +33,7 @@ struct Portal {
     Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
     QueltLoc::SetLanguage(phone ? "fr" : "en");
     if (phone) QueltUiScale::Set(QueltUiScale::Size::Large);
-    const bool french = QueltLoc::Language() == "fr";  // the caller may want another one
+    const bool french = Picture::InFrench();  // the caller may want another one
     if (spaces) web.Furnish(spaces, french);
     for (size_t i = 0; i < web.spaces.size(); ++i) {
       web.spaces[i].See = i % 4 == 3 ? "0" : "1";
@@ -95,8 +95,8 @@ PICTURE("portal-space-form") {
     Portal portal("space-form", phone);
     portal.pages->ShowCreateTPInterface();
     if (!phone) {
-      portal.pages->createTpInterface->title->SetText(QueltLoc::Language() == "fr" ? "Journée d’accueil"
-                                                                                   : "Welcome day for new colleagues");
+      portal.pages->createTpInterface->title->SetText(Picture::InFrench() ? "Journée d’accueil"
+                                                                          : "Welcome day for new colleagues");
       portal.pages->createTpInterface->OnFinishSelectImage(Assets::Path("pictures/garden.jpg")).Forget();
       HomeWeb::Until(portal.stage, [&] { return !portal.pages->createTpInterface->choosenImagePath.empty(); });
       portal.pages->createTpInterface->who->ForExisting("3", false);

@@ -22,10 +22,8 @@ QueltObjectScreen* Enter(Visitor& who) {
   return nullptr;
 }
 
-bool InFrench() { return Quelt::UI::QueltLoc::Language() == "fr"; }
-
 void CallPeople(QueltObjectScreen& screen) {
-  if (InFrench())
+  if (Picture::InFrench())
     QueltScreenNotices::Send(screen, "Venez ici", "Il manque trois planètes.");
   else
     QueltScreenNotices::Send(screen, "Come here", "Three planets are missing.");
@@ -91,7 +89,7 @@ PICTURE("screens-media") {
   jonas.Row(jonas.FindScene("The film of the month")).startOnlineDirectly();
   if (!jonas.Arrive() || !jonas.Appear() || !jonas.Until([] { return !QueltObjectScreen::Present().empty(); })) return;
   for (QueltObjectScreen* screen : std::vector(QueltObjectScreen::Present()))
-    screen->ShowText(InFrench() ? "Ce soir\nà huit heures" : "Tonight\nat eight");
+    screen->ShowText(Picture::InFrench() ? "Ce soir\nà huit heures" : "Tonight\nat eight");
   const Node& thing = QueltObjectScreen::Present()[0]->node();
   const Vector3 ahead =
       QueltObjectScreen::Present()[0]->Look().face == ScreenBlock::Back ? -thing.forward() : thing.forward();

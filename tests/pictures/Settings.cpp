@@ -21,7 +21,7 @@ PICTURE("settings") {
     QueltLoc::SetLanguage(where == "desktop" ? "en" : "fr");
     if (where != "desktop") QueltUiScale::Set(phone ? QueltUiScale::Size::Large : QueltUiScale::Size::Larger);
     if (!phone) Microphones::Play("Built-in microphone of the laptop, left channel", std::vector<float>(480), 48000);
-    web.Furnish(9, QueltLoc::Language() == "fr");  // the caller may want another one
+    web.Furnish(9, Picture::InFrench());  // the caller may want another one
     web.Open(stage);
     stage.Run(0.5);
     stage.Click("TopBar/Settings");

@@ -94,7 +94,7 @@ PICTURE("talks-headset") {
   mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
   mila.Run(1);
   Talk talk("moon");
-  const bool french = Quelt::UI::QueltLoc::Language() == "fr";
+  const bool french = Picture::InFrench();
   talk.Line("ask",
             french ? "La pleine lune s’est levée juste au coucher du soleil."
                    : "The full moon rose just as the sun went down.",

@@ -83,7 +83,7 @@ PICTURE("zones") {
   Picture::Save(mila, "zones-greeting-phone");
   Picture::OnDevice(mila.stage, false);
   Picture::SetSize({1920, 1080});
-  if (Quelt::UI::QueltLoc::Language() == "fr")
+  if (Picture::InFrench())
     QueltZoneHud::Blocked("Escalier", "Fermé. Là-haut, quelqu’un fredonne.");
   else
     QueltZoneHud::Blocked("Stairs", "Locked. Somebody is humming up there.");

@@ -2,12 +2,9 @@
 
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/CreatorBillboard.h"
 #include "app/people/pointing/QueltViewer.h"
-#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -41,14 +38,10 @@ SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
 }
 
 void SpotLabel::OnLateFrame() {
-  constexpr double LookEvery = 0.15;  // seconds
   constexpr float Middle = 0.6f;
   const Camera* eye = QueltViewer::Camera();
-  if (const double now = Clock::RealTime(); now >= nextLook_ && eye && !DeviceManager::IsHeadset()) {
-    nextLook_ = now + LookEvery;
-    covered_ = UI::ClearOfCards::Covered(plate_->box(), *eye, Middle);
-  }
-  const bool shown = !covered_ && (!Prompted->Get() || Prompted->Get() != thing_.Get());
+  const bool covered = eye && cover_.LiesOver(plate_->box(), *eye, Middle);
+  const bool shown = !covered && (!Prompted->Get() || Prompted->Get() != thing_.Get());
   if (plate_->node().active() != shown) plate_->node().SetActive(shown);
 }
 

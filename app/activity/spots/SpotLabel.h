@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/notices/ClearOfCards.h"
 #include "base/PerRun.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
@@ -19,8 +20,7 @@ class SpotLabel final : public Component {
   Ref<Image> plate_, icon_;
   Ref<Label> words_;
   std::optional<bool> complete_;
-  double nextLook_ = 0;
-  bool covered_ = false;  // by a bar or a stick
+  UI::ClearOfCards::Cover cover_;
 };
 
 }  // namespace Quelt::Creator

@@ -1,5 +1,6 @@
 #include "app/interface/notices/ClearOfCards.h"
 
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
@@ -8,8 +9,15 @@
 namespace Quelt::UI {
 
 namespace {
+
+constexpr double LookEvery = 0.15;  // seconds
 PerRun<std::vector<Ref<Box>>> notices;
+
+bool Overlap(const Rect& one, const Rect& other) {
+  return one.x < other.right() && one.right() > other.x && one.y < other.top() && one.top() > other.y;
 }
+
+}  // namespace
 
 void ClearOfCards::AddNotice(Box& notice) {
   std::erase_if(*notices, [](const Ref<Box>& one) { return !one; });
@@ -17,19 +25,27 @@ void ClearOfCards::AddNotice(Box& notice) {
 }
 
 bool ClearOfCards::ShowsRoom(const Rect& share, ScreenPlace but) {
-  const Vector2 screen = Screen::Size();
   const auto covers = [&](const Ref<Box>& notice) {
-    if (!notice || !notice->node().shown()) return false;
-    const std::array<Vector3, 4> corners = notice->Corners();
-    return corners[0].x < share.right() * screen.x && corners[2].x > share.x * screen.x &&
-           corners[0].y < share.top() * screen.y && corners[2].y > share.y * screen.y;
+    return notice && notice->node().shown() && Overlap(AreaOf(*notice), share);
   };
   return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share), but) && std::ranges::none_of(*notices, covers);
 }
 
-bool ClearOfCards::Covered(const Box& plate, const Camera& eye, float middle) {
+bool ClearOfCards::Cover::LiesOver(const Box& plate, const Camera& eye, float middle) {
+  const double now = Clock::RealTime();
+  if (DeviceManager::IsHeadset() || now < nextLook_) return covered_;
+  nextLook_ = now + LookEvery;
   const std::optional<Rect> seen = AreaOf(plate, eye);
-  return seen && !ShowsRoom({seen->center().x - seen->width * middle / 2, seen->y, seen->width * middle, seen->height});
+  covered_ =
+      seen && !ShowsRoom({seen->center().x - seen->width * middle / 2, seen->y, seen->width * middle, seen->height});
+  return covered_;
+}
+
+Rect ClearOfCards::AreaOf(const Box& onScreen) {
+  const Vector2 screen = Screen::Size();
+  const std::array<Vector3, 4> corners = onScreen.Corners();
+  return {corners[0].x / screen.x, corners[0].y / screen.y, (corners[2].x - corners[0].x) / screen.x,
+          (corners[2].y - corners[0].y) / screen.y};
 }
 
 std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
@@ -46,7 +62,6 @@ std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
 }
 
 void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
-  constexpr double Every = 0.15;  // seconds
   constexpr float Glide = 8;
   if (plate.width() <= 0) return;  // not laid out yet
   const double now = Clock::RealTime();
@@ -54,7 +69,7 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
     const std::optional<Rect> seen = AreaOf(plate, eye);
     wanted_ = seen ? RoomBeside(*seen, ways) : Vector2();
     if (nextLook_ == 0) aside_ = wanted_;
-    nextLook_ = now + Every;
+    nextLook_ = now + LookEvery;
   }
   aside_ = aside_ + (wanted_ - aside_) * std::min(Glide * Clock::RealDelta(), 1.0f);
   const Vector2 size = plate.size();
@@ -76,9 +91,7 @@ Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
         const float way = std::abs(by.x) * seen.width + 2 * std::abs(by.y) * seen.height;
         const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
         if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
-        const bool covers = notOn && there.x < notOn->right() && there.right() > notOn->x && there.y < notOn->top() &&
-                            there.top() > notOn->y;
-        if (covers || !ShowsRoom(there)) continue;
+        if ((notOn && Overlap(there, *notOn)) || !ShowsRoom(there)) continue;
         best = by;
         least = way;
       }

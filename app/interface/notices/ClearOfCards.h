@@ -24,9 +24,17 @@ class ClearOfCards final : public Component {
   static void AddNotice(Box& notice);
   // Whether one sees the room in an area, given as shares of the picture. The cards of one place may not matter.
   static bool ShowsRoom(const Rect& share, ScreenPlace but = ScreenPlace::Count);
-  // Whether a bar, a map or a stick lies over the middle of a plate: nobody can read what looks out beside it. `middle`
-  // is a share of the plate's width.
-  static bool Covered(const Box& plate, const Camera& eye, float middle);
+  // Looks now and then whether a bar, a map or a stick lies over the middle of a plate: nobody can read what looks out
+  // beside it. `middle` is a share of the plate's width.
+  class Cover {
+   public:
+    bool LiesOver(const Box& plate, const Camera& eye, float middle);
+
+   private:
+    double nextLook_ = 0;
+    bool covered_ = false;
+  };
+  static Rect AreaOf(const Box& onScreen);  // as shares of the screen
   // The area of a box in the room, as shares of the picture; none if a part of it is behind the camera.
   static std::optional<Rect> AreaOf(const Box& box, const Camera& eye);
 

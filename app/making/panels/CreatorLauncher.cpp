@@ -58,9 +58,10 @@ void CreatorLauncher::Build(std::string_view titleKey) {
     focus.escape = {this, &CreatorLauncher::Hide};
   });
   // On a phone the card lies over the bars, whose ends would look out at its sides.
-  Image& outside = DeviceManager::IsMobile() ? UI::QueltDialogFrame::Veil(node(), "Outside")
-                                             : Factory::Rect(node(), "Outside").node().Add<Image>();
-  if (!DeviceManager::IsMobile()) outside.SetColor({0, 0, 0, 0});
+  Image& outside =
+      DeviceManager::IsMobile()
+          ? UI::QueltDialogFrame::Veil(node(), "Outside")
+          : Factory::Rect(node(), "Outside").node().Add<Image>([](Image& clear) { clear.SetColor({0, 0, 0, 0}); });
   Factory::Stretch(outside.box());
   outside.node()
       .Add<::Button>([](::Button& button) { button.tinted = button.forKeys = false; })

@@ -1,14 +1,11 @@
 #include "app/people/players/QueltTagFacing.h"
 
-#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
-
-using Quelt::UI::ClearOfCards;
 
 namespace {
 
@@ -117,12 +114,6 @@ void QueltTagFacing::Lift(float delta) {
 }
 
 void QueltTagFacing::GiveWayToBars(const Camera& eye, float delta) {
-  constexpr double LookEvery = 0.15;  // seconds
   constexpr float Fade = 0.2f, Middle = 0.3f;
-  if (DeviceManager::IsHeadset()) return;
-  if (const double now = Clock::RealTime(); now >= nextLook_) {
-    nextLook_ = now + LookEvery;
-    covered_ = ClearOfCards::Covered(*root_, eye, Middle);
-  }
-  clear_ = Clamp01(clear_ + (covered_ ? -delta : delta) / Fade);
+  clear_ = Clamp01(clear_ + (cover_.LiesOver(*root_, eye, Middle) ? -delta : delta) / Fade);
 }

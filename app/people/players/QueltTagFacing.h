@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/notices/ClearOfCards.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
@@ -34,7 +35,7 @@ class QueltTagFacing final : public Component {
   Vector3 fullSize_ = One;
   float height_ = 1, step_ = 0, shift_ = 0, wanted_ = 0, distance_ = 0;
   float clear_ = 1;  // 0: gone behind a bar
-  double nextLook_ = 0;
-  bool hiddenForMe_ = false, covered_ = false;
+  Quelt::UI::ClearOfCards::Cover cover_;
+  bool hiddenForMe_ = false;
   Rect screen_;
 };

@@ -50,6 +50,12 @@ struct WidgetsTest : testing::Test {
     Factory::Column(root, 12, {40, 40, 40, 40});
   }
   Label& LabelOf(std::string_view name) { return *stage.Find(name).Get<Label>(); }
+  static ScrollView& ScrollingColumn(Node& parent, std::string name, Vector2 size, float spacing = 0) {
+    ScrollView& list = Factory::ScrollView(parent, std::move(name));
+    Factory::Size(list.node(), size.x, size.y);
+    Factory::Column(list.content()->node(), spacing);
+    return list;
+  }
 };
 
 TEST_F(WidgetsTest, AButtonShowsHowItStands) {
@@ -479,14 +485,10 @@ TEST_F(WidgetsTest, TheWheelGlidesToItsGoal) {
 }
 
 TEST_F(WidgetsTest, AtTheEndOfAListTheWheelTurnsTheOneAroundIt) {
-  ScrollView& page = Factory::ScrollView(root, "Page");
-  Factory::Size(page.node(), 400, 300);
+  ScrollView& page = ScrollingColumn(root, "Page", {400, 300});
   Node& sheet = page.content()->node();
-  Factory::Column(sheet, 0);
-  ScrollView& list = Factory::ScrollView(sheet, "List");
-  Factory::Size(list.node(), 380, 120);
+  ScrollView& list = ScrollingColumn(sheet, "List", {380, 120});
   Factory::Size(Factory::Rect(list.content()->node(), "Rows"), 380, 700);
-  Factory::Column(list.content()->node(), 0);
   DropDown& choice = Factory::Dropdown(sheet, "Choice");
   Factory::Size(choice.node(), 380, 40);
   choice.SetOptions(std::vector<std::string>{"One", "Two"});
@@ -508,15 +510,11 @@ TEST_F(WidgetsTest, AtTheEndOfAListTheWheelTurnsTheOneAroundIt) {
 }
 
 TEST_F(WidgetsTest, OfAPageAndItsListOnlyOneScrolls) {
-  ScrollView& page = Factory::ScrollView(root, "Page");
-  Factory::Size(page.node(), 400, 300);
+  ScrollView& page = ScrollingColumn(root, "Page", {400, 300});
   Node& sheet = page.content()->node();
-  Factory::Column(sheet, 0);
   Box& words = Factory::Rect(sheet, "Words");
-  ScrollView& list = Factory::ScrollView(sheet, "List");
-  Factory::Size(list.node(), 380, 200);
+  ScrollView& list = ScrollingColumn(sheet, "List", {380, 200});
   Factory::Size(Factory::Rect(list.content()->node(), "Rows"), 380, 400);
-  Factory::Column(list.content()->node(), 0);
   const struct {
     float words, listScrolls, pageScrolls;
   } cases[]{{150, 250, 0}, {250, 0, 350}, {150, 250, 0}, {250, 0, 350}};
@@ -534,9 +532,7 @@ TEST_F(WidgetsTest, OfAPageAndItsListOnlyOneScrolls) {
 }
 
 TEST_F(WidgetsTest, AFingerThatScrollsAListChangesNoSliderInIt) {
-  ScrollView& list = Factory::ScrollView(root, "List");
-  Factory::Size(list.node(), 600, 300);
-  Factory::Column(list.content()->node(), 40);
+  ScrollView& list = ScrollingColumn(root, "List", {600, 300}, 40);
   for (int i = 0; i < 12; ++i) Factory::Slider(list.content()->node(), "Slider" + std::to_string(i), 0.5f);
   stage.Run(0.2);
   Slider& slider = *stage.Find("Slider3").Get<Slider>();
