@@ -16,6 +16,8 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/avatars/QueltBlobShadow.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/map/MapBlip.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
@@ -36,6 +38,16 @@ constexpr double CoverPatience = 20;                                    // secon
 
 // The map tells nobody of those who aren't there yet.
 void MarkOnMap(Node& holder, bool shown) { MapBlip::AddBlip(holder).SetEnabled(shown); }
+
+// Whoever walks up to somebody, or is told something, doesn't have their own head before them.
+void StaySeen(const QueltCharacter& one) {
+  constexpr float Close = 2.5f, FaceHeight = 0.9f;  // metres; of the whole
+  const Vector3 place = one.node().position();
+  const auto* me = PlayerNetworkSetup::Instance.Get();
+  if (!me) return;
+  if (one.PrivateLookOn || Clock::Time() < one.SpeakingUntil || Distance(me->node().position(), place) < Close)
+    CameraOrbit::KeepInSight(place + Up * one.Def()->body.heightM * FaceHeight);
+}
 }  // namespace
 
 // ---- those in this space
@@ -247,6 +259,7 @@ void QueltCharacter::OnLateFrame() {
   TurnToFace();
   ShowStandIn();
   PlacePlate();
+  if (body_ && Shown()) StaySeen(*this);
 }
 
 // Its makers find it before its body has come, or where that can't be had.

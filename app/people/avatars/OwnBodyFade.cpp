@@ -5,7 +5,7 @@
 #include "engine/scene/Layers.h"
 
 void OwnBodyFade::At(Node& player, float distance) {
-  constexpr float Near = 1.1f, Far = 1.2f, Seconds = 0.25f;  // beside it one sees enough of the room
+  constexpr float Near = 1.4f, Far = 1.5f, Seconds = 0.25f;  // from there, one's head takes a quarter of the height
   auto* fade = player.Get<OwnBodyFade>();
   if (!fade && distance >= Near) return;
   if (!fade) fade = &player.Add<OwnBodyFade>();

@@ -23,6 +23,13 @@ namespace {
 
 PerRun<std::vector<Ref<CameraOrbit>>> live;
 
+// The nearest of those who talk with the person here, and until when the camera makes room for them.
+struct Talker {
+  Vector3 face;
+  double until = 0;
+};
+PerRun<Talker> talker;
+
 bool OverInterface() {
   Mouse* mouse = Mouse::Current();
   return mouse && EventSystem::Current() && Hits::First(mouse->position());
@@ -38,11 +45,11 @@ bool OverWindow(Vector2 point) {
   });
 }
 
-// Who looks at a thing closely may have the view right behind their own shoulder.
-float FromBody(const Node& player, Vector3 eye) {
+// The part of a standing person that is nearest to the eye.
+Vector3 BodyNear(const Node& person, Vector3 eye) {
   constexpr float Tall = 1.6f;
-  const Vector3 feet = player.position();
-  return Distance(eye, feet + Up * std::clamp(eye.y - feet.y, 0.0f, Tall));
+  const Vector3 feet = person.position();
+  return feet + Up * std::clamp(eye.y - feet.y, 0.0f, Tall);
 }
 
 }  // namespace
@@ -99,6 +106,14 @@ void CameraOrbit::OnDisable() {
   others_->clear();
   KeepNear(false);
   StopDrag();
+}
+
+void CameraOrbit::KeepInSight(Vector3 face) {
+  constexpr double Stays = 2;  // seconds: between two sentences, the view stays calm
+  const auto* own = PlayerNetworkSetup::Instance.Get();
+  const double now = Clock::Time();
+  const auto away = [&](Vector3 place) { return Distance(own->node().position(), place); };
+  if (own && (now >= talker->until || away(face) <= away(talker->face) + 0.1f)) talker = Talker{face, now + Stays};
 }
 
 // ---- turning
@@ -218,18 +233,35 @@ float CameraOrbit::ClearForCamera(Vector3 head, Vector3 direction, float wanted)
   return wanted;
 }
 
-// Under a ceiling it stays below.
+// Under a ceiling it stays below. With a wall behind, it comes close and looks down past the head.
 float CameraOrbit::Rise(Vector3 eye) {
-  const float wanted = overHead * Clamp01((current_ - HideOwnBodyUnder) * 2);
+  constexpr float MoreFromNear = 0.7f, Near = 1.1f, Far = 2;  // metres, but the first
+  const float near = 1 - Clamp01((current_ - Near) / (Far - Near));
+  const float wanted = overHead * Clamp01((current_ - HideOwnBodyUnder) * 3) * (1 + MoreFromNear * near);
   const float room = collisionLayers && wanted > 0 ? ClearForCamera(eye, Up, wanted) : wanted;
   return over_ = std::min(over_ + (wanted - over_) * Clamp01(Clock::Delta() * zoomDampening), room);
 }
 
 // Between walls there is less room for it.
 float CameraOrbit::StepAside(Vector3 eye, Vector3 right) {
-  const float wanted = aside * Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
-  const float room = collisionLayers && wanted > 0 ? ClearForCamera(eye, right, wanted) : wanted;
-  return aside_ = std::min(aside_ + (wanted - aside_) * Clamp01(Clock::Delta() * zoomDampening), room);
+  const float whole = Clock::Time() < talker->until ? AsideToSee(talker->face, eye, right) : aside;
+  const float wanted = whole * Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
+  aside_ += (wanted - aside_) * Clamp01(Clock::Delta() * zoomDampening);
+  if (collisionLayers && aside_ != 0)
+    aside_ = std::copysign(ClearForCamera(eye, aside_ > 0 ? right : -right, std::abs(aside_)), aside_);
+  return aside_;
+}
+
+// As far as one's own head, which is right before the eye, no longer covers that face; over the nearer shoulder.
+float CameraOrbit::AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const {
+  constexpr float OwnHalf = 0.19f, TheirHalf = 0.14f, Behind = 0.4f, Far = 5, Most = 0.9f;  // metres
+  const Vector3 ahead = Cross(right, Up), there = face - eye;
+  const float away = Dot(there, ahead), across = Dot(there, right) / std::max(away, Behind);
+  if (away < current_ + Behind || away > current_ + Far) return aside;
+  const float gain = 1 / current_ - 1 / away, covered = OwnHalf / current_ + TheirHalf / away;
+  const float left = (-covered - across) / gain, over = (covered - across) / gain;
+  if (aside <= left || aside >= over) return aside;
+  return aside_ - left < over - aside_ ? std::max(left, -Most) : std::min(over, Most);
 }
 
 void CameraOrbit::OnLateFrame() {
@@ -265,24 +297,33 @@ void CameraOrbit::OnLateFrame() {
   auto* own = PlayerNetworkSetup::Instance.Get();
   if (!own || current_ <= 0) return others_->clear();
   const bool looksAtOwn = target->IsBelow(own->node());
-  OwnBodyFade::At(own->node(), looksAtOwn ? current_ : FromBody(own->node(), eye));
+  // Who looks at a thing closely may have the view right behind their own shoulder.
+  OwnBodyFade::At(own->node(), looksAtOwn ? current_ : Distance(BodyNear(own->node(), eye), eye));
   if (looksAtOwn)
     HideOthersBefore(eye);
   else
     others_->clear();
 }
 
-// Somebody who stands between the camera and its own person would fill the picture.
+// Somebody who stands between the camera and its own person would fill the picture. What counts is how large they look,
+// compared with one's own person.
 void CameraOrbit::HideOthersBefore(Vector3 eye) {
-  constexpr float Near = 1.1f, BeforeOwn = 0.5f, Slack = 0.2f;  // metres
-  const float near = std::min(Near, current_ - BeforeOwn);
+  constexpr float Share = 0.65f, Middle = 0.9f, Corner = 1.5f;  // of the way to one's own person; a cosine; 1 / cosine
+  constexpr float BeforeOwn = 0.5f, AtSide = 1.7f, Shoulders = 0.3f, Slack = 0.2f;  // metres
+  const float between = std::min(Share * current_, current_ - BeforeOwn);
+  const auto isBefore = [&](const Node& person, float slack) {
+    const Vector3 way = BodyNear(person, eye) - eye;
+    const float away = way.Length(), deep = Dot(way, node().forward());
+    const float reach = (deep > Middle * away ? between : std::min(between, AtSide)) + slack;
+    return deep > -Shoulders && deep < reach && away < Corner * reach;
+  };
   std::erase_if(*others_, [](const Hidden& one) { return !one.person; });
   for (const Ref<PlayerNetworkSetup>& one : PlayerNetworkSetup::Live.Get()) {
     if (!one || one->mine) continue;
     const auto found =
         std::ranges::find(*others_, &one->node(), [](const Hidden& hidden) { return hidden.person.Get(); });
     const bool hidden = found != others_->end();
-    if ((FromBody(one->node(), eye) < near + (hidden ? Slack : 0)) == hidden) continue;
+    if (isBefore(one->node(), hidden ? Slack : 0) == hidden) continue;
     if (hidden) {
       others_->erase(found);
     } else {

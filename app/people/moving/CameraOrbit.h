@@ -28,6 +28,8 @@ class CameraOrbit final : public Component {
 
   float overHead = 0;  // how much higher it looks from afar, so that one sees past oneself
   float aside = 0;     // and how far over the right shoulder
+  // Called in each frame by who talks with the person here: their face is seen beside one's own head.
+  static void KeepInSight(Vector3 face);
   Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
 
   float DesiredDistance() const { return desired_; }
@@ -58,6 +60,7 @@ class CameraOrbit final : public Component {
   float ClearForCamera(Vector3 head, Vector3 direction, float wanted) const;
   float Rise(Vector3 eye);
   float StepAside(Vector3 eye, Vector3 right);
+  float AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const;
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
   void HideOwnBody(bool hidden);

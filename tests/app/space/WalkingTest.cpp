@@ -241,10 +241,26 @@ TEST_F(WalkingTest, NobodyStandsRightBeforeTheCamera) {
   };
   EXPECT_FALSE(hidden(0));  // beside who plays here
   EXPECT_TRUE(hidden(2.5f));
+  EXPECT_TRUE(hidden(1.6f)) << "twice as large as who plays here";
   EXPECT_FALSE(hidden(5));
   hidden(2.5f);
   orbit->SetEnabled(false);
   EXPECT_FALSE(body.hiddenByOthers());
+}
+
+TEST_F(WalkingTest, WhoTalksWithOneIsSeenBesideOnesOwnHead) {
+  for (float across : {-0.7f, -0.3f, 0.0f, 0.4f}) {
+    const Vector3 face{across, 1.6f, 1.6f};
+    for (int i = 0; i < 60; ++i) {
+      CameraOrbit::KeepInSight(face);
+      stage.Frame();
+    }
+    const Vector3 eye = orbit->node().position(), head = player.position() - eye, there = face - eye;
+    const float between = (std::atan2(there.x, there.z) - std::atan2(head.x, head.z)) * ToDegrees;
+    EXPECT_GT(std::abs(between), 5) << across << " m to the right";
+  }
+  stage.Run(4);
+  EXPECT_NEAR(orbit->node().position().x, orbit->aside, 0.02f) << "afterwards it looks over the right shoulder again";
 }
 
 TEST_F(WalkingTest, TheCameraStaysUnderCeilings) {
