@@ -1,5 +1,7 @@
 #include "app/classroom/boards/WhiteboardDesk.h"
 
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/workspace/picking/ObjectPickerMode.h"
 #include "app/classroom/boards/BeforeBoard.h"
 #include "app/classroom/boards/WhiteboardNet.h"
@@ -130,7 +132,9 @@ QueltWhiteboard* WhiteboardDesk::Best() {
 
 void WhiteboardDesk::Available(bool& may) {
   may = false;
-  aimed_ = !active_ && CanStart() ? Best() : nullptr;
+  // The same key puts what one holds where it belongs.
+  const bool putsAway = Creator::QueltBag::Hand() && Creator::QueltDropSpot::InReach();
+  aimed_ = !active_ && !putsAway && CanStart() ? Best() : nullptr;
   if (!aimed_) return;
   prompt_->target = aimed_->Face();
   prompt_->sightIgnore = RootOf(*aimed_);  // its frame and legs, and a tray with pens
@@ -164,7 +168,8 @@ void WhiteboardDesk::Enter(QueltWhiteboard& board) {
   Exit();
   active_ = board;
   activeRoot_ = RootOf(board);
-  QueltPointerMode::Hold(this);
+  // A mouse that always points needs no holding, and can still turn the view.
+  if (!QueltPointerMode::FreeCursor()) QueltPointerMode::Hold(this);
   pressed_ = true;  // what is pressed now brought one here
   onBoard_ = false;
   if (!toolbar_) toolbar_ = WhiteboardToolbar::Create(*this);

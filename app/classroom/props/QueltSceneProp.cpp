@@ -186,11 +186,19 @@ void QueltSceneProp::OnLateFrame() {
   if (kind == Tool && PressedInRoom()) Used();
 }
 
+// Who sees with their own eyes, as with a wall behind them, sees it at the lower edge of the picture.
+float QueltSceneProp::HoldHeight() const {
+  constexpr float Own = 0.8f, Below = 0.52f;  // metres around one's own head; for each metre ahead
+  const Node* eye = QueltViewer::Eye();
+  const Vector3 from = eye ? eye->position() - Me()->position() : Vector3{};
+  return eye && Level(from).Length() < Own ? std::max(holdLift_, from.y - Below * holdDistance_) : holdLift_;
+}
+
 void QueltSceneProp::Carry() {
   constexpr float Rate = 14;
   const Quaternion heading = Heading();
   const Vector3 toMiddle = Area().center() - node().position();
-  const Vector3 goal = Me()->position() + heading * Forward * holdDistance_ + Up * holdLift_ - toMiddle;
+  const Vector3 goal = Me()->position() + heading * Forward * holdDistance_ + Up * HoldHeight() - toMiddle;
   node().SetPosition(Lerp(node().position(), goal, Soon(Rate)));
   node().SetRotation(Slerp(node().rotation(), heading * turned_, Soon(Rate)));
   PlacePrompt();

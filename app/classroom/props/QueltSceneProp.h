@@ -70,6 +70,7 @@ class QueltSceneProp final : public Component, public HandHeld {
  private:
   void Claim();
   void Carry();
+  float HoldHeight() const;  // above the floor
   bool LostHold() const;
   void IgnoreAvatar(bool ignore);
   void PlacePrompt();

@@ -4,6 +4,7 @@
 #include "app/people/moving/FreeFloor.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/render/Camera.h"
 
 namespace Quelt::Creator {
 
@@ -266,20 +267,33 @@ bool ActivityFloor::Scatter(RoomFloor room) {
   return true;
 }
 
-// Near to where it was planned, and turned as little as possible.
+// Near to where it was planned, turned as little as possible, and rather not right before its maker's camera.
 bool ActivityFloor::PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3>& fronts) const {
-  constexpr float Between = 0.4f, Before = 0.6f, TurnCosts = 1.5f;  // metres
+  constexpr float Between = 0.4f, Before = 0.6f, TurnCosts = 1.5f, BeforeEye = 3.2f, EyeCosts = 6;  // metres
   if (std::ranges::all_of(group.spots, [](const Spot* spot) { return spot->room == Vector2{}; })) return true;
   struct Way {
     Vector3 place;
     float turn, cost;
   };
   const bool isOne = std::ranges::any_of(group.spots, [](const Spot* spot) { return spot->reaches.has_value(); });
+  const auto middleOf = [&](const Spot& spot, Vector3 place, float heading) {
+    const Vector2 from = (spot.at - group.at) * share_ + spot.by;
+    return place + Quaternion::Around(Up, heading) * Vector3{from.x, 0, from.y};
+  };
+  const Camera* camera = Camera::Main();
+  const auto hidesRoom = [&](const Spot* spot, Vector3 place, float heading) {
+    const Vector3 way = middleOf(*spot, place, heading) - camera->node().position();
+    return spot->room != Vector2{} && !spot->keepsApart && std::hypot(way.x, way.z) < BeforeEye;
+  };
   std::vector<Way> ways;
   for (const Vector3 place : room.Places()) {
     const float away = std::hypot(place.x - group.place.x, place.z - group.place.z);
-    for (const float turn : {0.0f, 90.0f, -90.0f, 180.0f})
-      ways.push_back({place, turn, away + TurnCosts * std::abs(turn) / 90});
+    for (const float turn : {0.0f, 90.0f, -90.0f, 180.0f}) {
+      const bool hides = camera && std::ranges::any_of(group.spots, [&](const Spot* spot) {
+                           return hidesRoom(spot, place, start_.heading + turn);
+                         });
+      ways.push_back({place, turn, away + TurnCosts * std::abs(turn) / 90 + (hides ? EyeCosts : 0)});
+    }
   }
   std::ranges::stable_sort(ways, {}, &Way::cost);
   for (const Way& way : ways) {
@@ -288,8 +302,7 @@ bool ActivityFloor::PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3
     std::vector<Vector3> before;  // where people stand to see or use what is there
     const bool isFree = std::ranges::all_of(group.spots, [&](const Spot* spot) {
       if (spot->room == Vector2{}) return true;
-      const Vector2 from = (spot->at - group.at) * share_ + spot->by;
-      const Vector3 middle = way.place + Quaternion::Around(Up, heading) * Vector3{from.x, 0, from.y};
+      const Vector3 middle = middleOf(*spot, way.place, heading);
       const float deep = (spot->turn == 0 ? spot->room.y : spot->room.x) / 2;
       const Vector3 front = Quaternion::Around(Up, heading + 180 + spot->turn) * Forward * (deep + Before);
       areas.push_back({middle, spot->room, heading, spot->keepsApart});
