@@ -2,6 +2,7 @@
 
 #include "base/Log.h"
 #include "rooms/AskAgain.h"
+#include "rooms/wire/ShownOut.h"
 
 using Protocol::Tell;
 using Say_ = Protocol::Say;
@@ -226,6 +227,19 @@ RoomClient::Totals RoomClient::traffic() const {
 
 // --- Hearing
 
+namespace {
+
+// The service says it right before the end. Often both come within one frame: then it still waits in the queue.
+RoomTable WhyShownOut(const std::deque<std::string>& queue) {
+  if (queue.empty()) return {};
+  WireReader record(queue.back());
+  if (static_cast<Tell>(record.Byte()) != Tell::Properties || record.Int() != 0) return {};
+  RoomTable changes = record.GetTable();
+  return record.Whole() && changes.Find(std::string_view(Protocol::ShownOut::Key)) ? changes : RoomTable();
+}
+
+}  // namespace
+
 void RoomClient::Pump() {
   Own<RoomClient> keep(owned() ? this : nullptr);
   if (line_ && !ending_ && state_ != State::Idle) {  // what an ended line had still brought is nobody's any more
@@ -315,6 +329,7 @@ bool RoomClient::TakeOwn(Tell what, WireReader& record) {
       return true;
     }
     case Tell::Left:
+      if (const RoomTable why = WhyShownOut(queue_); room_ && !why.empty()) TellProperties(nullptr, why);
       OutOfRoom();
       state_ = State::Ready;
       RoomLeft();

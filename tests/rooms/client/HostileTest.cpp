@@ -2,6 +2,7 @@
 
 #include "rooms/wire/ShownOut.h"
 #include "service/rooms/RoomState.h"
+#include "tests/support/Patience.h"
 #include "tests/support/rooms/Account.h"
 #include "tests/support/rooms/Guest.h"
 #include "tests/support/rooms/ServiceProcess.h"
@@ -261,6 +262,8 @@ TEST_F(HostileTest, LosesAtOnceWhatHeMayNoLonger) {
   Json closed = Described(nullptr);
   closed["Visibility"] = "private";
   accounts.at("owner").Post("/scenes/edit", closed);
+  // A slow program hears the reason and the end at once.
+  for (Patience patience(0.3); patience.Lasts();) owner.Pump();
   ASSERT_TRUE(guests.Until([&] { return !eve.In(); }));
   EXPECT_EQ(why, Protocol::ShownOut::Closed);
   EXPECT_TRUE(owner.In());
