@@ -36,7 +36,20 @@ void ShowGroups(const FurnishedSpace& space, const Node& home, std::vector<std::
     group->SetActive(std::find(without.begin(), without.end(), group->name) == without.end());
 }
 
-void PutPeople(Stage& stage, const std::vector<FurnishedSpace::Place>& places, uint32_t number = 0) {
+// Where the hips go of somebody who sits there: on the seat next to them, or on the floor.
+Vector3 SeatAt(const std::vector<FurnishedSpace::Thing>& furniture, Vector3 place) {
+  constexpr float Near = 0.3f;  // metres aside
+  for (const FurnishedSpace::Thing& thing : furniture) {
+    for (const Vector3 seat : thing.seats) {
+      if (std::hypot(seat.x - place.x, seat.z - place.z) < Near) return seat;
+    }
+  }
+  return place;
+}
+
+void PutPeople(Stage& stage, const FurnishedSpace& space, const std::vector<FurnishedSpace::Place>& places,
+               uint32_t number = 0) {
+  const std::vector<FurnishedSpace::Thing> furniture = space.Furniture();
   for (const FurnishedSpace::Place& place : places) {
     bool sits = place.what == "sit";
     PersonBody body{PersonModel(number ? PersonLook::Number(number) : PersonLook{})};
@@ -53,8 +66,8 @@ void PutPeople(Stage& stage, const std::vector<FurnishedSpace::Place>& places, u
     PoseHandler(animator.body(), root).Write(motion->At({time, 0, *animator.body(), animator, {}}, nullptr));
     PutShade(stage, place.position);
     if (!sits) continue;  // who sits down steps back to the seat; these sit already
-    Vector3 off = place.position - animator.Bone(HumanBone::Hips)->position();
-    person.SetLocalPosition(place.position + Vector3{off.x, 0, off.z});
+    const Vector3 up = SeatAt(furniture, place.position) - animator.Bone(HumanBone::Hips)->position();
+    person.SetLocalPosition(place.position + Vector3{up.x, std::max(up.y, 0.0f), up.z});
   }
 }
 
@@ -72,7 +85,7 @@ PICTURE("space") {
   }
   Node& home = stage.Add("Space");
   space.Show(home);
-  PutPeople(stage, space.Places("people in the title picture"));
+  PutPeople(stage, space, space.Places("people in the title picture"));
   Camera& camera = stage.Add("Camera").Add<Camera>();
   for (const char* name : {"title", "sofa", "terrace", "above", "table", "back", "gallery", "garden"}) {
     FurnishedSpace::View view = space.GetView(name);
@@ -97,7 +110,7 @@ PICTURE("island") {
     return;
   }
   space.Show(stage.Add("Space"));
-  PutPeople(stage, space.Places("people in the pictures"));
+  PutPeople(stage, space, space.Places("people in the pictures"));
   Camera& camera = stage.Add("Camera").Add<Camera>();
   for (const char* name : {"title", "arrival", "ring1", "ring2", "platform", "chair", "painting", "table", "stand",
                            "hud", "square", "switch", "gate", "map"}) {
@@ -233,7 +246,7 @@ PICTURE("covers") {
       person.position.x *= -1;
       person.heading *= -1;
     }
-    PutPeople(stage, people, cover.look);
+    PutPeople(stage, space, people, cover.look);
     Vector3 turned{-1, 1, 1};
     Camera& camera = stage.Add("Camera").Add<Camera>();
     camera.fieldOfView = cover.angle;
@@ -254,7 +267,7 @@ PICTURE("backdrop") {
   people.erase(people.begin(), people.begin() + 2);
   people[0] = {{-2.75f, 0, 0.9f}, 74, "talk3"};
   people[1] = {{0.2f, 0, 6.9f}, 200, "idle"};
-  PutPeople(stage, people, 2);
+  PutPeople(stage, space, people, 2);
   Camera& camera = stage.Add("Camera").Add<Camera>();
   camera.node().SetLocalPose({-0.2f, 1.45f, -1.7f}, Quaternion::Looking(Vector3{-0.55f, -0.35f, 5.7f}), One);
   stage.Frame();
