@@ -7,7 +7,7 @@ namespace Quelt::Interactables {
 
 namespace {
 
-constexpr float CoatWider = 0.011f, GloveWider = 0.004f;  // metres
+constexpr float CoatWider = 0.011f, GloveWider = 0.004f, GloveLonger = 0.02f;  // metres; up the arm from the wrist
 
 // The shape of cloth that is laid round these points, seen from above: how far it reaches in each direction.
 class Hull {
@@ -64,22 +64,123 @@ float LabCloth::Share(uint32_t corner, const Bones& bones) const {
   return share;
 }
 
+// An arm with its hand as the skin was made: the way from the shoulder over the elbow to the wrist.
+struct LabCloth::Arm {
+  struct Spot {
+    float along = 0;
+    Vector3 middle;  // of the arm there
+  };
+  Vector3 shoulder, elbow, wrist;
+  std::vector<uint32_t> corners;
+
+  float length() const { return Distance(shoulder, elbow) + Distance(elbow, wrist); }
+  Spot At(float along) const {
+    const float upper = Distance(shoulder, elbow);
+    return {along, along < upper ? shoulder + (elbow - shoulder).Unit() * along
+                                 : elbow + (wrist - elbow).Unit() * (along - upper)};
+  }
+  Spot Beside(Vector3 place) const {
+    const float upper = Distance(shoulder, elbow), past = Dot(place - elbow, (wrist - elbow).Unit());
+    return At(past > 0 ? upper + past : std::min(Dot(place - shoulder, (elbow - shoulder).Unit()), upper));
+  }
+
+  // An even sleeve that ends straight at the wrist, whatever is worn below it.
+  void ShapeSleeve(Mesh& cloth) const {
+    constexpr size_t Rings = 24;
+    constexpr float Begins = 0.1f, Full = 0.25f;  // of its length: above, the shoulder keeps its shape
+    const float end = length();
+    const auto ringOf = [&](float along) {
+      return std::clamp(along / end, 0.0f, 1.0f) * static_cast<float>(Rings - 1);
+    };
+    std::array<float, Rings> widths{};
+    for (const uint32_t corner : corners) {
+      const Spot spot = Beside(cloth.positions[corner]);
+      if (spot.along < Begins * end || spot.along > end) continue;
+      const float ring = ringOf(spot.along), wide = Distance(cloth.positions[corner], spot.middle);
+      for (const float near : {std::floor(ring), std::ceil(ring)}) {
+        float& width = widths[static_cast<size_t>(near)];
+        width = std::max(width, wide);
+      }
+    }
+    for (size_t ring = Rings - 1; ring-- > 0;) widths[ring] = std::max(widths[ring], widths[ring + 1]);
+    for (const uint32_t corner : corners) {
+      const Spot spot = Beside(cloth.positions[corner]), held = spot.along > end ? At(end) : spot;
+      const Vector3 out = (cloth.positions[corner] - spot.middle).Unit();
+      const float ring = ringOf(spot.along);
+      const auto low = static_cast<size_t>(ring), high = std::min(low + 1, Rings - 1);
+      const float width = Lerp(widths[low], widths[high], ring - std::floor(ring)),
+                  share = SmoothStep(Begins, Full, spot.along / end);
+      cloth.positions[corner] = Lerp(cloth.positions[corner], held.middle + out * width, share);
+      cloth.normals[corner] = Lerp(cloth.normals[corner], out, share).Unit();
+    }
+  }
+
+  // What reaches further up the arm than this ends there, in a straight line.
+  void CutAbove(Mesh& cloth, float along) const {
+    const Vector3 middle = At(along).middle;
+    for (const uint32_t corner : corners) {
+      const Spot spot = Beside(cloth.positions[corner]);
+      if (spot.along < along) cloth.positions[corner] += middle - spot.middle;
+    }
+  }
+};
+
+std::vector<LabCloth::Arm> LabCloth::Arms() const {
+  const Mesh& worn = *skin_.mesh();
+  const auto jointOf = [&](HumanBone which) -> std::optional<Vector3> {
+    const Node* bone = animator_.Bone(which);
+    for (size_t i = 0; bone && i < std::min(skin_.bones.size(), worn.binds.size()); ++i) {
+      if (skin_.bones[i] == bone) return worn.binds[i].Inverse().place();
+    }
+    return std::nullopt;
+  };
+  Bones hands = Among(HumanBone::LeftThumbProximal, HumanBone::RightLittleDistal);
+  const Bones arms = Among(HumanBone::LeftUpperArm, HumanBone::RightHand);
+  for (size_t i = 0; i < hands.size(); ++i) hands[i] = hands[i] || arms[i];
+
+  std::vector<Arm> found;
+  for (const auto& [upper, lower, hand] :
+       {std::tuple(HumanBone::LeftUpperArm, HumanBone::LeftLowerArm, HumanBone::LeftHand),
+        std::tuple(HumanBone::RightUpperArm, HumanBone::RightLowerArm, HumanBone::RightHand)}) {
+    const auto shoulder = jointOf(upper), elbow = jointOf(lower), wrist = jointOf(hand);
+    if (shoulder && elbow && wrist) found.push_back({*shoulder, *elbow, *wrist, {}});
+  }
+  if (found.size() < 2) return {};
+  for (uint32_t i = 0; i < worn.positions.size(); ++i) {
+    if (Share(i, hands) < 0.5f) continue;
+    const Vector3 place = worn.positions[i];
+    const bool second = Distance(place, found[1].shoulder) < Distance(place, found[0].shoulder);
+    found[second].corners.push_back(i);
+  }
+  return found;
+}
+
 Ref<Node> LabCloth::Shirt(Color colour) const {
   const Bones arms = Among(HumanBone::LeftUpperArm, HumanBone::RightLowerArm);
-  return Cover("labcoat", colour, CoatWider, [&](uint32_t corner) {
+  const Own<Mesh> cloth = Cover(colour, CoatWider, [&](uint32_t corner) {
     return std::abs(skin_.mesh()->colors[corner].a - PersonModel::ShirtCover) < 0.001f || Share(corner, arms) > 0.25f;
   });
+  if (!cloth) return nullptr;
+  for (const Arm& arm : Arms()) arm.ShapeSleeve(*cloth);
+  return Wear("labcoat", cloth);
 }
 
 Ref<Node> LabCloth::Gloves(Color colour) const {
-  Bones hands = Among(HumanBone::LeftThumbProximal, HumanBone::RightLittleDistal);
-  const Bones palms = Among(HumanBone::LeftHand, HumanBone::RightHand);
-  for (size_t i = 0; i < hands.size(); ++i) hands[i] = hands[i] || palms[i];
-  return Cover("labglove", colour, GloveWider, [&](uint32_t corner) { return Share(corner, hands) > 0.02f; });
+  if (!toBody_) return nullptr;
+  const float longer = GloveLonger / MetresEach();
+  const std::vector<Arm> arms = Arms();
+  std::vector<bool> covered(skin_.mesh()->positions.size());
+  for (const Arm& arm : arms) {
+    for (const uint32_t corner : arm.corners)
+      covered[corner] = arm.Beside(skin_.mesh()->positions[corner]).along > arm.length() - longer;
+  }
+  const Own<Mesh> cloth = Cover(colour, GloveWider, [&](uint32_t corner) { return covered[corner]; });
+  if (!cloth) return nullptr;
+  for (const Arm& arm : arms) arm.CutAbove(*cloth, arm.length() - longer);
+  return Wear("labglove", cloth);
 }
 
-Ref<Node> LabCloth::Cover(const char* name, Color colour, float wider,
-                          const std::function<bool(uint32_t corner)>& covers) const {
+Own<Mesh> LabCloth::Cover(Color colour, float wider, const std::function<bool(uint32_t corner)>& covers) const {
   if (!toBody_) return nullptr;
   const Mesh& worn = *skin_.mesh();
   std::vector<bool> covered(worn.positions.size());
@@ -93,12 +194,15 @@ Ref<Node> LabCloth::Cover(const char* name, Color colour, float wider,
   if (triangles.empty()) return nullptr;
   auto cloth = Make<Mesh>(worn);
   cloth->shapes.clear();
-  const float by = wider / std::max(toBody_->Direction(Up).Length(), 1e-4f);
-  for (size_t i = 0; i < cloth->positions.size(); ++i) cloth->positions[i] += cloth->normals[i] * by;
+  for (size_t i = 0; i < cloth->positions.size(); ++i)
+    cloth->positions[i] += cloth->normals[i] * (wider / MetresEach());
   std::ranges::fill(cloth->colors, colour);
   cloth->SetTriangles(std::move(triangles));
-  return Wear(name, cloth);
+  return cloth;
 }
+
+// Of the lengths in which the skin was made.
+float LabCloth::MetresEach() const { return std::max(toBody_->Direction(Up).Length(), 1e-4f); }
 
 // It hangs straight down from where the body is widest, and follows the thighs more the lower it is.
 Ref<Node> LabCloth::Skirt(Color colour) const {

@@ -22,8 +22,10 @@ class LabCloth {
   using Bones = std::vector<bool>;  // which of the skin's bones
   Bones Among(HumanBone first, HumanBone last) const;
   float Share(uint32_t corner, const Bones& bones) const;  // of its weight
-  Ref<Node> Cover(const char* name, Color colour, float wider,
-                  const std::function<bool(uint32_t corner)>& covers) const;
+  struct Arm;
+  std::vector<Arm> Arms() const;
+  float MetresEach() const;
+  Own<Mesh> Cover(Color colour, float wider, const std::function<bool(uint32_t corner)>& covers) const;
   Ref<Node> Wear(const char* name, Own<Mesh> cloth) const;
   const SkinnedRenderer& skin_;
   const Creator::Body& body_;
