@@ -15,16 +15,18 @@ constexpr float HipsDepth = 0.115f, ChestDepth = 0.1f;  // half of it
 
 PerRun<DrawnPlan> pieces{DrawnPlan("worn/pieces.json")};
 
-// The lower part of an apron lies on the lap of whoever sits.
+// The lower part of an apron lies flat on the lap of whoever sits, and its ribbon goes with their back.
 class Skirt final : public Component {
  public:
   Ref<Node> leftThigh, leftKnee, rightThigh, rightKnee;
   Vector3 shift;
-  float turn = 0;  // degrees, when both thighs are level
+  float turn = 0;      // degrees, when both thighs are level
+  Vector3 size = One;  // how much narrower and flatter it is then
 
   void OnStart() override {
     place_ = node().localPosition();
     rotation_ = node().localRotation();
+    scale_ = node().localScale();
   }
   void OnLateFrame() override {
     constexpr float Stands = 0.35f, Sits = 0.9f;  // how level a thigh is
@@ -34,6 +36,7 @@ class Skirt final : public Component {
     if (std::exchange(share_, share) == share) return;
     node().SetLocalPosition(place_ + rotation_ * (shift * share));
     node().SetLocalRotation(rotation_ * Quaternion::Around(Right, turn * share));
+    node().SetLocalScale(scale_ * Lerp(One, size, share));
   }
 
  private:
@@ -41,7 +44,7 @@ class Skirt final : public Component {
     const Vector3 way = (knee.position() - thigh.position()).Unit();
     return std::sqrt(std::max(0.0f, 1 - way.y * way.y));
   }
-  Vector3 place_;
+  Vector3 place_, scale_;
   Quaternion rotation_;
   float share_ = 0;
 };
@@ -75,6 +78,8 @@ void Wear(Wardrobe& wardrobe, const std::string& id) {
         skirt.rightKnee = body.knees[1];
         skirt.shift = triple(part["seated"]["at"]) * scale;
         skirt.turn = part["seated"]["turn"].get<float>();
+        const Json& size = part["seated"]["size"];
+        skirt.size = {size[0].get<float>(), 1, size[1].get<float>()};
       });
     }
   }
