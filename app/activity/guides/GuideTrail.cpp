@@ -65,10 +65,12 @@ void GuideTrail::Lay() {
   std::array<std::vector<uint32_t>, Waves> triangles;
   for (Own<Mesh>& mesh : meshes) mesh = Make<Mesh>("GuideDots");
   const std::vector<Vector3> steps = GuideWay::Steps(way_, Apart, FromFeet, Most);
-  for (size_t i = 0; i < steps.size(); ++i) {
+  constexpr float Gone = 3;  // the last few dots before the goal would look like spilled paint
+  const float whole = std::min(static_cast<float>(steps.size()) / Gone - 1, 1.0f);
+  for (size_t i = 0; i < steps.size() && whole > 0; ++i) {
     const CreatorEdit::Surface floor = CreatorEdit::Meet({steps[i] + Up * 0.6f, -Up}, 2.5f);
     const Vector3 normal = floor && floor->normal.y > 0.5f ? floor->normal : Up;
-    const float size = std::min(static_cast<float>(i + 1) / 3, 1.0f);  // the first ones are small
+    const float size = whole * std::min(static_cast<float>(i + 1) / 3, 1.0f);  // the first ones are small
     // Counted from the end, so that a dot shines on in its turn while one walks.
     const size_t wave = (steps.size() - i) % Waves;
     // The ground that people walk up on is mostly a ramp that runs through the treads of a stair.
