@@ -112,11 +112,14 @@ void ProtocolBoard::Say(std::string_view words) {
   lines_.clear();
   constexpr float Large = 54;  // a few words needn't be small on a large board
   Node& page = AddPage();
-  Label& line = Add(page, words, Edge, Large, Ink, false);
-  if (line.box().height() > Size.y - Foot - Top) {
-    DestroyNow(line.node());
-    Add(page, words, Edge, Heading, Ink, false);
+  Label* line = &Add(page, words, Edge, Large, Ink, false);
+  if (line->box().height() > Size.y - Foot - Top) {
+    DestroyNow(line->node());
+    line = &Add(page, words, Edge, Heading, Ink, false);
   }
+  // In the middle: on a small screen the tools of the room lie over the top of the board.
+  const float high = line->box().height(), top = std::min((Size.y - high) / 2, Size.y - Foot - high);
+  line->box().SetAnchoredPosition({Edge, -std::max(top, Top)});
   Show(0);
 }
 
