@@ -69,7 +69,9 @@ vec4 Fragment() {
   light = mix(light, textureLod(_Sky, mirrored, 9.0 * (1.0 - max(_Smoothness, _QueltReflect))).rgb * _SkyTurn.z, share);
 #endif
 
-  float left = (1.0 - FogAt(place)) * exp2(-away / 70.0) * (1.0 - smoothstep(0.3, 0.95, away / 400.0));
+  // Who stands high sees further, or the haze would be a broad band below the hills.
+  float hazy = away / max((eye.y - place.y) / 3.0, 1.0);
+  float left = (1.0 - FogAt(place)) * exp2(-hazy / 70.0) * (1.0 - smoothstep(0.3, 0.95, hazy / 400.0));
   left *= 1.0 - smoothstep(0.6, 1.0, distance(place.xz, _Ends.xy) / _Ends.z);
   return vec4(ShowFar(mix(fog.rgb, light, left)), 1.0);
 }
