@@ -1,6 +1,7 @@
 #pragma once
 #include "app/lab/glass/LabContainer.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
@@ -14,7 +15,8 @@ struct LabTable {
 
   bool Come() {
     Picture::SetSize({1280, 720});
-    if (!mila.EnterStudio()) return false;
+    if (!mila.EnterStudio() || !mila.Appear()) return false;
+    PlayerMovement::Stand({5.2f, 0.05f, 0.4f}, 90);  // out of reach, or prompts would hang over the table
     Put("bench", -Up * High);
     eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
       camera.depth = 10;
