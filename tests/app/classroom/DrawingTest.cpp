@@ -5,6 +5,7 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
@@ -12,6 +13,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Files.h"
 #include "base/Workers.h"
+#include "engine/input/Mouse.h"
 #include "engine/render/Camera.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
@@ -34,15 +36,29 @@ TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {
         return focus && focus->promptKey == "whiteboard.prompt.draw";
       },
       20));
-  mila.stage.Press(Key::E);
-  ASSERT_EQ(&board, WhiteboardDesk::Drawing());
-  mila.Run(0.3);
-
-  // However fast the mouse goes, the line goes through all places at which it was.
   const auto pixel = [&](Vector2 onBoard) {
     const Vector3 seen = QueltViewer::Camera()->ToScreen(board.ToWorld(onBoard));
     return Vector2{seen.x, seen.y};
   };
+  const auto looksAround = [&] {
+    const float before = CameraOrbit::Current()->xDeg;
+    for (const float across : {20.0f, -20.0f}) {  // and back
+      mila.stage.MoveMouse(pixel({0.5f, 0.5f}));
+      mila.stage.HoldMouse(true, Mouse::RightButton);
+      mila.stage.MoveMouse(Mouse::Pointer() + Vector2{across, 0});
+      mila.stage.Frame();
+      if (across > 0) EXPECT_GT(CameraOrbit::Current()->xDeg, before + 1);
+      mila.stage.HoldMouse(false, Mouse::RightButton);
+    }
+  };
+  looksAround();
+  mila.stage.Press(Key::E);
+  ASSERT_EQ(&board, WhiteboardDesk::Drawing());
+  mila.Run(0.3);
+  looksAround();
+  mila.Run(0.3);
+
+  // However fast the mouse goes, the line goes through all places at which it was.
   mila.stage.MoveMouse(pixel({0.3f, 0.3f}));
   mila.stage.HoldMouse(true);
   for (Vector2 place : {Vector2{0.4f, 0.6f}, {0.5f, 0.3f}, {0.6f, 0.6f}})

@@ -16,6 +16,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SharedValues.h"
 #include "app/blocks/world/WorldPointerListener.h"
+#include "app/classroom/boards/QueltWhiteboard.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -354,6 +355,24 @@ TEST_F(ItemsRoomTest, NothingIsOfferedToAPlaceThatIsFullForGood) {
   ASSERT_TRUE(Until([&] { return stand.Count() == 1; }));
   ASSERT_TRUE(QueltBag::Hold({.type = type}));
   EXPECT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::PutDown; }, 5));
+}
+
+// Both are used with the same key.
+TEST_F(ItemsRoomTest, WhatOneHoldsIsPutAwayRatherThanABoardDrawnOn) {
+  Open();
+  Give("12", R"({"dropSpot":{"name":"Stand"}})");
+  PutBeforeEyes(QueltDropSpot::Find("12")->node(), {0.5f, 1, 1}, 0.3f);
+  Node& wall = stage.Add("Wall");
+  wall.SetPosition({0, 1.5f, 1.5f});
+  Quelt::Whiteboard::QueltWhiteboard::Build(wall, {2, 1.2f});
+  EXPECT_TRUE(Until(
+      [] {
+        const auto* focus = QueltInteractable::Focused();
+        return focus && focus->promptKey == "whiteboard.prompt.draw";
+      },
+      5));
+  ASSERT_TRUE(QueltBag::Hold({.type = type}));
+  EXPECT_TRUE(Until([] { return QueltItemInput::HasKey(); }, 5));
 }
 
 // Two things lie beside each other, and the one that a task leads to is a little farther from the middle of the view.
