@@ -154,7 +154,7 @@ void DialogueView::BuildReplies(DialogueRun& run) {
     const auto count = static_cast<float>(columns);
     return (look_.width - ReplyGap * (count - 1)) / count - beside;
   };
-  const bool compact = DeviceManager::IsMobile();  // short replies stand side by side: one still sees who speaks
+  const bool onScreen = !DeviceManager::IsHeadset();  // short replies stand side by side: one still sees who speaks
   float highest = 0;
   size_t columns = 1;
   {
@@ -164,7 +164,7 @@ void DialogueView::BuildReplies(DialogueRun& run) {
     float widest = 0;
     for (const DialogueReply* reply : run.Offered())
       widest = std::max(widest, ruler.SetText(reply->text.Get(language)).Preferred().x);
-    while (compact && columns < std::min<size_t>(run.Offered().size(), 3) && widest < roomIn(columns + 1)) ++columns;
+    while (onScreen && columns < std::min<size_t>(run.Offered().size(), 3) && widest < roomIn(columns + 1)) ++columns;
     for (const DialogueReply* reply : run.Offered())
       highest = std::max(highest, ruler.SetText(reply->text.Get(language)).Preferred(roomIn(columns)).y);
     DestroyNow(ruler.node());
@@ -179,7 +179,7 @@ void DialogueView::BuildReplies(DialogueRun& run) {
     }
     AddReply(*line, run, *reply, ++number, height);
   }
-  answersHead_->SetActive(run.InGroup() || !compact);
+  answersHead_->SetActive(run.InGroup() || !DeviceManager::IsMobile());
   if (run.InGroup()) return;
   title_->SetText(Text::Upper(QueltLoc::Get("dialogues.play.yourReply")));
   Tint(*title_, CreatorUI::C(ColorRole::TextSecondary));
