@@ -29,12 +29,13 @@ Image& Bar(Node& parent, const char* name, Color colour, float width, float heig
   return bar;
 }
 
-// In the middle of the screen, never closer than this to its sides.
+// A little above the middle of the screen, where the head of who plays would be behind the last line. Never closer than
+// `Side` to the screen's sides.
 Node& MiddleColumn(Node& root, float width, float spacing) {
-  constexpr float Side = 80;
+  constexpr float Side = 80, Height = 0.57f;
   const float screen = root.Get<Box>()->width();
   Box& column = Factory::Rect(root, "Column");
-  column.SetAnchors({0.5f, 0.5f}).SetSize(0, screen > 0 ? std::min(width, screen - 2 * Side) : width);
+  column.SetAnchors({0.5f, Height}).SetSize(0, screen > 0 ? std::min(width, screen - 2 * Side) : width);
   Factory::Column(column, spacing, {}, Align::MiddleCenter).SetExpand(false, false);
   column.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   return column.node();

@@ -25,6 +25,7 @@ namespace {
 constexpr Color NoTint{1, 1, 1, 1}, Black{0, 0, 0, 1}, Clear{0, 0, 0, 0};
 constexpr float Endless = std::numeric_limits<float>::max();
 constexpr float SubtitleAbove = 150;  // the lower edge
+constexpr float BarShare = 0.11f;     // of the height: each black bar of a film
 
 Only<PresentStage> stage;
 
@@ -327,7 +328,9 @@ void PresentStage::SkipButton(std::string_view words, Action<> press) {
                                     {this, [this] { skipPressed_(); }}, ControlSize::Large);
     skipButton_->node().name = "SkipButton";
     CreatorUI::Loose(skipButton_->node());
-    skipButton_->node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-40, -28});
+    // In the middle of the black bar.
+    Box& box = *skipButton_->node().Get<Box>();
+    box.SetAnchors({1, 1 - BarShare / 2}).SetPivot({1, 0.5f}).SetAnchoredPosition({-40, 0});
     KeepOrder();
   }
   skipButton_->node().SetActive(bool(skipPressed_));
@@ -349,7 +352,6 @@ void PresentStage::OnLateFrame() {
   MoveCard(step);
   MoveSubtitle(step);
   bars_ = Towards(bars_, barsWanted_, 2 * step);
-  constexpr float BarShare = 0.11f;  // of the height
   const float high = bars_ * BarShare * canvas_->node().Get<Box>()->height();
   for (Box* bar : {barTop_.Get(), barBottom_.Get()}) bar->SetSizeDelta({0, high});
   const float amount = Current();

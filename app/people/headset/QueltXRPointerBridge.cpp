@@ -9,6 +9,7 @@
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
 #include "engine/render/LineRenderer.h"
 #include "engine/scene/Layers.h"
 
@@ -129,7 +130,7 @@ bool QueltXRPointerBridge::Used(Node* thing) {
   return ClickableThing(thing) || (focused && (thing->IsBelow(focused->node()) || focused->node().IsBelow(*thing)));
 }
 
-// A line is only drawn at what one can use or take.
+// A line is only drawn at what one can use or take, and while the eyes see the room: a film would show it.
 void QueltXRPointerBridge::DrawRay(Hand hand) {
   LineRenderer* line = lines_[static_cast<int>(hand)].Get();
   const Node* from = rig_->HandOf(hand);
@@ -138,7 +139,9 @@ void QueltXRPointerBridge::DrawRay(Hand hand) {
   Vector3 end;
   Physics::Hit hit;
   bool wanted = true;
-  if (pointer && pointer->hit) {
+  if (const Camera* eyes = rig_->Head(); eyes && !(eyes->layers & 1u << line->node().layer)) {
+    wanted = false;
+  } else if (pointer && pointer->hit) {
     end = pointer->hit.place;
   } else if (Meet(hand, hit) && (WorldPointer::Answers(hit) || (!rig_->Holds(hand) && (*Takes)(hand, hit)))) {
     end = hit.point;

@@ -1,5 +1,6 @@
 #include "app/activity/present/studio/CutscenePreview.h"
 
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/studio/ClipWords.h"
 #include "app/activity/present/studio/CutsceneEditor.h"
@@ -49,6 +50,7 @@ CutscenePreview& CutscenePreview::Make(Node& parent, CutsceneEditor& editor) {
   preview.Build();
   preview.BuildEye();
   preview.Follow();
+  QueltCharacter::NamedElsewhere->Add(&preview, &CutscenePreview::HidesName);  // names don't belong into films
   return preview;
 }
 

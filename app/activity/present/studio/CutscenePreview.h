@@ -9,6 +9,7 @@
 namespace Quelt::Creator {
 
 class CutsceneEditor;
+class QueltCharacter;
 
 // The picture of a film at one moment, with its bars, cards and words, and the buttons that play it. Characters stay
 // where they are and there is no music: nobody in the room notices.
@@ -34,6 +35,7 @@ class CutscenePreview final : public Component {
   void Draw();
   void ShowCard();
   std::string Caption() const;
+  bool HidesName(const QueltCharacter&) const { return node().shown(); }
 
   Ref<CutsceneEditor> editor_;
   std::optional<FilmReel> reel_;
