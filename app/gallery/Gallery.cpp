@@ -132,7 +132,7 @@ void Gallery::Open(std::string_view page) {
 // Pages keep a width that eyes can follow, however large the window.
 void Gallery::OnFrame() {
   float beside = std::max(Gap, sheet_->viewport()->width() - WidestSheet - Gap);
-  sheet_->content()->node().Get<ColumnLayout>()->SetPadding({Gap, beside, 32, 64});
+  sheet_->content()->node().Get<ColumnLayout>()->SetPadding({Gap, beside, 32, 24});
 }
 
 void Gallery::ChooseLanguage(int index) { QueltLoc::SetLanguage(QueltLoc::Available[static_cast<size_t>(index)].code); }

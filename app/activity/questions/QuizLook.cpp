@@ -129,7 +129,7 @@ void QuizAnswersFit::OnLateFrame() {
     column->SetPadding(padding);
   }
   const float height = std::min(bare + bottom + 8, cap);
-  if (std::abs(node().Need<LayoutSize>().height().preferred - height) > 0.5f) Factory::Size(node(), -1, height);
+  if (std::abs(std::exchange(height_, height) - height) > 0.5f) Factory::Size(node(), -1, height);
 }
 
 }  // namespace Quelt::Creator

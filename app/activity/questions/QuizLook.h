@@ -40,7 +40,8 @@ class QuizLookMark final : public Component {
   Ref<Image> tint_, ring_, icon_;
 };
 
-// Keeps a list of answers as high as what it holds, up to the height at which it scrolls.
+// Keeps a list of answers as high as what it holds, up to the height at which it scrolls. A page around it may then
+// give it another height.
 class QuizAnswersFit final : public Component {
  public:
   static constexpr float Plain = 8, Clear = 46;  // room below the last answer; more where the list fades out
@@ -50,6 +51,7 @@ class QuizAnswersFit final : public Component {
 
  private:
   Ref<ScrollView> list_;
+  float height_ = 0;  // the last one it gave
 };
 
 }  // namespace Quelt::Creator

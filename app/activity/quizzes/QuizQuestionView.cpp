@@ -160,8 +160,11 @@ void QuizQuestionView::DrawQuestion() {
     };
     CreatorUI::IconButton(row, "Replay", "volume_up", "quiz.play.replay.tip", {this, again}, ControlSize::Small);
   }
-  if (!speaker.empty() && (attempt_->Now() == Step::Asking || attempt_->Now() == Step::TryAgain))
+  if (speaker.empty()) return;
+  if (attempt_->Now() == Step::Asking || attempt_->Now() == Step::TryAgain)
     CreatorUI::Label(body, "quiz.play.yourReply", TextRole::Caption, ColorRole::TextSecondary);
+  else
+    CreatorUI::Words(body, " ", TextRole::Caption);  // the answers keep their places
 }
 
 void QuizQuestionView::DrawPicture() {

@@ -152,8 +152,6 @@ ScrollView& Cards(Node& parent, std::string name, float wordsHeight) {
   Node& content = list.content()->node();
   content.Add<GridLayout>().SetSpacing({Gap, Gap}).SetPadding({12, BesideCards - 2, 12, Fade});
   content.Add<CardGrid>([&](CardGrid& grid) { grid.wordsHeight = wordsHeight; });
-  // These fade out below, so nothing there is read.
-  list.node().Child("MoreBelow")->Get<Box>()->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   FadeOut(list, Fade);
   return list;
 }
@@ -303,12 +301,7 @@ void CardGrid::OnResized() {
   float width = (room + gap) / static_cast<float>(columns) - gap;
   const float height = std::round(10 + (width - 20) * HomeParts::CoverShare + wordsHeight);
   grid->SetColumns(columns).SetCell({width, height});
-  // The sign that there is more stands between two columns: on a card it would lie on the name.
   const auto* list = node().Above<ScrollView>();
-  const Node* more = list ? list->node().Child("MoreBelow") : nullptr;
-  if (more && columns > 1)
-    more->Get<Box>()->SetAnchoredPosition(
-        {columns % 2 ? (width + gap) / 2 : 0, more->Get<Box>()->anchoredPosition().y});
   if (shelf) shelf->SetOffsetMax({0, shelf->offsetMin().y + ShelfHeader + height});
   if (list) FadeIfMore(*list, *grid);
 }

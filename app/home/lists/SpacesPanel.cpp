@@ -111,7 +111,6 @@ void BuildDetails(Node& panel, TPSLoader& list) {
   ScrollView& about = Factory::ScrollView(sheet.column, "About");
   Factory::Size(about.node(), -1, 100, -1, 1);
   about.SetVerticalBar(about.verticalBar(), ScrollView::Bars::WhenNeededBeside, 4);
-  DestroyNow(*about.node().Child("MoreBelow"));  // it would lie on the words
   list.about = about;
   Node& words = about.content()->node();
   Factory::Column(words, 16);

@@ -75,6 +75,19 @@ Node& BarEnd(Node& bar, std::string name, float side) {
   return row.node();
 }
 
+using Parts = std::vector<Node*>;
+
+// What parts take of their rows: all of them, or those that are shown.
+float WidthOf(const Parts& parts, bool shownOnly) {
+  float width = 0;
+  for (const Node* part : parts) {
+    if (shownOnly && !part->active()) continue;
+    const auto* label = part->Get<Label>();  // its box is as wide as when it was last shown
+    width += (label ? label->Preferred().x : part->Get<Box>()->width()) + part->parent()->Get<RowLayout>()->spacing();
+  }
+  return width;
+}
+
 }  // namespace
 
 // A small sign with an icon that can be pressed.
@@ -493,48 +506,41 @@ void Studio::Fit() {
   FitBar(roomy);
 }
 
-// If the tabs would lie under their neighbours, only the open one keeps its words.
-void Studio::FitTabs(float room) {
-  constexpr float IconGap = 8;
-  float all = tabs_->width();
-  for (const Tab& tab : allTabs_) {
-    const Label& words = *tab.button->label;
-    if (!words.node().active()) all += words.Preferred().x + IconGap;
-  }
-  bool changed = false;
-  for (const Tab& tab : allTabs_) {
-    Node& words = tab.button->label->node();
-    const bool shows = all <= room || tab.id == tab_;
-    changed = changed || words.active() != shows;
-    words.SetActive(shows);
-  }
-  if (changed) Layout::Update();
-}
-
-// In small windows what stands beside the tabs keeps only its icons, and the tabs make way for it. If that isn't
-// enough, a long name ends earlier.
+// Where the bar has no room for all, first the tabs lose their icons, then the buttons and signs beside them their
+// words. If that isn't enough, a long name ends earlier. Tabs keep their words: nobody knows their icons.
 void Studio::FitBar(bool roomy) {
-  const auto words = [roomy](const Ref<Label>& label) {
-    if (label && label->node().active() != roomy) label->node().SetActive(roomy);
-  };
-  for (size_t i : {Preview, Start}) words(offers_[i].button->label);
-  if (const Node* back = left_->Child("Back")) words(back->Get<QueltButton>()->label);
-  for (const Ref<StudioChip>& chip : {saved_, toDo_}) words(chip->words);
-  Layout::Update();
   constexpr float Between = 16, ShortestName = 100;
-  const float whole = name_->Preferred().x, now = name_->box().width();
+  static Parts words, icons;  // their room serves the next frame
+  words.clear();
+  icons.clear();
+  const auto add = [](Parts& to, const Component* part) {
+    if (part && part->node().parent()->active()) to.push_back(&part->node());
+  };
+  for (size_t i : {Preview, Start}) add(words, offers_[i].button->label.Get());
+  if (const Node* back = left_->Child("Back")) add(words, back->Get<QueltButton>()->label.Get());
+  for (const Ref<StudioChip>& chip : {saved_, toDo_}) add(words, chip->words.Get());
+  for (const Tab& tab : allTabs_) add(icons, tab.button->iconImage.Get());
+  Layout::Update();
   const Box& left = *left_->Get<Box>();
-  const float leftEnd = left.anchoredPosition().x + left.width() + Between,
-              rightEnd = SideMargin() + right_->Get<Box>()->width() + Between;
-  const float room = bar_->width() - leftEnd + now - whole - rightEnd;
-  FitTabs(room);
-  const float fits = std::clamp(whole + room - tabs_->width(), std::min(ShortestName, whole), whole);
-  if (std::abs(fits - now) > 0.5f) {
+  const auto leftEnd = [&] { return left.anchoredPosition().x + left.width() + Between; };
+  const auto rightEnd = [&] { return SideMargin() + right_->Get<Box>()->width() + Between; };
+  const float whole = name_->Preferred().x;
+  const auto room = [&] { return bar_->width() - leftEnd() + name_->box().width() - whole - rightEnd(); };
+
+  const float free = room() + WidthOf(words, true) - tabs_->width() + WidthOf(icons, true);  // without any of them
+  const float allWords = WidthOf(words, false), allIcons = WidthOf(icons, false);
+  const bool hasWords = roomy && allWords <= free, hasIcons = allIcons + (hasWords ? allWords : 0) <= free;
+  for (Node* part : words) part->SetActive(hasWords);
+  for (Node* part : icons) part->SetActive(hasIcons);
+  Layout::Update();
+
+  const float fits = std::clamp(whole + room() - tabs_->width(), std::min(ShortestName, whole), whole);
+  if (std::abs(fits - name_->box().width()) > 0.5f) {
     Factory::Size(*name_, fits);
     Layout::Update();
   }
   const float half = tabs_->width() / 2, middle = bar_->width() / 2;
-  const float from = left.anchoredPosition().x + left.width() + Between, to = bar_->width() - rightEnd;
+  const float from = leftEnd(), to = bar_->width() - rightEnd();
   tabs_->SetAnchoredPosition({std::clamp(middle, from + half, std::max(to - half, from + half)) - middle, 0});
 }
 

@@ -79,7 +79,6 @@ class Studio final : public Object {
   void Escape();
   void Fit();  // to the window
   void FitBar(bool roomy);
-  void FitTabs(float room);
   void Work();  // each frame
   void ReadKeys();
   void FocusNextColumn();

@@ -4,12 +4,10 @@
 
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "engine/interface/canvas/HitTester.h"
-#include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Messages.h"
@@ -26,32 +24,6 @@ float PlaceOf(const ScrollView& list) { return list.content()->anchoredPosition(
 void MoveTo(const ScrollView& list, float place) {
   Box& content = *list.content();
   content.SetAnchoredPosition({content.anchoredPosition().x, place});
-}
-
-// Whether the sign of the list in which this one lies would lie on its own.
-bool SaidAround(const ScrollView& list, const Box& own) {
-  const auto* around = list.node().parent() ? list.node().parent()->Above<ScrollView>() : nullptr;
-  const Node* sign = around ? around->node().Child("MoreBelow") : nullptr;
-  if (!sign || sign->Get<Group>()->alpha() <= 0) return false;
-  const Vector3 here = own.Corners()[0], there = sign->Get<Box>()->Corners()[0];
-  const float size = own.Corners()[1].y - here.y;
-  return std::abs(here.x - there.x) < size && std::abs(here.y - there.y) < size;
-}
-
-// The sign that there is more stands half outside its list, unless that reaches down to the edge of the screen or of
-// what shows it.
-void StayInView(Box& sign) {
-  constexpr float Free = 4;
-  const float low = sign.Corners()[0].y, unit = (sign.Corners()[1].y - low) / QueltScrollHint::Size;
-  const Box& list = *sign.node().parent()->Get<Box>();
-  if (unit <= 0) return;
-  float edge = Canvas::Of(sign.node())->Root().node().Get<Box>()->Corners()[0].y;
-  for (const Node* above = &list.node(); above; above = above->parent()) {
-    if (above->Get<ClipBox>()) edge = std::max(edge, above->Get<Box>()->Corners()[0].y);
-  }
-  const float now = sign.anchoredPosition().y;
-  const float lift = std::clamp(now + (edge - low) / unit + Free, 0.0f, list.height());
-  if (std::abs(lift - now) > 0.5f) sign.SetAnchoredPosition({sign.anchoredPosition().x, lift});
 }
 
 }  // namespace
@@ -102,23 +74,14 @@ void QueltSmoothWheel::OnLateFrame() {
 
 void QueltScrollHint::On(ScrollView* list) {
   if (!list || list->node().Child("MoreBelow")) return;
+  // It stands in the scroll bar's own place, below its handle: nothing else is ever there.
   Box& box = QueltUIFactory::Rect(list->node(), "MoreBelow");
-  // At the foot of the bar: in the middle it would lie on words, further out on the buttons below the list.
-  box.SetAnchors({1, 0}).SetPivot({1, 0.5f}).SetSize({Size, Size}).SetAnchoredPosition({0, 6});
+  box.SetAnchors({1, 0}).SetPivot({1, 0}).SetSize({Width, Height}).SetAnchoredPosition({});
   Node& node = box.node();
   QueltUIFactory::Size(node).SetIgnored(true);
-  auto circle = [](Node& on, ColorRole role) -> Image& {
-    Image& image = on.Add<Image>();
-    image.SetSprite(QueltSprites::Circle(64));
-    on.Add<QueltThemedImage>([&](QueltThemedImage& themed) { themed.role = role; });
-    return image;
-  };
-  circle(node, ColorRole::BorderStrong);
-  Box& fill = QueltUIFactory::Rect(node, "Fill");
-  QueltUIFactory::Stretch(fill, 1);
-  circle(fill, ColorRole::SurfaceRaised).pointerTarget = false;
+  QueltUIFactory::DragCatcher(node);
   QueltTheme* theme = QueltThemes::Current();
-  QueltIconSprites::Make(node, "Arrow", "expand_more", 22, theme ? theme->palette.textPrimary : Color{1, 1, 1, 1});
+  QueltIconSprites::Make(node, "Arrow", "expand_more", 18, theme ? theme->palette.textPrimary : Color{1, 1, 1, 1});
   QueltScrollHint& hint = node.Add<QueltScrollHint>();
   hint.scroll_ = Ref<ScrollView>(list);
   hint.group_ = node.Add<Group>([](Group& group) {
@@ -135,13 +98,12 @@ void QueltScrollHint::OnLateFrame() {
   if (node().parent()->children().back() != &node()) node().SetIndex(INT32_MAX);
   Box* content = scroll_->content();
   float time = Clock::RealDelta(), height = Area() ? Area()->height() : 0;
-  constexpr float FreeEnd = 12;  // lists end with a little free space, and nobody needs to see that
-  const bool wanted = content && scroll_->vertical && height > 110 && content->height() > height + FreeEnd &&
-                      scroll_->position().y > 0.01f && !SaidAround(*scroll_, *node().Get<Box>());
+  const float left = content ? FurthestPlace(*scroll_) - PlaceOf(*scroll_) : 0;
+  // Near the end, the bar's handle takes its place.
+  const bool wanted = content && scroll_->vertical && height > 110 && left * height > Height * content->height();
   float alpha = Clamp01(group_->alpha() + (wanted ? 6 : -6) * time);
   group_->SetAlpha(alpha);
   group_->SetBlocksHits(wanted && alpha > 0.5f);
-  if (wanted) StayInView(*node().Get<Box>());
   if (target_ < 0 || !content) return;
   if (PlaceOf(*scroll_) != place_) target_ = -1;  // somebody scrolls by hand
   if (target_ < 0) return;

@@ -27,10 +27,10 @@ class QueltSmoothWheel final : public Component, public ScrollHandler, public Dr
   bool moving_ = false;
 };
 
-// A round button at the foot of a list: there is more below.
+// An arrow at the foot of a scroll bar: there is more below.
 class QueltScrollHint final : public Component, public ClickHandler {
  public:
-  static constexpr float Size = 30;
+  static constexpr float Width = 12, Height = 18;
   static void On(ScrollView* list);
   void OnLateFrame() override;
   void OnPointerClick(PointerEvent& event) override;

@@ -249,6 +249,7 @@ void LabCard::AddHead(Node& content) {
   LabRows::Fit(CreatorUI::Words(words, shown_.name, TextRole::Heading));
   if (!shown_.status.empty())
     LabRows::Fit(CreatorUI::Words(words, shown_.status, TextRole::Caption, ColorRole::TextSecondary));
+  if (ResetsInHead()) AddReset(head, ButtonVariant::Secondary);
   CreatorUI::IconButton(head, "Close", "close", "common.close", {this, &LabCard::Close});
 }
 
@@ -270,7 +271,7 @@ void LabCard::AddReadings(Node& content) {
 }
 
 void LabCard::AddDeeds(Node& content) {
-  if (shown_.deeds.empty() && !shown_.mayReset) return;
+  if (shown_.deeds.empty() && (!shown_.mayReset || ResetsInHead())) return;
   Box& grid = CreatorUI::Grid(content, "Actions", {DeviceManager::IsMobile() ? 260.0f : 186.0f, 52}, 10);
   for (const LabCardPage::Deed& deed : shown_.deeds) {
     QueltButton& button = CreatorUI::Button(grid, deed.label, ButtonVariant::Secondary, deed.icon,
@@ -279,11 +280,19 @@ void LabCard::AddDeeds(Node& content) {
     button.label->SetWrap(true);
   }
   if (!shown_.mayReset) return;
-  auto reset = [this] {
+  LabRows::FillCell(AddReset(grid, shown_.deeds.empty() ? ButtonVariant::Secondary : ButtonVariant::Ghost));
+}
+
+// A phone has few rows: there, what would stand alone in one of them goes into the head.
+bool LabCard::ResetsInHead() const {
+  return DeviceManager::IsMobile() && !shown_.editing && shown_.mayReset && shown_.deeds.empty();
+}
+
+QueltButton& LabCard::AddReset(Node& parent, ButtonVariant variant) {
+  const auto reset = [this] {
     if (lab_) LabReset::Ask({lab_.Get()});
   };
-  const auto variant = shown_.deeds.empty() ? ButtonVariant::Secondary : ButtonVariant::Ghost;
-  LabRows::FillCell(CreatorUI::Button(grid, "lab.a.reset", variant, "restart_alt", {this, reset}));
+  return CreatorUI::Button(parent, "lab.a.reset", variant, "restart_alt", {this, reset});
 }
 
 void LabCard::AddHazards(Node& content) {

@@ -43,6 +43,8 @@ class LabCard final : public Component {
   void AddReadings(Node& content);
   void AddHazards(Node& content);
   void AddDeeds(Node& content);
+  bool ResetsInHead() const;
+  Creator::QueltButton& AddReset(Node& parent, Creator::ButtonVariant variant);
   void AddRows(Node& content);
   void Act(const std::string& action);
   void Set(const std::string& param, const Json& value);

@@ -82,9 +82,8 @@ void ChatBotWindow::BuildWriting(Node& card) {
   });
   messageField = field;
   Box& row = CreatorUI::Row(writing.node(), "Send", 8, 40);
-  CreatorUI::Button(row.node(), "chatbot.askAll", ButtonVariant::Secondary, "campaign", {this, [this] { sendAll(); }},
-                    ControlSize::Medium, "chatbot.askAll.tip");
-  CreatorUI::Spring(row.node());
+  Factory::FillWidth(CreatorUI::Button(row.node(), "chatbot.askAll", ButtonVariant::Secondary, "campaign",
+                                       {this, [this] { sendAll(); }}, ControlSize::Medium, "chatbot.askAll.tip"));
   CreatorUI::Button(row.node(), "chatbot.ask", ButtonVariant::Primary, "send", {this, [this] { send(); }});
 }
 

@@ -97,7 +97,7 @@ void ChatManager::Fill(Node& root) {
   Factory::Size(Factory::Icon(nothing, "Icon", NothingGlyph, 34, ColorRole::TextMuted), 40, 40);
   Label& line = Factory::Text(nothing, "Line", TextRole::BodySmall, "chat.empty", "", Align::MiddleCenter);
   line.node().Get<QueltThemedText>()->SetColor(ColorRole::TextMuted);
-  Factory::Size(line, 200, 60);
+  Factory::Size(line, 200);
   nothing_ = nothing.node();
   QueltButton& down =
       Factory::IconButton(sunken, "ArrowBtn", DownGlyph, "chat.newest", ControlSize::Small, ButtonVariant::Secondary);
@@ -137,6 +137,12 @@ void ChatManager::Place() {
   const Vector2 corner = QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::Height + beside) * growth, 0};
   card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - floor) / growth)});
   card.node().SetLocalScale(One * growth);
+  // Where the room is small, the words come first.
+  Layout::Update();
+  Node& icon = *nothing_->Child("Icon");
+  constexpr float IconAndGaps = 70;
+  icon.SetActive(Layout::Preferred(*nothing_->Child("Line")->Get<Box>(), 1) + IconAndGaps <=
+                 nothing_->Get<Box>()->height());
 }
 
 void ChatManager::OnClickChat(bool open) {

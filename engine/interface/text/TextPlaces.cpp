@@ -88,8 +88,10 @@ void TextLayout::Place(Vector2 area) {
               top - span.ascent,
               span.ascent,
               span.descent};
-    line.left =
-        format_.alignX == AlignX::Left ? 0 : (area.x - width) * (format_.alignX == AlignX::Center ? 0.5f : 1.0f);
+    float free = format_.alignX == AlignX::Left ? 0 : format_.alignX == AlignX::Center ? 0.5f : 1.0f;
+    // In a column of names, one that is too long begins where the others do.
+    if (free == 0.5f && cuts && span.width > area.x) free = span.back ? 1 : 0;
+    line.left = (area.x - width) * free;
     float pen = line.left;
     // Blanks at the end hang over the edge, which is the left one when the text runs to the left. A text that is cut
     // ends in dots.

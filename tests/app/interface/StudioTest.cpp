@@ -86,6 +86,7 @@ TEST_F(StudioTest, ALongNameLeavesTheBarToTheRest) {
     stage.Run(0.2);
     EXPECT_LE(edge("Bar/Left", 2), edge("Bar/Tabs", 0)) << name;
     EXPECT_LE(edge("Bar/Tabs", 2), edge("Bar/Right", 0)) << name;
+    EXPECT_TRUE(stage.Find("Bar/Tabs/Tab_Map/Label").shown()) << "nobody knows a tab by its icon";
   }
   EXPECT_GT(edge("Bar/Left/Name", 2) - edge("Bar/Left/Name", 0), 30);
 }

@@ -299,6 +299,7 @@ void PhrasesPage::BuildFields(Node& page, const CharacterPhrase& phrase) {
                           .hasPicture = true,
                           .hintKey = "kit.clue.adds.phrase.hint"});
   clue.SetVariant(ButtonVariant::Secondary);  // like the lists beside it, and in line with them
+  Factory::FillWidth(clue);
   Factory::Size(clue, -1, 38);
   if (gestures.empty()) CreatorUI::Hint(page, "characters.phrases.gesture.none");
 }

@@ -44,9 +44,9 @@ void SeveralAnswers::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   const QuizWords words = InOrder(context, Choices(context.item));
   if (words.empty()) return;
   const size_t need = FlagOf(context.item.data, "sayHowMany", true) ? PickedAnswers::RightOnes(words).size() : 0;
-  if (need && !context.reveal) {
-    CreatorUI::Words(parent, QueltLoc::GetIn(context.language, "quiz.play.chooseN", {static_cast<int>(need)}),
-                     TextRole::BodySmall, ColorRole::TextSecondary);
+  if (need) {  // afterwards its line stays, empty: the answers keep their places
+    const std::string words = QueltLoc::GetIn(context.language, "quiz.play.chooseN", {static_cast<int>(need)});
+    CreatorUI::Words(parent, context.reveal ? " " : words, TextRole::BodySmall, ColorRole::TextSecondary);
   }
   std::vector<std::string> texts;
   for (const QuizWord& word : words) texts.push_back(QuestionTypes::Say(word.text, context.language));

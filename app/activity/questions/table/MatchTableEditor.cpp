@@ -26,12 +26,19 @@ void Write(QuizEditContext& context, const std::string& key, const std::string& 
 }
 
 TextField& AddField(Node& line, QuizEditContext& context, const std::string& key, const std::string& id,
-                    const std::string& row, const QuizWord* word, std::string_view placeholder) {
+                    const std::string& row, const QuizWord* word, std::string_view placeholder, float share) {
   auto commit = [&context, key, id, row](const std::string& typed) { Write(context, key, id, row, typed); };
   TextField& field = CreatorUI::Field(line, placeholder, word ? word->text.In(context.language) : "",
                                       {&context, commit}, -1, false, CellHeight);
-  Factory::Size(CreatorUI::FieldBoxOf(field), 0, -1, 1).SetMinWidth(0);
+  Factory::Size(CreatorUI::FieldBoxOf(field), 0, -1, share).SetMinWidth(0);
   return field;
+}
+
+// Columns of longer texts are wider.
+float ShareOf(const Table& table, const QuizWord& column, const std::string& language) {
+  size_t longest = Text::Length(column.text.In(language));
+  for (const QuizWord* cell : table.In(column)) longest = std::max(longest, Text::Length(cell->text.In(language)));
+  return std::clamp(static_cast<float>(longest), 8.0f, 16.0f);
 }
 
 // `Next("r", ids)` is an id that no row has, nor had: answers may still name a deleted one.
@@ -101,8 +108,11 @@ void MatchTable::BuildEditor(Node& parent, QuizEditContext& context) const {
   CreatorUI::SwitchRow(parent, "quiz.table.firstFixed", "quiz.table.firstFixed.hint",
                        FlagOf(context.Data(), "firstFixed", true), {&context, fix});
   Box& head = CreatorUI::Row(parent, "Columns", CellGap, CellHeight);
-  for (const QuizWord& column : table.columns)
-    AddField(head, context, "columns", column.Id(), "", &column, "quiz.table.column");
+  std::vector<float> shares;
+  for (const QuizWord& column : table.columns) {
+    shares.push_back(ShareOf(table, column, context.language));
+    AddField(head, context, "columns", column.Id(), "", &column, "quiz.table.column", shares.back());
+  }
   CreatorUI::IconButton(head, "AddColumn", "add", "quiz.table.addColumn.tip",
                         {&context, [&context] { AddColumn(context); }}, ControlSize::Small)
       .SetInteractable(table.columns.size() < MostColumns);
@@ -110,9 +120,9 @@ void MatchTable::BuildEditor(Node& parent, QuizEditContext& context) const {
   std::vector<Ref<TextField>> fields;
   for (const std::string& row : table.rows) {
     Box& line = CreatorUI::Row(parent, "Row_" + row, CellGap, CellHeight);
-    for (const QuizWord& column : table.columns) {
-      const std::string id = Table::CellId(row, column);
-      TextField& field = AddField(line, context, "cells", id, row, table.Cell(id), "quiz.table.cell");
+    for (size_t i = 0; i < table.columns.size(); ++i) {
+      const std::string id = Table::CellId(row, table.columns[i]);
+      TextField& field = AddField(line, context, "cells", id, row, table.Cell(id), "quiz.table.cell", shares[i]);
       fields.push_back(field);
       if (context.focus == "cells/" + id) field.StartTyping();
     }

@@ -9,6 +9,7 @@
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Creator;
+using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
 
@@ -320,6 +321,21 @@ TEST_F(PartsOfAnswers, CardsAreFoundByAnyOfTheirNames) {
   Show();                        // the view is built anew meanwhile
   ASSERT_EQ(answers.size(), 1u);
   EXPECT_EQ(answers[0], Json({{"found", {"a", "b"}}, {"tries", 5}}));
+}
+
+TEST_F(PartsOfAnswers, InAPageEitherTheAnswersScrollOrThePageDoes) {
+  const CreatorUI::List page = CreatorUI::Scroll(screen, "Page");
+  page.view.node().Get<Box>()->SetSize({900, 400});
+  Box& words = Factory::Rect(page.content, "Words").node().Need<Box>();
+  const CreatorUI::List answers = CreatorUI::Scroll(page.content, "Answers");
+  QuizAnswersFit::On(answers.view);
+  Factory::Size(Factory::Rect(answers.content, "Rows"), -1, 700);
+  for (const float height : {50.0f, 500.0f, 50.0f}) {
+    Factory::Size(words, -1, height);
+    stage.Run(0.5);
+    EXPECT_EQ(answers.view.Overflow().y > 1, height < 400) << height;
+    EXPECT_EQ(page.view.Overflow().y > 1, height > 400) << height;
+  }
 }
 
 }  // namespace

@@ -81,6 +81,8 @@ TEST(TextLayout, EllipsisKeepsWithinItsAreaAndLines) {
     TextLayout layout = Laid("The water cycle", format, {width, 20});
     if (width > 20) EXPECT_LE(layout.lines()[0].width, width + 0.1f);
   }
+  format.alignX = AlignX::Center;
+  EXPECT_EQ(Laid("The water cycle", format, {90, 10}).lines()[0].left, 0) << "where a longer text would begin";
 }
 
 TEST(TextLayout, TagsChangeLettersAndBrokenOnesStayText) {
