@@ -4,10 +4,10 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/people/avatars/QueltBlobShadow.h"
 #include "app/space/looks/DrawnCopy.h"
 #include "app/space/models/MovingPart.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
-#include "app/space/surroundings/GroundShades.h"
 #include "engine/models/Model.h"
 
 namespace Quelt::Creator {
@@ -21,7 +21,7 @@ constexpr float SlidesBy = 0.95f, SwingsBy = 90, ArmsTurn = 240;  // of its size
 void Shade(Node& parent, Vector3 foot, float width) {
   Node& spot = CreatorMarkers::Part(parent, Mesh::Quad(), foot + Up * 0.008f, Quaternion::Looking(-Up, Forward),
                                     {width, width, 1}, Dark);
-  GroundShades::Paint(*spot.Get<Renderer>());
+  QueltBlobShadow::Paint(*spot.Get<Renderer>());
 }
 
 bool Wider(const Bounds& box) { return box.size().x >= box.size().z; }

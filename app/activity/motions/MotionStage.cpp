@@ -1,6 +1,7 @@
 #include "app/activity/motions/MotionStage.h"
 
 #include "app/people/avatars/QueltAvatarLoader.h"
+#include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/Renderer.h"
@@ -9,6 +10,18 @@
 namespace Quelt::Creator {
 
 namespace {
+
+void PlaceShade(Node& body) {
+  Node& shade = body.parent()->AddChild("Shade");
+  shade.SetPosition(body.position() + Up * 0.005f);
+  shade.SetRotation(Quaternion::Looking(-Up, Forward));
+  shade.SetLocalScale(One * QueltBlobShadow::Size);
+  shade.Add<MeshRenderer>([](MeshRenderer& disc) {
+    disc.SetMesh(Mesh::Quad());
+    QueltBlobShadow::Paint(disc, 1);
+  });
+  shade.SetLayers(QueltModelStage::StageLayer);
+}
 
 // Something to sit on. Who sits has level thighs, and their feet well below them.
 void PlaceSeat(Node& body) {
@@ -51,6 +64,7 @@ Task<bool> MotionStage::Load(std::string look, int width, int height) {
   if (!Ended() && person) {
     stage_ = ::Make<QueltModelStage>();
     stage_->Load(*person, width, height);
+    PlaceShade(*Body());
   }
   if (waiting) DestroyNow(*waiting);
   co_return !Ended() && Body() && QueltHumanoid::Build(*Body());

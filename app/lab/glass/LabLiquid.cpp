@@ -115,9 +115,7 @@ void LabLiquid::Shade(bool still) {
     made.Add<EditExcludeFromBounds>();
     made.Add<MeshRenderer>([](MeshRenderer& disc) {
       disc.SetMesh(ShadeRing());
-      disc.SetMaterial(Resources::Get<Material>(QueltBlobShadow::MaterialPath));
-      disc.shadows = Shadows::Off;
-      disc.receivesShadows = disc.lightFromPlace = disc.mirrorsPlace = false;
+      QueltBlobShadow::Paint(disc, 1);
     });
     shade_ = made;
   }

@@ -11,10 +11,17 @@ bool QueltBlobShadow::Wanted() {
   return level.shadowSize == 0 || level.shadowDistance < 1 || !level.movingShadows;
 }
 
+void QueltBlobShadow::Paint(Renderer& spot, float fade) {
+  spot.SetMaterial(Resources::Get<Material>(MaterialPath));
+  spot.shadows = Shadows::Off;
+  spot.receivesShadows = spot.lightFromPlace = spot.mirrorsPlace = false;
+  Overrides values;
+  values.Set("_Fade", fade);
+  spot.SetOverrides(values);
+}
+
 void QueltBlobShadow::Attach(Node& player) {
   if (player.Below<QueltBlobShadow>()) return;
-  Own<Material> material = Resources::Get<Material>(MaterialPath);
-  if (!material) return Log::Warning("[QueltBlobShadow] Resources/" + std::string(MaterialPath) + " is missing.");
   Node& spot = player.AddChild("BlobShadow");
   Node& disc = spot.AddChild("Blob");
   disc.SetLocalScale({Size, Size, 1});
@@ -22,9 +29,7 @@ void QueltBlobShadow::Attach(Node& player) {
   disc.Add<EditExcludeFromBounds>();  // neither part of the person nor of the line around them
   MeshRenderer& renderer = disc.Add<MeshRenderer>([&](MeshRenderer& made) {
     made.SetMesh(Mesh::Quad());
-    made.SetMaterial(material);
-    made.shadows = Shadows::Off;
-    made.receivesShadows = made.lightFromPlace = made.mirrorsPlace = false;
+    Paint(made);
     made.SetEnabled(false);  // until it lies on the floor
   });
   spot.Add<QueltBlobShadow>([&](QueltBlobShadow& made) {

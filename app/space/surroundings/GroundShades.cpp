@@ -4,7 +4,6 @@
 
 #include "app/interface/kit/EditMarks.h"
 #include "app/people/avatars/QueltBlobShadow.h"
-#include "engine/bundles/Resources.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
@@ -13,7 +12,6 @@ namespace {
 
 constexpr double Still = 0.3;          // seconds
 constexpr int AtOnce = 6;              // things that are measured in one frame
-constexpr float Strength = 0.6f;       // beside the spots under people
 constexpr float Lift = 0.004f;         // metres above the ground
 constexpr float Flat = 0.02f;          // lower things are rugs and sheets
 constexpr float LowPart = 0.1f;        // of its height, in which a thing touches the ground
@@ -27,18 +25,9 @@ constexpr float MostMargin = 0.25f;    // how far a spot reaches beyond its thin
 void GroundShades::OnCreate() {
   drawn_ = node().Add<MeshRenderer>([](MeshRenderer& made) {
     made.SetMesh(Make<Mesh>("GroundShades"));
-    made.shadows = Shadows::Off;
-    made.receivesShadows = made.lightFromPlace = made.mirrorsPlace = false;
-    Paint(made);
+    QueltBlobShadow::Paint(made);
     made.SetEnabled(false);
   });
-}
-
-void GroundShades::Paint(Renderer& spots) {
-  spots.SetMaterial(Resources::Get<Material>(QueltBlobShadow::MaterialPath));
-  Overrides values;
-  values.Set("_Fade", Strength);
-  spots.SetOverrides(values);
 }
 
 void GroundShades::OnLateFrame() {

@@ -3,7 +3,6 @@
 
 #include "app/space/elements/RuntimeMadeObject.h"
 
-class Renderer;
 
 // Soft dark spots under the things that people have put into a room: without them, things seem to float. A thing has
 // its spot once it stands still, and all spots are one mesh.
@@ -11,7 +10,6 @@ class GroundShades final : public Component {
  public:
   void OnCreate() override;
   void OnLateFrame() override;
-  static void Paint(Renderer& spots);  // also for those that a thing without shadows draws itself
 
  private:
   struct Spot {

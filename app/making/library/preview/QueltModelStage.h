@@ -23,7 +23,8 @@ struct QueltModelFacts {
 class QueltModelStage final : public Object {
  public:
   using Shape = Quelt::UI::QueltObjectKinds::Shape;
-  static constexpr Vector3 Away{0, -9000, 0};
+  // Out of everybody's sight, yet near enough for places that are exact to a tenth of a millimetre.
+  static constexpr Vector3 Away{0, -1000, 0};
   static constexpr uint8_t StageLayer = 5;
   static constexpr float Margin = 1.15f;
   static constexpr Color SkyColour{0.66f, 0.78f, 0.90f, 1};
