@@ -22,9 +22,7 @@ void PutShade(Stage& stage, Vector3 feet) {
   shade.SetLocalPose(feet + Up * Rug, Quaternion::Looking(-Up, Forward), One * QueltBlobShadow::Size);
   shade.Add<MeshRenderer>([](MeshRenderer& disc) {
     disc.SetMesh(Mesh::Quad());
-    disc.SetMaterial(Material::Of(QueltBlobShadow::MaterialPath));
-    disc.shadows = Shadows::Off;
-    disc.receivesShadows = disc.lightFromPlace = disc.mirrorsPlace = false;
+    QueltBlobShadow::Paint(disc, 1);
   });
 }
 

@@ -6,6 +6,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
+#include "app/interface/widgets/QueltButton.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/scene/Scene.h"
@@ -57,6 +58,15 @@ bool Covered(Node& stop) {
   return true;
 }
 
+// Such as the cross that takes a line out of a list.
+bool IsIconBeside(const Node& field, const Node& stop) {
+  const auto* button = stop.Get<QueltButton>();
+  if (!button || button->label || stop.IsBelow(field)) return false;
+  const auto corners = field.Get<Box>()->Corners();
+  const float middle = MiddleOf(stop).y;
+  return middle > corners[0].y && middle < corners[2].y;
+}
+
 bool Typing(const Node* node) {
   auto* field = node ? node->Get<TextField>() : nullptr;
   return field && field->typing();
@@ -87,11 +97,16 @@ Node* QueltTabKey::Next(const Node* from, int direction) {
   auto found = std::find(stops.begin(), stops.end(), from);
   auto count = static_cast<int>(stops.size());
   int at = found != stops.end() ? static_cast<int>(found - stops.begin()) : direction > 0 ? -1 : 0;
+  // Whoever writes a list goes on below: the space after the next word would press what stands beside this one.
+  const bool writing = direction > 0 && from && from->Get<TextField>();
+  Node* passed = nullptr;
   for (int step = 1; step <= count; ++step) {
     Node* next = stops[static_cast<size_t>((at + direction * step + 2 * count) % count)];
-    if (next != from && !Covered(*next)) return next;
+    if (next == from || Covered(*next)) continue;
+    if (!writing || !IsIconBeside(*from, *next)) return next;
+    if (!passed) passed = next;
   }
-  return nullptr;
+  return passed;
 }
 
 void QueltTabKey::Focus(Node& node) {

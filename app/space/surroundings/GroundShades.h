@@ -3,7 +3,6 @@
 
 #include "app/space/elements/RuntimeMadeObject.h"
 
-
 // Soft dark spots under the things that people have put into a room: without them, things seem to float. A thing has
 // its spot once it stands still, and all spots are one mesh.
 class GroundShades final : public Component {

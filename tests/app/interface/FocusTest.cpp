@@ -4,6 +4,7 @@
 #include "app/interface/files/FileDialog.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -82,6 +83,29 @@ TEST_F(FocusTest, TabGoesOnInWordsAndReplacesNumbers) {
     stage.Type("6");
     EXPECT_EQ(field.text(), number ? "6" : "46");
   }
+}
+
+// A space would press the cross beside the line just written, and take it out.
+TEST_F(FocusTest, TabGoesDownAListThatIsWritten) {
+  for (const char* name : {"One", "Two"}) {
+    Node& row = Factory::Rect(root, name);
+    Factory::Size(row, 400, 44);
+    Factory::Row(row, 6);
+    Factory::Field(row, "Field", "common.confirm");
+    Quelt::Creator::CreatorUI::IconButton(row, "Remove", "close", "common.close", [this] { told += "removed "; });
+  }
+  Add("More");
+  stage.Run(0.2);
+  After({Tab});
+  for (const char* words : {"Leave by the stairs", "Call for help"}) {
+    stage.Type(words);
+    After({Tab});
+  }
+  EXPECT_EQ(EventSystem::Selected()->name, "More");
+  EXPECT_EQ(stage.Find("Two").Below<TextField>()->text(), "Call for help");
+  stage.Press(Key::LeftShift, Tab);
+  EXPECT_EQ(EventSystem::Selected()->name, "Remove");
+  EXPECT_EQ(told, "");
 }
 
 TEST_F(FocusTest, ArrowsChooseAndMoveAmongNeighbours) {
