@@ -1,12 +1,16 @@
 #include "app/room/QueltReactionWheel.h"
 
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/HitTester.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -77,6 +81,12 @@ void AddReaction(Node& wheel, const InteractionAnimation& reaction, float size) 
 QueltReactionWheel& QueltReactionWheel::Build(Node& parent, const std::vector<InteractionAnimation>& reactions) {
   Node& root = parent.AddHiddenChild("Reactions");
   root.Add<Box>();
+  if (!DeviceManager::IsHeadset()) {  // its veil lies over the sticks and the cards, too
+    Canvas& canvas = root.Add<Canvas>();
+    canvas.SetOrder(ScreenPlaces::Order + 1);
+    canvas.SetOwnOrder(true);
+    root.Add<PointerTester>();
+  }
   QueltReactionWheel& wheel = root.Add<QueltReactionWheel>();
   const float size = 2 * wheel.radius + wheel.spoke;
   root.Need<Box>().SetSize({size, size});
@@ -107,12 +117,16 @@ std::vector<Node*> QueltReactionWheel::Spokes() const {
 }
 
 void QueltReactionWheel::OnLateFrame() {
+  if (Keyboard::WentDown(Key::Escape) && !QueltHoldsFocus::Current()) {
+    Keyboard::Take(Key::Escape);
+    if (InteractionsManager* manager = ManagerOf(*this)) return manager->CloseWheel();
+  }
   if (int count = static_cast<int>(Spokes().size()); count != counted_) Lay();
   const Canvas* canvas = Canvas::Of(node());
   if (!canvas) return;
   constexpr float Air = 24;
   const float bars = DeviceManager::IsMobile() ? 96 : 0;  // there they reach to the middle of the screen
-  const Vector2 screen = canvas->node().Get<Box>()->size();
+  const Vector2 screen = canvas->Root().node().Get<Box>()->size();
   Box& box = *node().Get<Box>();
   const float fits = (std::min(screen.x, screen.y - bars) - 2 * Air) / box.height();
   box.SetAnchoredPosition({0, -bars / 2});

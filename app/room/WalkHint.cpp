@@ -15,6 +15,8 @@
 #include "app/room/QueltReactionWheel.h"
 #include "base/Settings.h"
 #include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/controls/Control.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
@@ -23,6 +25,7 @@ using Quelt::Creator::CreatorUI;
 namespace {
 constexpr std::string_view KnowsHowToWalk = "QUELT.KnowsHowToWalk";
 constexpr double Patience = 4;         // seconds in which most have found it out
+constexpr double LookEvery = 0.5;      // seconds
 constexpr float Far = 1, Turned = 25;  // metres and degrees that count
 
 // The bag and its keys, for example.
@@ -33,6 +36,24 @@ bool HasNeighbours(const Node& card) {
 // On phones, the panels beside the rail reach that far.
 bool LiesOnPanel(const Box& card) {
   return !ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(ClearOfCards::AreaOf(card)), ScreenPlace::Bottom);
+}
+
+// What can be pressed in the room, such as the pages of a poster that one stands before.
+bool LiesOnButtons(const Box& card) {
+  constexpr int Columns = 14;
+  constexpr std::array Rows{0.1f, 0.6f, 1.1f};  // the last right above it: half a button is none
+  const std::array<Vector3, 4> corners = card.Corners();
+  const Vector3 size = corners[2] - corners[0];
+  std::vector<Hit> hits;
+  for (int column = 0; column <= Columns; ++column) {
+    for (const float row : Rows) {
+      const float along = static_cast<float>(column) / Columns;
+      Hits::All({corners[0].x + along * size.x, corners[0].y + row * size.y}, hits);
+      if (std::ranges::any_of(hits, [](const Hit& hit) { return hit.view() && hit.node->Above<Control>(); }))
+        return true;
+    }
+  }
+  return false;
 }
 }  // namespace
 
@@ -59,7 +80,13 @@ void WalkHint::OnFrame() {
     Hide();
   else if (shown_ != std::pair(walked, looked) && Clock::RealTime() - since_ > Patience)
     Show(walked, looked);
-  if (card_) card_->node().SetActive(!HasNeighbours(card_->node()) && !LiesOnPanel(*card_->node().Get<Box>()));
+  if (!card_) return;
+  const Box& box = *card_->node().Get<Box>();
+  if (Clock::RealTime() >= nextLook_) {
+    nextLook_ = Clock::RealTime() + LookEvery;
+    onButtons_ = LiesOnButtons(box);
+  }
+  card_->node().SetActive(!onButtons_ && !HasNeighbours(card_->node()) && !LiesOnPanel(box));
 }
 
 void WalkHint::OnDisable() { Hide(); }

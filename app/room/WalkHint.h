@@ -16,4 +16,6 @@ class WalkHint final : public Component {
   double since_ = 0;
   std::optional<std::pair<bool, bool>> shown_;  // what they could do by then
   Ref<Quelt::UI::ScreenCard> card_;
+  double nextLook_ = 0;
+  bool onButtons_ = false;  // of the room
 };

@@ -6,6 +6,7 @@
 #include "app/activity/objectives/ObjectivesWindows.h"
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -68,6 +69,18 @@ std::string ObjectivesHud::KeepWords(std::string words) {
   return words;
 }
 
+bool ObjectivesHud::CanBeRead(const QueltObjectives& list) {
+  const UI::ScreenCard* card = ScreenPlaces::Task();
+  return card && !card->IsShort() && QueltObjectives::Pinned() == &list && !QueltMoveLock::Held();
+}
+
+bool ObjectivesHud::ShowsHint(const QueltObjectives& list, const TaskDef& task) {
+  if (!CanBeRead(list)) return false;
+  const std::vector<const TaskDef*>& leaves = list.View().leaves;
+  return list.block().IsOneAtATime() ? list.View().Current() == &task
+                                     : std::ranges::find(leaves, &task) - leaves.begin() < std::ptrdiff_t{MostRows};
+}
+
 std::string ObjectivesHud::OnWrist() {
   const QueltObjectives* list = QueltObjectives::Pinned();
   if (!list) return {};
@@ -110,11 +123,7 @@ void ObjectivesHud::OnFrame() {
   const TaskDef* current = list->View().Current();
   const bool fresh = current && ObjectivesNews::IsFresh(*list, *current);
   const size_t others = OthersThan(*list);
-  // The banner brings the task here, unless one reads it already. A short card says nothing that the banner doesn't.
-  const std::string task = current ? list->Id() + "/" + current->id : std::string();
-  const bool unread = task != read_ || (card_ && card_->IsShort());
-  const bool awaits = current && unread && ObjectivesNews::Tells(*list, *current);
-  if (!awaits) read_ = task;
+  const bool awaits = current && ObjectivesNews::Tells(*list, *current);  // the banner brings it here
   if (stale_ || !card_ || shown_ != list || fresh != fresh_ || others != others_ || awaits != awaits_) {
     stale_ = false;
     awaits_ = awaits;
@@ -156,7 +165,7 @@ void ObjectivesHud::Redraw(List& list) {
                                   ? QueltLoc::Get("objectives.hud.allDone")
                                   : QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()});
     CreatorUI::Words(CreatorUI::Column(card, "Task", 4), words, TextRole::BodyStrong).SetWrap(true);
-  } else {
+  } else if (!awaits_) {
     AddRows(card, list);
   }
 

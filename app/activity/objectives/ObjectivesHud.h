@@ -12,6 +12,9 @@ class ObjectivesHud final : public Component {
   static std::string Duration(int64_t milliseconds);  // "1:15", "1:02:03"
   static std::string KeepWords(std::string words);    // none breaks at its hyphen: "follow-up"
   static std::string OnWrist();                       // of a headset
+  // Whether the whole card shows this list, and no window takes people's attention.
+  static bool CanBeRead(const QueltObjectives& list);
+  static bool ShowsHint(const QueltObjectives& list, const TaskDef& task);  // once it is given
   void OnCreate() override;
   void OnFrame() override;
 
@@ -49,7 +52,6 @@ class ObjectivesHud final : public Component {
   Ref<Node> shape_;
   Left leftShown_;
   size_t others_ = 0;
-  std::string read_;  // the task that the card has shown: "17/task_1"
   bool stale_ = true, fresh_ = false, awaits_ = false;
   double next_ = 0;
 };

@@ -20,10 +20,16 @@ using UI::ScreenNews;
 
 namespace {
 
+// A banner and the card never say the same at once: whoever could read the task on its card for that long, in seconds,
+// needs no banner, and for a banner that comes sooner, the card waits.
+constexpr double ReadIn = 0.3;
+
 struct Waiting {
   Ref<QueltObjectives> list;
   std::string task;  // or WholeList
   double since = 0;
+  double onCard = 0;  // seconds in which people could read it there
+  bool IsPatient() const { return list && list->block().busy == ObjectiveBlock::BusyAfter; }
 };
 struct News {
   std::optional<Waiting> task;  // the newest: who missed two needs only the last
@@ -31,7 +37,8 @@ struct News {
   std::string fresh;  // "17/task_1", for a while
   double freshUntil = 0;
   struct {
-    std::string task;  // "17/task_1"
+    Ref<QueltObjectives> list;
+    std::string task;  // or WholeList
     double since = 0;
     Ref<Node> plate;
   } told;
@@ -84,18 +91,15 @@ void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) 
   MarkFresh(*list, id);
 }
 
-// A conversation has kept the banner waiting so long that people have read the task on its card.
+// Other news or a conversation have kept the banner waiting.
 bool CameTooLate(const QueltObjectives& list, const std::string& task, double since) {
-  constexpr double Late = 2;  // seconds
-  const UI::ScreenCard* card = UI::ScreenPlaces::Task();
-  if (news->told.plate || Clock::RealTime() < since + Late || !card || card->IsShort()) return false;
-  if (QueltObjectives::Pinned() != &list) return false;
+  if (news->told.plate || Clock::RealTime() < since + ReadIn || !ObjectivesHud::CanBeRead(list)) return false;
   MarkFresh(list, task);
   return true;
 }
 
 void Play(const Ref<QueltObjectives>& list, const std::string& task, bool atOnce) {
-  if (list) news->told = {list->Id() + "/" + task, Clock::RealTime(), nullptr};
+  news->told = {list, task, Clock::RealTime(), nullptr};
   ScreenNews::Show(
       atOnce ? ScreenNews::TaskNow : ScreenNews::Task, [list, task](Node& plate) { Fill(plate, list, task); },
       [list, task, since = Clock::RealTime()] {
@@ -154,10 +158,13 @@ bool ObjectivesNews::IsFresh(const QueltObjectives& list, const TaskDef& task) {
 }
 
 bool ObjectivesNews::Tells(const QueltObjectives& list, const TaskDef& task) {
-  constexpr double Comes = 0.3;  // seconds: later than that, other news or a conversation keep the banner waiting
+  const auto is = [&](const std::string& id) { return id == task.id || id == WholeList; };
+  const auto& waiting = news->task;  // once the screen is free, it comes in a moment
+  if (waiting && waiting->list == &list && is(waiting->task) && news->freeSince >= 0 && !waiting->IsPatient())
+    return waiting->onCard < ReadIn;
   const auto& told = news->told;
-  if (told.task != list.Id() + "/" + task.id) return false;
-  if (!told.plate) return Clock::RealTime() < told.since + Comes;
+  if (told.list != &list || !is(told.task)) return false;
+  if (!told.plate) return Clock::RealTime() < told.since + ReadIn;
   return !told.plate->Above<UI::ScreenCard>()->node().Get<Box>()->offstage();  // a window may cover it
 }
 
@@ -172,14 +179,23 @@ void ObjectivesNews::OnFrame() {
     QueltObjectives::Pin(next->Id());
   if (ScreenBusy::Now()) {
     now.freeSince = -1;
+    if (next && ObjectivesHud::CanBeRead(*next)) now.task->onCard += Clock::RealDelta();
     return;
   }
-  if (now.freeSince < 0) now.freeSince = Clock::RealTime();
-  const bool patient = now.task->list && now.task->list->block().busy == ObjectiveBlock::BusyAfter;
+  if (now.freeSince < 0) {
+    now.freeSince = Clock::RealTime();
+    (*QueltObjectives::Progressed)();  // the card waits for the banner
+  }
+  const bool patient = now.task->IsPatient();
   if (Clock::RealTime() - now.freeSince < (patient ? AfterQuiet : Soon)) return;
   now.freeSince = -1;
   const Waiting waiting = *std::exchange(now.task, std::nullopt);
-  if (StillHolds(waiting.list, waiting.task, waiting.since)) Play(waiting.list, waiting.task, false);
+  if (StillHolds(waiting.list, waiting.task, waiting.since)) {
+    if (patient || waiting.onCard < ReadIn)
+      Play(waiting.list, waiting.task, false);
+    else
+      MarkFresh(*waiting.list, waiting.task);
+  }
   (*QueltObjectives::Progressed)();
 }
 

@@ -1,6 +1,7 @@
 #include "app/activity/objectives/QueltObjectives.h"
 
 #include "app/activity/guides/QueltGuide.h"
+#include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/backend/records/SceneDocument.h"
@@ -188,7 +189,10 @@ void QueltObjectives::ShowHints(const ObjectiveProgress& before) const {
   for (const std::string& id : Progress().hinted) {
     const TaskDef* task = before.IsHinted(id) ? nullptr : View().Find(id);
     if (!task || !IsNews(*task, View(), Progress())) continue;
-    QueltToasts::ShowIcon(QueltLoc::Get("objectives.hint.toast", {task->hint.text.Get()}), "lightbulb");
+    if (ObjectivesHud::ShowsHint(*this, *task))
+      QueltUISound::Play(QueltUICue::Notify);
+    else
+      QueltToasts::ShowIcon(QueltLoc::Get("objectives.hint.toast", {task->hint.text.Get()}), "lightbulb");
     LogTold("hint", *task);
   }
 }

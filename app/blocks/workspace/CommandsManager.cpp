@@ -136,8 +136,9 @@ void CommandsManager::Build() {
 void CommandsManager::Rebuild() {
   if (!canvas_) return;
   bool shown = shown_;
+  Leave();
+  open_ = nullptr;  // nobody has closed it: it keeps its page, and doesn't offer to run it
   SetEditModeVisible(false);
-  open_ = nullptr;
   DestroyNow(canvas_->node());
   SetEditModeVisible(shown);
 }

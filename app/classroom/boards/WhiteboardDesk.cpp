@@ -48,6 +48,10 @@ Node& RootOf(const QueltWhiteboard& board) {
 
 PlayerNetworkSetup* Me() { return PlayerNetworkSetup::Instance.Get(); }
 
+std::string HowToDraw() {
+  return QueltLoc::Get(DeviceManager::IsMobile() ? "whiteboard.toast.touch" : "whiteboard.toast.mouse");
+}
+
 float Angle(Vector3 a, Vector3 b) {
   if (a.Length() < 1e-6f || b.Length() < 1e-6f) return 0;
   return std::acos(std::clamp(Dot(a.Unit(), b.Unit()), -1.0f, 1.0f)) * ToDegrees;
@@ -175,8 +179,7 @@ void WhiteboardDesk::Enter(QueltWhiteboard& board) {
   if (!toolbar_) toolbar_ = WhiteboardToolbar::Create(*this);
   toolbar_->Show(true);
   before_->Watch(&board);
-  QueltToasts::ShowKey(DeviceManager::IsMobile() ? "whiteboard.toast.touch" : "whiteboard.toast.mouse", ToastKind::Info,
-                       5);
+  QueltToasts::Show(HowToDraw(), ToastKind::Info, 5);
   Wake();
 }
 
@@ -188,7 +191,10 @@ void WhiteboardDesk::Exit() {
   QueltPointerMode::Drop(this);
   if (before_) before_->Watch(nullptr);
   if (toolbar_) toolbar_->Show(false);
-  if (drew) quietUntil_ = Clock::RealTime() + ReentryPause;
+  if (drew) {
+    quietUntil_ = Clock::RealTime() + ReentryPause;
+    QueltToasts::Dismiss(HowToDraw());
+  }
   Rest();
 }
 

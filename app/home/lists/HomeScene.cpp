@@ -14,6 +14,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ToastPlace.h"
 #include "app/interface/screen/QueltFairSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltBrand.h"
@@ -143,6 +144,7 @@ Node& BuildTopBar(Node& root) {
 
 void BuildHomeScene(Scene& scene) {
   Node& root = BuildCanvas(scene);
+  ToastPlace::Page = Ref<Node>(root);
   Box& menus = Factory::Rect(root, "Menus");
   Factory::Stretch(menus);
   Group& all = menus.node().Add<Group>();

@@ -79,8 +79,10 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
 // The shortest way to where it can be read. What it belongs to keeps it outside the picture.
 Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
   constexpr float Step = 0.2f, Below = 0.5f;
+  // Pixels aside that are better than one up or down. What may do both rather stays with its thing.
+  const float steep = ways.up > 0 ? 1 : 4;
   const int sides = static_cast<int>(std::lround(ways.aside / Step));
-  const float middle = seen.x + seen.width / 2;
+  const float middle = seen.x + seen.width / 2, wide = Screen::Size().x / Screen::Size().y;
   if (middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1) return {};
   const auto nearest = [&](int from, int to, const std::optional<Rect>& notOn) {
     std::optional<Vector2> best;
@@ -88,7 +90,7 @@ Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
     for (int down = from; down <= to; ++down) {
       for (int side = -sides; side <= sides; ++side) {
         const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
-        const float way = std::abs(by.x) * seen.width + 2 * std::abs(by.y) * seen.height;
+        const float way = std::abs(by.x) * seen.width * wide + steep * std::abs(by.y) * seen.height;
         const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
         if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
         if ((notOn && Overlap(there, *notOn)) || !ShowsRoom(there)) continue;

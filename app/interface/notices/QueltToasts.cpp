@@ -107,13 +107,18 @@ QueltToasts& QueltToasts::Ensure() {
 }
 
 void QueltToasts::Place() {
-  const QueltHoldsFocus* const window =
-      node().Get<Canvas>()->kind() == Canvas::Kind::World ? nullptr : QueltHoldsFocus::Current();
+  const Node* window = nullptr;
+  if (node().Get<Canvas>()->kind() != Canvas::Kind::World) {
+    if (const QueltHoldsFocus* holder = QueltHoldsFocus::Current())
+      window = &holder->node();
+    else if (const Node* page = ToastPlace::Page->Get(); page && page->shown())
+      window = page;
+  }
   if (!DeviceManager::IsHeadset()) {
-    const Canvas* of = window ? Canvas::Of(window->node()) : nullptr;
+    const Canvas* of = window ? Canvas::Of(*window) : nullptr;
     node().Get<Canvas>()->SetOrder(of ? std::max(UsualOrder, of->Root().order() + 1) : UsualOrder);
   }
-  const ToastPlace place = ToastPlace::Of(*stack_, window ? &window->node() : nullptr);
+  const ToastPlace place = ToastPlace::Of(*stack_, window);
   for (size_t i = 0; i + place.most < live_.size(); ++i) {
     if (live_[i]) live_[i]->Dismiss();
   }
@@ -134,20 +139,10 @@ void QueltToasts::Raise(const Wanted& wanted) {
   const auto same = std::ranges::find_if(toasts.live_, [&](const Ref<QueltToastItem>& toast) {
     return !wanted.press == !toast->press && toast->message == wanted.message;
   });
-  Wanted shown = wanted;
-  std::string counted;
-  int times = 1;
-  if (same != toasts.live_.end()) {
-    if (!wanted.press) {  // an offer is still one
-      times += (*same)->times;
-      shown.message = counted = std::string(wanted.message) + "  (" + std::to_string(times) + ")";
-    }
-    remove(same);
-  }
+  if (same != toasts.live_.end()) remove(same);
   while (toasts.live_.size() >= MaxVisible) remove(toasts.live_.begin());
-  QueltToastItem& made = toasts.Build(shown);
+  QueltToastItem& made = toasts.Build(wanted);
   made.message = wanted.message;
-  made.times = times;
   toasts.live_.push_back(made);
   if (!wanted.quiet) QueltUISound::Play(LookOf(wanted.kind).cue);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "base/PerRun.h"
 #include "engine/interface/canvas/Box.h"
 
 namespace Quelt::UI {
@@ -12,6 +13,7 @@ struct ToastPlace {
   size_t most = 4;
 
   static ToastPlace Of(const Box& stack, const Node* window);
+  static inline PerRun<Ref<Node>> Page;  // full of lists and buttons: there they stand as on a window
 
  private:
   static ToastPlace InRoom(const Box& stack);

@@ -56,12 +56,16 @@ Rect WindowGaps::Find(const Rect& wanted) const {
   const Rect lower{wanted.x, wanted.y - Lower, wanted.width, wanted.height};
   if (!IsFree(wanted) && lower.y > 0 && IsFree(lower)) return lower;  // rather than beside the middle
   const Rect& highest = *std::ranges::max_element(taken_, {}, &Rect::top);
-  const float room = (Screen::Size().x - wanted.width) / 2 - Air;
+  // Half beside the window it would look lost.
+  const float left = std::ranges::min_element(taken_, {}, &Rect::x)->x,
+              right = std::ranges::max_element(taken_, {}, &Rect::right)->right(),
+              room = std::max(std::max(wanted.x - left, right - wanted.right()), 0.0f);
   // A notice of three lines is higher than the bar of a studio.
   const float besideTitle = std::min(highest.center().y - wanted.height / 2, Screen::Size().y - Air - wanted.height);
   for (const float y : {wanted.y, besideTitle}) {
     for (float away = 0; away <= room; away += Step) {
       for (const float x : {wanted.x - away, wanted.x + away}) {
+        if (away > 0 && (x < left || x + wanted.width > right)) continue;
         if (IsFree({x - Air, y, wanted.width + 2 * Air, wanted.height})) return {x, y, wanted.width, wanted.height};
       }
     }

@@ -2,6 +2,7 @@
 
 #include "app/backend/client/QueltRealtime.h"
 #include "app/home/start/LoginManager.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 
@@ -12,6 +13,7 @@ using Realtime::QueltRealtime;
 void QueltSocialRunner::OnCreate() {
   Instance = this;
   QueltRealtime::Connected->Listen(this, &QueltSocialRunner::ReadNow);
+  UI::QueltLoc::Changed().Listen(this, &QueltSocialRunner::ReadNow);  // the first scenes have a name in each language
   Application::Now().focusChanged.Listen(this, &QueltSocialRunner::OnFocus);
 }
 

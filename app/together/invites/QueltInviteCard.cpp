@@ -26,7 +26,8 @@ Only<QueltInviteCard> latest;
 
 QueltInviteCard& QueltInviteCard::Make() {
   latest = CreatorUI::Canvas("QueltInviteCard", Order).node().Add<QueltInviteCard>();
-  QueltLoc::Changed().Listen(latest.Get(), &QueltInviteCard::Translate);
+  QueltLoc::Changed().Listen(latest.Get(), &QueltInviteCard::ShowAgain);
+  QueltInvites::List().Changed.Listen(latest.Get(), &QueltInviteCard::HearList);
   return *latest;
 }
 
@@ -69,7 +70,15 @@ void QueltInviteCard::Show(const Social::Asked& item) {
   OnFrame();
 }
 
-void QueltInviteCard::Translate() {
+void QueltInviteCard::HearList() {
+  const std::vector<Social::Asked>& all = QueltInvites::List().received;
+  const auto now = card_ ? std::ranges::find(all, item_.id, &Social::Asked::id) : all.end();
+  if (now == all.end() || (now->sceneTitle == item_.sceneTitle && now->message == item_.message)) return;
+  item_ = *now;
+  ShowAgain();
+}
+
+void QueltInviteCard::ShowAgain() {
   if (!card_) return;
   const double until = until_;
   Show(Social::Asked(item_));
@@ -118,6 +127,7 @@ Box& QueltInviteCard::BuildAtHome() {
   Factory::Row(card, 16, {16, 12, 0, 0}, Align::MiddleLeft);
   card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, HomeGap});
   card.SetSize({std::min(node().Get<Box>()->width() - 2 * Side, Widest), HomeHeight});
+  UI::ScreenPlaces::Avoid(card);
   if (item_.sceneId > 0) ScenePicture(card, item_, {110, HomeHeight - 24}, 10);
   BuildHead(card, true);
   BuildAnswers(CreatorUI::Row(card, "Buttons", 10, 40));

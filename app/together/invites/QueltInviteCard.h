@@ -24,7 +24,8 @@ class QueltInviteCard final : public Component {
   void OnFrame() override;
 
  private:
-  void Translate();
+  void HearList();  // it may have another name, or come in another language
+  void ShowAgain();
   static constexpr float HomeHeight = 88, HomeGap = 20;
   Box& BuildAtHome();
   Box& BuildInRoom();

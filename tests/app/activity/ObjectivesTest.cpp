@@ -9,12 +9,14 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltNotices.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/app/LearnersTest.h"
@@ -359,6 +361,49 @@ TEST_F(ObjectivesTest, TheBannerBringsANewTaskToTheCard) {
   EXPECT_FALSE(stage.Has("Task/Title")) << "nobody reads it twice";
   After(4);
   EXPECT_EQ(stage.Find("Task/Title").Get<Label>()->text(), "Second");
+}
+
+// The banner and the card stand side by side.
+TEST_F(ObjectivesTest, ANewTaskIsNeverReadTwiceAtOnce) {
+  Open(R"({"tasks":[{"id":"a"},{"id":"b","title":{"en":"Second"}},{"id":"c","title":{"en":"Third"}}]})");
+  After(8);
+  bool busy = false;
+  ScreenBusy::With->Add([&] { return busy; });
+  const auto told = [&](const char* task) {
+    return std::ranges::count_if(stage.Find("ScreenPlaces").AllBelow<Label>(false),
+                                 [&](const Label* words) { return words->text() == task; });
+  };
+  const auto watch = [&](const char* task) {
+    bool comes = false;
+    for (int frame = 0, missing = 0; frame < 360; ++frame) {
+      stage.Frame();
+      missing = told(task) ? 0 : missing + 1;
+      EXPECT_LT(missing, 50) << task << " after " << frame << " frames";
+      EXPECT_LE(told(task), 1) << task << " after " << frame << " frames";
+      comes = comes || told("NEW TASK");
+    }
+    EXPECT_EQ(told(task), 1);
+    return comes;
+  };
+  std::optional<Quiet> film(Quelt::UI::ScreenPlaces::AllOfPlay);
+  busy = true;
+  List().Complete("a");
+  After(3);
+  film.reset();
+  busy = false;
+  EXPECT_TRUE(watch("Second"));
+
+  busy = true;  // with a talk, which leaves the card in sight
+  List().Complete("b");
+  After(3);
+  busy = false;
+  EXPECT_FALSE(watch("Third")) << "one has read it";
+}
+
+TEST_F(ObjectivesTest, AHintThatTheCardShowsIsNoNoticeAsWell) {
+  Open(R"({"tasks":[{"id":"a","hint":{"after":0.3,"text":{"en":"Look up"}}}]})");
+  EXPECT_TRUE(Until([&] { return stage.Has("Task/Hint") || stage.Has("QueltToasts/Stack/Toast"); }));
+  EXPECT_FALSE(stage.Has("QueltToasts/Stack/Toast"));
 }
 
 TEST_F(ObjectivesTest, ItsMakersSeeAChangeAtOnceInTheSameRow) {

@@ -12,6 +12,7 @@
 #include "app/blocks/workspace/EditPayloads.h"
 #include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/scene/Screen.h"
@@ -620,8 +621,15 @@ TEST(EditorInARoom, WhatIsDraggedTogetherHappens) {
   mila.Run(0.1);
   stage.Click(CommandsManager::Instance->node().Find("Banner")->Below<Quelt::UI::QueltButton>()->node());
   EXPECT_TRUE(mila.Until([&] { return stars.Int() == 2 && Workspace::MayEdit(); }, 10));
+  const auto offersToRun = [&] { return stage.Has("Toast/Action"); };
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  mila.Run(0.5);
+  EXPECT_TRUE(CommandsManager::EditorShown() && !offersToRun()) << "nobody has closed it";
+  Quelt::UI::QueltLoc::SetLanguage("en");
+  mila.Run(0.5);
   stage.Click("Close");
-  EXPECT_FALSE(CommandsManager::EditorShown());
+  mila.Run(0.5);
+  EXPECT_TRUE(!CommandsManager::EditorShown() && offersToRun());
   mila.GoHome();
 }
 

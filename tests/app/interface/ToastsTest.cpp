@@ -80,7 +80,7 @@ TEST_F(ToastsTest, SayOnceWhatIsTheSame) {
   for (int i = 0; i < 3; ++i) QueltToasts::Show("New clue");
   QueltToasts::Show("Saved");
   EXPECT_EQ(Count(), 2u);
-  EXPECT_EQ(Text(0), "New clue  (3)");
+  EXPECT_EQ(Text(0), "New clue");
   for (const char* clue : {"Red ball", "Ticket", "Ticket"})
     QueltToasts::ShowKeyWith("kit.toast.clue", ToastKind::Success, {clue});
   EXPECT_EQ(Count(), 3u);
@@ -108,13 +108,17 @@ TEST_F(ToastsTest, LieOnNoWordsOfAWindow) {
   words.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize(500, 80).SetAnchoredPosition({0, 10});
   words.node().Add<Label>().SetText("Everybody here has the changes at once.");
   window->Show(true);
-  QueltToasts::Show("Saved");
-  stage.Run(0.8);
-  const auto toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
-  const float middle = words.Corners()[0].x + words.width() / 2 * words.node().worldScale().x;
-  EXPECT_TRUE(toast[2].x < middle || toast[0].x > middle || toast[0].y > words.Corners()[2].y);
-  EXPECT_GT(toast[0].x, 0);
-  EXPECT_LT(toast[2].x, Screen::Size().x);
+  const auto card = window->card->Corners();
+  for (const float width : {500.0f, 1100.0f}) {
+    words.SetSize(width, 80);
+    QueltToasts::Show("Saved");
+    stage.Run(0.8);
+    const auto toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
+    const float middle = words.Corners()[0].x + words.width() / 2 * words.node().worldScale().x;
+    EXPECT_TRUE(toast[2].x < middle || toast[0].x > middle || toast[0].y > words.Corners()[2].y);
+    EXPECT_GT(toast[0].x, card[0].x) << "half beside the window";
+    EXPECT_LT(toast[2].x, card[2].x);
+  }
 }
 
 TEST_F(ToastsTest, DoNotLieOnNoticesThatStay) {

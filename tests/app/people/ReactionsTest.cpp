@@ -38,6 +38,19 @@ TEST_F(ReactionsTest, OneWavesFromTheWheelUntilOneWalks) {
   stage.Run(0.1);
   stage.Click("Reactions/Middle");
   EXPECT_FALSE(wheel.shown());
+  stage.Click("ToolRail/Animations");
+  stage.Run(0.1);
+  stage.Press(Key::Escape);
+  EXPECT_FALSE(wheel.shown());
+}
+
+TEST_F(ReactionsTest, TheVeilOfTheWheelCoversTheSticks) {
+  Enter(DeviceManager::MOBILE);
+  const Vector2 stick = stage.Reach(stage.Shown("JoystickCanvas/Move"));
+  stage.Click("ToolRail/Animations");
+  stage.Run(0.1);
+  stage.Tap(stick);
+  EXPECT_FALSE(MainSceneUI::Instance->reactions->shown());
 }
 
 TEST_F(ReactionsTest, TheWheelSpreadsWhatIsShown) {

@@ -15,7 +15,9 @@
 #include "app/people/players/SoftSteps.h"
 #include "app/room/WalkHint.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Image.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
@@ -76,6 +78,21 @@ TEST_F(WalkingTest, NewcomersAreToldHowBelowWhatTheyLookAt) {
   EXPECT_FALSE(stage.Find("WalkHint").shown()) << "it would cover more than their feet";
   DestroyNow(bag);
   stage.Frame();
+  EXPECT_TRUE(stage.Find("WalkHint").shown());
+  Node& poster = stage.Add("Poster");  // with buttons, right behind the hint
+  poster.Add<Canvas>().SetKind(Canvas::Kind::World);
+  poster.Add<PointerTester>();
+  const View& eye = *Camera::Main();
+  const auto hint = stage.Find("WalkHint").Get<::Box>()->Corners();
+  poster.SetPosition(eye.Through({(hint[0].x + hint[2].x) / 2, (hint[0].y + hint[2].y) / 2}).At(2));
+  poster.SetRotation(Camera::Main()->node().rotation());
+  poster.Need<::Box>().SetSize({1, 1});
+  poster.Add<Image>();
+  poster.Add<Button>();
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Find("WalkHint").shown()) << "one may want to press them";
+  DestroyNow(poster);
+  stage.Run(0.5);
   EXPECT_TRUE(stage.Find("WalkHint").shown());
   stage.Hold(Key::W);
   stage.Run(1);

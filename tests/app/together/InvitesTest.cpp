@@ -3,6 +3,7 @@
 #include "app/backend/client/QueltRealtime.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/widgets/QueltTopBar.h"
 #include "app/network/Multiplayer.h"
 #include "app/together/QueltSocialUi.h"
@@ -70,6 +71,14 @@ TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
   QueltSocialUi::Instance->SetEnabled(true);
   Stage& stage = jonas.stage;
   ASSERT_TRUE(jonas.Until([&] { return HasCard(stage); }));
+  const auto leadsTo = [&](const char* scene) {
+    return std::ranges::any_of(stage.Find("QueltInviteCard").AllBelow<Label>(false),
+                               [&](const Label* line) { return line->text().find(scene) != std::string::npos; });
+  };
+  EXPECT_TRUE(leadsTo("Morning in the studio"));
+  QueltLoc::SetLanguage("fr");
+  EXPECT_TRUE(jonas.Until([&] { return leadsTo("Matin au Studio"); }, 5));
+  QueltLoc::SetLanguage("en");
   jonas.Run(1);
   stage.Click("QueltInviteCard/Card/Buttons/invites.join");
   ASSERT_TRUE(jonas.Arrive());
@@ -88,6 +97,11 @@ TEST(Invites, AQuestionAtHomeIsInNobodysWay) {
   };
   constexpr size_t Lower = 0, Upper = 1;
   EXPECT_GT(height(stage.Find("Home/Menus"), Lower), height(*stage.Find("QueltInviteCard").Child("Card"), Upper));
+  QueltToasts::Show("Welcome back");  // not over the buttons at the top either
+  clara.Run(0.5);
+  EXPECT_GT(height(stage.Find("QueltToasts/Stack"), Lower),
+            height(*stage.Find("QueltInviteCard").Child("Card"), Upper));
+  EXPECT_LT(height(stage.Find("QueltToasts/Stack"), Upper), 0.6f);
 
   ASSERT_TRUE(clara.EnterStudio());
   clara.Run(1);
