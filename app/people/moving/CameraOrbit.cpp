@@ -246,7 +246,7 @@ float CameraOrbit::Rise(Vector3 eye) {
 float CameraOrbit::StepAside(Vector3 eye, Vector3 right) {
   const float whole = Clock::Time() < talker->until ? AsideToSee(talker->face, eye, right) : aside;
   const float wanted = whole * Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
-  aside_ += (wanted - aside_) * Clamp01(Clock::Delta() * zoomDampening);
+  aside_ += (wanted - aside_) * Clamp01(Clock::Delta() * zoomDampening / 2);  // calmly, from shoulder to shoulder
   if (collisionLayers && aside_ != 0)
     aside_ = std::copysign(ClearForCamera(eye, aside_ > 0 ? right : -right, std::abs(aside_)), aside_);
   return aside_;

@@ -268,7 +268,7 @@ TEST_F(WalkingTest, NobodyStandsRightBeforeTheCamera) {
 TEST_F(WalkingTest, WhoTalksWithOneIsSeenBesideOnesOwnHead) {
   for (float across : {-0.7f, -0.3f, 0.0f, 0.4f}) {
     const Vector3 face{across, 1.6f, 1.6f};
-    for (int i = 0; i < 60; ++i) {
+    for (int i = 0; i < 120; ++i) {
       CameraOrbit::KeepInSight(face);
       stage.Frame();
     }
