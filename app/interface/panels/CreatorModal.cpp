@@ -23,6 +23,8 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
+constexpr float FromEdges = 16;  // of the screen
+
 PerRun<std::vector<Ref<CreatorModal>>> all;
 
 Own<CreatorModal> OnCanvas(std::string name, int order) {
@@ -51,11 +53,11 @@ bool HoldsTyped(const Node& card) {
 class AsLargeAsTheScreen final : public Component {
  public:
   void OnLateFrame() override {
-    constexpr float Margin = 16, Lowest = 320, Narrowest = 0.9f;
+    constexpr float Lowest = 320, Narrowest = 0.9f;
     Box& card = *node().Get<Box>();
     const ::Canvas& screen = ::Canvas::Of(node())->Root();
     if (screen.kind() == ::Canvas::Kind::World) return;  // lent to the wrist, it has all the room it needs
-    const Vector2 room = screen.node().Get<Box>()->size() - Vector2{2 * Margin, 2 * Margin};
+    const Vector2 room = screen.node().Get<Box>()->size() - Vector2{2 * FromEdges, 2 * FromEdges};
     sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * Narrowest));
     const float shrunk = std::clamp(room.x / card.width(), 0.1f, 1.0f);
     sides_[1].Fit(card, 1, std::max(room.y / shrunk, Lowest));
@@ -75,6 +77,20 @@ class AsLargeAsTheScreen final : public Component {
     }
   };
   Side sides_[2];
+};
+
+// A card that hangs and has become too long for that moves up: its buttons stay in reach.
+class FootOnScreen final : public Component {
+ public:
+  void OnLateFrame() override {
+    Box& card = *node().Get<Box>();
+    const ::Canvas& screen = ::Canvas::Of(node())->Root();
+    if (screen.kind() == ::Canvas::Kind::World) return;
+    const float height = card.height() * node().localScale().y;
+    const float lowest = std::max(screen.node().Get<Box>()->height() - FromEdges - height, FromEdges);
+    const Vector2 at = card.anchoredPosition();
+    if (-at.y > lowest) card.SetAnchoredPosition({at.x, -lowest});
+  }
 };
 
 void Finish(CreatorModal& modal) {
@@ -110,7 +126,7 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   Factory::Column(card, 14, {28, 28, 22, 24});
   card.node().Add<UI::QueltAppear>();
   if (height > 0) card.node().Add<AsLargeAsTheScreen>();  // first, or it would be shrunk for a moment while it grows
-  UI::QueltFitOnScreen::On(&card, 16);
+  UI::QueltFitOnScreen::On(&card, FromEdges);
   modal->card = card;
 
   Box& head = Row(card, "Head", 12);
@@ -158,6 +174,13 @@ void CreatorModal::HangFromTop(float distance) {
   below_ = distance;
   Tween::StopAll(*card);  // it would come in to where it was made
   card->SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -distance});
+}
+
+void CreatorModal::HangInMiddle(float more) {
+  Layout::Rebuild(card->node());
+  const float room = canvas->node().Get<Box>()->height();
+  HangFromTop(std::max((room - card->height() - more) / 2, FromEdges));
+  card->node().Need<FootOnScreen>();
 }
 
 bool CreatorModal::AnyInPlay() { return inPlay->Any(); }

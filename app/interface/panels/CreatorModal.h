@@ -35,6 +35,7 @@ class CreatorModal final : public Object {
   // task and clues; a larger one has the screen for itself.
   void InPlay();
   void HangFromTop(float distance);           // it grows downwards, and what it holds keeps its place
+  void HangInMiddle(float more = 0);          // the same, once filled in; it is expected to grow by `more`
   static inline PerRun<Event<Node&>> Covers;  // a large one is made: its head takes what has to stay at hand
   static bool AnyInPlay();
 

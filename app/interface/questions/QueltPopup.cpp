@@ -125,7 +125,17 @@ void QueltPopup::Busy(std::string_view title, std::string_view message) {
 }
 
 void QueltPopup::Reword(std::string_view message) {
-  if (IsOpen()) instance->view_->messageText->SetText(message);
+  if (!IsOpen()) return;
+  Box& panel = *instance->view_->panel;
+  const auto height = [&] {
+    Layout::Rebuild(panel.node());
+    return panel.height();
+  };
+  const float before = height();
+  instance->view_->messageText->SetText(message);
+  // It grows upwards: somebody may be about to press an answer.
+  const float higher = (height() - before) / panel.node().parent()->Get<Box>()->height();
+  panel.SetAnchors(panel.anchorMin() + Vector2{0, higher / 2});
 }
 
 Task<> QueltPopup::Free() {
@@ -170,6 +180,7 @@ Task<Answer> QueltPopup::Show(const Question& question, Action<> onConfirm, Acti
   view.panel->node().Get<QueltHoldsFocus>()->first = question.destructive ? view.cancelButton : view.confirmButton;
   view.blocker->node().SetActive(true);
   view.panel->node().SetActive(true);
+  view.panel->SetAnchors({0.5f, 0.5f});
   if (!wasOpen) {
     QueltMotion::FadeIn(view.blocker->node().Get<Group>());
     QueltMotion::Rise(view.panel.Get(), 16);

@@ -28,6 +28,7 @@ void QueltApprovalSheet::Open(Scene scene, Action<> changed) {
   sheet->modal_->Kicker(sheet->scene_->Titre.value_or(""));
   open = sheet;
   sheet->Draw();
+  sheet->modal_->HangInMiddle(sheet->State() == QueltSceneApproval::Draft ? 0 : HistoryHeight);
   sheet->modal_->Show(true);
   sheet->Load();
 }

@@ -22,16 +22,7 @@ using Approvals = QueltSceneApproval;
 
 namespace {
 PerRun<Own<QueltVisibilitySheet>> visibilitySheet;
-
-// What comes later makes the card longer, but moves nothing that somebody is about to press.
-void HangFor(Creator::CreatorModal& modal, float more) {
-  constexpr float Margin = 16;
-  Layout::Rebuild(modal.card->node());
-  const float room = modal.canvas->node().Get<Box>()->height();
-  modal.HangFromTop(std::max((room - modal.card->height() - more) / 2, Margin));
 }
-
-}  // namespace
 
 QueltVisibilitySheet& QueltVisibilitySheet::Begin(bool forSpace, std::string_view title, Action<> changed) {
   Close();
@@ -52,7 +43,7 @@ void QueltVisibilitySheet::OpenSpace(Space space, Action<> changed) {
   sheet.choice_->Begin(Visibility::OfSpace(*space));
   sheet.space_ = std::move(space);
   sheet.Draw();
-  HangFor(*sheet.modal_, ScenesHeight);
+  sheet.modal_->HangInMiddle(ScenesHeight);
   sheet.modal_->Show(true);
   sheet.LoadScenes().Forget();
 }
@@ -64,7 +55,7 @@ void QueltVisibilitySheet::OpenScene(Scene scene, Action<> changed, Action<> ret
   sheet.scene_ = std::move(scene);
   sheet.back_ = std::move(returnTo);
   sheet.Draw();
-  HangFor(*sheet.modal_, 0);
+  sheet.modal_->HangInMiddle();
   sheet.modal_->Show(true);
   sheet.LoadApproval();
 }

@@ -56,6 +56,15 @@ TEST_F(DialogsTest, TheLastOfTwoPopupsStands) {
   EXPECT_EQ(owner.confirmed + owner.cancelled, 0);
 }
 
+TEST_F(DialogsTest, WordsThatComeLaterMoveNoAnswer) {
+  Ask();
+  stage.Run(0.5);
+  const Vector2 before = stage.Reach("ConfirmButton");
+  QueltPopup::Reword("It goes.\n\nThree people are in there.");
+  stage.Run(0.5);
+  EXPECT_LT((stage.Reach("ConfirmButton") - before).Length(), 1);
+}
+
 TEST_F(DialogsTest, AnAnswerToSomebodyGoneIsNoAnswer) {
   Ask();
   stage.Run(0.3);
@@ -75,6 +84,23 @@ TEST_F(DialogsTest, AClickBesideThrowsNothingAwayThatIsTyped) {
     stage.Run(0.5);
     EXPECT_EQ(stage.Has("QueltPrompt"), *typed != 0) << typed;
   }
+}
+
+TEST_F(DialogsTest, ACardThatGrowsMovesOnlyWhereItsButtonsWouldLeaveTheScreen) {
+  using Quelt::Creator::CreatorUI;
+  const Own<Quelt::Creator::CreatorModal> modal = CreatorUI::MakeModal("Growing", "common.confirm", 400);
+  Box& list = CreatorUI::Column(*modal->body, "List", 0);
+  Box& button = *CreatorUI::Button(*modal->footer, "common.close", ButtonVariant::Primary, "", {}).node().Get<Box>();
+  modal->HangInMiddle();
+  modal->Show(true);
+  const auto reaches = [&](const Box& box, float height) {
+    QueltUIFactory::Size(list, -1, height);
+    stage.Run(0.6);
+    return box.Corners()[0].y;
+  };
+  const float before = reaches(modal->title->box(), 0);
+  EXPECT_NEAR(reaches(modal->title->box(), 100), before, 1);
+  EXPECT_GT(reaches(button, 400), 0);
 }
 
 TEST_F(DialogsTest, DialogsOverEachOtherDarkenTheScreenOnce) {
