@@ -11,10 +11,10 @@
 #include "app/interface/screen/VisualArea.h"
 #include "base/Files.h"
 #include "base/Json.h"
+#include "base/Rects.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
-#include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Screen.h"
 
 namespace {
@@ -22,27 +22,6 @@ namespace {
 constexpr float SmallestOnPhones = 13.0f / 720, Drawn = 7.0f / 720;  // letters, of the screen's height
 
 float Size(const Rect& area) { return area.width * area.height; }
-
-Rect Common(const Rect& a, const Rect& b) {
-  const float left = std::max(a.x, b.x), low = std::max(a.y, b.y);
-  return {left, low, std::max(0.0f, std::min(a.right(), b.right()) - left),
-          std::max(0.0f, std::min(a.top(), b.top()) - low)};
-}
-
-Rect InPixels(const Node& node, const Rect& own) {
-  const Vector3 a = node.world().Point({own.x, own.y, 0}), b = node.world().Point({own.right(), own.top(), 0});
-  return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(b.x - a.x), std::abs(b.y - a.y)};
-}
-
-// What lists and frames above it leave of it.
-Rect Seen(const Visual& visual, Rect area) {
-  for (const Node* node = &visual.node(); node; node = node->parent()) {
-    const auto* clip = node->Get<ClipBox>();
-    if (!clip && !node->Get<ShapeMask>()) continue;
-    area = Common(area, InPixels(*node, clip ? clip->area() : node->Get<Box>()->rect()));
-  }
-  return area;
-}
 
 // The texts that only the other language has.
 const std::set<std::string>& OtherWords(const std::string& language) {
@@ -117,7 +96,7 @@ class Finder {
 
   void Read(const Label& label, bool flat) {
     if (label.text().size() < 4 || label.color().a < 0.2f) return;  // icons and small figures are no words
-    const Rect whole = InPixels(label.node(), VisualArea(label)), area = flat ? Seen(label, whole) : whole;
+    const Rect own = VisualArea(label), area = (flat ? SeenArea : PixelArea)(label.node(), own);
     if (Size(area) < 1) return;
     if (IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text())) Say("other language", label.text());
     if (onlyLanguage) return;
@@ -135,7 +114,7 @@ class Finder {
   // Behind a veil, or wholly under a card, nobody tries to read.
   void Cover(const Image& image) {
     const float strength = Group::Of(image.node()).alpha * image.color().a * image.tint().a;
-    const Rect area = Seen(image, InPixels(image.node(), image.box().rect()));
+    const Rect area = SeenArea(image.node(), image.box().rect());
     if (strength > 0.25f && Size(area) > 0.7f * Screen::Size().x * Screen::Size().y) return words_.clear();
     if (strength < 0.6f || onlyLanguage) return;
     std::erase_if(words_, [&](const Words& one) {

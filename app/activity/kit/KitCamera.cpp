@@ -15,6 +15,7 @@
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Rects.h"
 #include "base/Text.h"
 #include "base/Workers.h"
 #include "engine/scene/Clock.h"
@@ -85,11 +86,9 @@ Rect AreaOf(const Camera& eye, const std::vector<Vector3>& corners) {
 bool IsHiddenBy(const KitCamera::Subject& person, const KitCamera::Subject& one) {
   constexpr float Most = 0.85f;   // of its area
   constexpr float Behind = 0.3f;  // metres: what they wear or hold shows
-  const Rect &by = person.area, &area = one.area;
-  const float width = std::min(area.right(), by.right()) - std::max(area.x, by.x),
-              height = std::min(area.top(), by.top()) - std::max(area.y, by.y);
-  return person.distance + Behind < one.distance && width > 0 && height > 0 &&
-         width * height >= Most * area.width * area.height;
+  const Rect hidden = Common(person.area, one.area);
+  const float size = hidden.width * hidden.height;
+  return person.distance + Behind < one.distance && size > 0 && size >= Most * one.area.width * one.area.height;
 }
 
 std::string Encode(const Pixels& picture) {

@@ -3,7 +3,7 @@
 #include <span>
 
 #include "app/classroom/tours/CoachCard.h"
-#include "base/Math.h"
+#include "base/Rects.h"
 
 namespace Quelt::Tutorial {
 
@@ -38,9 +38,6 @@ struct CoachLayout {
   }
   static Rect Grown(const Rect& area, float by) {
     return {area.x - by, area.y - by, area.width + 2 * by, area.height + 2 * by};
-  }
-  static bool Overlap(const Rect& a, const Rect& b) {
-    return a.x < b.right() && b.x < a.right() && a.y < b.top() && b.y < a.top();
   }
 };
 

@@ -1,6 +1,7 @@
 #include "app/interface/notices/ClearOfCards.h"
 
 #include "app/interface/screen/DeviceManager.h"
+#include "base/Rects.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
@@ -12,10 +13,6 @@ namespace {
 
 constexpr double LookEvery = 0.15;  // seconds
 PerRun<std::vector<Ref<Box>>> notices;
-
-bool Overlap(const Rect& one, const Rect& other) {
-  return one.x < other.right() && one.right() > other.x && one.y < other.top() && one.top() > other.y;
-}
 
 }  // namespace
 

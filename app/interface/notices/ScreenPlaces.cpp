@@ -6,6 +6,7 @@
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "base/Only.h"
+#include "base/Rects.h"
 #include "engine/scene/Loop.h"
 
 namespace Quelt::UI {
@@ -201,8 +202,7 @@ void ScreenPlaces::EachPiece(const Rect& within, F call) const {
   for (const Ref<Box>& piece : *pieces) {
     if (!piece || !piece->node().shown()) continue;
     const Rect area = AreaOf(*piece);
-    if (area.x < within.right() && area.right() > within.x && area.y < within.top() && area.top() > within.y)
-      call(area);
+    if (Overlap(area, within)) call(area);
   }
 }
 
@@ -342,9 +342,7 @@ bool ScreenPlaces::IsFree(const Rect& area, ScreenPlace but) {
     if (!place || !free || i == static_cast<size_t>(but)) continue;
     if (i == static_cast<size_t>(ScreenPlace::News) && thePlaces->NewsFloat()) continue;
     EachCard(*place, [&](const ScreenCard& card) {
-      const Rect taken = card.IsSeen() ? thePlaces->AreaOf(*card.node().Get<Box>()) : Rect();
-      free = free &&
-             (taken.x >= area.right() || taken.right() <= area.x || taken.y >= area.top() || taken.top() <= area.y);
+      free = free && !(card.IsSeen() && Overlap(thePlaces->AreaOf(*card.node().Get<Box>()), area));
     });
   }
   return free;

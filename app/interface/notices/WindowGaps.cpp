@@ -3,27 +3,13 @@
 #include <algorithm>
 
 #include "app/interface/screen/VisualArea.h"
+#include "base/Rects.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Label.h"
-#include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
-
-namespace {
-
-Rect InPixels(const Node& node, const Rect& part) {
-  const Vector3 low = node.world().Point({part.x, part.y, 0}), high = node.world().Point({part.right(), part.top(), 0});
-  return {low.x, low.y, high.x - low.x, high.y - low.y};
-}
-
-Rect Common(const Rect& one, const Rect& other) {
-  const float x = std::max(one.x, other.x), y = std::max(one.y, other.y);
-  return {x, y, std::min(one.right(), other.right()) - x, std::min(one.top(), other.top()) - y};
-}
-
-}  // namespace
 
 WindowGaps::WindowGaps(const Node& window) {
   const Canvas* canvas = Canvas::Of(window);
@@ -36,18 +22,13 @@ WindowGaps::WindowGaps(const Node& window) {
 void WindowGaps::Add(const Node& node, const Rect& part) {
   constexpr float Large = 0.5f;  // of the screen: the veil, or a list as a whole
   const Vector2 screen = Screen::Size();
-  Rect seen = InPixels(node, part);
-  for (const Node* above = node.parent(); above; above = above->parent()) {
-    if (const ClipBox* clip = above->Get<ClipBox>()) seen = Common(seen, InPixels(*above, clip->area()));
-  }
+  const Rect seen = SeenArea(node, part);
   if (seen.width < 1 || seen.height < 1 || seen.width * seen.height > Large * screen.x * screen.y) return;
   taken_.push_back(seen);
 }
 
 bool WindowGaps::IsFree(const Rect& area) const {
-  return std::ranges::none_of(taken_, [&](const Rect& one) {
-    return one.x < area.right() && one.right() > area.x && one.y < area.top() && one.top() > area.y;
-  });
+  return std::ranges::none_of(taken_, [&](const Rect& one) { return Overlap(one, area); });
 }
 
 Rect WindowGaps::Find(const Rect& wanted) const {

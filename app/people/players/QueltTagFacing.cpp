@@ -2,6 +2,7 @@
 
 #include "app/interface/screen/DeviceManager.h"
 #include "base/PerRun.h"
+#include "base/Rects.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
@@ -12,10 +13,6 @@ namespace {
 PerRun<std::vector<QueltTagFacing*>> all;
 
 constexpr float MostOnPhones = 2.5f;  // up to 10 m away, one can read it there
-
-bool Overlap(const Rect& a, const Rect& b) {
-  return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
-}
 
 }  // namespace
 

@@ -1,5 +1,6 @@
 #include "engine/interface/graphics/CanvasPicture.h"
 
+#include "base/Rects.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/GlyphAtlas.h"
@@ -17,11 +18,6 @@ constexpr Rect Everything{-1e8f, -1e8f, 2e8f, 2e8f};
 
 bool Contains(const Rect& outer, const Rect& inner) {
   return inner.x >= outer.x && inner.y >= outer.y && inner.right() <= outer.right() && inner.top() <= outer.top();
-}
-
-Rect Common(const Rect& a, const Rect& b) {
-  float x = std::max(a.x, b.x), y = std::max(a.y, b.y);
-  return {x, y, std::max(std::min(a.right(), b.right()) - x, 0.0f), std::max(std::min(a.top(), b.top()) - y, 0.0f)};
 }
 
 Rect Inset(const Rect& rect, float x, float y) {

@@ -66,7 +66,7 @@ TEST(CoachLayoutTest, ACardDoesNotHideTheLightToWhichOneWalks) {
   for (const float x : {-500.0f, -215.0f, -95.0f, -60.0f, 0.0f, 215.0f, 400.0f}) {
     const Rect light{x - 15, 150, 30, 30};
     const float now = layout.BesideLight(card, light, 0);
-    EXPECT_FALSE(CoachLayout::Overlap({now - 220, card.y, card.width, card.height}, light)) << x;
+    EXPECT_FALSE(Overlap({now - 220, card.y, card.width, card.height}, light)) << x;
     EXPECT_EQ(now == 0, std::abs(x) > 220) << x;
     EXPECT_EQ(layout.BesideLight(card, light, now), now) << "it stays there";
   }

@@ -6,6 +6,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/Picker.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "base/Rects.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
 
@@ -23,8 +24,6 @@ constexpr float Readable = 0.75f;      // zoom
 Color ColourOf(std::string_view port) {
   return port.empty() ? Plain : port == DialogueNode::Yes ? Yes : port == DialogueNode::No ? No : Chosen;
 }
-
-bool Meet(const Rect& a, const Rect& b) { return a.x < b.right() && b.x < a.right() && a.y < b.top() && b.y < a.top(); }
 
 // Places of a dialogue count down, those of boxes up.
 Vector2 Flipped(Vector2 place) { return {place.x, -place.y}; }
@@ -256,7 +255,7 @@ void DialogueMap::BuildCards() {
   complete_ = true;
   for (const DialogueNode& node : studio_->dialogue().nodes) {
     const Vector2 place = PlaceOf(node.id);
-    const bool wanted = Meet(drawn_, {place.x, -place.y - 250, 250, 250});
+    const bool wanted = Overlap(drawn_, {place.x, -place.y - 250, 250, 250});
     const auto known = cards_.find(node.id);
     DialogueMapCard* card = known == cards_.end() ? nullptr : known->second.Get();
     if (card) card->node().Get<Box>()->SetOffstage(!wanted);
@@ -284,7 +283,7 @@ void DialogueMap::DrawLinks() {
     const Vector2 end = PlaceOf(to) + Vector2{-6, DialogueCardLook::EntryY};
     const float left = std::min(from.x, end.x) - 200, upper = -std::min(from.y, end.y);
     const Rect around{left, -std::max(from.y, end.y), std::abs(from.x - end.x) + 400, 0};
-    if (Meet(drawn_, {around.x, around.y, around.width, upper - around.y + 1}))
+    if (Overlap(drawn_, {around.x, around.y, around.width, upper - around.y + 1}))
       curves.push_back({.from = Flipped(from), .to = Flipped(end), .colour = colour, .width = width, .arrow = true});
   };
   add(PlaceOf(DialogueDef::StartMarker) + Vector2{start_->width(), 0}, dialogue.start, Plain, 2);

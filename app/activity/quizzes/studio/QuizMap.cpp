@@ -5,6 +5,7 @@
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "base/Rects.h"
 
 namespace Quelt::Creator {
 
@@ -84,8 +85,6 @@ Label& Line(Node& card, std::string_view words, TextRole role, ColorRole tone, i
   label.pointerTarget = false;
   return label;
 }
-
-bool Meet(const Rect& a, const Rect& b) { return a.x < b.right() && b.x < a.right() && a.y < b.top() && b.y < a.top(); }
 
 }  // namespace
 
@@ -362,7 +361,7 @@ void QuizMap::DrawLinks() {
     if (!way.around && size.x > way.to.x - way.from.x) middle.y += PortDown + size.y / 2;
     Rect area{middle.x - size.x / 2, middle.y - size.y / 2, size.x, size.y};
     for (int tries = 0;
-         tries < 12 && std::ranges::any_of(taken, [&](const Rect& one) { return Meet(one, area); }); ++tries)
+         tries < 12 && std::ranges::any_of(taken, [&](const Rect& one) { return Overlap(one, area); }); ++tries)
       area.x += 30;
     taken.push_back(area);
     chip.SetAnchoredPosition(area.center());

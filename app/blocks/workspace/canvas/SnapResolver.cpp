@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/blocks/workspace/look/CobbleTheme.h"
+#include "base/Rects.h"
 
 using T = CobbleTheme;
 
@@ -12,10 +13,6 @@ namespace {
 float Apart(Vector2 a, Vector2 b) {
   float x = a.x - b.x, y = (a.y - b.y) * T::SnapRadius / T::SnapRadiusY;
   return std::sqrt(x * x + y * y);
-}
-
-bool Overlap(const Rect& a, const Rect& b) {
-  return a.x < b.right() && b.x < a.right() && a.y < b.top() && b.y < a.top();
 }
 
 struct Search {
