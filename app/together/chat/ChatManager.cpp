@@ -137,12 +137,6 @@ void ChatManager::Place() {
   const Vector2 corner = QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::Height + beside) * growth, 0};
   card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - floor) / growth)});
   card.node().SetLocalScale(One * growth);
-  // Where the room is small, the words come first.
-  Layout::Update();
-  Node& icon = *nothing_->Child("Icon");
-  constexpr float IconAndGaps = 70;
-  icon.SetActive(Layout::Preferred(*nothing_->Child("Line")->Get<Box>(), 1) + IconAndGaps <=
-                 nothing_->Get<Box>()->height());
 }
 
 void ChatManager::OnClickChat(bool open) {
@@ -156,6 +150,10 @@ void ChatManager::OnClickChat(bool open) {
   if (open) Place();  // before it rises to there
   panel_->SetActive(open);
   if (!open) return QueltSharedHud::Refresh();
+  Layout::Update();
+  constexpr float Icon = 70;  // with the gaps around it: where there is no room for all, the words come first
+  const float words = Layout::Preferred(*nothing_->Child("Line")->Get<Box>(), 1);
+  nothing_->Child("Icon")->SetActive(words + Icon <= nothing_->Get<Box>()->height());
   end_ = 0;
   OnLateFrame();
   scrollDownDirectly();

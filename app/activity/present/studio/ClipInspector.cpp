@@ -236,26 +236,26 @@ void ClipInspector::Piece(const char* what, bool there, std::function<void(const
   const std::string word(what), texts = "present.clip.";
   Box& row = CreatorUI::Row(editor_->window().details(), word + "Buttons", 8, 36);
   if (there) {
-    CreatorUI::Button(row, texts + "edit" + word, ButtonVariant::Secondary, "edit",
-                      {this,
-                       [this, edit, piece] {
-                         const Clip* clip = editor_->film().Find(clip_);
-                         if (clip) edit(static_cast<const C*>(clip)->*piece);
-                       }},
-                      ControlSize::Small)
-        .node()
-        .name = "Edit" + word;
+    QueltButton& change = CreatorUI::Button(row, texts + "edit" + word, ButtonVariant::Secondary, "edit",
+                                            {this,
+                                             [this, edit, piece] {
+                                               const Clip* clip = editor_->film().Find(clip_);
+                                               if (clip) edit(static_cast<const C*>(clip)->*piece);
+                                             }},
+                                            ControlSize::Small);
+    change.node().name = "Edit" + word;
+    Factory::FillWidth(change);
   }
-  CreatorUI::Button(row, texts + "new" + word, ButtonVariant::Link, "add",
-                    {this,
-                     [this, edit, make, piece] {
-                       const std::string made = make();
-                       Change<C>([&](C& clip) { clip.*piece = made; });
-                       edit(made);
-                     }},
-                    ControlSize::Small)
-      .node()
-      .name = "New" + word;
+  QueltButton& add = CreatorUI::Button(row, texts + "new" + word, ButtonVariant::Link, "add",
+                                       {this,
+                                        [this, edit, make, piece] {
+                                          const std::string made = make();
+                                          Change<C>([&](C& clip) { clip.*piece = made; });
+                                          edit(made);
+                                        }},
+                                       ControlSize::Small);
+  add.node().name = "New" + word;
+  Factory::FillWidth(add, 0);
 }
 
 // ---- the kinds

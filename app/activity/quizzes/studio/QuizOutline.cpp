@@ -177,9 +177,9 @@ Box& QuizOutline::MakeRow(const Look& look) {
   const std::string name = section ? "Section_" + look.row.section : "Item_" + look.row.item;
   Box& plate = Factory::Rect(studio_->window().list(), name);
   plate.node().Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
-  Factory::Row(plate, 8, {look.row.pool.empty() ? 8 : 8 + Indent, 8, 0, 0}, Align::MiddleLeft);
-  Factory::Size(plate, -1, section ? SectionHeight : RowHeight, 1);
-  plate.node().Add<::Button>([](::Button& button) { button.tinted = false; });  // for the keys
+  Factory::Row(plate, 8, {look.row.pool.empty() ? 8 : 8 + Indent, 8, 4, 4}, Align::MiddleLeft);
+  Factory::Size(plate, -1, -1, 1).SetMinHeight(section ? SectionHeight : RowHeight);  // questions may have two lines
+  plate.node().Add<::Button>([](::Button& button) { button.tinted = false; });        // for the keys
   plate.node().Add<QuizOutlineRow>([&](QuizOutlineRow& row) {
     row.studio = *studio_;
     row.what = section ? QuizStudio::SectionWord(look.row.section) : look.row.item;
