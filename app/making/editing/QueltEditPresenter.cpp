@@ -10,6 +10,7 @@
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/TransformGizmo.h"
+#include "app/making/editing/TurnToThing.h"
 #include "app/making/editing/marks/EditHighlightCage.h"
 #include "app/making/editing/marks/QueltSelectionLabel.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -168,6 +169,8 @@ void QueltEditPresenter::ShowSelection(IEditTarget* leading) {
   gizmo_->SetWritable(session_->CanWriteSelection());
   gizmo_->Attach(view_.Get(), leading->node());
   PlaceHandles();
+  auto* element = leading->node().Get<RuntimeMadeObject>();
+  if (element && !session_->HasMultipleSelected()) TurnToThing::Soon(*element);
 }
 
 void QueltEditPresenter::SetGizmoAtCentre(bool on) {

@@ -1,6 +1,7 @@
 #include "app/making/editing/TurnToThing.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/making/editing/EditWorldInput.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -14,7 +15,7 @@
 using Quelt::Editing::EditPointerOverUi;
 
 void TurnToThing::Soon(RuntimeMadeObject& thing) {
-  constexpr float PanelOpens = 0.5f;  // seconds
+  constexpr float PanelOpens = 0.6f;  // seconds; what is framed is in view by then
   if (!instance_) instance_ = Scenes::Kept().Add("TurnToThing").Add<TurnToThing>();
   instance_->thing_ = thing;
   instance_->at_ = Clock::RealTime() + PanelOpens;
@@ -61,11 +62,12 @@ void TurnToThing::OnFrame() {
   const Mouse* mouse = Mouse::Current();
   // Whoever does something with the mouse has the view as they want it.
   if (!view || view->flat || !QueltEditPresenter::IsEditing() || QueltEditPresenter::IsCovered() ||
-      !QueltEditPresenter::IsSelected(thing->node()) || (mouse && (mouse->Held() || mouse->Held(Mouse::RightButton))))
+      !QueltEditPresenter::IsSelected(thing->node()) || QueltEditPresenter::Instance->Input().IsPressed() ||
+      (mouse && (mouse->Held() || mouse->Held(Mouse::RightButton))))
     return;
   const auto& driver = QueltEditPresenter::Instance->CameraDriver();
   if (driver.Mode() != Quelt::Editing::EditCameraMode::Fly || driver.IsHeld()) return;
-  if (!box || Sees(*view, *box)) return;
+  if (!box || box->Contains(view->node().position()) || Sees(*view, *box)) return;
   const auto gap = WidestGap();
   if (!gap) return;
   Node& rig = view->node();

@@ -4,7 +4,6 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/RightEdge.h"
-#include "app/making/editing/TurnToThing.h"
 #include "app/making/inspector/EnvEditor.h"
 #include "app/making/inspector/HullTab.h"
 #include "app/making/inspector/LampMarker.h"
@@ -57,7 +56,7 @@ void JoinEditing() {
   *CreatorEdit::choose = Action<RuntimeMadeObject&, bool>([](RuntimeMadeObject& object, bool frame) {
     auto& session = QueltEditPresenter::Ensure().Session();
     session.Select(object.node().Get<QueltEditTarget>(), Clock::RealTime());
-    frame ? session.Focus() : TurnToThing::Soon(object);
+    if (frame) session.Focus();
   });
   QueltInspectorTabs::Built->Listen([](std::string_view id, Node& page, RuntimeMadeObject& object) {
     if (id == "physics") PhysicsSummary::Add(page, object).node().SetIndex(0);
