@@ -113,7 +113,8 @@ Vector3 CreatorEdit::Free(Vector3 spot, float heading) {
   };
   for (float aside : {0.0f, 1.5f, -1.5f, 3.0f, -3.0f, 4.5f, -4.5f, 6.0f}) {
     const Vector3 place = aside == 0 ? spot : Floor(spot + Turned(Right * aside, heading));
-    if (!taken(place)) return place;
+    const bool behindWall = Reached(spot, place) != place;
+    if (!behindWall && !taken(place)) return place;
   }
   return spot;
 }
