@@ -4,6 +4,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/SharedValues.h"
 #include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/core/LabWear.h"
 #include "app/lab/devices/LabCounter.h"
@@ -50,6 +51,9 @@ TEST_F(LabBlocksTest, EachListOffersItsThingsByName) {
   const DropdownList& settings = *DynamicDropdownRegistry::Get("creator.lab_settings");
   EXPECT_EQ(settings.optionsFor(die), (DropdownList::Options{"dice.sides", "dice.count", "dice.mode", "dice.total"}));
   EXPECT_GT(settings.options().size(), 50);
+  const auto fresh = Make<BlockView>(*BlockCatalog::Find("lab_set"));
+  EXPECT_EQ(fresh->Input("object")->value, first);
+  EXPECT_TRUE(fresh->Input("setting")->value.starts_with("counter."));
 }
 
 TEST_F(LabBlocksTest, ScriptsCountAndHearOfIt) {

@@ -129,6 +129,7 @@ void BlockView::Build() {
   std::string template_ = BlockText::Template(definition.Get());
   if (template_.empty()) template_ = definition->blockId;
   inputs.reserve(definition->parameters.size());
+  std::vector<BlockSlot*> chosen;  // by nobody yet
   for (size_t at = 0; at < template_.size();) {
     size_t open = template_.find('{', at), close = open == std::string::npos ? open : template_.find('}', open);
     if (close == std::string::npos) open = template_.size();
@@ -153,12 +154,17 @@ void BlockView::Build() {
     } else {
       input.value = parameter->defaultStringValue;
       input.field = BlockFields::For(*this, input);
-      if (input.field && input.value.empty()) input.value = input.field->First();
+      if (input.field && input.value.empty()) {
+        input.value = input.field->First();
+        if (!input.value.empty()) chosen.push_back(&input);
+      }
     }
     items_.push_back({.kind = Item::Input, .input = inputs.size() - 1});
     if (input.field && !input.field->Beside().empty())
       items_.push_back({.kind = Item::Beside, .input = inputs.size() - 1, .size = {T::PickerSize, T::PickerSize}});
   }
+  // What one of them offers may depend on another that stands behind it: the setting of a thing.
+  for (BlockSlot* input : chosen) input->value = input->field->Fitting();
   if (folded_) Fold();
 }
 
