@@ -258,7 +258,9 @@ void Studio::SetToDo(std::vector<ToDo> checks) {
   checks_ = std::move(checks);
   std::ranges::stable_partition(checks_, [](const ToDo& check) { return !check.isOptional; });
   toDo_->node().SetActive(!checks_.empty());
-  if (const auto due = std::ranges::count(checks_, false, &ToDo::isOptional))
+  size_t due = 0;
+  for (const ToDo& check : checks_) due += check.isOptional ? 0 : check.count;
+  if (due)
     toDo_->Say("error", "studio.toDo", ColorRole::Warning, {due});
   else
     toDo_->Say("info", "studio.ready", ColorRole::TextSecondary);  // no second tick beside that of the saved mark

@@ -34,6 +34,7 @@ class Studio final : public Object {
     std::string words;
     Action<> show;            // leads there
     bool isOptional = false;  // listed, but not counted: it works without, as a text in a second language
+    size_t count = 1;         // of what the words tell of: "2 steps lead nowhere"
   };
   void SetToDo(std::vector<ToDo> checks);
   void AddTab(std::string id, std::string_view icon, std::string_view key, Action<> open);

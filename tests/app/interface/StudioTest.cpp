@@ -67,8 +67,8 @@ TEST_F(StudioTest, InASmallWindowDetailsComeWithTheirThingAndEscapeClosesThemAlo
 TEST_F(StudioTest, WhatWorksWithoutIsListedButNotCounted) {
   Open({1920, 1080});
   const auto says = [&] { return stage.Find("Left/ToDo").Below<Label>()->text(); };
-  studio->SetToDo({{"One line has no French", {}, true}, {"One step leads nowhere", {}}});
-  EXPECT_EQ(says(), Quelt::UI::QueltLoc::Get("studio.toDo", {1}));
+  studio->SetToDo({{"One line has no French", {}, true}, {"2 steps lead nowhere", {}, false, 2}});
+  EXPECT_EQ(says(), Quelt::UI::QueltLoc::Get("studio.toDo", {2}));
   studio->SetToDo({{"One line has no French", {}, true}});
   EXPECT_EQ(says(), Quelt::UI::QueltLoc::Get("studio.ready"));
   EXPECT_TRUE(stage.Find("Left/ToDo").shown());

@@ -82,7 +82,8 @@ std::vector<DialogueCheck> DialogueCheck::Of(const DialogueDef& dialogue) {
   if (dangling.empty())
     checks.push_back({.passed = true, .words = UI::QueltLoc::Get("dialogues.check.ends")});
   else
-    checks.push_back({.words = Say("dialogues.check.open", dangling.size()), .step = dangling[0]});
+    checks.push_back(
+        {.words = Say("dialogues.check.open", dangling.size()), .step = dangling[0], .count = dangling.size()});
   for (const std::string& language : dialogue.languages) {
     if (const int missing = Missing(dialogue, language)) {
       const auto first =
@@ -90,7 +91,8 @@ std::vector<DialogueCheck> DialogueCheck::Of(const DialogueDef& dialogue) {
       checks.push_back({.words = Say("dialogues.check.words", static_cast<size_t>(missing), language),
                         .step = first->id,
                         .language = language,
-                        .isOptional = std::ranges::none_of(dialogue.nodes, &LacksWords)});
+                        .isOptional = std::ranges::none_of(dialogue.nodes, &LacksWords),
+                        .count = static_cast<size_t>(missing)});
     }
     const auto lacks = [&](const DialogueNode& node) { return LacksVoice(node, language); };
     if (const auto silent = std::ranges::count_if(dialogue.nodes, lacks)) {
@@ -102,7 +104,8 @@ std::vector<DialogueCheck> DialogueCheck::Of(const DialogueDef& dialogue) {
   }
   const std::vector<std::string> unreached = Unreached(dialogue);
   if (!unreached.empty())
-    checks.push_back({.words = Say("dialogues.check.unused", unreached.size()), .step = unreached[0]});
+    checks.push_back(
+        {.words = Say("dialogues.check.unused", unreached.size()), .step = unreached[0], .count = unreached.size()});
   return checks;
 }
 

@@ -9,6 +9,7 @@ struct DialogueCheck {
   std::string words;
   std::string step, language;  // where to look, if there is such a place
   bool isOptional = false;     // a voice, or words that everybody gets in another language
+  size_t count = 1;            // of the steps or texts that lack something
 
   static std::vector<DialogueCheck> Of(const DialogueDef& dialogue);
   static std::vector<std::string> Dangling(const DialogueDef& dialogue);   // steps with an exit that leads nowhere

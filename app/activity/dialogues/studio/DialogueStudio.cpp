@@ -172,7 +172,8 @@ void DialogueStudio::Check() {
                        if (!check.language.empty()) SetLanguage(check.language);
                        ShowInMap(check.step);
                      }},
-                    check.isOptional});
+                    check.isOptional,
+                    check.count});
   }
   window_->SetToDo(std::move(open));
   ShowLanguages();
