@@ -141,7 +141,10 @@ void QueltSpawnDock::TakeTiles() {
   names_.clear();
   std::vector<Kind> kinds;
   for (const ToolBoxBTN& tile : box_->ObjectsInSpawnlist) {
-    names_.push_back(Text::Folded(QueltDefaultNames::Show(tile.name)));
+    std::string name = QueltDefaultNames::Show(tile.name);
+    // There is a board named "Sign" as well, but who wants to write one wants this.
+    if (tile.objtype == ToolBoxBTN::mytext) name += " " + QueltLoc::Get("toolbox.textIsAlso");
+    names_.push_back(Text::Folded(name));
     if (std::ranges::find(kinds, KindOf(tile)) == kinds.end()) kinds.push_back(KindOf(tile));
   }
   sift_->Offer(kinds);

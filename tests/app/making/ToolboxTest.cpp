@@ -164,6 +164,13 @@ TEST_F(ToolboxTest, TheDockKnowsWhatPeopleCallThings) {
     EXPECT_EQ(dock.Showing(), *found ? 1u : 0u) << typed;
     if (*found) EXPECT_TRUE(stage.Find("Shelf").Find(found)) << typed;
   }
+  Quelt::UI::QueltLoc::SetLanguage("en");
+  box->GenerateUI({.name = "Sign"});
+  box->GenerateUI({.objtype = ToolBoxBTN::mytext, .name = "Text"});
+  stage.Find("ToolBox").Below<TextField>()->SetQuietly("");
+  stage.TypeInto("ToolBox/Card/Search/Field/Box", "sign");
+  stage.Run(0.1);
+  EXPECT_EQ(dock.Showing(), 2u) << "nobody can write on the board";
 }
 
 TEST_F(ToolboxTest, TheListFollowsWhatStandsInTheRoom) {
@@ -272,6 +279,18 @@ TEST_F(ToolboxTest, NewThingsStayOnThisSideOfAWall) {
     const float ahead = Dot(place - here.place, facing * Forward);
     EXPECT_TRUE(ahead > 0.2f && ahead < 1) << ahead;
   }
+}
+
+TEST_F(ToolboxTest, BesideATakenPlaceNewThingsStayOnThisSideOfAWall) {
+  using Quelt::Creator::CreatorEdit;
+  Open();
+  const RuntimeMadeObject* cube = Place(Tile("Cube"));
+  ASSERT_TRUE(cube);
+  const Vector3 taken = CreatorEdit::Floor(cube->node().position());
+  EXPECT_GT(CreatorEdit::Free(taken, 0).x, taken.x + 1);
+  stage.Add("Wall").Add<Collider>().SetBox({}, {0.2f, 6, 8});
+  stage.Find("Wall").SetPosition(taken + Vector3{1.2f, 1, 0});
+  EXPECT_LT(CreatorEdit::Free(taken, 0).x, taken.x - 1);
 }
 
 // On the floor and at a wall, whatever its size and whatever hangs between; and not before it has left the dock.
