@@ -303,7 +303,7 @@ TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   ASSERT_TRUE(nora.Until([] { return QueltPopup::IsOpen(); })) << nora.Status("SceneForm");
 
   // It may be listed for everybody, once somebody has looked at it.
-  stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  stage.Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
   ASSERT_TRUE(nora.Until([] { return QueltApprovalSheet::IsOpen(); }));
   nora.Run(0.6);
   stage.TypeInto("QueltApproval/Card/Body/Field", "For the new ones");
