@@ -50,7 +50,7 @@ void ModelUpload::Build() {
     if (*open && !(*open)->busy_) open = nullptr;
   }));
   Node& body = *modal_->body;
-  CreatorUI::Hint(body, "models.upload.about");
+  CreatorUI::Hint(CreatorUI::Column(body, "About", 0, {0, 0, 0, 14}), "models.upload.about");
   FileRow("models.upload.model", "models.upload.model.tip", {".glb", ".gltf"}, model_);
   FileRow("models.upload.picture", "models.upload.picture.tip", {".jpg", ".jpeg", ".png"}, picture_);
   name_ = CreatorUI::Field(body, "models.upload.name", "", {});

@@ -52,7 +52,11 @@ Node& QueltMediaCard::Build(Node& parent, bool whole) {
       *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "assets.menu.addToAssets", "assets.menu.more");
   QueltTooltipTarget::Explain(&view, "library.media.card.tip");
   Active(view.folderArt.Get(), false);
-  if (whole) SeeWhole(view);
+  if (whole) {
+    constexpr float Mark = 30;  // what is on this device says so below its picture
+    SeeWhole(view);
+    view.picture->box().SetOffsetMin({4, Mark});
+  }
   QueltCardFeel::On(view, view.plate.Get(), nullptr);
   auto& card = view.node().Add<QueltMediaCard>([&](QueltMediaCard& made) { made.view_ = view; });
   view.add->clicked.Listen(&card, [&card] {
