@@ -46,7 +46,7 @@ void QueltInfoInput::OnLateFrame() {
   if (hinted_ && (!card_ || hinted_ != prompt)) hinted_->SetHint("");
   hinted_ = card_ ? prompt : nullptr;
   const bool phone = DeviceManager::IsMobile(), headset = DeviceManager::IsHeadset();
-  if (hinted_) hinted_->SetHint(headset ? "info.hint.headset" : phone ? "info.hint.touch" : "info.hint.keyboard");
+  if (hinted_) hinted_->SetHint(headset ? "info.keys.headset" : phone ? "info.keys.touch" : "info.keys.keyboard");
   ShowButton(card_ && phone);
   if (!card_ || UI::QueltPopup::IsOpen()) return;
   const bool asked = headset ? QueltInput::ControllerPressed(QueltHand::Either, QueltControllerButton::Secondary)

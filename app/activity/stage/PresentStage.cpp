@@ -138,8 +138,7 @@ int PresentStage::ShowCard(const CardDef& card, float seconds, bool untilClicked
   canvas_->Fit();
   Art(*cardRoot_, card);
   if (untilClicked) {
-    const char* key = DeviceManager::IsHeadset() ? "present.card.continue.headset" : "present.card.continue";
-    Label& hint = StageWords::Add(*cardRoot_, "ClickHint", QueltLoc::Get(key),
+    Label& hint = StageWords::Add(*cardRoot_, "ClickHint", QueltLoc::Get("present.card.continue"),
                                   {.size = 20, .colour = NoTint.WithAlpha(0.75f), .wraps = false});
     hint.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({900, 40}).SetAnchoredPosition({0, 150});
   }

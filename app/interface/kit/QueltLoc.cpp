@@ -89,8 +89,9 @@ void QueltLoc::SetLanguage(std::string_view code) {
 std::string QueltLoc::Get(std::string_view key) {
   if (key.empty()) return "";
   const std::string& language = Language();
-  if (DeviceManager::IsMobile()) {
-    if (const std::string* text = Find(language, std::string(key) + ".phone")) return *text;
+  if (!DeviceManager::IsDesktop()) {
+    const char* device = DeviceManager::IsMobile() ? ".phone" : ".headset";
+    if (const std::string* text = Find(language, std::string(key) + device)) return *text;
   }
   const std::string* text = Find(language, key);
   if (!text && language != FallbackLanguage) text = Find(FallbackLanguage, key);

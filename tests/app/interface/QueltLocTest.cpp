@@ -56,9 +56,12 @@ TEST_F(Tables, WriteNumbersAsTheirReadersDo) {
   EXPECT_TRUE(QueltLoc::GetIn("en", "download.progress", {1, 12, 32.84}).ends_with("32.84%"));
 }
 
-TEST_F(Tables, SpeakOfFingersOnPhones) {
+TEST_F(Tables, SpeakOfFingersOnPhonesAndOfTriggersInHeadsets) {
   const std::string mouse = QueltLoc::Get("viewer.hint");
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  auto& device = stage.Add("Device").Add<DeviceManager>();
+  device.myDevice = DeviceManager::VR;
+  EXPECT_EQ(QueltLoc::Get("worlds.card.tip"), QueltLoc::Get("worlds.card.tip.headset"));
+  device.myDevice = DeviceManager::MOBILE;
   EXPECT_NE(QueltLoc::Get("viewer.hint"), mouse);
   EXPECT_EQ(QueltLoc::Get("viewer.hint"), QueltLoc::Get("viewer.hint.phone"));
 }
