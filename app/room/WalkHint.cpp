@@ -24,9 +24,9 @@ using Quelt::Creator::CreatorUI;
 
 namespace {
 constexpr std::string_view KnowsHowToWalk = "QUELT.KnowsHowToWalk";
-constexpr double Patience = 4;         // seconds in which most have found it out
-constexpr double LookEvery = 0.5;      // seconds
-constexpr float Far = 1, Turned = 25;  // metres and degrees that count
+constexpr double Patience = 4;                       // seconds in which most have found it out
+constexpr double LookEvery = 0.5, FirstLook = 0.01;  // seconds; the first once it has its place, before one sees it
+constexpr float Far = 1, Turned = 25;                // metres and degrees that count
 
 // The bag and its keys, for example.
 bool HasNeighbours(const Node& card) {
@@ -86,7 +86,8 @@ void WalkHint::OnFrame() {
     nextLook_ = Clock::RealTime() + LookEvery;
     onButtons_ = LiesOnButtons(box);
   }
-  card_->node().SetActive(!onButtons_ && !HasNeighbours(card_->node()) && !LiesOnPanel(box));
+  card_->node().SetActive(!HasNeighbours(card_->node()));
+  card_->body().Get<Box>()->SetOffstage(onButtons_ || LiesOnPanel(box));  // it keeps its place, or it would come back
 }
 
 void WalkHint::OnDisable() { Hide(); }
@@ -101,6 +102,7 @@ void WalkHint::Show(bool walked, bool looked) {
   constexpr int BelowButtons = 20;
   Hide();
   shown_ = {walked, looked};
+  nextLook_ = Clock::RealTime() + FirstLook;
   card_ = ScreenPlaces::Add(ScreenPlace::Bottom, "WalkHint", BelowButtons);
   Box& row = CreatorUI::Row(card_->body(), "Hint", 12);
   QueltUIFactory::Size(row, -1, -1, 0);  // no wider than its words

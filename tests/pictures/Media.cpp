@@ -13,6 +13,7 @@ PICTURE("media") {
   Visitor mila;
   Picture::SetSize({1280, 800});
   if (!mila.EnterStudio()) return;
+  Camera::Main()->SetEnabled(false);  // buttons in the room are aimed at through the eye that sees them
   Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
     camera.depth = 10;
     camera.near = 0.05f;

@@ -89,11 +89,15 @@ TEST_F(WalkingTest, NewcomersAreToldHowBelowWhatTheyLookAt) {
   poster.Need<::Box>().SetSize({1, 1});
   poster.Add<Image>();
   poster.Add<Button>();
-  stage.Run(0.5);
-  EXPECT_FALSE(stage.Find("WalkHint").shown()) << "one may want to press them";
+  const ::Box& words = *stage.Find("WalkHint/Body").Get<::Box>();
+  stage.Run(0.6);
+  for (int frame = 0; frame < 90; ++frame) {
+    stage.Frame();
+    EXPECT_TRUE(words.offstage()) << "one may want to press them";
+  }
   DestroyNow(poster);
-  stage.Run(0.5);
-  EXPECT_TRUE(stage.Find("WalkHint").shown());
+  stage.Run(0.6);
+  EXPECT_FALSE(words.offstage());
   stage.Hold(Key::W);
   stage.Run(1);
   EXPECT_TRUE(stage.Has("WalkHint")) << "they haven't looked around";
