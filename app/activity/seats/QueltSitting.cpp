@@ -200,8 +200,7 @@ bool QueltSitting::Begin(SeatPlaces& seat, int place) {
     }
     WalkThere();
   } else {
-    GlideTo(SeatFloor(seat.Where(), standSpot_ + seat.PlaceTurn(place) * Forward * GlideStop + Up * 0.5f, 0.6f), 0.035f,
-            0.4f, 0.9f);
+    GlideTo(FloorBefore(seat, place, standSpot_ + seat.PlaceTurn(place) * Forward * GlideStop), 0.035f, 0.4f, 0.9f);
   }
   return true;
 }
@@ -302,9 +301,8 @@ void QueltSitting::Walk(float time) {
   } else if (now - progressAt_ > 0.8) {  // something stands in the way
     const SeatPlaces::Place held = Now();
     if (!held.seat || !Passage::MayGo(here, standSpot_)) return Finish(false);
-    GlideTo(SeatFloor(held.seat->Where(),
-                      standSpot_ + held.seat->PlaceTurn(held.place) * Forward * GlideStop + Up * 0.5f, 0.6f),
-            0.05f, 0.35f, 0.8f);
+    const Vector3 ahead = held.seat->PlaceTurn(held.place) * Forward * GlideStop;
+    GlideTo(FloorBefore(*held.seat, held.place, standSpot_ + ahead), 0.05f, 0.35f, 0.8f);
   }
 }
 
@@ -490,7 +488,14 @@ Vector3 QueltSitting::HipsLocal() const {
 
 Vector3 QueltSitting::StandSpot(const SeatPlaces& seat, int place) const {
   const Vector3 away = seat.PlaceTurn(place) * Level(hips_ * Size());
-  return SeatFloor(seat.Where(), seat.PlacePoint(place) - away + Up * 0.5f, 0.6f);
+  return FloorBefore(seat, place, seat.PlacePoint(place) - away);
+}
+
+// What is higher than the seat is no floor, but the table at which one sits.
+Vector3 QueltSitting::FloorBefore(const SeatPlaces& seat, int place, Vector3 spot) const {
+  const float high = seat.PlacePoint(place).y;
+  const Vector3 floor = SeatFloor(seat.Where(), spot + Up * 0.5f, 0.6f);
+  return floor.y > high ? SeatFloor(seat.Where(), {spot.x, high, spot.z}, 0) : floor;
 }
 
 void QueltSitting::Show(int status, float speed) {

@@ -59,6 +59,7 @@ class QueltSitting final : public Component {
   void MoveStepping(float time, Quaternion turn);
 
   Vector3 StandSpot(const SeatPlaces& seat, int place) const;
+  Vector3 FloorBefore(const SeatPlaces& seat, int place, Vector3 spot) const;
   std::vector<Vector3> AroundSeat(const SeatPlaces& seat, int place) const;
   Vector3 HipsLocal() const;
   float Size() const;

@@ -85,6 +85,17 @@ TEST_F(ClassroomSpaceTest, EachHasAChairOfTheirOwn) {
   EXPECT_TRUE(learners.Until([] { return !QueltSitting::IsSitting(); }));
 }
 
+TEST_F(ClassroomSpaceTest, WhoSitsAtATableIsNotOnTopOfIt) {
+  Enter();
+  if (HasFatalFailure()) return;
+  ChairSystem& chairs = *ChairSystem::Here;
+  const auto atTable =
+      std::ranges::find_if(chairs.chairs, [](const auto& one) { return one->node().parent()->name == "groups"; });
+  chairs.SitDown((*atTable)->number);
+  ASSERT_TRUE(mila.Until(&ClassroomSpaceTest::Sits));
+  EXPECT_LT(PlayerMovement::Instance()->node().position().y, 0.2f);
+}
+
 TEST_F(ClassroomSpaceTest, WhoeverComesLaterSeesThePageAndSitsDown) {
   Enter();
   if (HasFatalFailure()) return;
