@@ -6,7 +6,6 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
-#include "app/interface/widgets/QueltButton.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/scene/Scene.h"
@@ -60,8 +59,8 @@ bool Covered(Node& stop) {
 
 // Such as the cross that takes a line out of a list.
 bool IsIconBeside(const Node& field, const Node& stop) {
-  const auto* button = stop.Get<QueltButton>();
-  if (!button || button->label || stop.IsBelow(field)) return false;
+  const Vector2 size = stop.Get<Box>()->size();
+  if (!stop.Get<Button>() || size.x > size.y + 1 || stop.IsBelow(field)) return false;
   const auto corners = field.Get<Box>()->Corners();
   const float middle = MiddleOf(stop).y;
   return middle > corners[0].y && middle < corners[2].y;
