@@ -100,7 +100,7 @@ TEST_F(DialogsTest, ACardThatGrowsMovesOnlyWhereItsButtonsWouldLeaveTheScreen) {
   };
   const float before = reaches(modal->title->box(), 0);
   EXPECT_NEAR(reaches(modal->title->box(), 100), before, 1);
-  EXPECT_GT(reaches(button, 400), 0);
+  EXPECT_GT(reaches(button, 0.7f * modal->canvas->node().Get<Box>()->height()), 0);
 }
 
 TEST_F(DialogsTest, DialogsOverEachOtherDarkenTheScreenOnce) {
