@@ -78,7 +78,7 @@ void Gallery::BuildRail() {
   name.SetMargins({12, 0, 0, 0});
   Label& about = Factory::Text(rail, "About", TextRole::Caption, "gallery.title", "", Align::UpperLeft);
   about.SetMargins({12, 0, 0, 0});
-  Factory::Size(about, -1, 34);
+  Factory::Size(about, -1, 44);  // French needs two lines
   for (const Page& page : All) {
     QueltButton& tab = Factory::Button(rail, std::string(page.name), Specimens::Key(page.name), ButtonVariant::Ghost);
     tab.node().Get<RowLayout>()->SetPadding({12, 12, 0, 0}).SetSpacing(12).SetAlign(Align::MiddleLeft);
