@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Image.h"
@@ -56,15 +57,31 @@ std::vector<CreatorPanel::Entry> QueltCharactersPanel::Entries() {
 }
 
 namespace {
+
 Task<> ShowPicture(Ref<Image> picture, std::string link, Ref<Node> letters) {
   const Own<Sprite> sprite = co_await CreatorPictures::Get(std::move(link));
   if (!sprite || !picture) co_return;
   picture->SetSprite(sprite);
   picture->SetEnabled(true);
-  if (!letters) co_return;
-  letters->SetActive(false);
+  if (letters) letters->SetActive(false);
   picture->node().parent()->SetActive(true);
 }
+
+void Centre(Box& box, float size) {
+  CreatorUI::Loose(box);
+  box.SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({size, size});
+}
+
+// The letters stay until the picture is here, and where it can't be had.
+void AddPhoto(Node& frame, const CharacterDef& character, Node& letters) {
+  Box& box = Factory::Rect(frame, "Image");
+  CreatorUI::Loose(box);
+  Factory::Stretch(box);
+  Image& picture = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  picture.SetKeepsAspect(true).SetEnabled(false);
+  ShowPicture(picture, character.thumb, letters).Forget();
+}
+
 }  // namespace
 
 void QueltCharactersPanel::AddPicture(Node& parent, const CharacterDef& character, float size) {
@@ -74,37 +91,22 @@ void QueltCharactersPanel::AddPicture(Node& parent, const CharacterDef& characte
   }
   Box& frame = CreatorUI::Card(parent, "Picture", ColorRole::SurfaceSunken, 10, 0, 0);
   Factory::Size(frame, size, size, 0, 0).SetMinWidth(size);
-  FillPicture(frame, character, 0);
+  Box& letters = CreatorUI::Initials(frame, character.Name(), size);
+  Centre(letters, size);
+  AddPhoto(frame, character, letters);
 }
 
-// In wide areas a round picture, in which shoulders end as they should. The letters stay where it can't be had.
+// In wide areas a round picture, in which shoulders end as they should.
 void QueltCharactersPanel::FillPicture(Node& area, const CharacterDef& character, float initials) {
   constexpr float Round = 124;
-  Node* frame = &area;
-  Ref<Node> letters;
-  const auto centre = [](Box& box, float size) {
-    CreatorUI::Loose(box);
-    box.SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({size, size});
-  };
-  if (initials > 0) {
-    Box& name = CreatorUI::Initials(area, character.Name(), initials);
-    centre(name, initials);
-    letters = name.node();
-  }
+  Box& letters = CreatorUI::Initials(area, character.Name(), initials);
+  Centre(letters, initials);
   if (character.thumb.empty()) return;
-  if (initials > 0) {
-    Image& round = Factory::Panel(area, "Round", ColorRole::SurfaceRaised, Round / 2);
-    centre(round.box(), Round);
-    round.node().Add<ShapeMask>();
-    round.node().SetActive(false);
-    frame = &round.node();
-  }
-  Box& box = Factory::Rect(*frame, "Image");
-  CreatorUI::Loose(box);
-  Factory::Stretch(box);
-  Image& picture = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  picture.SetKeepsAspect(true).SetEnabled(false);
-  ShowPicture(picture, character.thumb, letters).Forget();
+  Image& round = Factory::Panel(area, "Round", ColorRole::SurfaceRaised, Round / 2);
+  Centre(round.box(), Round);
+  round.node().Add<ShapeMask>();
+  round.node().SetActive(false);
+  AddPhoto(round, character, letters);
 }
 
 void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {
@@ -126,12 +128,24 @@ void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {
   line(entry.name, TextRole::BodyStrong, ColorRole::TextPrimary);
   line(entry.about, TextRole::Caption, ColorRole::TextMuted);
   CreatorUI::Button(row, "characters.panel.place", ButtonVariant::Secondary, "add",
-                    {this, [character] { Place(*character, CreatorEdit::NewSpot()).Forget(); }}, ControlSize::Small,
+                    {this, [character] { Place(*character).Forget(); }}, ControlSize::Small,
                     "characters.panel.place.tip");
 }
 
+namespace {
+// Where one looks. Behind furniture nobody would find them: then in front of oneself.
+CreatorEdit::Spot PlaceToStand() {
+  constexpr Vector3 Body{0.6f, 1.7f, 0.6f};
+  constexpr float Ahead = 2.5f;
+  CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  if (!RoomyFloor::IsSeen(spot.place, Body)) spot.place = RoomyFloor::Near(CreatorEdit::NewSpot(Ahead, 0).place, Body);
+  return spot;
+}
+}  // namespace
+
 // It looks at whoever has placed it.
-Task<Ref<RuntimeMadeObject>> QueltCharactersPanel::Place(CharacterDef character, CreatorEdit::Spot spot) {
+Task<Ref<RuntimeMadeObject>> QueltCharactersPanel::Place(CharacterDef character) {
+  const CreatorEdit::Spot spot = PlaceToStand();
   CharacterPlacement placement;
   placement.libraryId = character.id;
   const std::string name = character.Name();

@@ -1,15 +1,16 @@
 #pragma once
 #include "app/activity/characters/CharacterDef.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltEditRail.h"
+
+class RuntimeMadeObject;
 
 namespace Quelt::Creator {
 
 // Lists the characters of whoever makes the space, and places them.
 class QueltCharactersPanel final : public CreatorPanel {
  public:
-  static int Count();  // of those who stand in the scene
-  static Task<Ref<RuntimeMadeObject>> Place(CharacterDef character, CreatorEdit::Spot spot);
+  static int Count();                                                 // of those who stand in the scene
+  static Task<Ref<RuntimeMadeObject>> Place(CharacterDef character);  // before whoever places it
   // The picture of its card, or the first letters of its name.
   static void FillPicture(Node& area, const CharacterDef& character, float initials);
   static void AddPicture(Node& parent, const CharacterDef& character, float size);

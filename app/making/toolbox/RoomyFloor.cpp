@@ -11,10 +11,7 @@
 
 using Quelt::Creator::CreatorEdit;
 
-namespace {
-
-// From side to side under no panel, and behind no wall and no other thing.
-bool IsSeen(Vector3 place, Vector3 size, const Node* own) {
+bool RoomyFloor::IsSeen(Vector3 place, Vector3 size, const Node* own) {
   constexpr float Low = 0.1f;  // of its height
   const Camera* camera = QueltViewer::Camera();
   if (!camera) return true;
@@ -31,8 +28,6 @@ bool IsSeen(Vector3 place, Vector3 size, const Node* own) {
   }
   return true;
 }
-
-}  // namespace
 
 // What holds all of it is around it, as a house.
 bool RoomyFloor::IsFree(const Bounds& place, const Node* own) {

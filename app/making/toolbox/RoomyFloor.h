@@ -8,4 +8,6 @@ struct RoomyFloor {
   // At the start or near it. What the thing meets of itself doesn't count.
   static Vector3 Near(Vector3 start, Vector3 size, const Node* own = nullptr);  // metres
   static bool IsFree(const Bounds& place, const Node* own);                     // nothing else stands there
+  // From side to side under no panel, and behind no wall and no other thing.
+  static bool IsSeen(Vector3 place, Vector3 size, const Node* own = nullptr);
 };

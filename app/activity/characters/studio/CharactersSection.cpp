@@ -90,7 +90,7 @@ Task<> CharactersSection::Make(CharacterDef character, bool here) {
   const auto now = store().FindMine(made->id);
   if (!now || !EditMode::IsOn()) co_return;  // it was deleted, or its maker has left the space
   QueltLibrary::Close();
-  co_await QueltCharactersPanel::Place(*now, CreatorEdit::NewSpot());
+  co_await QueltCharactersPanel::Place(*now);
 }
 
 }  // namespace Quelt::Creator
