@@ -30,6 +30,7 @@
 #include "engine/interface/graphics/Image.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
@@ -239,6 +240,31 @@ TEST_F(ToolboxTest, NewThingsComeWhereOneSeesThem) {
       EXPECT_FALSE(EditPointerOverUi::Chrome({seen.x, seen.y})) << i << " stands behind the toolbox";
     }
   }
+}
+
+TEST_F(ToolboxTest, TheViewTurnsToAThingThatItsOwnPanelWouldHide) {
+  Open();
+  RuntimeMadeObject* cube = Place(Tile("Cube"));
+  ASSERT_TRUE(cube && Until([&] { return std::abs(SizeOf(*cube).x - 1) < 0.01f; }));
+  stage.Run(2);
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  session.Deselect();
+  stage.Run(0.2);
+  const Camera& camera = *QueltViewer::Camera();
+  const Vector3 middle = EditBounds::TryMeasureWorld(cube->node())->center();
+  const auto pixel = [&] {
+    const Vector3 at = camera.ToScreen(middle);
+    return Vector2{at.x, at.y};
+  };
+  Node& eye = camera.node();
+  for (int i = 0; i < 90 && pixel().x > Screen::Size().x * 0.2f; ++i)
+    eye.SetRotation(Quaternion::Around(Up, 1) * eye.rotation());
+  ASSERT_FALSE(EditPointerOverUi::Chrome(pixel()));
+  session.Select(cube->node().Get<QueltEditTarget>(), Clock::RealTime());
+  stage.Run(0.3);
+  EXPECT_TRUE(EditPointerOverUi::Chrome(pixel())) << "its panel opens before it";
+  stage.Run(1.5);
+  EXPECT_FALSE(EditPointerOverUi::Chrome(pixel()));
 }
 
 TEST_F(ToolboxTest, WhatIsPlacedOneAfterAnotherDoesNotStandInOneSpot) {
