@@ -5,7 +5,9 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -31,8 +33,10 @@ PICTURE("paths") {
   Picture::Press(mila, "Add/paths.panel.addPath");
   mila.Until([] { return QueltPathDrawer::Active(); }, 8);
   mila.Run(1);
-  for (Vector2 at : {Vector2{900, 330}, Vector2{1100, 380}, Vector2{1150, 480}, Vector2{820, 470}}) {
-    mila.stage.ClickAt(at);
+  const Camera& view = *QueltViewer::Camera();
+  for (float aside : {0.6f, -1.0f}) {  // on the floor around the point
+    const Vector3 at = view.ToScreen(QueltPoints::All().back()->Position() + view.node().rotation() * Right * aside);
+    mila.stage.ClickAt({at.x, at.y});
     mila.Run(0.4);
   }
   mila.stage.MoveMouse({900, 400});

@@ -60,6 +60,23 @@ Vector3 Reached(Vector3 from, Vector3 to) {
   return from + way * (std::max(free, 0.0f) / length);
 }
 
+// Whether a wall or furniture of the surroundings stands between, or around the second place.
+bool IsApart(Vector3 from, Vector3 to) {
+  constexpr float KneeHeight = 0.35f, Around = 0.3f;
+  const Vector3 way{to.x - from.x, 0, to.z - from.z};
+  const float length = way.Length();
+  if (length < 0.01f) return false;
+  const auto bars = [](const Physics::Hit& hit) {
+    const auto* element = hit.collider->node().Above<RuntimeMadeObject>();
+    return Counts(hit) && std::abs(hit.normal.y) < 0.7f && (!element || element->isSceneEnvironment);
+  };
+  return std::ranges::any_of(std::array{KneeHeight, WaistHeight}, [&](float height) {
+    return std::ranges::any_of(
+        Physics::CastAll({from + Up * height, way / length}, length + Around, {.triggers = Physics::Filter::Pass}),
+        bars);
+  });
+}
+
 }  // namespace
 
 Vector3 CreatorEdit::Floor(Vector3 at, float above) {
@@ -113,8 +130,7 @@ Vector3 CreatorEdit::Free(Vector3 spot, float heading) {
   };
   for (float aside : {0.0f, 1.5f, -1.5f, 3.0f, -3.0f, 4.5f, -4.5f, 6.0f}) {
     const Vector3 place = aside == 0 ? spot : Floor(spot + Turned(Right * aside, heading));
-    const bool behindWall = Reached(spot, place) != place;
-    if (!behindWall && !taken(place)) return place;
+    if (!IsApart(spot, place) && !taken(place)) return place;
   }
   return spot;
 }
