@@ -15,8 +15,8 @@
 #include "app/room/QueltReactionWheel.h"
 #include "base/Settings.h"
 #include "engine/input/Keyboard.h"
-#include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/Control.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
@@ -40,20 +40,18 @@ bool LiesOnPanel(const Box& card) {
 
 // What can be pressed in the room, such as the pages of a poster that one stands before.
 bool LiesOnButtons(const Box& card) {
-  constexpr int Columns = 14;
-  constexpr std::array Rows{0.1f, 0.6f, 1.1f};  // the last right above it: half a button is none
-  const std::array<Vector3, 4> corners = card.Corners();
-  const Vector3 size = corners[2] - corners[0];
-  std::vector<Hit> hits;
-  for (int column = 0; column <= Columns; ++column) {
-    for (const float row : Rows) {
-      const float along = static_cast<float>(column) / Columns;
-      Hits::All({corners[0].x + along * size.x, corners[0].y + row * size.y}, hits);
-      if (std::ranges::any_of(hits, [](const Hit& hit) { return hit.view() && hit.node->Above<Control>(); }))
-        return true;
-    }
-  }
-  return false;
+  constexpr float Reach = 5;  // metres
+  const Camera* eye = Camera::Main();
+  const Rect here = ClearOfCards::AreaOf(card);
+  const auto below = [&](const Control* control) {
+    const std::optional<Rect> area = ClearOfCards::AreaOf(*control->node().Get<Box>(), *eye);
+    return area && area->x < here.right() && area->right() > here.x && area->y < here.top() && area->top() > here.y;
+  };
+  return eye && std::ranges::any_of(Canvas::All(), [&](const Canvas* canvas) {
+           return canvas->kind() == Canvas::Kind::World &&
+                  Distance(canvas->node().position(), eye->node().position()) < Reach &&
+                  std::ranges::any_of(canvas->node().AllBelow<Control>(false), below);
+         });
 }
 }  // namespace
 
