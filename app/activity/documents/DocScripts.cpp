@@ -6,10 +6,12 @@
 #include "app/activity/documents/DocChoices.h"
 #include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/activity/documents/SceneDocuments.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonValues.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/pages/SceneBlocks.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 
@@ -162,6 +164,15 @@ class ReadCondition final : public ITaskCondition {
     const std::string document(condition.Target()), section = condition.extra.value_or("");
     if (document.empty()) return false;
     return section.empty() ? QueltDocs::HasRead(document) : QueltDocs::HasReadSection(document, section);
+  }
+  // Somebody finds it on a board or in a knowledge base, or a script hands it out.
+  std::string Problem(const TaskCondition& condition) const override {
+    constexpr std::string_view Shows[]{"docs_open", "docs_give", "docs_show_page"};
+    const std::string names[]{std::string(condition.Target())};
+    if (names[0].empty()) return TaskConditions::Gone;
+    const bool found =
+        !TargetOf(condition).empty() || !SceneDocuments::Bases().empty() || SceneBlocks::HasFor(Shows, names);
+    return found ? "" : "check.task.noDocument";
   }
   std::string TargetOf(const TaskCondition& condition) const override {
     for (const QueltDocBoard* board : QueltDocBoard::Present()) {

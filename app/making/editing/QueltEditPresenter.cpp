@@ -44,10 +44,10 @@ void LookOn(CameraManager& views) {
   CameraOrbit* orbit = shown < views.orbits.size() ? views.orbits[shown].Get() : nullptr;
   if (!orbit || !orbit->target) return;
   const Vector3 way = seen - orbit->HeadPoint();
-  const bool below = way.x * way.x + way.z * way.z < Near * Near;
-  const Vector3 angles = (below ? turned : Quaternion::Looking(way)).ToEuler();
-  orbit->xDeg = angles.y;
-  if (!below) orbit->yDeg = WrapDegrees(angles.x);
+  if (way.x * way.x + way.z * way.z < Near * Near)
+    orbit->xDeg = turned.ToEuler().y;
+  else
+    orbit->LookAt(seen);
 }
 
 }  // namespace

@@ -252,6 +252,13 @@ float CameraOrbit::StepAside(Vector3 eye, Vector3 right) {
   return aside_;
 }
 
+void CameraOrbit::LookAt(Vector3 point) {
+  const Vector3 way = point - HeadPoint(), angles = Quaternion::Looking(way).ToEuler();
+  const float share = aside_ / std::max(std::hypot(way.x, way.z), 0.01f);
+  xDeg = angles.y - std::asin(std::clamp(share, -1.0f, 1.0f)) * ToDegrees;
+  yDeg = WrapDegrees(angles.x);
+}
+
 // As far as one's own head, which is right before the eye, no longer covers that face; over the nearer shoulder.
 float CameraOrbit::AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const {
   constexpr float OwnHalf = 0.19f, TheirHalf = 0.14f, Behind = 0.4f, Far = 5, Most = 0.9f;  // metres

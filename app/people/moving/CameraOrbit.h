@@ -32,6 +32,8 @@ class CameraOrbit final : public Component {
   static void KeepInSight(Vector3 face);
   Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
 
+  void LookAt(Vector3 point);  // so that it is in the middle of the picture
+
   float DesiredDistance() const { return desired_; }
   void SetDesiredDistance(float distance) { desired_ = std::clamp(distance, minDistance, maxDistance); }
   void RotateBehindTarget();

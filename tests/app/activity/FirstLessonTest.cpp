@@ -201,6 +201,7 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
       {R"({"kind":"reach"})", "check.task.gone "},
       {R"({"kind":"dialogue","target":"d_1"})", "check.task.noDialogue "},
       {R"({"kind":"script"})", "check.task.noScript "},
+      {R"({"kind":"read","target":"doc_1"})", "check.task.noDocument "},
       {R"({"kind":"carry","item":"tag:metal"})", "check.task.noItem "},
       {R"({"kind":"quiz","target":"q_deleted"})", "check.task.gone "},
   };

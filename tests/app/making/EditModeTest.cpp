@@ -192,6 +192,12 @@ TEST(EditModeInASpace, WhoEndsItLooksOnAtTheSame) {
   QueltEditPresenter::Ensure().Session().SetEditing(false);
   space.Until([] { return false; }, 1);
   EXPECT_NEAR(WrapDegrees(eye.rotation().ToEuler().y - before), 130, 20);
+  const float after = eye.rotation().ToEuler().y;
+  for (int i = 0; i < 4; ++i) {
+    QueltEditPresenter::Ensure().Session().SetEditing(i % 2 == 0);
+    space.Until([] { return false; }, 1);
+  }
+  EXPECT_NEAR(WrapDegrees(eye.rotation().ToEuler().y - after), 0, 3);
 }
 
 }  // namespace
