@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "app/interface/kit/InLanguage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "base/Log.h"
 
@@ -79,7 +80,8 @@ std::string TaskConditions::NameOf(const Options& options, std::string_view id) 
   return found == options.end() ? QueltLoc::Get("objectives.field.notChosen") : found->words;
 }
 
-std::string TaskConditions::TitleFor(const TaskCondition& condition) {
+std::string TaskConditions::TitleFor(const TaskCondition& condition, std::string_view language) {
+  const UI::InLanguage spoken(language);
   const ITaskCondition& kind = Get(condition.kind);
   if (kind.Id() == TaskCondition::Script || kind.Id() == "tasks") return {};
   const std::string words = kind.Summary(condition);
@@ -92,7 +94,9 @@ void TaskConditions::SortByName(Options& options) {
 
 void TaskConditions::Choose(std::optional<std::string>& target, const Options& options) {
   if (target && std::ranges::count(options, *target, &CreatorPick::Option::id)) return;
-  target = options.empty() ? std::nullopt : std::optional(options.front().id);
+  const auto here = std::ranges::find_if(options, &CreatorPick::Option::here);
+  const auto first = here == options.end() ? options.begin() : here;
+  target = first == options.end() ? std::nullopt : std::optional(first->id);
 }
 
 }  // namespace Quelt::Creator

@@ -65,13 +65,13 @@ class TaskConditions {
                      std::string_view unitKey = {});
   static std::string NameOf(const Options& options, std::string_view id);  // for summaries
   static void SortByName(Options& options);
-  // Most `Defaults` use this: a target that isn't there becomes the first that is.
+  // Most `Defaults` use this: a target that isn't there becomes the first that is; one of this space, if there is any.
   static void Choose(std::optional<std::string>& target, const Options& options);
   static constexpr const char* Gone = "check.task.gone";  // the usual problem: it isn't chosen what, or that is gone
 
   // The title that learners read until a maker writes another: "Take a photo of the warning sign". Empty while the
   // target isn't chosen, and where a script says when the task is done.
-  static std::string TitleFor(const TaskCondition& condition);
+  static std::string TitleFor(const TaskCondition& condition, std::string_view language);
 
  private:
   static inline PerRun<std::vector<std::shared_ptr<const ITaskCondition>>> kinds_;

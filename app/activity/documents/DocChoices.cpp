@@ -6,6 +6,7 @@
 #include "app/backend/session/PersonMemory.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/making/documents/QueltOrganizer.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -65,6 +66,12 @@ std::vector<NamedRecord> DocChoices::All() {
       all.push_back({reference, QueltDocs::NameOf(reference)});
   }
   return all;
+}
+
+bool DocChoices::BelongsHere(const std::string& reference) {
+  return QueltOrganizer::BelongsHere(DocDef::Kind, DocRef::LibraryId(reference)) ||
+         std::ranges::any_of(QueltDocBoard::Present(),
+                             [&](const QueltDocBoard* board) { return board->block().doc == reference; });
 }
 
 std::vector<NamedRecord> DocChoices::Bases() {

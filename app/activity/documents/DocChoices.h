@@ -7,7 +7,8 @@ namespace Quelt::Creator {
 // the space show. The first who asks has the lists read; "creator.docs" changes when they are there.
 struct DocChoices {
   static std::vector<NamedRecord> All();
-  static std::vector<NamedRecord> Bases();  // knowledge bases
+  static bool BelongsHere(const std::string& reference);  // to the open scene
+  static std::vector<NamedRecord> Bases();                // knowledge bases
   // The sections of a document that can be read as a whole. None until its pages are known; "creator.doc_sections"
   // changes then.
   static std::vector<NamedRecord> Sections(const std::string& reference);

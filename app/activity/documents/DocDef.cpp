@@ -13,6 +13,11 @@ int DocRef::PdfId(std::string_view reference) {
   return IsPdf(reference) ? Numbers::ParseInt(reference.substr(4)).value_or(0) : 0;
 }
 
+std::string DocRef::LibraryId(std::string_view reference) {
+  const int pdf = PdfId(reference);
+  return pdf ? std::string(PdfItem) + std::to_string(pdf) : SheetId(reference);
+}
+
 std::optional<std::string> SheetBlock::PictureIn(std::string_view language) const {
   const std::string own = t == "picture" ? pictureFor.In(language) : "";
   return own.empty() ? picture : own;

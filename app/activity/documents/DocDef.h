@@ -12,6 +12,9 @@ struct DocRef {
   static bool IsPdf(std::string_view reference) { return reference.starts_with("pdf:"); }
   static std::string SheetId(std::string_view reference);  // empty: it is none
   static int PdfId(std::string_view reference);            // 0: it is none
+  // By which the library knows it. Sheets have their own id there, PDFs their number behind a prefix.
+  static constexpr std::string_view PdfItem = "pdf_";
+  static std::string LibraryId(std::string_view reference);
 };
 
 // A piece of a sheet: a heading, a text, a table. Its sort says which of the fields count.

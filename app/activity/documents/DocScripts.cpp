@@ -131,14 +131,20 @@ std::string SaySection(const std::string& section, const std::string&) {
 class ReadCondition final : public ITaskCondition {
   std::string_view Id() const override { return "read"; }
   std::string_view Icon() const override { return "description"; }
-  static TaskConditions::Options From(const std::vector<NamedRecord>& all) {
+  static TaskConditions::Options Documents() {
+    TaskConditions::Options options;
+    for (const NamedRecord& one : DocChoices::All())
+      options.push_back({.id = one.id, .words = one.name, .here = DocChoices::BelongsHere(one.id)});
+    return options;
+  }
+  static TaskConditions::Options SectionsOf(const std::vector<NamedRecord>& all) {
     TaskConditions::Options options;
     for (const NamedRecord& one : all) options.push_back({.id = one.id, .words = one.name});
     return options;
   }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const std::string document(condition.Target());
-    TaskConditions::Pick(page, "objectives.field.document", From(DocChoices::All()), document,
+    TaskConditions::Pick(page, "objectives.field.document", Documents(), document,
                          Action<const std::string&>([&condition, changed](const std::string& chosen) {
                            condition.target = chosen;
                            condition.extra.reset();
@@ -147,7 +153,7 @@ class ReadCondition final : public ITaskCondition {
     if (document.empty()) return;
     const std::vector<NamedRecord> sections = DocChoices::Sections(document);
     if (sections.empty()) return FillLater(page, changed);
-    TaskConditions::Pick(page, "objectives.field.section", From(sections), condition.extra.value_or(""),
+    TaskConditions::Pick(page, "objectives.field.section", SectionsOf(sections), condition.extra.value_or(""),
                          Action<const std::string&>([&condition, changed](const std::string& chosen) {
                            condition.extra = chosen.empty() ? std::nullopt : std::optional(chosen);
                            changed();
@@ -187,7 +193,7 @@ class ReadCondition final : public ITaskCondition {
   }
   void Defaults(TaskCondition& condition) const override {
     const std::string before(condition.Target());
-    TaskConditions::Choose(condition.target, From(DocChoices::All()));
+    TaskConditions::Choose(condition.target, Documents());
     if (before != condition.Target()) condition.extra.reset();
   }
 };

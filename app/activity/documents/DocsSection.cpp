@@ -27,11 +27,11 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr std::string_view PdfItem = "pdf_";
 constexpr int DialogOrder = 29005;
 
 int PdfOf(std::string_view item) {
-  return item.starts_with(PdfItem) ? Numbers::ParseInt(item.substr(PdfItem.size())).value_or(0) : 0;
+  constexpr std::string_view before = DocRef::PdfItem;
+  return item.starts_with(before) ? Numbers::ParseInt(item.substr(before.size())).value_or(0) : 0;
 }
 
 std::string Counted(std::string_view key, size_t count) {
@@ -120,7 +120,7 @@ void DocsSection::Renew() {
 std::vector<LibraryBrowser::Item> DocsSection::Items() const {
   std::vector<LibraryBrowser::Item> items;
   for (const QueltDocs::Pdf& pdf : pdfs_)
-    items.push_back({std::string(PdfItem) + std::to_string(pdf.id), pdf.title, "pdf", false, false});
+    items.push_back({DocRef::LibraryId(DocRef::OfPdf(pdf.id)), pdf.title, "pdf", false, false});
   for (const DocDef& document : Library().Mine()) items.push_back({document.id, document.Name(), document.kind});
   return items;
 }
@@ -144,6 +144,7 @@ void DocsSection::List(Node& page) {
         .emptyTitleKey = "docs.empty.title",
         .emptyHintKey = "docs.empty.line",
         .loadingKey = "docs.library.loading",
+        .unusedKey = "docs.unused",
         .items = [this] { return Items(); },
         .read = [] { return Library().MineRead(); },
         .failing = [] { return Library().MineFailing(); },

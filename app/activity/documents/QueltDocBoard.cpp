@@ -10,6 +10,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/HubRights.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/space/nodes/DrawingFace.h"
 #include "base/Numbers.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
@@ -230,8 +231,12 @@ void QueltDocBoard::Place() {
   moved_ = false;
   ScreenBlock side;
   side.face = block().face.value_or(ScreenBlock::Front);
-  const ScreenFace place = ScreenFace::Of(node(), box_, side);
   Box& face = **face_;
+  DrawingFace* board = ScreenFace::DrawingFaceOn(node(), side.face);
+  if (*hangsOn_ && *hangsOn_ != board) (*hangsOn_)->cover = Ref<Node>();
+  hangsOn_ = Ref<DrawingFace>(board);
+  if (board) board->cover = Ref(face.node());
+  const ScreenFace place = ScreenFace::Of(node(), board ? ScreenFace::LocalBounds(node(), *board) : box_, side);
   face.node().SetLocalPose(place.place, place.turn, One * Unit);
   const Vector2 size = place.size / Unit;
   if ((size - face.size()).Length() < 0.01f) return;

@@ -4,6 +4,7 @@
 #include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
+class DrawingFace;
 class Label;
 class QueltInteractable;
 
@@ -64,6 +65,7 @@ class QueltDocBoard final : public PlacedFeature<QueltDocBoard, DocBoardBlock> {
   Live<Ref<Box>> face_, area_;
   Live<Ref<::Label>> number_;
   Live<Ref<QueltInteractable>> prompt_;
+  Live<Ref<DrawingFace>> hangsOn_;
   Bounds box_;
   Live<std::vector<int>> asked_;  // pages to which one has turned it, until the room says so
   std::string drawn_;             // what the face shows, or is about to

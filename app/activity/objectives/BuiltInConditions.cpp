@@ -18,6 +18,7 @@
 #include "app/activity/zones/QueltZone.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/making/documents/QueltOrganizer.h"
 #include "app/making/documents/UsedDocuments.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -122,7 +123,9 @@ Options ItemsAndTags() {
 Options DialoguesMine() {
   Options options;
   for (const auto& dialogue : QueltDialogues::Mine()) {
-    options.push_back({.id = dialogue.id, .words = dialogue.title.Get()});
+    options.push_back({.id = dialogue.id,
+                       .words = dialogue.title.Get(),
+                       .here = QueltOrganizer::BelongsHere(DialogueDef::Kind, dialogue.id)});
   }
   Conditions::SortByName(options);
   return options;

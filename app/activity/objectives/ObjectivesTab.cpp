@@ -204,6 +204,14 @@ void ObjectivesTab::Move(Ref<QueltObjectives> list, const std::string& id, int f
   QueltInspectorTabs::Rebuild(QueltObjectives::Kind);
 }
 
+std::string ObjectivesTab::PlainTitle(const TaskCondition& done, bool isStep, size_t number,
+                                      std::string_view language) {
+  const std::string asks = Text::Cut(TaskConditions::TitleFor(done, language), LongestTitle);
+  if (!asks.empty()) return asks;
+  const char* key = isStep ? "objectives.task.defaultStep" : "objectives.task.defaultTitle";
+  return QueltLoc::GetIn(language, key, {static_cast<int>(number)});
+}
+
 void ObjectivesTab::AddTask(QueltObjectives& list, const std::string& under) {
   TaskDef task{.id = ObjectiveBlock::NewTaskId()};
   task.done.kind = "reach";
@@ -213,10 +221,8 @@ void ObjectivesTab::AddTask(QueltObjectives& list, const std::string& under) {
     TaskDef* parent = under.empty() ? nullptr : block.Edit(under);
     if (!under.empty() && !parent) return;  // somebody has deleted it meanwhile
     std::vector<TaskDef>& siblings = parent ? parent->steps : block.tasks;
-    const std::string asks = Language() == QueltLoc::Language() ? TaskConditions::TitleFor(task.done) : "";
-    const char* plain = parent ? "objectives.task.defaultStep" : "objectives.task.defaultTitle";
-    task.title.Set(Language(),
-                   !asks.empty() ? asks : QueltLoc::GetIn(Language(), plain, {static_cast<int>(siblings.size()) + 1}));
+    for (const auto& [code, name] : QueltLoc::Available)
+      task.title.Set(code, PlainTitle(task.done, parent != nullptr, siblings.size() + 1, code));
     siblings.push_back(task);
   });
   QueltInspectorTabs::Rebuild(QueltObjectives::Kind);

@@ -145,9 +145,10 @@ void TaskWindow::AddWords(Node& page, const TaskDef& task) {
 namespace {
 
 // Nobody has written it: it is empty, "Task 3", or what the task asked for.
-bool IsOwnTitle(const std::string& title, const TaskCondition& done, const std::string& language) {
+bool IsOwnTitle(const std::string& title, const TaskCondition& done, std::string_view language) {
   constexpr int Most = 60;
-  if (title.empty() || title == Conditions::TitleFor(done)) return true;
+  if (title.empty() || title == Text::Cut(Conditions::TitleFor(done, language), ObjectivesTab::LongestTitle))
+    return true;
   for (const char* key : {"objectives.task.defaultTitle", "objectives.task.defaultStep"}) {
     for (int i = 1; i <= Most; ++i) {
       if (title == QueltLoc::GetIn(language, key, {i})) return true;
@@ -158,24 +159,28 @@ bool IsOwnTitle(const std::string& title, const TaskCondition& done, const std::
 
 }  // namespace
 
-// A title that nobody has written says what the task asks for, or "Task 3" while nothing is chosen.
+// A title that nobody has written says what the task asks for, or "Task 3" while nothing is chosen: in each language.
+// A title that somebody wrote in one language alone goes for all.
 template <class F>
 void TaskWindow::ChangeDone(F change) {
   if (!list_) return Close();
   QueltRecords::Change(*list_, [&](ObjectiveBlock& block) {
     TaskDef* task = block.Edit(task_);
     if (!task) return;
-    const std::string& language = QueltLoc::Language();
-    const bool follows = IsOwnTitle(task->title.In(language), task->done, language);
-    change(task->done);
-    if (!follows) return;
-    std::string title = Text::Cut(Conditions::TitleFor(task->done), LongestTitle);
-    if (title.empty()) {
-      const std::vector<TaskDef>& siblings = *block.SiblingsOf(task_);
-      const char* key = &siblings == &block.tasks ? "objectives.task.defaultTitle" : "objectives.task.defaultStep";
-      title = QueltLoc::Get(key, {static_cast<int>(task - siblings.data()) + 1});
+    std::vector<std::string_view> follow;
+    bool written = false;
+    for (const auto& [code, name] : QueltLoc::Available) {
+      const bool own = IsOwnTitle(task->title.In(code), task->done, code);
+      if (own) follow.push_back(code);
+      written = written || !own;
     }
-    task->title.Set(language, title);
+    change(task->done);
+    const std::vector<TaskDef>& siblings = *block.SiblingsOf(task_);
+    const size_t number = static_cast<size_t>(task - siblings.data()) + 1;
+    for (const std::string_view code : follow) {
+      if (written && task->title.In(code).empty()) continue;
+      task->title.Set(code, ObjectivesTab::PlainTitle(task->done, &siblings != &block.tasks, number, code));
+    }
   });
   Refresh();
 }

@@ -17,7 +17,8 @@ constexpr const char* ByHost = "host";  // a task's `extra`: a host starts the q
 
 TaskConditions::Options Mine() {
   TaskConditions::Options options;
-  for (const QuizDef& quiz : QueltQuizzes::Mine()) options.push_back({quiz.id, quiz.Name()});
+  for (const QuizDef& quiz : QueltQuizzes::Mine())
+    options.push_back({quiz.id, quiz.Name(), QueltOrganizer::BelongsHere(QuizDef::Kind, quiz.id)});
   TaskConditions::SortByName(options);
   return options;
 }
@@ -109,11 +110,6 @@ std::string QuizTask::Problem(const TaskCondition& condition) const {
   return quiz && QuizChecks::Blocks(QuizChecks::Of(*quiz)) ? "check.task.quizNotReady" : "";
 }
 
-void QuizTask::Defaults(TaskCondition& condition) const {
-  TaskConditions::Options all = Mine();  // those of this scene come first
-  std::ranges::stable_partition(
-      all, [](const auto& option) { return QueltOrganizer::BelongsHere(QuizDef::Kind, option.id); });
-  TaskConditions::Choose(condition.target, all);
-}
+void QuizTask::Defaults(TaskCondition& condition) const { TaskConditions::Choose(condition.target, Mine()); }
 
 }  // namespace Quelt::Creator

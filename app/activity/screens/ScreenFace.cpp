@@ -3,6 +3,7 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/DrawingFace.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 
 namespace Quelt::Creator {
@@ -26,6 +27,12 @@ Side SideOf(std::string_view face, Vector3 size) {
 Vector3 WorldSize(const Node& thing, const Bounds& box) {
   const Vector3 size = box.size() * thing.worldScale();
   return {std::abs(size.x), std::abs(size.y), std::abs(size.z)};
+}
+
+const char* SideOf(const DrawingFace& board, const Node& thing) {
+  const Vector3 normal = thing.world().Inverse().Direction(board.node().rotation() * -Forward);
+  if (std::abs(normal.x) > std::abs(normal.z)) return normal.x < 0 ? ScreenBlock::Left : ScreenBlock::Right;
+  return normal.z < 0 ? ScreenBlock::Back : ScreenBlock::Front;
 }
 
 }  // namespace
@@ -58,7 +65,20 @@ Bounds ScreenFace::LocalBounds(const Node& thing) {
   return box.Empty() ? Bounds{One * -0.5f, One * 0.5f} : box;
 }
 
+Bounds ScreenFace::LocalBounds(const Node& thing, const DrawingFace& board) {
+  const auto* shown = board.node().Get<Renderer>();
+  const Bounds flat = shown && shown->mesh() ? shown->mesh()->bounds : Bounds{{-0.5f, -0.5f, 0}, {0.5f, 0.5f, 0}};
+  return flat.Transformed(thing.world().Inverse() * board.node().world());
+}
+
+DrawingFace* ScreenFace::DrawingFaceOn(const Node& thing, std::string_view face) {
+  const std::vector<DrawingFace*> boards = thing.AllBelow<DrawingFace>();
+  const auto there = std::ranges::find_if(boards, [&](const DrawingFace* one) { return face == SideOf(*one, thing); });
+  return there == boards.end() ? nullptr : *there;
+}
+
 const char* ScreenFace::FaceToward(const Node& thing, Vector3 viewer) {
+  if (const auto* board = thing.Below<DrawingFace>()) return SideOf(*board, thing);
   const Vector3 size = WorldSize(thing, LocalBounds(thing)), from = thing.world().Inverse().Point(viewer);
   const bool fromTheSide = size.x < size.z / 2 || (size.z >= size.x / 2 && std::abs(from.x) > std::abs(from.z));
   if (fromTheSide) return from.x < 0 ? ScreenBlock::Left : ScreenBlock::Right;

@@ -4,6 +4,7 @@
 #include "app/activity/screens/ScreenBlock.h"
 #include "base/Math.h"
 
+class DrawingFace;
 class Node;
 
 namespace Quelt::Creator {
@@ -18,6 +19,10 @@ struct ScreenFace {
   static ScreenFace Of(const Node& thing, const Bounds& box, const ScreenBlock& block);
   // Around what the thing draws, measured in its own frame: turning it changes nothing.
   static Bounds LocalBounds(const Node& thing);
+  static Bounds LocalBounds(const Node& thing, const DrawingFace& board);
+  // On that side of the thing; none if people don't draw there.
+  static DrawingFace* DrawingFaceOn(const Node& thing, std::string_view face);
+  // Where a screen is made for whoever stands there. People see a board where they draw, wherever its maker stands.
   static const char* FaceToward(const Node& thing, Vector3 viewer);
   static const char* VisibleSide(const Node& thing);  // where its picture looks to: front or back
 };

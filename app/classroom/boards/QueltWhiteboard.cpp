@@ -9,6 +9,7 @@
 #include "app/classroom/boards/WhiteboardSystem.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/DrawingFace.h"
 #include "base/Hash.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
@@ -59,6 +60,7 @@ void QueltWhiteboard::OnCreate() {
   history_->SetSides(across, up);
   if (surface && !surface->node().Get<WhiteboardClickTarget>())
     surface->node().Add<WhiteboardClickTarget>([this](WhiteboardClickTarget& made) { made.board = *this; });
+  if (surface) surface->node().Need<DrawingFace>();
   WhiteboardDesk::BoardsChanged();
 }
 
@@ -109,7 +111,12 @@ bool QueltWhiteboard::TryKey(bool settle) {
 
 RenderTarget* QueltWhiteboard::Texture() const { return *picture_ ? (*picture_)->target().Get() : nullptr; }
 Node& QueltWhiteboard::Face() const { return surface ? surface->node() : node(); }
-bool QueltWhiteboard::IsSeen() const { return ActiveAndEnabled() && surface && surface->ActiveAndEnabled(); }
+
+bool QueltWhiteboard::IsSeen() const {
+  if (!ActiveAndEnabled() || !surface || !surface->ActiveAndEnabled()) return false;
+  const auto* face = surface->node().Get<DrawingFace>();
+  return !face || !face->IsCovered();
+}
 
 // ---- places on it
 

@@ -46,7 +46,7 @@ class QueltWhiteboard final : public Component {
   const WhiteboardHistory& History() const { return *history_; }
   RenderTarget* Texture() const;
   Node& Face() const;
-  bool IsSeen() const;  // there is a face, and it is shown
+  bool IsSeen() const;  // there is a face, it is shown, and nothing hangs on it
 
   // ---- places on it: shares of its face, from the lower left corner
   struct Edges {

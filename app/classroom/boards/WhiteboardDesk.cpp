@@ -153,6 +153,7 @@ Vector3 WhiteboardDesk::PromptSpot(const QueltWhiteboard& board) const {
 }
 
 void WhiteboardDesk::Pressed(QueltWhiteboard& board) {
+  if (!board.IsSeen()) return;
   if (DeviceManager::IsHeadset()) {
     if (Clock::RealTime() < nextHint.Get() || QueltWorldClicks::Blocked()) return;
     nextHint = Clock::RealTime() + HintPause;

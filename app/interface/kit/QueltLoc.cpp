@@ -5,6 +5,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "app/interface/kit/InLanguage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Assets.h"
@@ -77,6 +78,9 @@ const std::string& QueltLoc::Language() {
   }
   return language;
 }
+
+InLanguage::InLanguage(std::string_view code) : before_(QueltLoc::Language()) { state->language = code; }
+InLanguage::~InLanguage() { state->language = before_; }
 
 void QueltLoc::SetLanguage(std::string_view code) {
   if (code.empty() || code == state->language) return;

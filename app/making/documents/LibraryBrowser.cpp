@@ -351,8 +351,9 @@ LibraryBrowser::Menu LibraryBrowser::CardMenu(const Item& item) {
                                                         }})};
   if (setup_.menu) std::ranges::move(setup_.menu(id), std::back_inserter(menu));
   if (item.canDelete) {
-    menu.push_back(Entry::Keyed("list.usedIn", "link",
-                                [kind = setup_.kind, id, name = item.name] { ShowUsage(kind, id, name).Forget(); }));
+    menu.push_back(Entry::Keyed("list.usedIn", "link", {this, [this, id, name = item.name] {
+                                                          ShowUsage(setup_.kind, id, name, setup_.unusedKey).Forget();
+                                                        }}));
   }
   menu.push_back(Entry::Sub("list.move", "drive_file_move", MoveRows({id})));
   if (setup_.duplicate && item.canDuplicate)
@@ -366,7 +367,7 @@ LibraryBrowser::Menu LibraryBrowser::CardMenu(const Item& item) {
 
 // ---- where one is used
 
-Task<> LibraryBrowser::ShowUsage(std::string kind, std::string id, std::string name) {
+Task<> LibraryBrowser::ShowUsage(std::string kind, std::string id, std::string name, std::string unusedKey) {
   static PerRun<Own<CreatorModal>> open;
   Own<CreatorModal> modal = CreatorUI::MakeModal("QueltUsedIn", "list.usedIn", 520, 0, true, UsageOrder);
   open = modal;
@@ -381,7 +382,7 @@ Task<> LibraryBrowser::ShowUsage(std::string kind, std::string id, std::string n
   if (*open != modal) co_return;
   CreatorUI::Clear(*modal->body);
   if (!reply.ok || !reply.data.is_array() || reply.data.empty()) {
-    CreatorUI::Hint(*modal->body, reply.ok ? "list.usedIn.none" : "list.usedIn.failed");
+    CreatorUI::Hint(*modal->body, reply.ok ? unusedKey : "list.usedIn.failed");
     co_return;
   }
   for (const Json& use : reply.data) {

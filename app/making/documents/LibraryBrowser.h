@@ -23,7 +23,8 @@ class LibraryBrowser final : public Object {
     std::function<void(Node& row)> head = {};  // further buttons beside that for a new one
     bool scoped = true;                        // in a scene its own documents come first
     std::string emptyIcon, emptyTitleKey, emptyHintKey, loadingKey;
-    std::function<std::vector<Item>()> items;  // in the order in which they were edited
+    std::string unusedKey = "list.usedIn.none";  // said of a document that nothing uses
+    std::function<std::vector<Item>()> items;    // in the order in which they were edited
     std::function<bool()> read, failing = [] { return false; };
     std::vector<std::string> subs = {};
     std::string subKey = {};  // "docs.filter.": with a sub behind it, its name
@@ -65,7 +66,7 @@ class LibraryBrowser final : public Object {
   void Search(const std::string& typed);
   Task<> RedrawSoon();
   void OnOrganized();
-  static Task<> ShowUsage(std::string kind, std::string id, std::string name);
+  static Task<> ShowUsage(std::string kind, std::string id, std::string name, std::string unusedKey);
 
   // ---- folders, and many at once
   void Breadcrumb();

@@ -1,12 +1,17 @@
 // Things in a space that show documents.
+#include "app/activity/conditions/TaskConditions.h"
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/results/NewSession.h"
+#include "app/activity/screens/ScreenFace.h"
+#include "app/classroom/boards/QueltWhiteboard.h"
 #include "app/space/elements/QueltRecords.h"
 #include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
+using namespace std::string_literals;
+using Quelt::Whiteboard::QueltWhiteboard;
 using Net = QueltCreatorNet;
 
 namespace {
@@ -113,4 +118,33 @@ TEST_P(DocBoardsPages, AreKeptUntilAnotherDocumentComes) {
   NewSession::For(*Net::Me());
   const bool alone = board->block().pagesFor == DocBoardBlock::OnlyMe;
   EXPECT_TRUE(Until([&] { return board->Page() == (alone ? 2 : 3); })) << "where it begins, for whoever begins anew";
+}
+
+// The box around a board on wheels reaches down to the floor, and its feet stand far before it.
+TEST_F(DocBoardsTest, ASheetOnAWhiteboardHangsWhereOneWouldDraw) {
+  Open({.face = "front"});
+  Node& panel = board->node().AddChild("Panel");
+  panel.SetLocalPose({0, 1.35f, 0.02f}, Quaternion::Around(Up, 180), One);
+  QueltWhiteboard& white = QueltWhiteboard::Build(panel, {1.6f, 0.95f});
+  EXPECT_EQ(ScreenFace::FaceToward(board->node(), board->node().position() - board->node().forward() * 3), "front"s);
+  RuntimeMadeObject::ContentChanged();
+  ASSERT_TRUE(Until([&] { return !white.IsSeen(); })) << "nobody draws on what cannot be seen";
+  const Box& page = *Scenes::Find("QueltDocFace")->Get<Box>();
+  EXPECT_NEAR(white.Distance(page.node().position()), ScreenFace::InFront, 0.001f);
+  EXPECT_NEAR(page.width() * QueltDocBoard::Unit, white.Size().x, 0.01f);
+  EXPECT_NEAR(page.height() * QueltDocBoard::Unit, white.Size().y, 0.01f);
+  board->Remove();
+  EXPECT_TRUE(Until([&] { return white.IsSeen(); }));
+}
+
+TEST_F(DocBoardsTest, ANewTaskToReadProposesADocumentOfThisSpace) {
+  Open({});
+  auto other = QueltCreatorApi::Post("Library/create/documents", {{"content", {{"title", {{"en", "Alphabet"}}}}}});
+  ASSERT_TRUE(Until([&] { return other.Done(); }));
+  auto read = QueltDocs::Library().LoadMine(true);
+  ASSERT_TRUE(Until([&] { return read.Done(); }));
+  ASSERT_EQ(QueltDocs::Library().Mine().size(), 2u);
+  TaskCondition condition;
+  TaskConditions::Get("read").Defaults(condition);
+  EXPECT_EQ(condition.Target(), board->Doc());
 }

@@ -434,6 +434,8 @@ TEST_F(ObjectivesTest, ItsMakersChooseWhatATaskWaitsFor) {
   stage.Click("CreatorPick/Panel/Options/Viewport/Content/Option");
   stage.Run(0.3);
   EXPECT_EQ(task().done.Target(), "12");
+  EXPECT_EQ(task().title.In("en").substr(0, 4), "Use ") << task().title.In("en");
+  EXPECT_EQ(task().title.In("fr").substr(0, 9), "Utiliser ") << "learners may read it in another language";
   // The title that is typed and the button that is pressed next both count.
   auto* title = stage.Shown("QueltObjectiveTask/Card").Find("Page")->Below<TextField>();
   stage.Click(*title->viewport()->node().parent());
