@@ -43,7 +43,6 @@ constexpr double ReadPause = 1.2, LookEvery = 0.2, UnreadableFor = 0.4;  // seco
 constexpr float LeastDistance = 1.5f, ComesBack = 0.5f;                  // metres
 constexpr float PanelUnit = 0.0012f;                                     // metres, in a headset
 constexpr float CardPadding = 34;
-constexpr int OverEditing = 2560;
 
 // The camera that flies over the space holds its maker still all the time: then only a window counts.
 bool IsCovered() {

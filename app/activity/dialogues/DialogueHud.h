@@ -11,6 +11,7 @@ namespace Quelt::Creator {
 // the keys, and makes a pause when the person walks away.
 class DialogueHud final : public Component {
  public:
+  static constexpr int OverEditing = 2560;  // the order of its canvas while its author tries a dialogue
   static void Boot();
   static bool IsOpen();     // somebody talks with the person here; not during a pause
   static bool HasUseKey();  // the key that uses things continues the conversation

@@ -6,7 +6,10 @@
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/voices/VoiceHost.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/voice/QueltMicrophone.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/sound/Microphone.h"
 #include "tests/support/app/SignedIn.h"
@@ -322,6 +325,8 @@ TEST_F(DialogueStudioTest, ItIsTriedOutFromWhereOneIs) {
     dialogue.Node(later)->text.Set("en", "And good evening");
   });
   studio->Select(later);
+  QueltEditPresenter::Ensure().Session().SetCanEdit(true);
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
   stage->Run(0.2);
   stage->Press(Key::F5);
   stage->Run(0.5);
@@ -329,11 +334,14 @@ TEST_F(DialogueStudioTest, ItIsTriedOutFromWhereOneIs) {
   ASSERT_TRUE(run);
   EXPECT_EQ(run->NodeId(), later);
   EXPECT_FALSE(studio->window().IsShown());
+  EXPECT_TRUE(Quiet::Now()) << "it would lie on the editor's panels";
+  EXPECT_FALSE(Quiet::Hides(*Canvas::Of(stage->Shown("QueltDialogue"))));
   studio->Do([&](DialogueDef& dialogue) { dialogue.Node(later)->text.Set("en", "Changed"); });
   EXPECT_EQ(run->Def->Node(later)->text.Get("en"), "And good evening") << "it plays what it began with";
   run->Stop();
   EXPECT_TRUE(Until([&] { return studio->window().IsShown(); }, 2)) << "on the same dialogue";
   EXPECT_EQ(studio->selected(), later);
+  EXPECT_FALSE(Quiet::Now());
 }
 
 // Others who are to play it read it from the library.

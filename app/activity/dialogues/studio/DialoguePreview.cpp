@@ -1,9 +1,11 @@
 #include "app/activity/dialogues/studio/DialoguePreview.h"
 
 #include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/dialogues/DialogueHud.h"
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/making/documents/QueltLibrary.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/scene/Waits.h"
 
@@ -81,6 +83,11 @@ void DialoguePreview::Play() {
   studio_->Hide(true);
   QueltLibrary::Close();
   std::erase_if(cast_, [](const auto& part) { return part.second.empty(); });
+  if (QueltEditPresenter::IsEditing()) {
+    noPanels_.emplace(DialogueHud::OverEditing);
+    noMarks_.emplace();
+    for (Renderer* handle : QueltEditPresenter::Instance->node().AllBelow<Renderer>()) noHandles_.emplace_back(*handle);
+  }
   run_ = QueltDialogues::Start(dialogue_, cast_, {.preview = true});
   if (!run_ || run_->State() == DialogueRun::Phase::Ended) return Return().Forget();
   run_->Ended.Listen(Action<const std::string&>(this, [this](const std::string&) { Return().Forget(); }));
@@ -88,7 +95,13 @@ void DialoguePreview::Play() {
 
 Task<> DialoguePreview::Return() {
   const Ref<DialogueStudio> studio = studio_;
+  const Ref<DialoguePreview> self(*this);
   co_await RealSeconds(Pause);
+  if (self) {
+    noPanels_.reset();
+    noMarks_.reset();
+    noHandles_.clear();
+  }
   if (!studio) co_return;
   QueltLibrary::Open(DialogueDef::Kind);
   studio->Hide(false);

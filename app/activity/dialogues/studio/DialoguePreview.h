@@ -1,6 +1,9 @@
 #pragma once
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "engine/interface/canvas/Quiet.h"
+#include "engine/render/Renderer.h"
 
 namespace Quelt::Creator {
 
@@ -23,6 +26,10 @@ class DialoguePreview final : public Object {
   DialogueCast cast_;
   Own<CreatorModal> modal_;
   Own<DialogueRun> run_;
+  // As long as it plays, the editor's panels, handles and marks are away.
+  std::optional<Quiet> noPanels_;
+  std::vector<Renderer::Hide> noHandles_;
+  std::optional<CreatorMarkers::Away> noMarks_;
 };
 
 }  // namespace Quelt::Creator
