@@ -219,7 +219,7 @@ void QuizQuestionView::DrawAnswers() {
   CreatorUI::List list = CreatorUI::Scroll(modal_->body->node(), "Answers");
   answers_ = list.content.node();
   answers_->Get<ColumnLayout>()->SetSpacing(QuizLook::Gap).SetPadding({0, QuizLook::ListMargin, 0, 8});
-  QuizAnswersFit::On(list.view);
+  QuizAnswersFit& fit = QuizAnswersFit::On(list.view);
   if (!context_) {
     context_ = Make<QuizPlayContext>();
     context_->random = Random(Random::Shared().Next());
@@ -248,6 +248,7 @@ void QuizQuestionView::DrawAnswers() {
   context_->footer = actions_;
   context_->hint = hint_;
   BuildAnswers();
+  fit.OnLateFrame();  // it begins only in the next frame: until then there would be no answers to be seen
 }
 
 void QuizQuestionView::BuildAnswers() {

@@ -71,6 +71,23 @@ TEST_F(Attempts, ShowWhetherATypedAnswerWasRight) {
   QuizPlayer::Close();
 }
 
+// In the picture in which it says "Right!", too.
+TEST_F(Attempts, KeepTheAnswersInSightWhenOneIsGiven) {
+  Add("q1");
+  const Own<QuizAttempt> attempt = Start();
+  QuizPlayer::Show(*attempt);
+  stage.Run(1);
+  const auto height = [&] { return stage.Shown("QueltQuizCard").Find("Answers")->Get<Box>()->height(); };
+  const float before = height();
+  EXPECT_GT(before, 100);
+  attempt->Answer("a");
+  for (int frame = 0; frame < 5; ++frame) {
+    stage.Frame();
+    EXPECT_NEAR(height(), before, 1) << frame;
+  }
+  QuizPlayer::Close();
+}
+
 TEST_F(Attempts, SayWhatTheAuthorSaysToEachChosenAnswer) {
   QuizItem& item = Add("q1");
   item.type = "multi";
