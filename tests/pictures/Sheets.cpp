@@ -6,6 +6,9 @@
 #include "app/activity/documents/SheetTemplates.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/making/catalogue/QueltObjectLibrary.h"
+#include "app/making/toolbox/TileSpawner.h"
+#include "app/space/elements/QueltRecords.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/Stand.h"
@@ -114,4 +117,31 @@ PICTURE("boards") {
   DocReader::Close();
   DocsHost::Open();
   Picture::Save(mila, "sheets-report", 2);
+}
+
+// As a trainer hangs one up: on the board on wheels, which has feet before it.
+PICTURE("sheet-on-whiteboard") {
+  using Catalogue = Quelt::Library::QueltObjectLibrary;
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  if (!mila.EnterStudio()) return;
+  const DocDef drill = *ResultOf(mila, QueltDocs::Library().Create(Drill())).document;
+  bool read = false;
+  auto& models = Catalogue::Of(Catalogue::Family::Models);
+  models.Load(Action<const std::string&>([&read](const std::string&) { read = true; }));
+  mila.Until([&] { return read; });
+  const auto items = models.All().value_or(Catalogue::Items());
+  const auto item = std::ranges::find(items, "Whiteboard on wheels", [](const auto& one) { return one->Name(); });
+  if (item == items.end()) return;
+  ToolBoxBTN tile;
+  tile.data = (*item)->record;
+  const Ref<RuntimeMadeObject> board = ResultOf(mila, TileSpawner::Place(tile));
+  mila.Run(2);
+  const DocBoardBlock block{.doc = drill.Ref(), .face = "front"};
+  QueltRecords::Write(*board, DocBoardBlock::Block, Record::ToTree(block, Record::Blocks));
+  if (!mila.Until([] { return !QueltDocBoard::Present().empty() && QueltDocBoard::Present()[0]->PageCount() > 0; }))
+    return;
+  const Vector3 from = board->node().position() + board->node().forward() * 1.6f, front = board->node().forward();
+  Stand(mila, {from.x, 0, from.z}, std::atan2(-front.x, -front.z) * 180 / Pi);
+  Picture::Save(mila, "sheets-whiteboard", 1.2);
 }

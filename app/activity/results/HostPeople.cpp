@@ -21,7 +21,8 @@ using Score = QueltScore;
 
 namespace {
 
-constexpr float RowHeight = 35, Number = 84, OutOf = 116, Least = 10, NameGrows = 1.1f, TaskGrows = 1.4f, MarkSize = 18;
+constexpr float RowHeight = 35, Number = 84, OutOf = 116, Least = 10, NameGrows = 1.1f, TaskGrows = 1.4f, MarkSize = 18,
+                Margin = 14;
 constexpr int HeadLines = 3;  // trainers name the scores, often with several words
 constexpr size_t MostScores = 3;
 
@@ -161,7 +162,7 @@ void HostPeople::BuildTable() {
 
 void HostPeople::BuildHead(Node& table) {
   Box& head = CreatorUI::Row(table, "Head", 10, -1);
-  head.node().Get<RowLayout>()->SetPadding({14, 38, 0, 6});  // beside the bar of the list
+  head_ = head;
   const auto title = [&](std::string_view words, float width, float grow, bool right) -> ::Label& {
     ::Label& label = Column(head, Text::Upper(words), width, grow, right);
     auto& themed = *label.node().Get<UI::QueltThemedText>();
@@ -218,6 +219,10 @@ HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
 // Beside somebody's details there is less room. The last figures and columns give way, and the search, unless it has
 // begun.
 void HostPeople::Fit() {
+  // The headings end where the rows do, with the bar of the list or without.
+  const ScrollView& list = *rows_->node().Above<ScrollView>();
+  const float bar = list.node().Get<Box>()->width() - list.viewport()->width();
+  head_->node().Get<RowLayout>()->SetPadding({Margin, Margin + bar, 0, 6});
   constexpr float Search = 210, Apart = 20, Edges = 36, AllColumns = 900;
   Box& strip = studio_.strip();
   if (std::exchange(stripWidth_, strip.width()) == strip.width()) return;

@@ -49,7 +49,7 @@ class HostPeople final : public Object {
   bool Finds(const RoomPlayer& player) const;
 
   Studio& studio_;
-  Ref<Box> rows_;
+  Ref<Box> rows_, head_;
   Ref<Node> nobody_;
   Ref<TextField> search_;
   std::map<int32_t, Row> all_;

@@ -90,6 +90,7 @@ void FileDialog::Build() {
   view_ = FolderView::Make(side);
   Factory::Size(*view_, -1, 0, 1, 1);
   view_->multiple = request_.multiple;
+  if (request_.save) view_->emptyKey = "picker.empty.save";
   view_->marked.Listen(this, &FileDialog::Picked);
   view_->opened.Listen(Action<const std::string&>(this, [this](const std::string& path) {
     std::string opened = path;  // showing it replaces what was clicked

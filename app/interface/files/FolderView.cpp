@@ -132,7 +132,7 @@ void FolderView::Show(const std::string& path, const std::vector<std::string>& e
   list_->Stop();
   list_->content()->SetAnchoredPosition({0, 0});
   empty_->node().SetActive(entries_.empty());
-  LocalizedText::Say(empty_.Get(), error ? "picker.closed" : "picker.empty");
+  LocalizedText::Say(empty_.Get(), error ? "picker.closed" : emptyKey);
   stale_ = true;
   marked();
   if (EventSystem::Selected() == &node()) MoveTo(0);

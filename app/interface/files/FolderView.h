@@ -24,8 +24,9 @@ class FolderView final : public Control, public KeysHandler {
                                  std::error_code& error);
 
   bool multiple = false;
-  Event<> marked;                    // other files are marked
-  Event<const std::string&> opened;  // a folder, or a file that was clicked twice
+  std::string emptyKey = "picker.empty";  // said where there is nothing
+  Event<> marked;                         // other files are marked
+  Event<const std::string&> opened;       // a folder, or a file that was clicked twice
 
   void Show(const std::string& path, const std::vector<std::string>& extensions);
   const std::string& path() const { return path_; }

@@ -78,6 +78,8 @@ Image* QueltButton::ShowPicture(std::string_view name) {
   if (icon) {
     image.node().SetIndex(icon->node().index());
     icon->node().SetActive(false);
+  } else if (label) {
+    image.node().SetIndex(label->node().index());  // before its words
   }
   if (!parent.Get<LayoutGroup>()) image.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({0, 0});
   iconImage = image;

@@ -73,12 +73,12 @@ static void Fill() {
   if (!others.empty()) CreatorUI::Overline(*window.body, "check.others");
   for (const QueltSceneCheck::Problem& other : others) AddCard(*window.body, other, false);
   CreatorUI::Spring(*window.footer);
+  CreatorUI::Button(*window.footer, "common.close", ButtonVariant::Ghost, "", Action<>(&Hide));
   CreatorUI::Button(*window.footer, "check.try", faults.empty() ? ButtonVariant::Primary : ButtonVariant::Secondary,
                     "play_arrow", Action<>([] {
                       Hide();
                       QueltSceneCheck::Try();
                     }));
-  CreatorUI::Button(*window.footer, "common.close", ButtonVariant::Secondary, "", Action<>(&Hide));
   window.Hug(Least, Most);
 }
 
