@@ -131,7 +131,9 @@ PICTURE("sheet-on-whiteboard") {
   models.Load(Action<const std::string&>([&read](const std::string&) { read = true; }));
   mila.Until([&] { return read; });
   const auto items = models.All().value_or(Catalogue::Items());
-  const auto item = std::ranges::find(items, "Whiteboard on wheels", [](const auto& one) { return one->Name(); });
+  const bool french = Quelt::UI::QueltLoc::Language() == "fr";
+  const auto item = std::ranges::find(items, french ? "Tableau blanc à roulettes" : "Whiteboard on wheels",
+                                      [](const auto& one) { return one->Name(); });
   if (item == items.end()) return;
   ToolBoxBTN tile;
   tile.data = (*item)->record;
