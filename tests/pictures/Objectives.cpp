@@ -77,6 +77,9 @@ PICTURE("objectives-phone") {
   Picture::Save(mila, "objectives-phone", 5);
   ObjectivesWindows::ShowList(*QueltObjectives::Pinned());
   Picture::Save(mila, "objectives-phone-list");
+  ObjectivesWindows::ToggleList(nullptr);
+  mila.stage.Click("UpperMenu/Home");
+  Picture::Save(mila, "objectives-phone-leaving");
 }
 
 // The card over the right hand.

@@ -216,6 +216,8 @@ void PCPlayerUiManager::showLeaveUI() {
   if (!leaveUI) return;
   if (!leaveUI->active()) hideAnalogs();
   leaveUI->SetActive(!leaveUI->active());
+  // Its veil covers the bars and cards of the room, too.
+  Canvas::Of(*leaveUI)->SetOrder(leaveUI->active() ? ScreenPlaces::AllOfPlay : 0);
   if (!leaveUI->active()) returnAnalogsToOriginalStatus();
 }
 
