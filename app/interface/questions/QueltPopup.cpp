@@ -49,11 +49,13 @@ void QueltPopup::Build() {
   Factory::Size(frame.node(), -1, PictureHeight, 1);
   Image& mask = frame.node().Add<Image>();
   mask.SetSprite(QueltSprites::Rounded(14)).SetMode(Image::Mode::Sliced);
-  frame.node().Add<ShapeMask>([](ShapeMask& made) { made.SetShowsGraphic(false); });
+  frame.node().Add<QueltThemedImage>([](QueltThemedImage& ground) { ground.role = ColorRole::SurfaceSunken; });
+  frame.node().Add<ShapeMask>();
   Box& pictureBox = Factory::Rect(frame.node(), "Picture");
   Factory::Stretch(pictureBox);
   Image& picture = pictureBox.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
   pictureBox.node().Add<QueltThumbFill>();
+  pictureBox.node().Add<QueltShowWhenSprited>();  // it may still be on its way
 
   auto text = [&](std::string name, TextRole role) -> Label& {  // names that people gave may stand in them
     return Factory::Text(panel.node(), std::move(name), role, "", "", Align::UpperCenter).SetTags(false);
