@@ -119,7 +119,7 @@ void QueltSpeechBubble::ShowPage() {
   words_->box().SetSize({width, height}).SetAnchoredPosition({0, middle});
   plate_->box().SetSize({std::max(width, name_->Preferred().x) + 2 * Pad, plateHeight});
   tail_->box().SetAnchoredPosition({0, -plateHeight / 2});
-  name_->box().SetSize({width, NameHeight}).SetAnchoredPosition({0, middle + (height + above) / 2});
+  name_->box().SetSize({name_->Preferred().x, NameHeight}).SetAnchoredPosition({0, middle + (height + above) / 2});
   counter_->node().SetActive(several);
   counter_->SetText(std::to_string(page_ + 1) + "/" + std::to_string(pages_->size()));
   counter_->box().SetSize({width, CounterHeight}).SetAnchoredPosition({0, middle - (height + below) / 2});
@@ -140,7 +140,7 @@ bool QueltSpeechBubble::NeedsSubtitle() const {
     return false;
   if (!subtitle_ && node().Get<UI::ClearOfCards>()->Moves()) return false;  // it still moves to where it can be read
   constexpr float ReturnsAt = 0.04f;  // it doesn't change all the time where a card just reaches its words
-  return SpeechInView::Hidden(*plate_->node().Get<Box>()) >= (subtitle_ ? ReturnsAt : SpeechInView::MostHidden);
+  return SpeechInView::Hidden(plate_->box(), name_->box()) >= (subtitle_ ? ReturnsAt : SpeechInView::MostHidden);
 }
 
 void QueltSpeechBubble::ShowSubtitle(bool shown) {

@@ -5,11 +5,12 @@
 
 namespace Quelt::Creator {
 
-float SpeechInView::Hidden(const Box& plate) {
+namespace {
+float HiddenShare(const Box& part) {
   constexpr int Columns = 8, Rows = 3;
   constexpr float Dot = 0.0005f;
   const Camera* camera = QueltViewer::Camera();
-  const std::optional<Rect> seen = camera ? UI::ClearOfCards::AreaOf(plate, *camera) : std::nullopt;
+  const std::optional<Rect> seen = camera ? UI::ClearOfCards::AreaOf(part, *camera) : std::nullopt;
   if (!seen) return 1;
   int hidden = 0;
   for (int i = 0; i < Columns * Rows; ++i) {
@@ -19,6 +20,11 @@ float SpeechInView::Hidden(const Box& plate) {
               !UI::ClearOfCards::ShowsRoom({at.x, at.y, Dot, Dot}, UI::ScreenPlace::Conversation);
   }
   return static_cast<float>(hidden) / (Columns * Rows);
+}
+}  // namespace
+
+float SpeechInView::Hidden(const Box& plate, const Box& name) {
+  return std::max(HiddenShare(plate), name.node().shown() ? HiddenShare(name) : 0);
 }
 
 }  // namespace Quelt::Creator

@@ -124,7 +124,7 @@ void DialogueBubble::LayOut(const std::string& page) {
   const float width = std::max({std::min(text_->Preferred(MaxWidth).x + 1, MaxWidth), named + 40, 120.0f});
   const float height = text_->Preferred(width).y;
   text_->box().SetSize({width, height}).SetAnchoredPosition({Pad, -(BubblePadding / 2 + NameHeight + Gap)});
-  name_->box().SetSize({width, NameHeight}).SetAnchoredPosition({Pad, -BubblePadding / 2});
+  name_->box().SetSize({named, NameHeight}).SetAnchoredPosition({Pad, -BubblePadding / 2});
   card_->box().SetSize({width + 2 * Pad, height + NameHeight + Gap + BubblePadding}).SetAnchoredPosition({0, 14});
   tail_->box().SetAnchoredPosition({0, 16});
   const bool several = words_->pages.size() > 1;
@@ -178,7 +178,7 @@ bool DialogueBubble::IsReadable() const {
   const Box& card = card_->box();
   const Vector3 middle = card.node().world().Point(Vector3{0, card.height() / 2, 0});
   if (Distance(eye, middle) > SpeechInView::Near) return false;
-  if (SpeechInView::Hidden(card) >= SpeechInView::MostHidden) return false;
+  if (SpeechInView::Hidden(card, name_->box()) >= SpeechInView::MostHidden) return false;
   return QueltSight::Line(eye, middle, node().parent());
 }
 

@@ -76,6 +76,7 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
 // The shortest way to where it can be read. What it belongs to keeps it outside the picture.
 Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
   constexpr float Step = 0.2f, Below = 0.5f;
+  constexpr float Gap = 0.012f;  // to what lies beside it, in heights of the screen
   // Pixels aside that are better than one up or down. What may do both rather stays with its thing.
   const float steep = ways.up > 0 ? 1 : 4;
   const int sides = static_cast<int>(std::lround(ways.aside / Step));
@@ -90,7 +91,8 @@ Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
         const float way = std::abs(by.x) * seen.width * wide + steep * std::abs(by.y) * seen.height;
         const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
         if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
-        if ((notOn && Overlap(there, *notOn)) || !ShowsRoom(there)) continue;
+        const Rect around{there.x - Gap / wide, there.y - Gap, there.width + 2 * Gap / wide, there.height + 2 * Gap};
+        if ((notOn && Overlap(there, *notOn)) || !ShowsRoom(around)) continue;
         best = by;
         least = way;
       }

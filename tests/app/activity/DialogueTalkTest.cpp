@@ -153,6 +153,23 @@ TEST_F(DialogueTalkTest, TheLabelKeepsClearOfTheTasks) {
   EXPECT_TRUE(Until(readable, 3));
 }
 
+TEST_F(DialogueTalkTest, WordsWhoseSpeakerACardHidesBecomeASubtitle) {
+  Enter("This is how it all began, a long time ago, when nobody knew yet what would become of it.");
+  Stand(1.5f);
+  ASSERT_TRUE(Until(&Prompts));
+  space.stage.Press(Key::E);
+  ASSERT_TRUE(Until([] { return DialogueBubble::IsOver(Ada()); }));
+  Until([] { return false; }, 0.5);
+  ASSERT_TRUE(DialogueBubble::IsOver(Ada()));
+  const Box& name = *Ada().Body()->Child("DialogueBubble")->Find("Name")->Get<Box>();
+  const Rect seen = Quelt::UI::ClearOfCards::AreaOf(name, *QueltViewer::Camera()).value_or(Rect());
+  Box& tasks = Quelt::UI::QueltUIFactory::Rect(Quelt::UI::MakeOverlay("Tasks", 100).node(), "Card");
+  tasks.SetAnchors({seen.x, seen.y}, {seen.right(), 1}).SetSizeDelta({});
+  Quelt::UI::ScreenPlaces::Avoid(tasks);
+  EXPECT_TRUE(Until([] { return !DialogueBubble::IsOver(Ada()); }, 3));
+  EXPECT_EQ(QueltDialogues::Current()->State(), Phase::Line);
+}
+
 // Her words would take long to read.
 TEST_F(DialogueTalkTest, WhoLeavesCanTalkAgainAtOnceAndUsesNothingElseMeanwhile) {
   Enter(
