@@ -146,6 +146,12 @@ bool DialogueTalk::SpeakingNear(const QueltCharacter& character) {
 
 // ---- talking
 
+// A dialogue may have to be fetched first, and one that a script begins comes a moment later.
+bool DialogueTalk::Begins() {
+  constexpr double Answers = 1;  // seconds
+  return instance_ && (instance_->starting_ || Clock::RealTime() < instance_->talkedAt_ + Answers);
+}
+
 Task<> DialogueTalk::Talk(Ref<QueltCharacter> character) {
   const Own<DialogueRun> run(QueltDialogues::Current());
   if (!character || !character->Def() || starting_) co_return;

@@ -22,6 +22,7 @@ class DialogueTalk final : public Component {
   static void Set(const QueltCharacter& character, const std::string& dialogue);
   static void Restore(const QueltCharacter& character);        // that of the library
   static bool IsOfferedToMe(const QueltCharacter& character);  // see PersonLists
+  static bool Begins();                                        // somebody was talked to, and is about to answer
 
   static void Boot();
   void OnCreate() override;

@@ -1,5 +1,6 @@
 #include "app/activity/objectives/ObjectivesNews.h"
 
+#include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/ObjectivesWindows.h"
 #include "app/activity/quizzes/QuizPlayer.h"
@@ -34,6 +35,7 @@ struct Waiting {
 struct News {
   std::optional<Waiting> task;  // the newest: who missed two needs only the last
   double freeSince = -1;
+  double forgottenAt = -1e6;
   std::string fresh;  // "17/task_1", for a while
   double freshUntil = 0;
   struct {
@@ -44,6 +46,9 @@ struct News {
   } told;
 };
 PerRun<News> news;
+
+// To talk to somebody is a task that is done before they say a word.
+bool IsBusy() { return ScreenBusy::Now() || DialogueTalk::Begins(); }
 
 const TaskDef* TaskOf(const QueltObjectives& list, const std::string& task) { return list.View().Find(task); }
 
@@ -124,9 +129,14 @@ Task<> ShowFinishedLater(Ref<QueltObjectives> list) {
 
 bool ObjectivesNews::Announce(QueltObjectives& list, const TaskDef* task) {
   if (DeviceManager::IsHeadset()) return false;
+  constexpr double EndOfSession = 8;  // seconds in which people hear that it is over, and see their results
   const std::string& busy = list.block().busy;
   const std::string id = task ? task->id : WholeList;
-  const bool isBusy = ScreenBusy::Now();
+  if (Clock::RealTime() < news->forgottenAt + EndOfSession) {
+    MarkFresh(list, id);
+    return true;
+  }
+  const bool isBusy = IsBusy();
   if (busy == ObjectiveBlock::BusyAfter ||
       (isBusy && busy != ObjectiveBlock::BusyNow && busy != ObjectiveBlock::BusySkip)) {
     if (task && isBusy && busy == ObjectiveBlock::BusyCard) QuizPlayer::ShowNextTask(list.Title(), task->Title());
@@ -139,6 +149,8 @@ bool ObjectivesNews::Announce(QueltObjectives& list, const TaskDef* task) {
   }
   return true;
 }
+
+void ObjectivesNews::Forgotten() { news->forgottenAt = Clock::RealTime(); }
 
 void ObjectivesNews::Finished(QueltObjectives& list) {
   const std::string& ending = list.block().ending;
@@ -177,7 +189,7 @@ void ObjectivesNews::OnFrame() {
   const QueltObjectives *pinned = QueltObjectives::Pinned(), *next = now.task->list.Get();
   if (pinned && next && pinned != next && pinned->Progress().finished > 0 && next->Showing())
     QueltObjectives::Pin(next->Id());
-  if (ScreenBusy::Now()) {
+  if (IsBusy()) {
     now.freeSince = -1;
     if (next && ObjectivesHud::CanBeRead(*next)) now.task->onCard += Clock::RealDelta();
     return;

@@ -11,6 +11,7 @@ class ObjectivesNews {
   static constexpr double FreshSeconds = 7, AfterQuiet = 4;
   static bool Announce(QueltObjectives& list, const TaskDef* task);  // none: the whole list. False: say it otherwise
   static void Finished(QueltObjectives& list);
+  static void Forgotten();  // with a session that is over; the tasks of the next one need no banner at that moment
   static bool Holds(const QueltObjectives& list);  // news of it wait, so that its guide waits too
   static bool IsFresh(const QueltObjectives& list, const TaskDef& task);
   static bool Tells(const QueltObjectives& list, const TaskDef& task);  // its banner is on the screen, or about to be

@@ -2,6 +2,7 @@
 
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -16,6 +17,7 @@ constexpr std::string_view Separator = "  ·  ";
 struct Windows {
   Own<CreatorModal> list, finished;
   Ref<QueltObjectives> shown;
+  double finishedAt = 0;
 };
 PerRun<Windows> windows;
 
@@ -42,10 +44,18 @@ void AddClose(CreatorModal& modal) {
                     {&modal, [&modal] { modal.RaiseClosing(); }});
 }
 
+// It comes by itself: a click that was meant for the room doesn't close it unread.
+bool HasJustFinished(const CreatorModal& modal) {
+  constexpr double Unwanted = 1;  // seconds
+  return windows->finished.Get() == &modal && Clock::RealTime() < windows->finishedAt + Unwanted;
+}
+
 Own<CreatorModal> Make(const char* name, std::string_view titleKey, float width, float height) {
   Own<CreatorModal> modal = CreatorUI::MakeModal(name, titleKey, width, height);
   modal->InPlay();
-  modal->Closing.Listen(Action<>(modal.Get(), [shown = modal.Get()] { shown->Show(false); }));
+  modal->Closing.Listen(Action<>(modal.Get(), [shown = modal.Get()] {
+    if (!HasJustFinished(*shown)) shown->Show(false);
+  }));
   return modal;
 }
 
@@ -173,6 +183,7 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
         .SetAlign(AlignX::Right, AlignY::Middle);
   }
   AddClose(modal);
+  windows->finishedAt = Clock::RealTime();
   modal.Show(true);
 }
 

@@ -138,7 +138,7 @@ void QueltObjectives::OnPlayerChanged(RoomPlayer* player, const RoomTable& chang
 void QueltObjectives::ShowChanges() {
   const Shared now = mine_->progress;
   if (!now->Started()) {
-    seen_ = nullptr;
+    if (std::exchange(seen_, nullptr)) ObjectivesNews::Forgotten();
     begun_.clear();
     overdue_.clear();
     return;

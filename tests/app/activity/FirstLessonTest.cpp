@@ -4,6 +4,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
+#include "app/activity/objectives/ObjectivesWindows.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
@@ -114,6 +115,21 @@ TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
   ASSERT_TRUE(Until([&] { return ear->shown; }));
   CatchUp();
   EXPECT_FALSE(ear->painted) << "who comes later finds it so too";
+}
+
+// The last task may be done in a window of its own, and people read there for a while.
+TEST_F(FirstLessonTest, ThatAllIsDoneIsSaidOnceTheResultOfTheQuizIsRead) {
+  Open();
+  Give("11", R"({"objectives":{"tasks":[{"id":"a","done":{"kind":"quiz","target":")" + quiz + R"("}}]}})");
+  ASSERT_TRUE(Asks());
+  QueltQuizzes::Playing()->Answer("a");
+  QueltQuizzes::Playing()->Next();
+  ASSERT_TRUE(Until([] { return QueltObjectives::Present()[0]->Progress().finished > 0; }));
+  stage.Run(20);
+  EXPECT_FALSE(ObjectivesWindows::FinishedIsOpen());
+  stage.Click("QueltQuizCard/Card/Footer/Next");
+  stage.Run(3);
+  EXPECT_TRUE(ObjectivesWindows::FinishedIsOpen());
 }
 
 TEST_F(FirstLessonTest, AQuizThatWasLedDoesNotGoOnInTheNextSession) {

@@ -363,6 +363,20 @@ TEST_F(ObjectivesTest, TheBannerBringsANewTaskToTheCard) {
   EXPECT_EQ(stage.Find("Task/Title").Get<Label>()->text(), "Second");
 }
 
+TEST_F(ObjectivesTest, WithTheEndOfASessionComesNoBanner) {
+  Open(R"({"tasks":[{"id":"a","title":{"en":"First"}},{"id":"b"}]})");
+  After(8);
+  List().Complete("a");
+  After(8);
+  Net::SetInfo(Net::Me(), "ob.11", {});  // as the next session begins
+  bool banner = false;
+  EXPECT_TRUE(Until([&] {
+    banner = banner || stage.Has("News/News");
+    return stage.Has("Task/Title") && stage.Find("Task/Title").Get<Label>()->text() == "First";
+  }));
+  EXPECT_FALSE(banner) << "the card says it";
+}
+
 // The banner and the card stand side by side.
 TEST_F(ObjectivesTest, ANewTaskIsNeverReadTwiceAtOnce) {
   Open(R"({"tasks":[{"id":"a"},{"id":"b","title":{"en":"Second"}},{"id":"c","title":{"en":"Third"}}]})");
