@@ -18,6 +18,7 @@ struct Windows {
   Own<CreatorModal> list, finished;
   Ref<QueltObjectives> shown;
   double finishedAt = 0;
+  int64_t finishedFrame = 0;
 };
 PerRun<Windows> windows;
 
@@ -47,7 +48,9 @@ void AddClose(CreatorModal& modal) {
 // It comes by itself: a click that was meant for the room doesn't close it unread.
 bool HasJustFinished(const CreatorModal& modal) {
   constexpr double Unwanted = 1;  // seconds
-  return windows->finished.Get() == &modal && Clock::RealTime() < windows->finishedAt + Unwanted;
+  constexpr int64_t Seen = 3;     // frames: on a slow phone one of them takes as long
+  return windows->finished.Get() == &modal &&
+         (Clock::RealTime() < windows->finishedAt + Unwanted || Clock::Frame() < windows->finishedFrame + Seen);
 }
 
 Own<CreatorModal> Make(const char* name, std::string_view titleKey, float width, float height) {
@@ -184,6 +187,7 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   }
   AddClose(modal);
   windows->finishedAt = Clock::RealTime();
+  windows->finishedFrame = Clock::Frame();
   modal.Show(true);
 }
 

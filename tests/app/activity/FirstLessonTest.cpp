@@ -128,8 +128,13 @@ TEST_F(FirstLessonTest, ThatAllIsDoneIsSaidOnceTheResultOfTheQuizIsRead) {
   stage.Run(20);
   EXPECT_FALSE(ObjectivesWindows::FinishedIsOpen());
   stage.Click("QueltQuizCard/Card/Footer/Next");
-  stage.Run(3);
-  EXPECT_TRUE(ObjectivesWindows::FinishedIsOpen());
+  ASSERT_TRUE(Until(&ObjectivesWindows::FinishedIsOpen, 5));
+  const Vector2 beside{30, 300};
+  stage.ClickAt(beside);
+  EXPECT_TRUE(ObjectivesWindows::FinishedIsOpen()) << "that was meant for the room";
+  stage.Run(2);
+  stage.ClickAt(beside);
+  EXPECT_FALSE(ObjectivesWindows::FinishedIsOpen());
 }
 
 TEST_F(FirstLessonTest, AQuizThatWasLedDoesNotGoOnInTheNextSession) {
