@@ -143,7 +143,7 @@ void ScreenPlaces::Arrange() {
   const float newsTop = NewsFloat() ? 0 : (phone_ ? 111 : Top) + QueltStandingNotice::Reach();
   float half = 0, aside = 0;  // from the middle, where a panel of the rail reaches that far
   EachCard(news, [&](ScreenCard& card) { half = std::max(half, Layout::Preferred(*card.node().Get<Box>(), 0) / 2); });
-  half *= news.node().localScale().x;
+  half = std::min(half, news.width() / 2) * news.node().localScale().x;
   if (half > 0 && !NewsFloat()) {
     EachPiece({size_.x / 2 - half, newsTop, half, 100}, [&](const Rect& panel) {
       if (panel.center().x < size_.x / 2) aside = std::max(aside, panel.right() + Air - size_.x / 2 + half);

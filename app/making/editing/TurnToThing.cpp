@@ -6,7 +6,6 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
-#include "engine/animation/Tween.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -49,21 +48,27 @@ std::optional<TurnToThing::Gap> TurnToThing::WidestGap() {
   return Gap{(static_cast<float>(end) - wide / 2) / Steps * 2 - 1, wide / Steps};
 }
 
+// Whoever takes hold of something has the view as they want it.
+bool TurnToThing::IsInHand() {
+  const Mouse* mouse = Mouse::Current();
+  return QueltEditPresenter::Instance->Input().IsPressed() ||
+         (mouse && (mouse->Held() || mouse->Held(Mouse::RightButton)));
+}
+
 void TurnToThing::OnFrame() {
   constexpr float Seconds = 0.35f, Steepest = 89;
   constexpr double Arrives = 5;  // seconds, for what is to be seen of it
-  if (!thing_) return Rest();
+  if (turning_ && IsInHand()) turning_->Stop();
+  if (!thing_ && !turning_) return Rest();
+  if (!thing_) return;
   const double now = Clock::RealTime();
   if (now < at_) return;
   const auto box = EditBounds::TryMeasureWorld(thing_->node());
   if (!box && now < at_ + Arrives) return;
   const Ref<RuntimeMadeObject> thing = std::exchange(thing_, nullptr);
   const Camera* view = QueltViewer::Camera();
-  const Mouse* mouse = Mouse::Current();
-  // Whoever does something with the mouse has the view as they want it.
   if (!view || view->flat || !QueltEditPresenter::IsEditing() || QueltEditPresenter::IsCovered() ||
-      !QueltEditPresenter::IsSelected(thing->node()) || QueltEditPresenter::Instance->Input().IsPressed() ||
-      (mouse && (mouse->Held() || mouse->Held(Mouse::RightButton))))
+      !QueltEditPresenter::IsSelected(thing->node()) || IsInHand())
     return;
   const auto& driver = QueltEditPresenter::Instance->CameraDriver();
   if (driver.Mode() != Quelt::Editing::EditCameraMode::Fly || driver.IsHeld()) return;
@@ -78,7 +83,7 @@ void TurnToThing::OnFrame() {
   const float down = -std::atan2(way.y, std::hypot(way.x, way.z)) / ToRadians,
               level = WrapDegrees(rig.rotation().ToEuler().x),
               pitch = std::abs(down - level) < view->fieldOfView / 3 ? level : std::clamp(down, -Steepest, Steepest);
-  Tween::TurnTo(rig, Quaternion::Euler({pitch, std::atan2(way.x, way.z) / ToRadians - aside, 0}), Seconds)
-      .SetEase(Ease::OutCubic)
-      .InRealTime();
+  turning_ = Tween::TurnTo(rig, Quaternion::Euler({pitch, std::atan2(way.x, way.z) / ToRadians - aside, 0}), Seconds)
+                 .SetEase(Ease::OutCubic)
+                 .InRealTime();
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/making/editing/QueltEditTarget.h"
 #include "base/Only.h"
+#include "engine/animation/Tween.h"
 
 // Whoever edits a space sees what has just been chosen: where its panel hides it, or where it isn't in view, the camera
 // turns to it.
@@ -16,7 +17,9 @@ class TurnToThing final : public Component {
   void OnFrame() override;
 
  private:
+  static bool IsInHand();
   static inline Only<TurnToThing> instance_;
   Ref<RuntimeMadeObject> thing_;
+  Ref<Tween> turning_;
   double at_ = 0;
 };
