@@ -14,7 +14,7 @@ QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
   card.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({Width, 260});
   card.node().SetActive(false);
   Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 16)).SetIgnored(true);
-  Factory::Column(card, 0);
+  Factory::Column(card, 0, {0, 0, 0, 12});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   card.node().Add<QueltAppear>([](QueltAppear& rise) { rise.distance = 14; });
   QueltToolsPanel& panel = screen.Add<QueltToolsPanel>();
@@ -31,7 +31,7 @@ QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
   ScrollView& view = Factory::ScrollView(card, "Scroll View");
   panel.view_ = view;
   panel.list_ = view.content();
-  Factory::Column(*view.content(), 4, {10, 10, 10, 12}).SetExpand(true, false);
+  Factory::Column(*view.content(), 4, {10, 10, 10, 0}).SetExpand(true, false);
 
   Box& nothing = Factory::Rect(*panel.list_, "Empty");
   Factory::Column(nothing, 8, {0, 0, 18, 18}, Align::MiddleCenter);
