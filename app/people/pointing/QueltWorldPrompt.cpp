@@ -28,19 +28,20 @@ constexpr float Highest = 0.86f;                       // below the bars: what i
 constexpr float FarthestAside = 1.6f;                  // of its width, out from under cards of the screen
 constexpr int AsideDown = 6, AsideUp = 4;              // in halves of its height
 
-// What one sees of one's own head, as a share of the picture: a prompt on it seems to belong to oneself.
-std::optional<Rect> OwnHead(const Camera& eye) {
-  constexpr float Width = 1.1f;  // of its height
+// What one sees of one's own head and back, as a share of the picture: a prompt on it seems to belong to oneself.
+std::optional<Rect> OwnBack(const Camera& eye) {
+  constexpr float Width = 1.1f;  // of the head's height
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   const Animator* body = me ? me->node().Get<Animator>() : nullptr;
   const Node* top = QueltHumanoid::HeadTop(body);
   if (!top || OwnBodyFade::Fades(me->node())) return std::nullopt;
   const Rect screen = eye.Area();
-  const Vector3 above = eye.ToScreen(top->position()), below = eye.ToScreen(body->Bone(HumanBone::Head)->position());
-  if (above.z <= 0 || below.z <= 0) return std::nullopt;
-  const float height = above.y - below.y, width = Width * height;
-  return Rect{(above.x - width / 2 - screen.x) / screen.width, (below.y - screen.y) / screen.height,
-              width / screen.width, height / screen.height};
+  const auto seen = [&](HumanBone bone) { return eye.ToScreen(body->Bone(bone)->position()); };
+  const Vector3 above = eye.ToScreen(top->position()), neck = seen(HumanBone::Head), hips = seen(HumanBone::Hips);
+  if (above.z <= 0 || hips.z <= 0) return std::nullopt;
+  const float width = Width * (above.y - neck.y);
+  return Rect{(above.x - width / 2 - screen.x) / screen.width, (hips.y - screen.y) / screen.height,
+              width / screen.width, (above.y - hips.y) / screen.height};
 }
 }  // namespace
 
@@ -166,5 +167,5 @@ void QueltWorldPrompt::Face(const Node& eye) {
   }
   node().Need<ClearOfCards>().Keep(
       *node().Child("Pill")->Get<Box>(), camera,
-      {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = OwnHead(camera)});
+      {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = OwnBack(camera)});
 }
