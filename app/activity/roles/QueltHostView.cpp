@@ -21,7 +21,7 @@ using People = QueltPlayers;
 
 namespace {
 
-constexpr float ColumnWidth = 240;
+constexpr float ColumnWidth = 220;
 
 // A card in the hand: the pointer carries a copy of it to the columns.
 class PersonCard final : public Component,
