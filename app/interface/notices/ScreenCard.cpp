@@ -93,8 +93,9 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
   for (const auto& [name, text] : {std::pair("Figure", figure), std::pair("Words", words)}) {
     Node& part = *summary_->Child(name);
     Label& label = *part.Get<Label>();
-    part.SetActive(!text.empty());
-    if (name == std::string_view("Words")) {
+    const bool areWords = name == std::string_view("Words");
+    part.SetActive(!text.empty() && !(areWords && figureAlone_));
+    if (areWords) {
       SetWords(label, text, place_ == ScreenPlace::Left && rank_ == 0 ? BetweenBars : BesideRail);
     } else {
       label.SetText(text);
@@ -137,6 +138,15 @@ void ScreenCard::GiveWay(bool away) {
 
 void ScreenCard::Shorten(bool shorter) {
   if (std::exchange(short_, shorter) != shorter) ShowForm();
+}
+
+void ScreenCard::FitWords(float room) {
+  constexpr float Around = 64;  // the icon, and the air between all of them
+  if (!summary_) return;
+  Node &words = *summary_->Child("Words"), &figure = *summary_->Child("Figure");
+  const float all = Layout::Preferred(*words.Get<Box>(), 0) + Layout::Preferred(*figure.Get<Box>(), 0);
+  figureAlone_ = figure.active() && all + Around > room;
+  words.SetActive(!figureAlone_ && !words.Get<Label>()->text().empty());
 }
 
 void ScreenCard::ShowForm() {

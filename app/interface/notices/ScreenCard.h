@@ -29,12 +29,13 @@ class ScreenCard final : public Component, public ClickHandler {
   void GiveWay(bool away);
   void Shorten(bool shorter);
   void ShowForm();
+  void FitWords(float room);  // half a word tells nothing: without room for them, the figure stands alone
 
   ScreenPlace place_{};
   int rank_ = 0;
   Ref<Node> body_, summary_;
   uint32_t shownAt_ = 0;
-  bool away_ = false, short_ = false, opened_ = false;
+  bool away_ = false, short_ = false, opened_ = false, figureAlone_ = false;
 };
 
 }  // namespace Quelt::UI

@@ -301,6 +301,7 @@ void ScreenPlaces::ArrangeScores() {
   EachCard(row, [&](ScreenCard& card) {
     const bool task = card.place_ == ScreenPlace::Left;
     card.Shorten(task);
+    if (task) card.FitWords(room < LeastTask ? room / growth : size_.x);
     const float own = Layout::Preferred(*(task ? card.node() : card.body()).Get<Box>(), 0), width = own * growth;
     if (!task) card.node().Need<LayoutSize>().SetMinWidth(own);  // the task's words give way
     const float least = task ? std::min(width, LeastTask) : width;

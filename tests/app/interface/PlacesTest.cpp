@@ -92,6 +92,12 @@ TEST_F(PlacesTest, OnAPhoneALongTaskCanBeReadBesideTheScore) {
   const Label& words = *task.node().Child("Short/Words")->Get<Label>();
   EXPECT_FALSE(words.layout().cut());
   EXPECT_LT(AreaOf(task).right(), 1216);
+
+  AddPiece({600, 12, 200, 100});
+  AddPiece({1030, 12, 186, 100});  // half a word would tell nothing
+  stage.Run(0.2);
+  EXPECT_FALSE(words.node().shown());
+  EXPECT_TRUE(task.node().Child("Short/Figure")->shown());
 }
 
 TEST_F(PlacesTest, WhatDoesNotFitIsLeftOut) {

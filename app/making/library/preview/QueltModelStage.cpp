@@ -16,7 +16,7 @@ using QUELT::GlbTools::GlbColliders, QUELT::GlbTools::GlbScenes;
 
 namespace {
 
-constexpr float Apart = 2000;  // metres between two stages
+constexpr float Apart = 400;  // metres between two stages
 constexpr uint32_t OwnLayer = 1u << QueltModelStage::StageLayer;
 const Bounds Unit{One * -0.5f, One * 0.5f};
 
