@@ -191,7 +191,7 @@ TEST(Home, SaysHowManyPeopleAreInside) {
   ServiceProcess& service = Visitor::Service();
   Guests others;
   others.web.Trust(service.address(), service.Certificate());
-  for (const char* name : {"lena", "omar"}) {
+  for (const char* name : {"petra", "quentin"}) {
     Guest& guest = others.Add(name);
     guest.Connect(service.RoomAddress(), service.Ticket(others.web, name));
     guest.Meet("scene:" + garden.Id.value_or(""), "the garden");
