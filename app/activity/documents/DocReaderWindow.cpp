@@ -159,7 +159,7 @@ void DocReader::ShowMatches() {
   const bool searches = Text::Length(search_) >= ShortestSearch;
   beforeMatch_->node().SetActive(searches);
   nextMatch_->node().SetActive(searches);
-  Factory::Size(*matchLabel_, search_.empty() ? 0 : 130, 22, 0);
+  Factory::Size(*matchLabel_, search_.empty() ? 0 : 150, 22, 0);
   std::string said;
   if (matches_.empty()) {
     if (!search_.empty() && hasWords_) said = QueltLoc::Get("docs.reader.noMatch");

@@ -477,7 +477,8 @@ void QueltSceneProp::PlacePrompt() {
   const Vector3 towards = flat.Length() < 0.01f ? -Forward : flat.Unit(), side = Cross(towards, Up);
   const float width = QueltWorldPrompt::WidthAt(eye ? Distance(eye->position(), middle) : 3);
   const float out = width / 2 + std::max(half.x, half.z) + 0.08f;
-  const Vector3 base = middle + Up * (half.y + 0.25f) + towards * 0.2f;
+  const bool low = heldHere_ && rollFromFloor;  // with the view at the eyes, above it would be far away
+  const Vector3 base = low ? middle : middle + Up * (half.y + 0.25f) + towards * 0.2f;
   side_ = QueltGrowPrompt::LabelSide(base + side * out, base - side * out, width, side_);
   spot_->SetPosition(base + side * (out * side_));
 }

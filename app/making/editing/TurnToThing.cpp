@@ -25,7 +25,7 @@ namespace {
 
 // Of large things the middle is enough.
 bool Sees(const Camera& view, const Bounds& box) {
-  constexpr float Enough = 0.4f;  // metres to either side
+  constexpr float Enough = 1;  // metres to either side
   const Vector3 size = box.size(),
                 side = view.node().rotation() * Right * std::min(std::max(size.x, size.z) / 2, Enough);
   return std::ranges::all_of(std::array{box.center(), box.center() - side, box.center() + side},

@@ -17,6 +17,8 @@ using namespace Quelt::UI;
 
 namespace {
 
+constexpr float NoticeSeconds = 5;
+
 PerRun<double> enteredAt;  // by the clock of the room; a return after a dropped line doesn't count
 PerRun<std::string> entered;
 
@@ -55,8 +57,17 @@ void ChatPhotonManager::Write(std::string_view text) {
   OnFrame();
 }
 
+// A notice goes when whoever wrote that comes into view, with their bubble.
+void ChatPhotonManager::TellOnce() {
+  if (!told_) return;
+  const bool seen = QueltChatBubble::IsInSight(told_->sender, told_->text);
+  if (seen) QueltToasts::Dismiss(Preview(told_->sender, told_->text));
+  if (seen || Clock::RealTime() > told_->heardAt + NoticeSeconds) told_.reset();
+}
+
 // The room takes no more than it says: what comes faster waits here, not there.
 void ChatPhotonManager::OnFrame() {
+  TellOnce();
   RoomClient& client = Multiplayer::Client();
   // While a return is under way the room tells everything again. What it hasn't told by its end is called once more:
   // nothing new may be among that.
@@ -87,8 +98,9 @@ void ChatPhotonManager::Notify(const Message& message) {
   // It would lie over a film, or over the clock of a question.
   if (Quiet::Now() || *QueltLoadingCover::IsShowing || (*ScreenPlaces::WindowOpen)()) return;
   QueltUISound::Play(QueltUICue::Notify);
-  if (!QueltChatBubble::IsInSight(message.sender, message.text))
-    QueltToasts::ShowQuiet(Preview(message.sender, message.text), "forum", 5);
+  if (QueltChatBubble::IsInSight(message.sender, message.text)) return;
+  QueltToasts::ShowQuiet(Preview(message.sender, message.text), "forum", NoticeSeconds);
+  told_ = message;
 }
 
 std::string ChatPhotonManager::Message::Time() const { return SentAt(age + Clock::RealTime() - heardAt); }

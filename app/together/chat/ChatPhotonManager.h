@@ -38,7 +38,9 @@ class ChatPhotonManager final : public Component {
  private:
   void sendChatMessage(const std::string& text, const std::string& name, const SentBy& by);
   void Notify(const Message& message);
+  void TellOnce();
   std::deque<std::string> unsent_;
+  std::optional<Message> told_;  // by the last notice
   Chat::Pace pace_;
   std::set<size_t> heard_;  // by sender, time and text: after a dropped line the room tells everything again
 };
