@@ -85,10 +85,10 @@ void QueltToolsPanel::OnFrame() {
     if (row && row->active() != shown) row->SetActive(shown);
   }
   if (nothing_->active() == any) nothing_->SetActive(!any);
-  constexpr float Head = 53, Below = 20;  // the list ends above the lower edge of the screen
+  constexpr float Around = 65, Below = 20;  // the card ends above the lower edge of the screen
   const float room = (card_->node().parent()->Get<Box>()->height() + card_->anchoredPosition().y - Below) /
                          card_->node().localScale().y -
-                     Head;
+                     Around;
   const float wanted = std::clamp(Layout::Preferred(*list_, 1), LowestList, std::clamp(room, LowestList, HighestList));
   Factory::Size(*view_, -1, wanted, 1);
 }

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 
 namespace Quelt::Tutorial {
 
@@ -85,7 +86,7 @@ void QueltCoach::Fill() {
 }
 
 void QueltCoach::FillKeys() {
-  const float widest = (hero_ ? HeroWidth : CardWidth) - 48;
+  const float widest = (hero_ ? HeroWidth : PlainWidth()) - 48;
   Empty(*keys_);
   Reveal(*keys_, !current_->keys.empty());
   Box* line = nullptr;
@@ -157,9 +158,11 @@ void QueltCoach::FillButtons() {
   Reveal(*footer_, primary || secondary || skip || skipStep);
 }
 
+float QueltCoach::PlainWidth() { return DeviceManager::IsMobile() ? 380 : CardWidth; }
+
 void QueltCoach::ShowHero(bool hero) {
   hero_ = hero;
-  card_->SetSize(0, hero ? HeroWidth : CardWidth);
+  card_->SetSize(0, hero ? HeroWidth : PlainWidth());
   Reveal(*badge_, hero);
   Reveal(*icon_, !hero);
   line_->SetAlign(hero ? AlignX::Center : AlignX::Left, AlignY::Top);

@@ -75,9 +75,9 @@ CoachLayout::Place CoachLayout::Card(Vector2 size, const std::optional<Rect>& ho
 }
 
 float CoachLayout::BesideLight(const Rect& card, const Rect& light, float now) const {
-  constexpr float Tools = 92, Map = 214, Step = 110;  // what stands at the left and at the right
-  const float middle = screen.center().x, half = card.width / 2, first = screen.x + Tools + half,
-              last = screen.right() - Map - half, left = std::max(middle - half - Step, first),
+  constexpr float Step = 110;
+  const float middle = screen.center().x, half = card.width / 2, first = screen.x + tools + half,
+              last = screen.right() - map - half, left = std::max(middle - half - Step, first),
               right = std::min(middle + half + Step, last);
   for (const float x : {now, middle, left, right, first, last}) {
     if (!Overlap({x - half, card.y, card.width, card.height}, light)) return x;

@@ -23,7 +23,8 @@ struct CoachLayout {
   };
 
   Rect screen;
-  float top = 100;  // how far down a card at the top begins
+  float top = 100;              // how far down a card at the top begins
+  float tools = 92, map = 214;  // what stands at the left and at the right of it
 
   // `hole`: what the card speaks of, with the space around it. `avoid`: panels that it must not cover.
   Place Card(Vector2 size, const std::optional<Rect>& hole, CoachPlacement where, std::span<const Rect> avoid) const;

@@ -271,7 +271,7 @@ void QueltCoach::PlaceArrow() {
 void QueltCoach::PlaceCard(bool now) {
   constexpr float Pace = 10, BelowBarsOnPhones = 111;
   CoachLayout layout{.screen = root_->rect()};
-  if (DeviceManager::IsMobile()) layout.top = BelowBarsOnPhones;
+  if (DeviceManager::IsMobile()) layout.top = BelowBarsOnPhones, layout.tools = 160, layout.map = 292;
   if (placement_ == CoachPlacement::Top) layout.top += QueltStandingNotice::Reach();
   std::optional<Rect> hole;
   if (hole_) hole = CoachLayout::Grown(holeGoal_, HolePadding);

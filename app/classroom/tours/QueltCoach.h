@@ -56,6 +56,7 @@ class QueltCoach final : public Component {
   void OnLateFrame() override;
 
  private:
+  static float PlainWidth();  // on phones it fits between the tools and the light at which it points
   // ---- what it consists of
   void Build();
   void BuildSpotlight();

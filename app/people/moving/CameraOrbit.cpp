@@ -233,10 +233,11 @@ float CameraOrbit::ClearForCamera(Vector3 head, Vector3 direction, float wanted)
   return wanted;
 }
 
-// Under a ceiling it stays below. With a wall behind, it comes close and looks down past the head.
+// Under a ceiling it stays below. With a wall behind, it comes close and looks down past one's own head.
 float CameraOrbit::Rise(Vector3 eye) {
   constexpr float MoreFromNear = 0.7f, Near = 1.1f, Far = 2;  // metres, but the first
-  const float near = 1 - Clamp01((current_ - Near) / (Far - Near));
+  const auto* own = PlayerNetworkSetup::Instance.Get();
+  const float near = own && target->IsBelow(own->node()) ? 1 - Clamp01((current_ - Near) / (Far - Near)) : 0;
   const float wanted = overHead * Clamp01((current_ - HideOwnBodyUnder) * 3) * (1 + MoreFromNear * near);
   const float room = collisionLayers && wanted > 0 ? ClearForCamera(eye, Up, wanted) : wanted;
   return over_ = std::min(over_ + (wanted - over_) * Clamp01(Clock::Delta() * zoomDampening), room);
