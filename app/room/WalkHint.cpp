@@ -13,6 +13,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltReactionWheel.h"
+#include "base/Rects.h"
 #include "base/Settings.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/Control.h"
@@ -45,7 +46,7 @@ bool LiesOnButtons(const Box& card) {
   const Rect here = ClearOfCards::AreaOf(card);
   const auto below = [&](const Control* control) {
     const std::optional<Rect> area = ClearOfCards::AreaOf(*control->node().Get<Box>(), *eye);
-    return area && area->x < here.right() && area->right() > here.x && area->y < here.top() && area->top() > here.y;
+    return area && Overlap(*area, here);
   };
   return eye && std::ranges::any_of(Canvas::All(), [&](const Canvas* canvas) {
            return canvas->kind() == Canvas::Kind::World &&

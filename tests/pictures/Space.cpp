@@ -15,17 +15,6 @@
 
 namespace {
 
-// Under a roof they would seem to float without it.
-void PutShade(Stage& stage, Vector3 feet) {
-  constexpr float Rug = 0.02f;  // metres
-  Node& shade = stage.Add("Shade");
-  shade.SetLocalPose(feet + Up * Rug, Quaternion::Looking(-Up, Forward), One * QueltBlobShadow::Size);
-  shade.Add<MeshRenderer>([](MeshRenderer& disc) {
-    disc.SetMesh(Mesh::Quad());
-    QueltBlobShadow::Paint(disc, 1);
-  });
-}
-
 // With the chairs as they usually stand.
 void ShowGroups(const FurnishedSpace& space, const Node& home, std::vector<std::string> without) {
   const std::vector<std::string> arrangements = space.Arrangements();
@@ -62,7 +51,8 @@ void PutPeople(Stage& stage, const FurnishedSpace& space, const std::vector<Furn
                  : place.what.starts_with("talk") ? 0.95f
                                                   : static_cast<float>(number) * 1.3f;
     PoseHandler(animator.body(), root).Write(motion->At({time, 0, *animator.body(), animator, {}}, nullptr));
-    PutShade(stage, place.position);
+    constexpr float Rug = 0.02f;  // metres; under a roof they would seem to float without a shade
+    QueltBlobShadow::Lay(stage.Add("Shade"), place.position + Up * Rug);
     if (!sits) continue;  // who sits down steps back to the seat; these sit already
     const Vector3 up = SeatAt(furniture, place.position) - animator.Bone(HumanBone::Hips)->position();
     person.SetLocalPosition(place.position + Vector3{up.x, std::max(up.y, 0.0f), up.z});

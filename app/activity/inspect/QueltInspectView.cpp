@@ -11,7 +11,6 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/ElementReach.h"
@@ -102,9 +101,7 @@ bool QueltInspectView::Open(QueltInspect& thing, bool trying) {
   player_->SetEnabled(false);
   Frame();
   body_->emplace();
-  if (trying && QueltEditPresenter::Instance) {
-    for (Renderer* mark : QueltEditPresenter::Instance->node().AllBelow<Renderer>()) marks_->emplace_back(*mark);
-  }
+  if (trying) noMarks_->emplace();
   QueltMoveLock::Hold(this, true);
   turned_ = !QueltPointerMode::IsCursorFree();
   QueltPointerMode::Hold(this);

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "app/making/editing/EditorAway.h"
 #include "app/people/players/OwnBodyHide.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
@@ -55,7 +56,7 @@ class QueltInspectView final : public Component {
   bool leaving_ = false, trying_ = false, covered_ = false, playerSaw_ = true;
   bool turned_ = false;  // the mouse turned the view before
   Live<std::optional<OwnBodyHide>> body_;
-  Live<std::vector<Renderer::Hide>> marks_;  // of the editor
+  Live<std::optional<EditorAway>> noMarks_;
   Live<std::optional<Quiet>> quiet_;
 };
 

@@ -11,18 +11,6 @@ namespace Quelt::Creator {
 
 namespace {
 
-void PlaceShade(Node& body) {
-  Node& shade = body.parent()->AddChild("Shade");
-  shade.SetPosition(body.position() + Up * 0.005f);
-  shade.SetRotation(Quaternion::Looking(-Up, Forward));
-  shade.SetLocalScale(One * QueltBlobShadow::Size);
-  shade.Add<MeshRenderer>([](MeshRenderer& disc) {
-    disc.SetMesh(Mesh::Quad());
-    QueltBlobShadow::Paint(disc, 1);
-  });
-  shade.SetLayers(QueltModelStage::StageLayer);
-}
-
 // Something to sit on. Who sits has level thighs, and their feet well below them.
 void PlaceSeat(Node& body) {
   constexpr float Wide = 0.36f, BelowHips = 0.22f;  // metres; of a thigh
@@ -64,7 +52,9 @@ Task<bool> MotionStage::Load(std::string look, int width, int height) {
   if (!Ended() && person) {
     stage_ = ::Make<QueltModelStage>();
     stage_->Load(*person, width, height);
-    PlaceShade(*Body());
+    Node& shade = Body()->parent()->AddChild("Shade");
+    QueltBlobShadow::Lay(shade, Body()->position() + Up * 0.005f);
+    shade.SetLayers(QueltModelStage::StageLayer);
   }
   if (waiting) DestroyNow(*waiting);
   co_return !Ended() && Body() && QueltHumanoid::Build(*Body());

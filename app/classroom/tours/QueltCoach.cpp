@@ -268,10 +268,16 @@ void QueltCoach::PlaceArrow() {
   arrow_->node().SetLocalRotation(Quaternion::Around(Forward, arrow->angle));
 }
 
+// Phones have larger bars.
+CoachLayout QueltCoach::LayoutHere() const {
+  const Rect screen = root_->rect();
+  return DeviceManager::IsMobile() ? CoachLayout{.screen = screen, .top = 111, .tools = 160, .map = 292}
+                                   : CoachLayout{.screen = screen};
+}
+
 void QueltCoach::PlaceCard(bool now) {
-  constexpr float Pace = 10, BelowBarsOnPhones = 111;
-  CoachLayout layout{.screen = root_->rect()};
-  if (DeviceManager::IsMobile()) layout.top = BelowBarsOnPhones, layout.tools = 160, layout.map = 292;
+  constexpr float Pace = 10;
+  CoachLayout layout = LayoutHere();
   if (placement_ == CoachPlacement::Top) layout.top += QueltStandingNotice::Reach();
   std::optional<Rect> hole;
   if (hole_) hole = CoachLayout::Grown(holeGoal_, HolePadding);
@@ -295,9 +301,10 @@ void QueltCoach::PlaceCard(bool now) {
 // They would come where the card is, or half below it.
 void QueltCoach::KeepToastsClear(Vector2& reach) {
   if (!Explains() || placement_ != CoachPlacement::Top) return;
-  const Rect screen = root_->rect(), card = CoachLayout::Around(cardGoal_, card_->size());
-  const float toasts = screen.width < QueltUiScale::Narrow ? 290 : 440, map = DeviceManager::IsMobile() ? 302 : 214;
-  if (card.right() > screen.right() - map - toasts) reach.y = std::max(reach.y, screen.top() - card.y);
+  const CoachLayout layout = LayoutHere();
+  const Rect &screen = layout.screen, card = CoachLayout::Around(cardGoal_, card_->size());
+  const float toasts = screen.width < QueltUiScale::Narrow ? 290 : 440;
+  if (card.right() > screen.right() - layout.map - toasts) reach.y = std::max(reach.y, screen.top() - card.y);
 }
 
 void QueltCoach::PlaceCaret(CoachLayout::Edge side, const Rect& hole) {

@@ -186,7 +186,7 @@ const ScreenCard* ScreenPlaces::Task() {
 void ScreenPlaces::Put(ScreenPlace place, Vector2 corner) {
   constexpr float Sticks = 516;  // what they take at both sides of a phone
   const Spot& spot = SpotOf(place);
-  const float phone = place == ScreenPlace::Conversation ? std::min(spot.phone, size_.x - Sticks) : spot.phone;
+  const float phone = spot.align == Align::LowerCenter ? std::min(spot.phone, size_.x - Sticks) : spot.phone;
   const float widest = phone_ ? phone / spot.growth : narrow_ ? spot.narrow : spot.wide;
   BoxOf(place).SetSize(0, widest).SetAnchoredPosition(corner);
 }

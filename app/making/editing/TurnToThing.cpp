@@ -59,8 +59,10 @@ void TurnToThing::OnFrame() {
   constexpr float Seconds = 0.35f, Steepest = 89;
   constexpr double Arrives = 5;  // seconds, for what is to be seen of it
   if (turning_ && IsInHand()) turning_->Stop();
-  if (!thing_ && !turning_) return Rest();
-  if (!thing_) return;
+  if (!thing_) {
+    if (!turning_) Rest();
+    return;
+  }
   const double now = Clock::RealTime();
   if (now < at_) return;
   const auto box = EditBounds::TryMeasureWorld(thing_->node());

@@ -20,6 +20,16 @@ void QueltBlobShadow::Paint(Renderer& spot, float fade) {
   spot.SetOverrides(values);
 }
 
+void QueltBlobShadow::Lay(Node& shade, Vector3 feet) {
+  shade.SetPosition(feet);
+  shade.SetRotation(Quaternion::Looking(-Up, Forward));
+  shade.SetLocalScale(One * Size);
+  shade.Add<MeshRenderer>([](MeshRenderer& disc) {
+    disc.SetMesh(Mesh::Quad());
+    Paint(disc, 1);
+  });
+}
+
 void QueltBlobShadow::Attach(Node& player) {
   if (player.Below<QueltBlobShadow>()) return;
   Node& spot = player.AddChild("BlobShadow");

@@ -11,6 +11,7 @@ class QueltBlobShadow final : public Component {
   static constexpr float BesideReal = 0.6f;                             // as strong, where there are real ones
   static void Attach(Node& player);
   static bool Wanted();                                        // nobody throws a real shadow
+  static void Lay(Node& shade, Vector3 feet);                  // for a person who only stands in a picture
   static void Paint(Renderer& spot, float fade = BesideReal);  // also for the shade of things
 
   void OnLateFrame() override;

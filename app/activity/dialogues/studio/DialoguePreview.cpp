@@ -86,7 +86,6 @@ void DialoguePreview::Play() {
   if (QueltEditPresenter::IsEditing()) {
     noPanels_.emplace(DialogueHud::OverEditing);
     noMarks_.emplace();
-    for (Renderer* handle : QueltEditPresenter::Instance->node().AllBelow<Renderer>()) noHandles_.emplace_back(*handle);
   }
   run_ = QueltDialogues::Start(dialogue_, cast_, {.preview = true});
   if (!run_ || run_->State() == DialogueRun::Phase::Ended) return Return().Forget();
@@ -100,7 +99,6 @@ Task<> DialoguePreview::Return() {
   if (self) {
     noPanels_.reset();
     noMarks_.reset();
-    noHandles_.clear();
   }
   if (!studio) co_return;
   QueltLibrary::Open(DialogueDef::Kind);

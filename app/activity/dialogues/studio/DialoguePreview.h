@@ -1,9 +1,8 @@
 #pragma once
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/panels/CreatorMarkers.h"
+#include "app/making/editing/EditorAway.h"
 #include "engine/interface/canvas/Quiet.h"
-#include "engine/render/Renderer.h"
 
 namespace Quelt::Creator {
 
@@ -26,10 +25,9 @@ class DialoguePreview final : public Object {
   DialogueCast cast_;
   Own<CreatorModal> modal_;
   Own<DialogueRun> run_;
-  // As long as it plays, the editor's panels, handles and marks are away.
+  // As long as it plays, nothing of the editor is on the screen.
   std::optional<Quiet> noPanels_;
-  std::vector<Renderer::Hide> noHandles_;
-  std::optional<CreatorMarkers::Away> noMarks_;
+  std::optional<EditorAway> noMarks_;
 };
 
 }  // namespace Quelt::Creator

@@ -16,7 +16,6 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditActions.h"
-#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
@@ -74,7 +73,6 @@ void CutsceneEditor::Leave() {
   draft_ = nullptr;
   cutscene_ = nullptr;
   noMarks_->reset();
-  noHandles_->clear();
   playsHere_ = false;
 }
 
@@ -93,10 +91,6 @@ void CutsceneEditor::Build(QueltCutscene& film) {
   draft_ = Make<CutsceneDraft>(film);
   draft_->selected = FilmLanes::FirstShot(**draft_);
   noMarks_->emplace();
-  if (QueltEditPresenter::Instance) {
-    for (Renderer* handle : QueltEditPresenter::Instance->node().AllBelow<Renderer>())
-      noHandles_->emplace_back(*handle);
-  }
   window_ =
       Studio::Make("QueltCutsceneEditorUI", {.backKey = panelWasOpen_ ? "present.panel.title" : "", .list = false});
   window_->Closing.Listen(this, [] { Close(); });

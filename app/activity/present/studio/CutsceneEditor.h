@@ -2,9 +2,8 @@
 #include "app/activity/present/studio/CutsceneDraft.h"
 #include "app/activity/present/studio/FilmLanes.h"
 #include "app/interface/panels/Studio.h"
-#include "app/making/panels/CreatorMarkers.h"
+#include "app/making/editing/EditorAway.h"
 #include "base/Only.h"
-#include "engine/render/Renderer.h"
 
 namespace Quelt::Creator {
 
@@ -69,8 +68,7 @@ class CutsceneEditor final : public Component {
   bool panelWasOpen_ = false, playsHere_ = false;
   float stageHeight_ = 0;
   // Hides the marks that only makers see, so that the picture is as learners get it.
-  Live<std::optional<CreatorMarkers::Away>> noMarks_;
-  Live<std::vector<Renderer::Hide>> noHandles_;
+  Live<std::optional<EditorAway>> noMarks_;
 };
 
 }  // namespace Quelt::Creator
