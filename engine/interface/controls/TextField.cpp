@@ -318,6 +318,8 @@ void TextField::Strike(Key key, bool repeated) {
       if (!repeated) Submit();
       return;
     case Key::Escape:
+      // In a long text, one key would take back minutes of work. Undo does that step by step.
+      if (lines_ != Lines::One) return StopTyping();
       cancelled_ = true;
       if (!readOnly && text_ != *before_) {
         SetQuietly(*before_);

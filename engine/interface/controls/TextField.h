@@ -6,7 +6,8 @@
 class TextCaret;
 
 // A text that the user writes. Selecting it begins the typing; Enter or Escape ends the typing, but it stays
-// selected until something else is. Places in the text count UTF-16 units.
+// selected until something else is. In a field of one line, Escape also takes back what was typed.
+// Places in the text count UTF-16 units.
 class TextField : public Control,
                   public ClickHandler,
                   public DragReadyHandler,
@@ -49,7 +50,7 @@ class TextField : public Control,
   void SetLines(Lines lines);
 
   bool typing() const { return *typing_; }
-  bool cancelled() const { return *cancelled_; }      // the last typing was ended by Escape, which takes it back
+  bool cancelled() const { return *cancelled_; }      // Escape has taken the last typing back
   bool altered() const { return text_ != *before_; }  // since the last typing began; nobody typed yet: no
   void StartTyping();                                 // selects it as well
   void StopTyping();

@@ -86,6 +86,21 @@ TEST_F(TextFieldTest, IsWrittenInAndEnded) {
   EXPECT_EQ(field.label()->text(), "Bo");
 }
 
+TEST_F(TextFieldTest, EscapeKeepsWhatWasWrittenInSeveralLines) {
+  Listen(field.ended, "ended");
+  for (const TextField::Lines lines : {TextField::Lines::EnterBreaks, TextField::Lines::EnterSubmits}) {
+    field.SetLines(lines);
+    field.SetQuietly("Dear all,");
+    stage.Run(0.5);
+    stage.Click("Name");
+    field.SetCaret(SIZE_MAX);
+    stage.Type(" hello");
+    stage.Press(Key::Escape);
+    EXPECT_EQ(Heard(), "ended Dear all, hello");
+    EXPECT_FALSE(field.cancelled());
+  }
+}
+
 TEST_F(TextFieldTest, KeysDoWhatHandsExpect) {
   struct Case {
     const char* before;
