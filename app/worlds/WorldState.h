@@ -1,5 +1,4 @@
 #pragma once
-#include "app/network/hub/PlayValues.h"
 #include "app/network/hub/RoomEntries.h"
 
 // The state of a game in a ready-made world, as a record that the room keeps. Looks follow it alone, so that late
@@ -13,10 +12,7 @@ class WorldState {
   using Kept = Quelt::Creator::RoomRecord<State>;
 
  public:
-  explicit WorldState(std::string_view name) : kept_(Make<Kept>("wd." + std::string(name))) {
-    using Quelt::Creator::PlayValues;
-    if (!PlayValues::Has(PlayValues::OfRoom, "wd.")) PlayValues::Add(PlayValues::OfRoom, {"wd."});
-  }
+  explicit WorldState(std::string_view name) : kept_(Make<Kept>("wd." + std::string(name))) {}
   Event<>& Changed() const { return kept_->Changed; }
   const State& operator*() const { return **kept_; }
   const State* operator->() const { return &**kept_; }

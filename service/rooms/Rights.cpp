@@ -5,23 +5,11 @@
 #include "base/Numbers.h"
 
 const Rights& Rights::Standard() {
-  static const Rights rights{
+  static const std::initializer_list<Row> rows{
       // ---- people, and the room itself
-      {RoomInfo, "MatchKey", Opener},
-      {RoomInfo, "RoomName", Opener},
-      {RoomInfo, "SceneName", Opener},
-      {RoomInfo, "ban:*", Service},
-      {RoomInfo, "promoted:*", Service},
-      {RoomInfo, "muted:*", Service},
-      {RoomInfo, "frozen:*", Service},
-      {RoomInfo, "unsaved", Service},
-      {RoomInfo, "shownOut", Service},  // why somebody is sent home
-      {PlayerInfo, "uid", Service},     // whose account it is, and whether he may host
-      {PlayerInfo, "hs", Service},
-      {PlayerInfo, "ed", Service},  // and whether he makes the scene with its owner
-      {Event, "24", Service},       // an echo: what people send to themselves alone needs no right
-      {Event, "41", Own},           // a leap
-      {Event, "60-61", All},        // drawing; people remove their own strokes, or clear the board, which all hear
+      {Event, "24", Service},  // an echo: what people send to themselves alone needs no right
+      {Event, "41", Own},      // a leap
+      {Event, "60-61", All},   // drawing; people remove their own strokes, or clear the board, which all hear
       {Call, "RPC_Pose", Own},
       {Call, "RPC_AnimatorState", Own},
       {Call, "RPC_DrawLine", Own},
@@ -82,7 +70,6 @@ const Rights& Rights::Standard() {
       {Call, "*NetworkGrabbing", Edit, Own},
       {Call, "RPC_Set_Media_*", All},
       {Call, "RPC_Media_Command", All},
-      {RoomInfo, "quelt.av.*", All},  // of ready-made spaces: where a film or a sound is, and how it sounds
       {Call, "RPC_Clip_States", All},
       {Call, "RPC_Animation_Command", All},
       {Call, "RPC_Pdf_Page", All},
@@ -93,18 +80,6 @@ const Rights& Rights::Standard() {
       {Call, "RPC_RollDiceTo", Master},
       {Request, "dice.roll", All},  // who decides looks whether a script does such a thing
       {Call, "SelectEnvironementEvent", Lead},
-      {RoomInfo, "mv.*", All},
-      {RoomInfo, "kf.*", All},
-      {RoomInfo, "chp.*", All},  // of characters: how they stand, where they look, whom they follow
-      {RoomInfo, "chy.*", All},
-      {RoomInfo, "chf.*", All},
-      {RoomInfo, "night", Lead | Edit | Master},
-      {RoomInfo, "museum.listens", Lead | Master},
-      {RoomInfo, "quelt.placed", Master},
-      {RoomInfo, "quelt.before.*", Edit},  // what isn't saved yet
-      {RoomInfo, "quelt.removed.*", Edit},
-      {RoomInfo, "quelt.saved", Edit},
-      {RoomInfo, "quelt.saves", Edit},
 
       // ---- scripts: writing them
       {Event, "100-109", Write},
@@ -113,7 +88,6 @@ const Rights& Rights::Standard() {
       {Call, "RPC_MessageCrud", Write},
       {Call, "RPC_ApplyPageReload*", Write},
       {Call, "RPC_Access*", Write},
-      {RoomInfo, "cobblenew_locks", Write},
 
       // ---- scripts: running them
       // From those who may only play it is heard as play: then a script of the scene must have such a block.
@@ -135,19 +109,14 @@ const Rights& Rights::Standard() {
       {Request, "effects.keep", All},
       {Request, "script.had", All},  // what has happened to the sender once
       {Notice, "script.ran", Master},
-      {RoomInfo, "had.*", Master},
       {Request, "script.waits", All},  // who decides looks whether a script does such a thing
       {Request, "script.went", All},   // of one's own
       {Request, "script.left", All},
-      {RoomInfo, "sw.*", Master},
       {Call, "RPC_SetGravity", Script},
       {Call, "RPC_SetKinematic", Script},
       {Call, "RPC_SetSolid", Script},
       {Call, "RPC_MediaPlayerCommand", Script},
       {Call, "RPC_AnimationCommand", Script},
-      {RoomInfo, "cn_autostarted", Master},
-      {RoomInfo, "cn_fx_*", Master},
-      {RoomInfo, "cn_copy_*", Own | Master},
 
       // ---- roles, points, limits
       {Request, "players.*", All},
@@ -155,34 +124,13 @@ const Rights& Rights::Standard() {
       {Notice, "hub.refused", Master},  // to whoever asked for what they may not
       {Notice, "players.briefing", Script},
       {Notice, "players.badge", Script},
-      {PlayerInfo, "rl", Master},
-      {PlayerInfo, "tm", Master},
-      {PlayerInfo, "sc", Master | Lasting},  // points, skills, badges, and what speaks against a badge
-      {PlayerInfo, "sk", Master | Lasting},
-      {PlayerInfo, "bd", Master | Lasting},
-      {PlayerInfo, "slip", Master | Lasting},
-      {RoomInfo, "sct.*", Master},
-      {RoomInfo, "scr", Master},
       {Request, "score.*", All},  // who decides looks whether a rule gives that
       {Notice, "score.end", Master},
       {Notice, "score.results", Script},
       {Notice, "score.message", All},  // who receives it looks whether a host says it
       {Notice, "gauge.show", Script},
-      {PlayerInfo, "nouse", Master},
-      {PlayerInfo, "talk", Master},
-      {PlayerInfo, "vg", Master},  // the group in which he talks among few
-
-      {PlayerInfo, "pv.*", Own | Lasting},  // what only their own device would know: points of a dialogue, photos
 
       // ---- zones and doors
-      {PlayerInfo, "zn", Own},
-      {PlayerInfo, "seat", Own},
-      {RoomInfo, "zo.*", All},  // scripts switch them, whoever runs them
-      {RoomInfo, "zc.*", Master},
-      {RoomInfo, "zb.*", Master},
-      {RoomInfo, "gt.*", Master},
-      {RoomInfo, "gp.*", Master},
-      {RoomInfo, "ts.*", Master},
       {Request, "gate.set", All},   // who decides looks whether a script does such a thing
       {Request, "gate.ts.*", All},  // for oneself
       {Request, "gate.key", All},   // who decides looks whether they carry it
@@ -195,17 +143,11 @@ const Rights& Rights::Standard() {
       {Notice, "hunt.start", Script},
 
       // ---- tasks, and the way to them
-      {PlayerInfo, "ob.*", Own | Lasting},
-      {PlayerInfo, "os.*", Own | Lasting},
       {Request, "objectives.*", All},  // who decides looks at what they may
       {Notice, "objectives.*", Script},
       {Notice, "guide.*", Script},
 
       // ---- controls. Scripts set and allow them, whoever runs them
-      {RoomInfo, "ct.*", All},
-      {RoomInfo, "ca.*", All},
-      {RoomInfo, "cn.*", All},
-      {PlayerInfo, "cp", Own | Lasting},
       {Request, "control.code", All},
       {Notice, "control.used", All},
       {Notice, "control.codeAnswer", Master},
@@ -213,11 +155,9 @@ const Rights& Rights::Standard() {
       {Notice, "control.allow", Script},
 
       // ---- screens
-      {RoomInfo, "sc.*", All},  // scripts show things on them, whoever runs them
       {Notice, "screen.*", Script},
 
       // ---- dialogues
-      {RoomInfo, "dl.*", First | Writer | Master},  // a group's: whoever drives it
       {Request, "dialogue.stop", All},
       {Request, "talk.attach", All},
       {Notice, "dialogue.startOwn", Script},
@@ -226,41 +166,30 @@ const Rights& Rights::Standard() {
       {Notice, "dialogue.done", All},
 
       // ---- films
-      {RoomInfo, "cs", Master},        // the one that everybody sees
       {Request, "present.play", All},  // who decides looks whether a script does such a thing
       {Request, "present.stop", All},
       {Request, "present.skip", All},
 
       // ---- quizzes
-      {RoomInfo, "qz.*", Master},           // runs, how many gave which answer, points
-      {PlayerInfo, "qz.*", Own | Lasting},  // how far somebody is, and their results
-      {Request, "quiz.*", All},             // who decides looks who may start or move a run
+      {Request, "quiz.*", All},  // who decides looks who may start or move a run
       {Notice, "quiz.stop", Master},
       {Notice, "quiz.review", All},
       {Notice, "quiz.review.taken", All},  // who receives it looks whether a host says it
       {Notice, "quiz.reviewed", All},
 
       // ---- the laboratory
-      {RoomInfo, "lb.*", Master},  // what stands in it; who uses and who owns what
-      {RoomInfo, "lu.*", Master},
-      {RoomInfo, "lc.*", Master},
-      {RoomInfo, "ld.*", Master},         // what came of somebody's last deed
-      {PlayerInfo, "lw", Own | Lasting},  // coat, goggles, gloves
-      {Request, "lab.*", All},            // who decides looks at what they may
+      {Request, "lab.*", All},  // who decides looks at what they may
       {Notice, "lab.*", Script},
 
       // ---- games in ready-made worlds
-      {RoomInfo, "wd.*", Master},
       {Request, "world.*", All},  // who decides looks whether it can be so
       {Notice, "world.*", Master},
 
       // ---- events and tasks of scenes from before the scripts
-      {RoomInfo, "older.*", Master},
       {Request, "older.*", Write},
       {Request, "older.fire", All},  // that its trigger has happened; who decides looks whether it may begin
 
       // ---- cards, music, calls
-      {RoomInfo, "mu", Master},
       {Request, "present.music", All},  // who decides looks whether a script does such a thing
       {Notice, "present.*", Script},
       {Notice, "present.click", All},  // on a card, to who waits for it
@@ -268,22 +197,15 @@ const Rights& Rights::Standard() {
       // ---- documents, cards, sessions
       {Notice, "*.changed", All},  // there is a new version
       {Notice, "docs.*", Script},
-      {Request, "docs.*", All},    // who decides looks who may turn a page
-      {RoomInfo, "dp.*", Master},  // pages of boards
-      {RoomInfo, "dd.*", Master},  // documents that scripts show on them
+      {Request, "docs.*", All},  // who decides looks who may turn a page
       {Notice, "info.open", Script},
       {Notice, "inspect.*", Script},
       {Notice, "kit.*", Script},
-      {PlayerInfo, "kt", Own | Lasting},  // the tools that somebody holds
-      {PlayerInfo, "dg", Own | Lasting},  // documents that they got, and those that they have read
-      {PlayerInfo, "dr", Own | Lasting},
       {Notice, "session.ended", Hosts | Master},
       {Notice, "session.again", Hosts | Master},  // to whoever begins anew
       {Request, "session.*", All},                // who decides looks who may begin it anew for all
-      {RoomInfo, "anew", Master},                 // the number of the start, and to which one's values belong
-      {PlayerInfo, "anew", Own | Lasting},
-      {PlayerInfo, "scn", Master | Lasting},  // the same for their points
   };
+  static const Rights rights(rows, KeptValues::Table);
   return rights;
 }
 
@@ -301,8 +223,16 @@ bool Fits(std::string_view pattern, std::string_view name) {
 
 }  // namespace
 
-Rights::Rights(std::initializer_list<Row> rows) {
+Rights::Rights(std::initializer_list<Row> rows, std::span<const KeptValues::Row> values) {
   events_.fill({Master, Master});
+  for (const KeptValues::Row& value : values) {
+    Names& names = names_[value.whose == KeptValues::Room ? RoomInfo : PlayerInfo];
+    const May may{value.who, value.who};
+    if (value.name.ends_with('*'))
+      names.patterns.push_back({value.name, may});
+    else
+      names.exact.emplace(value.name, may);
+  }
   for (const Row& row : rows) {
     const May may{row.who, row.inPlay == AsElse ? row.who : row.inPlay};
     Names& names = names_[row.what];

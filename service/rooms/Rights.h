@@ -2,10 +2,13 @@
 #include <array>
 #include <cstdint>
 #include <initializer_list>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
+
+#include "rooms/values/KeptValues.h"
 
 // The rights of an account in the rooms of a scene.
 struct RoomRights {
@@ -22,36 +25,13 @@ struct RoomRights {
 // In place of a scene: of a room in which one person learns how everything works. It is theirs alone.
 constexpr int64_t TourRoom = -77;
 
-// Decides who may send what in a room, by one table for all features, in Rights.cpp. A new call, event, request, notice
-// or value needs a row there. Without one it is closed: a player's value to all but that player, everything else to all
-// but the deciding device.
-class Rights {
+// Decides who may send what in a room, by one table for all features, in Rights.cpp. A new call, event, request or
+// notice needs a row there, and a new value one in rooms/values/KeptValues.h. Without one it is closed: a player's
+// value to all but that player, everything else to all but the deciding device.
+class Rights : public WhoMay {
  public:
   enum What : uint8_t { Call, Event, Request, Notice, RoomInfo, PlayerInfo };
-  // Several are a sum: one is enough.
-  enum Who : uint16_t {
-    Service = 0,      // nobody in the room
-    Own = 1,          // the player it belongs to: one's own values, body and things
-    Master = 2,       // the device that decides at the moment; it can be a learner's
-    Order = 4,        // who keeps order: the scene's owner, administrators, and those whom they promoted
-    Hosts = 8,        // who may host the scene, and those who keep order
-    Lead = 16,        // hosts and who makes the scene; in a ready-made space, which has no owner, also the master
-    Edit = 32,        // who may edit the scene
-    Write = 64,       // who may write its scripts
-    Admin = 128,      // administrators
-    Opener = 256,     // who opens the room, as it opens
-    First = 512,      // everybody, while there is no such value
-    All = 1024,       // everybody in the room
-    ToMaster = 2048,  // everybody, if the master alone hears it
-    Asked = 4096,     // whom the receiver has asked for it
-    Writer = 8192,    // whose program wrote the value that is there
-    // No right: this value of a player lasts as long as the session. Whoever leaves finds it again on return, and the
-    // session's record holds its last state.
-    Lasting = 16384,
-    // Hosts and the master; others if a script of the scene does it. The room can't know: the receiver asks.
-    Script = All,
-    AsElse = 0xFFFF
-  };
+  static constexpr unsigned AsElse = 0xFFFF;
   struct Row {
     What what;
     std::string_view name;  // "*" stands for any text; of events, the number or "100-109"
@@ -63,7 +43,7 @@ class Rights {
     unsigned who, inPlay;
   };
 
-  Rights(std::initializer_list<Row> rows);
+  Rights(std::initializer_list<Row> rows, std::span<const KeptValues::Row> values = {});
   static const Rights& Standard();
   // The roles of a person for all rows but those that depend on the thing in question or on the deciding device.
   static unsigned Of(const RoomRights& rights, bool promoted);

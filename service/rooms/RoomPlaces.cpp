@@ -170,7 +170,8 @@ void Room::Away(int32_t actor) {
 RoomTable Room::LastingOf(const RoomTable& values) const {
   RoomTable lasting;
   for (const auto& [key, value] : values) {
-    if (key.text() && rights_.Find(Rights::PlayerInfo, *key.text()).who & Rights::Lasting) lasting[key] = value;
+    const KeptValues::Row* row = key.text() ? KeptValues::Find(KeptValues::Person, *key.text()) : nullptr;
+    if (row && row->ComesBack()) lasting[key] = value;
   }
   return lasting;
 }

@@ -4,7 +4,6 @@
 #include "app/activity/controls/ControlTab.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
-#include "app/network/hub/PlayValues.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
@@ -31,10 +30,6 @@ void BuildControlsOfRole(Node& section, QueltPlayerSetupPanel& panel) {
 }  // namespace
 
 void StartActivityControls(Start& start) {
-  start.Loaded([] {
-    PlayValues::Add(PlayValues::OfRoom, {QueltControl::StateKey, QueltControl::AllowKey});
-    PlayValues::Add(PlayValues::OfPerson, {QueltControl::PersonalKey});
-  });
   start.Loaded([] {
     QueltRecords::Add<QueltControl>(QueltControl::Kind);
     ControlTab::Register();

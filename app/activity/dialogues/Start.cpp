@@ -7,14 +7,12 @@
 #include "app/activity/dialogues/SharedRun.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/blocks/language/ScriptEffects.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/space/media/ListenPrompt.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
 
 void StartActivityDialogues(Start& start) {
-  start.Loaded([] { PlayValues::Add(PlayValues::OfRoom, {SharedRun::Prefix, DialogueTalk::RoomKey}); });
   start.Loaded(&RegisterDialogueBlocks);
   start.Loaded([] { ScriptEffects::Causes(&SharedRuns::IsDrivenBy, {"characters_do"}); });
   start.AfterFirstScene([] {

@@ -9,7 +9,6 @@
 #include "app/activity/documents/QueltDocsPanel.h"
 #include "app/activity/documents/SceneDocuments.h"
 #include "app/making/panels/QueltEditRail.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Program.h"
@@ -17,10 +16,6 @@
 using namespace Quelt::Creator;
 
 void StartActivityDocuments(Start& start) {
-  start.Loaded([] {
-    PlayValues::Add(PlayValues::OfRoom, {QueltDocBoard::PageKey, QueltDocBoard::DocKey});
-    PlayValues::Add(PlayValues::OfPerson, {QueltDocs::GivenKey, QueltDocs::ReadKey});
-  });
   start.Loaded([] {
     QueltRecords::Add<SceneDocs>(SceneDocsBlock::Block);
     QueltRecords::Add<QueltDocBoard>(DocBoardBlock::Block);

@@ -2,7 +2,6 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/language/ExecutableContext.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/network/hub/RoomEntries.h"
 #include "base/PerRoom.h"
 #include "base/Random.h"
@@ -166,7 +165,6 @@ Task<> WaitingScripts::Until(Own<RunningScript> script, ScriptRun run, std::stri
 }
 
 void WaitingScripts::Boot() {
-  PlayValues::Add(PlayValues::OfRoom, {Key});
   Net::OnRequest(AskNote, &HearNote);
   Net::OnRequest(AskForget, &HearWent);
   Net::OnRequest(AskTake, &HearLeft);

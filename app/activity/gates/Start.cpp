@@ -10,7 +10,6 @@
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/people/moving/Passage.h"
 #include "engine/scene/Program.h"
 
@@ -73,8 +72,6 @@ void BuildGatesOfRole(Node& section, QueltPlayerSetupPanel& panel) {
 }  // namespace
 
 void StartActivityGates(Start& start) {
-  start.Loaded(
-      [] { PlayValues::Add(PlayValues::OfRoom, {GateState::OpenKey, GateState::PersonalKey, TurnstileState::Key}); });
   start.Loaded([] {
     QueltRecords::Add<QueltGate>(QueltGate::Kind);
     GateTab::Register();

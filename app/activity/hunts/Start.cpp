@@ -1,7 +1,6 @@
 #include "app/activity/hunts/HuntCard.h"
 #include "app/activity/hunts/HuntTab.h"
 #include "app/making/guidance/QueltSceneCheck.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -29,10 +28,6 @@ std::vector<QueltSceneCheck::Unfinished> HuntsForNothing() {
 }  // namespace
 
 void StartActivityHunts(Start& start) {
-  start.Loaded([] {
-    PlayValues::Add(PlayValues::OfRoom, {QueltHunt::ProgressKey, QueltHunt::StartedKey});
-    PlayValues::Add(PlayValues::OfPerson, {QueltHunt::ProgressKey, QueltHunt::StartedKey});
-  });
   start.Loaded([] {
     QueltRecords::Add<QueltHunt>(QueltHunt::Kind);
     QueltInspectorTabs::Register<HuntTab>();

@@ -14,7 +14,6 @@
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/network/hub/PlayValues.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -66,10 +65,6 @@ std::vector<std::string> PlacedKinds() {
 }  // namespace
 
 void StartActivityItems(Start& start) {
-  start.Loaded([] {
-    PlayValues::Add(PlayValues::OfRoom,
-                    {QueltItem::TakenKey, QueltItem::StockKey, QueltItem::ShownKey, ItemOnWay::Key, ItemOnFloor::Key});
-  });
   start.Loaded([] { QueltRecords::Add<QueltItem>(QueltItem::Kind); });
   start.Loaded(&ItemTab::Register);
   start.AfterFirstScene(&ItemsSection::Boot);

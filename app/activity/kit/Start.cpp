@@ -7,14 +7,12 @@
 #include "app/activity/kit/KitSettingsPanel.h"
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
 
 void StartActivityKit(Start& start) {
-  start.Loaded([] { PlayValues::Add(PlayValues::OfPerson, {QueltKit::ToolsKey, QueltKit::CluesKey}); });
   start.Loaded(&KitParts::AddBlocks);
   start.AfterFirstScene([] {
     KitPhotos::Boot();

@@ -12,7 +12,6 @@
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
 #include "app/making/panels/CreatorLinks.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "engine/scene/Program.h"
@@ -99,10 +98,6 @@ void AnswerForTasks() {
 }  // namespace
 
 void StartActivityObjectives(Start& start) {
-  start.Loaded([] {
-    PlayValues::Add(PlayValues::OfRoom, {QueltObjectives::ProgressKey, QueltObjectives::StartedKey});
-    PlayValues::Add(PlayValues::OfPerson, {QueltObjectives::ProgressKey, QueltObjectives::StartedKey, TaskMemory::Key});
-  });
   start.Loaded([] {
     QueltRecords::Add<QueltObjectives>(QueltObjectives::Kind);
     BuiltInConditions::Register();

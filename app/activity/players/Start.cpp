@@ -1,7 +1,6 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
 #include "app/activity/players/RoleGifts.h"
-#include "app/network/hub/PlayValues.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -10,6 +9,5 @@ using namespace Quelt::Creator;
 void StartActivityPlayers(Start& start) {
   start.Loaded(&QueltPlayers::Boot);
   start.Loaded(&RoleGifts::Boot);
-  start.Loaded([] { PlayValues::Add(PlayValues::OfRoom, {RoleDesk::Started}); });
   start.AfterFirstScene([] { Scenes::Kept().Add("QueltPlayers").Add<QueltPlayers>(); });
 }

@@ -8,13 +8,11 @@
 #include "app/activity/present/QueltPresentRecord.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/interface/notices/ScreenNews.h"
-#include "app/network/hub/PlayValues.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
 
 void StartActivityPresent(Start& start) {
-  start.Loaded([] { PlayValues::Add(PlayValues::OfRoom, {CutscenePlayer::RoomKey, MusicState::Key}); });
   start.Loaded([] {
     ScriptEffects::Causes("present_cutscene", {"characters_say", "characters_do", "characters_go_to",
                                                "characters_follow_path", "present_music"});

@@ -8,16 +8,11 @@
 #include "app/activity/quizzes/QuizRuns.h"
 #include "app/activity/quizzes/QuizTaking.h"
 #include "app/activity/quizzes/QuizTask.h"
-#include "app/network/hub/PlayValues.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
 
 void StartActivityQuizzes(Start& start) {
-  start.Loaded([] {
-    PlayValues::Add(PlayValues::OfRoom, {QuizRuns::RunKey});
-    PlayValues::Add(PlayValues::OfPerson, {QuizRuns::RunKey});
-  });
   start.Loaded([] {
     RegisterQuizBlocks();
     TaskConditions::Register<QuizTask>();

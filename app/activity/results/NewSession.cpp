@@ -25,6 +25,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
+#include "rooms/values/KeptValues.h"
 
 namespace Quelt::Creator {
 
@@ -161,11 +162,24 @@ Task<> RestartScripts() {
 
 std::string StartNow() { return std::string(Net::RoomInfo(StartKey)); }
 
+// Those of a person's values that end when they begin anew, and that `writer` may remove.
+std::vector<std::string> Ending(const RoomPlayer* player, WhoMay::Who writer) {
+  std::vector<std::string> keys;
+  for (const auto& [key, text] : Net::InfoStartingWith(player, "")) {
+    const KeptValues::Row* row = KeptValues::Find(KeptValues::Person, key);
+    if (row && row->EndsWithSession() && row->who & writer) keys.push_back(key);
+  }
+  return keys;
+}
+
+bool EndsForAll(std::string_view key) {
+  const KeptValues::Row* row = KeptValues::Find(KeptValues::Room, key);
+  return row && row->EndsWithSession() && !(row->until == KeptValues::Scene && (*PlayValues::SceneKeeps)());
+}
+
 void ForgetDecided(RoomPlayer* player, const std::string& start) {
   RoomTable changes{{ScoreDesk::ScoresStartKey, start}};
-  for (const std::string& key : *PlayValues::Decided) {
-    if (!Net::Info(player, key).empty()) changes[RoomKey(key)] = RoomValue();
-  }
+  for (const std::string& key : Ending(player, KeptValues::Master)) changes[RoomKey(key)] = RoomValue();
   Net::SetInfo(player, changes);
 }
 
@@ -187,7 +201,7 @@ void NewSession::HearAll(RoomPlayer*, const std::string&) {
   const std::string start = Secure::HexId().substr(0, 8);
   RoomTable changes;
   for (const auto& [key, text] : Net::RoomInfoStartingWith("")) {
-    if (PlayValues::Has(PlayValues::OfRoom, key)) changes[RoomKey(key)] = RoomValue();
+    if (EndsForAll(key)) changes[RoomKey(key)] = RoomValue();
   }
   changes[StartKey] = start;  // last: there may be too many for one message
   Net::SetRoomInfo(changes);
@@ -285,14 +299,11 @@ void NewSession::Begin(bool alone) {
   const auto mine = [] {
     RoomTable values{{StartKey, StartNow()}};
     // Also the last deed before it, of which the room doesn't know yet.
-    for (const auto& [key, text] : Net::InfoStartingWith(Net::Me(), "")) {
-      if (PlayValues::Has(PlayValues::OfPerson, key)) values[RoomKey(key)] = RoomValue();
-    }
+    for (const std::string& key : Ending(Net::Me(), KeptValues::Own)) values[RoomKey(key)] = RoomValue();
     return values;
   };
-  const auto decided = [](const std::string& key) { return !Net::Info(Net::Me(), key).empty(); };
   // People who come without values of the last session have nothing to forget.
-  if (came && mine().size() == 1 && std::ranges::none_of(*PlayValues::Decided, decided))
+  if (came && mine().size() == 1 && Ending(Net::Me(), KeptValues::Master).empty())
     return Net::SetInfo(Net::Me(), mine());
   (*Begins)();
   if (alone) (*PlayValues::PersonForgets)();

@@ -4,7 +4,6 @@
 #include "app/activity/results/GaugeDriver.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "base/Text.h"
 #include "engine/scene/Scene.h"
@@ -107,7 +106,6 @@ Color QueltGauges::Tone(float goodness) {
 }
 
 void QueltGauges::Boot() {
-  PlayValues::Add(PlayValues::OfPerson, {Key});
   Scenes::Kept().Add("QueltGauges").Add<GaugeDriver>();
   Net::OnNotice(ShowNotice, &Obey, [](const RoomPlayer* by) {
     return QueltPlayers::ByScript(by, {"gauge_show_over", "gauge_show_screen", "gauge_hide"});

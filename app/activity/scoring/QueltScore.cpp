@@ -10,7 +10,6 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
-#include "app/network/hub/PlayValues.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "base/Waiting.h"
@@ -211,8 +210,6 @@ void QueltScore::Describe(RoomPlayer* player, Json& state) {
 }
 
 void QueltScore::Boot() {
-  PlayValues::Add(PlayValues::OfRoom, {TeamPrefix, RoomKey});
-  PlayValues::Add(PlayValues::Decided, {ScoresKey, SkillsKey, BadgesKey, SlipsKey});
   ReadSetup();
   QueltPlayers::SetupChanged->Listen(Action<>(&ReadSetup));
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(&HearPlayer));

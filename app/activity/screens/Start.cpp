@@ -4,13 +4,11 @@
 #include "app/activity/screens/ScreenLists.h"
 #include "app/activity/screens/ScreenTab.h"
 #include "app/activity/screens/ScreenValues.h"
-#include "app/network/hub/PlayValues.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
 
 void StartActivityScreens(Start& start) {
-  start.Loaded([] { PlayValues::Add(PlayValues::OfRoom, {QueltObjectScreen::ContentKey}); });
   start.Loaded([] {
     QueltRecords::Add<QueltObjectScreen>(QueltObjectScreen::Kind);
     ScreenValues::Boot();

@@ -1,5 +1,4 @@
 #include "app/activity/spots/DropSpotTab.h"
-#include "app/network/hub/PlayValues.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -23,7 +22,6 @@ class SpotGhosts final : public Component {
 }  // namespace
 
 void StartActivitySpots(Start& start) {
-  start.Loaded([] { PlayValues::Add(PlayValues::OfRoom, {QueltDropSpot::ContentsKey}); });
   start.Loaded([] { QueltRecords::Add<QueltDropSpot>(QueltDropSpot::Kind); });
   start.Loaded(&DropSpotTab::Register);
   start.AfterFirstScene(&QueltDropSpot::Boot);

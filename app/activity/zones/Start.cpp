@@ -8,7 +8,6 @@
 #include "app/activity/zones/ZoneTab.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/toolbox/ToolboxTiles.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/elements/QueltRecords.h"
@@ -17,7 +16,6 @@
 using namespace Quelt::Creator;
 
 void StartActivityZones(Start& start) {
-  start.Loaded([] { PlayValues::Add(PlayValues::OfRoom, {ZoneState::Key}); });
   start.Loaded([] {
     QueltRecords::Add<QueltZone>(QueltZone::Kind);
     ZoneState::Boot();

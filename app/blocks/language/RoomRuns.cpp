@@ -3,7 +3,6 @@
 #include <set>
 
 #include "app/blocks/language/ScriptAuthority.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Hash.h"
 #include "base/PerRoom.h"
@@ -73,7 +72,6 @@ void Note(RoomPlayer* by, const Had& had) { Net::SetRoomInfo(KeyOf(had.event, by
 }  // namespace
 
 void RoomRuns::Boot() {
-  Quelt::Creator::PlayValues::Add(Quelt::Creator::PlayValues::OfRoom, {Prefix});
   Net::OnNotice(SayRan, &HearRan);
   Net::OnRequest(AskHad, &Note);
   Net::MasterChanged->Listen(Action<>(&TakeOver));

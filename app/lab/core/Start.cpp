@@ -34,9 +34,7 @@ void OnRecordChanged(std::string_view kind, RuntimeMadeObject& element) {
 
 void StartLabCore(Start& start) {
   start.Loaded([] {
-    using Quelt::Creator::PlayValues;
-    PlayValues::Add(PlayValues::OfRoom, {LabNet::LivePrefix, LabNet::LockPrefix, LabNet::ClaimPrefix});
-    PlayValues::Add(PlayValues::OfPerson, {LabWear::Key});
+    Quelt::Creator::PlayValues::SceneKeeps->Add([] { return LabScene::Settings().keepState; });
     QueltRecords::Add<LabRecord>(LabBlock::Kind);
     QueltRecords::Changed->Listen(&OnRecordChanged);
     LabScene::Boot();

@@ -2,7 +2,6 @@
 
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Waits.h"
@@ -10,7 +9,6 @@
 namespace Quelt::Creator {
 
 ThingInfo::ThingInfo(std::string prefix, Heard heard) : texts_(Make<Texts>(prefix)), heard_(std::move(heard)) {
-  PlayValues::Add(PlayValues::OfRoom, {prefix});
   texts_->Changed.Listen(this, &ThingInfo::Hear);
   texts_->Refilled.Listen(this, &ThingInfo::Refilled);
   ObjectSelectorRegistry::ItemsChanged->Listen(this, &ThingInfo::HearOfThings);

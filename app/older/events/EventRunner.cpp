@@ -1,7 +1,6 @@
 #include "app/older/events/EventRunner.h"
 
 #include "app/blocks/world/PutBack.h"
-#include "app/network/hub/PlayValues.h"
 #include "app/older/events/EventSteps.h"
 #include "app/older/events/OlderRoom.h"
 #include "app/older/events/QueltEventsScenarios.h"
@@ -70,7 +69,6 @@ void EventRunner::Boot() {
       Action<const std::string&, const std::shared_ptr<const EventRun>&, const std::shared_ptr<const EventRun>&>(
           [](const std::string& id, const auto&, const auto&) { (*Manager::Changed)(id); }));
   Net::OnRequest(OlderRoom::AskFire, &Fire);
-  PlayValues::Add(PlayValues::OfRoom, {OlderRoom::RunKey});
   PutBack::BeginsHidden->Add(&HidesAtStart);
   Scenes::Kept().Add("QueltEventRunner").Add<EventRunner>();
 }

@@ -1,6 +1,5 @@
 #include "app/space/surroundings/DayNightManager.h"
 
-#include "app/network/hub/PlayValues.h"
 #include "app/network/hub/RoomEntries.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltSceneLook.h"
@@ -38,7 +37,6 @@ void Show() {
 }  // namespace
 
 void DayNightManager::Boot() {
-  Quelt::Creator::PlayValues::Add(Quelt::Creator::PlayValues::OfRoom, {Night});
   kept = Make<RoomRecord<std::string>>(Night);
   (*kept)->Changed.Listen(Action<>(&Show));
   RoomLight::Stands->Listen(Action<>(&Show));

@@ -1,6 +1,5 @@
 #include "app/worlds/museum/Museum.h"
 
-#include "app/network/hub/PlayValues.h"
 #include "app/network/hub/RoomEntries.h"
 #include "app/room/Leading.h"
 #include "app/room/RoomTool.h"
@@ -33,7 +32,6 @@ void FollowExercise() {
 }  // namespace
 
 void Museum::AddTools() {
-  Quelt::Creator::PlayValues::Add(Quelt::Creator::PlayValues::OfRoom, {Exercise});
   exercise = Make<RoomRecord<std::string>>(Exercise);
   (*exercise)->Changed.Listen(Action<>(&FollowExercise));
   RoomTools::Add(

@@ -1,0 +1,205 @@
+#pragma once
+#include <algorithm>
+#include <string_view>
+
+#include "rooms/values/WhoMay.h"
+
+// All values that a room keeps: whose each is, who writes it, and how long it lasts. The service and the program both
+// go by this table, so a feature with a new value adds a row here and nothing else. Everybody in the room hears of
+// every value, also those who come later.
+namespace KeptValues {
+
+using enum WhoMay::Who;
+
+enum Whose : uint8_t { Room, Person };
+
+enum Until : uint8_t {
+  Moment,   // until its feature removes it; a person's also ends when they leave the room
+  Session,  // until a session begins anew; a person's also until they begin anew alone. They find it again on return
+  Scene,    // like Session, but it stays where the scene keeps it for the next group
+  Closed,   // until the room closes. A person finds theirs again on return
+  Always,   // a person takes it along to the next room
+};
+
+struct Row {
+  Whose whose;
+  std::string_view name;  // one with a star at its end stands for all that begin so
+  unsigned who;
+  Until until;
+
+  constexpr bool Fits(std::string_view key) const {
+    return name.ends_with('*') ? key.starts_with(name.substr(0, name.size() - 1)) : key == name;
+  }
+  // A person who leaves the room finds it again on return. The session's record holds its last state.
+  constexpr bool ComesBack() const { return until == Session || until == Scene || until == Closed; }
+  // Those who begin anew don't have it any more.
+  constexpr bool EndsWithSession() const { return until == Session || until == Scene; }
+};
+
+inline constexpr Row Table[]{
+    // ---- the room itself
+    {Room, "MatchKey", Opener, Closed},
+    {Room, "RoomName", Opener, Closed},
+    {Room, "SceneName", Opener, Closed},
+    {Room, "unsaved", Service, Moment},
+    {Room, "shownOut", Service, Moment},  // why somebody is sent home
+    {Room, "anew", Master, Closed},       // the number of the session's start
+
+    // ---- people
+    {Person, "uid", Service, Always},  // whose account it is
+    {Person, "hs", Service, Moment},   // whether they may host
+    {Person, "ed", Service, Moment},   // whether they make the scene with its owner
+    {Person, "av", Own, Always},       // avatar and picture
+    {Person, "img", Own, Always},
+    {Person, "extra", Own, Moment},  // a guest for show
+    {Person, "vShown", Own, Moment},
+    {Person, "covered", Own, Moment},  // doesn't see the room yet
+    {Person, "cn_page", Own, Moment},  // the page of blocks that they look at
+    {Person, "anew", Own, Closed},     // to which start of the session their own values belong
+    {Person, "scn", Master, Closed},   // the same for their points
+
+    // ---- keeping order, by account
+    {Room, "ban:*", Service, Closed},
+    {Room, "promoted:*", Service, Closed},
+    {Room, "muted:*", Service, Closed},
+    {Room, "frozen:*", Service, Closed},
+
+    // ---- making the scene
+    {Room, "quelt.placed", Master, Closed},  // how many elements stand in it
+    {Room, "quelt.before.*", Edit, Moment},  // what isn't saved yet
+    {Room, "quelt.removed.*", Edit, Moment},
+    {Room, "quelt.saved", Edit, Moment},
+    {Room, "quelt.saves", Edit, Moment},
+    {Room, "cobblenew_locks", Write, Moment},  // pages in somebody's hand
+
+    // ---- scripts
+    {Room, "cn_autostarted", Master, Closed},
+    {Room, "cn_fx_*", Master, Moment},  // who is frozen, what is highlighted
+    {Room, "cn_copy_*", Own | Master, Moment},
+    {Room, "had.*", Master, Session},  // what has happened to people once
+    {Room, "sw.*", Master, Session},   // scripts that wait
+    {Person, "pv.*", Own, Session},    // what only their own device would know: points of a dialogue, photos
+
+    // ---- things in the space
+    {Room, "mv.*", All, Session},       // moves on paths
+    {Room, "kf.*", All, Session},       // animations
+    {Room, "quelt.av.*", All, Closed},  // of ready-made spaces: where a film or a sound is, and how it sounds
+    {Room, "chp.*", All, Session},      // of characters: how they stand, their face, whom they follow
+    {Room, "chy.*", All, Session},
+    {Room, "chf.*", All, Session},
+    {Room, "chl.*", Master, Session},  // at whom they look, whom they have met, their dialogue
+    {Room, "chg.*", Master, Session},
+    {Room, "chd.*", Master, Session},
+    {Room, "night", Lead | Edit | Master, Session},
+    {Person, "nouse", Master, Session},  // things that they may not use
+
+    // ---- ready-made worlds
+    {Room, "museum.listens", Lead | Master, Session},
+    {Room, "wd.*", Master, Session},
+
+    // ---- roles and points
+    {Room, "rs", Master, Closed},  // roles and teams by account
+    {Room, "ss", Master, Session},
+    {Room, "ri.*", Master, Moment},  // may choose a role again
+    {Person, "rl", Master, Moment},  // role and team: `rs` brings them back
+    {Person, "tm", Master, Moment},
+    {Room, "sct.*", Master, Session},  // points of teams and of the room
+    {Room, "scr", Master, Session},
+    {Person, "sc", Master, Session},  // points, skills, badges, and what speaks against a badge
+    {Person, "sk", Master, Session},
+    {Person, "bd", Master, Session},
+    {Person, "slip", Master, Session},
+    {Person, "gz", Own, Session},  // gauges that scripts show
+
+    // ---- zones, doors, seats
+    {Room, "zo.*", All, Session},    // on or off; scripts switch them, whoever runs them
+    {Room, "zc.*", Master, Moment},  // characters and things in them
+    {Room, "zb.*", Master, Moment},
+    {Room, "gt.*", Master, Session},  // doors open for all, and for accounts
+    {Room, "gp.*", Master, Session},
+    {Room, "ts.*", Master, Session},  // turnstiles
+    {Person, "zn", Own, Moment},
+    {Person, "seat", Own, Moment},
+    {Person, "vg", Master, Moment},  // the group in which they talk among few
+
+    // ---- items, places for them, hunts
+    {Room, "it.*", Master, Session},  // who has them, how many are left, which are shown
+    {Room, "st.*", Master, Session},
+    {Room, "ih.*", Master, Session},
+    {Room, "ig.*", Master, Session},  // on their way to somebody
+    {Room, "wi.*", Master, Session},  // on the floor
+    {Room, "ds.*", Master, Session},
+    {Person, "bag", Own, Moment},
+    {Person, "hold", Own, Moment},
+    {Person, "dsp", Own, Moment},     // what lies in their own places
+    {Room, "hn.*", Master, Session},  // hunts of a team or the room: finds, and whether they were started
+    {Room, "hs.*", Master, Session},
+    {Person, "hn.*", Own, Session},
+    {Person, "hs.*", Own, Session},
+
+    // ---- tasks
+    {Room, "ob.*", Master, Session},
+    {Room, "os.*", Master, Session},
+    {Person, "ob.*", Own, Session},
+    {Person, "os.*", Own, Session},
+
+    // ---- controls and screens; scripts set them, whoever runs them
+    {Room, "ct.*", All, Session},
+    {Room, "ca.*", All, Session},  // who may use them
+    {Room, "cn.*", All, Session},  // which of several was switched last
+    {Person, "cp", Own, Session},  // as only they see them
+    {Room, "sc.*", All, Session},
+
+    // ---- dialogues
+    {Room, "dl.*", First | Writer | Master, Session},  // a group's: whoever drives it
+    {Person, "dlw", Own, Moment},                      // with whom they talk, and what they choose
+    {Person, "dlp", Own, Moment},
+    {Person, "dlc", Own, Moment},
+    {Person, "dll", Own, Moment},
+    {Person, "talk", Master, Session},  // characters that offer to talk to them
+
+    // ---- films and music
+    {Room, "cs", Master, Session},
+    {Room, "mu", Master, Session},
+
+    // ---- quizzes
+    {Room, "qz.*", Master, Session},  // runs, how many gave which answer, points
+    {Person, "qz.*", Own, Session},   // how far somebody is, and their results
+
+    // ---- documents and tools
+    {Room, "dp.*", Master, Session},  // pages of boards
+    {Room, "dd.*", Master, Session},  // documents that scripts show on them
+    {Person, "dg", Own, Session},     // documents that they got, and those that they have read
+    {Person, "dr", Own, Session},
+    {Person, "kt", Own, Session},  // tools
+    {Person, "cl", Own, Session},  // clues
+
+    // ---- the laboratory
+    {Room, "lb.*", Master, Scene},    // what stands in it
+    {Room, "lu.*", Master, Session},  // who uses what
+    {Room, "lc.*", Master, Session},  // who owns which station
+    {Room, "ld.*", Master, Moment},   // what came of somebody's last deed
+    {Room, "lab.kept", Master, Closed},
+    {Person, "lw", Own, Session},  // coat, goggles, gloves
+
+    // ---- events and tasks of scenes from before the scripts
+    {Room, "older.*", Master, Closed},
+    {Room, "older.run.*", Master, Session},
+};
+
+// The row with the longest name that fits. Null: there is no such value.
+constexpr const Row* Find(Whose whose, std::string_view key) {
+  const Row* best = nullptr;
+  for (const Row& row : Table) {
+    if (row.whose == whose && row.Fits(key) && (!best || row.name.size() > best->name.size())) best = &row;
+  }
+  return best;
+}
+
+// Any learner's device may decide, and it ends the session's values. The service refuses all that it removes if one
+// isn't its to write.
+static_assert(std::ranges::all_of(Table, [](const Row& row) {
+  return row.whose == Person || !row.EndsWithSession() || row.who & (Master | All);
+}));
+
+}  // namespace KeptValues
