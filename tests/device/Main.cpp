@@ -94,7 +94,7 @@ std::string TaskNow() {
 // Somebody who makes a space.
 class Maker {
  public:
-  explicit Maker(Json space) : visit_(std::move(space)) {}
+  Maker(Json space, const std::string& name) : visit_(std::move(space), name) {}
   void Frame() { visit_.stage.Frame(); }
   std::string Do(const std::string& what, const std::string& id, const std::string& value) {
     if (what == "enter") return visit_.Enter() ? "there" : "not there";
@@ -130,7 +130,7 @@ class ToldDevice {
   // The scene's number, in a world without looks, the title of one that comes with the program, or a space to be made.
   ToldDevice(const std::string& name, const std::string& scene) : scene_(std::atoi(scene.c_str())), title_(scene) {
     if (scene.starts_with('{')) {
-      maker_.emplace(ReadJson(scene).OrDefault());
+      maker_.emplace(ReadJson(scene).OrDefault(), name);
       return;
     }
     if (scene_ == 0) {

@@ -4,6 +4,7 @@
 #include "app/blocks/language/SceneTargets.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "base/Text.h"
 
@@ -27,7 +28,10 @@ std::string Audience::Write() const {
 
 bool ScriptAuthority::Online() { return Multiplayer::InRoom(); }
 
-int32_t ScriptAuthority::LocalActor() { return Online() ? Multiplayer::Client().me().actor : 0; }
+int32_t ScriptAuthority::LocalActor() {
+  const RoomPlayer* me = Quelt::Creator::QueltCreatorNet::Me();
+  return me ? me->actor : 0;
+}
 
 bool ScriptAuthority::RunsRoomScripts() { return !Away.Get() && (!Online() || Multiplayer::Client().IsMaster()); }
 
@@ -49,7 +53,7 @@ bool ScriptAuthority::RunsHere(TriggerScope scope, const Node* target) {
 bool ScriptAuthority::Reaches(const Audience& audience, const ScriptRun* run) {
   if (audience.IsGroup()) return audience.Contains(LocalActor());
   if (audience == Audience::Everyone) return true;
-  return !run || !Online() || run->IsAbout(LocalActor());
+  return !run || !LocalActor() || run->IsAbout(LocalActor());
 }
 
 Audience ScriptAuthority::ParseAudience(std::string_view text, Audience fallback) {
@@ -91,7 +95,8 @@ ScriptRun ScriptRun::Next(Cancel token) const {
 }
 
 bool ScriptRun::TriggeredHere() const {
-  return !ScriptAuthority::Online() || TriggerActor == ScriptAuthority::LocalActor();
+  const int32_t here = ScriptAuthority::LocalActor();
+  return !here || TriggerActor == here;
 }
 
 Node* ScriptRun::Target(std::string_view selector, std::string_view block) const {

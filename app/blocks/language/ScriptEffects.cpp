@@ -55,7 +55,7 @@ void ScriptEffects::Send(std::string_view kind, const std::string& payload, cons
   ScriptRun cause = run ? *run : ScriptRun();
   if (ScriptAuthority::Online() && Transport.Get()) {
     Transport.Get()(std::string(kind), payload, audience, cause);
-  } else if (!audience.IsGroup() || audience.Contains(ScriptAuthority::LocalActor())) {
+  } else if (ScriptAuthority::Reaches(audience, &cause)) {
     Apply(kind, payload, cause.TriggerActor, cause.Depth);
   }
 }

@@ -16,7 +16,9 @@ OtherDevice::OtherDevice(const ServiceProcess& service, const std::string& name,
   Start(service.address(), service.Certificate(), name, scene);
 }
 
-OtherDevice::OtherDevice(const std::string& service, const Json& space) { Start(service, "", "lena", space.dump()); }
+OtherDevice::OtherDevice(const std::string& service, const Json& space, const std::string& name) {
+  Start(service, "", name, space.dump());
+}
 
 void OtherDevice::Start(const std::string& service, const std::string& certificate, const std::string& name,
                         const std::string& scene) {

@@ -16,8 +16,8 @@ class ServiceProcess;
 class OtherDevice {
  public:
   OtherDevice(const ServiceProcess& service, const std::string& name, const std::string& scene);
-  // Lena's, in the space that SpaceVisit says.
-  OtherDevice(const std::string& service, const Json& space);
+  // In the space that SpaceVisit says.
+  OtherDevice(const std::string& service, const Json& space, const std::string& name = "lena");
   OtherDevice(const OtherDevice&) = delete;
   ~OtherDevice();
   void Tell(const std::string& command);  // its answer can be fetched later

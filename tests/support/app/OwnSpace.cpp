@@ -29,16 +29,16 @@ Json OwnSpace::Found(MoodyService& service) {
 
 OwnSpace::OwnSpace(const TP& level) : SpaceVisit(Found(service)) { Save(level); }
 
-SpaceVisit::SpaceVisit(Json found) : scene(std::move(found)), stage(StartQuelt) {
+SpaceVisit::SpaceVisit(Json found, const std::string& name) : scene(std::move(found)), stage(StartQuelt) {
   Settings::SetInt("AgreedTerms", 1);
-  Task<Login> login = Login::Ask("/users/connect", {.Username = "lena", .Password = "secret of lena"});
-  Expect(Until([&] { return login.Done(); }) && login.Result().user, "Lena can't sign in");
+  Task<Login> login = Login::Ask("/users/connect", {.Username = name, .Password = "secret of " + name});
+  Expect(Until([&] { return login.Done(); }) && login.Result().user, name + " can't sign in");
   UserData& user = *UserData::Instance.Get();
   user.isLoggedIn = true;
-  user.username = "lena";
+  user.username = name;
   user.token = login.Result().user->token.value_or("");
   user.id = login.Result().user->Id.value_or("");
-  Multiplayer::Client().me().nickname = "lena";
+  Multiplayer::Client().me().nickname = name;
   BundleLoader::Instance->LoadScene("HomeScene");
   Expect(Until([] { return In("HomeScene") && Multiplayer::Client().ready(); }), "No way home");
 }

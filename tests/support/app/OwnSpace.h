@@ -3,13 +3,13 @@
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/engine/Stage.h"
 
-// The whole program, in which Lena is signed in and at home. She has a space of her own.
+// The whole program, in which somebody is signed in and at home. Lena has a space of her own.
 class SpaceVisit {
  public:
   Json scene;
   Stage stage;
 
-  explicit SpaceVisit(Json scene);
+  explicit SpaceVisit(Json scene, const std::string& name = "lena");
   // Frames and the service go on until it holds, or for too long. Whatever is asked meanwhile is left to the test.
   bool Until(const std::function<bool()>& holds, double seconds = 30);
   bool Enter();  // until the space stands there, and she edits it
