@@ -111,8 +111,8 @@ float QueltTheme::Height(ControlSize size) const {
                                       : metrics.controlHeightMedium;
 }
 
-// The built-in look has the default tokens and the program's own fonts. On a phone, small letters are larger: there,
-// the default ones are less than a millimetre high.
+// The built-in look: the default tokens, but for what makes small texts easy to read and cards stand out without a
+// line around them. On a phone, small letters are larger still: the default ones would be less than a millimetre high.
 QueltTheme* QueltThemes::Current() {
   if (themeState->current) return themeState->current.Get();
   const bool phone = DeviceManager::IsMobile();
@@ -125,12 +125,14 @@ QueltTheme* QueltThemes::Current() {
     letters.semiBold = Font::Named("Inter SemiBold");
     letters.bold = Font::Named("Inter Bold");
     letters.icons = Font::Named("Icons");
-    if (phone) {
-      letters.bodySmall = 15.5f;
-      letters.caption = 15;
-      letters.overline = 13.5f;  // capitals are as high as the small letters of the others
-      letters.overlineTracking = 8;
-    }
+    letters.bodySmall = phone ? 15.5f : 15;
+    letters.caption = phone ? 15 : 13.5f;
+    letters.overline = phone ? 13.5f : 12.5f;  // capitals are as high as the small letters of the others
+    if (phone) letters.overlineTracking = 8;
+    theme->palette.textMuted = QueltTheme::Hex("#A0B3C3");
+    theme->palette.surfaceSunken = QueltTheme::Hex("#161E28");
+    theme->palette.accentSoft =
+        QueltTheme::Hex("#22D3EE24");  // what is chosen shall not be louder than what to do next
   }
   return theme.Get();
 }

@@ -5,8 +5,10 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltSwitch.h"
@@ -62,6 +64,37 @@ void ChooseAmong(const std::vector<QueltButton*>& buttons, const Action<int>& ch
   }
 }
 
+// Gives each choice the same width, as long as the longest words fit into it.
+class EvenRow final : public LineLayout {
+ public:
+  EvenRow() : LineLayout(0) {}
+  void Arrange(int axis) override {
+    const std::span<Box* const> items = Items();
+    const auto count = static_cast<float>(items.size());
+    const float share = (Inner(0) - spacing() * (count - 1)) / std::max(count, 1.0f);
+    if (axis || std::ranges::any_of(items, [&](Box* item) { return Layout::Preferred(*item, 0) > share + 0.01f; }))
+      return LineLayout::Arrange(axis);
+    float at = padding().left;
+    for (Box* item : items) {
+      item->Place(0, at, share);
+      at += share + spacing();
+    }
+  }
+};
+
+// The choices lie on one plate, and only the chosen one stands out.
+void ShareGround(Box& row, const std::vector<QueltButton*>& buttons) {
+  const bool sunken = GroundOf(*row.node().parent()) == ColorRole::SurfaceSunken;
+  Image& plate = row.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  plate.SetSprite(UI::QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced);
+  row.node().Add<UI::QueltThemedImage>(
+      [&](UI::QueltThemedImage& themed) { themed.role = sunken ? ColorRole::Surface : ColorRole::SurfaceSunken; });
+  for (QueltButton* button : buttons) {
+    button->node().Add<UI::QueltButtonGround>();
+    button->Restyle();
+  }
+}
+
 // What a slider's value is called, beside it.
 struct SliderWords final : Component {
   Ref<Label> label;
@@ -107,8 +140,9 @@ Toggle& CreatorUI::SwitchRow(Node& parent, std::string_view labelKey, std::strin
 
 std::vector<QueltButton*> CreatorUI::Choice(Node& parent, std::string name, const Keys& keys, int chosen,
                                             const Action<int>& changed, const Keys& icons, const Keys& tipKeys) {
-  Box& row = Row(parent, std::move(name), 6, 38);
-  row.node().Get<RowLayout>()->SetExpand(true, false);
+  Box& row = Factory::Rect(parent, std::move(name));
+  row.node().Add<EvenRow>().SetSpacing(6).SetPadding({3, 3, 3, 3}).SetAlign(Align::MiddleLeft).SetExpand(true, false);
+  Factory::Size(row, -1, 38);
   std::vector<QueltButton*> buttons;
   for (size_t i = 0; i < keys.size(); ++i) {
     QueltButton& button =
@@ -118,13 +152,14 @@ std::vector<QueltButton*> CreatorUI::Choice(Node& parent, std::string name, cons
     button.SetSelected(static_cast<int>(i) == chosen);
     buttons.push_back(&button);
   }
+  ShareGround(row, buttons);
   ChooseAmong(buttons, changed);
   return buttons;
 }
 
 std::vector<QueltButton*> CreatorUI::ChoiceGrid(Node& parent, std::string name, const Keys& keys, int chosen,
                                                 int columns, const Action<int>& changed, const Keys& tipKeys) {
-  Box& column = Column(parent, std::move(name), 6);
+  Box& column = Column(parent, std::move(name), 6, {3, 3, 1, 1});
   Box* row = nullptr;
   std::vector<QueltButton*> buttons;
   for (size_t i = 0; i < keys.size(); ++i) {
@@ -140,6 +175,7 @@ std::vector<QueltButton*> CreatorUI::ChoiceGrid(Node& parent, std::string name, 
     button.SetSelected(static_cast<int>(i) == chosen);
     buttons.push_back(&button);
   }
+  ShareGround(column, buttons);
   ChooseAmong(buttons, changed);
   return buttons;
 }

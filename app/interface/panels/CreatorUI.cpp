@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -106,9 +107,25 @@ Box& CreatorUI::Card(Node& parent, std::string name, ColorRole fill, float radiu
   radius = std::min(radius, 20.0f);
   Box& box = Factory::Panel(parent, std::move(name), fill, radius).box();
   Factory::Column(box, spacing, {pad, pad, pad, pad});
-  Loose(Factory::Outline(box, "Edge", ColorRole::Border, radius));
+  Image& edge = Factory::Outline(box, "Edge", ColorRole::Border, radius);
+  Loose(edge);
+  const ColorRole ground = GroundOf(parent);
+  if (ground != ColorRole::None && ground != fill) {  // its colour is enough to part it from there
+    auto& themed = *edge.node().Get<QueltThemedImage>();
+    themed.opacity = 0;
+    themed.Apply();
+  }
   Factory::Size(box, -1, -1, 1);
   return box;
+}
+
+ColorRole GroundOf(const Node& parent) {
+  for (const Node* at = &parent; at; at = at->parent()) {
+    const auto* themed = at->Get<QueltThemedImage>();
+    if (themed && themed->enabled() && themed->role >= ColorRole::Background && themed->role < ColorRole::Overlay)
+      return themed->role;
+  }
+  return ColorRole::None;
 }
 
 void CreatorUI::Edge(Node& card, Color colour, int thickness) {

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
@@ -84,7 +85,12 @@ QueltButton& QueltUIFactory::Button(Node& parent, std::string name, std::string_
   Label& label = Text(root, "Label", TextRole::Button, key, "", Align::MiddleCenter);
   label.SetTags(false);                                  // it may be a name that people gave
   label.SetWrap(false).SetOverflow(Overflow::Ellipsis);  // never over its icon
-  label.node().Get<QueltThemedText>()->manageColor = false;
+  auto& themed = *label.node().Get<QueltThemedText>();
+  themed.manageColor = false;
+  if (size == ControlSize::Small) {  // semi-bold letters look larger than the regular ones beside them
+    themed.keepAuthoredSize = true;
+    label.SetSize(DeviceManager::IsMobile() ? font : font - 1);
+  }
   Size(root, -1, height);
   QueltButton& button = root.Add<QueltButton>([&](QueltButton& made) {
     made.target = background;

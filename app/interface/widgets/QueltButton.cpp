@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/scene/Clock.h"
 
@@ -95,10 +96,18 @@ void QueltButton::SetVariant(ButtonVariant value) {
 void QueltButton::Restyle() {
   QueltTheme* theme = QueltThemes::Current();
   if (!theme) return;
-  const bool plain = !interactable() && !label && variant == ButtonVariant::Secondary;
-  Paint(QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant, interactable(),
-                                    pointerInside_ && interactable(), selected_),
-        background.Get(), outline.Get(), {label.Get(), icon.Get(), iconImage.Get()});
+  using Ground = QueltButtonGround::Kind;
+  const bool secondary = variant == ButtonVariant::Secondary;
+  const auto* ground = secondary ? node().Get<QueltButtonGround>() : nullptr;
+  const bool plain = secondary && ((ground && ground->kind == Ground::Shared) || (!interactable() && !label));
+  QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
+                                                           interactable(), pointerInside_ && interactable(), selected_);
+  if (ground && ground->kind == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
+  if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>()) {
+    colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);
+    colours.content = theme->palette.accent;
+  }
+  Paint(colours, background.Get(), outline.Get(), {label.Get(), icon.Get(), iconImage.Get()});
 }
 
 void QueltButton::OnEnable() {

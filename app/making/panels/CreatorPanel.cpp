@@ -5,6 +5,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/room/QueltSharedHud.h"
@@ -24,6 +25,7 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 16, 14, 10);
   card.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({Width(), 100});
   card_ = card;
+  card.node().Add<UI::QueltCalmPanel>();
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   Box& head = CreatorUI::Row(card, "Head", 8, 36);
   Factory::Size(CreatorUI::Label(head, titleKey, TextRole::Subheading), -1, 30, 1);

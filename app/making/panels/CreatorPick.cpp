@@ -4,6 +4,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Only.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -182,6 +183,15 @@ QueltButton& CreatorPick::Field(Node& parent, Options options, std::string curre
   button.label->SetText(WordsOf(options, current));
   OnOneLine(*button.label);
   Factory::Size(*button.label, -1, -1, 1).SetMinWidth(10);
+  // It looks like a drop-down, since it is used like one.
+  auto& letters = *button.label->node().Get<UI::QueltThemedText>();
+  letters.role = TextRole::BodySmall;
+  letters.keepAuthoredSize = false;
+  letters.Apply();
+  Factory::Size(button, -1, 38);
+  button.node().Get<RowLayout>()->SetPadding({14, 14, 0, 0});
+  button.node().Add<UI::QueltButtonGround>().kind = UI::QueltButtonGround::Kind::Field;
+  button.Restyle();
   CreatorUI::Icon(button, "expand_more", 20, ColorRole::TextMuted);
   struct State {
     Options options;

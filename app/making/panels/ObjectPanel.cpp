@@ -6,6 +6,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/panels/CreatorPanel.h"
 #include "app/making/panels/ObjectKind.h"
@@ -45,6 +46,7 @@ void ObjectPanel::Build() {
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 0, 0);
   card.SetSize({Width, 100});
+  card.node().Add<UI::QueltCalmPanel>();
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   card_ = card;
   BuildHead(card);

@@ -77,7 +77,7 @@ TEST_F(KitTest, ThemedPiecesFollowTheTheme) {
   Image& panel = Factory::Panel(root, "Panel", ColorRole::Overlay, 16.5f);
   panel.node().Get<QueltThemedImage>()->opacity = 0.5f;
   EXPECT_EQ(label.text(), "Cube");
-  EXPECT_EQ(label.format().size, 12.5f);
+  EXPECT_EQ(label.format().size, 13.5f);
   EXPECT_EQ(panel.sprite()->name, "QueltRounded16");
   QueltThemes::Raise();
   EXPECT_FLOAT_EQ(panel.color().a, 224 / 255.0f * 0.5f);

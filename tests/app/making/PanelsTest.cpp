@@ -62,6 +62,37 @@ TEST_F(PanelsTest, ControlsTellWhatPeopleChangeAndNothingElse) {
   EXPECT_TRUE(stage.Find("Size/Choice1").Get<QueltButton>()->selected());
 }
 
+TEST_F(PanelsTest, ChoicesAreEquallyWideAsLongAsTheLongestFits) {
+  const auto widths = [&](const CreatorUI::Keys& keys) {
+    std::vector<float> all;
+    const std::vector<QueltButton*> buttons = CreatorUI::Choice(card, "Size", keys, 0, {});
+    stage.Frame();
+    for (const QueltButton* button : buttons) {
+      EXPECT_FALSE(button->label->layout().cut()) << button->label->text();
+      all.push_back(button->node().Get<Box>()->width());
+    }
+    return all;
+  };
+  const std::vector<float> even = widths({"A", "Somewhat longer"});
+  EXPECT_FLOAT_EQ(even[0], even[1]);
+  const std::vector<float> uneven = widths({"A", "So long that it needs far more than half"});
+  EXPECT_LT(uneven[0], uneven[1]);
+}
+
+TEST_F(PanelsTest, ACardHasALineOnlyWhereItsColourDoesNotPartItFromItsGround) {
+  const auto hasLine = [&](Node& parent, ColorRole fill) {
+    return CreatorUI::Card(parent, "Inner", fill).node().Child("Edge")->Get<Image>()->color().a > 0;
+  };
+  EXPECT_TRUE(hasLine(panel, ColorRole::Surface)) << "over a room";
+  EXPECT_FALSE(hasLine(card, ColorRole::Surface));
+  EXPECT_TRUE(hasLine(card, ColorRole::SurfaceSunken)) << "as the card below it";
+  Node& inner = *card.node().Child("Inner");
+  CreatorUI::Edge(inner, CreatorUI::C(ColorRole::Accent));
+  EXPECT_EQ(inner.Child("Edge")->Get<Image>()->color(), CreatorUI::C(ColorRole::Accent));
+  CreatorUI::PlainEdge(inner);
+  EXPECT_EQ(inner.Child("Edge")->Get<Image>()->color().a, 0);
+}
+
 TEST_F(PanelsTest, AListFillsAlsoWhileItIsOpen) {
   std::vector<CreatorLists::Option> known{{"a", "Apple"}};
   DropDown& list = CreatorLists::Dropdown(card, [&] { return known; }, "a", {&ear, &Ears::Words});
