@@ -101,20 +101,6 @@ void Body::Wake() {
 }
 
 void Body::OnEnable() {
-  if (!offs_) Join();
-}
-void Body::OnDisable() {
-  if (placed_) Leave();
-}
-void Body::CountOff(int by) {
-  offs_ += by;
-  if (offs_ ? !placed_ : placed_ || !ActiveAndEnabled()) return;
-  if (!offs_) return Join();
-  Leave();
-  velocity_ = spin_ = {};  // it comes back at rest
-}
-
-void Body::Join() {
   PhysicsWorld& world = PhysicsWorld::Now();
   world.simulation.Join(*this);
   for (Collider* collider : node().AllBelow<Collider>(false)) {
@@ -122,7 +108,8 @@ void Body::Join() {
   }
 }
 
-void Body::Leave() {
+void Body::OnDisable() {
+  if (!placed_) return;
   velocity_ = velocity();
   spin_ = spin();
   PhysicsWorld& world = PhysicsWorld::Now();

@@ -1,5 +1,4 @@
 #pragma once
-#include "engine/physics/Off.h"
 #include "engine/scene/Node.h"
 
 class Collider;
@@ -54,12 +53,7 @@ class Body final : public Component {
  private:
   friend class PhysicsWorld;
   friend class BodySimulation;
-  friend class Off<Body>;
-  void CountOff(int by);
-  void Join();
-  void Leave();
   void Rejoin();
-  int offs_ = 0;
   float mass_ = 1;
   bool gravity_ = true, kinematic_ = false;
   uint8_t locks_ = 0;

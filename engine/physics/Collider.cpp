@@ -112,19 +112,9 @@ std::optional<SurfacePoint> Collider::Cast(const Ray& ray, float length) const {
   return PhysicsWorld::CastOn(*placed_, {ray.origin, direction}, length);
 }
 
-void Collider::OnEnable() {
-  if (!offs_) PhysicsWorld::Now().Join(*this);
-}
+void Collider::OnEnable() { PhysicsWorld::Now().Join(*this); }
 void Collider::OnDisable() {
   if (placed_) PhysicsWorld::Now().Leave(*this);
-}
-void Collider::CountOff(int by) {
-  offs_ += by;
-  if (offs_ ? !placed_ : placed_ || !ActiveAndEnabled()) return;
-  if (offs_)
-    PhysicsWorld::Now().Leave(*this);
-  else
-    PhysicsWorld::Now().Join(*this);
 }
 void Collider::OnMoved() {
   if (placed_) PhysicsWorld::Now().Queue(*this);

@@ -2,7 +2,6 @@
 #include <memory>
 #include <optional>
 
-#include "engine/physics/Off.h"
 #include "engine/scene/Node.h"
 #include "engine/shapes/Solid.h"
 
@@ -69,9 +68,6 @@ class Collider : public Component {
   friend class Body;
   friend class BodySimulation;
   friend class Mover;
-  friend class Off<Collider>;
-  void CountOff(int by);
-  int offs_ = 0;
   uint32_t id_;
   std::unique_ptr<PlacedCollider> placed_;  // while it is there
 };

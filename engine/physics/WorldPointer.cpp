@@ -1,6 +1,5 @@
 #include "engine/physics/WorldPointer.h"
 
-#include "base/PerRun.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Input.h"
 #include "engine/physics/Body.h"
@@ -31,7 +30,7 @@ bool Under(Vector2 point, Physics::Hit& hit) {
     Rect shown{static_cast<float>(area.x), static_cast<float>(area.y), static_cast<float>(area.width),
                static_cast<float>(area.height)};
     if (!shown.Contains(point)) continue;
-    if (Physics::Cast(camera.Through(point), hit, camera.far, {camera.layers & things})) return true;
+    if (WorldPointer::Meet(camera.Through(point), camera.far, camera.layers & things, hit)) return true;
   }
   return false;
 }
@@ -42,6 +41,18 @@ void Tell(const Ref<Node>& node, const Ref<Node>& body, PointerTarget::Message m
 }
 
 }  // namespace
+
+bool WorldPointer::Meet(Ray ray, float length, uint32_t layers, Physics::Hit& hit) {
+  constexpr int Most = 16;  // things that it passes
+  constexpr float Beyond = 0.001f;
+  ray.direction = ray.direction.Unit();
+  for (int i = 0; i <= Most && Physics::Cast(ray, hit, length, {layers}); ++i) {
+    if (!(*Passes)(*hit.collider)) return true;
+    ray.origin = hit.point + ray.direction * Beyond;
+    length -= hit.distance + Beyond;
+  }
+  return false;
+}
 
 bool WorldPointer::Send(Node& node, PointerTarget::Message message) {
   Own<Node> keep(node);

@@ -1,6 +1,8 @@
 #pragma once
 #include <cstdint>
 
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Node.h"
 
@@ -28,6 +30,10 @@ class WorldPointer {
   // Whether the node wants to be pointed at at all; to be told when a pointer leaves doesn't count.
   static bool Answers(const Node& node);
   static bool Answers(const Physics::Hit& hit);  // what was hit, or its body
+
+  // The first thing on a ray that pointers don't pass.
+  static bool Meet(Ray ray, float length, uint32_t layers, Physics::Hit& hit);
+  static inline PerRun<AnyOf<const Collider&>> Passes;  // they go through such a thing as if it wasn't there
 
  private:
   static void Update();

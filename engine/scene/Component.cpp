@@ -26,6 +26,12 @@ void Component::SetEnabled(bool enabled) {
   Refresh();
 }
 
+void Component::CountOff(int by) {
+  const bool before = offs_ > 0;
+  offs_ = static_cast<int16_t>(offs_ + by);
+  if (before != (offs_ > 0)) Refresh();
+}
+
 namespace {
 void Call(Component& component, ComponentType::Handler handler, void (Component::*method)()) {
   if (!component.type().Handles(handler)) return;
@@ -45,7 +51,7 @@ void Component::Refresh() {
     shown = node_->shown() && !Ended();
   }
   if (!shown) StopRoutines();
-  bool wanted = shown && enabled_;
+  bool wanted = shown && enabled_ && !offs_;
   if (wanted == awake_) return;
   awake_ = wanted;
   if (awake_) {

@@ -38,7 +38,7 @@ class Component : public Object {
   operator Node&() const { return *node_; }
   bool enabled() const { return enabled_; }
   void SetEnabled(bool enabled);
-  bool ActiveAndEnabled() const { return awake_; }
+  bool ActiveAndEnabled() const { return awake_; }  // and nobody holds it with an `Off`
   const ComponentType& type() const { return *type_; }
 
   // A component that only works after a change rests, and has the change wake it:
@@ -55,8 +55,10 @@ class Component : public Object {
   friend class Node;
   friend class NodeCopy;
   friend class FrameList;
+  friend class Off;
   friend void Destroy(Component& component);
   friend void DestroyNow(Component& component);
+  void CountOff(int by);
   void Refresh();  // brings OnCreate, OnEnable and OnDisable up to date with the node
   void Finish();
 
@@ -65,6 +67,7 @@ class Component : public Object {
   const ComponentType* type_ = nullptr;
   std::vector<Own<RunningRoutine>> routines_;
   int32_t slots_[3] = {-1, -1, -1};
+  int16_t offs_ = 0;  // that live now
   bool enabled_ = true, created_ = false, awake_ = false, started_ = false, dying_ = false;
 };
 

@@ -9,6 +9,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltHandTouch.h"
 #include "app/space/elements/ElementReach.h"
@@ -170,7 +171,8 @@ void QueltInfo::OnFrame() {
 
 void QueltInfo::KeepBadge() {
   const bool editing = EditMode::IsOn(), previews = editing && Clock::RealTime() < previewUntil_;
-  const bool wanted = block().Badged() && (!editing || previews) && !DoneWith() && element().IsSeen();
+  const bool wanted =
+      block().Badged() && (!editing || previews) && !DoneWith() && Presence::Of(node()) == Presence::Here;
   const bool shown = wanted && (previews || !use_ || !use_->IsShowing());
   if (shown && !badge_) badge_ = InfoBadge::Make(*this);
   if (!badge_) return;

@@ -33,7 +33,8 @@ class CharacterNearTrigger final : public EventCommand {
       const Node* body = MyBody();
       if (!character || !body || EditMode::IsOn()) continue;
       const Vector3 way = body->position() - character->node().position();
-      const bool near = std::hypot(way.x, way.z) <= (distance_ ? std::max(distance_->GetValue(), Nearest) : Usual);
+      const bool near = character->Shown() &&
+                        std::hypot(way.x, way.z) <= (distance_ ? std::max(distance_->GetValue(), Nearest) : Usual);
       if (near && !wasNear) FireAsync(TriggerScope::Local).Forget();
       wasNear = near;
     }
@@ -76,6 +77,7 @@ class CharacterLookedAtTrigger final : public EventCommand {
   // Within a cone that is as wide as a body.
   static bool Sees(const Camera& eye, const QueltCharacter& character) {
     constexpr float Farthest = 12, Wide = 0.45f, Chest = 0.7f, Usual = 1.7f;  // metres; a share of the height
+    if (!character.Shown()) return false;
     const float height = character.Def() ? character.Def()->body.heightM : Usual;
     const Vector3 way = character.node().position() + Up * (Chest * height) - eye.node().position();
     const float away = way.Length();

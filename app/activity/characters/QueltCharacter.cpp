@@ -18,6 +18,7 @@
 #include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/Presence.h"
 #include "app/room/map/MapBlip.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
@@ -35,9 +36,6 @@ namespace {
 constexpr float TagGap = 0.24f, UsualHeight = 1.8f, Thickness = 0.28f;  // metres
 constexpr float AsksAgain = 15;                                         // seconds
 constexpr double CoverPatience = 20;                                    // seconds
-
-// The map tells nobody of those who aren't there yet.
-void MarkOnMap(Node& holder, bool shown) { MapBlip::AddBlip(holder).SetEnabled(shown); }
 
 // Whoever walks up to somebody, or is told something, doesn't have their own head before them.
 void StaySeen(const QueltCharacter& one) {
@@ -63,7 +61,7 @@ std::string QueltCharacter::Name() const {
   return *def_ ? (*def_)->Name() : UI::QueltLoc::Get("characters.unnamed");
 }
 
-bool QueltCharacter::Shown() const { return element().IsSeen(); }
+bool QueltCharacter::Shown() const { return Presence::Of(node()) == Presence::Here; }
 
 const IdleLife* QueltCharacter::Idle() const {
   if (block().idle) return &*block().idle;
@@ -121,13 +119,9 @@ void QueltCharacter::OnCreate() {
   });
 }
 
-void QueltCharacter::OnShown() {
-  if (holder_) MarkOnMap(*holder_, true);
-  PresentChanged.Get()();
-}
+void QueltCharacter::OnShown() { PresentChanged.Get()(); }
 
 void QueltCharacter::OnHidden() {
-  if (holder_) MarkOnMap(*holder_, false);
   if (plate_) plate_->node().SetActive(false);
   PresentChanged.Get()();
 }
@@ -192,7 +186,7 @@ Task<> QueltCharacter::BuildBody(Definition def, int ticket) {
   body_ = made;
   motion_ = CharacterMotion::Of(*made);
   made->SetLayers(static_cast<uint8_t>(Layers::Number("Player")));  // the map marks people and doesn't draw them
-  MarkOnMap(*holder_, Shown());
+  MapBlip::AddBlip(*holder_);                                       // not before there is somebody
   made->Need<QueltCharacterFace>().blinks = def->body.eyes;
   element().ShowParts();  // it may be hidden
   Stand();
@@ -205,7 +199,7 @@ void QueltCharacter::MakeHolder() {
   if (!holder_) {
     holder_ = node().AddChild("CharacterBody");
     holder_->Add<QueltTraitsExempt>();
-    QueltBlobShadow::Attach(*holder_);
+    shade_ = QueltBlobShadow::Attach(*holder_);
   }
   const Vector3 scale = node().worldScale();
   const auto share = [](float by) { return 1 / std::max(std::abs(by), 0.0001f); };
@@ -255,11 +249,13 @@ float QueltCharacter::WordsHeight() const {
 
 void QueltCharacter::OnLateFrame() {
   if (holder_) MakeHolder();  // its element may have been stretched
-  if (collider_) collider_->SetEnabled(Shown());
+  const bool shown = Shown();
+  if (collider_) collider_->SetEnabled(shown);
+  if (shade_) shade_->SetActive(shown);
   TurnToFace();
   ShowStandIn();
   PlacePlate();
-  if (body_ && Shown()) StaySeen(*this);
+  if (body_ && shown) StaySeen(*this);
 }
 
 // Its makers find it before its body has come, or where that can't be had.

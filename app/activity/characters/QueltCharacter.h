@@ -125,7 +125,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   static void HearFinished(Node& thing, const std::string& path, bool personal);
 
   Live<Definition> def_;
-  Ref<Node> holder_, body_;
+  Ref<Node> holder_, body_, shade_;
   Ref<CharacterMotion> motion_;
   Ref<QueltCharacterPlate> plate_;
   Ref<Collider> collider_;

@@ -11,6 +11,7 @@
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/Presence.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
 #include "base/PerRoom.h"
@@ -276,7 +277,9 @@ void QueltCharacterLife::Meet(const std::vector<Person>& people) {
 void QueltCharacterLife::Greet(const std::vector<Person>& people) {
   const IdleLife* idle = character_->Idle();
   const double now = Clock::Time();
-  if (!character_->Shown() || !idle || !idle->barks.on || now < nextGreeting_ || now < character_->SpeakingUntil)
+  const auto whom = character_->OwnCopy() ? Presence::For::Me : Presence::For::Room;
+  if (Presence::Of(node(), whom) != Presence::Here || !idle || !idle->barks.on || now < nextGreeting_ ||
+      now < character_->SpeakingUntil)
     return;
   std::vector<Person> near = people;
   std::erase_if(near, [&](const Person& person) { return Away(person) > idle->barks.radius; });

@@ -7,6 +7,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/Presence.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/physics/Mover.h"
 #include "engine/scene/Clock.h"
@@ -103,6 +104,7 @@ void QueltNavMesh::OnFrame() {
   }
   if (std::exchange(wasEditing_, false)) Soon(AfterEditing);
   if (std::exchange(seenObjects_, objects) != objects) Soon(AfterChange);
+  if (const int changes = *Presence::Changes; std::exchange(seenChanges_, changes) != changes) Soon(AfterChange);
   if (builds_ || buildAt_ < 0 || Clock::RealTime() < buildAt_) return;
   buildAt_ = -1;
   if (Needed()) Build().Forget();

@@ -32,6 +32,7 @@ class QueltNavMesh final : public Component {
   CancelSource building_;
   double loadedAt_ = -1, buildAt_ = -1;  // below 0: it isn't; nothing is due
   size_t seenObjects_ = 0;
+  int seenChanges_ = 0;  // of what is taken and put back
   bool builds_ = false, wasEditing_ = false;
 };
 

@@ -203,8 +203,8 @@ void QueltControl::OnStart() {
 void QueltControl::Available(bool& may) {
   using Offer = QueltItemInput::Offer;
   const Offer offer = QueltItemInput::Offered();
-  may = Net::Online() && element().IsSeen() && !EditMode::IsOn() && !ControlPanels::Showing() &&
-        offer != Offer::PutOn && offer != Offer::GiveTo;
+  may = Net::Online() && !EditMode::IsOn() && !ControlPanels::Showing() && offer != Offer::PutOn &&
+        offer != Offer::GiveTo;
   if (!may) return;
   spot_->SetPosition(label_.Beside(Seen(), use_->PromptTransform()));
   // As near to the control, on whichever side its label stands.

@@ -9,6 +9,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/HubRights.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/space/nodes/DrawingFace.h"
 #include "base/Numbers.h"
@@ -149,7 +150,6 @@ void QueltDocBoard::OnCreate() {
     drawn_.clear();
     Look();
   });
-  element().onVisibilityChanged.Listen(this, [this](bool) { Look(); });
 }
 
 void QueltDocBoard::OnBlock() {
@@ -185,9 +185,10 @@ void QueltDocBoard::Look() { look_ = true; }
 
 void QueltDocBoard::OnLateFrame() {
   const bool built = content_ != *RuntimeMadeObject::ContentVersion;  // its own model may be another one
-  if (!look_ && !moved_ && !built && (again_ <= 0 || Clock::RealTime() < again_)) return;
+  const bool here = Presence::Of(node()) == Presence::Here, other = std::exchange(here_, here) != here;
+  if (!look_ && !moved_ && !built && !other && (again_ <= 0 || Clock::RealTime() < again_)) return;
   const std::string document = Doc();
-  const bool shown = !document.empty() && element().IsSeen();
+  const bool shown = !document.empty() && here;
   if (shown && !*face_) BuildFace();
   if (*face_) (*face_)->node().SetActive(shown);
   look_ = false;

@@ -73,7 +73,7 @@ class QueltDocBoard final : public PlacedFeature<QueltDocBoard, DocBoardBlock> {
   std::string localOf_;           // the document in which one's own page was turned
   int localPage_ = 0, pageCount_ = 0, drawing_ = 0, content_ = -1;
   double again_ = 0;  // when to try again what could not be had; 0: never
-  bool moved_ = false, look_ = false;
+  bool moved_ = false, look_ = false, here_ = false;
 };
 
 }  // namespace Quelt::Creator

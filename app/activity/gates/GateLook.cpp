@@ -37,7 +37,7 @@ GateLook::~GateLook() {
 
 void GateLook::Build(bool editing) {
   PutBack();
-  LetBump();
+  passable_.clear();
   if (drawing_) Destroy(*drawing_);
   band_.clear();
   drawing_ = gate_.node().AddChild("GateDrawing");
@@ -183,6 +183,7 @@ void GateLook::PutBack() {
     }
   }
   hidden_.clear();
+  gone_.reset();
   if (fading_) Destroy(*fading_);
   fading_ = nullptr;
 }
@@ -238,8 +239,10 @@ void GateLook::Fade(float share) {
   if (share >= 1) {
     if (fading_) Destroy(*fading_);
     fading_ = nullptr;
+    if (!gone_) gone_.emplace(gate_.node(), Presence::Unseen);
     return;
   }
+  gone_.reset();
   if (!fading_) {
     fading_ = drawing_->AddChild("Fading");
     const Vector3 size = gate_.node().worldScale();
@@ -275,23 +278,15 @@ void GateLook::Fade(float share) {
 
 // ---- what people bump into
 
-void GateLook::LetBump() {
-  for (const Ref<Collider>& one : std::exchange(passable_, {})) {
-    if (one) one->SetEnabled(true);
-  }
-}
-
 void GateLook::Bar(bool bars, bool editing) {
   if (blocker_ && blocker_->enabled() != bars) blocker_->SetEnabled(bars);
   const bool lets = !bars && !editing && gate_.HasOwnLook();
-  std::erase_if(passable_, [](const Ref<Collider>& one) { return !one; });
-  if (lets == !passable_.empty()) return;
-  if (!lets) return LetBump();
+  if (!lets) return passable_.clear();
+  std::erase_if(passable_, [](const Off& one) { return !one; });
+  if (!passable_.empty()) return;
   for (Collider* one : gate_.node().AllBelow<Collider>()) {
-    if (one == blocker_.Get() || one->trigger() || !one->enabled()) continue;
-    if (!RuntimeMadeObject::Holds(gate_.node(), *one)) continue;
-    one->SetEnabled(false);
-    passable_.emplace_back(one);
+    if (one != blocker_.Get() && !one->trigger() && RuntimeMadeObject::Holds(gate_.node(), *one))
+      passable_.emplace_back(*one);
   }
 }
 

@@ -1,6 +1,8 @@
 #pragma once
+#include "app/people/pointing/Presence.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Off.h"
 
 namespace Quelt::Creator {
 
@@ -37,7 +39,6 @@ class GateLook final : public Object {
   void TakeRest();
   void PutBack();
   void Fade(float share);
-  void LetBump();
   Bounds LocalBounds() const;
 
   QueltGate& gate_;
@@ -46,9 +47,10 @@ class GateLook final : public Object {
   Ref<Collider> blocker_;
   std::vector<std::pair<Ref<Renderer>, Color>> band_;
   std::vector<Part> rest_, leaves_;      // of a door, closed
-  std::vector<Renderer::Hide> hidden_;   // the door itself while it fades
+  std::vector<Off> hidden_;              // the door itself while it fades
+  std::optional<Presence::Limit> gone_;  // once it has faded
   Ref<Node> fading_;                     // and what one sees of it then
-  std::vector<Ref<Collider>> passable_;  // own bodies that are off while it is open
+  std::vector<Off> passable_;            // its own bodies while it is open
   Bounds body_;
   float armsAt_ = 0, armsTo_ = 0;
   int turned_ = -1;

@@ -12,6 +12,7 @@
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/Presence.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Text.h"
 #include "engine/render/Renderer.h"
@@ -100,7 +101,8 @@ std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* 
   }
   if (kind == "object") {
     const RuntimeMadeObject* element = id.empty() ? nullptr : RuntimeMadeObject::WithId(id);
-    return element ? std::optional(Standing(element->node())) : std::nullopt;
+    const bool there = element && Presence::Of(element->node()) != Presence::Away;
+    return there ? std::optional(Standing(element->node())) : std::nullopt;
   }
   if (kind == "item" && !id.empty()) return NearestItem(id, before);
   if (kind == "player") {

@@ -11,6 +11,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 
 namespace Quelt::Creator {

@@ -10,6 +10,7 @@
 #include "app/people/pointing/IdPicture.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltWorldClicks.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {

@@ -32,10 +32,11 @@ std::optional<T> Stands(std::string_view prefix, const std::string& id) {
   return read ? std::optional(std::move(*read)) : std::nullopt;
 }
 
-// People to whom a script showed a hidden thing may take it.
+// People to whom a script alone showed a hidden thing may take it, whatever is seen here.
 bool MayTake(const RoomPlayer* by, const QueltItem& item) {
   return !item.block().IsPersonal() && item.Left(false) &&
-         (item.Shown(false) || QueltPlayers::ByScript(by, {"items_visibility"}));
+         (item.Shown(false) || QueltPlayers::ByScript(by, {"items_visibility", "appearance_set_visibility",
+                                                           "appearance_inverse_visibility"}));
 }
 
 void Take(RoomPlayer* by, const ItemDesk::Wish& wish) {

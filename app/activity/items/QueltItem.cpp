@@ -11,6 +11,7 @@
 #include "app/making/panels/CreatorBillboard.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
@@ -97,7 +98,10 @@ int QueltItem::StockLeft() const {
 bool QueltItem::TakeableNow() const { return block().take != ItemBlock::TakeWhenAsked || (*Asked)(Unit()); }
 
 bool QueltItem::Shown(bool forMe) const {
-  if (!element().IsSeen()) return false;
+  return SetOut(forMe) && (forMe ? element().IsSeen() : ElementCalls::SeenInRoom(element()));
+}
+
+bool QueltItem::SetOut(bool forMe) const {
   if (forMe) {
     if (const auto own = mine->shown.find(Id()); own != mine->shown.end()) return own->second;
   }
@@ -158,13 +162,11 @@ std::string_view QueltItem::UseWith() const {
 // ---- what is seen of it
 
 void QueltItem::Refresh() {
-  const bool shown = EditMode::IsOn() || (Left() && (Shown() || !element().IsSeen()));
-  if (shown)
+  const auto here = [this](bool forMe) { return Left(forMe) && SetOut(forMe); };
+  if (EditMode::IsOn() || here(true))
     away_->reset();
-  else if (*away_)
-    (*away_)->TakeIn();
-  else
-    *away_ = std::make_unique<Absence>(node());
+  else  // the new one begins before the old one ends, so that nothing shows between them
+    *away_ = std::make_unique<Absence>(node(), here(false));
   PlaceLabel();
 }
 

@@ -52,7 +52,7 @@ class QueltItem final : public PlacedFeature<QueltItem, ItemBlock> {
   std::string_view Holder() const;
   int StockLeft() const;
   bool TakeableNow() const;
-  bool Shown(bool forMe = true) const;  // not hidden by its makers or a script
+  bool Shown(bool forMe = true) const;  // not hidden by its makers or a script, in any way
   bool Left(bool forMe = true) const;   // there is one to take
   bool ShownForMe() const { return Shown() && Left(); }
 
@@ -79,6 +79,7 @@ class QueltItem final : public PlacedFeature<QueltItem, ItemBlock> {
   void OnDestroy() override;
 
  private:
+  bool SetOut(bool forMe) const;  // to be found
   void FindDef();
   static Task<> Learn(std::string type);
   void HearType(const std::string& type);

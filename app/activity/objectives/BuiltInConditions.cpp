@@ -189,7 +189,7 @@ float AwayFrom(Vector3 feet, const GuideTargets::Place& place, bool isThing) {
   Bounds all;
   if (isThing && place.shape) {
     for (const Renderer* shown : place.shape->AllBelow<Renderer>(false)) {
-      if (shown->enabled()) all.Add(shown->WorldBounds());
+      if (shown->ActiveAndEnabled()) all.Add(shown->WorldBounds());
     }
   }
   if (all.Empty()) return GuideTargets::Away(feet, place.position);

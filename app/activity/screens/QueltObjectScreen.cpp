@@ -5,6 +5,7 @@
 #include "app/activity/screens/ScreenValues.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "base/Random.h"
@@ -86,7 +87,7 @@ void QueltObjectScreen::ShowHere(const std::string& id, const std::optional<Scre
 void QueltObjectScreen::Refresh(bool anew) {
   ReadShared();
   Wake();
-  if (!ActiveAndEnabled() || !HasContent() || !element().IsSeen()) {
+  if (!ActiveAndEnabled() || !HasContent() || Presence::Of(node()) != Presence::Here) {
     if (*surface_) {
       (*surface_)->node().SetActive(false);
       Destroy((*surface_)->node());
@@ -127,7 +128,6 @@ void QueltObjectScreen::OnBlock() {
 }
 
 void QueltObjectScreen::OnShown() {
-  element().onVisibilityChanged.Listen(this, [this](bool) { Refresh(); });
   Refresh();
   (*Changed)();
 }
@@ -149,12 +149,11 @@ void QueltObjectScreen::OnMoved() {
 void QueltObjectScreen::OnLateFrame() {
   if (*pending_) Save();
   if (!HasContent() && !*pending_) return Rest();
+  const bool here = Presence::Of(node()) == Presence::Here;
+  if (HasContent() && here != static_cast<bool>(*surface_)) return Refresh();
   if (moved_ && *surface_) Place();
-  if (Clock::RealTime() < nextLook_) return;
+  if (!*surface_ || Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + LookSeconds;
-  // It may hang under something that was hidden or shown.
-  if (element().IsSeen() != static_cast<bool>(*surface_)) return Refresh();
-  if (!*surface_) return;
   Measure();
   KeepPrompt();
 }

@@ -6,6 +6,7 @@
 #include "app/activity/spots/SpotLabel.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/pointing/Presence.h"
 #include "app/space/nodes/EditBounds.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Scene.h"
@@ -31,7 +32,7 @@ Animator* QueltDropSpot::Person() const {
   return animator && animator->IsHuman() && animator->Bone(HumanBone::RightHand) ? animator : nullptr;
 }
 
-bool QueltDropSpot::Shown() const { return ActiveAndEnabled() && element().IsSeen(); }
+bool QueltDropSpot::Shown() const { return ActiveAndEnabled() && Presence::Of(node()) == Presence::Here; }
 
 Bounds QueltDropSpot::Own() const {
   if (box_.Empty() || !holder_) return {node().position(), node().position()};
@@ -110,7 +111,7 @@ void QueltDropSpot::DrawInHand(Node& hand) {
 
 void QueltDropSpot::PlaceLabel() {
   constexpr float Above = 0.35f;
-  if (Person() || !element().IsSeen()) {  // a body may have come after the label
+  if (Person() || !Shown()) {  // a body may have come after the label
     if (label_) label_->node().SetActive(false);
     return;
   }

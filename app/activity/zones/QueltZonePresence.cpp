@@ -8,6 +8,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/pointing/Presence.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
@@ -51,6 +52,11 @@ bool IsThing(const RuntimeMadeObject& element) { return !dynamic_cast<const TPTe
 bool ComesIn(const Node& thing) {
   const auto* element = thing.Get<RuntimeMadeObject>();
   return !element || IsThing(*element) || std::ranges::count(QueltRecords::All("character"), element);
+}
+
+// What a script has hidden still is.
+bool IsThere(const RuntimeMadeObject& element) {
+  return Presence::Of(element.node(), Presence::For::Room) != Presence::Away;
 }
 
 Vector3 MiddleOf(const Node& thing, const Collider* solid, const Renderer* seen) {
@@ -325,7 +331,7 @@ void QueltZonePresence::LookForThings() {
     found_.clear();
     if (on && zone->block().Notices(ZoneBlock::Characters)) {
       for (const RuntimeMadeObject* one : QueltRecords::All("character")) {
-        if (!one->objectApiID.empty() && one->node().shown() && here.Contains(one->node().position()))
+        if (!one->objectApiID.empty() && IsThere(*one) && here.Contains(one->node().position()))
           found_.push_back(one->objectApiID);
       }
     }
@@ -337,8 +343,7 @@ void QueltZonePresence::LookForThings() {
       const auto x = [](const Thing& thing) { return thing.middle.x; };
       for (auto thing = std::ranges::lower_bound(things_, here.origin.x - reach, {}, x);
            thing != things_.end() && thing->middle.x <= here.origin.x + reach; ++thing) {
-        if (here.Contains(thing->middle) && thing->element->node().shown())
-          found_.push_back(thing->element->objectApiID);
+        if (here.Contains(thing->middle) && IsThere(*thing->element)) found_.push_back(thing->element->objectApiID);
       }
     }
     Tell(ObjectsKey, *zone);

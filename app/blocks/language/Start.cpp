@@ -4,6 +4,7 @@
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/RoomRuns.h"
 #include "app/blocks/language/events/Events.h"
+#include "app/people/pointing/Presence.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Program.h"
@@ -15,11 +16,13 @@ bool IsVisible(ExecutableContext*, const std::string& target) {
   const Node* thing = ObjectSelectorRegistry::GetObject(target);
   if (!thing) return false;
   auto* element = thing->Get<RuntimeMadeObject>();
-  return element ? element->isMeshVisible : thing->active();
+  return element ? element->isMeshVisible && Presence::Of(*thing) != Presence::Away : thing->active();
 }
 
-bool IsHidden(ExecutableContext* context, const std::string& target) {
-  return ObjectSelectorRegistry::GetObject(target) && !IsVisible(context, target);
+bool IsHidden(ExecutableContext*, const std::string& target) {
+  const Node* thing = ObjectSelectorRegistry::GetObject(target);
+  const auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
+  return element ? !element->isMeshVisible : thing && !thing->active();
 }
 
 void RegisterLanguage() {

@@ -3,6 +3,7 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/PerRun.h"
@@ -60,7 +61,7 @@ template <class F>
 bool EachCollider(const Node& thing, F visit) {
   bool any = false;
   for (const Collider* collider : thing.AllBelow<Collider>()) {
-    if (!collider->enabled() || collider->kind() == Collider::Kind::None) continue;
+    if (!collider->ActiveAndEnabled() || collider->kind() == Collider::Kind::None) continue;
     any = true;
     visit(*collider);
   }
@@ -102,7 +103,7 @@ std::optional<Measured> LocalPlayerProbe::TryGetBody() {
 
 namespace {
 float DistanceFrom(const std::optional<Measured>& body, const Node* thing) {
-  if (!body || !thing) return INFINITY;
+  if (!body || !thing || Presence::Of(*thing) == Presence::Away) return INFINITY;
   const Vector3 low = body->feet + Up * 0.25f, high = body->head - Up * 0.15f;
   float least = INFINITY;
   for (float share : {0.0f, 0.5f, 1.0f}) {
@@ -145,7 +146,8 @@ bool LocalPlayerProbe::IsInside(const Node& thing) {
   (*inside)(thing, known);
   if (known) return *known;
   auto body = TryGetBody();
-  return body && (Contains(thing, body->feet + Up * 0.25f) || Contains(thing, body->Centre()));
+  return body && Presence::Of(thing) != Presence::Away &&
+         (Contains(thing, body->feet + Up * 0.25f) || Contains(thing, body->Centre()));
 }
 
 Bounds LocalPlayerProbe::AreaOf(const Node& thing) {

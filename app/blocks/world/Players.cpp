@@ -30,7 +30,7 @@ Audience ForPlayers(const Choice& audience) {
 std::optional<Bounds> Solid(const Node& thing) {
   std::optional<Bounds> box;
   for (const Collider* part : QueltParts::Colliders(&thing)) {
-    if (!part->enabled() || !part->node().shown()) continue;
+    if (!part->ActiveAndEnabled()) continue;
     Bounds one = part->bounds();
     if (box)
       box->Add(one);

@@ -8,6 +8,7 @@
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/DeviceLink.h"
+#include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -154,7 +155,8 @@ void PutBack::Here() {
   for (RuntimeMadeObject* element : std::vector(*RuntimeMadeObject::All)) {
     if (!IsOfTheMakers(*element)) continue;
     const IQueltRecord& record = *element->objectData;
-    if (element->isMeshVisible != record.isMeshVisible) element->SetMeshRenderer(record.isMeshVisible);
+    auto* calls = element->node().Get<ElementCalls>();
+    if (calls && element->isMeshVisible != record.isMeshVisible) calls->ShowHere(record.isMeshVisible);
     const auto* text = dynamic_cast<const TPTexte*>(&record);
     auto* words = text ? element->node().Below<ElementText>() : nullptr;
     if (words && words->label->text() != text->Text.value_or("")) words->SetText(text->Text.value_or(""));

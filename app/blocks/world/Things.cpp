@@ -4,6 +4,7 @@
 #include "app/blocks/language/ScriptText.h"
 #include "app/blocks/world/ScriptColours.h"
 #include "app/blocks/world/World.h"
+#include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Json.h"
@@ -68,8 +69,8 @@ void Show(RuntimeMadeObject& element, bool visible, const std::optional<Choice>&
 void ApplyVisible(const std::string& payload, const ScriptRun&) {
   Json visible;
   Node* thing = Read(payload, visible);
-  auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
-  if (element) element->SetMeshRenderer(AsFlag(visible).value_or(false));
+  auto* element = thing ? thing->Get<ElementCalls>() : nullptr;
+  if (element) element->ShowHere(AsFlag(visible).value_or(false));
 }
 
 void SetVisible(ScriptRun run, Choice action, Choice target, std::optional<Choice> audience) {

@@ -67,7 +67,7 @@ void WorldClickPrompt::Area(Bounds& area) {
 bool WorldClickPrompt::Solid() {
   Bounds solid;
   for (const Collider* part : QueltParts::Colliders(&node())) {
-    if (part->enabled() && part->node().shown()) solid.Add(part->bounds());
+    if (part->ActiveAndEnabled()) solid.Add(part->bounds());
   }
   if (solid.Empty()) return false;
   area_ = solid;

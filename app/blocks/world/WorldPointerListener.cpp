@@ -6,7 +6,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -102,8 +102,8 @@ bool WorldPointerListener::WithinReach() const {
 std::string_view WorldPointerListener::WhyNoPress() const {
   if (!UsableHere()) return "switched_off";
   bool solid = std::ranges::any_of(QueltParts::Colliders(&node()),
-                                   [](const Collider* part) { return part->enabled() && part->node().shown(); });
-  return CanUseNow() && solid ? "" : "not_clickable";
+                                   [](const Collider* part) { return part->ActiveAndEnabled(); });
+  return CanUseNow() && solid && Presence::Of(node()) == Presence::Here ? "" : "not_clickable";
 }
 
 Node* WorldPointerListener::UsedRecently(float seconds) {
@@ -143,7 +143,7 @@ void WorldPointerListener::UpAsButton() {
 }
 
 void WorldPointerListener::Fire() {
-  if (state_->onInterface || !CanUseNow() || (*QueltSight::hidden)(node())) return;
+  if (state_->onInterface || !CanUseNow() || Presence::Of(node()) != Presence::Here) return;
   if (!DeviceManager::IsHeadset() && !QueltSightGpu::ClickLandsOn(this)) return;
   if (WithinReach())
     Count();

@@ -62,8 +62,11 @@ Task<> QueltPartMerge::Attach(Own<Model> import, Ref<Node> model) {
   co_await plan->made.task();
   if (!model || plan->batches.empty()) co_return;
   parts = model->AllBelow<MeshRenderer>();
-  // A model that is hidden as a whole isn't merged.
-  if (parts.size() == plan->renderers && std::ranges::none_of(parts, &Renderer::hiddenByOthers))
+  // A model that something holds hidden isn't merged.
+  const auto shows = [](const MeshRenderer* part) {
+    return !part->hiddenByOthers() && part->ActiveAndEnabled() == Shown(*part);
+  };
+  if (parts.size() == plan->renderers && std::ranges::all_of(parts, shows))
     model->Add<QueltPartMerge>().Draw(plan, parts);
 }
 

@@ -30,8 +30,8 @@ void QueltBlobShadow::Lay(Node& shade, Vector3 feet) {
   });
 }
 
-void QueltBlobShadow::Attach(Node& player) {
-  if (player.Below<QueltBlobShadow>()) return;
+Node& QueltBlobShadow::Attach(Node& player) {
+  if (auto* shade = player.Below<QueltBlobShadow>()) return shade->node();
   Node& spot = player.AddChild("BlobShadow");
   Node& disc = spot.AddChild("Blob");
   disc.SetLocalScale({Size, Size, 1});
@@ -46,6 +46,7 @@ void QueltBlobShadow::Attach(Node& player) {
     made.player_ = player;
     made.disc_ = renderer;
   });
+  return spot;
 }
 
 void QueltBlobShadow::OnLateFrame() {

@@ -9,10 +9,10 @@ class QueltBlobShadow final : public Component {
   static constexpr std::string_view MaterialPath = "QUELT/BlobShadow";
   static constexpr float Size = 1.3f, Reach = 2.5f, FadeHeight = 1.2f;  // metres
   static constexpr float BesideReal = 0.6f;                             // as strong, where there are real ones
-  static void Attach(Node& player);
-  static bool Wanted();                                        // nobody throws a real shadow
-  static void Lay(Node& shade, Vector3 feet);                  // for a person who only stands in a picture
-  static void Paint(Renderer& spot, float fade = BesideReal);  // also for the shade of things
+  static Node& Attach(Node& player);                                    // the shade
+  static bool Wanted();                                                 // nobody throws a real shadow
+  static void Lay(Node& shade, Vector3 feet);                           // for a person who only stands in a picture
+  static void Paint(Renderer& spot, float fade = BesideReal);           // also for the shade of things
 
   void OnLateFrame() override;
 

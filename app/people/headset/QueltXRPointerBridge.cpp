@@ -99,8 +99,8 @@ bool QueltXRPointerBridge::Meet(Hand hand, Physics::Hit& first) const {
   bool met = false;
   for (const Physics::Hit& hit : std::span(hits, count)) {
     const Collider& collider = *hit.collider;
-    if (rig_->PassesThrough(collider) || (collider.trigger() && !WorldPointer::Answers(hit)) ||
-        (met && hit.distance >= first.distance))
+    if (rig_->PassesThrough(collider) || QueltWorldClicks::Passes(collider) ||
+        (collider.trigger() && !WorldPointer::Answers(hit)) || (met && hit.distance >= first.distance))
       continue;
     first = hit;
     met = true;

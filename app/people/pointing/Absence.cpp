@@ -1,51 +1,28 @@
 #include "app/people/pointing/Absence.h"
 
-#include <unordered_set>
-
 #include "app/files/models/QueltPartMerge.h"
-#include "base/PerRun.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Light.h"
 
 namespace {
 
-PerRun<std::unordered_multiset<const Node*>> absent;
-
-template <class T, class Hold>
-std::vector<Hold> HoldAll(const Node& thing) {
-  std::vector<Hold> held;
-  for (T* part : thing.AllBelow<T>()) held.emplace_back(*part);
-  return held;
+// People see it, or bump into it. The merged mesh is drawn in place of other parts.
+bool IsFelt(Component& part) {
+  return As<Renderer>(part) || As<Collider>(part) || As<Body>(part) || As<Canvas>(part) || As<Light>(part) ||
+         As<QUELT::GlbTools::QueltPartMerge>(part);
 }
 
 }  // namespace
 
-Absence::Absence(Node& thing) : thing_(thing), key_(&thing) {
-  absent->insert(key_);
-  TakeIn();
-}
-
-Absence::~Absence() {
-  absent->erase(absent->find(key_));
-  if (thing_ && !absent->contains(key_)) ShowMerged(true);
-}
-
-// Shows or hides the merged mesh that is drawn in place of the parts.
-void Absence::ShowMerged(bool shown) const {
-  for (auto* merged : thing_->AllBelow<QUELT::GlbTools::QueltPartMerge>()) merged->SetEnabled(shown);
-}
-
-// The new holds begin before the old ones end, so that nothing shows between them.
-void Absence::TakeIn() {
-  if (!thing_) return;
-  ShowMerged(false);
-  renderers_ = HoldAll<Renderer, Renderer::Hide>(*thing_);
-  colliders_ = HoldAll<Collider, Off<Collider>>(*thing_);
-  bodies_ = HoldAll<Body, Off<Body>>(*thing_);
-}
-
-bool Absence::Of(const Node& node) {
-  if (absent->empty()) return false;
-  for (const Node* at = &node; at; at = at->parent()) {
-    if (absent->contains(at)) return true;
+Absence::Absence(Node& thing, bool mine) : limit_(thing, Presence::Away, mine) {
+  for (Component* part : thing.AllBelow<Component>()) {
+    if (!IsFelt(*part)) continue;
+    off_.emplace_back(*part);
+    if (auto* body = As<Body>(*part)) {  // it comes back at rest
+      body->SetVelocity({});
+      body->SetSpin({});
+    }
   }
-  return false;
 }

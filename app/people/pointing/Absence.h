@@ -1,23 +1,14 @@
 #pragma once
-#include "engine/physics/Body.h"
-#include "engine/physics/Collider.h"
-#include "engine/render/Renderer.h"
+#include "app/people/pointing/Presence.h"
+#include "engine/scene/Off.h"
 
 // As long as it lives, a thing is away from its place: nobody sees it, uses it or bumps into it, and it doesn't fall.
-// What its makers or scripts have set of it stays as it is, and is saved so.
+// What its makers or scripts have set of it stays as it is, and is saved so. Parts that come later take another one.
 class Absence {
  public:
-  explicit Absence(Node& thing);
-  Absence(const Absence&) = delete;
-  ~Absence();
-  void TakeIn();                     // also parts that have come since
-  static bool Of(const Node& node);  // it, or what it belongs to, is away
+  explicit Absence(Node& thing, bool mine = false);  // mine: only for the person here
 
  private:
-  void ShowMerged(bool shown) const;
-  Ref<Node> thing_;
-  const Node* key_;  // also once it has ended
-  std::vector<Renderer::Hide> renderers_;
-  std::vector<Off<Collider>> colliders_;
-  std::vector<Off<Body>> bodies_;
+  Presence::Limit limit_;
+  std::vector<Off> off_;
 };

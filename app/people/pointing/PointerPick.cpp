@@ -23,7 +23,7 @@ Vector2 Place(const Mouse& mouse) { return CursorPoints() ? mouse.position() : S
 bool Counts(const Collider& collider) {
   const Node& node = collider.node();
   PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
-  if (player && node.IsBelow(player->node())) return false;
+  if ((player && node.IsBelow(player->node())) || QueltWorldClicks::Passes(collider)) return false;
   return !collider.trigger() || std::ranges::any_of(InteractableFocus::Now->awake, [&](const QueltInteractable* one) {
     return node.IsBelow(one->node()) || node.IsBelow(one->Target());
   });

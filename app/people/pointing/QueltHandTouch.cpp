@@ -2,7 +2,7 @@
 
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/QueltInput.h"
-#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "engine/scene/Clock.h"
 
@@ -13,7 +13,7 @@ void QueltHandTouch::OnFrame() {
   if (!DeviceManager::IsHeadset()) return;
   if (Clock::RealTime() >= nextLook_) {
     nextLook_ = Clock::RealTime() + LookEvery;
-    may_ = !QueltWorldClicks::Blocked() && !(*QueltSight::hidden)(node());
+    may_ = !QueltWorldClicks::Blocked() && Presence::Of(node()) == Presence::Here;
     if (may_) available(may_);
   }
   Bounds box;

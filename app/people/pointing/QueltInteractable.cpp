@@ -4,9 +4,9 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/pointing/Absence.h"
 #include "app/people/pointing/ClickableThing.h"
 #include "app/people/pointing/InteractableFocus.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldClicks.h"
@@ -100,8 +100,7 @@ bool QueltInteractable::Wants() {
     now.nextSight = 0;
     return false;
   }
-  const bool isThere = !Absence::Of(Target()) && !(*QueltSight::hidden)(Target());
-  if (const bool may = Allowed() && isThere; !may || first || aimed) {
+  if (const bool may = Allowed() && Presence::Of(Target()) == Presence::Here; !may || first || aimed) {
     now.nextSight = 0;
     return may;
   }

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/physics/Physics.h"
@@ -12,7 +13,7 @@ using Quelt::UI::QueltParts;
 bool QueltSight::Visible(Node* target, const Bounds& area, const Node* ignore) {
   constexpr float HeadHeight = 1.6f;
   Node* eye = QueltViewer::Eye();
-  if (target && (*hidden)(*target)) return false;
+  if (target && Presence::Of(*target) != Presence::Here) return false;
   if (!target || !eye) return true;
   if (!Clear(eye->position(), target, area, ignore)) {
     // In the third person the camera may look from behind a wall at somebody who stands before it.
@@ -61,5 +62,6 @@ bool QueltSight::Line(Vector3 from, Vector3 to, const Node* target, const Node* 
 
 bool QueltSight::Passable(const Collider& collider, const Node* target, const Node* ignore) {
   const Node& node = collider.node();
-  return (target && node.IsBelow(*target)) || (ignore && node.IsBelow(*ignore)) || node.Above<PlayerNetworkSetup>();
+  return (target && node.IsBelow(*target)) || (ignore && node.IsBelow(*ignore)) || node.Above<PlayerNetworkSetup>() ||
+         Presence::Of(node) != Presence::Here;
 }

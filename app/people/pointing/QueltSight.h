@@ -1,18 +1,14 @@
 #pragma once
-#include "base/AnyOf.h"
-#include "base/PerRun.h"
 #include "engine/scene/Node.h"
 
 class Collider;
 
 // Whether the user can see a thing: rays look for a free way to it, and then it must show in the picture. People, and
-// whatever is ignored, are no obstacle.
+// whatever is ignored, are no obstacle, and neither is a solid thing that was hidden.
 class QueltSight {
  public:
   static constexpr float Short = 0.1f;  // metres before its end at which a ray stops: the surface there is no obstacle
 
-  // Things that their makers have hidden. A sound has nothing to draw either, but people may use it.
-  static inline PerRun<AnyOf<const Node&>> hidden;
   static bool Visible(Node* target, const Bounds& area, const Node* ignore = nullptr);
   static Bounds DrawnArea(const Node* target);  // around what is seen of it, else around what can be touched
   static bool Clear(Vector3 from, const Node* target, const Bounds& area, const Node* ignore = nullptr);

@@ -4,6 +4,7 @@
 #include "app/interface/screen/VisualArea.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/IdPicture.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldClicks.h"
@@ -55,7 +56,8 @@ struct Question {
   float length, thickness;
 
   bool Hides(const Renderer& renderer, uint32_t layers) const {
-    if (!renderer.mesh() || renderer.shadows == Shadows::Only || !(layers >> (renderer.node().layer & 31) & 1))
+    if (!renderer.mesh() || renderer.shadows == Shadows::Only || renderer.hiddenByOthers() ||
+        !(layers >> (renderer.node().layer & 31) & 1))
       return false;
     const Node& node = renderer.node();
     // Bounds of what bends are worked out each time: most of that are people.
@@ -213,7 +215,7 @@ bool QueltSightGpu::PressLandsOn(const Component* pressed) {
 bool QueltSightGpu::ClickLandsOn(const Component* clicked) {
   if (QueltWorldClicks::Blocked()) return false;
   if (!clicked) return true;
-  if ((*QueltSight::hidden)(clicked->node())) return false;  // what hits it is still there
+  if (Presence::Of(clicked->node()) != Presence::Here) return false;  // what hits it is still there
   if (ByHand) return true;
   Node* thing = &clicked->node();
   while (thing && !thing->Get<WorldThing>()) thing = thing->parent();

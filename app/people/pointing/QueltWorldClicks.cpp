@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditMode.h"
 #include "app/people/pointing/ClickableThing.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -24,11 +25,15 @@ bool QueltWorldClicks::WouldCount(Vector2 pixel) {
   Physics::Hit hit;
   static const uint32_t things =
       Physics::Filter::Usual & ~Layers::Mask({"Player", "LocalAvatarBody", "LocalAvatarHead"});
-  if (!camera || EditMode::IsOn() || Blocked() || !Physics::Cast(camera->Through(pixel), hit, Reach, {things}))
+  if (!camera || EditMode::IsOn() || Blocked() || !WorldPointer::Meet(camera->Through(pixel), Reach, things, hit))
     return false;
   Node& under = hit.collider->node();
   Node* thing = ClickableThing(&under);
   const QueltInteractable* prompt = QueltInteractable::Focused();
   if (!thing && prompt && !prompt->first && under.IsBelow(prompt->Target())) thing = &prompt->Target();
   return thing && QueltSightGpu::FrontAtLatest(thing, pixel);
+}
+
+bool QueltWorldClicks::Passes(const Collider& collider) {
+  return !EditMode::IsOn() && Presence::Of(collider.node()) != Presence::Here;
 }

@@ -3,6 +3,8 @@
 #include "base/Math.h"
 #include "base/PerRun.h"
 
+class Collider;
+
 // Clicks on things in the world count only while nothing covers it: a film in a window, a quiz, the loading cover.
 class QueltWorldClicks {
  public:
@@ -13,6 +15,8 @@ class QueltWorldClicks {
 
   // Whether a click there would do something to a thing in the world.
   static bool WouldCount(Vector2 pixel);
+  // What isn't seen takes no clicks from what is behind it. While people build, they get hold of everything.
+  static bool Passes(const Collider& collider);
 };
 
 // A thing in the world as a whole: who clicks or uses a part of it means the thing.

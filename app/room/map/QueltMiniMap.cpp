@@ -7,6 +7,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/Presence.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/map/MapBlip.h"
@@ -193,6 +194,7 @@ void QueltMiniMap::PlaceMarks() {
   size_t used = 0;
   const Vector3 middle = above_->node().position();
   for (const MapBlip* blip : MapBlip::Live()) {
+    if (Presence::Of(blip->node()) != Presence::Here) continue;
     const Vector3 way = blip->node().position() - middle;
     const Vector2 at = Vector2{way.x, way.z} * (Diameter / 2 / size_);
     const float size = Diameter * blip->sizeOnMap;

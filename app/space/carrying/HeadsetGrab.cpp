@@ -26,7 +26,7 @@ Vector3 Nearest(const Node& thing, Vector3 place) {
   Vector3 best = thing.position();
   float nearest = std::numeric_limits<float>::max();
   for (const Collider* collider : thing.AllBelow<Collider>(false)) {
-    if (!collider->enabled()) continue;
+    if (!collider->ActiveAndEnabled()) continue;
     const Vector3 point = collider->ClosestPoint(place);
     if (const float distance = Distance(point, place); distance < nearest) {
       nearest = distance;

@@ -32,7 +32,19 @@ void ElementCalls::RPC_SetName(const std::string& name, const SentBy& by) {
   element().Author(by, [&](IQueltRecord& record) { record.SetRecordName(name); });
 }
 
+void ElementCalls::ShowHere(bool visible) {
+  if (!roomShows_) roomShows_ = element().isMeshVisible;
+  element().SetMeshRenderer(visible);
+}
+
+bool ElementCalls::SeenInRoom(const RuntimeMadeObject& element) {
+  const auto* calls = element.node().Get<ElementCalls>();
+  const RuntimeMadeObject* above = element.HangsUnder();
+  return (calls && calls->roomShows_ ? *calls->roomShows_ : element.isMeshVisible) && (!above || SeenInRoom(*above));
+}
+
 void ElementCalls::RPC_SetMeshRenderer(bool visible, const SentBy& by) {
+  roomShows_.reset();
   element().SetMeshRenderer(visible);
   element().Author(by, [&](IQueltRecord& record) { record.isMeshVisible = visible; });
 }

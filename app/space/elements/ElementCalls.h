@@ -9,6 +9,8 @@ struct SentBy;
 class ElementCalls final : public Component {
  public:
   void OnCreate() override;
+  void ShowHere(bool visible);                               // for the person here alone
+  static bool SeenInRoom(const RuntimeMadeObject& element);  // whatever the person here sees of it
 
  private:
   RuntimeMadeObject& element() const;
@@ -24,7 +26,8 @@ class ElementCalls final : public Component {
   void RPC_SetParent(int32_t id, const SentBy& by);
   void RPC_Set_Object_Parent(int32_t id, const SentBy& by);
 
-  Ref<Node> orginalParent;  // before anybody hung it elsewhere
-  int32_t parentId = 0;     // as it was told last
+  std::optional<bool> roomShows_;  // where the person here sees it otherwise
+  Ref<Node> orginalParent;         // before anybody hung it elsewhere
+  int32_t parentId = 0;            // as it was told last
   Ref<RunningRoutine> attachLater;
 };

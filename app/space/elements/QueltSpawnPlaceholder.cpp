@@ -34,6 +34,11 @@ void QueltSpawnPlaceholder::Hide(Node& element) {
   if (auto* shown = element.Get<QueltSpawnPlaceholder>()) Destroy(*shown);
 }
 
+bool QueltSpawnPlaceholder::Waits(const Node& element) {
+  const auto* shown = element.Get<QueltSpawnPlaceholder>();
+  return shown && !shown->isMissing_;
+}
+
 // An element that only has room for something, such as a frame without its picture, draws nothing.
 bool QueltSpawnPlaceholder::DrawsSomething() const {
   return std::ranges::any_of(node().AllBelow<Renderer>(), [](const Renderer* part) {

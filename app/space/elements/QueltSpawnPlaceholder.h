@@ -12,6 +12,7 @@ class QueltSpawnPlaceholder final : public Component {
   static void Show(Node& element);
   static void ShowMissing(Node& element);  // it stands still: nothing more will come
   static void Hide(Node& element);
+  static bool Waits(const Node& element);  // for what it will show
 
   void OnStart() override;
   void OnLateFrame() override;

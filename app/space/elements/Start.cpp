@@ -4,12 +4,15 @@
 #include "app/interface/screen/QueltCursor.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltWorldClicks.h"
+#include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/LightSystem.h"
 #include "app/space/elements/PlainElements.h"
+#include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/SceneMaker.h"
+#include "engine/physics/WorldPointer.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Program.h"
 
@@ -18,6 +21,7 @@ namespace {
 void JoinClicks() {
   QueltWorldClicks::covered->Add(&Quelt::UI::QueltPopup::IsOpen);
   QueltWorldClicks::covered->Add(&PersistentLoadingCamera::CoverUp);
+  WorldPointer::Passes->Add(&QueltWorldClicks::Passes);
   Quelt::UI::QueltCursor::OverClickableInRoom->Add(&QueltWorldClicks::WouldCount);
 }
 
@@ -30,9 +34,12 @@ bool ThingsOnTheirWay() {
   return maker && !maker->AllStands() && !maker->IsSceneFullyLoaded;
 }
 
-bool Hidden(const Node& part) {
+void KnowElement(const Node& part, Presence::For whom, Presence::Is& is) {
   const auto* element = part.Above<RuntimeMadeObject>();
-  return element && !element->IsSeen();
+  if (!element) return;
+  const bool seen = whom == Presence::For::Room ? ElementCalls::SeenInRoom(*element)
+                                                : element->IsSeen() && !QueltSpawnPlaceholder::Waits(element->node());
+  if (!seen) is = std::min(is, Presence::Unseen);
 }
 
 void AddTemplates() {
@@ -49,7 +56,8 @@ void AddTemplates() {
 
 void StartSpaceElements(Start& start) {
   start.BeforeFirstScene(JoinClicks);
-  start.BeforeFirstScene([] { QueltSight::hidden->Add(&Hidden); });
+  start.BeforeFirstScene(
+      [] { Presence::Asked->Listen(Action<const Node&, Presence::For, Presence::Is&>(&KnowElement)); });
   start.BeforeFirstScene([] { Quelt::Creator::QueltCreatorNet::NotReady->Add(&ThingsOnTheirWay); });
   start.BeforeFirstScene([] { Quelt::UI::QueltBuildTurns::roomLoading->Add(&RoomLoading); });
   start.Loaded(AddTemplates);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/network/Multiplayer.h"
+#include "app/people/pointing/Presence.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/AudioAndVideoPlayer.h"
 #include "app/space/media/ElementMediaButtons.h"
@@ -160,7 +161,8 @@ void ElementMedia::SetLocalGain(float gain) {
 
 void ElementMedia::WearSound() {
   const ElementParts& content = Content();
-  float volume = Clamp01(Props.volume) * localGain_, reach = std::max(Props.range, 1.0f);
+  const float gain = Presence::Of(node()) == Presence::Away ? 0 : localGain_;  // it goes on elsewhere
+  float volume = Clamp01(Props.volume) * gain, reach = std::max(Props.range, 1.0f);
   for (const auto& sound : content.sounds) {
     sound->volume = volume;
     sound->spatial = Props.spatial ? 1 : 0;

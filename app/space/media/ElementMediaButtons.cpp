@@ -1,5 +1,6 @@
 #include "app/space/media/ElementMediaButtons.h"
 
+#include "app/people/pointing/Presence.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltMediaButtonSkin.h"
@@ -42,7 +43,7 @@ void ElementMediaButtons::Find(const ElementParts& content, RuntimeMadeObject* e
 void ElementMediaButtons::Wear(const ElementMedia& media, const ElementParts& content, RuntimeMadeObject* element) {
   Find(content, element);
   bool wanted = media.Props.buttons && media.Props.IsFlat() &&
-                (!element || (element->IsSeen() && QueltUsable::Allowed(element->objectApiID)));
+                (!element || (Presence::Of(node()) == Presence::Here && QueltUsable::Allowed(element->objectApiID)));
   bool changed = std::exchange(marked_, media.Running()) != marked_;
   shown_.clear();
   for (const auto& button : buttons_) {

@@ -4,6 +4,7 @@
 
 #include "app/interface/kit/EditMarks.h"
 #include "app/people/avatars/QueltBlobShadow.h"
+#include "app/people/pointing/Presence.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
@@ -12,6 +13,7 @@ namespace {
 
 constexpr double Still = 0.3;          // seconds
 constexpr int AtOnce = 6;              // things that are measured in one frame
+constexpr size_t Turns = 16;           // frames in which each is asked once whether it is here
 constexpr float Lift = 0.004f;         // metres above the ground
 constexpr float Flat = 0.02f;          // lower things are rugs and sheets
 constexpr float LowPart = 0.1f;        // of its height, in which a thing touches the ground
@@ -38,10 +40,12 @@ void GroundShades::OnLateFrame() {
     changed = true;
   }
   int measures = AtOnce;
-  for (Thing& thing : things_) {
+  const auto turn = static_cast<size_t>(Clock::Frame()) % Turns;
+  for (size_t i = 0; i < things_.size(); ++i) {
+    Thing& thing = things_[i];
     if (!thing.element) continue;
     const Node& node = thing.element->node();
-    const bool seen = node.shown() && thing.element->isMeshVisible;
+    const bool seen = i % Turns == turn ? Presence::Of(node) == Presence::Here : thing.seen;
     if (seen != thing.seen || node.world() != thing.place) {
       thing.place = node.world();
       thing.seen = seen;

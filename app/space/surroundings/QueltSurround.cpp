@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "app/interface/focus/EditMode.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditPivotAnchor.h"
 #include "app/space/surroundings/RoomLight.h"
@@ -95,45 +96,35 @@ void QueltSurround::Adopt() {
   if (Sky() == this) PaintSky();
 }
 
-// Parts that are loaded later are hidden as well.
+// Parts that are loaded later are hidden as well. Its makers still get hold of it where it hangs.
 void QueltSurround::HideOwn() {
-  if (*treeSize_ == node().TreeSize()) return;
+  const bool editing = EditMode::IsOn();
+  if (*treeSize_ == node().TreeSize() && *editing_ == editing) return;
   ShowOwn();
+  editing_ = editing;
   treeSize_ = node().TreeSize();
   const auto own = [&](const Component& part) {
     return RuntimeMadeObject::Holds(node(), part) && !part.node().Above<EditExcludeFromBounds>() &&
            !(ball_ && part.node().IsBelow(*ball_));
   };
-  for (Renderer* part : node().AllBelow<Renderer>()) {
+  std::vector<Renderer*> drawn;
+  for (Component* part : node().AllBelow<Component>()) {
+    auto* renderer = As<Renderer>(*part);
+    if (!renderer && !As<Canvas>(*part) && (editing || !As<Collider>(*part))) continue;
     if (!own(*part)) continue;
-    hidden_->emplace_back(*part);
-    marks_.emplace_back(part->node().Add<EditExcludeFromBounds>());
+    off_->emplace_back(*part);
+    if (renderer) drawn.push_back(renderer);
   }
+  for (Renderer* part : drawn) marks_.emplace_back(part->node().Add<EditExcludeFromBounds>());
   if (auto* anchor = node().Get<EditPivotAnchor>()) anchor->Forget();
-  for (Canvas* canvas : node().AllBelow<Canvas>()) {
-    if (!own(*canvas) || !canvas->enabled()) continue;
-    canvas->SetEnabled(false);
-    canvases_.emplace_back(*canvas);
-  }
-  for (Collider* wall : node().AllBelow<Collider>()) {
-    if (!own(*wall) || !wall->enabled()) continue;
-    wall->SetEnabled(false);
-    walls_.emplace_back(*wall);
-  }
 }
 
 void QueltSurround::ShowOwn() {
-  hidden_->clear();
+  off_->clear();
   for (const auto& mark : std::exchange(marks_, {})) {
     if (mark) DestroyNow(*mark);
   }
   if (auto* anchor = node().Get<EditPivotAnchor>()) anchor->Forget();
-  for (const auto& canvas : std::exchange(canvases_, {})) {
-    if (canvas) canvas->SetEnabled(true);
-  }
-  for (const auto& wall : std::exchange(walls_, {})) {
-    if (wall) wall->SetEnabled(true);
-  }
   treeSize_ = 0;
 }
 

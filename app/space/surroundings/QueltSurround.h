@@ -6,6 +6,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Environment.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Off.h"
 
 // Shows an element's picture or film around people instead of in the space: on a ball in which they stand, as wide as
 // the element is scaled, or as the sky. A scene shows one sky. Where there are several, the same counts for everybody,
@@ -44,11 +45,10 @@ class QueltSurround final : public Component {
   std::optional<Harmonics> Light() const;
   void OnRead(Pixels& pixels, bool whole);
 
-  Live<std::vector<Renderer::Hide>> hidden_;
+  Live<std::vector<Off>> off_;                     // its own flat parts
   std::vector<Ref<EditExcludeFromBounds>> marks_;  // of those
-  std::vector<Ref<Canvas>> canvases_;
-  std::vector<Ref<Collider>> walls_;
   Live<int> treeSize_;
+  Live<bool> editing_;
   Ref<Node> ball_;
   Own<Material> paint_;            // of the ball, or of the sky
   Ref<Texture> source_;            // its picture, or what its film shows

@@ -156,7 +156,7 @@ TEST_F(GatesTest, ADoorThatFadesIsGoneWhateverItIsPaintedWith) {
     QueltRecords::Write(door, QueltGate::Kind,
                         {{"kind", "door"}, {"admins", "same"}, {"opens", {{"by", "fade"}, {"seconds", 5}}}});
     stage.Run(6);
-    EXPECT_FALSE(seen.hiddenByOthers()) << surface;
+    EXPECT_TRUE(seen.ActiveAndEnabled()) << surface;
     for (const bool open : {true, false}) {
       GateState::Ask("13", open, nullptr);
       CatchUp();
@@ -165,7 +165,7 @@ TEST_F(GatesTest, ADoorThatFadesIsGoneWhateverItIsPaintedWith) {
       ASSERT_TRUE(fading) << "on its way";
       EXPECT_LT(fading->Below<Renderer>()->OverridesOf(0)->Get(PropertyId("_BaseColor"))->w, 1);
       stage.Run(6);
-      EXPECT_EQ(seen.hiddenByOthers(), open) << surface;
+      EXPECT_EQ(seen.ActiveAndEnabled(), !open) << surface;
       EXPECT_FALSE(door.node().Child("GateDrawing")->Child("Fading"));
     }
   }

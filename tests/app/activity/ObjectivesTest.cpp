@@ -314,10 +314,10 @@ TEST_F(ObjectivesTest, AListForEverybodyAlsoStartsForWhoComesLater) {
 
 TEST_F(ObjectivesTest, AStatueThatCarriesAListStaysInPlay) {
   Open(R"({"tasks":[{"id":"a"}]})");
-  EXPECT_TRUE(Absence::Of(List().node())) << "words of its own are for its makers";
+  EXPECT_EQ(Presence::Of(List().node()), Presence::Away) << "words of its own are for its makers";
   Give("12", R"({"objectives":{"tasks":[{"id":"a"}]}})");
   stage.Run(0.5);
-  EXPECT_FALSE(Absence::Of(RuntimeMadeObject::WithId("12")->node()));
+  EXPECT_EQ(Presence::Of(RuntimeMadeObject::WithId("12")->node()), Presence::Here);
 }
 
 TEST_F(ObjectivesTest, OneWhoWalksCanPressSkip) {

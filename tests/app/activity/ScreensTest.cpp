@@ -124,6 +124,7 @@ TEST_F(ScreensTest, ShowsWhatIsLiveAndWhatOthersPutOnIt) {
   EXPECT_EQ(Net::RoomInfo("sc.13"), "");
   for (bool shown : {false, true}) {  // with the thing itself
     It().element().SetMeshRenderer(shown);
+    stage.Frame();
     EXPECT_EQ(It().surface() != nullptr, shown);
   }
 }

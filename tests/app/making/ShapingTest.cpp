@@ -338,10 +338,10 @@ TEST_F(ShapingTest, APanoramaIsAroundItsPlaceAndItsPictureGone) {
   const auto seen = EditBounds::TryMeasureWorld(first->node());
   ASSERT_TRUE(seen);
   EXPECT_NEAR(seen->size().y, 1, 0.1f) << "as large as one from the toolbox";
-  EXPECT_TRUE(first->node().Below<SpriteRenderer>()->hiddenByOthers());
+  EXPECT_FALSE(first->node().Below<SpriteRenderer>()->ActiveAndEnabled());
   Undo();
   EXPECT_TRUE(Until([&] { return !first->node().Find("QueltPanorama"); }, 3));
-  EXPECT_FALSE(first->node().Below<SpriteRenderer>()->hiddenByOthers());
+  EXPECT_TRUE(first->node().Below<SpriteRenderer>()->ActiveAndEnabled());
   EXPECT_EQ(first->node().localScale(), scale);
 }
 

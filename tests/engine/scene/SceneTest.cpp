@@ -2,6 +2,7 @@
 
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
+#include "engine/scene/Off.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
@@ -88,6 +89,25 @@ TEST_F(SceneTest, ComponentsLiveAsPromised) {
   program.Frame(0.1);
   EXPECT_EQ(diary, "af bf latef ad bd lated ax bx latex ");
   EXPECT_FALSE(seen);
+}
+
+TEST_F(SceneTest, WhatSeveralHoldOffGoesOnAfterTheLast) {
+  Writer& writer = Write(room, "a");
+  Frames(1);
+  diary.clear();
+  std::vector<Off> first, second;
+  first.emplace_back(writer);
+  second.emplace_back(writer);
+  first.clear();
+  EXPECT_EQ(diary, "ad ");
+  EXPECT_TRUE(writer.enabled());
+  EXPECT_FALSE(writer.ActiveAndEnabled());
+  EXPECT_TRUE(room.Copy().Get<Writer>()->ActiveAndEnabled()) << "a copy is held by nobody";
+  writer.SetEnabled(false);
+  second.clear();
+  EXPECT_FALSE(writer.ActiveAndEnabled());
+  second.emplace_back(writer);
+  DestroyNow(writer);  // who holds it may end later
 }
 
 TEST_F(SceneTest, DestroyingNowEndsReferencesWithinTheCall) {

@@ -536,7 +536,7 @@ TEST_F(ItemsRoomTest, WhatTheRoomSaysIsWhoseItIs) {
   ASSERT_TRUE(Until([] { return QueltBag::Hand(); }));
   CatchUp();
   EXPECT_EQ(Holder(), std::to_string(Net::Me()->actor));
-  EXPECT_TRUE(Absence::Of(Key().node()));
+  EXPECT_EQ(Presence::Of(Key().node()), Presence::Away);
   EXPECT_EQ(Key().element().CurrentProps(), before);
   EXPECT_TRUE(Net::RoomInfoStartingWith(ItemOnWay::Key).empty()) << "it has arrived";
   // A learner's program writes that the key is his.
@@ -545,7 +545,7 @@ TEST_F(ItemsRoomTest, WhatTheRoomSaysIsWhoseItIs) {
   EXPECT_EQ(Holder(), std::to_string(Net::Me()->actor));
   // What stops being an item is an ordinary thing again.
   Give("13", "{}");
-  EXPECT_FALSE(Absence::Of(RuntimeMadeObject::WithId("13")->node()));
+  EXPECT_EQ(Presence::Of(RuntimeMadeObject::WithId("13")->node()), Presence::Here);
 }
 
 TEST_F(ItemsRoomTest, ScriptsGiveTakeAndHearOfIt) {
