@@ -54,6 +54,7 @@ Backend::Backend(const std::filesystem::path& place)
   AddTemplates(*this);
   AddCatalogue(*this);
   AddPages(*this);
+  AddSceneUses(*this);
   AddEvents(*this);
   AddSessions(*this);
   AddResults(*this);

@@ -15,7 +15,8 @@ constexpr const char* FileTables[] = {
        CREATE TABLE unusedFiles (file TEXT PRIMARY KEY, since INTEGER NOT NULL) WITHOUT ROWID;)"};
 
 // Tables that keep no file alive.
-constexpr std::string_view Unwatched[] = {"fileUses", "unusedFiles", "features", "answers", "keys", "uploads"};
+constexpr std::string_view Unwatched[] = {"fileUses", "unusedFiles", "uses", "sceneUses",
+                                          "features", "answers",     "keys", "uploads"};
 
 constexpr size_t LargestText = 32 << 20;  // of an uploaded document that may name other files
 

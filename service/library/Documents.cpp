@@ -1,5 +1,6 @@
 #include <set>
 
+#include "base/Dates.h"
 #include "base/GZip.h"
 #include "base/Random.h"
 #include "service/library/Library.h"
@@ -31,7 +32,10 @@ constexpr const char* DocumentTables[] = {
        UPDATE documents SET name = id, edited = id;
        CREATE UNIQUE INDEX documentsByName ON documents (name);
        CREATE UNIQUE INDEX documentsByRequest ON documents (owner, kind, made);
-       CREATE INDEX documentsByEdit ON documents (owner, kind, edited);)"};
+       CREATE INDEX documentsByEdit ON documents (owner, kind, edited);)",
+    // Its owner has deleted it, but scenes still use it. `dropped` says when one did last, in seconds.
+    R"(ALTER TABLE documents ADD COLUMN dropped INTEGER;
+       CREATE INDEX documentsDropped ON documents (dropped) WHERE dropped IS NOT NULL;)"};
 
 std::string Reference(std::string_view kind, std::string_view name) {
   return std::string(kind) + ":" + std::string(name);
@@ -75,12 +79,13 @@ void KeepUses(Database& database, const std::string& user, const Json& body) {
 // False when there is none. It may be megabytes: they are copied once.
 bool Append(std::string& answer, Database& database, std::string_view kind, std::string_view name, int64_t version) {
   Rows rows = database.Ask(
-      "SELECT documentVersions.version, content FROM documents JOIN documentVersions ON document = id"
+      "SELECT documentVersions.version, content, (SELECT username FROM people WHERE people.id = owner)"
+      " FROM documents JOIN documentVersions ON document = id"
       " WHERE kind = ? AND name = ? AND documentVersions.version = iif(?3 = 0, documents.version, ?3)",
       kind, name, version);
   if (!rows.Next()) return false;
   const std::string content = Unpacked(rows.Text(1));
-  std::string head = WriteJson({{"id", name}, {"version", rows.Number(0)}});
+  std::string head = WriteJson({{"id", name}, {"version", rows.Number(0)}, {"owner", rows.Text(2)}});
   head.pop_back();
   constexpr size_t Around = 64;  // what encloses it
   answer.reserve(answer.size() + head.size() + content.size() + Around);
@@ -102,7 +107,7 @@ HttpResponse ListDocuments(Call& call, Database& database) {
   Json items = Json::array();
   Rows rows = database.Ask(
       "SELECT name, version, header, edited FROM documents WHERE owner = ?1 AND kind = ?2 AND (?3 = 0 OR edited < ?3)"
-      " ORDER BY edited DESC LIMIT ?4",
+      " AND dropped IS NULL ORDER BY edited DESC LIMIT ?4",
       call.person.id, kind, before, limit);
   int64_t last = 0;
   while (rows.Next()) {
@@ -214,8 +219,8 @@ bool MayHelp(Call& call, Database& database, const std::string& kind, const std:
 }
 
 Held Mine(Call& call, Database& database, bool orHelped = false) {
-  Rows rows = database.Ask("SELECT owner, id, version FROM documents WHERE kind = ? AND name = ?", call.parts[0],
-                           call.parts[1]);
+  Rows rows = database.Ask("SELECT owner, id, version FROM documents WHERE kind = ? AND name = ? AND dropped IS NULL",
+                           call.parts[0], call.parts[1]);
   if (!rows.Next()) throw Refusal{404, "not_found", "This document is gone."};
   const bool own = rows.Number(0) == call.person.id || call.person.admin;
   if (!own && !(orHelped && MayHelp(call, database, call.parts[0], call.parts[1]))) {
@@ -233,8 +238,8 @@ HttpResponse Save(Call& call, Database& database) {
   return Reply::Data({{"version", mine.version + 1}});
 }
 
-// Documents that use this one, as far as the person may change them. The others are private, and don't keep it from
-// being deleted.
+// What uses this document, as far as the person may change it. The rest is private, and doesn't keep it from being
+// deleted. A character and its dialogue use each other: then those count that use the pair.
 Json UsersOf(Call& call, Database& database, const std::string& reference) {
   const auto mayChange = [&](std::string_view scene) {
     try {
@@ -245,10 +250,13 @@ Json UsersOf(Call& call, Database& database, const std::string& reference) {
   };
   Json users = Json::array();
   Rows rows = database.Ask(
-      "SELECT user, title, header, documents.owner FROM uses"
+      "WITH RECURSIVE pair (reference) AS (SELECT ?1 UNION SELECT user FROM pair JOIN uses USING (reference)"
+      " WHERE EXISTS (SELECT 1 FROM uses AS back WHERE back.user = ?1 AND back.reference = uses.user))"
+      " SELECT DISTINCT user, title, header, documents.owner FROM pair JOIN uses USING (reference)"
       " LEFT JOIN scenes ON user LIKE 'scene:%' AND scenes.id = CAST(substr(user, 7) AS INTEGER)"
       " LEFT JOIN documents ON name = substr(user, instr(user, ':') + 1) AND user = documents.kind || ':' || name"
-      " WHERE reference = ? AND (title IS NOT NULL OR header IS NOT NULL) ORDER BY user",
+      " AND dropped IS NULL"
+      " WHERE user NOT IN (SELECT reference FROM pair) AND (title IS NOT NULL OR header IS NOT NULL) ORDER BY user",
       reference);
   while (rows.Next()) {
     std::string user(rows.Text(0));
@@ -262,6 +270,37 @@ Json UsersOf(Call& call, Database& database, const std::string& reference) {
   return users;
 }
 
+bool IsInScenes(Database& database, const std::string& reference) {
+  return database
+      .Ask(
+          "WITH RECURSIVE users (user) AS (SELECT user FROM uses WHERE reference = ?"
+          " UNION SELECT uses.user FROM users JOIN uses ON reference = users.user)"
+          " SELECT 1 FROM users WHERE user LIKE 'scene:%' LIMIT 1",
+          reference)
+      .Next();
+}
+
+void Erase(Database& database, int64_t id, const std::string& reference) {
+  database.Run("DELETE FROM documents WHERE id = ?", id);
+  database.Run("DELETE FROM uses WHERE user = ?", reference);
+}
+
+// Those that no scene has used for a day: until then, somebody may still undo it.
+void EraseDropped(Database& database, int64_t now) {
+  constexpr int64_t Day = 24 * 3600, Most = 20;
+  std::vector<std::pair<int64_t, std::string>> old;
+  Rows rows = database.Ask("SELECT id, kind || ':' || name FROM documents WHERE dropped < ? ORDER BY dropped LIMIT ?",
+                           now - Day, Most);
+  while (rows.Next()) old.emplace_back(rows.Number(0), rows.Text(1));
+  for (const auto& [id, reference] : old) {
+    if (IsInScenes(database, reference))
+      database.Run("UPDATE documents SET dropped = ? WHERE id = ?", now, id);
+    else
+      Erase(database, id, reference);
+  }
+}
+
+// Takes it out of its owner's library. Scenes that others make go on with it.
 HttpResponse Delete(Call& call, Database& database) {
   const Held mine = Mine(call, database);
   const std::string reference = Reference(call.parts[0], call.parts[1]);
@@ -269,8 +308,12 @@ HttpResponse Delete(Call& call, Database& database) {
   if (Json users = UsersOf(call, database, reference); !users.empty()) {
     throw Refusal{409, "in_use", "This document is in use.", {{"usage", std::move(users)}}};
   }
-  database.Run("DELETE FROM documents WHERE id = ?", mine.id);
-  database.Run("DELETE FROM uses WHERE user = ?", reference);
+  const int64_t now = Dates::WholeSeconds(Dates::Now());
+  if (IsInScenes(database, reference))
+    database.Run("UPDATE documents SET dropped = ? WHERE id = ?", now, mine.id);
+  else
+    Erase(database, mine.id, reference);
+  EraseDropped(database, now);
   return Reply::Done();
 }
 
@@ -298,9 +341,9 @@ HttpResponse Usage(Call& call, Database& database) {
   return Reply::Data(UsersOf(call, database, Reference(call.parts[0], call.parts[1])));
 }
 
+// Programs report what a scene uses after they have saved it. By then that is known, see SceneUses.cpp.
 HttpResponse SceneUsage(Call& call, Database& database) {
-  const int64_t scene = SceneToEdit(database, call.person, call.Number(0)).scene;
-  KeepUses(database, Reference("scene", std::to_string(scene)), call.body);
+  SceneToEdit(database, call.person, call.Number(0));
   return Reply::Done();
 }
 
@@ -318,5 +361,5 @@ void AddDocuments(Backend& backend) {
   routes.Writes("POST /Library/delete/{}/{}", Delete);
   routes.Writes("POST /Library/duplicate/{}/{}", Duplicate);
   routes.Reads("GET /Library/usage/{}/{}", Usage);
-  routes.Writes("POST /Library/sceneUsage/{}", SceneUsage);
+  routes.Reads("POST /Library/sceneUsage/{}", SceneUsage);
 }

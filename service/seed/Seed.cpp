@@ -148,7 +148,6 @@ class Planter {
                  const std::string& name) {
     const SeedLesson lesson(files_, name, LibraryOf(token), {{"welcome", std::to_string(welcome_)}});
     Ask(token, "/scenes/saveObjects", lesson.Scene(scene));
-    if (!lesson.uses().empty()) Ask(token, "/Library/sceneUsage/" + scene, {{"uses", lesson.uses()}});
     for (const char* list : {"events", "tasks"}) {
       if (const Json all = lesson.Part(list); !all.is_null())
         Ask(token, std::string("/unity") + list + "/save", {{"sceneId", scene}, {list, all}});

@@ -95,9 +95,7 @@ SeedLesson::SeedLesson(SeedFiles& files, const std::string& name, const SeedLibr
   for (const char* kind : {"items", "documents", "characters", "animations", "dialogues", "quizzes"}) {
     for (const Json& row : Rows(PartOf(PartOf(file_, "library"), kind))) {
       if (row.contains("needs") && files.Keep(row["needs"]).empty()) continue;
-      const std::string id = library.Create(kind, Document(kind, row));
-      ids_[TextOf(row, "id")] = id;
-      uses_.push_back(std::string(kind) + ":" + id);
+      ids_[TextOf(row, "id")] = library.Create(kind, Document(kind, row));
     }
   }
   const std::vector<Json> things = Things();

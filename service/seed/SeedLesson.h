@@ -32,8 +32,7 @@ class SeedLesson {
   Json Scene(const std::string& scene) const { return scene_.Saved(scene); }  // as "scenes/saveObjects" takes it
   bool HasPage() const { return file_.contains("page"); }
   Json Page(const std::string& scene, const std::string& author) const { return page_.Saved(scene, author); }
-  const Json& uses() const { return uses_; }  // documents of the library
-  Json Part(const char* name) const;          // of the file; a null if it has none
+  Json Part(const char* name) const;  // of the file; a null if it has none
 
  private:
   Json Words(const std::string& id) const;
@@ -48,7 +47,7 @@ class SeedLesson {
   SeedPage::Blocks Blocks(const Json& written);
 
   SeedFiles& files_;
-  Json file_, words_, uses_ = Json::array();
+  Json file_, words_;
   Ids ids_;
   SeedScene scene_;
   SeedPage page_;

@@ -75,8 +75,13 @@ HttpResponse SpacesOfPerson(Call& call, Database& database) {
   Json spaces = Json::array();
   const StockWords words(call, StockWords::Spaces);
   const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
-  Rows rows = database.Ask(SpaceRows + "WHERE owner = ? AND (? OR see <> 0) ORDER BY spaces.place DESC, spaces.id DESC",
-                           call.Number(0), own);
+  // To themselves, also those in which somebody lets them work.
+  Rows rows = database.Ask(
+      SpaceRows +
+          "WHERE (owner = ?1 AND (?2 OR see <> 0)) OR (?2 AND spaces.id IN (SELECT space FROM scenes JOIN sceneRights"
+          " ON scene = scenes.id WHERE person = ?1 AND (editScene OR editScenarios)))"
+          " ORDER BY spaces.place DESC, spaces.id DESC",
+      call.Number(0), own);
   while (rows.Next()) spaces.push_back(Space(rows, people, words));
   return Reply::Data(std::move(spaces));
 }

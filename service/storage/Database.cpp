@@ -5,6 +5,7 @@
 
 #include "base/Log.h"
 #include "base/Text.h"
+#include "service/storage/DocumentNames.h"
 #include "service/storage/FileNames.h"
 
 namespace {
@@ -35,12 +36,14 @@ void Folded(sqlite3_context* to, int, sqlite3_value** values) {
 }
 
 // filesIn(text, ...): the names of the uploaded files that stand in them, as a list of JSON. For triggers.
-void FilesIn(sqlite3_context* to, int count, sqlite3_value** values) {
+// documentsIn(text, ...): the same for documents of the library.
+template <std::set<std::string> NamesIn(std::string_view)>
+void ListNames(sqlite3_context* to, int count, sqlite3_value** values) {
   std::string list;
   for (int at = 0; at < count; ++at) {
     auto bytes = static_cast<const char*>(sqlite3_value_blob(values[at]));
     if (!bytes) continue;
-    for (const std::string& name : FileNamesIn({bytes, static_cast<size_t>(sqlite3_value_bytes(values[at]))})) {
+    for (const std::string& name : NamesIn({bytes, static_cast<size_t>(sqlite3_value_bytes(values[at]))})) {
       list += (list.empty() ? "[\"" : ",\"") + name + "\"";
     }
   }
@@ -121,8 +124,10 @@ Database::Database(const std::filesystem::path& file, Use use) : file_(file) {
   sqlite3_extended_result_codes(connection_, 1);
   sqlite3_create_function_v2(connection_, "folded", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, &Folded, nullptr,
                              nullptr, nullptr);
-  sqlite3_create_function_v2(connection_, "filesIn", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, &FilesIn, nullptr,
-                             nullptr, nullptr);
+  sqlite3_create_function_v2(connection_, "filesIn", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
+                             &ListNames<&FileNamesIn>, nullptr, nullptr, nullptr);
+  sqlite3_create_function_v2(connection_, "documentsIn", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
+                             &ListNames<&LibraryNamesIn>, nullptr, nullptr, nullptr);
   try {
     if (use == Use::Write) {
       RunAll(

@@ -23,15 +23,34 @@ std::set<int64_t> PdfsIn(std::string_view text) {
   return numbers;
 }
 
+namespace {
+
 // Names in the library end in "_" and random letters; see NewName in Documents.cpp.
-std::set<std::string> DocumentsIn(std::string_view said) {
+template <class Found>
+void ForEachName(std::string_view text, Found found) {
   constexpr size_t Length = 16;
+  for (size_t at = text.find('_'); at != text.npos; at = text.find('_', at)) {
+    ++at;
+    const size_t end = std::min(text.find_first_not_of("abcdefghijkmnpqrstuvwxyz23456789", at), text.size());
+    if (end - at == Length) found(at, end);
+  }
+}
+
+}  // namespace
+
+std::set<std::string> DocumentsIn(std::string_view said) {
   std::set<std::string> names;
   for (int64_t number : PdfsIn(said)) names.insert(std::to_string(number));
-  for (size_t at = said.find('_'); at != said.npos; at = said.find('_', at)) {
-    ++at;
-    const size_t end = std::min(said.find_first_not_of("abcdefghijkmnpqrstuvwxyz23456789", at), said.size());
-    if (end - at == Length) names.emplace(said.substr(at, Length));
-  }
+  ForEachName(said, [&](size_t from, size_t end) { names.emplace(said.substr(from, end - from)); });
+  return names;
+}
+
+std::set<std::string> LibraryNamesIn(std::string_view text) {
+  std::set<std::string> names;
+  ForEachName(text, [&](size_t letters, size_t end) {
+    size_t from = letters - 1;
+    while (from > 0 && text[from - 1] >= 'a' && text[from - 1] <= 'z') --from;
+    names.emplace(text.substr(from, end - from));
+  });
   return names;
 }

@@ -125,7 +125,7 @@ TEST_F(FilesTest, DocumentsAreReadWhereSomebodyShowsThem) {
         TextOf(who.Post("/tps/add", {{"Titre", "S"}, {"See", see}, {"Password", password}}), "id");
     return TextOf(who.Post("/scenes/add", {{"idTp", space}, {"Titre", "S"}}), "id");
   };
-  auto place = [&](const Visitor& who, const std::string& scene, int64_t document) {
+  auto place = [&](const Visitor& who, const std::string& scene, const Json& document) {
     who.Post("/scenes/saveObjects",
              {{"Id", scene},
               {"Documents", {{{"randomNumber", "1"}, {"properties", WriteJson({{"doc", document}, {"reach", 2}})}}}}});
@@ -149,9 +149,9 @@ TEST_F(FilesTest, DocumentsAreReadWhereSomebodyShowsThem) {
   const std::string shelf = TextOf(
       ada.Post("/Library/create/documents", {{"content", {{"docs", {"pdf:" + std::to_string(id)}}}}})["data"], "id");
   EXPECT_FALSE(reads(cem));
-  ada.Post("/Library/sceneUsage/" + open, {{"uses", {"documents:" + shelf}}});
+  place(ada, open, shelf);
   EXPECT_TRUE(reads(cem));
-  ada.Post("/Library/sceneUsage/" + open, {{"uses", Json::array()}});
+  place(ada, open, 0);
   EXPECT_FALSE(reads(cem));
   // What its owner names in a room isn't saved yet: the document itself, or a knowledge base that lists it.
   std::string named;

@@ -17,6 +17,22 @@ struct DocumentsTest : AdaAndBob {
     EXPECT_FALSE(id.empty());
     return id;
   }
+  static std::string AddScene(const Visitor& who) {
+    const std::string space = TextOf(who.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
+    return TextOf(who.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
+  }
+  // A thing of the scene names it from now on, and nothing that it named before.
+  static void Place(const Visitor& who, const std::string& scene, const std::string& document) {
+    const std::string properties = WriteJson({{"objectives", {{"tasks", {{{"target", document}}}}}}});
+    who.Post("/scenes/saveObjects",
+             {{"Id", scene}, {"Documents", {{{"randomNumber", "1"}, {"properties", properties}}}}});
+  }
+  static void Let(const Visitor& owner, const std::string& scene, const Visitor& other, bool edit) {
+    owner.Post("/ScenePermissions/grant", {{"sceneId", ToNumber(scene)}, {"userId", other.id}, {"canEditScene", edit}});
+  }
+  bool Delete(const Visitor& who, const std::string& reference) {
+    return who.Post("/Library/delete/" + reference, Json::object())["success"] == true;
+  }
 };
 
 }  // namespace
@@ -111,18 +127,80 @@ TEST_F(DocumentsTest, AreNotHeldByScenesOfOthers) {
   const std::string space = TextOf(bob.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
   const std::string scene = TextOf(bob.Post("/scenes/add", {{"idTp", space}, {"Titre", "Secret"}}), "id");
   bob.Post("/scenes/edit", {{"Id", scene}, {"Titre", "Secret"}, {"Visibility", "private"}});
-  bob.Post("/Library/sceneUsage/" + scene, {{"uses", {"quizzes:" + quiz}}});
+  Place(bob, scene, quiz);
   EXPECT_EQ(bob.Get("/Library/usage/quizzes/" + quiz)["data"][0]["title"], "Secret");
   EXPECT_TRUE(ada.Get("/Library/usage/quizzes/" + quiz)["data"].empty());
   EXPECT_EQ(ada.Post("/Library/delete/quizzes/" + quiz, Json::object())["success"], true);
 }
 
+// Nobody has to report it: a thing names one, and so does a script.
+TEST_F(DocumentsTest, AreInUseWhereASceneNamesThem) {
+  const std::string quiz = Create(), item = Create("items"), scene = AddScene(ada);
+  const auto uses = [&](const std::string& reference) { return ada.Get("/Library/usage/" + reference)["data"].size(); };
+  Place(ada, scene, quiz);
+  EXPECT_EQ(uses("quizzes/" + quiz), 1u);
+  const Json page{
+      {"sceneId", ToNumber(scene)}, {"pageId", "p"}, {"version", 1}, {"roots", {quiz + "/q1", item + "@2"}}};
+  ada.Post("/SceneScenarios", page);
+  EXPECT_EQ(uses("items/" + item), 1u);
+  Place(ada, scene, item);
+  EXPECT_EQ(uses("quizzes/" + quiz), 1u) << "the script still asks it";
+  EXPECT_FALSE(Delete(ada, "quizzes/" + quiz));
+  ada.Send("DELETE", "/API/v1/SceneScenarios/" + scene + "?pageId=p");
+  EXPECT_EQ(uses("quizzes/" + quiz), 0u);
+  EXPECT_TRUE(Delete(ada, "quizzes/" + quiz));
+  EXPECT_FALSE(Delete(ada, "items/" + item));
+  ada.Post("/scenes/delete", {{"Id", scene}});
+  EXPECT_TRUE(Delete(ada, "items/" + item));
+}
+
+// Bob's learners go on with the quiz that Ada wrote while she made the scene with him.
+TEST_F(DocumentsTest, StayInScenesWhenTheirOwnerDeletesThem) {
+  const std::string quiz = Create(), scene = AddScene(bob), get = "/Library/get/quizzes/" + quiz;
+  Let(bob, scene, ada, true);
+  Place(bob, scene, quiz);
+  EXPECT_FALSE(Delete(ada, "quizzes/" + quiz)) << "she still makes it";
+  Let(bob, scene, ada, false);
+  EXPECT_TRUE(Delete(ada, "quizzes/" + quiz));
+  EXPECT_TRUE(ada.Get("/Library/list/quizzes")["data"]["items"].empty());
+  EXPECT_EQ(bob.Get(get)["data"]["content"]["question"], "Why?");
+  body["baseVersion"] = 1;
+  EXPECT_EQ(ada.Post("/Library/save/quizzes/" + quiz, body)["reason"], "not_found");
+
+  const auto dayPasses = [&] {
+    backend.storage.Write([](Database& database) { database.Run("UPDATE documents SET dropped = dropped - 90000"); });
+    Delete(ada, "quizzes/" + Create());
+  };
+  dayPasses();
+  EXPECT_TRUE(bob.Get(get)["success"]);
+  Place(bob, scene, "");
+  EXPECT_TRUE(bob.Get(get)["success"]) << "he may undo it";
+  dayPasses();
+  EXPECT_EQ(bob.Get(get)["reason"], "not_found");
+}
+
+// A character names the dialogue that was made for it, and that one the character.
+TEST_F(DocumentsTest, ThatUseEachOtherCanBeDeleted) {
+  body["uses"] = Json::array();
+  const std::string person = Create("characters"), scene = AddScene(ada);
+  body["uses"] = {"characters:" + person};
+  const std::string talk = Create("dialogues");
+  body["uses"] = {"dialogues:" + talk};
+  body["baseVersion"] = 1;
+  ada.Post("/Library/save/characters/" + person, body);
+  Place(ada, scene, person);
+  EXPECT_FALSE(Delete(ada, "characters/" + person));
+  EXPECT_FALSE(Delete(ada, "dialogues/" + talk)) << "the scene uses it by way of the character";
+  Place(ada, scene, "");
+  EXPECT_TRUE(Delete(ada, "dialogues/" + talk));
+  EXPECT_TRUE(Delete(ada, "characters/" + person));
+}
+
 // Only if their owner says so, and only while they edit a scene of hers in which the quiz is.
 TEST_F(DocumentsTest, MayBeChangedByThoseWhoMakeASceneWithTheirOwner) {
   const auto scene = [](Visitor& owner, Visitor& other) {
-    const std::string space = TextOf(owner.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
-    const std::string made = TextOf(owner.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
-    owner.Post("/ScenePermissions/grant", {{"sceneId", ToNumber(made)}, {"userId", other.id}, {"canEditScene", true}});
+    const std::string made = AddScene(owner);
+    Let(owner, made, other, true);
     return made;
   };
   const std::string hers = scene(ada, bob), his = scene(bob, ada);
@@ -130,9 +208,9 @@ TEST_F(DocumentsTest, MayBeChangedByThoseWhoMakeASceneWithTheirOwner) {
   const std::string quiz = Create();
   body["baseVersion"] = 1;
   const auto save = [&] { return bob.Post("/Library/save/quizzes/" + quiz, body); };
-  bob.Post("/Library/sceneUsage/" + his, {{"uses", {"quizzes:" + quiz}}});
+  Place(bob, his, quiz);
   EXPECT_EQ(save()["reason"], "forbidden");
-  ada.Post("/Library/sceneUsage/" + hers, {{"uses", {"quizzes:" + quiz}}});
+  Place(ada, hers, quiz);
   EXPECT_EQ(save()["data"]["version"], 2);
   EXPECT_EQ(bob.Post("/Library/delete/quizzes/" + quiz, Json::object())["reason"], "forbidden");
   body["content"]["settings"]["coCreatorsCanEdit"] = false;

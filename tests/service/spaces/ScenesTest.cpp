@@ -44,6 +44,22 @@ struct Scenes : AdaAndBob {
 
 }  // namespace
 
+// Else whoever works in somebody else's space would need its code each time.
+TEST_F(Scenes, AreFoundByThoseWhoMakeThemToo) {
+  const auto spaces = [](const Visitor& who, const Visitor& whose) {
+    return who.Get("/tps/getAll/" + std::to_string(whose.id))["data"].size();
+  };
+  const auto let = [&](bool edit) {
+    ada.Post("/ScenePermissions/grant", {{"sceneId", ToNumber(scene)}, {"userId", bob.id}, {"canEditScene", edit}});
+  };
+  EXPECT_EQ(spaces(bob, bob), 0u);
+  let(true);
+  EXPECT_EQ(spaces(bob, bob), 1u);
+  EXPECT_EQ(spaces(ada, bob), 0u) << "that is between those two";
+  let(false);
+  EXPECT_EQ(spaces(bob, bob), 0u);
+}
+
 TEST_F(Scenes, OfAProtectedSpaceAreListedForWhoKnowsItsPassword) {
   auto protect = [&](const char* password) {
     ada.Post("/tps/edit", {{"Id", space}, {"Titre", "Harbour"}, {"See", 3}, {"Password", password}});
