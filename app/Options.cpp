@@ -26,7 +26,7 @@ std::string Options::Read(int count, const char* const* words) {
                         : name == "--profile" ? &profile
                         : name == "--backend" ? &backend
                                               : nullptr;
-    if (!text && name != "--window" && name != "--guests") return "\"" + std::string(name) + "\" is no option";
+    if (!text && name != "--window" && name != "--guests") return "unknown option " + std::string(name);
     if (i + 1 == count) return std::string(name) + " needs a value";
     std::string value = words[++i];
     if (text) {

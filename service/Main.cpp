@@ -13,12 +13,13 @@ namespace {
 constexpr char usage[] =
     "quelt-service --port N --data FOLDER\n"
     "  --settings FILE  more of these options, one a line and without dashes: port 8443\n"
-    "  --url URL     where people reach it, as in https://quelt.example.org: for links in letters and to files\n"
+    "  --url URL     where people reach it, as in https://quelt.example.org: for links in emails and to files\n"
     "  --address A   listen there instead of on this machine alone (127.0.0.1)\n"
     "  --plain       without TLS; only on this machine\n"
     "  --proxy       requests come through a proxy on this machine, which says in X-Forwarded-For who asks\n"
-    "  --sendmail PROGRAM  takes letters, as /usr/sbin/sendmail does; without it they lie in FOLDER/mail\n"
-    "  --local-accounts  begins with two accounts whose passwords everybody knows, and lets them sign in; only where\n"
+    "  --sendmail PROGRAM  takes emails, as /usr/sbin/sendmail does; without it they lie in FOLDER/mail\n"
+    "  --local-accounts  begins with three accounts whose passwords everybody knows, and lets them sign in; only "
+    "where\n"
     "                no other machine reaches this service, also not through a proxy\n"
     "  --studio-key KEY  with it other programs may open the avatar studio; with --local-accounts that is pk_local\n"
     "  --while-used FILE  ends when no program holds a lock on that file any more\n"
@@ -73,7 +74,7 @@ struct Options {
       const auto text = texts.find(name);
       const bool isFile = name == "--settings" && !inFile;
       if (text == texts.end() && name != "--data" && name != "--port" && !isFile)
-        return "\"" + name + "\" is no option\n" + usage;
+        return "unknown option " + name + "\n" + usage;
       if (i + 1 == words.size()) return name + " needs a value";
       const std::string& value = words[++i];
       if (text != texts.end()) *text->second = value;

@@ -107,8 +107,10 @@ std::string QueltLoc::Get(std::string_view key) {
 }
 
 std::string QueltLoc::Get(std::string_view key, const Arguments& arguments) {
-  std::string text = Get(key);
-  return arguments.empty() ? text : Numbers::Fill(text, arguments, QueltNumbers::Shown());
+  if (arguments.empty()) return Get(key);
+  // Callers that don't ask for a plural may count all the same, also with numbers that are text already.
+  const bool single = arguments[0].Text("", {}) == "1" && Exists(std::string(key) + ".one");
+  return Numbers::Fill(Get(single ? std::string(key) + ".one" : key), arguments, QueltNumbers::Shown());
 }
 
 std::string QueltLoc::GetIn(std::string_view code, std::string_view key, const Arguments& arguments) {

@@ -50,6 +50,39 @@ TEST(Texts, AreWholeInBothLanguages) {
   for (const auto& [key, text] : french) EXPECT_TRUE(english.contains(key)) << key << " is missing in English";
 }
 
+// "1 points": whatever counts things has a text for one of them, or says its number last ("Found: 1 of 4").
+TEST(Texts, HaveAFormForOne) {
+  static const Pattern counted(
+      R"(\{0\} (points|pages|places|answers|réponses|questions|objects|objets|items|éléments|people|personnes|)"
+      R"(scenes|scènes|spaces|espaces|files|fichiers|folders|dossiers|clues|indices|photos|changes|modifications|)"
+      R"(documents|motions|mouvements|tasks|tâches|steps|étapes|learners|apprenants|events|événements|tries|essais|)"
+      R"(seconds|secondes|minutes|invitations)\b)");
+  // Always more than one.
+  const std::set<std::string> fine{"characters.voice.uploadTooLong",
+                                   "quiz.options.revealAfter.n",
+                                   "admin.people",
+                                   "invites.error.slowDown",
+                                   "invites.catchUp",
+                                   "friends.catchUp",
+                                   "scene.revert.body",
+                                   "anim.upload.doneMany",
+                                   "inspector.many"};
+  const auto texts = ReadTables("en"), translated = ReadTables("fr");
+  for (const auto& [key, text] : texts) {
+    const std::string stem = key.ends_with(".many") ? key.substr(0, key.size() - 5) : key;
+    if (key.ends_with(".one") || fine.contains(key) || texts.contains(stem + ".one")) continue;
+    EXPECT_TRUE(counted.All(text).empty()) << key << " has no text for one: " << text;
+    EXPECT_TRUE(counted.All(translated.at(key)).empty()) << key << " has no text for one: " << translated.at(key);
+  }
+}
+
+TEST_F(Tables, OnePointIsNoPoints) {
+  QueltLoc::SetLanguage("en");
+  EXPECT_EQ(QueltLoc::Get("quiz.play.points", {1}), "1 point");
+  EXPECT_EQ(QueltLoc::Get("quiz.play.points", {"1"}), "1 point");
+  EXPECT_EQ(QueltLoc::Get("quiz.play.points", {1.5}), "1.5 points");
+}
+
 TEST_F(Tables, WriteNumbersAsTheirReadersDo) {
   QueltLoc::SetLanguage("fr");
   EXPECT_TRUE(QueltLoc::Get("download.progress", {1, 12, 0.0f}).ends_with("0,00\u00A0%"));

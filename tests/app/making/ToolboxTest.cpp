@@ -115,7 +115,7 @@ TEST_F(ToolboxTest, WhoMayNoLongerEditPlacesNothing) {
 
 TEST_F(ToolboxTest, AFeaturePlacesWhatItsTileOffers) {
   Open();
-  const RuntimeMadeObject* point = Place(Tile("Point"));
+  const RuntimeMadeObject* point = Place(Tile("Place"));
   ASSERT_TRUE(point);
   EXPECT_TRUE(point->node().Get<Quelt::Creator::QueltPoint>());
 }

@@ -72,7 +72,7 @@ TEST_F(EventsEditorTest, WhatIsMissingIsSaidAndNothingIsSent) {
   const std::pair<E, const char*> cases[]{
       {with([](E& e) { e.eventName = "é1"; }), "Name must be at least 3 letters"},
       {with([](E& e) { e.description = ""; }), "You need a description for your task"},
-      {with([](E& e) { e.description = std::string(41, 'x'); }), "Description must be shorter than 40 character"},
+      {with([](E& e) { e.description = std::string(41, 'x'); }), "Use 40 characters at most."},
       {with([](E& e) { e.trigger = ""; }), "You must select a trigger"},
       {with([](E& e) { e.mainObject = ""; }), "You must select an object"},
       {with([](E& e) { e.targetObjects.clear(); }), "You need to add at least one event"},
@@ -83,8 +83,7 @@ TEST_F(EventsEditorTest, WhatIsMissingIsSaidAndNothingIsSent) {
       {step({.target = "lamp"}), "You must select an event"},
       {step({.kind = "HideObject"}), "You must select a target"},
       {step({.kind = "RollDice"}), "You need to select a target at least"},
-      {step({.kind = "HideObject", .target = "gone"}),
-       "The target object have been deleted or modified , please re-select the target!"},
+      {step({.kind = "HideObject", .target = "gone"}), "This object is gone. Choose another one."},
   };
   for (const auto& [event, message] : cases) {
     form.Edit(event);

@@ -151,8 +151,8 @@ TEST_F(TrainingTest, AnAdministratorWritesTargetsThatTheRoomReads) {
   TargetsCreator::Instance->onClickLoadObjects();
   ASSERT_TRUE(space.Until([] { return TargetsUiLoader::IsShown(); }));
   const std::vector<std::string> rows{"Target: Light the burner",    "Time: 2.5 Minutes",
-                                      "Step1: Open the tap",         "Description: Turn it left.",
-                                      "Estimated time: 0.5 Minutes", "Step2: Strike a match",
+                                      "Step 1: Open the tap",        "Description: Turn it left.",
+                                      "Estimated time: 0.5 Minutes", "Step 2: Strike a match",
                                       "Description: Away from you.", "Estimated time: 1 Minutes"};
   EXPECT_EQ(Texts("QueltTargetList/Card/Body"), rows);
 
