@@ -636,7 +636,7 @@ void RoomClient::OnCall(WireReader& record) {
     if (!filter({RoomEvent::CallCode, sender, RoomTable{{uint8_t{0}, id}}, again})) return;
   }
   if (!view) return Note(name, id, "which isn't here");
-  view->NoteHeard(all, ours, name, *list);
+  view->NoteHeard(all, ours, name, *list, at);
   Run(*view, name, *list, {room_->Find(sender), at, view});
 }
 

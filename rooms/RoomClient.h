@@ -70,6 +70,7 @@ class RoomClient final : public Object {
 
   // The clock that all in the room share. It goes on while the line is down; before the first line it is this program's
   // own.
+  uint64_t Now() const;          // milliseconds, as SentBy has them
   int32_t Milliseconds() const;  // wraps; never 0
   double Seconds() const;
 
@@ -168,7 +169,6 @@ class RoomClient final : public Object {
   void Shrink();
   void DecideAsked();
   uint64_t Whole(uint32_t time) const;
-  uint64_t Now() const;
 
   Web& web_;
   std::shared_ptr<RoomLine> line_;

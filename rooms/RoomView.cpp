@@ -105,7 +105,7 @@ void RoomView::Send(CallTo to, int32_t actor, std::string_view name, RoomList ar
                    : to == CallTo::EveryoneInOrder || to == CallTo::EveryoneInOrderKept ? Protocol::To::All
                                                                                         : Protocol::To::Others;
   if (to == CallTo::EveryoneInOrderKept)
-    untold_.push_back({std::string(name), arguments, std::exchange(forgotten_, {}) == name});
+    untold_.push_back({std::string(name), arguments, std::exchange(forgotten_, {}) == name, client_.Now()});
   client_.Say(Say::Call, [&](WireWriter& writer) {
     writer.Int(id_).Text(name).Byte(static_cast<uint8_t>(receivers));
     if (to == CallTo::One) writer.Int(actor);
@@ -115,7 +115,7 @@ void RoomView::Send(CallTo to, int32_t actor, std::string_view name, RoomList ar
 }
 
 void RoomView::ForgetCalls(std::string_view name) {
-  std::erase_if(untold_, [&](const Untold& call) { return call.name == name; });
+  DontCallAgain(name);
   forgotten_ = name;
   if (client_.room() && id_) client_.Say(Say::ForgetCalls, [&](WireWriter& to) { to.Int(id_).Byte(1).Text(name); });
 }
@@ -136,7 +136,11 @@ void RoomView::CallAgain() {
 
 void RoomView::CallWhenBack(std::string_view name, RoomList arguments) {
   std::erase_if(untold_, [&](const Untold& call) { return call.name == name; });
-  untold_.push_back({std::string(name), std::move(arguments), true});
+  untold_.push_back({std::string(name), std::move(arguments), true, client_.Now()});
+}
+
+void RoomView::DontCallAgain(std::string_view name) {
+  std::erase_if(untold_, [&](const Untold& call) { return call.name == name; });
 }
 
 void RoomView::ForgetHeard() {
@@ -162,13 +166,13 @@ bool RoomView::Heard(size_t record, bool ours, std::string_view name, const Room
   return known != heard_.end() && std::ranges::find(known->second, record) != known->second.end();
 }
 
-void RoomView::NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments) {
+void RoomView::NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments, uint64_t at) {
   if (!ours) {
     std::deque<size_t>& known = heard_[std::string(name)];
     known.push_back(record);
     if (known.size() > MostHeard) known.pop_front();
-    // Theirs came first, and takes the place of what we said of the same.
-    std::erase_if(untold_, [&](const Untold& call) { return call.alone && call.name == name; });
+    // What they said later takes the place of what we said of the same.
+    std::erase_if(untold_, [&](const Untold& call) { return call.alone && call.name == name && call.at < at; });
   } else if (auto told = FindUntold(name, arguments); told != untold_.end()) {
     untold_.erase(told);
   }

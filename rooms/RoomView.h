@@ -78,9 +78,11 @@ class RoomView final : public Object {
   void Send(CallTo to, int32_t actor, std::string_view name, RoomList arguments);
   void ForgetCalls(std::string_view name);  // those kept, whoever made them
   void ForgetAllCalls();
-  // Back after a dropped line: what was called for everyone in order and kept, but never told by the room.
+  // Back after a dropped line: what was called for everyone in order and kept, but never told by the room. If others
+  // have said something newer of the same, theirs stays.
   void CallAgain();
   void CallWhenBack(std::string_view name, RoomList arguments);  // the same of what is called while it is down
+  void DontCallAgain(std::string_view name);                     // what others said holds ours
 
  private:
   friend class RoomClient;
@@ -96,12 +98,13 @@ class RoomView final : public Object {
     std::string name;
     RoomList arguments;
     bool alone;
+    uint64_t at;  // when it was said
   };
   std::vector<Untold>::const_iterator FindUntold(std::string_view name, const RoomList& arguments) const;
   void ForgetHeard();
   // Whether it ran here before. Records are known by their hashes; ours by what they say.
   bool Heard(size_t record, bool ours, std::string_view name, const RoomList& arguments) const;
-  void NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments);
+  void NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments, uint64_t at);
   std::vector<Untold> untold_;
   std::string forgotten_;  // the name of the calls that went last
   // The calls of others that have run here, by name. The room keeps only the last of a call that repeats, so a few are

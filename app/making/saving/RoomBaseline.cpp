@@ -55,6 +55,12 @@ void RoomBaseline::OnCreate() {
   QueltSceneChanges::BaselineChanged->Listen(this, &RoomBaseline::HearSaved);
   Multiplayer::Client().RoomPropertiesChanged.Listen(this, &RoomBaseline::HearRoom);
   Multiplayer::Client().RoomLeft.Listen(this, &RoomBaseline::ForgetAll);
+  Multiplayer::Client().RoomJoined.Listen(this, &RoomBaseline::HearReturn);
+}
+
+// The room hears only now of what was changed while the line was down.
+void RoomBaseline::HearReturn() {
+  for (auto& [id, at] : touched_) at = Clock::RealTime();
 }
 
 void RoomBaseline::ForgetAll() {

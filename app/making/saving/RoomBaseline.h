@@ -36,6 +36,7 @@ class RoomBaseline final : public Component {
   void HearMove(QueltNetworkTransform& thing);
   void HearRoom(const RoomTable& changes);
   void HearSaved();
+  void HearReturn();
   void Remember(const std::string& id, std::string before);
   void KeepRest(const std::string& id, const std::string& before);
   void ForgetAll();

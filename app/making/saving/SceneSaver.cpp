@@ -274,7 +274,12 @@ Task<> SceneSaver::Merge(std::shared_ptr<SaveJob> job, std::shared_ptr<const TP>
     }
     if (answer == Answer::No) co_await QueltSceneChanges::Revert(merge.conflicts);
   }
-  if (!merge.taken.empty()) {
+  if (VirtualWorldManager::DropWillRejoin()) {
+    // The room shows them once we are back. Taken over now, they would count as our own moves.
+    for (const auto& entry : merge.taken) {
+      if (!merge.both.contains(entry.Id)) job->theirs.insert(entry.Id);
+    }
+  } else if (!merge.taken.empty()) {
     Log::Info("[Saving] Others have saved " + std::to_string(merge.taken.size()) + " changes meanwhile.");
     co_await QueltSceneChanges::TakeOver(merge.taken);
   }

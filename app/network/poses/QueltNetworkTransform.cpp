@@ -119,8 +119,15 @@ void QueltNetworkTransform::MoveTo(Vector3 position, Quaternion rotation, Vector
   arrived_ = false;
   tracker_.Authored(pose);
   settle_ = SettleTicks;
-  keeping_ = InRoom();
   keepAt_ = Clock::RealTime() + RestsAfter;
+  if (keeping_ || !BelongsWhereWePutIt()) return;
+  // The line may be down. Once it is back, others speak first, and what they said until now is older.
+  keptAt_ = Multiplayer::Client().Now();
+  KeepInRoom();
+}
+
+bool QueltNetworkTransform::BelongsWhereWePutIt() const {
+  return view_ && view_->id() && ScenePermissionService::Instance().MayEditScene();
 }
 
 void QueltNetworkTransform::MarkDisplaced() {
@@ -152,7 +159,7 @@ void QueltNetworkTransform::PutHome() {
 // Streams reach only those who are here. Whoever comes into the room when all of them have left hears this.
 void QueltNetworkTransform::KeepInRoom() {
   if (std::exchange(keepAt_, -1) < 0) return;
-  keeping_ = InRoom() && ScenePermissionService::Instance().MayEditScene();
+  keeping_ = BelongsWhereWePutIt();
   if (!keeping_) return;
   const EditPose home = AuthoredPose();
   view_->Keep("RPC_Set_Object_Pose", home.Position, home.Rotation, home.Scale);
@@ -317,9 +324,10 @@ void QueltNetworkTransform::RPC_Set_Object_Pose(Vector3 position, Quaternion rot
                                                 const SentBy& by) {
   const bool ours = by.sender ? by.sender->local : by.at == 0;
   if (ours && keepAt_ < 0) keeping_ = false;
-  if (ours || keeping_ || by.at <= std::max(keptAt_, heardAt_)) return;
+  if ((ours && (!by.sender || HasAuthority())) || keeping_ || by.at <= std::max(keptAt_, heardAt_)) return;
   keptAt_ = by.at;
   const EditPose home{position, rotation, scale};
+  placedByOthers_ |= !ours && !by.play && Policy.HasMoved(AuthoredPose(), home);
   if (IsDisplaced()) return tracker_.ReceivedFrozen(home);
   tracker_.Authored(home);
   target_ = home;

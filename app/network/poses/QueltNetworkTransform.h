@@ -80,6 +80,7 @@ class QueltNetworkTransform final : public Component {
   void RpcFrozenPose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by);
   void RpcCurrentPose(Vector3 position, Quaternion rotation, Vector3 scale, bool held, const SentBy& by);
   void RPC_Set_Object_Pose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by);
+  bool BelongsWhereWePutIt() const;
   void KeepInRoom();
   bool SpeaksForIt(const SentBy& by) const;
   bool BelievesHome(const SentBy& by) const;

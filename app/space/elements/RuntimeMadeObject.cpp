@@ -244,7 +244,7 @@ void RuntimeMadeObject::SetElementProps(const std::string& json) {
 // Its looks change when the room says so. But whoever changes it next has to know, and features go ahead.
 void RuntimeMadeObject::SetElementBlob(const std::string& json) {
   Changing.Get()(*this);
-  props_.Set(CurrentProps(), json, Multiplayer::InRoom());
+  props_.Set(CurrentProps(), json, Multiplayer::InRoom() ? 0 : Multiplayer::Client().Now());
   QueltRecords::Adopt(*this, json);
   if (pv)
     pv->Keep("RPC_Set_Element_Props", json);
@@ -254,8 +254,11 @@ void RuntimeMadeObject::SetElementBlob(const std::string& json) {
 
 void RuntimeMadeObject::RPC_Set_Element_Props(const std::string& json, const SentBy& by) {
   const bool ours = by.sender ? by.sender->local : by.at == 0;
-  if (props_.Hear(json, ours)) pv->Keep("RPC_Set_Element_Props", *props_.text());
-  ApplyProps();  // first: whoever hears of the change looks at them
+  if (props_.Hear(json, ours, by.at))
+    pv->Keep("RPC_Set_Element_Props", *props_.text());
+  else if (!ours)
+    pv->view().DontCallAgain("RPC_Set_Element_Props");  // their text holds all that is ours
+  ApplyProps();                                         // first: whoever hears of the change looks at them
   Author(by, [this](IQueltRecord& record) { record.SetRecordProps(CurrentProps()); });
 }
 

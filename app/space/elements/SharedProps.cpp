@@ -6,24 +6,24 @@
 #include "app/space/elements/QueltObjectRecord.h"
 #include "engine/scene/Clock.h"
 
-void SharedProps::Set(const std::string& before, std::string text, bool inRoom) {
+void SharedProps::Set(const std::string& before, std::string text, uint64_t awayAt) {
   for (Merge::Change& change : Merge::Between(*QueltObjectRecord::Blob(before), *QueltObjectRecord::Blob(text))) {
     auto same = std::ranges::find(mine_, change.place, &Change::place);
     if (same == mine_.end()) {
       Json old = change.before;
-      mine_.push_back({std::move(change), {std::move(old)}, inRoom});
+      mine_.push_back({std::move(change), {std::move(old)}, awayAt});
       continue;
     }
     if (std::ranges::find(same->older, same->after) == same->older.end()) same->older.push_back(same->after);
     same->after = std::move(change.after);
-    same->inRoom = inRoom;
+    same->awayAt = awayAt;
     same->heard = -1;
   }
   said_ = text;
   text_ = std::move(text);
 }
 
-bool SharedProps::LayOver(Json& theirs) {
+bool SharedProps::LayOver(Json& theirs, uint64_t at) {
   bool missing = false;
   std::erase_if(mine_, [&](Change& change) {
     if (!Merge::Reaches(theirs, change.place)) return true;  // they took all of it away
@@ -31,7 +31,7 @@ bool SharedProps::LayOver(Json& theirs) {
     // The last change of a value counts, unless the room has yet to confirm ours.
     const bool aware =
         std::ranges::none_of(change.older, [&](const Json& old) { return Merge::Holds(theirs, change.place, old); });
-    if (aware && (change.heard >= 0 || !change.inRoom)) return true;
+    if (aware && (change.awayAt ? change.awayAt < at : change.heard >= 0)) return true;
     // Another entry, which got the same id somewhere else.
     if (aware && change.AddsEntry()) Merge::Rename(change);
     Merge::Put(theirs, change);
@@ -51,7 +51,7 @@ void SharedProps::NoteNewEntries(const std::string& told) {
   }
 }
 
-bool SharedProps::Hear(std::string text, bool ours) {
+bool SharedProps::Hear(std::string text, bool ours, uint64_t at) {
   const double now = Clock::RealTime();
   if (ours) {
     if (text != said_) {  // a newer one is on its way
@@ -59,7 +59,8 @@ bool SharedProps::Hear(std::string text, bool ours) {
       return false;
     }
     for (Change& change : mine_) {
-      if (change.heard < 0) change.heard = now;
+      if (at) change.awayAt = 0;  // it has reached the room
+      if (change.heard < 0 && !change.awayAt) change.heard = now;
     }
     // Changes that others told just before are missing in it.
     if (!text_ || text == *text_ || Merge::Between(QueltBlob::Parse(text), QueltBlob::Parse(*text_)).empty())
@@ -70,7 +71,7 @@ bool SharedProps::Hear(std::string text, bool ours) {
   std::erase_if(mine_, [&](const Change& one) { return one.heard >= 0 && now - one.heard > GuardSeconds; });
   if (!mine_.empty()) {
     Json theirs = QueltBlob::Parse(text);
-    if (LayOver(theirs)) {
+    if (LayOver(theirs, at)) {
       text_ = said_ = QueltBlob::Write(theirs);
       return true;
     }

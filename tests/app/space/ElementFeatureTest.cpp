@@ -152,7 +152,7 @@ TEST(SharedProps, EndAlikeForEverybodyWithEveryChange) {
     std::vector<Said> room;
     for (SharedProps& device : devices) device.Hear(one.start, false);
     for (size_t i = 0; i < 3; ++i) {
-      devices[i].Set(one.start, one.changed[i], true);
+      devices[i].Set(one.start, one.changed[i]);
       room.push_back({i, one.changed[i]});
     }
     for (size_t told = 0; told < room.size(); ++told) {
@@ -179,7 +179,7 @@ TEST(SharedProps, TwoNewEntriesWithOneIdBothStay) {
   for (SharedProps& device : devices) device.Hear(start, false);
   for (size_t i = 0; i < 2; ++i) {
     const std::string text = R"({"z":{"l":[{"id":"t4","by":)" + std::to_string(i) + "}]}}";
-    devices[i].Set(start, text, true);
+    devices[i].Set(start, text);
     room.emplace_back(i, text);
   }
   for (size_t told = 0; told < room.size(); ++told) {
