@@ -27,7 +27,7 @@ class ScriptAuthority {
  public:
   static inline PerRun<bool> Away{false};  // the line to the room dropped
   static bool Online();                    // in a room
-  static int32_t LocalActor();             // 0 outside one
+  static int32_t LocalActor();             // also while the line is down; 0 outside a room
   static bool RunsRoomScripts();
   static bool RunsHere(TriggerScope scope, const Node* target);
   static bool Reaches(const Audience& audience, const ScriptRun* run);

@@ -37,8 +37,10 @@ void RoomVariables::OnCreate() {
   Calls& calls = view().calls;
   calls.Add("RPC_SetVariable", this, &RoomVariables::RPC_SetVariable);
   calls.Add("RPC_SetVariable", this, &RoomVariables::SetByPlayer);
+  calls.Add("RPC_SetVariable", this, &RoomVariables::SetAgain);
   calls.Add("RPC_ChangeVariableBy", this, &RoomVariables::RPC_ChangeVariableBy);
   calls.Add("RPC_ChangeVariableBy", this, &RoomVariables::ChangeByPlayer);
+  calls.Add("RPC_ChangeVariableBy", this, &RoomVariables::ChangeAgain);
   calls.Add("RPC_VariablesHeard", this, &RoomVariables::RPC_VariablesHeard);
   calls.Add("RPC_ResetAllVariables", this, &RoomVariables::RPC_ResetAllVariables);
   calls.Add("RPC_ReplayVariableBatch", this, &RoomVariables::RPC_ReplayVariableBatch);
@@ -56,32 +58,48 @@ void RoomVariables::OnDestroy() {
 // ---- what changed here
 
 void RoomVariables::Tell(const std::vector<VariableNews>& news) {
-  if (IsMaster()) {
-    for (const auto& [actor, number] : std::exchange(toTell_, {})) {
-      view().Call(CallTo::Others, "RPC_VariablesHeard", actor, number);
-    }
-    std::vector<Entry> changed;
-    for (const VariableNews& one : news) {
-      changed.push_back({one.variable->PageId, one.variable->Key, one.variable->AsText()});
-    }
-    if (changed.size() > ManyAtOnce) return Send(changed, nullptr);
-    for (const Entry& one : changed) view().Call(CallTo::Others, "RPC_SetVariable", one.PageId, one.Key, one.Value);
-    return;
-  }
+  if (IsMaster()) return TellOthers(news);
   if (!ScriptAuthority::Online() && !ScriptAuthority::Away.Get()) return;
   for (const VariableNews& one : news) {
-    Name name{one.variable->PageId, one.variable->Key};
-    std::vector<Change>& changes = unheard_[name];
-    // While the line is down, one change takes them all.
-    if (changes.empty() || changes.back().sent) changes.push_back({.number = ++number_});
-    Change& change = changes.back();
-    if (one.set || change.set) {
-      change.set = true;
-      change.text = one.variable->AsText();
-    } else {
-      change.added += one.added;
-    }
-    if (ScriptAuthority::Online()) TellMaster(name, change);
+    Change& change = Note(one);
+    if (ScriptAuthority::Online()) TellMaster({one.variable->PageId, one.variable->Key}, change);
+  }
+}
+
+RoomVariables::Change& RoomVariables::Note(const VariableNews& one) {
+  std::vector<Change>& changes = unheard_[{one.variable->PageId, one.variable->Key}];
+  // While the line is down, one change takes them all.
+  if (changes.empty() || changes.back().sent) changes.push_back({.number = ++number_});
+  Change& change = changes.back();
+  change.at = Multiplayer::Client().Seconds();
+  if (one.set || change.set) {
+    change.set = true;
+    change.text = one.variable->AsText();
+  } else {
+    change.added += one.added;
+  }
+  return change;
+}
+
+// Our line may be dead already, and somebody else the master. So the room tells us which of our changes it has.
+void RoomVariables::TellOthers(const std::vector<VariableNews>& news) {
+  std::vector<Entry> changed;
+  for (const VariableNews& one : news) {
+    changed.push_back({one.variable->PageId, one.variable->Key, one.variable->AsText()});
+    changedAt_[{one.variable->PageId, one.variable->Key}] = Multiplayer::Client().Seconds();
+    if (one.variable.Get() == deciding_) continue;  // whoever did it keeps it
+    Note(one).sent = true;
+    toTell_[ScriptAuthority::LocalActor()] = number_;
+  }
+  TellHeard();
+  if (changed.size() > ManyAtOnce) return Send(changed, nullptr);
+  for (const Entry& one : changed) view().Call(CallTo::Others, "RPC_SetVariable", one.PageId, one.Key, one.Value);
+}
+
+void RoomVariables::TellHeard() {
+  for (const auto& [actor, number] : std::exchange(toTell_, {})) {
+    const bool ours = actor == ScriptAuthority::LocalActor();
+    view().Call(ours ? CallTo::EveryoneInOrder : CallTo::Others, "RPC_VariablesHeard", actor, number);
   }
 }
 
@@ -94,11 +112,24 @@ void RoomVariables::TellMaster(const Name& name, Change& change) {
                 change.number);
 }
 
+// They may be old by now, so the master hears when that was.
+void RoomVariables::TellMasterAgain(const Name& name, Change& change) {
+  change.sent = true;
+  if (change.set)
+    view().Call(CallTo::Master, "RPC_SetVariable", name.first, name.second, change.text, change.number, change.at);
+  else
+    view().Call(CallTo::Master, "RPC_ChangeVariableBy", name.first, name.second, Numbers::Shortest(change.added),
+                change.number, change.at);
+}
+
 void RoomVariables::TellAgain() {
   if (IsMaster()) {
     // Our values count now, with all that we changed. The room brings us what the last master left undone.
-    unheard_.clear();
-    heard_[ScriptAuthority::LocalActor()] = number_;
+    for (auto& [name, changes] : unheard_) {
+      for (Change& change : changes) change.sent = true;
+    }
+    heard_[ScriptAuthority::LocalActor()] = toTell_[ScriptAuthority::LocalActor()] = number_;
+    TellHeard();
     TellAll();
     return;
   }
@@ -108,11 +139,14 @@ void RoomVariables::TellAgain() {
     for (Change& change : changes) all.emplace_back(&name, &change);
   }
   std::ranges::sort(all, {}, [](const auto& one) { return one.second->number; });
-  for (auto& [name, change] : all) TellMaster(*name, *change);
+  for (auto& [name, change] : all) TellMasterAgain(*name, *change);
 }
 
 void RoomVariables::TellAll(const RoomPlayer* newcomer, bool defaults) {
   if (!ScriptAuthority::Online() || !PageManager::Instance) return;
+  // First, so that they don't add to our values what is in these already.
+  if (const auto heard = newcomer ? heard_.find(newcomer->actor) : heard_.end(); heard != heard_.end())
+    view().CallOne(*newcomer, "RPC_VariablesHeard", heard->first, heard->second);
   std::vector<Entry> batch;
   auto add = [&](const VariableTable& table, const std::string& pageId) {
     for (const Own<Variable>& variable : table.GetAllVariables()) {
@@ -139,9 +173,43 @@ void RoomVariables::Send(const std::vector<Entry>& batch, const RoomPlayer* to) 
 bool RoomVariables::IsNews(const SentBy& by, double number) {
   if (!by.sender || !IsMaster()) return false;  // whoever is master now hears it again
   double& last = heard_[by.sender->actor];
-  if (number <= last) return false;
-  toTell_[by.sender->actor] = last = number;
-  return true;
+  const bool isNews = number > last;
+  toTell_[by.sender->actor] = last = std::max(last, number);
+  if (!isNews) TellHeard();  // the last master's word of it got lost
+  return isNews;
+}
+
+// Of what was said some time ago: false if the page was reset since, or the variable set anew. Then its speaker sees
+// the newer value again.
+bool RoomVariables::StillCounts(const Name& name, double at, bool set, const SentBy& by) {
+  const auto since = [at](const auto& times, const auto& what) {
+    const auto found = times.find(what);
+    return found != times.end() && found->second > at;
+  };
+  if (!since(resetAt_, name.first) && !(set && since(changedAt_, name))) return true;
+  TellHeard();
+  if (const Variable* variable = Find(name.first, name.second))
+    view().CallOne(*by.sender, "RPC_SetVariable", name.first, name.second, variable->AsText());
+  return false;
+}
+
+template <class F>
+void RoomVariables::Decide(Variable& variable, F change) {
+  VariableNews::Flush();
+  const Variable* before = std::exchange(deciding_, &variable);
+  change();
+  VariableNews::Flush();
+  deciding_ = before;
+}
+
+void RoomVariables::SetAgain(const std::string& pageId, const std::string& key, const std::string& value, double number,
+                             double at, const SentBy& by) {
+  if (IsNews(by, number) && StillCounts({pageId, key}, at, true, by)) RPC_SetVariable(pageId, key, value, by);
+}
+
+void RoomVariables::ChangeAgain(const std::string& pageId, const std::string& key, const std::string& delta,
+                                double number, double at, const SentBy& by) {
+  if (IsNews(by, number) && StillCounts({pageId, key}, at, false, by)) RPC_ChangeVariableBy(pageId, key, delta);
 }
 
 void RoomVariables::SetByPlayer(const std::string& pageId, const std::string& key, const std::string& value,
@@ -160,7 +228,7 @@ void RoomVariables::RPC_ChangeVariableBy(const std::string& pageId, const std::s
   if (!IsMaster())  // there is another one meanwhile
     view().Call(CallTo::Master, "RPC_ChangeVariableBy", pageId, key, delta);
   else if (Variable* variable = Find(pageId, key))
-    variable->Add(*amount);
+    Decide(*variable, [&] { variable->Add(*amount); });
 }
 
 // ---- what others changed
@@ -169,7 +237,7 @@ void RoomVariables::RPC_SetVariable(const std::string& pageId, const std::string
                                     const SentBy& by) {
   Variable* variable = IsMaster() ? Find(pageId, key) : nullptr;
   if (variable)
-    variable->Set(value);  // which tells all others
+    Decide(*variable, [&] { variable->Set(value); });  // which tells all others
   else if (FromMaster(by))
     Take({pageId, key}, value);
 }
@@ -193,6 +261,7 @@ void RoomVariables::Take(const Name& name, std::string value) {
     if (late_.size() < MostLate || late_.contains(name)) late_[name] = std::move(value);
     return;
   }
+  if (variable->AsText() != value) changedAt_[name] = Multiplayer::Client().Seconds();
   auto ours = unheard_.find(name);
   for (const Change& change : ours == unheard_.end() ? std::vector<Change>() : ours->second) {
     if (change.set) {
@@ -236,6 +305,7 @@ void RoomVariables::RPC_ResetAllVariables(const std::string& pageId, const SentB
 void RoomVariables::ResetHere(const std::string& pageId) {
   VariableTable* table = TableOf(pageId);
   if (!table) return;
+  resetAt_[pageId] = Multiplayer::Client().Seconds();
   table->ResetAllToDefault();
   if (!IsMaster()) return;
   std::vector<Entry> batch;

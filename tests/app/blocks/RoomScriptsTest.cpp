@@ -68,6 +68,43 @@ TEST_F(RoomScripts, GoOnWhenTheMasterIsKilled) {
   GoesOn();
 }
 
+// The master's line is dead, and he doesn't know it yet. Somebody else is the master when he is back.
+TEST_F(RoomScripts, KeepWhatTheMasterChangedOnADeadLine) {
+  UnifiedPageDocument page = Clockwork();
+  page.Variables.push_back({"page", "int", "0"});
+  page.Variables.push_back({"seat", "int", "0"});
+  Keep(page);
+  EnterScripts();
+  OtherDevice jonas(backend.service, "jonas", SceneNumber);
+  There(jonas, "enter");
+  Here("clicks").Add(1);
+  Agree(jonas, "clicks", 1);
+  RoomLine& line = *Multiplayer::Client().line();
+  line.Freeze(true);
+  for (int i = 0; i < 6; ++i) {
+    Here("clicks").Add(1);
+    stage.Frame();
+  }
+  line.Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  // Of what both set, the last word counts.
+  Here("page").Set(5);
+  stage.Frame();
+  while (jonas.Ask("master") != "yes") usleep(1000);
+  jonas.Ask("add page");
+  jonas.Ask("add seat");
+  usleep(50000);  // it is told with the next frame there
+  Here("seat").Set(5);
+  stage.Frame();
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
+  EXPECT_FALSE(Multiplayer::Client().IsMaster());
+  Agree(jonas, "clicks", 7);
+  Agree(jonas, "page", 1);
+  Agree(jonas, "seat", 5);
+  Agree(jonas, "setups", 1);
+  GoesOn();
+}
+
 // Every device sees that the lamp is full; its script runs once in the room, whoever dies when.
 TEST_F(RoomScripts, RunOnceForTheRoomAlsoIfTheMasterDiesBefore) {
   UnifiedPageDocument page = Clockwork();
