@@ -44,12 +44,14 @@ inline constexpr Row Table[]{
     {Room, "unsaved", Service, Moment},
     {Room, "shownOut", Service, Moment},  // why somebody is sent home
     {Room, "anew", Master, Closed},       // the number of the session's start
+    {Room, "was.*", Master, Moment},      // of the session that ended, for those who were away then
 
     // ---- people
-    {Person, "uid", Service, Always},  // whose account it is
-    {Person, "hs", Service, Moment},   // whether they may host
-    {Person, "ed", Service, Moment},   // whether they make the scene with its owner
-    {Person, "av", Own, Always},       // avatar and picture
+    {Person, "uid", Service, Always},     // whose account it is
+    {Person, "before", Service, Moment},  // their numbers at devices that they have left for this one
+    {Person, "hs", Service, Moment},      // whether they may host
+    {Person, "ed", Service, Moment},      // whether they make the scene with its owner
+    {Person, "av", Own, Always},          // avatar and picture
     {Person, "img", Own, Always},
     {Person, "extra", Own, Moment},  // a guest for show
     {Person, "vShown", Own, Moment},

@@ -1,6 +1,7 @@
 #include "app/activity/quizzes/QuizRuns.h"
 
 #include "app/activity/quizzes/QuizLibrary.h"
+#include "app/network/hub/EndedSession.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 
@@ -21,6 +22,15 @@ const std::vector<QuizRunState>& QuizRuns::All() { return *all_; }
 const QuizRunState* QuizRuns::Find(std::string_view run) {
   const auto found = std::ranges::find(*all_, run, &QuizRunState::run);
   return found == all_->end() ? nullptr : &*found;
+}
+
+std::vector<QuizRunState> QuizRuns::Ended() {
+  std::vector<QuizRunState> ended;
+  for (const auto& [key, text] : EndedSession::StartingWith(RunKey)) {
+    const Reading<QuizRunState> read = Record::Read<QuizRunState>(text);
+    if (read && key == EndedSession::Key(RunKey + read->run)) ended.push_back(*read);
+  }
+  return ended;
 }
 
 void QuizRuns::Write(const QuizRunState& run, RoomTable others) {

@@ -17,6 +17,7 @@ class QuizRuns {
 
   static const std::vector<QuizRunState>& All();  // in the order in which they were started, also those that are over
   static const QuizRunState* Find(std::string_view run);
+  static std::vector<QuizRunState> Ended();  // of the session before, as long as somebody is away who was in it
   static void Write(const QuizRunState& run, RoomTable others = {});  // where it is decided
   static void Remove(const std::vector<std::string>& runs);           // likewise, with all that belongs to them
   // A run is new or has changed. Before: none if it is new, or was there when one came.

@@ -8,12 +8,14 @@
 #include "app/activity/quizzes/QuizRuns.h"
 #include "app/activity/quizzes/QuizTaking.h"
 #include "app/activity/quizzes/QuizTask.h"
+#include "app/network/hub/EndedSession.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
 
 void StartActivityQuizzes(Start& start) {
   start.Loaded([] {
+    EndedSession::Kept->emplace_back(QuizRuns::RunKey);
     RegisterQuizBlocks();
     TaskConditions::Register<QuizTask>();
   });

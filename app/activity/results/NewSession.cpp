@@ -14,6 +14,7 @@
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/network/hub/EndedSession.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/Passage.h"
@@ -177,6 +178,12 @@ bool EndsForAll(std::string_view key) {
   return row && row->EndsWithSession() && !(row->until == KeptValues::Scene && (*PlayValues::SceneKeeps)());
 }
 
+// Everybody has begun anew, or has left.
+void ForgetEnded() {
+  const auto isIn = [](const RoomPlayer* player) { return Net::Info(player, StartKey) != StartNow(); };
+  if (Net::Online() && Net::Decides() && std::ranges::none_of(Net::EveryoneNow(), isIn)) EndedSession::Forget();
+}
+
 void ForgetDecided(RoomPlayer* player, const std::string& start) {
   RoomTable changes{{ScoreDesk::ScoresStartKey, start}};
   for (const std::string& key : Ending(player, KeptValues::Master)) changes[RoomKey(key)] = RoomValue();
@@ -203,6 +210,7 @@ void NewSession::HearAll(RoomPlayer*, const std::string&) {
   for (const auto& [key, text] : Net::RoomInfoStartingWith("")) {
     if (EndsForAll(key)) changes[RoomKey(key)] = RoomValue();
   }
+  EndedSession::Keep(changes);
   changes[StartKey] = start;  // last: there may be too many for one message
   Net::SetRoomInfo(changes);
   // People whose line is down keep what they did in the session that is over. They ask for it later.
@@ -244,6 +252,7 @@ void NewSession::HearAgain(RoomPlayer*, const std::string&) {
 // Clears what the deciding device keeps of this person.
 void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
   if (by && (why == Once || Net::Info(by, ScoreDesk::ScoresStartKey) != StartNow())) ForgetDecided(by, StartNow());
+  ForgetEnded();
 }
 
 // ---- here
@@ -256,6 +265,7 @@ void NewSession::Boot() {
   Net::KeepUntilHeard(SayAgain);
   Net::OnNotice(SayOver, [](RoomPlayer*, const std::string&) { (*Begins)(); }, &Net::IsDecider);
   Net::OnNotice(SayTidyUp, &HearTidyUp, &Net::IsDecider);
+  Net::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer&) { ForgetEnded(); }));
   ScoreDesk::SessionEnded->Listen(Action<>(&ForAll));
   ScreenTurns::Held->Add([] { return restarting.Get() > 0; });
   QueltEditPresenter::Made->Listen(Action<QueltEditPresenter&>(
@@ -281,7 +291,8 @@ void NewSession::HearRoom(bool in) {
 
 void NewSession::HearChanges(const RoomTable& changes) {
   if (!changes.Find(std::string_view(StartKey)) || !IsOld()) return;
-  (*Begins)();  // the next news may be that one's points are gone
+  if (at_ > Clock::RealTime()) return;  // back in the room: what was done meanwhile counts first
+  (*Begins)();                          // the next news may be that one's points are gone
   came_ = false;
   at_ = Clock::RealTime();
   Wake();

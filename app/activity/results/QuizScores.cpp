@@ -8,6 +8,7 @@
 #include "app/activity/results/ScoreSources.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/making/hub/QueltSessions.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -72,7 +73,9 @@ void HearFinish(QuizAttempt& attempt, const QuizResult& result) {
 // Looks through the quizzes that were started for somebody, the newest first, until `fits` finds it in one.
 template <class F>
 std::optional<bool> InQuizOf(const RoomPlayer& player, const ScoreHappened& happened, F fits) {
-  for (const QuizRunState& run : std::views::reverse(QuizRuns::All())) {
+  std::vector<QuizRunState> runs = QuizRuns::All();
+  if (happened.session != QueltSessions::Current()) std::ranges::copy(QuizRuns::Ended(), std::back_inserter(runs));
+  for (const QuizRunState& run : std::views::reverse(runs)) {
     if (run.quiz != happened.target || !run.IsFor(&player)) continue;
     const auto quiz = QuizRuns::Ready(run);
     if (!quiz) return std::nullopt;

@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/EndedSession.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "base/Waiting.h"
@@ -61,6 +62,14 @@ float ValueIn(std::string_view holder, const ScoreDef& score) {
   return found == values.end() ? score.start : found->second;
 }
 
+// Of a team or the room. Who was away when a session ended sees how it ended, until they begin anew.
+std::string_view ValuesAsSeen(const std::string& key) {
+  if (Net::Online() && Net::Info(Net::Me(), ScoreDesk::StartKey) != Net::RoomInfo(ScoreDesk::StartKey)) {
+    if (const std::string_view ended = Net::RoomInfo(EndedSession::Key(key)); !ended.empty()) return ended;
+  }
+  return Net::RoomInfo(key);
+}
+
 QueltScore::Player OrMe(QueltScore::Player player) { return player ? player : Net::Me(); }
 
 }  // namespace
@@ -86,12 +95,12 @@ float QueltScore::Get(std::string_view score, Player player) {
 float QueltScore::GetTeam(std::string_view score, std::string_view team) {
   const ScoreDef* def = Setup().Score(score);
   if (!def) return 0;
-  return team.empty() ? def->start : ValueIn(Net::RoomInfo(std::string(TeamPrefix).append(team)), *def);
+  return team.empty() ? def->start : ValueIn(ValuesAsSeen(std::string(TeamPrefix).append(team)), *def);
 }
 
 float QueltScore::GetRoom(std::string_view score) {
   const ScoreDef* def = Setup().Score(score);
-  return def ? ValueIn(Net::RoomInfo(RoomKey), *def) : 0;
+  return def ? ValueIn(ValuesAsSeen(RoomKey), *def) : 0;
 }
 
 int64_t QueltScore::When(std::string_view score, Player player) {
@@ -128,6 +137,7 @@ QueltScore::People QueltScore::Mine() { return {Net::Me()}; }
 void QueltScore::Send(ScoreWish wish, const People& people) {
   if (people.empty() || wish.id.empty()) return;
   for (const RoomPlayer* player : people) wish.actors.push_back(player ? player->actor : 0);
+  wish.session = QueltSessions::Current();
   Net::Request(OpRequest, wish);
 }
 
@@ -210,6 +220,7 @@ void QueltScore::Describe(RoomPlayer* player, Json& state) {
 }
 
 void QueltScore::Boot() {
+  for (const char* key : {TeamPrefix, RoomKey}) EndedSession::Kept->emplace_back(key);
   ReadSetup();
   QueltPlayers::SetupChanged->Listen(Action<>(&ReadSetup));
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(&HearPlayer));

@@ -15,7 +15,8 @@ struct ScoreWish {
   float possible = 0;       // of a skill
   ScoreReason why;
   std::string forWho = ScoreRule::ForPlayer;
-  FIELDS(op, actors, id, n, possible, why, Named("for", forWho))
+  std::string session;  // in which it was asked for, as of ScoreHappened
+  FIELDS(op, actors, id, n, possible, why, Named("for", forWho), session)
 };
 
 // Everybody's scores, skills and badges. Every device reads them; the deciding one changes them.

@@ -8,6 +8,7 @@
 #include "app/activity/scoring/ScoreValues.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/EndedSession.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "rooms/AskAgain.h"
@@ -71,7 +72,9 @@ struct Holder {
   bool operator==(const Holder&) const = default;
 
   std::string Key() const {
-    return !shared ? Score::ScoresKey : team.empty() ? Score::RoomKey : Score::TeamPrefix + team;
+    if (!shared) return Score::ScoresKey;
+    const std::string key = team.empty() ? Score::RoomKey : Score::TeamPrefix + team;
+    return earlier->empty() ? key : EndedSession::Key(key);
   }
   std::string Label() const { return !shared ? "player" : team.empty() ? "room" : "team:" + team; }
   std::string_view Read() const {
@@ -207,11 +210,19 @@ void Refuse(const RoomPlayer* by, const std::string& what) {
                ", which nothing here gives.");
 }
 
+// Deeds of a session that is over count there, as long as the person still has their points of it.
+bool HasBegunAnew(const RoomPlayer* player) {
+  const std::string_view start = Net::RoomInfo(ScoreDesk::StartKey);
+  return !start.empty() && Net::Info(player, ScoreDesk::ScoresStartKey) == start;
+}
+
 void OnWish(RoomPlayer* by, const ScoreWish& wish) {
   const std::optional<bool> may = MayWish(by, wish);
   if (!may) return AskAgain();
   if (!*may) return Refuse(by, wish.op + " " + wish.id);
-  const Learners people = Find(wish.actors);
+  Learners people = Find(wish.actors);
+  const SessionOf session(wish.session);
+  if (!earlier->empty()) std::erase_if(people, &HasBegunAnew);
   if (wish.op == ScoreWish::AddOp || wish.op == ScoreWish::SetOp) {
     ChangeScore(wish.id, {wish.n, wish.op == ScoreWish::SetOp, wish.why}, people, wish.forWho);
   } else if (wish.op == ScoreWish::SkillOp) {
@@ -269,12 +280,6 @@ std::optional<bool> Correct(const ScoreEventDef& event, const RoomPlayer* by, Sc
   happened.value = 0;
   happened.skill.clear();
   return true;
-}
-
-// Deeds of a session that is over count there, as long as the person still has their points of it.
-bool HasBegunAnew(const RoomPlayer* player) {
-  const std::string_view start = Net::RoomInfo(ScoreDesk::StartKey);
-  return !start.empty() && Net::Info(player, ScoreDesk::ScoresStartKey) == start;
 }
 
 void OnHappened(RoomPlayer* by, const ScoreHappened& told) {
