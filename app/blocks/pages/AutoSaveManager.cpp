@@ -114,6 +114,7 @@ void AutoSaveManager::FlushPage(const std::string& pageId) {
 
 bool AutoSaveManager::SavingBeforeLeaving() {
   if (!Instance) return false;
+  WorkspaceEditSync::SaveForPeopleWhoAreGone();
   bool any = false;
   for (const auto& [id, page] : std::map(Instance->pages_)) {
     if (page.edited && !page.failed) Instance->FlushPage(id);

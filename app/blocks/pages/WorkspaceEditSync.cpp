@@ -264,6 +264,19 @@ void WorkspaceEditSync::OnFrame() {
   if (!unsaved_.empty()) SaveWhatWasLeft();
 }
 
+void WorkspaceEditSync::SaveForPeopleWhoAreGone() {
+  WorkspaceEditSync* sync = Instance.Get();
+  const JoinedRoom* room = Multiplayer::Client().room();
+  if (!sync || !room || !AutoSaveManager::Instance || !ScenePermissionService::Instance().CanEditScenarios()) return;
+  std::erase_if(sync->unsaved_, [&](const auto& page) {
+    const PageLockManager::LockInfo* lock = PageLockManager::Instance->GetLockHolder(page.first);
+    const RoomPlayer* author = lock ? room->Find(lock->ActorNumber) : nullptr;
+    if (author && !author->inactive) return false;
+    AutoSaveManager::Instance->SaveForOthers(page.first);
+    return true;
+  });
+}
+
 // The editor of a page saves it. If they leave before that, the first of the others who may does.
 void WorkspaceEditSync::SaveWhatWasLeft() {
   const JoinedRoom* room = Multiplayer::Client().room();

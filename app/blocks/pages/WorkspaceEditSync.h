@@ -23,6 +23,8 @@ class WorkspaceEditSync final : public Component {
   void TellSaved(const std::string& pageId, int64_t version, int32_t seq);
   // We have missed an edit of it, or are fetching it for that reason: nobody may go on from our copy yet.
   bool IsBehind(const std::string& pageId);
+  // Now, and not some seconds later: whoever asks is about to leave, or has just saved the space.
+  static void SaveForPeopleWhoAreGone();
   Event<const BatchPayload&> arrived;  // what others did to blocks; the page's document has it
 
   void OnCreate() override;

@@ -1,7 +1,9 @@
 #include "app/blocks/pages/AutoSaveManager.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltLibraryUsage.h"
+#include "app/making/saving/SceneSaver.h"
 #include "app/room/WorldScene.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -26,6 +28,7 @@ class ScriptsSaved final : public Component {
 void StartMakingDocuments(Start& start) {
   start.BeforeFirstScene(&QueltFlowUses::Boot);
   start.BeforeFirstScene(&QueltLibraryUsage::Boot);
+  start.BeforeFirstScene([] { SceneSaver::SceneSaved->Listen(Action<>(&WorkspaceEditSync::SaveForPeopleWhoAreGone)); });
   start.AfterFirstScene(&QueltLibrary::Boot);
   start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("ScriptsSaved").Add<ScriptsSaved>(); }); });
 }

@@ -10,6 +10,7 @@
 #include "app/making/documents/QueltFlowWriter.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ScriptsTest.h"
@@ -180,6 +181,21 @@ TEST_F(TwoAuthors, GoOnWhereSomebodyWasWhoDied) {
   EXPECT_TRUE(Workspace::MayEdit());
   Put("c", "b");
   EXPECT_EQ(Shape(), "hat[a b c]");
+}
+
+// We leave in the moment in which she has died: the room keeps nothing of the page.
+TEST_F(TwoAuthors, SaveWhatSomebodyLeftBeforeTheyLeaveToo) {
+  There(nora, "take Door");
+  There(nora, "write Door a b");
+  ASSERT_TRUE(Until([&] { return Shape() == "hat[a b]"; }));
+  nora.Kill();
+  ASSERT_TRUE(Until([] {
+    return std::ranges::any_of(Multiplayer::Client().room()->players,
+                               [](const auto& one) { return one.second->inactive; });
+  }));
+  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  EXPECT_EQ(Kept(), "hat[a b]");
 }
 
 // Others have saved for her what they had of it, and nobody took the page: that is no conflict.
