@@ -15,22 +15,47 @@ using Net = Creator::QueltCreatorNet;
 
 namespace {
 
-constexpr const char *Request = "lab.do", *AnswerPrefix = "ld.";
+constexpr const char* Request = "lab.do";
 
 struct Wish {
-  int64_t number = 0;  // of the device that asks; rising
+  int64_t number = 0;            // of the device that asks; rising
+  std::optional<int64_t> heard;  // up to this one, it has the answers
   std::string name;
   std::vector<std::string> things;
   Json with;
   bool script = false;
-  FIELDS(number, name, things, with, script)
+  FIELDS(number, UnlessNull(heard), name, things, with, script)
 };
 
-// The last one that was decided for a player. It goes out with the values, so that nobody sees a deed twice.
+// The last one that was decided for a player. It goes out with the values, so that nobody sees a deed twice. The
+// player's line may drop meanwhile, so the ones before it stay until the player has said that they have come.
 struct Answer {
+  static constexpr size_t MostBefore = 100;
   int64_t number = 0;
   Json result;
-  FIELDS(number, result)
+  std::optional<std::vector<Answer>> before;
+  FIELDS(number, result, UnlessNull(before))
+
+  static std::string KeyOf(int32_t actor) { return "ld." + std::to_string(actor); }
+  static Answer Of(int32_t actor) {
+    const std::string_view told = Net::RoomInfo(KeyOf(actor));
+    return told.empty() ? Answer() : Record::Read<Answer>(told).OrDefault();
+  }
+  Answer Next(const Wish& wish, const Json& result) const {
+    Answer next{wish.number, result};
+    if (!wish.heard) return next;
+    std::vector<Answer> all = before.value_or(std::vector<Answer>());
+    all.push_back({number, this->result});
+    std::erase_if(all, [&](const Answer& one) { return one.number <= *wish.heard; });
+    if (all.size() > MostBefore) all.erase(all.begin());
+    if (!all.empty()) next.before = std::move(all);
+    return next;
+  }
+  Json ResultOf(int64_t wish) const {
+    if (wish == number || !before) return wish == number ? result : Json();
+    const auto found = std::ranges::find(*before, wish, &Answer::number);
+    return found == before->end() ? Json() : found->result;
+  }
 };
 
 struct Asked {
@@ -45,6 +70,7 @@ struct Kind {
 
 PerRun<std::map<std::string, Kind, std::less<>>> kinds;
 PerRoom<std::deque<Asked>> asked;  // not decided yet
+PerRoom<int64_t> heard;            // the newest of our answers
 PerRun<int64_t> lastNumber;
 
 const Kind* FindKind(const std::string& name) {
@@ -105,7 +131,7 @@ void Decide(RoomPlayer* by, const Wish& wish) {
     deed.script = wish.script;
     result = Do(wish, deed, batch);
     if (by && by != Net::Me())
-      deed.told[AnswerPrefix + std::to_string(by->actor)] = Record::Write(Answer{wish.number, result});
+      deed.told[Answer::KeyOf(by->actor)] = Record::Write(Answer::Of(by->actor).Next(wish, result));
     batch.Send(std::move(deed.told));
   }
   if (!by || by == Net::Me()) Take(wish.number, result);
@@ -125,7 +151,8 @@ void ShowAhead(const Wish& wish) {
 void Send(const std::vector<LabObject*>& things, std::string_view name, Json with, LabDeeds::Then then, bool script) {
   // Also after a restart, when the room still has the last answer to the old program.
   lastNumber = std::max(*lastNumber + 1, static_cast<int64_t>(LabNet::Clock() * 1000));
-  Wish wish{.number = *lastNumber, .name = std::string(name), .with = std::move(with), .script = script};
+  Wish wish{
+      .number = *lastNumber, .heard = *heard, .name = std::string(name), .with = std::move(with), .script = script};
   for (const LabObject* lab : things) wish.things.push_back(lab->Id());
   asked->push_back({wish, std::move(then)});
   if (!Net::Decides()) ShowAhead(wish);
@@ -151,8 +178,8 @@ void LabDeeds::Follow(std::vector<LabObject*> stale) {
   std::vector<Asked> decided;
   Answer answer;
   if (!asked->empty()) {
-    const std::string_view told = Net::RoomInfo(AnswerPrefix + std::to_string(LabNet::MyActor()));
-    if (!told.empty()) answer = Record::Read<Answer>(told).OrDefault();
+    answer = Answer::Of(LabNet::MyActor());
+    *heard = std::max(*heard, answer.number);
     while (!asked->empty() && asked->front().wish.number <= answer.number) {
       decided.push_back(std::move(asked->front()));
       asked->pop_front();
@@ -173,7 +200,7 @@ void LabDeeds::Follow(std::vector<LabObject*> stale) {
       for (const Asked& one : asked.Get()) ShowAhead(one.wish);
     }
   }
-  for (const Asked& one : decided) one.then(one.wish.number == answer.number ? answer.result : Json());
+  for (const Asked& one : decided) one.then(answer.ResultOf(one.wish.number));
 }
 
 namespace {
@@ -220,7 +247,7 @@ void LabDeeds::Boot() {
   Add("reset", &Reset, {.blocks = {"lab_reset", "lab_station_reset"}, .may = &OnlyScripts});
   Net::OnRequest(Request, &Decide);
   Net::PlayerLeft->Listen([](RoomPlayer& player) {
-    const std::string answer = AnswerPrefix + std::to_string(player.actor);
+    const std::string answer = Answer::KeyOf(player.actor);
     if (Net::Decides() && !Net::RoomInfo(answer).empty()) Net::SetRoomInfo(answer, nullptr);
   });
 }

@@ -12,6 +12,12 @@ namespace {
 
 double Now() { return Multiplayer::Client().Seconds(); }
 
+// A stop says only when it was, so that it doesn't look as if nobody had touched the player since.
+double SaidAt(const RoomValue& value) {
+  const RoomList* said = value.As<RoomList>();
+  return said && !said->empty() ? (*said)[0].Or(0.0) : 0;
+}
+
 std::optional<MediaPlace> Read(const RoomValue* value) {
   const RoomList* said = value ? value->As<RoomList>() : nullptr;
   if (!said || said->size() < 3) return {};
@@ -109,10 +115,11 @@ void AudioAndVideoPlayer::Seek(double seconds) {
 // The room tells everybody in one order, also who said it. Without a line it is done here, and the room hears it later.
 void AudioAndVideoPlayer::Say(std::optional<MediaPlace> place) {
   if (Shared()) {
-    RoomValue value;
-    if (place) value = RoomList{place->said, static_cast<float>(place->seconds), place->plays};
+    const RoomValue value =
+        place ? RoomList{place->said, static_cast<float>(place->seconds), place->plays} : RoomList{Now()};
     Multiplayer::Client().SetRoomProperties({{PlaceKey(), value}});
     if (Multiplayer::InRoom()) return;
+    away_ = value;
   }
   Take(place);
 }
@@ -120,7 +127,12 @@ void AudioAndVideoPlayer::Say(std::optional<MediaPlace> place) {
 void AudioAndVideoPlayer::Hear(const RoomTable& changes) {
   const std::string key = PlaceKey(), sound = key + ".sound";
   if (const RoomValue* value = changes.Find(std::string_view(sound))) TakeSound(*value);
-  if (const RoomValue* value = changes.Find(std::string_view(key))) Take(Read(value));
+  const RoomValue* value = changes.Find(std::string_view(key));
+  if (!value) return;
+  // Back in the room, the last word counts.
+  const std::optional<RoomValue> ours = std::exchange(away_, std::nullopt);
+  if (ours && SaidAt(*value) < SaidAt(*ours)) return Multiplayer::Client().SetRoomProperties({{key, *ours}});
+  Take(Read(value));
 }
 
 void AudioAndVideoPlayer::Take(std::optional<MediaPlace> place) {

@@ -81,6 +81,7 @@ class AudioAndVideoPlayer final : public Component {
 
   Ref<NetView> pv_;
   std::optional<MediaPlace> place_;  // none: it is stopped
+  std::optional<RoomValue> away_;    // what was said here while the line was down
   InStep step_;
   bool settled_ = false;  // paused where it is for everybody
   double nextLook_ = 0;

@@ -131,7 +131,29 @@ TEST_F(RoomFilmTest, OneThatHasEndedBeginsAnew) {
   EXPECT_EQ((*said())[1], RoomValue(0.0f));
   player->SetVolume(0.3f);
   player->Stop();
-  EXPECT_TRUE(Until([&] { return !said() && !film->playing(); }));
+  EXPECT_TRUE(Until([&] { return said()->size() == 1 && !film->playing(); }));
+}
+
+// Somebody presses "play" without a line, and the class plays and stops it. Back in the room, the last word counts.
+TEST_F(RoomFilmTest, WhoWasAwayStartsItOnlyIfTheyPressedLast) {
+  Guest& lena = Come("lena");
+  Enter();
+  Hang();
+  for (const bool isLast : {false, true}) {
+    Multiplayer::Client().line()->Break();
+    ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+    if (!isLast) player->Play();
+    Tell(lena, RoomList{lena.client->Seconds(), 0.0f, true});
+    others.Run(0.05);
+    Tell(lena, RoomList{lena.client->Seconds()});
+    others.Run(0.05);
+    if (isLast) player->Play();
+    ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
+    CatchUp();
+    EXPECT_EQ(film->playing(), isLast);
+    const RoomList* said = lena.client->room()->properties.Get<RoomList>("quelt.av.900");
+    EXPECT_EQ(said && said->size() > 1, isLast);
+  }
 }
 
 }  // namespace
