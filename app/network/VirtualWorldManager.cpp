@@ -1,5 +1,6 @@
 #include "app/network/VirtualWorldManager.h"
 
+#include "app/backend/client/Online.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/files/downloads/AlertSaver.h"
@@ -15,6 +16,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
+#include "rooms/web/WebRequest.h"
 #include "rooms/wire/ShownOut.h"
 
 using Quelt::UI::QueltLoc;
@@ -22,7 +24,30 @@ using Quelt::UI::QueltToasts;
 using Quelt::UI::ToastKind;
 
 namespace {
+
 void LogWarning(const std::string& text) { Log::Warning("[VirtualWorldManager] " + text); }
+
+// Asks again and again whether the service can be reached.
+class ServiceWatch {
+ public:
+  bool Answers() {
+    constexpr double Pause = 2;  // seconds
+    if (asked_ && !asked_->Done()) return false;
+    const Own<WebRequest> answered = std::exchange(asked_, nullptr);
+    if (answered && answered->status > 0 && answered->status < 500) return true;
+    if (Clock::RealTime() < next_) return false;
+    next_ = Clock::RealTime() + Pause;
+    asked_ = Make<WebRequest>("GET", Online::Backend().address + "/");
+    asked_->timeout = 5;
+    asked_->Send(Online::Way()).Forget();
+    return false;
+  }
+
+ private:
+  Own<WebRequest> asked_;
+  double next_ = 0;
+};
+
 }  // namespace
 
 bool VirtualWorldManager::CanRejoin(Cause cause) {
@@ -223,7 +248,8 @@ void VirtualWorldManager::Home(Cause lost) {
     return QueltConnectionTrouble::BackToMenu("photon.lost.title", tour ? "photon.lost.tour" : "photon.lost.body",
                                               NameOf(lost), false);
   }
-  Quelt::UI::QueltPopup::Ask(QueltLoc::Get("photon.lost.title"), QueltLoc::Get("photon.lost.body"),
+  const std::string words = elsewhere_ ? "photon.elsewhere" : "photon.lost";
+  Quelt::UI::QueltPopup::Ask(QueltLoc::Get(words + ".title"), QueltLoc::Get(words + ".body"),
                              QueltLoc::Get("photon.lost.rejoin"), QueltLoc::Get("common.close"),
                              Action<>(&VirtualWorldManager::GoBackIn));
 }
@@ -262,9 +288,15 @@ void VirtualWorldManager::StartRejoin(Cause cause) {
 }
 
 Routine VirtualWorldManager::Rejoin() {
+  constexpr float LongWait = 8;
   RoomClient& client = Multiplayer::Client();
-  for (float wait : RejoinWaits) {
-    co_await RealSeconds(wait);
+  ServiceWatch service;
+  double until = 0;
+  for (size_t tries = 0; tries < RejoinWaits.size() || Clock::RealTime() < until;) {
+    if (Clock::RealTime() >= until) until = Clock::RealTime() + RejoinWaits[tries++];
+    // A long wait ends as soon as the service answers. If that try fails, the rest of the wait follows.
+    while (Clock::RealTime() < until && !(RejoinWaits[tries - 1] >= LongWait && service.Answers()))
+      co_await NextFrame();
     if (!rejoining_) co_return;
     if (Clock::RealTime() > keptUntil_) break;
     if (client.state() != RoomClient::State::Idle) client.Disconnect();
@@ -311,5 +343,6 @@ void VirtualWorldManager::OnJoined() {
 void VirtualWorldManager::OnJoinFailed(RoomClient::How, int code, const std::string& message) {
   if (!rejoining_) return;
   LogWarning("Rejoin refused (" + std::to_string(code) + " " + message + ").");
+  elsewhere_ = code == Protocol::GoesOnElsewhere;
   attempt_ = code == Protocol::StillPresent ? Attempt::Dropped : Attempt::Refused;
 }

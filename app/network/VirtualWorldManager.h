@@ -61,6 +61,7 @@ class VirtualWorldManager final : public Component {
 
   Ref<RunningRoutine> leaving_, coming_;
   bool quitWanted_ = false, quitAfterSave_ = false, leaveWanted_ = false, rejoining_ = false, wasInRoom_ = false;
+  bool elsewhere_ = false;  // the person has gone on at another device
   double toldFullAt_ = 0;
   Attempt attempt_ = Attempt::None;
   Cause lost_ = Cause::None;

@@ -71,7 +71,10 @@ enum class Keep : uint8_t { No, Yes, Remove, UntilHeard };  // the last: by each
 
 // Why a join failed. Anything but Present is final.
 inline constexpr int NoMatch = 32760, StillPresent = 32746, NoRoom = 32758, Full = 1, NameTaken = 2, PlaceGone = 3,
-                     NotAllowed = 4, SentOut = 5;
+                     NotAllowed = 4, SentOut = 5, GoesOnElsewhere = 6;
+
+// Of a player who goes on at another device: the numbers that they had before, as "3,7".
+inline constexpr const char* NumbersBefore = "before";
 
 // The room property by which people find each other. It stays as the room was opened with.
 inline constexpr const char* MatchKey = "MatchKey";

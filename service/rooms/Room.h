@@ -176,6 +176,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   std::map<int32_t, Member> members_;
   std::map<std::string, RoomRights> known_;    // by user
   std::map<int32_t, std::string> gone_;        // users of the latest places that ended
+  std::map<int32_t, std::string> moved_;       // hashed secrets of places whose person goes on with another device
   std::unordered_map<int32_t, int32_t> held_;  // views that somebody has in his hands, and who
   int32_t master_ = 0;
   // Up to here members may hear what happened. From `mark_` on it waits until the room's change of that number is

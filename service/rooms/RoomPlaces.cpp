@@ -23,12 +23,21 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
   }
   RoomTable had = state_->PickUp(peer->user);
   const std::vector<int32_t> before = PlacesLeft(peer->user);
-  for (int32_t old : before) had.Merge(LastingOf(state_->places().at(old).properties));
+  std::string numbers;
+  for (int32_t old : before) {
+    const RoomState::Place& place = state_->places().at(old);
+    had.Merge(LastingOf(place.properties));
+    const RoomValue* earlier = place.properties.Find(std::string_view(Protocol::NumbersBefore));
+    for (const std::string& number : {std::to_string(old), earlier ? earlier->Or<std::string>({}) : std::string()}) {
+      if (!number.empty()) numbers += (numbers.empty() ? "" : ",") + number;
+    }
+  }
   if (had.size()) {
     for (auto& [key, value] : had) brought[key] = std::move(value);
     front_.Left(state_->name(), peer->user, {});
   }
   brought["uid"] = peer->user;
+  if (!numbers.empty()) brought[std::string_view(Protocol::NumbersBefore)] = numbers;
   for (const auto& [key, has] : ToldOf(rights)) {
     if (has) brought[std::string(key)] = true;
   }
@@ -37,7 +46,12 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
   Member& member = members_[actor];
   member.peer = std::move(peer);
   Arrive(member, actor, secret);
-  for (int32_t old : before) Lapse(old, false);
+  for (int32_t old : before) {
+    constexpr size_t MostMoved = 200;
+    moved_[old] = state_->places().at(old).secretHash;
+    if (moved_.size() > MostMoved) moved_.erase(moved_.begin());
+    Lapse(old, false);
+  }
 }
 
 // Places that somebody left when his program ended. If he begins anew before they lapse, he goes on with what he had
@@ -76,7 +90,9 @@ void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view se
   int problem = 0;
   if (place == state_->places().end() || !Hash::EqualInConstantTime(Hash::Sha256(secret), place->second.secretHash) ||
       state_->properties().Find(std::string_view(Marks::Banned(place->second.user)))) {
-    problem = Protocol::PlaceGone;
+    const auto moved = moved_.find(actor);
+    const bool elsewhere = moved != moved_.end() && Hash::EqualInConstantTime(Hash::Sha256(secret), moved->second);
+    problem = elsewhere ? Protocol::GoesOnElsewhere : Protocol::PlaceGone;
   } else if (Member& member = members_[actor]; member.peer) {
     // His old line may have died without a word. As long as it speaks, it is he.
     if (NetLoop::Now() - member.peer->heard() < 2.5) {

@@ -3,7 +3,9 @@
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "base/Numbers.h"
+#include "base/Text.h"
 #include "engine/scene/Clock.h"
+#include "rooms/wire/Protocol.h"
 
 namespace Quelt::Creator {
 
@@ -174,6 +176,19 @@ void ItemDesk::Frame() {
   }
 }
 
+namespace {
+
+// Whoever goes on at another device has a new number there.
+const RoomPlayer* GoesOnAs(int actor) {
+  for (const RoomPlayer* player : Net::EveryoneNow()) {
+    const std::vector<std::string> before = Text::Split(Net::Info(player, Protocol::NumbersBefore), ",");
+    if (std::ranges::count(before, std::to_string(actor))) return player;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
 // The last deciding device may have left together with others, so all holders are compared with the people here.
 void ItemDesk::Tidy() {
   ItemDecision now;
@@ -181,11 +196,20 @@ void ItemDesk::Tidy() {
     const Reading<ItemOnWay> way = Record::Read<ItemOnWay>(text, Record::Blocks);
     if (!way || Net::Find(way->to)) continue;
     now.Set("", key, nullptr);
-    now.GoBack(way->unit, way->from, ItemDecision::Place(way->place));
+    if (const RoomPlayer* elsewhere = GoesOnAs(way->to))
+      now.ToPerson({.unit = way->unit, .to = elsewhere->actor, .why = ItemOnWay::Back, .place = way->place});
+    else
+      now.GoBack(way->unit, way->from, ItemDecision::Place(way->place));
   }
   for (const auto& [key, holder] : Net::RoomInfoStartingWith(QueltItem::TakenKey)) {
     const auto actor = Numbers::ParseInt(holder);
-    if (actor && !Net::Find(*actor) && now.Read("", key) == holder) now.Set("", key, nullptr);
+    if (!actor || Net::Find(*actor) || now.Read("", key) != holder) continue;
+    const QueltItem* item = QueltItem::Find(key.substr(std::string_view(QueltItem::TakenKey).size()));
+    const RoomPlayer* elsewhere = item ? GoesOnAs(*actor) : nullptr;
+    if (elsewhere)
+      now.ToPerson({.unit = item->Unit(), .to = elsewhere->actor, .why = ItemOnWay::Back});
+    else
+      now.Set("", key, nullptr);
   }
   (*Tidying)(now);
 }

@@ -95,6 +95,19 @@ TEST_F(KeepingTest, FiveTriesAndThenHome) {
   EXPECT_TRUE(QueltPopup::IsOpen() && Says("photon.lost.rejoin"));
 }
 
+// It is back in the middle of the longest wait.
+TEST_F(KeepingTest, ComesBackAsSoonAsTheServiceAnswers) {
+  Enter();
+  int tries = 0;
+  Multiplayer::Client().Disconnected.Listen(&stage.Add("Ear"), [&](Cause) { ++tries; });
+  backend.service.Kill();
+  ASSERT_TRUE(Until([&] { return tries == 5; }, 60));  // the drop, and four tries
+  backend.service.Start();
+  const double answers = Clock::RealTime();
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }, 30));
+  EXPECT_LT(Clock::RealTime() - answers, VirtualWorldManager::RejoinWaits.back() / 2);
+}
+
 TEST_F(KeepingTest, WhoLeavesIsNotAskedBackWhateverTheLineDoes) {
   for (bool frozen : {false, true}) {
     SCOPED_TRACE(frozen ? "a service that says nothing" : "a line that drops");
