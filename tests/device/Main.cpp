@@ -13,6 +13,8 @@
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/scoring/QueltScore.h"
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/Online.h"
@@ -25,11 +27,13 @@
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/hub/QueltSessions.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/network/Multiplayer.h"
 #include "app/older/events/QueltEventsScenarios.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
 #include "rooms/net/NetLoop.h"
@@ -37,6 +41,7 @@
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/PlainWorld.h"
+#include "tests/support/app/SpaceScripts.h"
 #include "tests/support/app/Visitor.h"
 
 namespace {
@@ -100,14 +105,24 @@ class Maker {
     if (what == "enter") return visit_.Enter() ? "there" : "not there";
     if (what == "save") return visit_.KeepAll() ? "saved" : "not saved";
     if (what == "changes") return std::to_string(QueltSceneChanges::Ensure().Count());
+    if (what == "end") return Quelt::Creator::QueltScore::EndSession(true), "ends";
+    if (what == "session") return Quelt::Creator::QueltSessions::Current();
     if (what == "play") return QueltEditPresenter::Ensure().Session().SetEditing(false), "plays";
     if (what == "talker") return TalkerNow(id);
     if (what == "task") return TaskNow();
+    if (what == "count") return std::to_string(SpaceScripts::Count(id));
+    if (what == "carries") return std::to_string(Quelt::Creator::QueltBag::Count(id));
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";
     if (what == "character") return CharacterNow(id);
     if (what == "seen") return element->node().active() ? "yes" : "no";
     if (what == "at") return std::to_string(element->node().position().x);
+    if (what == "name") element->SetPhotonName(value);
+    if (what == "size") element->SetElementProps("{\"size\":" + value + "}");
+    if (what == "state") {  // place, name and size
+      return std::to_string(std::lround(element->node().position().x)) + " " + element->myName + " " +
+             std::to_string(std::lround(element->Props().size));
+    }
     if (what == "write") element->Tell("UpdateTextMessage", value);
     if (what == "delete") element->OnClickDelete();
     if (what == "click") {

@@ -1,6 +1,8 @@
 // Lines drop in every classroom. What somebody does meanwhile counts once, and for those whom it is meant for.
 #include "app/activity/gates/QueltGates.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItem.h"
+#include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -8,8 +10,13 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/blocks/world/WorldPointerListener.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/EndedSession.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
@@ -31,7 +38,8 @@ struct WithoutALine : testing::Test {
   static TP Level() {
     TP level = ElementsTest::Level();
     level.Textes[0].properties = R"({"players":{"teams":[{"id":"red"},{"id":"blue"}],"assign":{"teams":"host"},
-        "scoring":{"onlyRules":true,"scores":[{"id":"points"}]}}})";
+        "scoring":{"onlyRules":true,"scores":[{"id":"points"},{"id":"all","scope":"room"}],"rules":[
+          {"when":"quiz.right","score":"points","amount":10},{"when":"quiz.right","score":"all","amount":3}]}}})";
     const auto add = [&](const char* id, const char* properties) {
       TPTexte words = level.Textes[0];
       words.randomNumber = id;
@@ -56,9 +64,10 @@ struct WithoutALine : testing::Test {
     const auto made = QueltQuizzes::Create(std::move(def));
     return space.Until([&] { return made.Done(); }) ? made.Result().document->id : "";
   }
-  void Meet() {
-    for (auto [device, name] : {std::pair(&ben, "ben"), std::pair(&mia, "mia")}) {
-      space.service.AddPerson(name);
+  // `first`: whose account the deciding device has.
+  void Meet(const char* first = "ben") {
+    for (const char* name : {"ben", "mia"}) space.service.AddPerson(name);
+    for (auto [device, name] : {std::pair(&ben, first), std::pair(&mia, "mia")}) {
       device->emplace(space.service.address(), space.scene, name);
       ASSERT_EQ((*device)->Ask("enter", space), "there");
       (*device)->Ask("play", space);
@@ -93,7 +102,10 @@ TEST_F(WithoutALine, WhatAClickCausesIsForWhoHasClicked) {
                Block("quiz_start",
                      {{"quiz", quiz}, {"audience", Me}, {"pacing", "Self paced"}, {"wait", "Don't wait"}})})}));
   Meet();
-  WhileTheLineIsDown([&] { space.Element(Bell).node().Need<WorldPointerListener>().Clicked(); });
+  WhileTheLineIsDown([&] {
+    space.Element(Bell).node().Need<WorldPointerListener>().Clicked();
+    space.Move("13", {7, 1, 0});
+  });
 
   const struct {
     const char* deed;
@@ -117,6 +129,100 @@ TEST_F(WithoutALine, WhatAClickCausesIsForWhoHasClicked) {
       EXPECT_EQ(count(player), player == Net::Me()) << deed << " of " << NameOf(player);
   }
   EXPECT_EQ(SpaceScripts::Count("rings"), 1);
+  for (auto* other : {&ben, &mia}) {
+    EXPECT_EQ((*other)->Ask("count rings", space), "1");
+    EXPECT_EQ((*other)->Ask("at 13", space), std::to_string(7.0f));
+  }
+}
+
+// She gives a right answer, and then the session ends. She is back when the next one has begun for the others.
+TEST_F(WithoutALine, WhatWasDoneBeforeTheEndCountsInTheSessionThatIsOver) {
+  const std::string quiz = MakeQuiz();
+  ASSERT_TRUE(SpaceScripts::Keep(
+      space, {"rings"},
+      {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", Bell}},
+              {CountUp("rings"), Block("score_add", {{"n", 5}, {"score", "all"}, {"audience", Me}}),
+               Block("quiz_start",
+                     {{"quiz", quiz}, {"audience", Me}, {"pacing", "Self paced"}, {"wait", "Don't wait"}})})}));
+  Meet();
+  const auto ring = [&] { space.Element(Bell).node().Need<WorldPointerListener>().Clicked(); };
+  ring();
+  ASSERT_TRUE(space.Until([] { return QueltQuizzes::Playing() && QueltScore::GetRoom("all") == 5; }));
+  const std::string session = QueltSessions::Current();
+  WhileTheLineIsDown([&] {
+    QueltQuizzes::Playing()->Answer("a");
+    QueltQuizzes::Playing()->Next();
+    ring();
+    space.stage.Frame();
+    usleep(50'000);
+    ben->Ask("end");
+    for (int i = 0; i < 500 && ben->Ask("session") == session; ++i) usleep(10'000);
+  });
+  const auto has = [](float points, float all) {
+    return QueltScore::Get("points") == points && QueltScore::GetRoom("all") == all;
+  };
+  EXPECT_TRUE(space.Until([&] { return has(10, 13); }, 3)) << QueltScore::Get("points") << QueltScore::GetRoom("all");
+  EXPECT_TRUE(space.Until([&] { return has(0, 0); }, 15)) << "for her too, the next one begins";
+  EXPECT_TRUE(space.Until([] { return Net::RoomInfoStartingWith(EndedSession::Prefix).empty(); }, 10));
+}
+
+// Her line is down, and she goes on with her phone.
+TEST_F(WithoutALine, WhoGoesOnAtAnotherDeviceKeepsWhatTheyCarry) {
+  const std::string shell = MakeItem();
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
+  Meet();
+  space.Element("13").SetElementBlob(R"({"item":{"type":")" + shell + "\"}}");
+  ASSERT_TRUE(space.Until([] { return QueltItem::Find("13") && QueltItem::Find("13")->Def(); }));
+  QueltItemRoom::Take(*QueltItem::Find("13"), false);
+  ASSERT_TRUE(space.Until([&] { return QueltBag::Carries(shell); }));
+  Net::SetInfo(Net::Me(), "pv.photo", "1");  // she has done something already
+  space.Until([] { return false; }, 0.5);
+  Multiplayer::Client().line()->Break();
+  ASSERT_TRUE(space.Until([] { return !Multiplayer::InRoom(); }));
+  OtherDevice phone{space.service.address(), space.scene, "lena"};
+  ASSERT_EQ(phone.Ask("enter"), "there");
+  for (int i = 0; i < 500 && phone.Ask("carries " + shell) != "1"; ++i) usleep(10'000);
+  EXPECT_EQ(phone.Ask("carries " + shell), "1");
+  // This device hears where her place is now.
+  ASSERT_TRUE(space.Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));
+  const auto* popup = Scenes::Kept().top().Below<Quelt::UI::QueltPopupView>(false);
+  EXPECT_EQ(popup ? popup->messageText->text() : "", Quelt::UI::QueltLoc::Get("photon.elsewhere.body"));
+}
+
+// Both makers have moved and written the same while her line was down: before her, and after her.
+TEST_F(WithoutALine, TheLastWordOfTwoMakersCounts) {
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
+  Meet("lena");  // at another device: Ben may not change her space
+  const auto ours = [&](const char* id) {
+    space.Move(id, {7, 1, 0});
+    space.Element(id).SetPhotonName("Ours");
+    space.Element(id).SetElementProps(R"({"size":7.0})");
+  };
+  const auto theirs = [&](const std::string& id) {  // as no time passes here
+    ben->Ask("move " + id + " 3");
+    ben->Ask("name " + id + " Theirs");
+    ben->Ask("size " + id + " 3.0");
+    usleep(400'000);  // it is told once the thing rests
+  };
+  WhileTheLineIsDown([&] {
+    theirs("21");
+    ours("21");
+    ours("22");
+    space.stage.Frame();
+    theirs("22");
+  });
+  for (const auto& [id, x, name] : {std::tuple("21", 7, "Ours"), std::tuple("22", 3, "Theirs")}) {
+    const std::string all = std::to_string(x) + " " + name + " " + std::to_string(x);
+    const auto here = [&, id = id] {
+      const RuntimeMadeObject& element = space.Element(id);
+      return std::to_string(std::lround(element.node().position().x)) + " " + element.myName + " " +
+             std::to_string(std::lround(element.Props().size));
+    };
+    EXPECT_TRUE(space.Until([&] { return here() == all; }, 10)) << id << ": " << here();
+    for (auto* other : {&ben, &mia})
+      EXPECT_TRUE(space.Until([&, id = id] { return (*other)->Ask("state " + std::string(id), space) == all; }, 10))
+          << id << ": " << (*other)->Ask("state " + std::string(id), space);
+  }
 }
 
 }  // namespace

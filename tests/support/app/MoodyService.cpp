@@ -50,6 +50,7 @@ void MoodyService::Return() {
   rooms_->offers = [this](int64_t scene) {
     return backend_->storage.Read([&](Database& database) { return OffersOf(database, scene); });
   };
+  backend_->present = [this](const std::string& room) { return rooms_->WhoIsIn(room); };
   backend_->guests = [this](const std::string& room) { return rooms_->Guests(room); };
   rooms_->Open(folder_ / "data");
   server_ = std::make_unique<Server>([this](const HttpRequest& request) { return Hear(request); });
