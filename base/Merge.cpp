@@ -1,6 +1,9 @@
 #include "base/Merge.h"
 
+#include <deque>
+#include <list>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "base/Random.h"
 
@@ -28,6 +31,34 @@ bool ReadEntries(const Json& list, Entries& entries) {
   }
   return true;
 }
+
+Json Ids(const Json& list) {
+  Json ids = Json::array();
+  for (const Json& entry : list) ids.push_back(*IdOf(entry));
+  return ids;
+}
+
+// The members of an object by name. Trees look through theirs one after the other, which takes long in large ones.
+class Members {
+ public:
+  explicit Members(const Json& object) : object_(object) {
+    constexpr size_t Few = 16;
+    if (object.size() <= Few) return;
+    byName_.reserve(object.size());
+    for (const auto& [name, value] : object.get_ref<const Json::object_t&>()) byName_.emplace(name, &value);
+  }
+  const Json& operator[](std::string_view name) const {  // a null if missing
+    static const Json None;
+    if (byName_.empty()) return PartOf(object_, name);
+    const auto found = byName_.find(name);
+    return found == byName_.end() ? None : *found->second;
+  }
+  bool Has(std::string_view name) const { return byName_.empty() ? object_.contains(name) : byName_.contains(name); }
+
+ private:
+  const Json& object_;
+  std::unordered_map<std::string_view, const Json*> byName_;
+};
 
 Json::iterator FindEntry(Json& list, std::string_view id) {
   return std::ranges::find_if(list, [&](const Json& entry) {
@@ -57,12 +88,12 @@ class Differences {
 
  private:
   void CompareMembers(const Place& place, const Json& before, const Json& after) {
+    const Members old(before), now(after);
     for (const auto& [name, value] : before.items()) {
-      const Json& now = PartOf(after, name);
-      if (value != now) Compare(Inside(place, Step::Member, name), value, now);
+      if (value != now[name]) Compare(Inside(place, Step::Member, name), value, now[name]);
     }
     for (const auto& [name, value] : after.items()) {
-      if (!before.contains(name) && !value.is_null()) Compare(Inside(place, Step::Member, name), Json(), value);
+      if (!value.is_null() && !old.Has(name)) Compare(Inside(place, Step::Member, name), Json(), value);
     }
   }
 
@@ -93,12 +124,6 @@ class Differences {
     }
     if (moved) all.push_back({Inside(place, Step::Order, ""), Ids(before), Ids(after), {}});
     return true;
-  }
-
-  static Json Ids(const Json& list) {
-    Json ids = Json::array();
-    for (const Json& entry : list) ids.push_back(*IdOf(entry));
-    return ids;
   }
 };
 
@@ -152,29 +177,119 @@ void PutInOrder(Json& list, const Json& order) {
   for (size_t i = 0; i < slots.size(); ++i) list[slots[i]] = std::move(entries[i].second);
 }
 
-// Stored records leave out members that have their usual value. A change inside such a member needs it, so add it. A
-// missing entry of a list was removed by somebody, and stays away.
-void Complete(Json& tree, const Json& usual, const Place& place) {
-  Json* at = &tree;
-  const Json* known = &usual;
-  for (size_t i = 0; i + 1 < place.size(); ++i) {
-    const Step& step = place[i];
-    if (step.kind == Step::Member) {
-      if (!at->is_object() || !known->is_object() || !known->contains(step.name)) return;
-      known = &(*known)[step.name];
-      Json& member = (*at)[step.name];
-      const bool holds = known->is_object() || known->is_array();  // not so where it is kept in a shorter way
-      if (member.is_null() || (holds && member.type() != known->type())) member = *known;
-      at = &member;
-    } else {
-      if (!at->is_array() || !known->is_array()) return;
-      const auto there = FindEntry(*at, step.name), same = FindEntry(const_cast<Json&>(*known), step.name);
-      if (there == at->end() || same == known->end()) return;
-      at = &*there;
-      known = &*same;
+// Lays what was changed over what others made of the same tree. Each object and list is gone through once, however much
+// was changed in it: anybody may send large ones.
+class Layer {
+ public:
+  // Of values that differ.
+  static void Lay(Json& theirs, const Json& before, const Json& after) {
+    const bool isObject = before.is_object() && after.is_object();
+    Entries old, now;
+    if (!isObject && !(ReadEntries(before, old) && ReadEntries(after, now))) {
+      theirs = after;
+      return;
+    }
+    // Stored records leave out members that have their usual value, or keep them in a shorter way. A change inside such
+    // a member needs it.
+    if (theirs.type() != before.type()) {
+      Differences inside;
+      inside.Compare({{Step::Member, ""}}, before, after);
+      if (inside.all.empty()) return;  // a null and a missing member are the same
+      theirs = before;
+    }
+    if (isObject)
+      LayMembers(theirs, before, after);
+    else
+      LayEntries(theirs, before, after, old, now);
+  }
+
+  static void LayMembers(Json& theirs, const Json& before, const Json& after) {
+    const Members old(before), now(after);
+    auto& members = theirs.get_ref<Json::object_t&>();
+    std::unordered_map<std::string_view, Json*> there;
+    for (auto& [name, value] : members) there.emplace(name, &value);
+    std::deque<std::pair<std::string, Json>> added;
+    const auto change = [&](const std::string& name, const Json& from, const Json& to) {
+      auto found = there.find(name);
+      if (found == there.end()) {
+        auto& [newName, value] = added.emplace_back(name, Json());
+        found = there.emplace(newName, &value).first;
+      }
+      Lay(*found->second, from, to);
+    };
+    std::unordered_set<std::string_view> gone;
+    for (const auto& [name, value] : before.items()) {
+      const Json& then = now[name];
+      if (value == then) continue;
+      if (then.is_null())
+        gone.insert(name);
+      else
+        change(name, value, then);
+    }
+    for (const auto& [name, value] : after.items()) {
+      if (!value.is_null() && !old.Has(name)) change(name, Json(), value);
+    }
+    if (!gone.empty()) {
+      Json::object_t stayed;
+      stayed.reserve(members.size());
+      for (auto& [name, value] : members) {
+        if (!gone.contains(name)) AddMember(stayed, name) = std::move(value);
+      }
+      members = std::move(stayed);
+    }
+    for (auto& [name, value] : added) {
+      if (!value.is_null()) AddMember(members, std::move(name)) = std::move(value);
     }
   }
-}
+
+ private:
+  static void LayEntries(Json& theirs, const Json& before, const Json& after, const Entries& old, const Entries& now) {
+    std::list<Json> list;
+    std::unordered_map<std::string, std::list<Json>::iterator> places;
+    const auto insert = [&](std::list<Json>::iterator at, Json entry) {
+      const auto added = list.insert(at, std::move(entry));
+      if (const std::string* id = IdOf(*added)) places.emplace(*id, added);
+    };
+    for (Json& entry : theirs) insert(list.end(), std::move(entry));
+    bool moved = false;
+    std::vector<std::string_view> stayed;
+    for (const Json& entry : before) {
+      const std::string& id = *IdOf(entry);
+      const auto then = now.find(id);
+      if (then != now.end()) stayed.emplace_back(id);
+      const auto there = places.find(id);
+      if (there == places.end()) continue;  // somebody has removed it, and it stays away
+      if (then == now.end()) {
+        list.erase(there->second);
+        places.erase(there);
+      } else if (entry != *then->second) {
+        LayMembers(*there->second, entry, *then->second);
+      }
+    }
+    size_t at = 0;
+    std::string last;
+    for (const Json& entry : after) {
+      const std::string id = *IdOf(entry), follows = std::exchange(last, id);
+      if (old.contains(id)) {
+        moved = moved || stayed[at++] != id;
+        continue;
+      }
+      Change addition{{{Step::Entry, id}}, {}, entry, {}};
+      if (const auto there = places.find(id); there != places.end()) {
+        if (*there->second == entry) continue;
+        Merge::Rename(addition);
+      }
+      const auto previous = places.find(follows);
+      insert(follows.empty()            ? list.begin()
+             : previous == places.end() ? list.end()
+                                        : std::next(previous->second),
+             std::move(addition.after));
+    }
+    theirs = Json::array();
+    theirs.get_ref<Json::array_t&>().assign(std::move_iterator(list.begin()), std::move_iterator(list.end()));
+    if (moved) PutInOrder(theirs, Ids(after));
+  }
+};
 
 }  // namespace
 
@@ -233,19 +348,12 @@ void Merge::Rename(Change& newEntry) {
   newEntry.after["id"] = id;
 }
 
-Json Merge::Onto(const Json& theirs, const Json& before, Json after) {
+Json Merge::Onto(Json theirs, const Json& before, Json after) {
   if (theirs == before) return after;  // mostly: nobody else is at work on it
-  Json both = theirs;
-  for (Change& change : Between(before, after)) {
-    Complete(both, before, change.place);
-    if (change.AddsEntry()) {
-      const Json* there = Find(both, change.place);
-      if (there && *there == change.after) continue;
-      if (there) Rename(change);
-    }
-    Put(both, change);
-  }
-  return both;
+  if (before == after) return theirs;
+  if (!before.is_object() || !after.is_object()) return after;
+  if (theirs.is_object()) Layer::LayMembers(theirs, before, after);
+  return theirs;
 }
 
 std::string Merge::NewId(std::string_view beginning) {

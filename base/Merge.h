@@ -25,7 +25,7 @@ struct Change {
 std::vector<Change> Between(const Json& before, const Json& after);
 // `theirs` with what was changed from `before` to `after`. What they removed stays away. An entry that both have added
 // under one id gets another, so that both stay.
-Json Onto(const Json& theirs, const Json& before, Json after);
+Json Onto(Json theirs, const Json& before, Json after);
 
 // ---- single changes
 bool Reaches(const Json& tree, const Place& place);  // whether that which it is part of is there

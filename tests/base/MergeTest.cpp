@@ -66,6 +66,27 @@ TEST(Merge, OfTwoNewEntriesWithOneIdBothStay) {
   EXPECT_EQ(Merge::Onto(theirs, before, theirs), theirs);  // the same one, said twice
 }
 
+// Anybody may send large ones to a service, and others wait for it. Looking through all for each would take minutes.
+TEST(Merge, LargeTreesTakeNoLongerThanTheyAreLarge) {
+  constexpr int Many = 100'000;
+  Json::object_t members;
+  Json list = Json::array();
+  for (int i = 0; i < Many; ++i) {
+    AddMember(members, std::to_string(i)) = 1;
+    list.push_back({{"id", std::to_string(i)}, {"n", 1}});
+  }
+  const Json before{{"m", members}, {"l", list}};
+  for (auto& [name, value] : members) value = 2;
+  for (Json& entry : list) entry["n"] = 2;
+  const Json after{{"m", members}, {"l", list}};
+  Json theirs = before;
+  theirs["new"] = true;
+  const Json both = Merge::Onto(theirs, before, after);
+  EXPECT_EQ(both["new"], true);
+  EXPECT_EQ(both["m"], after["m"]);
+  EXPECT_EQ(both["l"], after["l"]);
+}
+
 TEST(Draft, TheFirstEntryOfAListThatWasNeverStoredIsKept) {
   for (const char* stored : {R"({"slots":3})", R"({"slots":3,"roles":null})"}) {
     Draft<Crew> draft(*Record::Read<Crew>(stored, Record::Blocks));
