@@ -29,8 +29,16 @@ void Tell(Log::Level level, std::string_view line) {
 
 void Write(Log::Level level, const char* word, std::string_view line) {
   if (!on) return;
+  // What people send may stand in a line, with line breaks of theirs: what follows one is set in, so that it never
+  // looks like a line of its own.
   std::string whole = word;
-  whole.append(line) += '\n';
+  for (const char c : line) {
+    if (c == '\n')
+      whole += "\n    ";
+    else
+      whole += static_cast<unsigned char>(c) < 32 && c != '\t' ? '?' : c;
+  }
+  whole += '\n';
   std::fwrite(whole.data(), 1, whole.size(), stderr);
   if (!anyoneHears) return;
   if (std::this_thread::get_id() == mainThread) return Tell(level, line);
