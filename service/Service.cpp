@@ -59,6 +59,14 @@ bool IsSite(std::string_view url) {
                                   name) == std::string_view::npos;
 }
 
+// Rooms or files of people. A first start that was cut off has left its own beside them.
+bool HoldsWork(const std::filesystem::path& folder) {
+  std::error_code missing;
+  if (exists(folder / Seed::Unfinished)) return false;
+  return exists(folder / "rooms.db") ||
+         std::filesystem::directory_iterator(folder / "files", missing) != std::filesystem::directory_iterator();
+}
+
 }  // namespace
 
 Service::Service()
@@ -120,6 +128,10 @@ std::string Service::Begin(const Settings& settings) {
   // Rooms are written once everything has begun: before that, an empty file is what a cut-off first start left.
   if (empty && exists(settings.data / "rooms.db")) {
     return database.string() + " is empty, although it was in use: put it back, or remove it to begin anew";
+  }
+  if (!exists(database) && HoldsWork(settings.data)) {
+    return database.string() + " is missing, although people have worked here. Restore it from a backup, or empty " +
+           settings.data.string() + " to begin anew";
   }
   if (settings.localAccounts && (empty || !exists(database))) Seed::Plant(settings.data);
   backend_ = std::make_unique<Backend>(settings.data);

@@ -171,7 +171,7 @@ class Planter {
 
 void Seed::Plant(const std::filesystem::path& folder) {
   // All of it grows aside; the database comes last, and whoever starts without one begins anew.
-  std::filesystem::path bed = folder / "first-run";
+  std::filesystem::path bed = folder / Unfinished;
   std::filesystem::remove_all(bed);
   std::filesystem::create_directories(bed);
   try {

@@ -10,6 +10,7 @@ namespace Seed {
 // Sample people with their spaces, scenes and libraries, in a data folder that has no database yet. Whole or not at
 // all.
 void Plant(const std::filesystem::path& folder);
+constexpr const char* Unfinished = "first-run";  // the folder in which they grow; it stays when that is cut off
 
 // Adds the content of every service: worlds, categories, figures to choose from, the shapes of the toolbox, the
 // catalogue. Also adds what an older service lacks.

@@ -25,7 +25,7 @@ int64_t Category(Database& database, const std::string& type, const std::string&
 }
 
 void CopyMissing(const std::filesystem::path& sample, const std::filesystem::path& to) {
-  if (Files::Exists(to)) return;
+  if (Files::Size(to)) return;  // a power cut may have left an empty one
   if (auto bytes = Files::Read(sample)) Files::Write(to, *bytes);
 }
 

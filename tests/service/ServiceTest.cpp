@@ -45,7 +45,13 @@ TEST_F(ServiceTest, NoticesWhatHappenedToItsData) {
   std::filesystem::resize_file(place.folder / "quelt.db", 0);
   std::string why = Service().Open({.data = place.folder});
   EXPECT_NE(why.find("quelt.db is empty"), std::string::npos) << why;
+  // A disk is missing, or half of a backup was restored: whoever began anew there would delete the files.
   std::filesystem::remove(place.folder / "quelt.db");
+  for (const bool localAccounts : {false, true}) {
+    why = Service().Open({.data = place.folder, .localAccounts = localAccounts});
+    EXPECT_NE(why.find("quelt.db is missing"), std::string::npos) << why;
+  }
+  std::filesystem::remove_all(place.folder);
   EXPECT_EQ(Service().Open({.data = place.folder}), "");
 }
 
