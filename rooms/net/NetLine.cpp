@@ -65,6 +65,7 @@ void NetLine::Write(std::string_view bytes) {
                            : send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
       if (taken <= 0) break;
       bytes.remove_prefix(static_cast<size_t>(taken));
+      taken_ += static_cast<uint64_t>(taken);
     }
     if (bytes.empty()) return;
     // Failures show when it is tried again, outside the caller's own work.
@@ -253,6 +254,7 @@ void NetLine::Send() {
       }
     }
     sent_ += static_cast<size_t>(taken);
+    taken_ += static_cast<uint64_t>(taken);
   }
   unsent_.clear();
   sent_ = 0;

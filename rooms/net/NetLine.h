@@ -36,8 +36,9 @@ class NetLine final : NetLoop::Watcher {
 
   void Write(std::string_view bytes);
   size_t Unsent() const { return unsent_.size() - sent_; }
-  void Pause(bool reading);          // reads no more, until told so
-  void Feed(std::span<char> bytes);  // to the owner, as if they had just come
+  uint64_t taken() const { return taken_; }  // bytes that the system has taken so far
+  void Pause(bool reading);                  // reads no more, until told so
+  void Feed(std::span<char> bytes);          // to the owner, as if they had just come
   void Finish();  // ends it once everything is out and the other side has closed; Cut it if that takes long
   void Cut();     // ends it at once
   bool open() const { return socket_ >= 0 && ready_; }
@@ -65,6 +66,7 @@ class NetLine final : NetLoop::Watcher {
   Owner* owner_ = nullptr;
   std::string unsent_, error_;
   size_t sent_ = 0;
+  uint64_t taken_ = 0;
   bool asServer_, connecting_ = true, ready_ = false, paused_ = false, finishing_ = false, lingering_ = false;
   bool wantsWrite_ = false, owed_ = false, watchesRead_ = true, watchesWrite_ = false;
 };

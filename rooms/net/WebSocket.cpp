@@ -62,14 +62,17 @@ bool WebSocket::Take(WebFrames::Kind kind, std::string_view payload) {
     }
     int code = payload.size() < 2 ? NoCode : static_cast<uint8_t>(payload[0]) << 8 | static_cast<uint8_t>(payload[1]);
     std::string reason(payload.substr(std::min<size_t>(2, payload.size())));
-    Send(payload.substr(0, 2), WebFrames::Close);
+    const bool isKnown =
+        code == NoCode || (code >= 1000 && code < 5000 && code != 1004 && code != Broken && code != 1015);
+    constexpr char Wrong[]{3, '\xEA'};  // 1002
+    Send(isKnown ? payload.substr(0, 2) : std::string_view(Wrong, 2), WebFrames::Close);
     line_->Finish();
     if (NetLoop* loop = line_->loop()) loop->After(2, [self = shared_from_this()] { self->line_->Cut(); });
     Tell(code, reason);
     return false;
   }
   if (closing_) return true;
-  if (kind == WebFrames::Ping) Send(payload, WebFrames::Pong);
+  if (kind == WebFrames::Ping) Answer(payload);
   if (!listener_) return false;
   if (kind == WebFrames::Pong) listener_->OnPong();
   if (kind == WebFrames::Text) listener_->OnText(payload);
@@ -77,7 +80,17 @@ bool WebSocket::Take(WebFrames::Kind kind, std::string_view payload) {
   return line_->open();
 }
 
+// Whoever pings without reading would fill the memory with answers. Only the latest ping needs one.
+void WebSocket::Answer(std::string_view ping) {
+  constexpr size_t MostUnsent = 64 << 10;
+  if (line_->Unsent() > MostUnsent)
+    unanswered_ = ping;
+  else
+    Send(ping, WebFrames::Pong);
+}
+
 void WebSocket::OnDrained() {
+  if (const auto ping = std::exchange(unanswered_, std::nullopt)) Send(*ping, WebFrames::Pong);
   if (listener_) listener_->OnDrained();
 }
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "rooms/net/NetLine.h"
 #include "rooms/net/WebFrames.h"
 
@@ -37,6 +39,7 @@ class WebSocket final : NetLine::Owner, public std::enable_shared_from_this<WebS
   void OnDrained() override;
   void OnEnd(NetLine::End how) override;
   bool Take(WebFrames::Kind kind, std::string_view payload);
+  void Answer(std::string_view ping);
   void StayForNow();
   void Tell(int code, std::string_view reason);
 
@@ -45,5 +48,6 @@ class WebSocket final : NetLine::Owner, public std::enable_shared_from_this<WebS
   NetLoop* home_ = nullptr;
   WebFrames::Reader reader_;
   std::string early_;
+  std::optional<std::string> unanswered_;  // the latest ping that came while much was unsent
   bool asServer_, closing_ = false;
 };

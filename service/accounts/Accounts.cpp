@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int64_t Hour = 3600, Day = 24 * Hour;
+constexpr int64_t Hour = 3600, Day = 24 * Hour, DeviceKept = 365 * Day;
 
 constexpr const char* AccountTables[] = {
     R"(CREATE TABLE people (
@@ -65,9 +65,13 @@ auto WithKeys(Storage& storage, F work) {
   }
 }
 
-HttpResponse SignedIn(Call& call, int64_t person) {
-  return Reply::Whole(WithKeys(
-      call.backend.storage, [&](Database& database, Keys::Maker key) { return Record(call, database, person, key); }));
+// A device that has signed in keeps a key by which the service knows it again.
+HttpResponse SignedIn(Call& call, int64_t person, bool isKnownDevice = false) {
+  return Reply::Whole(WithKeys(call.backend.storage, [&](Database& database, Keys::Maker key) {
+    Json record = Record(call, database, person, key);
+    if (!isKnownDevice && key == &Keys::Give) record["device"] = key(database, Keys::Kind::Device, person, DeviceKept);
+    return record;
+  }));
 }
 
 HttpResponse RefusedFields(const std::string& error, const std::map<std::string, std::string>& byField) {
@@ -98,16 +102,27 @@ StoredAccount Find(Call& call, const std::string& username, const std::string& e
 }
 
 HttpResponse Connect(Call& call) {
-  std::string name = Text::Trim(TextOf(call.body, "Username"));
-  Guesses::Try attempt =
-      call.backend.guesses.Begin("account " + Text::Lower(name), call.request.from, Guesses::OfAnAddress);
-  StoredAccount known = Find(call, name);
+  const std::string name = Text::Trim(TextOf(call.body, "Username")), device = TextOf(call.body, "device"),
+                    account = "account " + Text::Lower(name);
+  const StoredAccount known = Find(call, name);
+  const bool isKnownDevice = known.person && !device.empty() && call.backend.storage.Read([&](Database& database) {
+    return Keys::Holder(database, Keys::Kind::Device, device) == known.person;
+  });
+  // A device on which this person has signed in before has tries of its own: nobody keeps them out by wrong ones.
+  Guesses& guesses = call.backend.guesses;
+  std::vector<Guesses::Try> attempts;
+  if (isKnownDevice) {
+    attempts.push_back(guesses.Begin(account, "device " + device));
+  } else {
+    attempts.push_back(guesses.Begin(account, call.request.from, Guesses::OfAnAddress));
+    attempts.push_back(guesses.BeginFromEverywhere(account));
+  }
   // Outside of every transaction: it takes a tenth of a second.
   if (!Secrets::Opens(TextOf(call.body, "Password"), known.password)) {
     return RefusedFields("The user name or the password is wrong.", {});
   }
-  attempt.Right();
-  return SignedIn(call, known.person);
+  for (Guesses::Try& attempt : attempts) attempt.Right();
+  return SignedIn(call, known.person, isKnownDevice);
 }
 
 bool LooksLikeEmail(std::string_view text) {
@@ -147,15 +162,19 @@ HttpResponse Register(Call& call) {
     if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
     int64_t person = database.Add("INSERT INTO people (username, email, first, last, password) VALUES (?, ?, ?, ?, ?)",
                                   username, email, first, last, locked);
-    return Reply::Whole(Record(call, database, person, &Keys::Give));
+    Json record = Record(call, database, person, &Keys::Give);
+    record["device"] = Keys::Give(database, Keys::Kind::Device, person, DeviceKept);
+    return Reply::Whole(record);
   });
   if (answer.status == 200) return answer;
   // A program that asks again because the answer was lost has this account already, and knows its password.
   Guesses::Try attempt =
       call.backend.guesses.Begin("account " + Text::Lower(username), call.request.from, Guesses::OfAnAddress);
+  Guesses::Try overall = call.backend.guesses.BeginFromEverywhere("account " + Text::Lower(username));
   StoredAccount known = Find(call, username, email);
   if (!known.person || !Secrets::Opens(password, known.password)) return answer;
   attempt.Right();
+  overall.Right();
   return SignedIn(call, known.person);
 }
 

@@ -23,10 +23,14 @@ std::string Signature(Database& database, std::string_view what, int64_t person)
 int64_t Keys::Now() { return Dates::WholeSeconds(Dates::Now()); }
 
 std::string Keys::Give(Database& database, Kind kind, int64_t person, int64_t seconds) {
+  return GiveFor(database, kind, "", person, seconds);
+}
+
+std::string Keys::GiveFor(Database& database, Kind kind, const std::string& about, int64_t person, int64_t seconds) {
   std::string key = Text::Hex(Secure::Bytes(32));
   database.Run("DELETE FROM keys WHERE person = ? AND ends < ?", person, Now());
-  database.Run("INSERT INTO keys (hash, kind, person, ends) VALUES (?, ?, ?, ?)", Hashed(key), static_cast<int>(kind),
-               person, Now() + seconds);
+  database.Run("INSERT INTO keys (hash, kind, person, ends) VALUES (?, ?, ?, ?)", Hashed(key + about),
+               static_cast<int>(kind), person, Now() + seconds);
   return key;
 }
 

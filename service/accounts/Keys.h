@@ -8,9 +8,11 @@
 // an end.
 namespace Keys {
 
-enum class Kind { SignIn = 1, Refresh = 2, Ticket = 3, Recovery = 4, Studio = 5, Approval = 6, Agent = 7 };
+enum class Kind { SignIn = 1, Refresh = 2, Ticket = 3, Recovery = 4, Studio = 5, Approval = 6, Agent = 7, Device = 8 };
 
 std::string Give(Database& database, Kind kind, int64_t person, int64_t seconds);
+// One that is only good for something: who shows it adds the same words.
+std::string GiveFor(Database& database, Kind kind, const std::string& about, int64_t person, int64_t seconds);
 // One that is signed instead of kept, for a full disk. It ends with the password, and can't be ended before.
 std::string Sign(Database& database, Kind kind, int64_t person, int64_t seconds);
 using Maker = std::string (*)(Database&, Kind, int64_t, int64_t);

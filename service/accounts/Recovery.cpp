@@ -61,8 +61,8 @@ HttpResponse TakeNewPassword(Call& call) {
   std::string locked = Secrets::Locked(password);
   bool known = call.backend.storage.Write([&](Database& database) {
     int64_t person = Keys::Holder(database, Keys::Kind::Recovery, call.Query("key"));
-    // A new password signs out everybody who used the old one.
-    database.Run("DELETE FROM keys WHERE person = ?", person);
+    // A new password signs out everybody who used the old one. Known devices only have tries of their own.
+    database.Run("DELETE FROM keys WHERE person = ? AND kind <> ?", person, static_cast<int>(Keys::Kind::Device));
     return database.Run("UPDATE people SET password = ? WHERE id = ?", locked, person) > 0;
   });
   return known ? Page(200, words, "page.password.changed", Paragraph(words("page.password.changed.body")))

@@ -8,14 +8,20 @@
 namespace AgentBatches {
 
 enum class Kind { Thing, Page, Document };
+// Of a thing, `before` and `after` are what was saved; empty: it wasn't there. Of a page and a document, `after` only
+// holds the version. `before` has a page packed, and of a document all but its content, which its versions keep.
 struct Change {
   Kind kind;
-  std::string what;           // a thing's number, a page's id, a document as "quizzes:q_1"
-  std::string before, after;  // as saved; empty: it wasn't there
-  std::string more = {};      // what a removed thing needs to come back
+  std::string what;  // a thing's number, a page's id, a document as "quizzes:q_1"
+  std::string before, after;
+  std::string more = {};             // what a removed thing needs to come back; the version before
+  std::set<std::string> files = {};  // that a packed `before` names
 };
+std::string OfVersion(int64_t version);
 
 constexpr int64_t Pause = 120'000, Kept = 30LL * 24 * 3600 * 1000;  // milliseconds
+constexpr int64_t MostOfBatch = 16 << 20,
+                  MostOfKey = 8 * MostOfBatch;  // bytes; more begin a new batch, and end old ones
 
 void AddTables(Storage& storage);
 void Note(Database& database, const AgentKey& key, int64_t scene, const std::string& label,
@@ -32,8 +38,7 @@ struct Undone {
 };
 int64_t SceneOf(Database& database, const AgentKey& key, std::string_view batch);  // a Refusal of 404 when it is over
 std::set<std::string> PagesOf(Database& database, std::string_view batch);
-// `edited`: the pages that somebody edits right now.
-Undone Undo(Call& call, Database& database, const AgentKey& key, std::string_view batch,
-            const std::set<std::string>& edited);
+// In several writes, so that others needn't wait for all of it. `edited`: the pages that somebody edits right now.
+Undone Undo(Call& call, const std::string& key, const std::string& batch, const std::set<std::string>& edited);
 
 }  // namespace AgentBatches

@@ -7,9 +7,11 @@
 struct AgentLines::Line final : WebSocket::Listener {
   Line(AgentLines& owner, std::shared_ptr<WebSocket> line, std::string address)
       : all(owner), socket(std::move(line)), own(std::move(address)) {}
+  bool NeverReads() const { return socket->line().Unsent() > (person ? MostUnsent : LargestOfStrangers); }
   void Send(const Json& message) { socket->Send(Links::Sent(WriteJson(message), own), WebFrames::Text); }
   void OnText(std::string_view text) override {
     heard = NetLoop::Now();
+    if (NeverReads() || SaysMore(bytes_, text.size(), BytesPerSecond, BytesAtOnce)) return all.End(*this, TooMany);
     all.Hear(*this, text);
   }
   void OnPong() override { heard = NetLoop::Now(); }
@@ -21,19 +23,25 @@ struct AgentLines::Line final : WebSocket::Listener {
   std::string key, room;
   int64_t person = 0;
   int32_t actor = 0;
-  double heard = NetLoop::Now(), checked = NetLoop::Now();
+  const double began = NetLoop::Now();
+  double heard = began, checked = began;
   int hellos = 0;  // a later one replaces one that still waits
 
   // For what makes the service ask its rooms and its database: programs say such things rarely.
-  bool SaysMuch() {
-    constexpr double PerSecond = 2, Burst = 40;
-    const double now = NetLoop::Now();
-    said_ = std::max(0.0, said_ - (now - std::exchange(saidAt_, now)) * PerSecond) + 1;
-    return said_ > Burst;
-  }
+  bool SaysMuch() { return SaysMore(messages_, 1, 2, 40); }
 
  private:
-  double said_ = 0, saidAt_ = 0;
+  // All of these lines have one thread, which reads what they say.
+  static constexpr double BytesPerSecond = 2 << 20, BytesAtOnce = 64 << 20;
+  struct Said {
+    double much = 0, at = 0;
+  };
+  static bool SaysMore(Said& said, size_t more, double perSecond, double atOnce) {
+    const double now = NetLoop::Now();
+    said.much = std::max(0.0, said.much - (now - std::exchange(said.at, now)) * perSecond) + static_cast<double>(more);
+    return said.much > atOnce;
+  }
+  Said messages_, bytes_;
 };
 
 // A message to several rooms, until all of them have answered.
@@ -390,8 +398,10 @@ void AgentLines::Look() {
   }
   std::vector<std::pair<std::shared_ptr<Line>, int>> ending;
   for (auto& line : lines_) {
-    if (now - line->heard > (line->person ? Silence : HelloWithin)) {
+    if (line->person ? now - line->heard > Silence : now - line->began > HelloWithin) {
       ending.emplace_back(line, 1000);
+    } else if (line->NeverReads()) {
+      ending.emplace_back(line, TooMany);
     } else if (line->person && now - line->checked > AskAgain) {
       line->checked = now;
       if (service_.holder(line->key) != line->person) ending.emplace_back(line, SignedOut);

@@ -18,7 +18,7 @@ class AgentLines final {
   static constexpr const char* Path = "/agents/link";
   // A play-through brings a picture of each step.
   static constexpr size_t LargestMessage = 16 << 20, LargestOfStrangers = 8 << 10, LargestOps = 200 << 10, MostOps = 50,
-                          MostOfOne = 8;
+                          MostOfOne = 8, MostUnsent = 16 << 20;
   static constexpr double HelloWithin = 10, Silence = 70, AskAgain = 60, AckWithin = 60, ShowsWork = 10;  // seconds
   static constexpr int SignedOut = 4001, TooMany = 4002;                                                  // end a line
 

@@ -281,7 +281,15 @@ void AgentTools::Change(const Use& asked) {
     throw Refusal{409, "locked", "Somebody is editing this page right now. Try again in half a minute."};
   Call call{backend_, use.request, use.key.person, {}, {}};
   Json ops, answer;
-  backend_.storage.Write([&](Database& database) {
+  SavedPages::Work save;
+  if (isLibrary)
+    save = SavedPages::ToWriteDocument(call, use.arguments);
+  else if (name == "page" || name == "page_remove") {
+    backend_.storage.Read([&](Database& database) { CheckScene(database, use); });
+    save = name == "page" ? SavedPages::ToWrite(call, use.scene, use.arguments)
+                          : SavedPages::ToRemove(call, use.scene, page);
+  }
+  const auto write = [&](Database& database) {
     call.news.clear();
     // Ask again: the key may have been deleted, or agents stopped, a moment ago.
     AgentKeys::Holder(database, use.request, backend_.localAccounts);
@@ -291,10 +299,8 @@ void AgentTools::Change(const Use& asked) {
     if (name == "page_run" || name == "page_stop") {
       ops = Json::array({{{"op", name}, {"pageId", page}}});
       answer = {{"pageId", page}};
-    } else if (isPage || isLibrary) {
-      SavedPages::Outcome outcome = isLibrary        ? SavedPages::WriteDocument(call, database, use.arguments)
-                                    : name == "page" ? SavedPages::Write(call, database, use.scene, use.arguments)
-                                                     : SavedPages::Remove(call, database, use.scene, page);
+    } else if (save) {
+      SavedPages::Outcome outcome = save(database);
       changes = std::move(outcome.changes);
       ops = std::move(outcome.ops);
       answer = std::move(outcome.answer);
@@ -309,7 +315,8 @@ void AgentTools::Change(const Use& asked) {
     }
     if (!isLibrary) CheckSceneSize(database, use.scene);
     AgentBatches::Note(database, use.key, use.scene, TextUpTo(use.arguments, "label", LongestTitle), changes);
-  });
+  };
+  backend_.storage.Write(write, {"agent of " + std::to_string(use.key.person.id), name});
   for (const Call::News& news : call.news) backend_.tell(news.person, news.event, news.data);
   if (use.scene) lines_.ShowWork(use.scene, use.key.name);
   const auto done = [this, answer, number = use.number, lane = asked.lane()](Json refused) {
@@ -342,14 +349,8 @@ Json AgentTools::Undo(const HttpRequest& request, const std::string& id, const s
   // Rooms are asked before the transaction: they may wait for the database themselves.
   std::erase_if(edited, [&](const std::string& page) { return !rooms_.isEdited(scene, page); });
   Call call{backend_, request, {}, {}, {}};
-  AgentBatches::Undone undone = backend_.storage.Write([&](Database& database) {
-    call.news.clear();
-    call.person = backend_.routes.asker(database, request);
-    AgentBatches::Undone done =
-        AgentBatches::Undo(call, database, AgentKeys::Own(database, call.person, id), batch, edited);
-    if (!done.changes && !edited.empty()) throw Refusal{409, "locked", "Somebody is editing this page right now."};
-    return done;
-  });
+  AgentBatches::Undone undone = AgentBatches::Undo(call, id, batch, edited);
+  if (!undone.changes && !edited.empty()) throw Refusal{409, "locked", "Somebody is editing this page right now."};
   for (const Call::News& news : call.news) backend_.tell(news.person, news.event, news.data);
   lines_.Send(undone.scene, std::move(undone.ops), AgentLines::By::Person, [](const Json&) {});
   return {{"undone", undone.changes}, {"kept", undone.kept}};

@@ -1,17 +1,19 @@
 #pragma once
 #include "service/agents/AgentBatches.h"
 
-// Agents' changes to the block programs of a scene and the documents of a library. Rights and versions are checked
-// where people's own programs are, in the same transaction.
+// Agents' changes to the block programs of a scene and the documents of a library. Both may be megabytes: what takes
+// time is done at once, and what is returned does the rest in a write. Rights and versions are checked there, where
+// people's own programs are.
 namespace SavedPages {
 
 struct Outcome {
   std::vector<AgentBatches::Change> changes;
   Json ops = Json::array(), answer;
 };
-Outcome Write(Call& call, Database& database, int64_t scene, const Json& wanted);
-Outcome Remove(Call& call, Database& database, int64_t scene, const std::string& page);
-Outcome WriteDocument(Call& call, Database& database, const Json& wanted);
+using Work = std::function<Outcome(Database&)>;
+Work ToWrite(Call& call, int64_t scene, const Json& wanted);
+Work ToRemove(Call& call, int64_t scene, const std::string& page);
+Work ToWriteDocument(Call& call, const Json& wanted);
 // One that the program itself made for an agent.
 std::optional<AgentBatches::Change> MadeDocument(Database& database, const Person& person, const std::string& kind,
                                                  const std::string& id);
@@ -23,8 +25,9 @@ Json List(Database& database, int64_t scene);
 Json Read(Database& database, int64_t scene, const std::string& page);  // a Refusal of 404 when there is none
 Json PageOp(Database& database, int64_t scene, const std::string& page);
 
-// False when somebody has changed it since.
-bool TakeBack(Call& call, Database& database, int64_t scene, const AgentBatches::Change& change);
-bool TakeBackDocument(Call& call, Database& database, const AgentBatches::Change& change);
+// Answers false when somebody has changed it since; none where that is known already.
+using Undo = std::function<bool(Database&)>;
+Undo ToTakeBack(Call& call, int64_t scene, const AgentBatches::Change& change);
+Undo ToTakeBackDocument(Call& call, const AgentBatches::Change& change);
 
 }  // namespace SavedPages

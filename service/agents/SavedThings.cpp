@@ -67,7 +67,8 @@ void CheckParent(Database& database, int64_t scene, const std::string& number, s
 }
 
 void NoteShown(Call& call, Database& database, int64_t scene, const std::string& text) {
-  ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), PdfsIn(text));
+  const std::string place = "scene:" + std::to_string(scene);
+  ShownDocuments::Note(database, place, ShownDocuments::ToNote(call, place, PdfsIn(text)));
 }
 
 // Its own animations; a null where it has none.

@@ -4,6 +4,7 @@
 #include "service/blocks/Pages.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
+#include "service/storage/LaidOver.h"
 
 namespace {
 
@@ -15,9 +16,9 @@ constexpr const char* EventTables[] = {
 
 constexpr char Events[] = "events", Tasks[] = "tasks";
 
-Json Stored(Database& database, int64_t scene, const char* name) {
+std::string Stored(Database& database, int64_t scene, const char* name) {
   Rows rows = database.Ask("SELECT content FROM olderLists WHERE scene = ? AND name = ?", scene, name);
-  return rows.Next() ? ReadJson(rows.Text(0)).OrDefault() : Json::array();
+  return rows.Next() ? std::string(rows.Text(0)) : "[]";
 }
 
 Json Under(std::string_view name, Json list) {
@@ -40,7 +41,7 @@ Json WithIds(Json tasks) {
 
 // Two rooms may save one after the other: what was changed in one is laid over what the other has saved. Who doesn't
 // say what he had read replaces all of it.
-Json LaidOver(const Json& stored, const Json& before, const Json& list, std::string_view name) {
+Json Over(const Json& stored, const Json& before, const Json& list, std::string_view name) {
   if (!before.is_array()) return list;
   if (name != Tasks) return Merge::Onto(Under(name, stored), Under(name, before), Under(name, list))[std::string(name)];
   Json tasks = Merge::Onto(WithIds(stored), WithIds(before), WithIds(list))[Tasks];
@@ -53,24 +54,42 @@ Json LaidOver(const Json& stored, const Json& before, const Json& list, std::str
   return tasks;
 }
 
+// What a request has changed in one of the lists, as it will be stored.
 template <const char* Name>
-HttpResponse Save(Call& call, Database& database) {
-  int64_t scene = SceneToScript(database, call.person, WholeOf(call.body, "sceneId")).scene;
+void Prepare(Call& call) {
+  const int64_t scene = WholeOf(call.body, "sceneId");
   const Json& list = PartOf(call.body, Name);
   if (!list.is_array()) throw Refusal{400, "unreadable", std::string("The request has no ") + Name + "."};
-  Json all = LaidOver(Stored(database, scene, Name), PartOf(call.body, "before"), list, Name);
-  const std::string text = WriteJson(all);
-  constexpr size_t Largest = 16 << 20;
-  if (text.size() > Largest) throw Refusal{413, "too_large", "The scene holds too much. Please begin another one."};
+  auto both = std::make_shared<LaidOver>([&call](std::string_view stored) {
+    std::string text =
+        WriteJson(Over(ReadJson(stored).OrDefault(), PartOf(call.body, "before"), PartOf(call.body, Name), Name));
+    constexpr size_t Largest = 16 << 20;
+    if (text.size() > Largest) throw Refusal{413, "too_large", "The scene holds too much. Please begin another one."};
+    return text;
+  });
+  call.backend.storage.Read([&](Database& database) {
+    SceneToScript(database, call.person, scene);
+    both->On(Stored(database, scene, Name));
+  });
+  call.prepared = std::move(both);
+}
+
+template <const char* Name>
+HttpResponse Save(Call& call, Database& database) {
+  const int64_t scene = SceneToScript(database, call.person, WholeOf(call.body, "sceneId")).scene;
+  const std::string& text =
+      std::any_cast<const std::shared_ptr<LaidOver>&>(call.prepared)->On(Stored(database, scene, Name));
   database.Run("REPLACE INTO olderLists VALUES (?, ?, ?)", scene, Name, text);
-  Json answer = call.body;
-  answer.erase("before");
-  answer[Name] = std::move(all);
-  return Reply::Whole(answer);
+  Json answer = Json::object();
+  for (const auto& [name, value] : call.body.items()) {
+    if (name != "before" && name != Name) answer[name] = value;
+  }
+  return Reply::Text(With(answer, Name, text));
 }
 
 Json ListOf(Call& call, Database& database, const char* name) {
-  return Stored(database, SceneToEnter(database, call.person, WholeOf(call.body, "sceneId")).scene, name);
+  const int64_t scene = SceneToEnter(database, call.person, WholeOf(call.body, "sceneId")).scene;
+  return ReadJson(Stored(database, scene, name)).OrDefault();
 }
 
 HttpResponse EventsByPage(Call& call, Database& database) {
@@ -96,8 +115,8 @@ HttpResponse AllTasks(Call& call, Database& database) {
 
 void AddEvents(Backend& backend) {
   backend.storage.Keep("events", EventTables);
-  backend.routes.Writes("POST /unityevents/save", Save<Events>);
+  backend.routes.Writes("POST /unityevents/save", Save<Events>, Prepare<Events>);
   backend.routes.Reads("POST /unityevents/get", EventsByPage, Routes::Large);
-  backend.routes.Writes("POST /unitytasks/save", Save<Tasks>);
+  backend.routes.Writes("POST /unitytasks/save", Save<Tasks>, Prepare<Tasks>);
   backend.routes.Reads("POST /unitytasks/get", AllTasks, Routes::Large);
 }

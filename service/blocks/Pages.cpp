@@ -31,8 +31,8 @@ std::string Page(const Rows& rows, Json answer = Json::object()) {
 
 // The document without its version, which is known only in the write.
 struct Written {
-  std::string document;
-  std::set<int64_t> shows;
+  std::string document, place = {};
+  std::set<int64_t> shows = {};
 };
 
 void Write(Call& call) {
@@ -40,7 +40,8 @@ void Write(Call& call) {
   Json document = call.body;
   document.erase("version");
   Written written{WriteJson(document)};
-  written.shows = PdfsIn(written.document);
+  written.place = "scene:" + std::to_string(WholeOf(call.body, "sceneId"));
+  written.shows = ShownDocuments::ToNote(call, written.place, PdfsIn(written.document));
   call.prepared = std::move(written);
 }
 
@@ -73,7 +74,7 @@ HttpResponse SavePage(Call& call, Database& database) {
   CheckSceneSize(database, scene);
   Rows rows = database.Ask(PageRows + "WHERE scene = ? AND page = ?", scene, page);
   rows.Next();
-  ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), written.shows);
+  ShownDocuments::Note(database, written.place, written.shows);
   return Reply::Text(Page(rows, {{"success", true}, {version ? "updated" : "created", true}}));
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/Command.h"
 #include "base/Files.h"
+#include "base/Log.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "service/net/Links.h"
@@ -62,16 +63,78 @@ std::string Plain(const std::string& name) {
   return plain.empty() || plain.starts_with(PagePicture) ? "file-" + plain : plain;
 }
 
-// Documents come from anybody: whatever one does to its reader, it ends soon and in little memory.
-std::string ReadPdf(std::vector<std::string> words, int seconds = 20) {
-  words.insert(words.begin(), {"prlimit", "--as=2000000000", "--cpu=" + std::to_string(seconds)});
-  return RunCommand(std::move(words), 20);
+bool IsPdf(std::string_view name) {
+  return name.size() >= 4 && Text::EqualIgnoringCase(name.substr(name.size() - 4), ".pdf");
+}
+
+std::filesystem::path DocumentIn(const std::filesystem::path& folder) {
+  std::error_code ignored;
+  for (const auto& file : std::filesystem::directory_iterator(folder, ignored)) {
+    if (IsPdf(file.path().native())) return file.path();
+  }
+  return {};
+}
+
+constexpr const char *Document = "/document.pdf", *Drawn = "/drawn";
+
+// Whether programs can be started that see only a part of this machine.
+bool CanEnclose() {
+  static const bool can = [] {
+    const bool works = !RunCommand({"bwrap", "--ro-bind", "/", "/", "--unshare-all", "true"}, 5).empty();
+    if (!works) Log::Warning("[Files] Without bubblewrap, programs that read PDFs see all files of this account.");
+    return works;
+  }();
+  return can;
+}
+
+// Documents come from anybody: whatever one does to its reader, it ends soon and in little memory. The reader sees no
+// other file of people, and no network. `words` name the document and, where it draws, a folder for that.
+std::string ReadPdf(const std::filesystem::path& document, std::vector<std::string> words, int seconds = 20,
+                    const std::filesystem::path& drawn = {}) {
+  std::vector<std::string> all{"prlimit", "--as=2000000000", "--cpu=" + std::to_string(seconds)};
+  if (CanEnclose()) {
+    for (const char* word : {"bwrap",         "--unshare-all", "--die-with-parent",
+                             "--new-session", "--ro-bind",     "/usr",
+                             "/usr",          "--symlink",     "usr/lib",
+                             "/lib",          "--symlink",     "usr/lib64",
+                             "/lib64",        "--symlink",     "usr/bin",
+                             "/bin",          "--ro-bind-try", "/etc/fonts",
+                             "/etc/fonts",    "--dev",         "/dev",
+                             "--tmpfs",       "/tmp",          "--ro-bind"})
+      all.emplace_back(word);
+    all.insert(all.end(), {document.string(), Document});
+    if (!drawn.empty()) all.insert(all.end(), {"--bind", drawn.string(), Drawn});
+  } else {
+    for (std::string& word : words) {
+      if (word == Document) word = document.string();
+      if (word.starts_with(Drawn)) word.replace(0, std::strlen(Drawn), drawn.string());
+    }
+  }
+  all.insert(all.end(), words.begin(), words.end());
+  return RunCommand(std::move(all), 20);
+}
+
+// Once for each document: whoever has its link may ask for any page.
+int CountPages(const std::filesystem::path& document) {
+  constexpr int Most = 2000;
+  const std::filesystem::path known = document.parent_path() / ".pages";  // nobody is sent this one
+  if (const std::optional<std::string> count = Files::Exists(known) ? Files::Read(known) : std::nullopt;
+      count && !count->empty())
+    return static_cast<int>(ToNumber(*count));
+  int pages = 0;
+  for (const std::string& line : Text::Lines(ReadPdf(document, {"pdfinfo", Document}, 2))) {
+    if (line.starts_with("Pages:")) pages = static_cast<int>(std::clamp<int64_t>(ToNumber(line.substr(6)), 0, Most));
+  }
+  Files::Write(known, std::to_string(pages));
+  return pages;
 }
 
 }  // namespace
 
 FileStore::FileStore(const std::filesystem::path& folder)
-    : folder_(folder), pictures_([this](const std::filesystem::path& picture) { return DrawPage(picture); }, NextPage) {
+    : folder_(folder),
+      drawn_(folder / "pages"),
+      pictures_([this](const std::filesystem::path& picture) { return DrawPage(picture); }, NextPage) {
   std::filesystem::create_directories(folder / UploadsFolder);
   std::filesystem::remove_all(folder / "drafts");  // cut off when the service last ended
   std::filesystem::create_directories(folder / "drafts");
@@ -108,14 +171,11 @@ void FileStore::Drop(const std::string& link) {
 }
 
 int FileStore::Pages(const std::string& link) const {
-  if (link.size() < 4 || !Text::EqualIgnoringCase(std::string_view(link).substr(link.size() - 4), ".pdf")) return 0;
-  std::filesystem::path file = OfLink(link);
+  if (!IsPdf(link)) return 0;
+  const std::filesystem::path file = OfLink(link);
   if (file.empty()) return 0;
-  int pages = 0;
-  for (const std::string& line : Text::Lines(ReadPdf({"pdfinfo", file.string()}, 2))) {
-    if (line.starts_with("Pages:")) pages = static_cast<int>(std::clamp<int64_t>(ToNumber(line.substr(6)), 0, 2000));
-  }
-  if (pages > 0) pictures_.MakeSoon(file.parent_path() / (std::string(PagePicture) + "1.jpg"));  // lists show it first
+  const int pages = CountPages(file);
+  if (pages > 0) pictures_.MakeSoon(DrawnPage(file.parent_path() / (std::string(PagePicture) + "1.jpg")));  // for lists
   return pages;
 }
 
@@ -125,7 +185,7 @@ std::vector<std::string> FileStore::Words(const std::string& link, int64_t count
   const std::filesystem::path known = file.parent_path() / ".words";  // nobody is sent this one
   std::optional<std::string> words = Files::Exists(known) ? Files::Read(known) : std::nullopt;
   if (!words) {
-    words = Text::Repaired(ReadPdf({"pdftotext", "-enc", "UTF-8", file.string(), "-"}));
+    words = Text::Repaired(ReadPdf(file, {"pdftotext", "-enc", "UTF-8", Document, "-"}));
     if (!words->empty()) Files::Write(known, *words);
   }
   std::vector<std::string> pages = Text::Split(*words, "\f");
@@ -149,31 +209,40 @@ std::optional<std::filesystem::path> FileStore::Find(const std::string& path) co
   if (top != "files" && top != "outputs" && top != "assets" && top != "Videos") return {};
   std::error_code ignored;
   if (std::filesystem::is_regular_file(file, ignored)) return file;
-  if (top == "files" && PageName(file).page && pictures_.Make(file)) return file;
-  return {};
+  if (top != "files" || !PageName(file).page || !Files::Exists(file.parent_path())) return {};
+  const std::filesystem::path picture = DrawnPage(file);
+  if (!pictures_.Make(picture)) return {};
+  drawn_.Use(picture);
+  return picture;
+}
+
+// Pictures lie apart from the documents, since the oldest of them go when they are many.
+std::filesystem::path FileStore::DrawnPage(const std::filesystem::path& picture) const {
+  return folder_ / "pages" / picture.parent_path().filename() / picture.filename();
 }
 
 bool FileStore::DrawPage(const std::filesystem::path& picture) const {
   const PageName name(picture);
-  std::error_code ignored;
-  for (auto& file : std::filesystem::directory_iterator(picture.parent_path(), ignored)) {
-    if (!Text::EqualIgnoringCase(file.path().extension().string(), ".pdf")) continue;
-    // Under a name of its own first: the picture is there as a whole, or not at all.
-    std::filesystem::path draft = folder_ / "drafts" / Secure::HexId();
-    const std::string number = std::to_string(name.page), size = name.sharp ? "3200" : "1600";
-    ReadPdf({"pdftoppm", "-jpeg", "-jpegopt", "quality=90", "-singlefile", "-scale-to", size, "-f", number, "-l",
-             number, file.path().string(), draft.string()});
-    draft += ".jpg";
-    std::filesystem::rename(draft, picture, ignored);
-    return std::filesystem::exists(picture, ignored);
-  }
-  return false;
+  const std::filesystem::path document = DocumentIn(folder_ / UploadsFolder / picture.parent_path().filename());
+  if (document.empty() || name.page > CountPages(document)) return false;
+  // Under a name of its own first: the picture is there as a whole, or not at all.
+  const std::filesystem::path draft = folder_ / "drafts" / Secure::HexId();
+  std::filesystem::create_directory(draft);
+  const std::string number = std::to_string(name.page), size = name.sharp ? "3200" : "1600";
+  ReadPdf(document,
+          {"pdftoppm", "-jpeg", "-jpegopt", "quality=90", "-singlefile", "-scale-to", size, "-f", number, "-l", number,
+           Document, std::string(Drawn) + "/page"},
+          20, draft);
+  const bool done = drawn_.Take(draft / "page.jpg", picture);
+  Files::Remove(draft);
+  return done;
 }
 
 bool FileStore::IsSlow(const std::string& path) const {
   if (path.find("/" + std::string(PagePicture)) == std::string::npos) return false;
+  const std::filesystem::path file = folder_ / Text::Trim(path, "/");
   std::error_code ignored;
-  return !std::filesystem::exists(folder_ / Text::Trim(path, "/"), ignored);
+  return !std::filesystem::exists(file, ignored) && !Files::Exists(DrawnPage(file));
 }
 
 const char* FileStore::Type(const std::filesystem::path& file) {

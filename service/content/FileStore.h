@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "service/content/CacheFolder.h"
 #include "service/content/PagePictures.h"
 #include "service/net/Form.h"
 
@@ -30,8 +31,10 @@ class FileStore {
   template <class F>
   std::string Put(const std::string& name, size_t size, F write);
   std::filesystem::path OfLink(const std::string& link) const;
+  std::filesystem::path DrawnPage(const std::filesystem::path& picture) const;
   bool DrawPage(const std::filesystem::path& picture) const;
 
   const std::filesystem::path folder_;
+  mutable CacheFolder drawn_;
   mutable PagePictures pictures_;
 };

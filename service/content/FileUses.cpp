@@ -1,5 +1,7 @@
 #include "service/content/FileUses.h"
 
+#include <fstream>
+
 #include "base/Dates.h"
 #include "base/Files.h"
 #include "base/Log.h"
@@ -17,8 +19,6 @@ constexpr const char* FileTables[] = {
 // Tables that keep no file alive.
 constexpr std::string_view Unwatched[] = {"fileUses", "unusedFiles", "uses", "sceneUses",
                                           "features", "answers",     "keys", "uploads"};
-
-constexpr size_t LargestText = 32 << 20;  // of an uploaded document that may name other files
 
 struct Watched {
   std::string name, row, texts;  // how a trigger names its row, and what may name files in it: "new.id", "new.content"
@@ -131,8 +131,19 @@ const std::set<std::string>& FileUses::InFile(const std::string& name) {
   if (!isNew) return known->second;
   std::error_code ignored;
   for (const auto& file : std::filesystem::directory_iterator(folder_ / name, ignored)) {
-    if (file.path().extension() != ".json" || file.file_size(ignored) > LargestText) continue;
-    known->second.merge(FileNamesIn(Files::Read(file.path()).value_or("")));
+    if (file.path().extension() != ".json") continue;
+    // A piece at a time, since it may be large. A name may lie across two of them.
+    std::ifstream text(file.path(), std::ios::binary);
+    constexpr size_t Piece = 8 << 20, Name = 64;
+    std::string part;
+    while (text) {
+      part.erase(0, part.size() - std::min(part.size(), Name));
+      const size_t before = part.size();
+      part.resize(before + Piece);
+      text.read(part.data() + before, Piece);
+      part.resize(before + static_cast<size_t>(text.gcount()));
+      known->second.merge(FileNamesIn(part));
+    }
   }
   return known->second;
 }
@@ -141,28 +152,62 @@ int FileUses::Clear() {
   std::set<std::string> there;
   std::error_code missing;
   for (const auto& file : std::filesystem::directory_iterator(folder_, missing)) there.insert(file.path().filename());
-  const std::set<std::string> elsewhere = others();  // not in the transaction: nobody could write meanwhile
-  storage_.Read([&](Database& database) { return Used(database, there, elsewhere).size(); });  // reads the documents
-  // In one transaction: nobody names a file while it goes.
-  return storage_.Write([&](Database& database) {
+  const std::set<std::string> elsewhere = others();
+  const int64_t now = Dates::WholeSeconds(Dates::Now());
+  // All that takes long comes before the writes: everybody waits for them.
+  std::vector<std::string> gone, back, fresh;
+  storage_.Read([&](Database& database) {
     const std::set<std::string> used = Used(database, there, elsewhere);
-    const int64_t now = Dates::WholeSeconds(Dates::Now());
-    std::map<std::string, int64_t> unused;
+    std::set<std::string> unused;
     for (Rows rows = database.Ask("SELECT file, since FROM unusedFiles"); rows.Next();) {
-      unused.emplace(rows.Text(0), rows.Number(1));
-    }
-    int gone = 0;
-    for (const auto& [file, since] : unused) {
-      const bool isNeeded = used.contains(file), isOver = since <= now - Patience;
-      if (!isNeeded && !isOver && there.contains(file)) continue;
-      if (!isNeeded && there.contains(file)) gone += Files::Remove(folder_ / file);
-      database.Run("DELETE FROM unusedFiles WHERE file = ?", file);
-      if (!isNeeded) Uploads::Forget(database, file);
+      const std::string& file = *unused.emplace(rows.Text(0)).first;
+      if (used.contains(file))
+        back.push_back(file);
+      else if (rows.Number(1) <= now - Patience || !there.contains(file))
+        gone.push_back(file);
     }
     for (const std::string& file : there) {
-      if (!used.contains(file) && !unused.contains(file))
-        database.Run("INSERT INTO unusedFiles VALUES (?, ?)", file, now);
+      if (!used.contains(file) && !unused.contains(file)) fresh.push_back(file);
     }
-    return gone;
   });
+  InParts(back, [](Database& database, const std::string& file) {
+    database.Run("DELETE FROM unusedFiles WHERE file = ?", file);
+    return true;
+  });
+  InParts(fresh, [&](Database& database, const std::string& file) {
+    database.Run("INSERT OR IGNORE INTO unusedFiles VALUES (?, ?)", file, now);
+    return true;
+  });
+  int removed = 0;
+  InParts(
+      gone,
+      [](Database& database, const std::string& file) {
+        // Somebody may have named it a moment ago, and with it others: then the next time decides.
+        if (database.Ask("SELECT 1 FROM fileUses WHERE file = ?", file).Next()) return false;
+        database.Run("DELETE FROM unusedFiles WHERE file = ?", file);
+        Uploads::Forget(database, file);
+        return true;
+      },
+      [&](const std::string& file) { removed += there.contains(file) && Files::Remove(folder_ / file); });
+  return removed;
+}
+
+// Some at a time, each part in a write of its own. Ends where `work` answers false.
+void FileUses::InParts(const std::vector<std::string>& files,
+                       const std::function<bool(Database&, const std::string&)>& work,
+                       const std::function<void(const std::string&)>& after) {
+  constexpr size_t Part = 300;
+  for (size_t from = 0, to; from < files.size(); from = to) {
+    to = std::min(from + Part, files.size());
+    const bool goesOn = storage_.Write([&](Database& database) {
+      for (size_t i = from; i < to; ++i) {
+        if (work(database, files[i])) continue;
+        to = i;
+        return false;
+      }
+      return true;
+    });
+    for (size_t i = from; after && i < to; ++i) after(files[i]);
+    if (!goesOn) return;
+  }
 }

@@ -29,6 +29,8 @@ class FileUses {
  private:
   std::set<std::string> Used(Database& database, const std::set<std::string>& there, std::set<std::string> used);
   const std::set<std::string>& InFile(const std::string& name);
+  void InParts(const std::vector<std::string>& files, const std::function<bool(Database&, const std::string&)>& work,
+               const std::function<void(const std::string&)>& after = {});
 
   Storage& storage_;
   const std::filesystem::path folder_;

@@ -3,8 +3,9 @@
 namespace {
 constexpr size_t MostAhead = 8;  // readers who turn quickly don't need all that they have passed
 bool Exists(const std::filesystem::path& file) {
-  std::error_code ignored;
-  return std::filesystem::exists(file, ignored);
+  std::error_code missing;
+  const uintmax_t size = std::filesystem::file_size(file, missing);
+  return !missing && size > 0;  // a power cut may leave an empty one
 }
 }  // namespace
 

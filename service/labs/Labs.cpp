@@ -5,7 +5,9 @@
 #include "base/Random.h"
 #include "base/Text.h"
 #include "service/routing/Backend.h"
+#include "service/sessions/Sessions.h"
 #include "service/spaces/Rights.h"
+#include "service/storage/LaidOver.h"
 
 namespace {
 
@@ -19,16 +21,36 @@ constexpr const char* LabTables[] = {
        CREATE TABLE labSnapshots (
          id TEXT PRIMARY KEY, scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, name TEXT NOT NULL,
          at INTEGER NOT NULL, state TEXT NOT NULL) WITHOUT ROWID;
-       CREATE INDEX labSnapshotsOfScene ON labSnapshots (scene, at);)"};
+       CREATE INDEX labSnapshotsOfScene ON labSnapshots (scene, at);)",
+    "ALTER TABLE labStates ADD COLUMN hostAt INTEGER NOT NULL DEFAULT 0"};  // when a host has kept it; 0: nobody has
 
-// Hosts, and whoever decides in a room of the scene right now: that device acts for all who play there.
-void CheckMayKeep(const Call& call, int64_t scene) {
-  const SceneRights rights =
-      call.backend.storage.Read([&](Database& database) { return SceneToEnter(database, call.person, scene); });
-  if (rights.leads()) return;
+// Hosts, and whoever decides in a room of the scene right now: that device acts for all who play there. Answers whether
+// it is a host.
+bool CheckMayKeep(const Call& call, int64_t scene) {
+  const bool leads = call.backend.storage.Read([&](Database& database) {
+    return SceneToEnter(database, call.person, scene).leads() || LeadsSession(call, database, scene, "");
+  });
+  if (leads) return true;
   const std::optional<WhatIsHere> here = call.backend.around(call.person.id);
   if (!here || here->scene != scene || !here->decides)
     throw Refusal{403, "forbidden", "Only hosts, and who decides in the room, keep what stands in the lab."};
+  return false;
+}
+
+std::string NewId() { return "snap_" + Secure::HexId().substr(0, 8); }
+
+// Somebody who plays there alone may keep or clear what he likes. What a host has left stays as a snapshot then, named
+// by its time.
+void SaveWhatHostLeft(Database& database, int64_t scene) {
+  database.Run(
+      "INSERT INTO labSnapshots SELECT ?1, scene, strftime('%Y-%m-%d %H:%M', hostAt, 'unixepoch'), hostAt, state"
+      " FROM labStates WHERE scene = ?2 AND hostAt > 0",
+      NewId(), scene);
+  // Not more and more of them: the oldest one goes.
+  database.Run(
+      "DELETE FROM labSnapshots WHERE id IN (SELECT id FROM labSnapshots WHERE scene = ? ORDER BY at DESC, id"
+      " LIMIT -1 OFFSET ?)",
+      scene, MostSnapshots);
 }
 
 std::string StateIn(const Call& call) {
@@ -45,16 +67,25 @@ std::string StateIn(const Call& call) {
 // what was there before replaces all of it.
 HttpResponse KeepState(Call& call) {
   const int64_t scene = call.Number(0);
-  CheckMayKeep(call, scene);
-  std::string state = StateIn(call);
-  const Json& before = PartOf(call.body, "before");
-  return call.Write([&](Database& database) {
+  const bool isHost = CheckMayKeep(call, scene);
+  const std::string state = StateIn(call);
+  LaidOver both([&](std::string_view stored) {
+    const Json& before = PartOf(call.body, "before");
+    if (!before.is_object() || stored.empty()) return state;
+    std::string merged = WriteJson(Merge::Onto(ReadJson(stored).OrDefault(), before, PartOf(call.body, "state")));
+    if (merged.size() > LargestState) throw Refusal{413, "too_large", "So much can't be kept of one lab."};
+    return merged;
+  });
+  const auto merge = [&](Database& database) {
     Rows rows = database.Ask("SELECT state FROM labStates WHERE scene = ?", scene);
-    if (before.is_object() && rows.Next()) {
-      state = WriteJson(Merge::Onto(ReadJson(rows.Text(0)).OrDefault(), before, PartOf(call.body, "state")));
-      if (state.size() > LargestState) throw Refusal{413, "too_large", "So much can't be kept of one lab."};
-    }
-    database.Run("INSERT OR REPLACE INTO labStates VALUES (?, ?)", scene, state);
+    return both.On(rows.Next() ? rows.Text(0) : std::string_view());
+  };
+  call.backend.storage.Read(merge);
+  return call.Write([&](Database& database) {
+    const std::string text = merge(database);
+    if (!isHost) SaveWhatHostLeft(database, scene);
+    database.Run("INSERT OR REPLACE INTO labStates VALUES (?, ?, ?)", scene, text,
+                 isHost ? Dates::WholeSeconds(Dates::Now()) : 0);
     return Reply::Done();
   });
 }
@@ -67,8 +98,9 @@ HttpResponse GetState(Call& call, Database& database) {
 }
 
 HttpResponse ClearState(Call& call) {
-  CheckMayKeep(call, call.Number(0));
+  const bool isHost = CheckMayKeep(call, call.Number(0));
   return call.Write([&](Database& database) {
+    if (!isHost) SaveWhatHostLeft(database, call.Number(0));
     database.Run("DELETE FROM labStates WHERE scene = ?", call.Number(0));
     return Reply::Done();
   });
@@ -85,7 +117,7 @@ HttpResponse AddSnapshot(Call& call) {
     Rows count = database.Ask("SELECT count(*) FROM labSnapshots WHERE scene = ?", scene);
     if (count.Next() && count.Number(0) >= MostSnapshots)
       throw Refusal{409, "too_many", "Delete a snapshot first: this lab has as many as can be kept."};
-    const std::string id = "snap_" + Secure::HexId().substr(0, 8);
+    const std::string id = NewId();
     database.Run("INSERT INTO labSnapshots VALUES (?, ?, ?, ?, ?)", id, scene, name, Dates::WholeSeconds(Dates::Now()),
                  state);
     return Reply::Data({{"id", id}});
@@ -114,7 +146,7 @@ HttpResponse GetSnapshot(Call& call) {
 }
 
 HttpResponse DeleteSnapshot(Call& call) {
-  CheckMayKeep(call, call.Number(0));
+  if (!CheckMayKeep(call, call.Number(0))) throw Refusal{403, "forbidden", "Only hosts delete what was kept."};
   return call.Write([&](Database& database) {
     database.Run("DELETE FROM labSnapshots WHERE scene = ? AND id = ?", call.Number(0), call.parts[1]);
     return Reply::Done();

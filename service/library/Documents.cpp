@@ -175,7 +175,9 @@ void Pack(Call& call) {
   Json header = Json::object();
   for (const char* key : {"title", "sub", "thumb", "tags"}) header[key] = PartOf(call.body, key);
   const std::string whole = WriteJson(*content);
-  Packed packed{WriteJson(header), GZip::Pack(whole), PdfsIn(whole), FileNamesIn(whole)};
+  const std::string place = call.parts.size() > 1 ? Reference(call.parts[0], call.parts[1]) : "";
+  Packed packed{WriteJson(header), GZip::Pack(whole), ShownDocuments::ToNote(call, place, PdfsIn(whole)),
+                FileNamesIn(whole)};
   constexpr size_t LongestHeader = 32 << 10;
   if (packed.header.size() > LongestHeader) throw Refusal{400, "too_long", "The title or the tags are too long."};
   call.prepared = std::move(packed);
@@ -190,7 +192,7 @@ void Keep(Call& call, Database& database, const Held& document, const std::strin
   const KnownFileNames files(packed.content, packed.files);
   database.Run("INSERT INTO documentVersions VALUES (?, ?, ?)", document.id, document.version, Blob{packed.content});
   KeepUses(database, reference, call.body);
-  ShownDocuments::Note(call, database, reference, packed.shows);
+  ShownDocuments::Note(database, reference, packed.shows);
 }
 
 HttpResponse Create(Call& call, Database& database) {

@@ -7,6 +7,7 @@
 #include "base/Log.h"
 #include "base/Text.h"
 #include "rooms/net/HttpReason.h"
+#include "service/net/Network.h"
 #include "service/net/Reply.h"
 
 namespace {
@@ -20,6 +21,7 @@ HttpConnection::HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<Ne
       loop_(loop),
       line_(std::move(line)),
       from_(line_->Peer()),
+      network_(NetworkOf(from_)),
       forBrowsers_(forBrowsers),
       since_(NetLoop::Now()) {}
 
@@ -72,12 +74,13 @@ void HttpConnection::Read(std::string_view bytes) {
   Ask(std::move(request));
 }
 
+bool HttpConnection::IsHere() const { return network_.starts_with("127.") || network_ == "::1"; }
+
 // Only a proxy on this machine is believed. Others could name a new address with each guess at a password.
 std::string HttpConnection::AskerOf(const HttpRequest& request) const {
   const std::string asker = request.Header("x-forwarded-for");
-  const bool isHere = from_.starts_with("127.") || from_ == "::1" || from_.starts_with("::ffff:127.");
-  if (!server_.proxy_ || !isHere || asker.empty()) return from_;
-  return Text::Trim(asker.substr(asker.rfind(',') + 1));  // the last one is what the proxy saw itself
+  if (!server_.proxy_ || !IsHere() || asker.empty()) return network_;
+  return NetworkOf(Text::Trim(asker.substr(asker.rfind(',') + 1)));  // the last one is what the proxy saw itself
 }
 
 // Before much is taken from anybody.
@@ -164,7 +167,8 @@ bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {
   if (found == server_.paths_.end()) return false;
   std::string key = request.Header("sec-websocket-key");
   if (request.method != "GET" || !Text::EqualIgnoringCase(request.Header("upgrade"), "websocket") || key.size() != 24 ||
-      request.Header("sec-websocket-version") != "13") {
+      request.Header("sec-websocket-version") != "13" ||
+      Text::Lower(request.Header("connection")).find("upgrade") == std::string::npos) {
     Refuse(400);
     return true;
   }

@@ -9,6 +9,8 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<NetLine> line, bool forBrowsers);
   ~HttpConnection();
   void Begin();
+  const std::string& network() const { return network_; }
+  bool IsHere() const;  // it comes from this machine, as all do behind a proxy
   // Ends what takes too long. False once there is nothing left of it.
   bool Check(double now);
 
@@ -33,7 +35,7 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
 
   void Read(std::string_view bytes);
   void Enter(Phase phase);
-  std::string AskerOf(const HttpRequest& request) const;  // the address
+  std::string AskerOf(const HttpRequest& request) const;  // the network
   void AskAdmission();
   void Ask(HttpRequest request);
   static void SendFrom(Server& server, NetLoop& loop, std::weak_ptr<HttpConnection> self, HttpRequest request,
@@ -49,7 +51,7 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   std::unique_ptr<NetLine> line_;
   HttpReader reader_;
   std::string rest_;  // came too early: part of the next request
-  const std::string from_;
+  const std::string from_, network_;
   const bool forBrowsers_;
   bool keepAlive_ = true;
   Phase phase_ = Phase::Opening;

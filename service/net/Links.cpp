@@ -21,9 +21,12 @@ std::string Links::Own(const HttpRequest& request) {
   if (!request.site.empty()) return request.site + "/";
   std::string host = request.Header("host");
   // It goes into JSON and into links, so nothing but a name and a port may stand in it.
-  bool plain = !host.empty() && host.find_first_not_of(
-                                    "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ"
-                                    "0123456789.-:[]") == std::string::npos;
+  // Each link in an answer begins with it: a long one would make that huge.
+  constexpr size_t Longest = 255;
+  bool plain = !host.empty() && host.size() <= Longest &&
+               host.find_first_not_of(
+                   "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ"
+                   "0123456789.-:[]") == std::string::npos;
   return (request.encrypted ? "https://" : "http://") + (plain ? host : "localhost") + "/";
 }
 

@@ -7,6 +7,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "base/Log.h"
@@ -16,6 +17,7 @@
 struct Server::Door {
   Server& server;
   std::unordered_set<std::shared_ptr<HttpConnection>> connections;
+  std::unordered_map<std::string, size_t> from;  // how many of each network
   NetLoop loop{"quelt-door"};
 
   explicit Door(Server& owner) : server(owner) {
@@ -25,11 +27,18 @@ struct Server::Door {
     loop.After(1, [this] { CheckAll(); });
     if (server.hadHuge_.exchange(false)) malloc_trim(0);
     double now = NetLoop::Now();
-    std::erase_if(connections, [now](const auto& connection) { return !connection->Check(now); });
+    std::erase_if(connections, [&](const auto& connection) {
+      if (connection->Check(now)) return false;
+      if (const auto own = from.find(connection->network()); --own->second == 0) from.erase(own);
+      return true;
+    });
   }
   void Add(int socket, bool forBrowsers) {
     auto line = std::make_unique<NetLine>(socket, forBrowsers ? nullptr : server.certificate_.context(), true);
     auto connection = std::make_shared<HttpConnection>(server, loop, std::move(line), forBrowsers);
+    size_t& own = from[connection->network()];
+    if (own >= MostOfNetwork / server.doors_.size() && !connection->IsHere()) return;
+    ++own;
     connections.insert(connection);
     connection->Begin();
   }

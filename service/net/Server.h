@@ -24,6 +24,9 @@ class Server {
   // Gets the socket on a thread of the network, between two loops: it joins one of its own.
   using Welcome = std::function<void(std::shared_ptr<WebSocket>, const HttpRequest&)>;
 
+  // Plain connections that one network may hold, since each takes memory: a whole school may have one address.
+  static constexpr size_t MostOfNetwork = 4000;
+
   explicit Server(Answer answer);
   Server(const Server&) = delete;
   ~Server();

@@ -100,6 +100,13 @@ void Asked::MayAsk(Database& database, int64_t sender, int64_t recipient) const 
   Rows open = database.Ask("SELECT count(*) FROM " + table + " WHERE sender = ? AND " + StillPending, sender);
   if (open.Next() && open.Number(0) >= mostWaiting)
     throw Refusal{429, "slow_down", "Wait until some of them have answered."};
+  // Each question rings somebody's devices, and tells who they are.
+  constexpr int64_t MostInADay = 200;
+  Rows today = database.Ask("SELECT count(DISTINCT recipient) FROM " + table +
+                                " WHERE sender = ? AND created > strftime('%Y-%m-%dT%H:%M:%SZ', 'now', '-1 day')",
+                            sender);
+  if (today.Next() && today.Number(0) >= MostInADay)
+    throw Refusal{429, "slow_down", "You have asked many people today. Please go on tomorrow."};
   // A refusal stands for a while, and each further one for longer. Who asks and withdraws all the time nags as well.
   constexpr int64_t Minute = 60, Waits[] = {Minute, 10 * Minute, 60 * Minute}, FreeWithdrawals = 2;
   Rows ended = database.Ask(

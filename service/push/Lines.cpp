@@ -7,9 +7,11 @@
 struct Lines::Line final : WebSocket::Listener {
   Line(Lines& owner, std::shared_ptr<WebSocket> line, std::string address)
       : all(owner), socket(std::move(line)), own(std::move(address)) {}
+  bool NeverReads() const { return socket->line().Unsent() > (person ? MostUnsent : LargestMessage); }
   void Send(std::string_view text) { socket->Send(text, WebFrames::Text); }
   void OnText(std::string_view text) override {
     heard = NetLoop::Now();
+    if (NeverReads()) return all.End(*this, TooMany);
     all.Hear(*this, text);
   }
   void OnPong() override { heard = NetLoop::Now(); }
@@ -20,7 +22,8 @@ struct Lines::Line final : WebSocket::Listener {
   const std::string own;  // how this device writes the service's address
   std::string key;
   int64_t person = 0;
-  double heard = NetLoop::Now(), checked = NetLoop::Now();
+  const double began = NetLoop::Now();
+  double heard = began, checked = began;
 };
 
 void Lines::Serve(Server& server) {
@@ -118,8 +121,10 @@ void Lines::Look() {
   std::vector<std::pair<std::shared_ptr<Line>, int>> ending;
   for (auto& [person, lines] : lines_) {
     for (auto& line : lines) {
-      if (now - line->heard > (person ? Silence : HelloWithin)) {
+      if (person ? now - line->heard > Silence : now - line->began > HelloWithin) {
         ending.emplace_back(line, 1000);
+      } else if (line->NeverReads()) {
+        ending.emplace_back(line, TooMany);
       } else if (person && now - line->checked > AskAgain) {
         line->checked = now;
         if (holder_(line->key) != person) ending.emplace_back(line, SignedOut);

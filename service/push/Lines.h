@@ -10,7 +10,7 @@
 class Lines final {
  public:
   static constexpr const char* Path = "/ws";
-  static constexpr size_t MostOfOne = 8, LargestMessage = 4 << 10;
+  static constexpr size_t MostOfOne = 8, LargestMessage = 4 << 10, MostUnsent = 4 << 20;
   static constexpr double HelloWithin = 10, Silence = 70, AskAgain = 600;  // seconds
   static constexpr int SignedOut = 4001, TooMany = 4002;                   // codes that end a line
 

@@ -40,6 +40,7 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   }
   void Send(std::string_view records) { socket_->Send(records); }
   size_t Unsent() const { return socket_->line().Unsent(); }
+  uint64_t taken() const { return socket_->line().taken(); }
   bool connected() const { return socket_->line().open(); }
   // It is known who he is: until then he has little to say.
   void Trust(std::string who);
@@ -59,7 +60,7 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   uint64_t position = 0;
   bool lagging = false;
   double movedAt = 0;  // when his line last took something
-  size_t unsentThen = 0;
+  uint64_t takenThen = 0;
   int refused = 0, toldFull = 0;
   unsigned may = 0;  // see Rights::Who
   bool frozen = false;

@@ -217,9 +217,8 @@ void Room::Look() {
       Announce(Tell::Taken, [&](WireWriter& to) { to.Count(taken); }, 0, actor);
     }
     Peer& peer = *member.peer;
-    size_t unsent = peer.Unsent();
-    if (unsent == 0 || unsent != peer.unsentThen) peer.movedAt = now;
-    peer.unsentThen = unsent;
+    const uint64_t taken = peer.taken();
+    if (!peer.Unsent() || taken != std::exchange(peer.takenThen, taken)) peer.movedAt = now;
     if (now - peer.heard() > Silence || now - peer.movedAt > Silence || log_.Behind(peer.position) > MostBehind) {
       silent.push_back(member.peer);
     }

@@ -59,6 +59,9 @@ std::map<uint64_t, RoomState::Rows> RoomStore::Open(const std::filesystem::path&
 }
 
 std::map<uint64_t, RoomState::Rows> RoomStore::Read() {
+  // It would put them aside, and they would be lost for the newer one.
+  if (database_->Ask("SELECT 1 FROM state WHERE version > ?", int64_t{RoomState::Format}).Next())
+    throw std::runtime_error(file_.string() + " was written by a newer version");
   std::map<uint64_t, RoomState::Rows> rooms;
   Rows all = database_->Ask("SELECT room, part, key, value, version FROM state ORDER BY room, part, key");
   while (all.Next()) {

@@ -7,9 +7,7 @@ Guesses::Try Guesses::Begin(const std::string& what, const std::string& who, int
   const size_t one = std::hash<std::string>()(what + '\n' + who), all = std::hash<std::string>()(who);
   const double now = NetLoop::Now();
   std::lock_guard hold(lock_);
-  if (made_.size() > 100'000) {
-    std::erase_if(made_, [now](const auto& entry) { return now - entry.second.last > Pause; });
-  }
+  DropOld(now);
   Check(one, Tries, now);
   Check(all, atAll, now);
   ++made_[one].tries;
@@ -17,11 +15,27 @@ Guesses::Try Guesses::Begin(const std::string& what, const std::string& who, int
   return Try(*this, one, all);
 }
 
-void Guesses::Check(size_t key, int most, double now) {
+Guesses::Try Guesses::BeginFromEverywhere(const std::string& what) {
+  const size_t key = std::hash<std::string>()("from everywhere\n" + what);
+  const double now = NetLoop::Now();
+  std::lock_guard hold(lock_);
+  DropOld(now);
+  Check(key, FromEverywhere, now, Hour);
+  ++made_[key].tries;
+  return Try(*this, key, key);
+}
+
+void Guesses::DropOld(double now) {
+  if (made_.size() > 100'000)
+    std::erase_if(made_, [now](const auto& entry) { return now - entry.second.last > entry.second.pause; });
+}
+
+void Guesses::Check(size_t key, int most, double now, double pause) {
   Made& made = made_[key];
-  made.tries = std::max(0.0, made.tries - (now - std::exchange(made.last, now)) * most / Pause);
+  made.pause = pause;
+  made.tries = std::max(0.0, made.tries - (now - std::exchange(made.last, now)) * most / pause);
   if (double over = made.tries + 1 - most; over > 0.01) {
-    throw Refusal{429, "slow_down", "Too many tries. Please wait.", {{"retryAfter", std::ceil(over * Pause / most)}}};
+    throw Refusal{429, "slow_down", "Too many tries. Please wait.", {{"retryAfter", std::ceil(over * pause / most)}}};
   }
 }
 
@@ -39,7 +53,7 @@ void Guesses::CheckMisses(int64_t person) {
 
 void Guesses::Try::Right() {
   std::lock_guard hold(guesses_.lock_);
-  guesses_.made_.erase(one_);
+  if (one_ != all_) guesses_.made_.erase(one_);
   Made& all = guesses_.made_[all_];
   all.tries = std::max(0.0, all.tries - 1);
 }

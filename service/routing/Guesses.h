@@ -11,6 +11,8 @@ class Guesses {
   static constexpr int Tries = 5, TriesAtAll = 60;  // each within so many seconds:
   static constexpr int OfAnAddress = 600;           // at all: a whole school may have one address
   static constexpr double Pause = 60;
+  static constexpr int FromEverywhere = 100;  // at one account, within an hour
+  static constexpr double Hour = 3600;
 
   class Try {
    public:
@@ -31,13 +33,17 @@ class Guesses {
   // Counts before anything is compared, so that many at once count as well. Throws a Refusal of 429 when it is one too
   // many. `who` is an account where there is one, else an address, which has more tries at all.
   Try Begin(const std::string& what, const std::string& who, int atAll = TriesAtAll);
+  // Counts those of all askers together, since somebody may have many addresses.
+  Try BeginFromEverywhere(const std::string& what);
 
  private:
   struct Made {
     double tries = 0, last = 0;  // fewer with every second
+    double pause = Pause;
   };
   static size_t MissesOf(int64_t person) { return std::hash<std::string>()("missed " + std::to_string(person)); }
-  void Check(size_t key, int most, double now);  // under the lock
+  void Check(size_t key, int most, double now, double pause = Pause);  // under the lock
+  void DropOld(double now);                                            // the same
 
   std::mutex lock_;
   std::unordered_map<size_t, Made> made_;  // under the lock

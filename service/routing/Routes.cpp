@@ -143,24 +143,27 @@ HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const 
   }
 }
 
-HttpResponse Routes::Within(Call& outer, Database& database, std::string method, std::string_view path,
-                            Json body) const {
-  HttpRequest request{.method = std::move(method), .path = Base + std::string(path.substr(0, path.find('?')))};
+Routes::Inner::Inner(Call& outer, std::string method, std::string_view path, Json body) : outer_(outer) {
+  request_ = {.method = std::move(method), .path = Base + std::string(path.substr(0, path.find('?')))};
   if (const size_t query = path.find('?'); query != std::string_view::npos) {
     const std::string_view rest = path.substr(query + 1);
     const size_t equals = std::min(rest.find('='), rest.size());
-    request.query[std::string(rest.substr(0, equals))] = rest.substr(std::min(equals + 1, rest.size()));
+    request_.query[std::string(rest.substr(0, equals))] = rest.substr(std::min(equals + 1, rest.size()));
   }
   std::vector<std::string> parts;
-  const Route* route = Find(request, parts);
-  Expect(route && route->inTransaction, "No route for a transaction: " + request.path);
+  route_ = outer.backend.routes.Find(request_, parts);
+  Expect(route_ && route_->inTransaction, "No route for a transaction: " + request_.path);
   Form form;
   form.json = body.is_null() ? Json::object() : std::move(body);
-  Call call{outer.backend, request, outer.person, std::move(parts), std::move(form)};
-  if (route->before) route->before(call);
-  HttpResponse response = route->inTransaction(call, database);
-  outer.rightsChanged.insert(outer.rightsChanged.end(), call.rightsChanged.begin(), call.rightsChanged.end());
-  for (Call::News& news : call.news) outer.news.push_back(std::move(news));
+  call_.reset(new Call{outer.backend, request_, outer.person, std::move(parts), std::move(form)});
+  if (route_->before) route_->before(*call_);
+}
+
+HttpResponse Routes::Inner::Run(Database& database) {
+  call_->person = outer_.person;
+  HttpResponse response = route_->inTransaction(*call_, database);
+  outer_.rightsChanged.insert(outer_.rightsChanged.end(), call_->rightsChanged.begin(), call_->rightsChanged.end());
+  for (Call::News& news : call_->news) outer_.news.push_back(std::move(news));
   return response;
 }
 

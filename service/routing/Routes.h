@@ -69,9 +69,7 @@ class Routes {
   // The person who sent a request; a Refusal of 401 when nobody is signed in.
   std::function<Person(Database&, const HttpRequest&)> asker;
 
-  // Does what a route of Reads or Writes does, for the person of `outer` and in a transaction that is open: for
-  // features that act for people. Throws the route's Refusals. What others are to hear of it is left in `outer`.
-  HttpResponse Within(Call& outer, Database& database, std::string method, std::string_view path, Json body = {}) const;
+  class Inner;
 
   static constexpr char Base[] = "/API/v1";
   HttpResponse Answer(Backend& backend, const HttpRequest& request) const;
@@ -94,4 +92,20 @@ class Routes {
   HttpResponse Run(const Route& route, Call& call) const;
 
   std::vector<Route> routes_;
+};
+
+// Does what a route of Reads or Writes does, for the person of `outer` and in a transaction that is open: for features
+// that act for people. What the route prepares is done as this is made: make it before your write. Both throw the
+// route's Refusals. What others are to hear of it is left in `outer`.
+class Routes::Inner {
+ public:
+  Inner(Call& outer, std::string method, std::string_view path, Json body = {});
+  Inner(const Inner&) = delete;
+  HttpResponse Run(Database& database);
+
+ private:
+  Call& outer_;
+  HttpRequest request_;
+  const Route* route_ = nullptr;
+  std::unique_ptr<Call> call_;
 };

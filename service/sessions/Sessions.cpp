@@ -12,6 +12,7 @@ namespace {
 
 constexpr size_t MostEvents = 200, MostPlayers = 200, MostSetup = 256 << 10, LargestEvent = 64 << 10;
 constexpr int64_t ReadAtOnce = 500, MostEventsRead = 5000;
+constexpr int64_t MostTold = 32 << 20;  // bytes, by one person in one session
 
 // A session is what happens in one room, from its first visitor or from the end of the one before. Its id can't be
 // guessed. An event that comes twice, since an answer got lost, is kept once.
@@ -52,6 +53,15 @@ constexpr const char* TeamTables[] = {
     "CREATE TABLE sessionTeamsEver (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
     " person INTEGER NOT NULL, team TEXT NOT NULL, PRIMARY KEY (session, person, team)) WITHOUT ROWID;"
     " INSERT INTO sessionTeamsEver SELECT session, person, team FROM sessionTeams"};
+
+// How often each document was launched: counting the events would take longer with each of them.
+constexpr const char* LaunchTables[] = {
+    "CREATE TABLE sessionLaunches (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
+    " document TEXT NOT NULL, times INTEGER NOT NULL, PRIMARY KEY (session, document)) WITHOUT ROWID;"
+    " INSERT INTO sessionLaunches SELECT session, content ->> 'ref', count(*) FROM sessionEvents"
+    " WHERE content ->> 'sys' = 'quiz' AND content ->> 'type' = 'launch' AND content ->> 'ref' <> '' GROUP BY 1, 2;"
+    // Bytes of what somebody's program told.
+    " ALTER TABLE sessionPlayers ADD COLUMN told INTEGER NOT NULL DEFAULT 0"};
 
 struct Session {
   std::string id, room;
@@ -200,8 +210,7 @@ bool AnswersAnew(const Call& call, Database& database, const Session& session, c
                     question = TextOf(event, "type") + " " + TextOf(PartOf(event, "data"), "q");
   Rows runs = database.Ask(
       "SELECT (SELECT count(DISTINCT run) FROM sessionAnswered WHERE session = ?1 AND person = ?2 AND document = ?3"
-      " AND run <> ?4), (SELECT count(*) FROM sessionEvents WHERE session = ?1 AND content ->> 'sys' = 'quiz'"
-      " AND content ->> 'ref' = ?3 AND content ->> 'type' = 'launch')",
+      " AND run <> ?4), coalesce((SELECT times FROM sessionLaunches WHERE session = ?1 AND document = ?3), 0)",
       session.id, call.person.id, document, run);
   runs.Next();
   return runs.Number(0) <= runs.Number(1) &&
@@ -221,8 +230,10 @@ void ReadEvents(Call& call) {
   for (Json event : ListIn(call, "events", MostEvents)) {
     const std::string id = TextOf(event, "eid");
     if (id.empty() || id.size() > 64) throw Refusal{400, "unreadable", "An event has no id."};
-    // Nobody can find out later who sent an anonymous one.
-    const bool anonymous = FlagOf(event, "anon");
+    const std::string type = TextOf(event, "type");
+    // Nobody can find out later who sent an anonymous one. An answer that names nobody is one as well.
+    const bool anonymous = FlagOf(event, "anon") || (TextOf(event, "sys") == "quiz" && !WholeOf(event, "user") &&
+                                                     type != "launch" && type != "review");
     if (anonymous) {
       event.erase("user");
       event.erase("team");
@@ -236,20 +247,36 @@ void ReadEvents(Call& call) {
   call.prepared = std::move(all);
 }
 
+// Everybody has a share of their own, so that nobody takes the room from others.
+void CountTold(Database& database, const std::string& session, int64_t person, int64_t bytes) {
+  if (!bytes) return;
+  Rows rows = database.Ask("UPDATE sessionPlayers SET told = told + ? WHERE session = ? AND person = ? RETURNING told",
+                           bytes, session, person);
+  if (rows.Next() && rows.Number(0) > MostTold)
+    throw Refusal{413, "too_much", "This session keeps no more of what your program tells."};
+  while (rows.Next()) {}
+}
+
 HttpResponse KeepEvents(Call& call, Database& database) {
   const Session session = FindToAdd(call, database);
   const bool tellsOfOthers = TellsOfOthers(call, database, session);
+  int64_t bytes = 0;
   for (const auto& [event, content, anonymous] : std::any_cast<const std::vector<Told>&>(call.prepared)) {
     const int64_t about = WholeOf(event, "user");
-    if (TextOf(event, "sys") == "quiz" && !MayTellOfQuiz(call, database, session, event, about)) continue;
+    const bool isQuiz = TextOf(event, "sys") == "quiz", isLaunch = isQuiz && TextOf(event, "type") == "launch";
+    if (isQuiz && !MayTellOfQuiz(call, database, session, event, about)) continue;
     if (TextOf(event, "sys") == "score" && !MayTellOfScores(event, tellsOfOthers)) continue;
     if (about && about != call.person.id && !(tellsOfOthers && Took(database, session.id, about))) continue;
-    if (anonymous && TextOf(event, "sys") == "quiz" && TextOf(event, "type") != "launch" &&
-        !AnswersAnew(call, database, session, event))
+    if (anonymous && isQuiz && !isLaunch && !AnswersAnew(call, database, session, event)) continue;
+    if (!database.Run("INSERT OR IGNORE INTO sessionEvents VALUES (?, ?, nullif(?, 0), ?)", session.id,
+                      TextOf(event, "eid"), anonymous ? 0 : call.person.id, content))
       continue;
-    database.Run("INSERT OR IGNORE INTO sessionEvents VALUES (?, ?, nullif(?, 0), ?)", session.id, TextOf(event, "eid"),
-                 anonymous ? 0 : call.person.id, content);
+    bytes += std::ssize(content);
+    if (isLaunch)
+      database.Run("INSERT INTO sessionLaunches VALUES (?, ?, 1) ON CONFLICT DO UPDATE SET times = times + 1",
+                   session.id, TextOf(event, "ref"));
   }
+  CountTold(database, session.id, call.person.id, bytes);
   return Reply::Done();
 }
 
@@ -471,6 +498,7 @@ void AddSessions(Backend& backend) {
   backend.storage.Keep("sessionDeciders", DeciderTables);
   backend.storage.Keep("sessionAnswered", AnsweredTables);
   backend.storage.Keep("sessionTeams", TeamTables);
+  backend.storage.Keep("sessionLaunches", LaunchTables);
   backend.routes.Writes("POST /Sessions/open", Open);
   backend.routes.Writes("POST /Sessions/events/{}", KeepEvents, ReadEvents);
   backend.routes.Writes("POST /Sessions/players/{}", KeepPlayers);

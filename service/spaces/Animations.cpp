@@ -37,6 +37,7 @@ void Keep(Database& database, int64_t scene, const Json& record) {
 }
 
 HttpResponse SaveAll(Call& call, Database& database) {
+  if (call.body.size() > MostElements) throw SceneTooLarge();
   std::set<int64_t> scenes;
   for (const Json& record : call.body) scenes.insert(WholeOf(record, "SceneId"));
   for (int64_t scene : scenes) SceneToEdit(database, call.person, scene);

@@ -48,11 +48,26 @@ HttpResponse Status(Call& call, Database& database) {
   return State(database, SceneToEdit(database, call.person, WholeOf(call.body, "Id")).scene);
 }
 
+// Whoever finds a key in a log can't decide about other requests with it.
+std::string About(int64_t request) { return "approval " + std::to_string(request); }
+
 // The page where an administrator decides about a request.
 std::string PageFor(const Call& call, Database& database, int64_t administrator, int64_t request,
                     const std::string& language) {
   return call.backend.address + Routes::Base + "/scenes/approval?language=" + language +
-         "&id=" + std::to_string(request) + "&key=" + Keys::Give(database, Keys::Kind::Approval, administrator, Month);
+         "&id=" + std::to_string(request) +
+         "&key=" + Keys::GiveFor(database, Keys::Kind::Approval, About(request), administrator, Month);
+}
+
+// Each letter rings an administrator.
+void CheckRequests(Database& database, int64_t person) {
+  constexpr int64_t MostInADay = 10;
+  Rows rows = database.Ask(
+      "SELECT count(*) FROM approvals JOIN scenes ON scenes.id = scene JOIN spaces ON spaces.id = space"
+      " WHERE owner = ? AND approvals.made > strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime', '-1 day')",
+      person);
+  if (rows.Next() && rows.Number(0) >= MostInADay)
+    throw Refusal{429, "slow_down", "These are many requests for one day. Please go on tomorrow."};
 }
 
 // Every administrator gets a letter that leads to that page. They see the request in the program as well, so it counts
@@ -73,6 +88,7 @@ HttpResponse Request(Call& call) {
     scene.Next();
     if (scene.Text(0) == "sent") throw Refusal{409, "already_pending", "The scene waits for a decision already."};
     if (scene.Text(0) == "approved") throw Refusal{409, "already_approved", "The scene is approved already."};
+    if (!call.person.admin) CheckRequests(database, call.person.id);
     const std::string title(scene.Text(1));
     int64_t id = database.Add("INSERT INTO approvals (scene, message) VALUES (?, ?)", rights.scene, message);
     database.Run("UPDATE scenes SET approval = 'sent' WHERE id = ?", rights.scene);
@@ -126,7 +142,7 @@ std::string Button(const Words& words, const char* answer) {
 bool IsAdministrator(Call& call, Database& database) {
   return database
       .Ask("SELECT 1 FROM people WHERE id = ? AND admin",
-           Keys::Holder(database, Keys::Kind::Approval, call.Query("key")))
+           Keys::Holder(database, Keys::Kind::Approval, call.Query("key") + About(call.Query("id", 0))))
       .Next();
 }
 
@@ -183,7 +199,7 @@ HttpResponse Decide(Call& call) {
 void AddApproval(Backend& backend) {
   backend.storage.Keep("approvals", ApprovalTables);
   backend.routes.Reads("POST /scenes/approvalStatus", Status);
-  backend.routes.Works("POST /scenes/requestApproval", Request);
+  backend.routes.Works("POST /scenes/requestApproval", Request, Routes::Slow);
   backend.routes.Reads("GET /scenes/approvals", Waiting);
   backend.routes.Writes("POST /scenes/approvals/open", Open);
   backend.routes.Public("GET /scenes/approval", Show, Routes::Page);

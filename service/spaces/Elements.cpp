@@ -29,10 +29,9 @@ constexpr int64_t MostOfCatalogue = 300, MostOfLibrary = 1000;  // that a toolbo
 struct Element {
   int64_t kind, id;
   std::string number, content;
-  Json record, before = {};      // the latter as its maker had read it; null where he doesn't say
-  std::set<int64_t> shows = {};  // documents with pages
+  Json record, before = {};  // the latter as its maker had read it; null where he doesn't say
+  std::string stored = {};   // over what `record` was laid
 };
-constexpr size_t MostElements = 20'000;  // of a scene, and in one request
 
 void Append(std::string& text, int64_t id, std::string_view content) {
   text.append("{\"Id\":\"").append(std::to_string(id)).append("\",").append(content.substr(1));
@@ -199,15 +198,22 @@ std::map<std::string, Json> ReadBefore(const Json& body, const char* kind) {
   return before;
 }
 
-std::vector<Element> ElementsOf(Call& call, int64_t scene) {
+// What a request saves, and which documents with pages it shows.
+struct Wanted {
   std::vector<Element> elements;
+  std::set<int64_t> shows = {};
+};
+
+Wanted ElementsOf(Call& call, int64_t scene) {
+  Wanted wanted;
   for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
     std::map<std::string, Json> before = ReadBefore(call.body, Kinds[kind]);
     auto list = call.form.json.find(Kinds[kind]);
     if (list == call.form.json.end() || !list->is_array()) continue;
     for (Json& record : *list) {
       if (!record.is_object()) throw Refusal{400, "unreadable", "An element of the scene is no record."};
-      if (elements.size() >= MostElements) throw Refusal{413, "too_large", "These are too many things at once."};
+      if (wanted.elements.size() >= MostElements || wanted.shows.size() > MostElements)
+        throw Refusal{413, "too_large", "These are too many things at once."};
       Element element{kind, WholeOf(record, "Id"), TextOf(record, "randomNumber")};
       if (const auto read = before.find(element.number); read != before.end()) {
         element.before = std::move(read->second);
@@ -217,24 +223,12 @@ std::vector<Element> ElementsOf(Call& call, int64_t scene) {
       if (record.contains("idScene")) record["idScene"] = std::to_string(scene);
       record["randomNumber"] = element.number;
       element.content = WriteJson(record);
-      element.shows = PdfsIn(element.content);
+      wanted.shows.merge(PdfsIn(element.content));
       element.record = std::move(record);
-      elements.push_back(std::move(element));
+      wanted.elements.push_back(std::move(element));
     }
   }
-  return elements;
-}
-
-// Others may have changed it since its maker read it: then what he has changed is laid over that.
-void LayOver(Database& database, int64_t scene, Element& element) {
-  if (!element.before.is_object() || element.number.empty()) return;
-  Rows rows = database.Ask("SELECT content FROM elements WHERE scene = ? AND kind = ? AND number = ?", scene,
-                           element.kind, element.number);
-  if (!rows.Next()) return;
-  Json stored = ReadJson(rows.Text(0)).OrDefault();
-  stored.erase("pages");
-  element.record = Merge::Onto(std::move(stored), element.before, element.record);
-  element.content = WriteJson(element.record);
+  return wanted;
 }
 
 // Adds how many pages an element's file has. Clients show that, but never send it.
@@ -242,13 +236,38 @@ void AddPages(Database& database, Element& element) {
   const std::string file = element.kind == Documents ? TextOf(element.record, "Fichier") : "";
   const int64_t pages = file.empty() ? 0 : Uploads::Pages(database, file);
   if (!pages) return;
-  element.record["pages"] = Uploads::ListPages(file, pages);
+  Json shown = element.record;
+  shown["pages"] = Uploads::ListPages(file, pages);
+  element.content = WriteJson(shown);
+}
+
+// Others may have changed it since its maker read it: then what he has changed is laid over that. This is done before
+// the write, and in it again for what was saved in between.
+void LayOver(Database& database, int64_t scene, Element& element) {
+  if (!element.before.is_object() || element.number.empty()) return;
+  Rows rows = database.Ask("SELECT content FROM elements WHERE scene = ? AND kind = ? AND number = ?", scene,
+                           element.kind, element.number);
+  if (!rows.Next() || rows.Text(0) == element.stored) return;
+  element.stored = rows.Text(0);
+  Json stored = ReadJson(element.stored).OrDefault();
+  stored.erase("pages");
+  element.record = Merge::Onto(stored, element.before, std::move(element.record));
+  element.before = std::move(stored);
   element.content = WriteJson(element.record);
+  AddPages(database, element);
+}
+
+void Prepare(Database& database, int64_t scene, std::vector<Element>& elements) {
+  size_t bytes = 0;
+  for (Element& element : elements) {
+    AddPages(database, element);
+    LayOver(database, scene, element);
+    if ((bytes += element.content.size()) > LargestScene) throw SceneTooLarge();
+  }
 }
 
 void Save(Database& database, int64_t scene, Element& element) {
   LayOver(database, scene, element);
-  AddPages(database, element);
   if (!element.number.empty()) {
     Rows rows = database.Ask(
         "INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, ?, ?)"
@@ -292,14 +311,16 @@ void DropOthers(Database& database, int64_t scene, const std::vector<Element>& k
 HttpResponse Save(Call& call, bool whole) {
   int64_t scene = WholeOf(call.body, "Id");
   call.backend.storage.Read([&](Database& database) { SceneToEdit(database, call.person, scene); });
-  std::vector<Element> elements = ElementsOf(call, scene);
+  Wanted wanted = ElementsOf(call, scene);
+  std::vector<Element>& elements = wanted.elements;
+  call.backend.storage.Read([&](Database& database) { Prepare(database, scene, elements); });
+  const std::string place = "scene:" + std::to_string(scene);
+  const std::set<int64_t> shows = ShownDocuments::ToNote(call, place, wanted.shows);
   auto save = [&](Database& database) {
     call.person = call.backend.routes.asker(database, call.request);
     SceneToEdit(database, call.person, scene);
-    for (Element& element : elements) {
-      Save(database, scene, element);
-      ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), element.shows);
-    }
+    for (Element& element : elements) Save(database, scene, element);
+    ShownDocuments::Note(database, place, shows);
     if (whole) DropOthers(database, scene, elements);
     CheckSceneSize(database, scene);
     SaveSurroundings(database, scene, call.body);
@@ -324,17 +345,22 @@ HttpResponse SaveWholeScene(Call& call) { return Save(call, true); }
 
 HttpResponse DeleteElements(Call& call, Database& database) {
   SceneRights rights = SceneToEdit(database, call.person, call.Number(0));
+  size_t count = 0;
   for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
-    auto list = call.body.find(Kinds[kind]);
-    if (list == call.body.end() || !list->is_array()) continue;
-    for (const Json& record : *list) {
-      std::string number = TextOf(record, "randomNumber");
-      if (!number.empty()) {
-        database.Run("DELETE FROM elements WHERE scene = ? AND kind = ? AND number = ? AND number <> ''", rights.scene,
-                     kind, number);
-        database.Run("DELETE FROM animations WHERE scene = ? AND element = ?", rights.scene, number);
-      }
+    const Json& list = PartOf(call.body, Kinds[kind]);
+    if (!list.is_array()) continue;
+    if ((count += list.size()) > MostElements) throw Refusal{413, "too_large", "These are too many things at once."};
+    Json numbers = Json::array();
+    for (const Json& record : list) {
+      if (std::string number = TextOf(record, "randomNumber"); !number.empty()) numbers.push_back(std::move(number));
     }
+    const std::string all = WriteJson(numbers);
+    database.Run(
+        "DELETE FROM elements WHERE scene = ? AND kind = ? AND number <> ''"
+        " AND number IN (SELECT value FROM json_each(?))",
+        rights.scene, kind, all);
+    database.Run("DELETE FROM animations WHERE scene = ? AND element IN (SELECT value FROM json_each(?))", rights.scene,
+                 all);
   }
   return {.body = Opening + Head(call, database, rights.scene) + "}}"};
 }

@@ -49,8 +49,9 @@ SceneRights SceneToScript(Database& database, const Person& person, int64_t scen
   return rights;
 }
 
+Refusal SceneTooLarge() { return {413, "too_large", "The scene holds too much. Please begin another one."}; }
+
 void CheckSceneSize(Database& database, int64_t scene) {
-  constexpr int64_t Most = 16 << 20, MostElements = 20'000;
   Rows size = database.Ask(
       "SELECT (SELECT total(length(CAST(content AS BLOB))) FROM elements WHERE scene = ?1),"
       " (SELECT total(length(CAST(document AS BLOB))) FROM pages WHERE scene = ?1),"
@@ -59,8 +60,7 @@ void CheckSceneSize(Database& database, int64_t scene) {
       scene);
   size.Next();
   for (int kind : {0, 1, 2}) {
-    if (size.Number(kind) > Most || size.Number(3) > MostElements)
-      throw Refusal{413, "too_large", "The scene holds too much. Please begin another one."};
+    if (size.Number(kind) > int64_t{LargestScene} || size.Number(3) > int64_t{MostElements}) throw SceneTooLarge();
   }
 }
 

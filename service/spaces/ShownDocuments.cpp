@@ -13,7 +13,29 @@ namespace {
 constexpr const char* ShownDocumentTables[] = {
     R"(CREATE TABLE shownDocuments (  -- "scene:7" or "documents:doc_x" names a PDF that its author might read
          document INTEGER NOT NULL, place TEXT NOT NULL, PRIMARY KEY (document, place)) WITHOUT ROWID;
-       CREATE TABLE shownBefore (what TEXT);  -- stands until the places from before this table are in it)"};
+       CREATE TABLE shownBefore (what TEXT);  -- stands until the places from before this table are in it)",
+    // Which PDFs a scene names right now, in its things and its pages of blocks: looking for a number in all of them
+    // would take long.
+    R"(CREATE TABLE namedPdfs (
+         source INTEGER NOT NULL, row INTEGER NOT NULL, document INTEGER NOT NULL, scene INTEGER NOT NULL,
+         PRIMARY KEY (source, row, document)) WITHOUT ROWID;
+       CREATE INDEX namedPdfsByDocument ON namedPdfs (document, scene);
+       CREATE TRIGGER namedPdfsNew0 AFTER INSERT ON elements BEGIN
+         INSERT OR IGNORE INTO namedPdfs SELECT 0, new.id, value, new.scene FROM json_each(pdfsIn(new.content)); END;
+       CREATE TRIGGER namedPdfsChanged0 AFTER UPDATE OF scene, content ON elements BEGIN
+         DELETE FROM namedPdfs WHERE source = 0 AND row = old.id;
+         INSERT OR IGNORE INTO namedPdfs SELECT 0, new.id, value, new.scene FROM json_each(pdfsIn(new.content)); END;
+       CREATE TRIGGER namedPdfsGone0 AFTER DELETE ON elements BEGIN
+         DELETE FROM namedPdfs WHERE source = 0 AND row = old.id; END;
+       CREATE TRIGGER namedPdfsNew1 AFTER INSERT ON pages BEGIN
+         INSERT OR IGNORE INTO namedPdfs SELECT 1, new.id, value, new.scene FROM json_each(pdfsIn(new.document)); END;
+       CREATE TRIGGER namedPdfsChanged1 AFTER UPDATE OF scene, document ON pages BEGIN
+         DELETE FROM namedPdfs WHERE source = 1 AND row = old.id;
+         INSERT OR IGNORE INTO namedPdfs SELECT 1, new.id, value, new.scene FROM json_each(pdfsIn(new.document)); END;
+       CREATE TRIGGER namedPdfsGone1 AFTER DELETE ON pages BEGIN
+         DELETE FROM namedPdfs WHERE source = 1 AND row = old.id; END;
+       INSERT OR IGNORE INTO namedPdfs SELECT 0, elements.id, value, scene FROM elements, json_each(pdfsIn(content));
+       INSERT OR IGNORE INTO namedPdfs SELECT 1, pages.id, value, scene FROM pages, json_each(pdfsIn(document));)"};
 
 // Whatever shows a document: scenes, other documents, and what uses these.
 const std::string Places =
@@ -43,10 +65,8 @@ bool MayRead(Call& call, Database& database, int64_t owner, int64_t document) {
   Rows scenes = database.Ask(
       Places +
           "SELECT CAST(substr(place, 7) AS INTEGER) scene FROM places WHERE place LIKE 'scene:%' AND (NOT direct"
-          " OR EXISTS (SELECT 1 FROM elements WHERE elements.scene = CAST(substr(place, 7) AS INTEGER)"
-          " AND instr(content, ?1))"
-          " OR EXISTS (SELECT 1 FROM pages WHERE pages.scene = CAST(substr(place, 7) AS INTEGER)"
-          " AND instr(pages.document, ?1)))",
+          " OR EXISTS (SELECT 1 FROM namedPdfs WHERE namedPdfs.document = ?1"
+          " AND namedPdfs.scene = CAST(substr(place, 7) AS INTEGER)))",
       document);
   while (scenes.Next()) {
     if (MayEnter(database, call.person, scenes.Number(0))) return true;
@@ -56,15 +76,24 @@ bool MayRead(Call& call, Database& database, int64_t owner, int64_t document) {
 
 }  // namespace
 
-void ShownDocuments::Note(Call& call, Database& database, std::string_view where, const std::set<int64_t>& shown) {
-  for (int64_t number : shown) {
-    Rows known = database.Ask(
-        "SELECT owner FROM library WHERE id = ?1 AND pages > 0"
-        " AND NOT EXISTS (SELECT 1 FROM shownDocuments WHERE document = ?1 AND place = ?2)",
-        number, where);
-    if (known.Next() && MayRead(call, database, known.Number(0), number))
-      database.Run("INSERT INTO shownDocuments VALUES (?, ?)", number, where);
-  }
+std::set<int64_t> ShownDocuments::ToNote(Call& call, std::string_view where, const std::set<int64_t>& shown) {
+  if (shown.empty()) return {};
+  return call.backend.storage.Read([&](Database& database) {
+    std::set<int64_t> allowed;
+    for (const int64_t number : shown) {
+      Rows unknown = database.Ask(
+          "SELECT owner FROM library WHERE id = ?1 AND pages > 0"
+          " AND NOT EXISTS (SELECT 1 FROM shownDocuments WHERE document = ?1 AND place = ?2)",
+          number, where);
+      if (unknown.Next() && MayRead(call, database, unknown.Number(0), number)) allowed.insert(number);
+    }
+    return allowed;
+  });
+}
+
+void ShownDocuments::Note(Database& database, std::string_view where, const std::set<int64_t>& allowed) {
+  for (const int64_t number : allowed)
+    database.Run("INSERT OR IGNORE INTO shownDocuments VALUES (?, ?)", number, where);
 }
 
 ShownDocuments::Document ShownDocuments::ToRead(Call& call, Database& database, int64_t number) {

@@ -8,9 +8,10 @@
 // Lets people read PDFs of others if they may enter a scene that shows them.
 namespace ShownDocuments {
 
-// They are now shown by `where`: "scene:7", or a document that scenes use, "documents:doc_x". Only who may read a PDF
-// can show it to others.
-void Note(Call& call, Database& database, std::string_view where, const std::set<int64_t>& shown);
+// Only who may read a PDF can show it to others. Answers which of them the asker may show in `where` and hasn't yet:
+// "scene:7", or a document that scenes use, "documents:doc_x". Ask it before the write, since it may take long.
+std::set<int64_t> ToNote(Call& call, std::string_view where, const std::set<int64_t>& shown);
+void Note(Database& database, std::string_view where, const std::set<int64_t>& allowed);
 
 struct Document {
   std::string title, file;

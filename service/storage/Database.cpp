@@ -50,6 +50,17 @@ void ListNames(sqlite3_context* to, int count, sqlite3_value** values) {
   list += list.empty() ? "[]" : "]";
   sqlite3_result_text(to, list.data(), static_cast<int>(list.size()), SQLITE_TRANSIENT);
 }
+
+// pdfsIn(text): the numbers of the PDFs that it names, as a list of JSON. For triggers.
+void PdfsInText(sqlite3_context* to, int, sqlite3_value** values) {
+  std::string list;
+  if (auto bytes = static_cast<const char*>(sqlite3_value_blob(values[0]))) {
+    for (const int64_t number : PdfsIn({bytes, static_cast<size_t>(sqlite3_value_bytes(values[0]))}))
+      list += (list.empty() ? "[" : ",") + std::to_string(number);
+  }
+  list += list.empty() ? "[]" : "]";
+  sqlite3_result_text(to, list.data(), static_cast<int>(list.size()), SQLITE_TRANSIENT);
+}
 }  // namespace
 
 Rows::Rows(Database& database, std::string_view sql, Nothing) {
@@ -128,6 +139,8 @@ Database::Database(const std::filesystem::path& file, Use use) : file_(file) {
                              &ListNames<&FileNamesIn>, nullptr, nullptr, nullptr);
   sqlite3_create_function_v2(connection_, "documentsIn", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
                              &ListNames<&LibraryNamesIn>, nullptr, nullptr, nullptr);
+  sqlite3_create_function_v2(connection_, "pdfsIn", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, &PdfsInText,
+                             nullptr, nullptr, nullptr);
   try {
     if (use == Use::Write) {
       RunAll(

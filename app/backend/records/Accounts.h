@@ -10,8 +10,9 @@ struct User {
   int Validate = 0;
   std::optional<std::string> error;
   std::optional<int> tutorial_pc, tutorial_mobile, tutorial_vr;
+  std::optional<std::string> device;  // a key by which the backend knows this device again
   FIELDS(Result, token, refreshToken, Id, Nom, Prenom, isAdmin, Image, Username, avatar, Password, Email, Validate,
-         error, UnlessNull(tutorial_pc), UnlessNull(tutorial_mobile), UnlessNull(tutorial_vr))
+         error, UnlessNull(tutorial_pc), UnlessNull(tutorial_mobile), UnlessNull(tutorial_vr), UnlessNull(device))
 };
 
 // What is wrong with the fields of a form.

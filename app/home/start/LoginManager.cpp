@@ -204,6 +204,7 @@ void LoginManager::OnClickLogin() {
 Routine LoginManager::SignIn(User user) {
   Lock(true);
   SayKey("login.signingIn", Tone::Busy);
+  user.device = Credentials::Get("device");
   Login answer = co_await Login::Ask("/users/connect", std::move(user));
   if (answer.user)
     OnLoginSuccess(*answer.user);
@@ -252,6 +253,7 @@ void LoginManager::SetUserData(const User& user) {
     Settings::SetText("image", person.image);
     Credentials::Set("token", person.token);
   }
+  if (user.device) Credentials::Set("device", *user.device);  // it stays after signing out
   Settings::SetText("username", person.username);
   bool keep = remember && remember->isOn();
   Settings::SetInt("autologin", keep);
@@ -433,6 +435,7 @@ void LoginManager::SignInFromTrainer(std::string name, std::string secret, bool 
 
 Routine LoginManager::SignInForTrainer(User user) {
   SayKey("login.signingIn", Tone::Good);
+  user.device = Credentials::Get("device");
   Login answer = co_await Login::Ask("/users/connect", std::move(user));
   TrainerSignInBusy = false;
   if (answer.user && answer.user->Result) {

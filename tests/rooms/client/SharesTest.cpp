@@ -107,23 +107,15 @@ TEST_F(SharesTest, RoomsOutliveAnUpdate) {
   ASSERT_TRUE(Echoes(ada));
   guests_.all.clear();
   house_.reset();
-  const auto rows = [&](const char* table) {
-    Database database(file, Database::Use::Write);
-    Rows count = database.Ask("SELECT count(*) FROM " + std::string(table));
-    return count.Next() ? count.Number(0) : 0;
-  };
   {
     Database database(file, Database::Use::Write);
     database.Run("UPDATE state SET version = ?", static_cast<int64_t>(Protocol::Version) + 1);
   }
-  house_ = std::make_unique<House>(folder_);
-  house_.reset();
-  EXPECT_EQ(rows("state"), 0);
-  EXPECT_GT(rows("unreadable"), 1);
+  EXPECT_THROW(House{folder_}, std::runtime_error) << "after the update they are needed again";
   {
     // As version 1 wrote them: what is kept names no account.
     Database database(file, Database::Use::Write);
-    database.RunAll("INSERT INTO state SELECT room, part, key, value, 1 FROM unreadable");
+    database.RunAll("UPDATE state SET version = 1");
     std::string kept, key;
     {
       Rows row =

@@ -178,6 +178,27 @@ TEST(Accounts, PasswordsCannotBeGuessed) {
   EXPECT_EQ(ada.status, 429);
 }
 
+// Somebody has countless addresses, and the person herself must still get in where she did before.
+TEST(Accounts, WrongPasswordsFromEverywhereKeepOnlyStrangeDevicesOut) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend};
+  const Json device = ada.Register("ada")["device"];
+  int refused = 0;
+  for (int i = 0; i <= Guesses::FromEverywhere; ++i) {
+    const Visitor guesser{backend, "", "2001:db8:0:" + std::to_string(i) + "::/64"};
+    guesser.Post("/users/connect", {{"Username", "ada"}, {"Password", "guess"}});
+    refused += guesser.status == 429;
+  }
+  EXPECT_EQ(refused, 1);
+  ada.from = "2001:db8:0:1::/64";
+  Json right{{"Username", "ada"}, {"Password", "secret of ada"}};
+  ada.Post("/users/connect", right);
+  EXPECT_EQ(ada.status, 429);
+  right["device"] = device;
+  EXPECT_EQ(ada.Post("/users/connect", right)["Result"], true);
+}
+
 TEST(Accounts, ASchoolWithOneAddressCanSignIn) {
   Place place;
   Backend backend(place.folder);

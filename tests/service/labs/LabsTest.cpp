@@ -38,6 +38,23 @@ TEST_F(LabsTest, TheRoomKeepsItsStateAndStrangersDont) {
   EXPECT_EQ(Kept(ada), "");
 }
 
+// A learner who is alone there may do what he likes with it, for now.
+TEST_F(LabsTest, WhatAHostLeftStaysAsASnapshot) {
+  const auto snapshots = [&] { return ada.Get("/Labs/snapshots/" + scene)["data"]; };
+  for (const bool clears : {false, true}) {
+    Keep(ada, "green");
+    if (clears)
+      bob.Post("/Labs/clearState/" + scene, Json::object());
+    else
+      Keep(bob, "red");
+    Keep(bob, "blue");
+    EXPECT_EQ(Kept(ada), "blue");
+    ASSERT_EQ(snapshots().size(), clears ? 2u : 1u) << "only hers";
+    const Json state = ada.Get("/Labs/snapshot/" + scene + "/" + TextOf(snapshots()[0], "id"))["data"]["state"];
+    EXPECT_EQ(TextOf(state, "colour"), "green");
+  }
+}
+
 // Somebody enters alone during a lesson, and both rooms keep the lab.
 TEST_F(LabsTest, TwoRoomsKeepWhatEachHasChanged) {
   const auto keep = [&](const Json& before, const Json& objects) {
@@ -64,6 +81,8 @@ TEST_F(LabsTest, SnapshotsAreListedReadAndDeleted) {
   EXPECT_GT(NumberOf(first, "at"), 1e9f);
   const std::string one = TextOf(first, "id");
   EXPECT_EQ(IntOf(PartOf(ada.Get(route + "/" + one)["data"], "state"), "n"), 1);
+  bob.Post("/Labs/deleteSnapshot/" + scene + "/" + one, Json::object());
+  EXPECT_EQ(bob.status, 403) << "his device decides in the room, but they last longer than that";
   eve.Get("/Labs/snapshots/" + scene);
   EXPECT_EQ(eve.status, 403);
   ada.Post("/Labs/deleteSnapshot/" + scene + "/" + one, Json::object());

@@ -9,6 +9,7 @@
 #include <fstream>
 #include <future>
 
+#include "service/net/Network.h"
 #include "service/net/Server.h"
 
 using testing::HasSubstr;
@@ -126,6 +127,56 @@ TEST_F(ServerTest, RefusesWhatTwoReadersCouldReadDifferently) {
                 StartsWith("HTTP/1.1 " + answer));
     EXPECT_TRUE(line.ended);
   }
+}
+
+// Whoever asks for answers and never reads them would fill the memory.
+TEST_F(ServerTest, OfManyUnreadPingsOnlyTheLatestIsAnswered) {
+  server_.Close();
+  struct Quiet final : WebSocket::Listener {
+    void OnClosed(int, std::string_view) override {}
+  } listener;
+  NetLoop loop("test");
+  std::shared_ptr<WebSocket> socket;
+  Server server([](const HttpRequest&) { return HttpResponse(); });
+  server.Serve("/line", 1000, [&](std::shared_ptr<WebSocket> opened, const HttpRequest&) {
+    loop.Do([&, opened] {
+      socket = opened;
+      socket->Join(loop, listener);
+    });
+  });
+  ASSERT_EQ("", server.Open({.folder = folder_, .plain = true}));
+  {
+    Raw line(server.port());
+    line.Send(
+        "GET /line HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\nSec-WebSocket-Version: 13\r\n"
+        "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n");
+    EXPECT_THAT(line.Read("\r\n\r\n"), StartsWith("HTTP/1.1 101"));
+    const auto ping = [](char letter) { return std::string("\x89\xfd\0\0\0\0", 6) + std::string(125, letter); };
+    constexpr size_t Pings = 400'000;
+    std::string many;
+    for (int i = 0; i < 1000; ++i) many += ping('a');
+    for (size_t i = 0; i < Pings / 1000; ++i) line.Send(many);
+    line.Send(ping('z'));
+    const std::string pongs = line.Read("zzz");
+    EXPECT_THAT(pongs, HasSubstr("zzz"));
+    EXPECT_LT(pongs.size(), Pings * 127 / 2);
+  }
+  server.Close();
+  loop.DoAndWait([&] { socket->Cut(); });
+  loop.Stop();
+  socket = nullptr;
+  loop.Drop();
+}
+
+// Each line at home has countless IPv6 addresses.
+TEST(Network, IsWhereSomebodyAsksFrom) {
+  const std::pair<const char*, const char*> cases[]{{"192.0.2.7", "192.0.2.7"},
+                                                    {"::ffff:192.0.2.7", "192.0.2.7"},
+                                                    {"2001:db8:1:2:3:4:5:6", "2001:db8:1:2::/64"},
+                                                    {"2001:db8:1:2::9", "2001:db8:1:2::/64"},
+                                                    {"2001:db8:1:3::9", "2001:db8:1:3::/64"},
+                                                    {"::1", "::1"}};
+  for (const auto& [address, network] : cases) EXPECT_EQ(NetworkOf(address), network);
 }
 
 TEST_F(ServerTest, SendsFilesAndPartsOfThem) {

@@ -1,4 +1,7 @@
+#include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <thread>
 
@@ -62,6 +65,25 @@ TEST_F(LinesTest, AllDevicesOfAPersonHearAndNobodyElse) {
   EXPECT_TRUE(Until([&] { return phone.Heard("friend_invite") && desk.Heard("friend_invite") && bob.Heard("last"); }));
   EXPECT_TRUE(desk.Heard("http://127.0.0.1:" + std::to_string(server.port()) + "/me.png"));
   EXPECT_FALSE(bob.Heard("friend_invite") || eve.Heard("friend_invite"));
+}
+
+// Its messages would wait in memory for ever.
+TEST_F(LinesTest, WhoAsksAndNeverReadsIsSentAway) {
+  const int line = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(server.port()))};
+  to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  ASSERT_EQ(connect(line, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
+  const std::string hello = "GET " + std::string(Lines::Path) +
+                            " HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n"
+                            "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n",
+                    text = R"({"type":"ping"})", ping = std::string("\x81\x8f\0\0\0\0", 6) + text;
+  std::string many;
+  for (int i = 0; i < 10'000; ++i) many += ping;
+  send(line, hello.data(), hello.size(), MSG_NOSIGNAL);
+  bool ended = false;
+  for (int i = 0; i < 1000 && !ended; ++i) ended = send(line, many.data(), many.size(), MSG_NOSIGNAL) < 0;
+  EXPECT_TRUE(ended);
+  close(line);
 }
 
 TEST_F(LinesTest, TheNinthEndsTheOneThatWasSilentLongest) {

@@ -200,6 +200,27 @@ TEST_F(Sessions, AnonymousAnswersCountOnce) {
   EXPECT_EQ(Ids(ada), "13456");
 }
 
+// A changed program leaves out who answers, and that it is anonymous.
+TEST_F(Sessions, AnswersThatNameNobodyCountAsAnonymous) {
+  std::vector<Json> events;
+  for (const char* eid : {"1", "2", "3"}) {
+    events.push_back(Event(eid, 0));
+    events.back().update({{"type", "answer"}, {"ref", "q_poll"}, {"run", "r1"}, {"data", {{"q", "a"}}}});
+    events.back().erase("user");
+  }
+  Add(bob, events);
+  EXPECT_EQ(Ids(ada), "1");
+}
+
+TEST_F(Sessions, TakeSoMuchFromEachAndNoLessFromOthers) {
+  backend.storage.Write([&](Database& database) {
+    database.Run("UPDATE sessionPlayers SET told = (32 << 20) - 100 WHERE person = ?", bob.id);
+  });
+  EXPECT_EQ(Add(bob, {Event("1", bob.id), Event("2", bob.id)}), 413);
+  EXPECT_EQ(Add(ada, {Event("3", ada.id)}), 200);
+  EXPECT_EQ(Ids(ada), "3");
+}
+
 TEST_F(Sessions, LargeEventsAreReadInPages) {
   std::vector<Json> events;
   for (int i = 0; i < 150; ++i) {

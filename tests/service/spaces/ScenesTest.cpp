@@ -109,6 +109,7 @@ TEST_F(Scenes, AreNotFoundByCounting) {
     bob.Post("/scenes/details_mini", {{"Id", ToNumber(scene) + tries + 1}});
   EXPECT_EQ(bob.status, 429);
   EXPECT_LT(tries, 400);
+  for (int i = 0; i < 100; ++i) backend.guesses.Missed(bob.id);  // a slow machine gives him time
   Details(bob);
   EXPECT_EQ(bob.status, 429);  // a hit would tell him
   Details(ada);
@@ -240,6 +241,9 @@ TEST_F(Scenes, AreForEverybodyOnceTheyAreApproved) {
         .status;
   };
   EXPECT_EQ(decide(page + "0", "accepted"), 410);
+  std::string other = page;  // a key decides about its own request alone
+  other.insert(other.find("&id=") + 4, "1");
+  EXPECT_EQ(anybody.Send("GET", other).status, 410);
   EXPECT_EQ(decide(page, "revoked"), 410);
   EXPECT_EQ(decide(page, "accepted"), 200);
   EXPECT_EQ(decide(page, "rejected"), 410);
@@ -472,6 +476,19 @@ TEST_F(Scenes, TwoWhoSaveOneThingLoseNothing) {
   EXPECT_EQ(TextOf(saved, "PositionX") + TextOf(saved["properties"]["card"], "text"), "5new");
   Save(ada, {{"Documents", {lamp}}});
   EXPECT_EQ(TextOf(Details(ada)["data"]["Documents"][0], "PositionX"), "") << "who doesn't say what he read means all";
+}
+
+// Everybody's writes wait for one that names hundreds of thousands.
+TEST_F(Scenes, TakeNoMoreThingsAtOnceThanTheyHold) {
+  Json gone = Json::array(), moving = Json::array();
+  for (int i = 0; i < 20'001; ++i) {
+    gone.push_back({{"randomNumber", std::to_string(i)}});
+    moving.push_back({{"SceneId", scene}, {"objectid", std::to_string(i)}});
+  }
+  ada.Post("/scenes/deleteObjects/" + scene, {{"Textes", gone}});
+  EXPECT_EQ(ada.status, 413);
+  ada.Post("/animations/save", moving);
+  EXPECT_EQ(ada.status, 413);
 }
 
 TEST_F(Scenes, WhoTriesManyAddressesSoonHasToWait) {
