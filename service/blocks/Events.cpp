@@ -57,6 +57,7 @@ Json Over(const Json& stored, const Json& before, const Json& list, std::string_
 // What a request has changed in one of the lists, as it will be stored.
 template <const char* Name>
 void Prepare(Call& call) {
+  call.CheckRoom();
   const int64_t scene = WholeOf(call.body, "sceneId");
   const Json& list = PartOf(call.body, Name);
   if (!list.is_array()) throw Refusal{400, "unreadable", std::string("The request has no ") + Name + "."};

@@ -37,6 +37,7 @@ struct Written {
 
 void Write(Call& call) {
   if (!call.body.is_object()) throw Refusal{400, "unreadable", "This is no page."};
+  call.CheckRoom();
   Json document = call.body;
   document.erase("version");
   Written written{WriteJson(document)};

@@ -8,7 +8,7 @@
 class CacheFolder {
  public:
   using Path = std::filesystem::path;
-  static constexpr uint64_t Most = uint64_t{2} << 30;  // bytes
+  static constexpr uint64_t Most = 768 << 20;  // bytes
   explicit CacheFolder(Path folder, uint64_t most = Most) : folder_(std::move(folder)), most_(most) {}
 
   bool Take(const Path& draft, const Path& place);  // moves a new file in; false when there is none

@@ -33,7 +33,7 @@ int64_t Uploads::BytesOf(Database& database, int64_t person) {
 }
 
 bool Uploads::Note(Database& database, const std::string& link, int64_t person, size_t bytes, int64_t most) {
-  const auto size = static_cast<int64_t>(bytes);
+  const auto size = std::max(static_cast<int64_t>(bytes), LeastOfFile);
   if (BytesOf(database, person) + size > most) return false;
   database.Run("REPLACE INTO uploads (name, person, bytes) VALUES (?, ?, ?)", NameOf(link), person, size);
   return true;

@@ -12,6 +12,8 @@ namespace Uploads {
 
 constexpr int64_t MostOfOne = int64_t{1536} << 20;  // bytes that one person keeps here
 
+constexpr int64_t LeastOfFile = 8 << 10;  // for its place on the disk, however small it is
+
 void AddTable(Storage& storage);  // after those of the library and the elements
 // False when the person would then have too much.
 bool Note(Database& database, const std::string& link, int64_t person, size_t bytes, int64_t most = MostOfOne);

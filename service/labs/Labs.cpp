@@ -22,7 +22,9 @@ constexpr const char* LabTables[] = {
          id TEXT PRIMARY KEY, scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, name TEXT NOT NULL,
          at INTEGER NOT NULL, state TEXT NOT NULL) WITHOUT ROWID;
        CREATE INDEX labSnapshotsOfScene ON labSnapshots (scene, at);)",
-    "ALTER TABLE labStates ADD COLUMN hostAt INTEGER NOT NULL DEFAULT 0"};  // when a host has kept it; 0: nobody has
+    "ALTER TABLE labStates ADD COLUMN hostAt INTEGER NOT NULL DEFAULT 0",  // when a host has kept it; 0: nobody has
+    R"(ALTER TABLE labSnapshots ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0;
+       UPDATE labSnapshots SET bytes = length(CAST(state AS BLOB));)"};
 
 // Hosts, and whoever decides in a room of the scene right now: that device acts for all who play there. Answers whether
 // it is a host.
@@ -43,7 +45,8 @@ std::string NewId() { return "snap_" + Secure::HexId().substr(0, 8); }
 // by its time.
 void SaveWhatHostLeft(Database& database, int64_t scene) {
   database.Run(
-      "INSERT INTO labSnapshots SELECT ?1, scene, strftime('%Y-%m-%d %H:%M', hostAt, 'unixepoch'), hostAt, state"
+      "INSERT INTO labSnapshots SELECT ?1, scene, strftime('%Y-%m-%d %H:%M', hostAt, 'unixepoch'), hostAt, state,"
+      " length(CAST(state AS BLOB))"
       " FROM labStates WHERE scene = ?2 AND hostAt > 0",
       NewId(), scene);
   // Not more and more of them: the oldest one goes.
@@ -109,6 +112,7 @@ HttpResponse ClearState(Call& call) {
 // ---- under a name
 
 HttpResponse AddSnapshot(Call& call) {
+  call.CheckRoom();
   const int64_t scene = call.Number(0);
   CheckMayKeep(call, scene);
   const std::string state = StateIn(call), name = Text::Cut(Text::Trim(TextOf(call.body, "name")), LongestName);
@@ -118,8 +122,8 @@ HttpResponse AddSnapshot(Call& call) {
     if (count.Next() && count.Number(0) >= MostSnapshots)
       throw Refusal{409, "too_many", "Delete a snapshot first: this lab has as many as can be kept."};
     const std::string id = NewId();
-    database.Run("INSERT INTO labSnapshots VALUES (?, ?, ?, ?, ?)", id, scene, name, Dates::WholeSeconds(Dates::Now()),
-                 state);
+    database.Run("INSERT INTO labSnapshots VALUES (?, ?, ?, ?, ?, ?)", id, scene, name,
+                 Dates::WholeSeconds(Dates::Now()), state, std::ssize(state));
     return Reply::Data({{"id", id}});
   });
 }
@@ -157,6 +161,10 @@ HttpResponse DeleteSnapshot(Call& call) {
 
 void AddLabs(Backend& backend) {
   backend.storage.Keep("labs", LabTables);
+  backend.keptRows.Count(
+      "SELECT sum(labSnapshots.bytes) FROM spaces JOIN scenes ON space = spaces.id JOIN labSnapshots ON scene = "
+      "scenes.id"
+      " WHERE owner = ?");
   backend.routes.Works("POST /Labs/state/{}", KeepState);
   backend.routes.Reads("GET /Labs/state/{}", GetState, Routes::Large);
   backend.routes.Works("POST /Labs/clearState/{}", ClearState);

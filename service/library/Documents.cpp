@@ -168,7 +168,10 @@ struct Packed {
   std::set<std::string> files;
 };
 
+void CheckRoom(Call& call) { call.CheckRoom(); }
+
 void Pack(Call& call) {
+  call.CheckRoom();
   auto content = call.body.find("content");
   if (content == call.body.end() || !content->is_object())
     throw Refusal{400, "content_required", "There is no content."};
@@ -353,6 +356,8 @@ HttpResponse SceneUsage(Call& call, Database& database) {
 
 void AddDocuments(Backend& backend) {
   backend.storage.Keep("documents", DocumentTables);
+  backend.keptRows.Count(
+      "SELECT sum(length(content) + 1000) FROM documents JOIN documentVersions ON document = id WHERE owner = ?");
   Routes& routes = backend.routes;
   routes.Reads("GET /Library/list/{}", ListDocuments, Routes::Large);
   routes.Reads("POST /Library/batch", Batch, Routes::Large);
@@ -361,7 +366,7 @@ void AddDocuments(Backend& backend) {
   routes.Writes("POST /Library/create/{}", Create, Pack);
   routes.Writes("POST /Library/save/{}/{}", Save, Pack);
   routes.Writes("POST /Library/delete/{}/{}", Delete);
-  routes.Writes("POST /Library/duplicate/{}/{}", Duplicate);
+  routes.Writes("POST /Library/duplicate/{}/{}", Duplicate, CheckRoom);
   routes.Reads("GET /Library/usage/{}/{}", Usage);
   routes.Reads("POST /Library/sceneUsage/{}", SceneUsage);
 }

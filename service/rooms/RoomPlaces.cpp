@@ -154,8 +154,8 @@ void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
   member.keptFrom = 0;
   member.keptTo = state_->kept().empty() ? 0 : state_->kept().rbegin()->first + 1;
   member.waited.clear();
-  for (const auto& [number, event] : state_->waitingFor(actor)) {
-    Protocol::Append(member.waited, Tell::Waited, [&](WireWriter& to) { to.Count(number).Raw(event); });
+  for (const auto& [number, waiting] : state_->waitingFor(actor)) {
+    Protocol::Append(member.waited, Tell::Waited, [&](WireWriter& to) { to.Count(number).Raw(waiting.event); });
   }
   peer.MoveIn(loop_, *this);
 }

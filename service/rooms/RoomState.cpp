@@ -79,7 +79,22 @@ RoomState::RoomState(uint64_t id, std::string name, Protocol::RoomOptions option
 }
 
 RoomState::~RoomState() {
-  for (const auto& [user, share] : shares_) recorder_->budget.Return(user, share.bytes + share.strokeBytes);
+  for (const auto& [user, share] : shares_) {
+    recorder_->budget.Return(
+        user, share.bytes + share.strokeBytes + share.askedBytes + share.propertyBytes + share.waitingBytes);
+  }
+}
+
+void RoomState::Take(const std::string& user, size_t Share::* what, size_t bytes) {
+  shares_[user].*what += bytes;
+  recorder_->budget.Take(user, bytes);
+}
+
+void RoomState::Return(const std::string& user, size_t Share::* what, size_t bytes) {
+  size_t& taken = shares_[user].*what;
+  bytes = std::min(taken, bytes);
+  taken -= bytes;
+  recorder_->budget.Return(user, bytes);
 }
 
 void RoomState::Put(Part part, std::string key, std::string value) {
@@ -173,9 +188,11 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
         if (key.size() != 16) return nullptr;
         const uint64_t number = Number(std::string_view(key).substr(8));
         state->lastWaiting_ = std::max(state->lastWaiting_, number);
+        const std::string user = state->UserOf(WireReader(value).Int());
+        state->Take(user, &Share::waitingBytes, value.size());
         state->waitingBytes_ += value.size();
         ++state->waitingCount_;
-        state->waiting_[static_cast<int32_t>(Number(std::string_view(key).substr(0, 8)))][number] = value;
+        state->waiting_[static_cast<int32_t>(Number(std::string_view(key).substr(0, 8)))][number] = {value, user};
         continue;
       }
       case Part::Left: state->left_[key] = reader.GetTable(); break;
@@ -206,10 +223,7 @@ void RoomState::RemovePlace(int32_t actor, int32_t heir) {
   for (auto& [key, value] : found->second.properties) {
     const size_t size = SizeOf(key, value);
     propertyBytes_ -= size;
-    if (auto writer = writers_.extract(PropertyKey(actor, key))) {
-      Share& share = shares_[writer.mapped()];
-      share.propertyBytes -= std::min(share.propertyBytes, size);
-    }
+    if (auto writer = writers_.extract(PropertyKey(actor, key))) Return(writer.mapped(), &Share::propertyBytes, size);
     Drop(Part::Property, PropertyKey(actor, key));
   }
   Heard(actor, lastWaiting_);
@@ -269,8 +283,11 @@ bool RoomState::TakeOnce(int32_t actor, uint64_t number) {
 
 bool RoomState::Ask(std::string event) {
   if (asked_.size() >= MostAsked || askedBytes_ + event.size() > MostAskedBytes) return false;
-  const Share& own = shares_[UserOf(WireReader(event).Int())];
-  if (own.asked >= MostAsked / Shares || own.askedBytes + event.size() > MostAskedBytes / Shares) return false;
+  const std::string user = UserOf(WireReader(event).Int());
+  const Share& own = shares_[user];
+  if (own.asked >= MostAsked / Shares || own.askedBytes + event.size() > MostAskedBytes / Shares ||
+      !recorder_->budget.HasRoomFor(user, event.size()))
+    return false;
   uint64_t number = ++lastAsked_;
   Put(Part::Asked, Number(number), event);
   AddAsked(number, std::move(event));
@@ -279,9 +296,8 @@ bool RoomState::Ask(std::string event) {
 
 void RoomState::AddAsked(uint64_t number, std::string event) {
   const std::string user = UserOf(WireReader(event).Int());
-  Share& own = shares_[user];
-  ++own.asked;
-  own.askedBytes += event.size();
+  ++shares_[user].asked;
+  Take(user, &Share::askedBytes, event.size());
   askedBytes_ += event.size();
   asked_.insert_or_assign(number, Asked{std::move(event), user});
 }
@@ -295,9 +311,8 @@ void RoomState::Handled(uint64_t upTo) {
   while (!asked_.empty() && asked_.begin()->first <= upTo) {
     Drop(Part::Asked, Number(asked_.begin()->first));
     const Asked& asked = asked_.begin()->second;
-    Share& own = shares_[asked.user];
-    --own.asked;
-    own.askedBytes -= asked.event.size();
+    --shares_[asked.user].asked;
+    Return(asked.user, &Share::askedBytes, asked.event.size());
     askedBytes_ -= asked.event.size();
     asked_.erase(asked_.begin());
   }
@@ -307,9 +322,12 @@ uint64_t RoomState::Wait(const std::vector<int32_t>& receivers, const std::strin
   if (waitingCount_ + receivers.size() > MostWaiting ||
       waitingBytes_ + receivers.size() * event.size() > MostWaitingBytes)
     return 0;
+  const std::string user = UserOf(WireReader(event).Int());
+  if (!recorder_->budget.HasRoomFor(user, receivers.size() * event.size())) return 0;
   ++lastWaiting_;
   for (int32_t actor : receivers) {
-    if (!places_.contains(actor) || !waiting_[actor].emplace(lastWaiting_, event).second) continue;
+    if (!places_.contains(actor) || !waiting_[actor].emplace(lastWaiting_, Waiting{event, user}).second) continue;
+    Take(user, &Share::waitingBytes, event.size());
     Put(Part::Waiting, WaitingKey(actor, lastWaiting_), event);
     ++waitingCount_;
     waitingBytes_ += event.size();
@@ -322,7 +340,9 @@ void RoomState::Heard(int32_t actor, uint64_t upTo) {
   while (!events.empty() && events.begin()->first <= upTo) {
     Drop(Part::Waiting, WaitingKey(actor, events.begin()->first));
     --waitingCount_;
-    waitingBytes_ -= events.begin()->second.size();
+    const auto& [event, user] = events.begin()->second;
+    waitingBytes_ -= event.size();
+    Return(user, &Share::waitingBytes, event.size());
     events.erase(events.begin());
   }
 }
@@ -345,20 +365,19 @@ RoomState::Outcome RoomState::ChangeProperties(int32_t actor, const RoomTable& c
     if (own && now && WriterOf(actor, key) == user) replaced += SizeOf(key, *now);
   }
   if (added && propertyBytes_ + added > MostPropertyBytes) return Outcome::NoRoom;
-  if (own && added > replaced && own->propertyBytes + added - replaced > MostPropertyBytes / Shares)
+  if (own && added > replaced &&
+      (own->propertyBytes + added - replaced > MostPropertyBytes / Shares ||
+       !recorder_->budget.HasRoomFor(user, added - replaced)))
     return Outcome::NoRoom;
   for (auto& [key, value] : changes) {
     std::string name = PropertyKey(actor, key);
     if (const RoomValue* now = table.Find(key)) {
       const size_t size = SizeOf(key, *now);
       propertyBytes_ -= size;
-      if (auto writer = writers_.extract(name)) {
-        Share& before = shares_[writer.mapped()];
-        before.propertyBytes -= std::min(before.propertyBytes, size);
-      }
+      if (auto writer = writers_.extract(name)) Return(writer.mapped(), &Share::propertyBytes, size);
     }
     if (own && !value.IsNull()) {
-      own->propertyBytes += SizeOf(key, value);
+      Take(user, &Share::propertyBytes, SizeOf(key, value));
       writers_[name] = user;
     }
     if (value.IsNull()) {

@@ -102,7 +102,10 @@ class RoomState {
   // Events that wait until each of their receivers has heard them, by number. Answers it, or 0 when there are too many.
   uint64_t Wait(const std::vector<int32_t>& receivers, const std::string& event);
   void Heard(int32_t actor, uint64_t upTo);
-  const std::map<uint64_t, std::string>& waitingFor(int32_t actor) { return waiting_[actor]; }
+  struct Waiting {
+    std::string event, user;  // the latter: in whose share it counts
+  };
+  const std::map<uint64_t, Waiting>& waitingFor(int32_t actor) { return waiting_[actor]; }
 
   // Changes all or nothing.
   enum class Outcome { Done, NotAsExpected, NoRoom };
@@ -162,9 +165,9 @@ class RoomState {
   std::map<uint8_t, std::set<uint64_t>> eventsOf_;
   std::unordered_map<int32_t, std::set<uint64_t>> strokesOn_;  // by board
   std::map<uint64_t, Asked> asked_;
-  std::unordered_map<int32_t, bool> objects_;                   // by view: whether it is a body
-  std::map<int32_t, std::map<uint64_t, std::string>> waiting_;  // by receiver
-  std::map<std::string, RoomTable> left_;                       // by user
+  std::unordered_map<int32_t, bool> objects_;               // by view: whether it is a body
+  std::map<int32_t, std::map<uint64_t, Waiting>> waiting_;  // by receiver
+  std::map<std::string, RoomTable> left_;                   // by user
   Owners owners_;
   std::set<int32_t> freeForAll_;
   int32_t lastActor_ = 0;
@@ -172,8 +175,12 @@ class RoomState {
   size_t strokes_ = 0, strokeBytes_ = 0;
   size_t keptBytes_ = 0, propertyBytes_ = 0, askedBytes_ = 0, waitingCount_ = 0, waitingBytes_ = 0;
   struct Share {
-    size_t kept = 0, bytes = 0, strokes = 0, strokeBytes = 0, things = 0, asked = 0, askedBytes = 0, propertyBytes = 0;
+    size_t kept = 0, bytes = 0, strokes = 0, strokeBytes = 0, things = 0, asked = 0, askedBytes = 0, propertyBytes = 0,
+           waitingBytes = 0;
   };
+  // Counts for somebody, in this room and in all.
+  void Take(const std::string& user, size_t Share::* what, size_t bytes);
+  void Return(const std::string& user, size_t Share::* what, size_t bytes);
   std::map<std::string, Share> shares_;                   // by user
   std::unordered_map<std::string, std::string> writers_;  // of the room's properties, by their keys
   uint64_t changed_ = 0;

@@ -9,6 +9,7 @@
 #include "service/routing/Askers.h"
 #include "service/routing/GivenAnswers.h"
 #include "service/routing/Guesses.h"
+#include "service/routing/KeptRows.h"
 #include "service/routing/Routes.h"
 #include "service/routing/WhatIsHere.h"
 #include "service/storage/Storage.h"
@@ -37,6 +38,7 @@ class Backend {
   std::string studioKey;  // with which other programs open the avatar studio; empty: none may
   std::string sendmail;   // the program that takes letters, with its options; empty: see Letters
   Guesses guesses;
+  KeptRows keptRows;
   Askers askers;
   GivenAnswers given;  // by the chat-bot
   // Tells all devices of a person something.

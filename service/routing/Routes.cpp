@@ -28,6 +28,10 @@ Storage::Asker Call::Asker() const {
   return {known.empty() ? request.from : known, request.method + " " + request.path};
 }
 
+void Call::CheckRoom() const {
+  if (!backend.localAccounts) backend.keptRows.Check(backend.storage, person);
+}
+
 std::string Call::Keep(const Form::File& file) const {
   const int64_t most = person.admin || backend.localAccounts ? std::numeric_limits<int64_t>::max() : Uploads::MostOfOne;
   const Refusal full{413, "storage_full", "There is no room for more of your files. Please delete some first."};

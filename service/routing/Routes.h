@@ -39,6 +39,8 @@ struct Call {
   // once, however often it comes.
   HttpResponse Write(const std::function<HttpResponse(Database&)>& work) const;
   Storage::Asker Asker() const;
+  // Before a write that adds to what whoever asks keeps here: throws when that is too much.
+  void CheckRoom() const;
   // Keeps a file for whoever asks, as long as there is room for more of theirs. Answers its link.
   std::string Keep(const Form::File& file) const;
 

@@ -61,7 +61,8 @@ constexpr const char* LaunchTables[] = {
     " INSERT INTO sessionLaunches SELECT session, content ->> 'ref', count(*) FROM sessionEvents"
     " WHERE content ->> 'sys' = 'quiz' AND content ->> 'type' = 'launch' AND content ->> 'ref' <> '' GROUP BY 1, 2;"
     // Bytes of what somebody's program told.
-    " ALTER TABLE sessionPlayers ADD COLUMN told INTEGER NOT NULL DEFAULT 0"};
+    " ALTER TABLE sessionPlayers ADD COLUMN told INTEGER NOT NULL DEFAULT 0",
+    "CREATE INDEX sessionPlayersByPerson ON sessionPlayers (person, told)"};
 
 struct Session {
   std::string id, room;
@@ -499,6 +500,7 @@ void AddSessions(Backend& backend) {
   backend.storage.Keep("sessionAnswered", AnsweredTables);
   backend.storage.Keep("sessionTeams", TeamTables);
   backend.storage.Keep("sessionLaunches", LaunchTables);
+  backend.keptRows.Count("SELECT sum(told) FROM sessionPlayers WHERE person = ?");
   backend.routes.Writes("POST /Sessions/open", Open);
   backend.routes.Writes("POST /Sessions/events/{}", KeepEvents, ReadEvents);
   backend.routes.Writes("POST /Sessions/players/{}", KeepPlayers);

@@ -311,6 +311,7 @@ void DropOthers(Database& database, int64_t scene, const std::vector<Element>& k
 HttpResponse Save(Call& call, bool whole) {
   int64_t scene = WholeOf(call.body, "Id");
   call.backend.storage.Read([&](Database& database) { SceneToEdit(database, call.person, scene); });
+  call.CheckRoom();
   Wanted wanted = ElementsOf(call, scene);
   std::vector<Element>& elements = wanted.elements;
   call.backend.storage.Read([&](Database& database) { Prepare(database, scene, elements); });

@@ -62,6 +62,8 @@ void CheckSceneSize(Database& database, int64_t scene) {
   for (int kind : {0, 1, 2}) {
     if (size.Number(kind) > int64_t{LargestScene} || size.Number(3) > int64_t{MostElements}) throw SceneTooLarge();
   }
+  const int64_t bytes = size.Number(0) + size.Number(1) + size.Number(2);
+  database.Run("UPDATE scenes SET bytes = ? WHERE id = ?", bytes, scene);
 }
 
 void SpaceToChange(Database& database, const Person& person, int64_t space) {

@@ -34,7 +34,9 @@ constexpr const char* SceneTables[] = {
     R"(ALTER TABLE scenes ADD COLUMN place INTEGER NOT NULL DEFAULT 0;
        UPDATE scenes SET place = id;)",
     // Games: one enters them, but no scene can begin with them.
-    "ALTER TABLE worlds ADD COLUMN played INTEGER NOT NULL DEFAULT 0"};
+    "ALTER TABLE worlds ADD COLUMN played INTEGER NOT NULL DEFAULT 0",
+    // Of all that stands in it, as it was saved last.
+    "ALTER TABLE scenes ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0"};
 
 Json Worlds(Database& database) {
   Json worlds = Json::array();
@@ -269,6 +271,7 @@ HttpResponse Unlock(Call& call) {
 
 void AddScenes(Backend& backend) {
   backend.storage.Keep("scenes", SceneTables);
+  backend.keptRows.Count("SELECT sum(bytes) FROM spaces JOIN scenes ON space = spaces.id WHERE owner = ?");
   backend.routes.Reads("POST /UnityEnvironments/getAll", ListWorlds);
   backend.routes.Reads("GET /queltSpaces", ListReadyMade);
   backend.routes.Reads("POST /spaces/getAll", ListSpacesApart);

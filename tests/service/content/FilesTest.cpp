@@ -320,7 +320,8 @@ TEST_F(FilesTest, OnePersonKeepsOnlySoMuch) {
     return who.status;
   };
   backend.storage.Write([&](Database& database) {
-    database.Run("INSERT INTO uploads (name, person, bytes) VALUES ('films', ?, ?)", ada.id, Uploads::MostOfOne - 150);
+    database.Run("INSERT INTO uploads (name, person, bytes) VALUES ('films', ?, ?)", ada.id,
+                 Uploads::MostOfOne - Uploads::LeastOfFile - 150);
   });
   EXPECT_EQ(upload(ada), 200);
   EXPECT_EQ(upload(ada), 413);

@@ -37,6 +37,14 @@ struct DocumentsTest : AdaAndBob {
 
 }  // namespace
 
+TEST_F(DocumentsTest, AreRefusedToWhoKeepsTooMuchAlready) {
+  const std::string scene = AddScene(ada);
+  backend.storage.Write(
+      [&](Database& database) { database.Run("UPDATE scenes SET bytes = ? WHERE id = ?", KeptRows::Most + 1, scene); });
+  EXPECT_EQ(ada.Post("/Library/create/quizzes", body)["reason"], "storage_full");
+  EXPECT_EQ(bob.Post("/Library/create/quizzes", body)["success"], true);
+}
+
 TEST_F(DocumentsTest, RefuseToSaveOverAVersionThatSomebodyElseMade) {
   const std::string id = Create();
   body["content"]["question"] = "Why not?";
