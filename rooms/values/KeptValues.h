@@ -78,9 +78,13 @@ inline constexpr Row Table[]{
     {Room, "cn_autostarted", Master, Closed},
     {Room, "cn_fx_*", Master, Moment},  // who is frozen, what is highlighted
     {Room, "cn_copy_*", Own | Master, Moment},
-    {Room, "had.*", Master, Session},  // what has happened to people once
-    {Room, "sw.*", Master, Session},   // scripts that wait
-    {Person, "pv.*", Own, Session},    // what only their own device would know: points of a dialogue, photos
+    {Room, "had.*", Master, Session},    // what has happened to people once
+    {Room, "sw.*", Master, Session},     // where scripts stand that wait
+    {Room, "sb.*", Master, Closed},      // the start of a page whose scripts have begun
+    {Room, "greets.*", Master, Moment},  // with whom scripts have yet to greet
+    {Room, "restarts", Master, Moment},  // the scripts of a new session are about to begin
+    {Room, "ends", Master, Session},     // the session that is about to end, and who tells the service
+    {Person, "pv.*", Own, Session},      // what only their own device would know: points of a dialogue, photos
 
     // ---- things in the space
     {Room, "mv.*", All, Session},       // moves on paths
@@ -162,6 +166,8 @@ inline constexpr Row Table[]{
 
     // ---- films and music
     {Room, "cs", Master, Session},
+    {Room, "csn", Master, Session},    // the next for everybody
+    {Room, "cso.*", Master, Session},  // for some people
     {Room, "mu", Master, Session},
 
     // ---- quizzes

@@ -167,6 +167,7 @@ const Rights& Rights::Standard() {
 
       // ---- films
       {Request, "present.play", All},  // who decides looks whether a script does such a thing
+      {Request, "present.own", All},
       {Request, "present.stop", All},
       {Request, "present.skip", All},
 

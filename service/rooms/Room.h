@@ -126,6 +126,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void WeighAll();
   void ReadRights();
   bool Moderate(int32_t view, std::string_view name, std::string_view arguments);
+  void LiftOrders();
   void Mark(std::string key, RoomValue value);
   bool IsMarked(const std::string& key) const;
   void OnBody(Peer& peer, int32_t view);

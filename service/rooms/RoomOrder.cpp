@@ -61,6 +61,38 @@ bool Room::Moderate(int32_t view, std::string_view name, std::string_view argume
   return true;
 }
 
+// Once all have left who could do it: nobody stays muted or held still for good.
+void Room::LiftOrders() {
+  const auto keepsOrder = [this](const auto& place) {
+    return RightsOf(place.second.user).keepsOrder || IsMarked(Marks::Promoted(place.second.user));
+  };
+  if (std::ranges::any_of(state_->places(), keepsOrder)) return;
+  std::vector<std::string> lifted;
+  for (const auto& [key, value] : state_->properties()) {
+    const bool stands = key.text() && std::ranges::any_of(Standing, [&](const Order& order) {
+                          return key.text()->starts_with(order.mark(""));
+                        });
+    if (stands && !value.IsNull()) lifted.push_back(*key.text());
+  }
+  if (lifted.empty()) return;
+  for (const auto& [actor, place] : state_->places()) {
+    for (const Order& order : Standing) {
+      if (!std::ranges::count(lifted, order.mark(place.user))) continue;
+      for (const int32_t body : state_->BodiesOf(actor)) {
+        std::string told;
+        Protocol::Append(told, Tell::Call, [&](WireWriter& to) {
+          to.Int(0).Fixed(RoomClock::Short(clock_.Now())).Int(body).Text(order.call).PutAsValue({false, std::string()});
+        });
+        log_.Add(told, 0, 0);
+        state_->ForgetCalls(body, [&](const std::string& name) { return name == order.call; });
+      }
+    }
+  }
+  for (std::string& key : lifted) Mark(std::move(key), {});
+  WeighAll();
+  Plan();
+}
+
 // His new body is told what was ordered before he left and came again.
 void Room::OnBody(Peer& peer, int32_t view) {
   if (!state_->IsBody(view)) return;

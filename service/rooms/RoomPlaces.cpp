@@ -235,6 +235,7 @@ void Room::Lapse(int32_t actor, bool keeps) {
   if (master_ != before) Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
   Announce(Tell::PlayerLeft, [&](WireWriter& to) { to.Int(actor).Byte(0).Int(master_); });
   if (master_ != before) HandOver();
+  LiftOrders();
   front_.PlaceFreed(id());
 }
 

@@ -107,6 +107,7 @@ class Maker {
     if (what == "changes") return std::to_string(QueltSceneChanges::Ensure().Count());
     if (what == "end") return Quelt::Creator::QueltScore::EndSession(true), "ends";
     if (what == "session") return Quelt::Creator::QueltSessions::Current();
+    if (what == "leave") return visit_.GoHome() ? "at home" : "still there";
     if (what == "play") return QueltEditPresenter::Ensure().Session().SetEditing(false), "plays";
     if (what == "talker") return TalkerNow(id);
     if (what == "task") return TaskNow();

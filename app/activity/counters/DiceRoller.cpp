@@ -2,6 +2,7 @@
 
 #include "app/activity/counters/CounterVariable.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/blocks/language/RoomRuns.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -114,11 +115,14 @@ void DiceRoller::OnFrame() {
     Arrive();
 }
 
-// The device that decides writes the number down, also if whoever rolled the die has left.
+// Every device sees it arrive. The one that decides writes the number down, or the next one if it is gone by then.
 void DiceRoller::Arrive() {
   phase_ = Phase::Rests;
-  auto* counter = node().Get<CounterVariable>();
-  if (counter && Net::Decides()) counter->SetValuePhoton(face_);
+  if (const Ref<CounterVariable> counter(node().Get<CounterVariable>()); counter) {
+    RoomRuns::Once("die/" + SceneTargets::KeyOf(&node()), {this, [counter, face = face_] {
+                                                             if (counter) counter->SetValuePhoton(face);
+                                                           }});
+  }
   if (const int next = std::exchange(next_, 0))
     RollToDesiredNumber(next);
   else

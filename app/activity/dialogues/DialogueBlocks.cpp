@@ -13,10 +13,11 @@
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonLists.h"
 #include "app/activity/flow/PersonValues.h"
-#include "app/activity/flow/WaitingScripts.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/LastingScripts.h"
+#include "app/blocks/language/ScriptEngine.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -190,7 +191,7 @@ Task<> StartDialogue(ScriptRun run, Choice dialogue, Choice character, Choice au
     co_return;
   }
   if (!WaitChosen(wait)) co_return;
-  if (handle->shared) co_return co_await WaitingScripts::Until(script, run, GroupTalk, handle->shared->RunId);
+  if (handle->shared) co_return co_await LastingScripts::Until(script, run.Token, GroupTalk, handle->shared->RunId);
   struct Forgotten {
     const std::string& key;
     ~Forgotten() { DialogueOwnRuns::Forget(key); }
@@ -313,7 +314,7 @@ std::optional<float> PointsOf(const RoomPlayer* who, const std::string& dialogue
 
 void RegisterDialogueBlocks() {
   RegisterLists();
-  WaitingScripts::Register(GroupTalk, &UntilOver, "dialogues_start");
+  LastingScripts::Register(GroupTalk, &UntilOver);
   using Blocks = BlockCommandRegistry;
   Blocks::Register("dialogues_start", {"dialogue", "character", "audience", "mode", "wait"}, &StartDialogue);
   Blocks::Register("dialogues_stop", {"dialogue", "audience"}, &StopDialogue);

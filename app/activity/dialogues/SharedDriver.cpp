@@ -102,7 +102,7 @@ void SharedDriver::Record(const char* type, Json data) const {
 void SharedDriver::TakeOver() {
   SharedState& state = run_.state_;
   state.runner = SharedRun::Me();
-  std::erase_if(state.people, [](int32_t actor) { return !Net::Find(actor); });
+  std::erase_if(state.people, [this](int32_t actor) { return !Net::Find(actor) || run_.HasLeft(actor); });
   restsFrom_ = 0;
   if (state.people.empty()) return End(DialogueRun::Left, DialogueRun::Neutral);
   Publish();
@@ -210,9 +210,10 @@ void SharedDriver::TickChoice() {
   const DialogueNode* node = run_.def_->Node(state.node);
   if (!node) return End("", "");
   const GroupDecision decision = Decision();
-  if (state.chooser && !SharedRun::IsHere(state.chooser)) {  // somebody else has to
+  const std::vector<int32_t> present = run_.Present();
+  if (state.chooser && !std::ranges::count(present, state.chooser)) {  // somebody else has to
     const int32_t host = decision.FirstHost();
-    state.chooser = state.phase != SharedState::Tie ? decision.Chooser(*node) : host ? host : run_.Present().front();
+    state.chooser = state.phase != SharedState::Tie ? decision.Chooser(*node) : host ? host : present.front();
     return Publish();
   }
   const bool timeIsUp = state.deadline && SecondsSince(state.deadline) >= 0;

@@ -2,6 +2,7 @@
 
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -9,6 +10,7 @@
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -35,11 +37,13 @@ std::string SharedRun::NameOf(int32_t actor) {
 
 std::vector<int32_t> SharedRun::Present() const {
   std::vector<int32_t> here = state_.people;
-  std::erase_if(here, [](int32_t actor) { return !IsHere(actor); });
+  std::erase_if(here, [this](int32_t actor) { return !IsHere(actor) || HasLeft(actor); });
   return here;
 }
 
-bool SharedRun::TakesPart() const { return state_.Has(Me()) && Net::Info(Net::Me(), LeftKey) != RunId; }
+bool SharedRun::HasLeft(int32_t actor) const { return Net::Info(Net::Find(actor), LeftKey) == RunId; }
+
+bool SharedRun::TakesPart() const { return state_.Has(Me()) && !HasLeft(Me()); }
 
 GroupDecision::Picks SharedRun::Picks() const {
   GroupDecision::Picks picks;
@@ -109,13 +113,21 @@ void SharedRun::Hear(const std::string& text) {
 }
 
 Task<> SharedRun::Read() {
+  constexpr float Again = 2;  // seconds: the group may depend on this device
   reading_ = true;
   const std::string id = state_.dialogue;
-  def_ = co_await QueltDialogues::Resolve(id + "@" + std::to_string(state_.version));
-  if (!def_) def_ = co_await QueltDialogues::Resolve(id);
+  const auto goesOn = [this] { return SharedRuns::Find(RunId) == this && !state_.HasEnded(); };
+  Dialogue read;
+  for (bool said = false; !read; said = true) {
+    read = co_await QueltDialogues::Resolve(id + "@" + std::to_string(state_.version));
+    if (!read) read = co_await QueltDialogues::Resolve(id);
+    if (read || !goesOn()) break;
+    if (!said) Log::Warning("[Dialogues] shared dialogue " + id + " could not be read; trying again");
+    co_await RealSeconds(Again);
+  }
   reading_ = false;
-  if (Ended()) co_return;
-  if (!def_) co_return Log::Warning("[Dialogues] shared dialogue " + id + " could not be read");
+  if (!read || Ended()) co_return;
+  def_ = std::move(read);
   Show();
 }
 

@@ -25,8 +25,9 @@ class SharedRun final : public Object {
   static int32_t Me();
   static bool IsHere(int32_t actor);  // and their line is up
   static std::string NameOf(int32_t actor);
-  std::vector<int32_t> Present() const;
-  bool TakesPart() const;  // the person here
+  std::vector<int32_t> Present() const;  // of its people, without those who are away or have left the talk
+  bool HasLeft(int32_t actor) const;     // the talk, not only the room
+  bool TakesPart() const;                // the person here
   GroupDecision::Picks Picks() const;
   bool Continued() const;  // somebody has, at this step
 

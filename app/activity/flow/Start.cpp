@@ -1,10 +1,8 @@
 #include "app/activity/flow/PersonLists.h"
 #include "app/activity/flow/PersonValues.h"
-#include "app/activity/flow/WaitingScripts.h"
 #include "engine/scene/Program.h"
 
 void StartActivityFlow(Start& start) {
   start.Loaded(&Quelt::Creator::PersonLists::Boot);
   start.Loaded(&Quelt::Creator::PersonValues::Boot);
-  start.Loaded(&Quelt::Creator::WaitingScripts::Boot);
 }

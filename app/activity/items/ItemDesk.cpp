@@ -194,7 +194,10 @@ void ItemDesk::Tidy() {
   ItemDecision now;
   for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnWay::Key)) {
     const Reading<ItemOnWay> way = Record::Read<ItemOnWay>(text, Record::Blocks);
-    if (!way || Net::Find(way->to)) continue;
+    if (!way) continue;
+    // Whose giver has left is no longer offered: it goes home with everything else they had.
+    const bool isOffered = !way->asks || !way->from || Net::Find(way->from);
+    if (isOffered && Net::Find(way->to)) continue;
     now.Set("", key, nullptr);
     if (const RoomPlayer* elsewhere = GoesOnAs(way->to))
       now.ToPerson({.unit = way->unit, .to = elsewhere->actor, .why = ItemOnWay::Back, .place = way->place});

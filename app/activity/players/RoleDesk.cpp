@@ -339,7 +339,7 @@ void RoleDesk::Boot() {
   Net::OnRequest(AskInvite, &Invite,
                  [](const RoomPlayer* by) { return People::ByScript(by, {"players_open_picker"}); });
   Net::PlayerLeft->Listen(Action<RoomPlayer&>(&Forget));
-  for (const char* notice : {SayPick, SayBriefing}) Net::KeepUntilHeard(notice);
+  for (const char* notice : {SayPick, SayBriefing, SayRefused}) Net::KeepUntilHeard(notice);
 }
 
 }  // namespace Quelt::Creator

@@ -11,7 +11,9 @@
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/network/hub/RoomEntries.h"
 #include "app/people/pointing/QueltWorldClicks.h"
+#include "base/Numbers.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
@@ -22,7 +24,7 @@ using Net = QueltCreatorNet;
 namespace {
 
 constexpr const char *TellPlay = "present.cs", *AskPlay = "present.play", *AskStop = "present.stop",
-                     *AskSkipForAll = "present.skip";
+                     *AskSkipForAll = "present.skip", *AskNoteOwn = "present.own";
 constexpr float LateFrom = 0.5f, WorthSeeing = 3;  // seconds: who comes that late doesn't begin
 constexpr float TooFarAhead = -1;                  // seconds: such a start is left over, or forged
 constexpr float AlmostOver = 0.5f;                 // seconds: the clocks of two devices never agree wholly
@@ -47,11 +49,17 @@ struct State {
   std::map<std::string, int64_t, std::less<>> asked;  // for everybody, started here: since when
   std::set<std::string, std::less<>> seen;            // showings that were watched here
   CutscenePlayer::RoomFilm wish;                      // for the person here alone, until they see the room
-  std::string next;                                   // for everybody, once this device sees the room
 };
 PerRun<State> now;
 
 std::string ShowingOf(std::string_view id, int64_t t0) { return std::string(id) + std::to_string(t0); }
+
+// For everybody, once the device that decides sees the room: a value of the room, as that device may leave before.
+constexpr const char* NextKey = "csn";
+std::string Next() { return std::string(Net::RoomInfo(NextKey)); }
+void SetNext(const std::string& film) {
+  if (film != Next()) Net::SetRoomInfo(NextKey, film.empty() ? RoomValue() : RoomValue(film));
+}
 
 void WriteRoom(const CutscenePlayer::RoomFilm& film) {
   Net::SetRoomInfo(CutscenePlayer::RoomKey, film.id.empty() ? RoomValue() : RoomValue(Record::Write(film)));
@@ -59,7 +67,7 @@ void WriteRoom(const CutscenePlayer::RoomFilm& film) {
 
 // Cut short: what is left of its deeds is done before the others hear that it is over.
 void EndForAll() {
-  now->next.clear();
+  SetNext({});
   if (now->film.id.empty()) return;
   if (now->everybodys.run) now->everybodys.run->SkipToEnd();
   WriteRoom({});
@@ -73,9 +81,12 @@ void StartFilm(const std::string& id) {
 
 // A page that starts with its room shows its film when there is something to see.
 void StartOnceSeen() {
-  if (now->next.empty()) return;
-  if (const auto asked = now->asked.find(now->next); asked != now->asked.end()) asked->second = QueltPresent::Now();
-  if (!UI::QueltLoadingCover::IsShowing && !(*CutscenePlayer::Waits)()) StartFilm(std::exchange(now->next, {}));
+  const std::string next = Next();
+  if (next.empty()) return;
+  if (const auto asked = now->asked.find(next); asked != now->asked.end()) asked->second = QueltPresent::Now();
+  if (!Net::Decides() || UI::QueltLoadingCover::IsShowing || (*CutscenePlayer::Waits)()) return;
+  SetNext({});
+  StartFilm(next);
 }
 
 // ---- what happens in each frame
@@ -121,18 +132,63 @@ void RunForAll() {
   }
 }
 
+// ---- for some people
+
+// Run by the device that has started them, and by the one that decides if it goes. Of the room: its number and the
+// film.
+using OwnFilms = RoomEntries<CutscenePlayer::RoomFilm>;
+constexpr std::string_view OwnKey = "cso.";
+PerRun<Own<OwnFilms>> ownFilms;
+
+std::string OwnName(int32_t actor, const std::string& film) { return std::to_string(actor) + "." + film; }
+
+void NoteOwn(const CutscenePlayer::RoomFilm& film) {
+  if (Net::Online()) Net::Request(AskNoteOwn, film);
+}
+
+void HearOwn(RoomPlayer* by, const CutscenePlayer::RoomFilm& film) {
+  if (!by || !QueltCutscene::Get(film.id)) return;
+  if (film.t0)
+    (*ownFilms)->Put(OwnName(by->actor, film.id), film);
+  else
+    (*ownFilms)->Remove(OwnName(by->actor, film.id));
+}
+
+void TakeFromWhoIsGone() {
+  if ((*ownFilms)->all().empty() || !Net::Online() || !Net::Decides()) return;
+  const auto all = (*ownFilms)->all();
+  for (const auto& [name, film] : all) {
+    const RoomPlayer* by = Net::Find(Numbers::ParseInt(name.substr(0, name.find('.'))).value_or(0));
+    if (by && !Net::IsAway(by)) continue;
+    RoomTable changes;
+    (*ownFilms)->Remove(changes, name);
+    if (const QueltCutscene* known = QueltCutscene::Get(film->id)) {
+      (*ownFilms)->Put(changes, OwnName(Net::Me()->actor, film->id), *film);
+      now->own[film->id] = {film->t0, std::make_unique<CutsceneRun>(known->block(), film->done)};
+    }
+    Net::SetRoomInfo(changes);
+  }
+}
+
+// Back after a dropped line: another device may have gone on with them.
+void DropWhatOthersTook() {
+  std::erase_if(now->own, [](const auto& one) { return !(*ownFilms)->Find(OwnName(Net::Me()->actor, one.first)); });
+}
+
 void RunOwn() {
-  if (now->own.empty()) return;
+  TakeFromWhoIsGone();
+  if (now->own.empty() || Net::Reconnecting) return;
   std::vector<std::string> over;
   for (auto& [id, running] : now->own) {
     const float time = Since(running.t0);
-    running.run->Advance(time);
+    if (running.run->Advance(time)) NoteOwn({.id = id, .t0 = running.t0, .done = running.run->done()});
     if (time < running.run->film().length) continue;
     running.run->SkipToEnd();
     over.push_back(id);
   }
   for (const std::string& id : over) {
     now->own.erase(id);
+    NoteOwn({.id = id});
     (*CutscenePlayer::Ended)(id, false);
     (*CutscenePlayer::EndedForSome)(id);
   }
@@ -225,6 +281,7 @@ float CutscenePlayer::Play(std::string_view name, const People& people) {
   }
   const RoomFilm showing{.id = id, .t0 = QueltPresent::Now() + Lead};
   now->own[id] = {showing.t0, std::make_unique<CutsceneRun>(film->block())};
+  NoteOwn(showing);
   Net::Notice(TellPlay, showing, *people);
   return film->block().length;
 }
@@ -240,7 +297,7 @@ void CutscenePlayer::StopForEveryone() {
 bool CutscenePlayer::IsPlaying(std::string_view name) {
   const QueltCutscene* film = QueltCutscene::Get(name);
   return film && (Watching() == film->Id() || now->own.contains(film->Id()) || now->film.id == film->Id() ||
-                  now->next == film->Id());
+                  Next() == film->Id());
 }
 
 Task<> CutscenePlayer::UntilEnded(std::string name, Cancel cancel) {
@@ -249,8 +306,8 @@ Task<> CutscenePlayer::UntilEnded(std::string name, Cancel cancel) {
   const std::string id = film->Id();
   const float longest = film->block().length + Patience + BeginsWithin;
   const auto plays = [&] { return now->asked.contains(id) || now->own.contains(id) || now->film.id == id; };
-  for (int64_t from = QueltPresent::Now(); plays() || now->next == id;) {
-    if (now->next == id) from = QueltPresent::Now();
+  for (int64_t from = QueltPresent::Now(); plays() || Next() == id;) {
+    if (Next() == id) from = QueltPresent::Now();
     if (Since(from) > longest) co_return;
     co_await NextFrame(cancel);
   }
@@ -282,16 +339,20 @@ void CutscenePlayer::Boot() {
   FilmSounds::Boot();
   Net::OnNotice(TellPlay, &OnPlayForMe, &MayPlay);
   Net::KeepUntilHeard(TellPlay);
-  Net::OnRequest(AskPlay, +[](RoomPlayer*, const std::string& id) { now->next = id; }, &MayPlay);
+  Net::OnRequest(AskPlay, +[](RoomPlayer*, const std::string& id) { SetNext(id); }, &MayPlay);
   Net::OnRequest(AskStop, +[](RoomPlayer*, const std::string&) { EndForAll(); }, &MayStop);
   Net::OnRequest(AskSkipForAll, &OnSkipForAll, &QueltPlayers::IsHostOrMaster);
+  ownFilms = Make<OwnFilms>(std::string(OwnKey));
+  Net::OnRequest(AskNoteOwn, &HearOwn, &MayPlay);
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
     if (!in) now->own.clear();
+    if (in && Net::Rejoined) DropWhatOthersTook();
     if (in && !Net::Rejoined) now->seen.clear();
   }));
   // Also while it is about to begin: what else comes to everybody waits its turn.
   const auto watches = [] {
-    return now->view || !now->next.empty() || (!now->film.id.empty() && !now->seen.contains(now->showing));
+    return now->view || (Net::Decides() && !Next().empty()) ||
+           (!now->film.id.empty() && !now->seen.contains(now->showing));
   };
   ScreenBusy::With->Add(watches);
   QueltWorldClicks::covered->Add(watches);

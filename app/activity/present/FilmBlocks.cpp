@@ -2,10 +2,11 @@
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
-#include "app/activity/flow/WaitingScripts.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/QueltCutscene.h"
+#include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/blocks/language/ScriptEngine.h"
 
 namespace Quelt::Creator {
 
@@ -21,11 +22,8 @@ Task<> Play(ScriptRun run, Choice film, std::optional<Choice> audience, std::opt
     if (!QueltCutscene::Get(film)) Flow::Missing("Play the cutscene", "no such cutscene in this scene.");
     co_return;
   }
-  if (!WaitChosen(wait)) co_return;
-  if (people)
-    co_await CutscenePlayer::UntilEnded(film, run.Token);
-  else
-    co_await WaitingScripts::Until(Own<RunningScript>(ScriptEngine::Entering()), run, Film, film);
+  if (WaitChosen(wait))
+    co_await LastingScripts::Until(Own<RunningScript>(ScriptEngine::Entering()), run.Token, Film, film);
 }
 
 void Stop(ScriptRun) { CutscenePlayer::StopForEveryone(); }
@@ -70,7 +68,7 @@ class SkippedTrigger final : public FeatureTrigger {
 }  // namespace
 
 void RegisterFilmBlocks() {
-  WaitingScripts::Register(Film, &CutscenePlayer::UntilEnded, "present_cutscene");
+  LastingScripts::Register(Film, &CutscenePlayer::UntilEnded);
   RecordLists::AddByName(Films, &QueltCutscene::Present, "flow.score.unknown");
   BlockCommandRegistry::Register("present_cutscene", {"cutscene", "audience", "wait"}, &Play);
   BlockCommandRegistry::Register("present_stop", {}, &Stop);

@@ -6,6 +6,7 @@
 #include "app/activity/present/CallCard.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "base/Random.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
@@ -78,10 +79,12 @@ Task<> QueltCalls::Call(std::string caller, std::vector<std::string> lines, Quel
   else
     Net::Notice(SayCall, news);
   if (!wait) co_return;
-  if (here)
-    co_await ended.Until(cancel);
-  else
-    co_await RealSeconds(seconds, cancel);
+  const size_t called = people ? people->size() : Net::EveryoneNow().size();
+  if (here && called < 2) co_return co_await ended.Until(cancel);
+  // Of several people, one who doesn't pick up keeps nobody waiting.
+  for (const double end = Clock::RealTime() + static_cast<double>(seconds);
+       !(here && ended.Done()) && Clock::RealTime() < end;)
+    co_await NextFrame(cancel);
 }
 
 void QueltCalls::Boot() {

@@ -199,7 +199,8 @@ bool QueltQuizzes::EveryoneFinished(const std::string& id) {
 
 bool QueltQuizzes::EveryoneEnded(const std::string& id) {
   const QuizRunState* run = State(id);
-  return !run || run->Over() ||
+  const bool hasNobody = run && Net::Online() && QuizRuns::PeopleOf(*run).empty();  // all have left the room
+  return !run || run->Over() || hasNobody ||
          AllOf(*run, [&](Player player) { return HasFinished(player, id) || HasLeft(player, id); });
 }
 

@@ -6,13 +6,14 @@
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonValues.h"
-#include "app/activity/flow/WaitingScripts.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/LastingScripts.h"
+#include "app/blocks/language/ScriptEngine.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/Multiplayer.h"
@@ -128,7 +129,7 @@ Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std
   const std::optional<QuizRunState> launched = co_await QueltQuizzes::Launch(quiz, options).Until(run.Token);
   if (!launched) co_return Shared::Missing("Start quiz", "it could not start (no such quiz, or nobody to give it to).");
   if (!waits) co_return;
-  co_await WaitingScripts::Until(script, run, QuizRun, launched->run);
+  co_await LastingScripts::Until(script, run.Token, QuizRun, launched->run);
 }
 
 void StopQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience) {
@@ -233,7 +234,7 @@ void RegisterQuizBlocks() {
   DynamicDropdownRegistry::Register(QuizList, {.options = &Quizzes, .say = &SayQuiz});
   DynamicDropdownRegistry::Register(QuestionList, {.options = &Questions, .say = &SayQuestion});
   QueltQuizzes::MineChanged().Listen(Action<>(&ListsChanged));
-  WaitingScripts::Register(QuizRun, &UntilOver, "quiz_start");
+  LastingScripts::Register(QuizRun, &UntilOver);
   using Blocks = BlockCommandRegistry;
   Blocks::Register("quiz_start", {"quiz", "audience", "pacing", "wait"}, &StartQuiz);
   Blocks::Register("quiz_stop", {"quiz", "audience"}, &StopQuiz);

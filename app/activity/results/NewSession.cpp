@@ -38,6 +38,7 @@ constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *AskOn
                      *SayAgain = "session.again", *SayOver = "session.over", *SayTidyUp = "session.things",
                      *Once = "again";                  // of AskMine: though the room goes on
 constexpr const char* StartKey = ScoreDesk::StartKey;  // of the room, and of what a person's own device keeps
+constexpr const char* RestartsKey = "restarts";        // of the room, until its scripts have begun again
 constexpr double LateNews = 4;  // seconds in which what somebody did while they were away still arrives
 
 // ---- the space
@@ -135,13 +136,14 @@ struct Restarting {
   Restarting(const Restarting&) = delete;
 };
 
-// Scripts that begin by themselves begin again, and greet everybody.
+// Scripts that begin by themselves begin again, and greet everybody. If this device leaves meanwhile, the next one does
+// it from the start.
 Task<> RestartScripts() {
   const Restarting now;
   constexpr float Settles = 0.4f, Patience = 5, Arrives = 0.5f;  // seconds
   static PerRun<int> restarts;
   const int mine = ++restarts.Get();  // the last one starts them
-  const auto goesOn = [mine] { return PageManager::Instance && Net::Online() && restarts.Get() == mine; };
+  const auto goesOn = [mine] { return PageManager::Instance && Net::Decides() && restarts.Get() == mine; };
   if (!PageManager::Instance) co_return;
   const auto runs = [] { return std::ranges::any_of(PageManager::Instance->Pages(), &PageData::IsExecuting); };
   PageManager::Instance->StopAll();
@@ -155,10 +157,14 @@ Task<> RestartScripts() {
   if (!goesOn()) co_return;
   NewSession::StartScripts();
   co_await RealSeconds(Arrives);
-  if (!ScriptAuthority::RunsRoomScripts()) co_return;
-  if (!PhotonCobblenewSync::Instance) co_return;
+  if (!goesOn() || !PhotonCobblenewSync::Instance) co_return;
   for (const RoomPlayer* player : Net::Everyone()) PhotonCobblenewSync::Instance->Greet(player->actor);
+  Net::SetRoomInfo(RestartsKey, RoomValue());
   co_await RealSeconds(Arrives);  // the film with which they are met has begun
+}
+
+void RestartForWhoLeft() {
+  if (Net::Online() && Net::Decides() && !Net::RoomInfo(RestartsKey).empty()) RestartScripts().Forget();
 }
 
 std::string StartNow() { return std::string(Net::RoomInfo(StartKey)); }
@@ -211,6 +217,7 @@ void NewSession::HearAll(RoomPlayer*, const std::string&) {
     if (EndsForAll(key)) changes[RoomKey(key)] = RoomValue();
   }
   EndedSession::Keep(changes);
+  changes[RestartsKey] = true;
   changes[StartKey] = start;  // last: there may be too many for one message
   Net::SetRoomInfo(changes);
   // People whose line is down keep what they did in the session that is over. They ask for it later.
@@ -267,6 +274,8 @@ void NewSession::Boot() {
   Net::OnNotice(SayTidyUp, &HearTidyUp, &Net::IsDecider);
   Net::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer&) { ForgetEnded(); }));
   ScoreDesk::SessionEnded->Listen(Action<>(&ForAll));
+  Net::MasterChanged->Listen(Action<>(&RestartForWhoLeft));
+  PhotonCobblenewSync::Revived->Listen(Action<>([] { Net::SetRoomInfo(RestartsKey, RoomValue()); }));
   ScreenTurns::Held->Add([] { return restarting.Get() > 0; });
   QueltEditPresenter::Made->Listen(Action<QueltEditPresenter&>(
       [](QueltEditPresenter& editor) { editor.Session().EditingChanged.Listen(&editor, &StartWhatWaited); }));

@@ -9,6 +9,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/EndedSession.h"
+#include "app/network/hub/RoomEntries.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "rooms/AskAgain.h"
@@ -314,33 +315,58 @@ struct EndNews {
   std::string session;
   int closer = 0;  // whose device tells the service
   bool show = false;
-  FIELDS(session, closer, show)
+  bool again = false;  // the first who should have done so has gone
+  FIELDS(session, closer, show, again)
 };
 
-// The news goes out behind all points that were on their way. Whoever asks for it closes the session at the service;
-// for a script that a learner's device runs, a host who is here, and without one this device.
+// The session that is about to end, until the next one begins: a value of the room.
+constexpr const char *EndsKey = "ends", *AskForgetEnd = "score.notEnded";
+PerRun<Own<RoomRecord<EndNews>>> ends;
+
+// A host who is here, and without one this device.
+const RoomPlayer* ChooseCloser() {
+  const auto& all = Net::EveryoneNow();
+  const auto host = std::ranges::find_if(
+      all, [](const RoomPlayer* player) { return QueltPlayers::MayHost(player) && !Net::IsAway(player); });
+  return host == all.end() ? Net::Me() : *host;
+}
+
+// The news goes out behind all points that were on their way. Whoever asks for it closes the session at the service,
+// unless a script asks that a learner's device runs.
 void OnEndAsked(RoomPlayer* by, const Json& show) {
-  const RoomPlayer* closer = by;
-  if (!by || !QueltPlayers::MayHost(by)) {
-    const auto& all = Net::EveryoneNow();
-    const auto host = std::ranges::find_if(
-        all, [](const RoomPlayer* player) { return QueltPlayers::MayHost(player) && !Net::IsAway(player); });
-    closer = host == all.end() ? Net::Me() : *host;
-  }
-  Net::Notice(Score::EndNotice,
-              EndNews{QueltSessions::Current(), closer ? closer->actor : 0, show.is_boolean() && show.get<bool>()});
+  const RoomPlayer* closer = by && QueltPlayers::MayHost(by) ? by : ChooseCloser();
+  const EndNews news{QueltSessions::Current(), closer ? closer->actor : 0, show.is_boolean() && show.get<bool>()};
+  if (Net::Online()) (*ends)->Put(news);
+  Net::Notice(Score::EndNotice, news);
+}
+
+void ReplaceCloser() {
+  if (!Net::Online() || !Net::Decides() || !(**ends)->closer) return;
+  const RoomPlayer* closer = Net::Find((**ends)->closer);
+  if (closer && !Net::IsAway(closer)) return;
+  const EndNews news{.session = (**ends)->session, .closer = ChooseCloser()->actor, .again = true};
+  (*ends)->Put(news);
+  Net::Notice(Score::EndNotice, news);
+}
+
+void ForgetEnd(RoomPlayer* by, const std::string&) {
+  if (by && by->actor == (**ends)->closer) Net::SetRoomInfo(EndsKey, RoomValue());
 }
 
 // Learners who were away hear of the end late: the next session may have begun.
 void HearEnd(RoomPlayer*, const EndNews& news) {
   const RoomPlayer* me = Net::Me();
   const bool runs = news.session.empty() || news.session == QueltSessions::Current();
-  if (me && me->actor == news.closer && runs && !QueltSessions::Ending()) {
+  const bool closes = me && me->actor == news.closer && !QueltSessions::Ending();
+  if (closes && runs) {
     QueltSessions::Record({.sys = "score", .type = "end"});
     QueltSessions::End(Action<bool>([](bool ended) {
       if (ended) return (*ScoreDesk::SessionEnded)();
+      Net::Request(AskForgetEnd);
       UI::QueltToasts::ShowKey("score.endFailed", UI::ToastKind::Error);
     }));
+  } else if (closes && news.again) {
+    (*ScoreDesk::SessionEnded)();  // the service knows it already
   }
   if (news.show) (*Score::ResultsAsked)(news.session);
 }
@@ -354,6 +380,11 @@ void ScoreDesk::Boot() {
   Net::OnRequest(Score::EventRequest, &OnHappened);
   Net::OnRequest(Score::EndRequest, &OnEndAsked,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_end"}); });
+  Net::OnRequest(AskForgetEnd, &ForgetEnd);
+  ends = Make<RoomRecord<EndNews>>(EndsKey);
+  for (auto* event : {&Net::AwayChanged, &Net::PlayerLeft})
+    (*event)->Listen(Action<RoomPlayer&>([](RoomPlayer&) { ReplaceCloser(); }));
+  Net::MasterChanged->Listen(Action<>(&ReplaceCloser));
   Net::OnNotice(Score::EndNotice, &HearEnd);
   Net::OnNotice(Score::ResultsNotice, &HearResults,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_results", "score_end"}); });

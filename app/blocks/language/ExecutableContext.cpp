@@ -4,6 +4,7 @@
 
 #include "app/blocks/language/BlockCompiler.h"
 #include "app/blocks/language/EventCommand.h"
+#include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/blocks/language/ScriptEngine.h"
@@ -35,62 +36,40 @@ void ExecutableContext::Load(std::shared_ptr<const UnifiedPageDocument> page) {
 
 void ExecutableContext::Execute() {
   StartedAt = std::max(static_cast<float>(Clock::Time()), 0.001f);
-  EndRoomScripts();
   if (running_) running_->cancel.Request();
   ScriptEngine::DropCancelled();
   running_.emplace();
   parked_.clear();
-  const bool joining = Joined = std::exchange(JoiningRun, false);
+  Joined = std::exchange(JoiningRun, false);
   if (!program) return;
 
   Own<BlockProgram> now = program;  // a script may start the page anew
   Cancel token = running_->cancel.token();
+  const bool runs = ScriptAuthority::RunsRoomScripts(), begins = runs && LastingScripts::Begins(*this);
   for (size_t i = 0; i < now->scripts.size() && !token.Requested(); ++i) {
     const BlockProgram::Script& script = now->scripts[i];
-    if (script.trigger) {
+    if (script.trigger)
       script.trigger->Begin({.Token = token, .Context = this});
-    } else if (script.kind == BlockProgram::Script::AsCopy) {
+    else if (script.kind == BlockProgram::Script::AsCopy || begins)
       Launch(script.begin, token);
-    } else if (joining || !ScriptAuthority::RunsRoomScripts()) {
+    else if (!runs)
       parked_.push_back(i);
-    } else {
-      Launch(script.begin, RoomScriptsToken());
-    }
   }
-  if (joining && !token.Requested()) TakeOverStartScripts();
 }
 
 void ExecutableContext::Launch(int32_t place, Cancel token) {
   ScriptEngine::Start(place, {.Token = std::move(token), .Context = this});
 }
 
-Cancel ExecutableContext::RoomScriptsToken() {
-  if (!roomScripts_) roomScripts_.emplace(running_->cancel.token());
-  return roomScripts_->cancel.token();
-}
-
-void ExecutableContext::EndRoomScripts() {
-  if (!roomScripts_) return;
-  roomScripts_->cancel.Request();
-  roomScripts_.reset();
-  ScriptEngine::DropCancelled();
-}
-
-// Each goes on with its first endless loop: what came before it was done by another device.
+// The device that should have begun them may have left before it did.
 void ExecutableContext::TakeOverStartScripts() {
-  if (!running_ || !program || !ScriptAuthority::RunsRoomScripts()) return;
+  if (parked_.empty() || !running_ || !program || !ScriptAuthority::RunsRoomScripts()) return;
+  const std::vector<size_t> parked = std::exchange(parked_, {});
+  if (!LastingScripts::Begins(*this)) return;
   Own<BlockProgram> now = program;
-  for (size_t script : std::exchange(parked_, {})) {
-    if (int32_t loop = now->scripts[script].firstForever; loop >= 0 && running_) Launch(loop, RoomScriptsToken());
-  }
-}
-
-void ExecutableContext::YieldStartScripts() {
-  if (!roomScripts_ || ScriptAuthority::RunsRoomScripts()) return;
-  EndRoomScripts();
-  parked_.clear();
-  for (size_t i = 0; program && i < program->scripts.size(); ++i) {
-    if (program->scripts[i].kind == BlockProgram::Script::Start) parked_.push_back(i);
+  Cancel token = running_->cancel.token();
+  for (size_t script : parked) {
+    if (!token.Requested()) Launch(now->scripts[script].begin, token);
   }
 }
 
@@ -98,7 +77,6 @@ void ExecutableContext::Stop(bool removeCopies) {
   Own<ExecutableContext> self(this);
   parked_.clear();
   JoiningRun = false;
-  EndRoomScripts();
   for (const Own<ExecutableContext>& copy : std::exchange(clones_, {})) {
     copy->Stop(removeCopies);
     if (removeCopies && !ScriptAuthority::Online() && copy->SceneObject) {

@@ -4,6 +4,7 @@
 
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/network/Multiplayer.h"
 #include "base/Numbers.h"
@@ -18,6 +19,7 @@ constexpr size_t MostStartsAtOnce = 100000;  // scripts that start each other wi
 struct Waiting {
   std::vector<Own<RunningScript>> ready;  // the last goes on first
   std::vector<Own<RunningScript>> frame, time;
+  std::vector<Own<RunningScript>> held;  // see LastingScripts::Holds
   size_t starts = 0;
   bool going = false;
   const ScriptRun* asking = nullptr;  // whose block reads its inputs
@@ -105,6 +107,7 @@ Own<RunningScript> ScriptEngine::Make(int32_t place, ScriptRun run) {
   script->program_ = run.Context->program;
   script->run_ = std::move(run);
   script->place_ = place;
+  if (script->run_.IsPersonal()) script->noted.toldAt = Clock::Time();
   script->loops_.resize(static_cast<size_t>(script->program_->loops));
   return script;
 }
@@ -116,19 +119,34 @@ Own<RunningScript> ScriptEngine::Start(int32_t place, ScriptRun run, Action<> en
   return script;
 }
 
-Own<RunningScript> ScriptEngine::GoOn(const ScriptPlace& place, ScriptRun run) {
-  const BlockProgram* program = run.Context ? run.Context->program.Get() : nullptr;
-  if (!program || place.step < 1 || static_cast<size_t>(place.step) >= program->steps.size()) return nullptr;
-  if (program->steps[static_cast<size_t>(place.step) - 1].code != Step::Command) return nullptr;
+bool ScriptEngine::CanStandAt(const BlockProgram& program, const ScriptPlace& place) {
+  if (place.step < 1 || static_cast<size_t>(place.step) >= program.steps.size()) return false;
+  if (program.steps[static_cast<size_t>(place.step)].code == Step::ForeverPass) return true;
+  switch (program.steps[static_cast<size_t>(place.step) - 1].code) {
+    case Step::Command:
+    case Step::WaitSeconds:
+    case Step::WaitFrame:
+    case Step::RepeatRest: return true;
+    default: return false;
+  }
+}
+
+Own<RunningScript> ScriptEngine::GoOn(const ScriptPlace& place, ScriptRun run, RunningScript::Noted noted,
+                                      Task<> wait) {
   Own<RunningScript> script = Make(place.step, std::move(run));
   for (size_t i = 0; i < std::min({script->loops_.size(), place.left.size(), place.done.size()}); ++i)
     script->loops_[i] = {0, place.left[i], place.done[i]};
-  Ready(script);
+  script->noted = std::move(noted);
+  script->GoOnAfter(std::move(wait)).Forget();
   return script;
 }
 
 void ScriptEngine::Ready(Own<RunningScript> script) {
   Waiting& waiting = *state;
+  if (LastingScripts::Holds(*script)) {
+    waiting.held.push_back(std::move(script));
+    return;
+  }
   if (waiting.starts >= MostStartsAtOnce) {
     waiting.frame.push_back(std::move(script));
     return;
@@ -154,6 +172,7 @@ void ScriptEngine::Ready(Own<RunningScript> script) {
 void ScriptEngine::Finish(RunningScript& script) {
   if (!script.program_) return;
   script.program_ = nullptr;
+  LastingScripts::OnEnd(script);
   const Action<> again = script.spoken_ == Clock::Frame() ? std::exchange(script.again_, {}) : Action<>();
   if (script.endedTask_) script.endedTask_->Complete();
   std::exchange(script.ended_, {})();
@@ -192,12 +211,14 @@ void ScriptEngine::Frame() {
     now.push_back(std::move(waiting.time.back()));
     waiting.time.pop_back();
   }
+  for (Own<RunningScript>& script : std::exchange(waiting.held, {})) Ready(std::move(script));
   for (Own<RunningScript>& script : now) Ready(std::move(script));
   if (waiting.frame.empty()) {
     now.clear();
     waiting.frame = std::move(now);  // its memory is used again
   }
   VariableNews::Flush();
+  LastingScripts::Frame();
 }
 
 ScriptEngine::Asking::Asking(const ScriptRun& run) : before_(std::exchange(state->asking, &run)) {}
@@ -205,7 +226,7 @@ ScriptEngine::Asking::~Asking() { state->asking = before_; }
 
 void ScriptEngine::DropCancelled() {
   std::vector<Own<RunningScript>> dropped;
-  for (auto* list : {&state->frame, &state->time}) {
+  for (auto* list : {&state->frame, &state->time, &state->held}) {
     auto rest = std::ranges::stable_partition(
         *list, [](const Own<RunningScript>& script) { return !script->run_.Token.Requested(); });
     std::ranges::move(rest, std::back_inserter(dropped));
@@ -231,6 +252,7 @@ ScriptEngine::Pause ScriptEngine::Go(RunningScript& script) {
 }
 
 ScriptEngine::Pause ScriptEngine::WaitFor(RunningScript& script, float seconds) {
+  LastingScripts::OnWait(script, seconds);
   if (!(seconds > 0)) {
     state->frame.emplace_back(&script);
     return Pause::Waits;
@@ -257,6 +279,7 @@ ScriptEngine::Pause ScriptEngine::Enter(RunningScript& script, ExecutableCommand
   }
   state->entering = before;
   if (work && (!work.Done() || work.Failed())) {
+    LastingScripts::OnBlock(script);
     script.GoOnAfter(std::move(work)).Forget();
     return Pause::Waits;
   }

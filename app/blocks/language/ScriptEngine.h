@@ -17,6 +17,20 @@ class RunningScript final : public Object {
  public:
   Task<> Ended();  // also when it was stopped
   ScriptPlace Place() const;
+  bool IsOver() const { return !program_; }
+  const ScriptRun& run() const { return run_; }
+
+  // What the room knows of it; see LastingScripts.
+  struct Noted {
+    std::string number;  // empty: nothing
+    bool heard = false;  // the room has said so
+    bool queued = false;
+    double toldAt = -1e9, tellsAt = 0;  // game time
+    // What it waits for while it stands at this step.
+    int32_t step = -1;
+    double until = 0;  // by the room's clock
+    std::string kind, id;
+  } noted;
 
  private:
   friend class ScriptEngine;
@@ -43,8 +57,10 @@ class ScriptEngine {
   // Begins at a place of the program of the run's context, before it returns. Within a step of another script: right
   // after that step, before the other goes on.
   static Own<RunningScript> Start(int32_t place, ScriptRun run, Action<> ended = {});
-  // The same for one that another device has begun, after the block that it waited in. None if it can't stand there.
-  static Own<RunningScript> GoOn(const ScriptPlace& place, ScriptRun run);
+  // Goes on with one that another device has begun, from a place where it can wait, once that wait is over.
+  static Own<RunningScript> GoOn(const ScriptPlace& place, ScriptRun run, RunningScript::Noted noted, Task<> wait);
+  static bool CanStandAt(const BlockProgram& program, const ScriptPlace& place);
+  static void End(RunningScript& script) { Finish(script); }
   static RunningScript* Entering();  // whose block begins now; none at all other times
   static void Frame();               // goes on with whoever waited for it
   static void DropCancelled();       // those that wait, and whose run was cancelled

@@ -1,6 +1,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/RoomRuns.h"
 #include "app/blocks/language/events/Events.h"
@@ -40,6 +41,7 @@ void RegisterLanguage() {
 void StartBlocksLanguage(Start& start) {
   start.Loaded(RegisterLanguage);
   start.Loaded(RoomRuns::Boot);
+  start.Loaded(LastingScripts::Boot);
   start.Loaded(ElementTemplates::AddToAll<ObjectSelectorItem>);
   start.BeforeFirstScene(FrameMethods::Bootstrap);
 }

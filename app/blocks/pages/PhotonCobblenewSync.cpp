@@ -1,5 +1,6 @@
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 
+#include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/RoomRuns.h"
 #include "app/blocks/language/events/RoomPlayerEvents.h"
@@ -17,6 +18,7 @@
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "base/GZip.h"
+#include "base/Numbers.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -24,6 +26,7 @@ namespace {
 
 constexpr double PagesPatience = 4, OwnPagesPatience = 30;  // seconds
 constexpr const char* CoveredKey = "covered";               // of a person who doesn't see the room
+constexpr std::string_view GreetsKey = "greets.";           // of the room, with whom its scripts have yet to greet
 constexpr int MostUnanswered = 2;
 constexpr size_t MostRunning = 1000, LongestId = 300;  // of pages that may still come; newcomers hear of each
 
@@ -40,6 +43,18 @@ Bytes Pack(const std::string& text) {
 auto Unpack(const Bytes& packed) {
   constexpr size_t Largest = 64 << 20;
   return GZip::Unpack({reinterpret_cast<const char*>(packed.data()), packed.size()}, Largest);
+}
+
+// Those whom the last master hadn't greeted yet.
+void GreetForWhoLeft(PhotonCobblenewSync& sync) {
+  for (const auto& [key, value] : RoomTable(ScriptRoom()->properties)) {
+    if (!key.text() || !key.text()->starts_with(GreetsKey)) continue;
+    const int32_t actor = Numbers::ParseInt(key.text()->substr(GreetsKey.size())).value_or(0);
+    if (ScriptRoom()->Find(actor))
+      sync.Greet(actor);
+    else
+      Multiplayer::Client().SetRoomProperties({{key, RoomValue()}});
+  }
 }
 
 PageData* PageOf(std::string_view id) { return PageManager::Instance ? PageManager::Instance->GetPage(id) : nullptr; }
@@ -76,6 +91,7 @@ void PhotonCobblenewSync::OnCreate() {
   room.Disconnected.Listen(this, &PhotonCobblenewSync::OnDropped);
   room.PlayerAway.Listen(this, &PhotonCobblenewSync::OnAway);
   room.PlayerLeft.Listen(this, &PhotonCobblenewSync::OnLeft);
+  LastingScripts::Behind->Add([] { return Instance && !Instance->IsInStep(); });
 }
 
 void PhotonCobblenewSync::OnDestroy() {
@@ -199,6 +215,7 @@ Routine PhotonCobblenewSync::TryAutoStart(bool arrived) {
     if (WasStarted() && running_.empty()) {
       RoomEffects::Instance->ForgetKeptEffects();
       RoomRuns::ForgetFirstTimes();
+      LastingScripts::ForgetAll();
       (*Revived)();
     }
     Multiplayer::Client().SetRoomProperties({{AutoStartedProperty, true}});
@@ -303,21 +320,11 @@ void PhotonCobblenewSync::Lead() {
     view().Call(CallTo::Others, "RPC_StartScript", id, start, int32_t{0});
   }
   RoomVariables::Instance->TellAgain();
+  GreetForWhoLeft(*this);
   Run(TryAutoStart(false));
 }
 
-// The device that runs the room's scripts may change at any time.
-void PhotonCobblenewSync::SettleScripts() {
-  for (const std::string& id : PageExecutionRegistry::RunningIds()) {
-    Own<ExecutableContext> context(PageExecutionRegistry::GetContext(id));
-    if (!context) continue;
-    context->TakeOverStartScripts();
-    context->YieldStartScripts();
-  }
-}
-
 void PhotonCobblenewSync::OnMaster(RoomPlayer*) {
-  SettleScripts();
   if (catchingUp_ || !pagesReady_) return;
   if (DecidesScripts())
     Lead();
@@ -327,13 +334,11 @@ void PhotonCobblenewSync::OnMaster(RoomPlayer*) {
 
 void PhotonCobblenewSync::OnJoined() {
   ScriptAuthority::Away = false;
-  SettleScripts();
   Begin();
 }
 
 void PhotonCobblenewSync::OnDropped(Cause) {
   ScriptAuthority::Away = true;
-  SettleScripts();
   if (JoinedRoom* room = Multiplayer::Client().left()) {
     for (const auto& [actor, player] : room->players) arrived_.insert(actor);
   }
@@ -343,9 +348,8 @@ void PhotonCobblenewSync::OnAway(RoomPlayer& player) { arrived_.insert(player.ac
 
 void PhotonCobblenewSync::OnLeft(RoomPlayer& player) {
   arrived_.erase(player.actor);
-  if (!DecidesScripts()) return;
   (*RoomPlayerEvents::Left)(player.actor);
-  Run(TryAutoStart(false));
+  if (DecidesScripts()) Run(TryAutoStart(false));
 }
 
 void PhotonCobblenewSync::RPC_RequestLateJoinSupplement(int32_t, const SentBy& by) {
@@ -394,6 +398,8 @@ void PhotonCobblenewSync::SayIfCovered() {
 void PhotonCobblenewSync::Greet(int32_t actor) {
   Ref<RunningRoutine>& greeting = greeting_[actor];
   if (greeting) greeting->Stop();
+  if (ScriptRoom())
+    Multiplayer::Client().SetRoomProperties({{std::string(GreetsKey) + std::to_string(actor), RoomValue(true)}});
   greeting = Run(GreetOnceSeen(actor));
 }
 
@@ -401,7 +407,10 @@ Routine PhotonCobblenewSync::GreetOnceSeen(int32_t actor) {
   const auto isMe = [actor] { return actor == ScriptAuthority::LocalActor(); };
   const auto player = [actor] { return ScriptRoom() ? ScriptRoom()->Find(actor) : nullptr; };
   while (isMe() ? IsCovered() : player() && player()->properties.Get<bool>(CoveredKey)) co_await NextFrame();
-  if (ScriptAuthority::RunsRoomScripts() && (isMe() || player())) (*RoomPlayerEvents::Arrived)(actor);
+  if (!ScriptAuthority::RunsRoomScripts()) co_return;
+  if (ScriptRoom())
+    Multiplayer::Client().SetRoomProperties({{std::string(GreetsKey) + std::to_string(actor), RoomValue()}});
+  if (isMe() || player()) (*RoomPlayerEvents::Arrived)(actor);
 }
 
 // Nobody but the one whom we asked says what we missed.

@@ -57,7 +57,9 @@ std::string KeyOf(const std::string& page, int32_t copy) {
 // The records that were written here, and which elements they are of.
 PerRun<std::vector<std::pair<std::string, std::string>>> written;
 
-void HearLeft(int32_t) { ScriptCopies::AdoptOrphans(); }
+void HearLeft(int32_t) {
+  if (ScriptAuthority::RunsRoomScripts()) ScriptCopies::AdoptOrphans();
+}
 void HearStopped(const std::string& pageId) {
   if (ScriptAuthority::RunsRoomScripts()) ScriptCopies::RemoveAll(pageId);
 }

@@ -1,5 +1,6 @@
 #include "app/older/events/EventTriggers.h"
 
+#include "app/blocks/language/RoomRuns.h"
 #include "app/blocks/world/LocalPlayerProbe.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditMode.h"
@@ -133,13 +134,14 @@ void EventTriggers::Look(Armed& armed, double now) {
     const Vector3 nearest = area.Empty() ? armed.thing->position() : Max(area.min, Min(area.max, from));
     inside = Distance(nearest, from) <= Near;
   }
-  // Every device keeps track of things: the next one to decide knows which had met before.
-  if (std::exchange(armed.inside, inside) == inside || (armed.IsOfThings() && !Net::Decides())) return;
+  if (std::exchange(armed.inside, inside) == inside) return;
   const bool enters =
       armed.kind == TriggerKind::EnterCollideWithPlayer || armed.kind == TriggerKind::EnterCollideWithTarget;
   if (inside != enters || now < armed.last + Pause) return;
   armed.last = now;
-  armed.Report();
+  if (!armed.IsOfThings()) return armed.Report();
+  // Every device sees that things meet. The one that decides says so, or the next one if it is gone by then.
+  RoomRuns::Once("meets/" + armed.id, {&armed, &Armed::Report});
 }
 
 }  // namespace Quelt::Creator

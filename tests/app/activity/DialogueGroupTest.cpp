@@ -130,6 +130,29 @@ TEST_F(DialogueGroupTest, GoesOnWhereADriverWasLost) {
   EXPECT_EQ(taken.Int(), 1);
 }
 
+// Whoever has left the talk chooses nothing, though they are still in the room, and though its driver died before it
+// could take them off its list.
+TEST_F(DialogueGroupTest, WaitsForNobodyWhoHasLeftTheTalk) {
+  Guest &ben = Come("ben"), &zoe = Come("zoe");
+  SharedRun& run = Start(Question(), DialogueModes::Turns, {ben.actor(), SharedRun::Me()});
+  ASSERT_TRUE(In(run, SharedState::Choose));
+  ASSERT_EQ(run.State().chooser, ben.actor());
+  ben.client->SetProperties(ben.client->me(), {{SharedRun::LeftKey, run.RunId}});
+  EXPECT_TRUE(Until([&] { return run.State().chooser == SharedRun::Me(); }));
+
+  SharedState state = run.State();
+  state.runner = zoe.actor();
+  state.starter = state.chooser = ben.actor();
+  state.people = {ben.actor(), zoe.actor(), SharedRun::Me()};
+  ben.client->SetProperties(ben.client->me(), {{SharedRun::LeftKey, std::string("r2")}});
+  zoe.client->SetRoomProperties({{"dl.r2", Record::Write(state)}});
+  ASSERT_TRUE(Until([] { return SharedRuns::Find("r2"); }));
+  zoe.patience = 100;
+  zoe.client->line()->Break();
+  const SharedRun& orphan = *SharedRuns::Find("r2");
+  EXPECT_TRUE(Until([&] { return !orphan.State().Has(ben.actor()); }));
+}
+
 TEST_F(DialogueGroupTest, RestsWhileNobodyIsHere) {
   Guest& ben = Come("ben");
   SharedRun& run = Start(Question(), DialogueModes::OneForAll, {ben.actor()});

@@ -315,20 +315,16 @@ TEST_F(Scripts, WatchConditionsTimeAndVariables) {
   EXPECT_EQ(Said(), "tick tick ");
 }
 
-// Who takes over the room's scripts goes on with their endless loops, and repeats nothing that came before.
-TEST_F(Scripts, GoOnElsewhereFromTheirLoops) {
-  page.Run({AtStart({Say("set up"), Forever({Say("loop"), Wait(10)})}), AtStart({Say("once")})});
-  EXPECT_EQ(Said(), "set up loop once ");
+// The device that runs the room's scripts may leave before it has begun those of a new page.
+TEST_F(Scripts, BeginOnceWhereThoseOfTheRoomRun) {
   ScriptAuthority::Away = true;
-  page.context->YieldStartScripts();
-  stage.Run(11);
+  page.Run({AtStart({Say("set up"), Forever({Say("loop"), Wait(10)})}), AtStart({Say("once")})});
   EXPECT_EQ(Said(), "");
   ScriptAuthority::Away = false;
-  page.context->TakeOverStartScripts();
-  EXPECT_EQ(Said(), "loop ");
-  page.context->JoiningRun = true;
-  page.context->Execute();
-  EXPECT_EQ(Said(), "loop ");
+  for (const char* said : {"set up loop once ", ""}) {
+    page.context->TakeOverStartScripts();
+    EXPECT_EQ(Said(), said);
+  }
 }
 
 TEST_F(Scripts, LeaveOutWhatNobodyKnows) {

@@ -208,6 +208,17 @@ TEST_F(HostileTest, StaysMutedAndWhereHeIsWhateverHisProgramDoes) {
   EXPECT_EQ(ear->moves, 0);
   order("RPC_SetFrozen", false);
   EXPECT_TRUE(guests.Until([&] { return ear->moves > 0; }));
+
+  // Nobody is left who could let him go.
+  order("RPC_SetFrozen", true);
+  owner.client->Leave();
+  EXPECT_TRUE(guests.Until([&] {
+    return std::ranges::none_of(eve.client->room()->properties, [](const auto& entry) {
+      const auto& [name, value] = entry;
+      const std::string* key = name.text();
+      return key && (key->starts_with("frozen:") || key->starts_with("muted:"));
+    });
+  }));
 }
 
 TEST_F(HostileTest, GoesNowhereThatCannotBe) {

@@ -2,6 +2,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/language/SharedValues.h"
@@ -142,7 +143,7 @@ class VariableChangedCommand final : public EventCommand {
     while (!(watched = Own<Variable>(Find(run)))) co_await Seconds(1, run.Token);
     last_ = watched->AsText();
     watched->ValueChanged.Listen(this, &VariableChangedCommand::OnChange);
-    co_await ListenAsync(TriggerScope::Room);
+    co_await ListenAsync(TriggerScope::Local);
     watched->ValueChanged.Stop(this);
   }
 
@@ -154,7 +155,7 @@ class VariableChangedCommand final : public EventCommand {
     std::string now = variable.AsText();
     if (now == last_) return;
     last_ = std::move(now);
-    Signal();
+    if (!(*LastingScripts::Behind)()) SignalForRoom();  // else it changed while this device was away
   }
   std::string label_, last_;
 };
@@ -166,14 +167,18 @@ class PlayerJoinLeaveCommand final : public EventCommand {
   Task<> OnEnterAsync(ScriptRun run) override {
     Event<int32_t>& event = leaves_ ? *RoomPlayerEvents::Left : *RoomPlayerEvents::Arrived;
     event.Listen(this, &PlayerJoinLeaveCommand::OnPlayer);
-    co_await ListenAsync(TriggerScope::Room);
+    co_await ListenAsync(TriggerScope::Local);
     event.Stop(this);
   }
 
  private:
   // Also while it still runs for somebody else: a class arrives all at once.
   void OnPlayer(int32_t actor) {
-    FireAsync(TriggerScope::Room, {}, ScriptRun{.TriggerActor = actor, .Depth = -1}).Forget();
+    const ScriptRun about{.TriggerActor = actor, .Depth = -1};
+    if (leaves_)
+      FireForRoom(std::to_string(actor), about);
+    else
+      FireAsync(TriggerScope::Local, {}, about).Forget();
   }
   bool leaves_;
 };

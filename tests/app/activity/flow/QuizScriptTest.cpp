@@ -1,10 +1,10 @@
 // Scripts that give people a quiz.
 #include "app/activity/flow/FeatureTrigger.h"
-#include "app/activity/flow/WaitingScripts.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/LastingScripts.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
@@ -80,7 +80,7 @@ TEST(QuizScripts, GoOnAfterTheQuizThoughWhoStartedItHasGone) {
     return !QueltQuizzes::Runs().empty();
   }));
   const std::string run = QueltQuizzes::Runs()[0].run;
-  const auto waiting = [] { return QueltCreatorNet::RoomInfoStartingWith(WaitingScripts::Key).size(); };
+  const auto waiting = [] { return QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).size(); };
   ASSERT_TRUE(space.Until([&] { return waiting() == 1; }, 10));
   other.Kill();
   space.Until([] { return false; }, 1);

@@ -1,0 +1,97 @@
+// Scripts go on when the device that runs them leaves.
+#include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/language/LastingScripts.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "tests/support/app/Blocks.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/ScriptsTest.h"
+#include "tests/support/app/SpaceScripts.h"
+
+using Quelt::Creator::QueltCreatorNet;
+
+namespace {
+
+UnifiedBlock Pause(float seconds) { return Block("control_wait_seconds", {{"seconds", seconds}}); }
+
+struct LastingScriptsTest : ScriptsTest {
+  static UnifiedPageDocument Page(Blocks roots) {
+    UnifiedPageDocument page;
+    page.PageId = page.PageName = "Lesson";
+    page.SceneId = std::to_string(TheScene);
+    page.Version = 2;
+    page.Variables = {{"before", "int", "0"}, {"after", "int", "0"}};
+    page.Roots = std::move(roots);
+    return page;
+  }
+  static int Here(const char* key) {
+    return PageManager::Instance->GetPage("Lesson")->VariablesManager->GetVariableByKey(key)->Int();
+  }
+};
+
+// A countdown of the room, which the first device runs.
+TEST_F(LastingScriptsTest, GoOnFromTheirWaitWhenTheDecidingDeviceIsKilled) {
+  Keep(Page({AtStart({CountUp("before"), Pause(8), CountUp("after")})}));
+  OtherDevice jonas(backend.service, "jonas", SceneNumber);
+  There(jonas, "enter");
+  EnterScripts();
+  ASSERT_TRUE(Until([] { return Here("before") == 1; }));
+  ASSERT_EQ(Here("after"), 0);
+  jonas.Kill();
+  EXPECT_TRUE(Until([] { return Here("after") == 1; }, 15));
+  EXPECT_EQ(Here("before"), 1);
+}
+
+// Whoever plays alone has nobody who could go on for them. Their line drops in the middle of a wait.
+TEST_F(LastingScriptsTest, GoOnWithoutOthersOnceTheLineIsBack) {
+  Keep(Page({AtStart({CountUp("before"), Pause(2), CountUp("after")})}));
+  EnterScripts();
+  ASSERT_TRUE(Until([] { return Here("before") == 1; }));
+  Until([] { return false; }, 0.5);
+  Multiplayer::Client().line()->Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
+  EXPECT_TRUE(Until([] { return Here("after") == 1; }));
+  EXPECT_EQ(Here("before"), 1);
+}
+
+// Every block that can stand in a script, with a wait behind it.
+TEST(LastingScripts, GoOnAfterEveryBlock) {
+  // They end the script, its page or the session, or wait for what never comes.
+  const auto ends = [](const BlockDefinition& block) {
+    const std::string& id = block.blockId;
+    return !(block.connection & Connection::Bottom) || id.starts_with("pages_") || id == "score_end" ||
+           id == "control_wait_until";
+  };
+  OwnSpace space(ElementsTest::Level());
+  std::vector<std::string> counts;
+  Blocks scripts;
+  for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
+    if (!block->output.empty() || !(block->connection & Connection::Top) || ends(*block)) continue;
+    counts.push_back(block->blockId);
+    scripts.push_back(AtStart({Block(block->blockId), Pause(6), CountUp(block->blockId)}));
+  }
+  ASSERT_GT(counts.size(), 100u);
+  ASSERT_TRUE(SpaceScripts::Keep(space, counts, std::move(scripts)));
+  OtherDevice other(space.service.address(), space.scene);
+  ASSERT_EQ(other.Ask("enter", space), "there");
+  other.Ask("play", space);
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(space.Until([&] { return SpaceScripts::Count(counts[0]) >= 0; }));
+  // From the start, now that both are here.
+  PageData& page = *PageManager::Instance->GetPage("Scripts");
+  PageManager::Instance->StopPage(page);
+  ASSERT_TRUE(space.Until([&] { return !page.IsExecuting; }));
+  space.Until([] { return false; }, 1);
+  PageManager::Instance->ExecutePage(page);
+  const auto waiting = [] { return QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).size(); };
+  ASSERT_TRUE(space.Until([&] { return waiting() >= counts.size(); }));
+  ASSERT_FALSE(QueltCreatorNet::Decides());
+  other.Kill();
+  space.Until([&] { return std::ranges::all_of(counts, [](auto& count) { return SpaceScripts::Count(count) > 0; }); });
+  space.Until([] { return false; }, 2);
+  for (const std::string& count : counts) EXPECT_EQ(SpaceScripts::Count(count), 1) << count;
+}
+
+}  // namespace
