@@ -144,9 +144,7 @@ bool QueltControl::MayUse() const {
   if (!QueltUsable::Allowed(Id())) return false;
   if (QueltPlayers::HostsHere()) return true;
   if (!QueltPlayers::MayUse(Id())) return false;
-  // If nobody leads the room, everybody may use it. Otherwise nobody ever could.
-  if (block().who == ControlBlock::Hosts)
-    return std::ranges::none_of(Net::EveryoneNow(), [](const RoomPlayer* one) { return QueltPlayers::HostsHere(one); });
+  if (block().who == ControlBlock::Hosts) return QueltPlayers::Leads();
   return !block().who.starts_with(RolePrefix) || QueltPlayers::RoleOf() == block().who.substr(RolePrefix.size());
 }
 

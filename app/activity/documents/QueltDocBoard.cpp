@@ -51,7 +51,7 @@ int QueltDocBoard::Page() const {
 // ---- turning it
 
 bool QueltDocBoard::MayTurn() const {
-  return block().turners != DocBoardBlock::TurnEditors || QueltPlayers::HostsHere() || EditMode::IsOn();
+  return block().turners != DocBoardBlock::TurnEditors || QueltPlayers::Leads() || EditMode::IsOn();
 }
 
 // Until it is drawn, nobody knows how many pages there are.
@@ -82,8 +82,8 @@ void QueltDocBoard::Answered(int page) {
 void QueltDocBoard::HearTurn(RoomPlayer* by, const Wish& wish) {
   const QueltDocBoard* board = Find(wish.id);
   if (!board || wish.page <= 0) return;
-  if (board->block().turners == DocBoardBlock::TurnEditors && !QueltPlayers::IsHostOrMaster(by))
-    return HubRights::Refuse(by, AskTurn);
+  const bool may = QueltPlayers::IsHostOrMaster(by) || QueltPlayers::Leads(by);
+  if (board->block().turners == DocBoardBlock::TurnEditors && !may) return HubRights::Refuse(by, AskTurn);
   if (!board->StandsAs(wish)) return;
   Net::SetRoomInfo(PageKey + wish.id, std::to_string(wish.page));
 }

@@ -86,6 +86,10 @@ bool QueltPlayers::IsHostOrMaster(Player by) {
   return Net::IsDecider(by) || HostsHere(by);
 }
 
+bool QueltPlayers::Leads(Player player) {
+  return HostsHere(player) || std::ranges::none_of(Net::EveryoneNow(), [](Player one) { return HostsHere(one); });
+}
+
 bool QueltPlayers::ByScript(Player by, std::initializer_list<std::string_view> blocks) {
   return SceneBlocks::Allow(by, std::span(blocks.begin(), blocks.size()));
 }

@@ -27,6 +27,8 @@ class QueltPlayers final : public Component {
   static bool MayEdit(Player player = nullptr);  // makes this scene with its owner, on whatever device
   // Whether somebody may do what hosts do: hosts by role, people who may host, and makers of the scene.
   static bool HostsHere(Player player = nullptr) { return IsHost(player) || MayHost(player) || MayEdit(player); }
+  // Whether somebody may lead what must go on: the same people, and everybody while none of them is here.
+  static bool Leads(Player player = nullptr);
   static bool IsHostOrMaster(Player by);  // who may decide for others: `OnRequest("gate.set", &Set, &IsHostOrMaster)`
   // The same, and what a learner's device does in the name of a script, if the scene has such a block.
   static bool ByScript(Player by, std::initializer_list<std::string_view> blocks);

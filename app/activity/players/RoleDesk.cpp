@@ -333,7 +333,8 @@ void RoleDesk::Boot() {
   Net::OnRequest(AskAuto, &ChooseFor);
   Net::OnRequest(AskPlace, &Place);
   Net::OnRequest(AskShuffle, &Shuffle, &People::IsHostOrMaster);
-  Net::OnRequest(AskStart, &StartSession, &People::IsHostOrMaster);
+  Net::OnRequest(AskStart, &StartSession,
+                 [](const RoomPlayer* by) { return People::IsHostOrMaster(by) || People::Leads(by); });
   Net::OnRequest(AskBalance, &Shuffle,
                  [](const RoomPlayer* by) { return People::ByScript(by, {"players_balance_teams"}); });
   Net::OnRequest(AskInvite, &Invite,

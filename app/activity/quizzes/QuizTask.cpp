@@ -23,10 +23,10 @@ TaskConditions::Options Mine() {
   return options;
 }
 
-// Its task opens it.
+// Its task opens it: also one that a host starts, where there is none.
 bool OpensItself(const TaskCondition& condition) {
-  return !condition.Target().empty() && condition.Extra() != ByHost &&
-         !QuizTask::ScriptStarts(std::string(condition.Target()));
+  const bool waitsForHost = condition.Extra() == ByHost && (QueltPlayers::HostsHere() || !QueltPlayers::Leads());
+  return !condition.Target().empty() && !waitsForHost && !QuizTask::ScriptStarts(std::string(condition.Target()));
 }
 
 bool IsPlaying() {

@@ -174,8 +174,6 @@ void BlockCompiler::Root(const UnifiedBlock& block) {
   }
   if (program_->context->IsClone != (script.kind == BlockProgram::Script::AsCopy)) return;
 
-  top_ = true;
-  firstForever_ = -1;
   script.begin = Place();
   if (builtIn != Table().end())
     (this->*builtIn->second.add)(block);
@@ -189,7 +187,6 @@ void BlockCompiler::Root(const UnifiedBlock& block) {
       Chain(blocks);
   }
   Add(Step::Stop);
-  script.firstForever = firstForever_;
   if (script.trigger) {
     script.trigger->body_ = script.begin;
     script.trigger->id_ = block.Guid;
@@ -234,9 +231,7 @@ void BlockCompiler::Custom(const Own<ExecutableCommand>& command) {
 }
 
 void BlockCompiler::Body(const UnifiedBlock& block, size_t branch) {
-  bool top = std::exchange(top_, false);
   if (branch < block.Body.size()) Chain(block.Body[branch].Statements);
-  top_ = top;
 }
 
 // ---- blocks of the engine
@@ -248,7 +243,6 @@ void BlockCompiler::Forever(const UnifiedBlock& block) {
   }
   int32_t loop = loop_++, begin = Place();
   program_->loops = std::max(program_->loops, loop_);
-  if (top_ && firstForever_ < 0) firstForever_ = begin;
   Add(Step::ForeverPass, loop);
   Body(block, 0);
   JumpTo(begin, Step::ForeverAgain, loop);

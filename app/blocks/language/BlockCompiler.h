@@ -64,7 +64,5 @@ class BlockCompiler {
   Own<BlockProgram> program_;
   std::map<std::string, int32_t, std::less<>> cells_;
   int32_t loop_ = 0, values_ = 0, depth_ = 0;
-  bool top_ = false;  // in the chain of a script, not within a mouth
-  int32_t firstForever_ = -1;
   std::set<std::string> leftOut_;
 };

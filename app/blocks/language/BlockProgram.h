@@ -102,7 +102,6 @@ class BlockProgram final : public Object {
   struct Script {
     enum Kind : uint8_t { Start, Trigger, AsCopy } kind = Start;
     int32_t begin = 0;
-    int32_t firstForever = -1;  // where another device goes on with it
     Own<EventCommand> trigger;
   };
   struct Cell {

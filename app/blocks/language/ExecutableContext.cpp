@@ -39,7 +39,7 @@ void ExecutableContext::Execute() {
   if (running_) running_->cancel.Request();
   ScriptEngine::DropCancelled();
   running_.emplace();
-  parked_.clear();
+  notBegun_.clear();
   Joined = std::exchange(JoiningRun, false);
   if (!program) return;
 
@@ -53,7 +53,7 @@ void ExecutableContext::Execute() {
     else if (script.kind == BlockProgram::Script::AsCopy || begins)
       Launch(script.begin, token);
     else if (!runs)
-      parked_.push_back(i);
+      notBegun_.push_back(i);
   }
 }
 
@@ -62,20 +62,20 @@ void ExecutableContext::Launch(int32_t place, Cancel token) {
 }
 
 // The device that should have begun them may have left before it did.
-void ExecutableContext::TakeOverStartScripts() {
-  if (parked_.empty() || !running_ || !program || !ScriptAuthority::RunsRoomScripts()) return;
-  const std::vector<size_t> parked = std::exchange(parked_, {});
+void ExecutableContext::BeginScripts() {
+  if (notBegun_.empty() || !running_ || !program || !ScriptAuthority::RunsRoomScripts()) return;
+  const std::vector<size_t> scripts = std::exchange(notBegun_, {});
   if (!LastingScripts::Begins(*this)) return;
   Own<BlockProgram> now = program;
   Cancel token = running_->cancel.token();
-  for (size_t script : parked) {
+  for (size_t script : scripts) {
     if (!token.Requested()) Launch(now->scripts[script].begin, token);
   }
 }
 
 void ExecutableContext::Stop(bool removeCopies) {
   Own<ExecutableContext> self(this);
-  parked_.clear();
+  notBegun_.clear();
   JoiningRun = false;
   for (const Own<ExecutableContext>& copy : std::exchange(clones_, {})) {
     copy->Stop(removeCopies);

@@ -4,7 +4,7 @@
 #include "engine/scene/Node.h"
 
 // What the scripts of a page run in, or those of a copy that a page made of a thing. Triggers listen on every device.
-// Scripts that begin with the page run where room scripts run, and wait parked everywhere else.
+// Scripts that begin with the page run where room scripts run.
 class ExecutableContext final : public Object {
  public:
   static constexpr size_t MaxClones = 50;  // of a page
@@ -16,9 +16,8 @@ class ExecutableContext final : public Object {
   Ref<Node> SceneObject, CloneSource;  // of a copy: itself, and what it is a copy of
   const bool IsClone;
   Own<VariablesManager> PageVariables;
-  bool JoiningRun =
-      false;            // the page runs in the room already: the next start doesn't repeat what came before its loops
-  bool Joined = false;  // it ran in the room before it ran here
+  bool JoiningRun = false;  // the page runs in the room already: for the next start
+  bool Joined = false;      // it ran in the room before it ran here
   int32_t StartNumber = 0;  // which start in this room it is: the same on every device
   float StartedAt = 0;      // game time
   Own<BlockProgram> program;
@@ -32,9 +31,7 @@ class ExecutableContext final : public Object {
   void Stop(bool removeCopies);
   void Dispose();  // for good, with the copy
 
-  // This device began, or ceased, to run the room's scripts.
-  void TakeOverStartScripts();
-  void YieldStartScripts();
+  void BeginScripts();  // those that begin with the page, where no device has done so yet
 
   // ---- copies of things
   bool TryIncrementCloneCount();  // a place for one more, until it is tracked or released
@@ -44,8 +41,6 @@ class ExecutableContext final : public Object {
   static void StopCloneScripts(const Node& copy);
 
  private:
-  Cancel RoomScriptsToken();
-  void EndRoomScripts();
   void Launch(int32_t place, Cancel token);
 
   Ref<ExecutableContext> parent_;
@@ -55,8 +50,8 @@ class ExecutableContext final : public Object {
     Source() = default;
     explicit Source(Cancel parent) : cancel(std::move(parent)) {}
   };
-  std::optional<Source> running_, roomScripts_;
-  std::vector<size_t> parked_;  // scripts that another device runs
+  std::optional<Source> running_;
+  std::vector<size_t> notBegun_;  // scripts that another device should begin
   std::vector<Own<ExecutableContext>> clones_;
   size_t pendingClones_ = 0;
   bool disposed_ = false;

@@ -247,7 +247,7 @@ void TakeFromWhoIsGone() {
 // The device that should have begun them left before it did.
 void BeginWhatNobodyBegan() {
   for (const std::string& id : PageExecutionRegistry::RunningIds()) {
-    if (const Own<ExecutableContext> page(PageExecutionRegistry::GetContext(id)); page) page->TakeOverStartScripts();
+    if (const Own<ExecutableContext> page(PageExecutionRegistry::GetContext(id)); page) page->BeginScripts();
   }
 }
 

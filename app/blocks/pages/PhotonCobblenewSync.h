@@ -60,7 +60,6 @@ class PhotonCobblenewSync final : public Component {
   void SayIfCovered();
   Routine GreetOnceSeen(int32_t actor);
   bool WasAsked(const SentBy& by) const;
-  void SettleScripts();
   void OnMaster(RoomPlayer*);
   void OnJoined();
   void OnDropped(Cause);

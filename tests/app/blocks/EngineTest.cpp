@@ -322,7 +322,7 @@ TEST_F(Scripts, BeginOnceWhereThoseOfTheRoomRun) {
   EXPECT_EQ(Said(), "");
   ScriptAuthority::Away = false;
   for (const char* said : {"set up loop once ", ""}) {
-    page.context->TakeOverStartScripts();
+    page.context->BeginScripts();
     EXPECT_EQ(Said(), said);
   }
 }
