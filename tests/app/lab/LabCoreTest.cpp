@@ -197,6 +197,48 @@ TEST_F(LabTest, OnesOwnDeedIsSeenAtOnceAndCountsOnce) {
   EXPECT_EQ(Shown(), 15);
 }
 
+// A script waits for each of them: "when it is past pH 7".
+TEST_F(LabTest, EachAnswerArrivesThoughTheLineDiesMeanwhile) {
+  Guest& lena = Come("lena");
+  Open();
+  ASSERT_FALSE(Net::Decides());
+  std::vector<Json> results;
+  std::vector<int64_t> numbers;
+  for (int i = 0; i < 2; ++i)
+    LabDeeds::Ask(*lab, "test.add", {{"by", 1}}, [&](const Json& result) { results.push_back(result); });
+  ASSERT_TRUE(Until([&] {
+    numbers.clear();
+    for (const RoomEvent& event : lena.heard) {
+      const RoomList* list = event.code == 70 ? event.content.As<RoomList>() : nullptr;
+      if (list && (*list)[0] == RoomValue("lab.do"))
+        numbers.push_back((*ReadJson((*list)[1].Or<std::string>({})))["number"].get<int64_t>());
+    }
+    return numbers.size() == 2;
+  }));
+  Multiplayer::Client().line()->Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  const Json answer{{"number", numbers[1]}, {"result", 2}, {"before", {{{"number", numbers[0]}, {"result", 1}}}}};
+  lena.client->SetRoomProperties({{"ld." + std::to_string(LabNet::MyActor()), WriteJson(answer)}});
+  ASSERT_TRUE(Until([&] { return results.size() == 2; }));
+  EXPECT_EQ(results, (std::vector<Json>{1, 2}));
+
+  // Where this device decides, it keeps answers until they have come.
+  lena.client->Leave();
+  ASSERT_TRUE(Until([] { return Net::Decides(); }));
+  Guest& ben = Come("ben");
+  const auto wish = [&](int number, int heard) {
+    Json one = *ReadJson(Wish(number, "test.add", {{"by", 1}}));
+    one["heard"] = heard;
+    AskAs(ben, WriteJson(one));
+  };
+  wish(1, 0);
+  wish(2, 0);
+  EXPECT_TRUE(Until([&] { return AnswerTo(ben).find(R"("before":[{"number":1,)") != std::string::npos; }));
+  wish(3, 2);
+  EXPECT_TRUE(Until([&] { return AnswerTo(ben).starts_with(R"({"number":3,)"); }));
+  EXPECT_EQ(AnswerTo(ben).find("before"), std::string::npos);
+}
+
 TEST_F(LabTest, WhatPlayHasChangedGivesWayToANewSetUp) {
   Open();
   std::vector<std::string> changed;
