@@ -24,7 +24,7 @@ struct Patch {
 };
 
 constexpr Vector2 EyeAt{0.046f, 1.553f};
-constexpr float MouthCorner = 1.496f, MouthDrop = 0.010f;
+constexpr float MouthCorner = 1.491f, MouthDrop = 0.0028f;  // at rest it is nearly straight
 
 float Bell(float distance, float width) { return std::exp(-distance * distance / (width * width)); }
 
@@ -45,9 +45,10 @@ class Drawing {
  public:
   Drawing(const PersonShape& shape, const Mood& mood) : shape_(shape), mood_(mood) {
     for (int side = 0; side < 2; ++side) {
-      lifted_ = mood.wide == side ? 1.18f : 1;
+      lifted_ = mood.wide == side ? 1.32f : 1;
       Eye(side);
       Brow(side);
+      if (shape.look.age == PersonLook::Old) Creases(side);
     }
     Mouth();
   }
@@ -79,7 +80,8 @@ class Drawing {
     patches.push_back(std::move(patch));
   }
 
-  static float LidAt(float x) { return EyeAt.y - 0.014f + 0.006f * (x / 0.020f) * (x / 0.020f); }
+  // Eyes are smaller on older faces: what is drawn of them is described at the size of a child's.
+  float LidAt(float x) const { return EyeAt.y + eyes_ * (0.006f * (x / 0.020f) * (x / 0.020f) - 0.014f); }
   float BallAt(float x, float y, float layer) const {
     Vector3 center{0.0292f, 1.5518f, 0.0508f + forward_};
     float dx = EyeAt.x + x - center.x, dy = EyeAt.y + y - center.y, r = 0.070f + layer;
@@ -88,8 +90,9 @@ class Drawing {
   Vector3 OnEye(float x, float y, float layer) const {
     if (mood_.smile && y < 0) y *= 0.84f;
     if (layer == 0 && y > 0) y *= lifted_;
-    if (mood_.blink) return {EyeAt.x + x, LidAt(x), Skin(EyeAt.x + x, LidAt(x)) - 0.002f};
-    return {EyeAt.x + x, EyeAt.y + y, BallAt(x, y, layer)};
+    const float atX = EyeAt.x + eyes_ * x, atY = EyeAt.y + eyes_ * y;
+    if (mood_.blink) return {atX, LidAt(x), Skin(atX, LidAt(x)) - 0.002f};
+    return {atX, atY, BallAt(eyes_ * x, eyes_ * y, layer)};
   }
   void EyeDisc(int side, Vector3 color, float layer, Vector2 at, Vector2 size, bool turns) {
     Add(side, 20, 4, true, color, turns ? side : -1, [=, this](float u, float v) {
@@ -100,7 +103,8 @@ class Drawing {
   void Eye(int side) {
     forward_ = 0;
     for (int i = 0; i < 16; ++i) {
-      float turn = 2 * Pi * static_cast<float>(i) / 16, x = 0.020f * std::cos(turn), y = 0.025f * std::sin(turn);
+      float turn = 2 * Pi * static_cast<float>(i) / 16, x = eyes_ * 0.020f * std::cos(turn),
+            y = eyes_ * 0.025f * std::sin(turn);
       if (y > 0) y *= lifted_;
       Vector3 at{EyeAt.x + x, EyeAt.y + y, 0};
       float skin = FrontOf([this](Vector3 p) { return shape_.NaturalHead(p); }, at.x, at.y, 0.2f);
@@ -136,8 +140,11 @@ class Drawing {
       if (mood_.blink) {
         x = 0.0215f * (2 * u - 1);
         y = LidAt(x) - half * 0.8f * across;
+        x *= eyes_;
         return Vector3{EyeAt.x + x, y, Skin(EyeAt.x + x, y) + proud};
       }
+      x *= eyes_;
+      y *= eyes_;
       return Vector3{EyeAt.x + x, EyeAt.y + y, std::max(BallAt(x, y, proud), Skin(EyeAt.x + x, EyeAt.y + y) + proud)};
     });
   }
@@ -149,16 +156,38 @@ class Drawing {
         float control = 2 * b - (a + c) / 2;
         return (1 - t) * (1 - t) * a + 2 * t * (1 - t) * control + t * t * c;
       };
-      float x = curve(-0.017f, 0.004f, 0.025f, u), y = curve(0.039f, 0.043f, 0.032f, u);
+      const float down = 0.02f * (1 - eyes_);  // nearer to smaller eyes
+      float x = curve(-0.017f, 0.004f, 0.025f, u), y = curve(0.039f, 0.043f, 0.032f, u) - down;
       float half = 0.0036f * (1 - 0.85f * u * u) * std::sqrt(std::min(u * 8 + 0.1f, 1.0f));
-      y += half * (2 * v - 1) + (mood_.brows ? 0.011f * (1 - 0.65f * u) : 0) + 0.025f * (lifted_ - 1);
+      y += half * (2 * v - 1) + (mood_.brows ? 0.016f * (1 - 0.85f * u) : 0) + 0.020f * (lifted_ - 1);
       float proud = v > 0.25f && v < 0.75f ? 0.0022f : 0.0004f;
       return Vector3{EyeAt.x + x, EyeAt.y + y, Skin(EyeAt.x + x, EyeAt.y + y) + proud};
     });
   }
+  // The lines that years draw: from the nose to the corners of the mouth, below the eyes, and beside them.
+  void Creases(int side) {
+    struct Line {
+      Vector2 from, over, to;
+      float half;
+    };
+    constexpr Line lines[] = {{{0.021f, 1.520f}, {0.034f, 1.508f}, {0.038f, 1.488f}, 0.0011f},
+                              {{0.030f, 1.527f}, {0.044f, 1.522f}, {0.060f, 1.529f}, 0.0009f},
+                              {{0.070f, 1.560f}, {0.077f, 1.563f}, {0.082f, 1.568f}, 0.0008f}};
+    const Vector3 colour = Linear(shape_.look.skin) * 0.62f;
+    for (const Line& line : lines) {
+      Add(side, 9, 3, false, colour, -1, [=, this](float u, float v) {
+        const Vector2 at = line.from * ((1 - u) * (1 - u)) + line.over * (2 * u * (1 - u)) + line.to * (u * u);
+        const Vector2 along = (line.over - line.from) * (1 - u) + (line.to - line.over) * u;
+        const float length = std::hypot(along.x, along.y), half = line.half * std::sin(Pi * (0.08f + 0.84f * u));
+        const float x = at.x - along.y / length * half * (2 * v - 1), y = at.y + along.x / length * half * (2 * v - 1);
+        return Vector3{x, y, Skin(x, y) + (v > 0.25f && v < 0.75f ? 0.0010f : 0.0002f)};
+      });
+    }
+  }
   void Mouth() {
-    const float width = mood_.round ? 0.0125f : mood_.open ? 0.025f : mood_.smile ? 0.0345f : 0.0285f;
-    const float corner = MouthCorner + (mood_.smile ? 0.009f : 0), middle = MouthCorner - MouthDrop;
+    const float width = mood_.round ? 0.0125f : mood_.open ? 0.025f : mood_.smile ? 0.0345f : 0.0270f;
+    const float corner = MouthCorner + (mood_.smile ? 0.011f : 0),
+                middle = MouthCorner - MouthDrop - (mood_.smile ? 0.006f : 0);
     const bool dark = Linear(shape_.look.skin).x < 0.35f;  // one sees a smile there, too
     const float thick = dark ? 0.0022f : 0.0015f;
     // The line of the closed lips, and how far above and below it the mouth goes.
@@ -185,6 +214,7 @@ class Drawing {
 
   const PersonShape& shape_;
   const Mood mood_;
+  const float eyes_ = shape_.features().eyes;
   float forward_ = 0;  // of the ball, until its rim clears the skin
   float lifted_ = 1;   // the upper lid of the eye that is drawn
 };

@@ -66,5 +66,8 @@ PersonLook PersonLook::Number(uint32_t number) {
   look.trousers = Color::Hex(dice.Of(trousers));
   look.shoes = Color::Hex(dice.Of(shoes));
   look.capColor = Color::Hex(dice.Of(marks));
+  look.head = static_cast<Head>((number + dice.Roll() % 2) % 4);
+  constexpr uint32_t Grey = 0x8C8884;
+  look.age = look.hairColor == Color::Hex(Grey) ? Old : dice.Roll() % 3 ? Grown : Young;
   return look;
 }

@@ -7,9 +7,13 @@
 struct PersonLook {
   enum Hair : uint8_t { Sweep, Bob, Curls, Bun, Short };
   enum Top : uint8_t { Plain, Badge, Stripes, Hood };
+  enum Age : uint8_t { Young, Grown, Old };
+  enum Head : uint8_t { Round, Long, Square, Heart };
 
   float height = 1.75f;                      // metres, without the hair
   float build = 0, shoulders = 0, hips = 0;  // -1 slight, 1 broad
+  Age age = Young;
+  Head head = Round;
   Hair hair = Sweep;
   bool cap = false;  // a peaked cap over short hair
   Top top = Badge;

@@ -40,11 +40,11 @@ const std::array<Vector3, 3>& PersonShape::Thumb() {
   return thumb;
 }
 
-PersonShape::PersonShape(const PersonLook& chosen) : look(chosen.Sound()) {
+PersonShape::PersonShape(const PersonLook& chosen) : look(chosen.Sound()), features_(FeaturesOf(look)) {
   headScale = 1.24f * std::pow(look.height / 1.75f, -0.5f);
   fit = look.height / (1.372f + 0.353f * headScale);
-  trunk_ = 1 + 0.1f * look.build;
-  arms_ = 1 + 0.13f * look.build;
+  trunk_ = 1 + 0.15f * look.build;
+  arms_ = 1 + 0.17f * look.build;
   armOut = 0.014f * look.shoulders;
   legOut = 0.006f * look.hips;
   PlaceJoints();
@@ -116,15 +116,37 @@ void PersonShape::GrowHair() {
   }
 }
 
+// What parts one head from another: all of it below the eyes, so that every hair fits every head.
+PersonShape::Features PersonShape::FeaturesOf(const PersonLook& look) {
+  static constexpr Features heads[] = {
+      {.jaw = 0.099f, .cheek = {0.054f, 1.507f}, .full = 0.049f, .chin = {1.462f, 0.030f}},
+      {.jaw = 0.093f, .cheek = {0.049f, 1.502f}, .full = 0.044f, .chin = {1.450f, 0.031f}},
+      {.jaw = 0.102f, .cheek = {0.056f, 1.494f}, .full = 0.044f, .chin = {1.457f, 0.038f}},
+      {.jaw = 0.096f, .cheek = {0.056f, 1.516f}, .full = 0.043f, .chin = {1.456f, 0.023f}}};
+  Features made = heads[look.head];
+  if (look.age == PersonLook::Young) return made;
+  made.nose = 1.14f;
+  made.eyes = 0.9f;
+  made.full -= 0.003f;
+  if (look.age == PersonLook::Grown) return made;
+  made.nose = 1.28f;
+  made.ears = 1.15f;
+  made.eyes = 0.8f;
+  made.cheek.y -= 0.010f;  // they sink
+  made.jaw += 0.003f;
+  return made;
+}
+
 float PersonShape::NaturalHead(Vector3 p) const {
   p = Left(p);
+  const Features& is = features_;
   float f = Ellipsoid(p, Skull, SkullSize);
-  f = Join(f, Ellipsoid(p, {0, 1.538f, 0.016f}, {0.099f, 0.096f, 0.099f}), 0.06f);
-  f = Join(f, Ball(p, {0.054f, 1.507f, 0.050f}, 0.049f), 0.045f);
-  f = Join(f, Ball(p, {0, 1.462f, 0.064f}, 0.030f), 0.055f);
+  f = Join(f, Ellipsoid(p, {0, 1.538f, 0.016f}, {is.jaw, 0.096f, 0.099f}), 0.06f);
+  f = Join(f, Ball(p, {is.cheek.x, is.cheek.y, 0.050f}, is.full), 0.045f);
+  f = Join(f, Ball(p, {0, is.chin.x, 0.064f}, is.chin.y), 0.055f);
   f = Without(f, Ellipsoid(p, {0.047f, 1.555f, 0.140f}, {0.030f, 0.032f, 0.024f}), 0.022f);
-  f = Join(f, Ellipsoid(p, {0, 1.528f, 0.119f}, {0.015f, 0.0125f, 0.016f}), 0.014f);
-  f = Join(f, Ellipsoid(p, {0.119f, 1.548f, -0.010f}, {0.014f, 0.033f, 0.024f}), 0.012f);
+  f = Join(f, Ellipsoid(p, {0, 1.528f, 0.119f}, Vector3{0.015f, 0.0125f, 0.016f} * is.nose), 0.014f);
+  f = Join(f, Ellipsoid(p, {0.119f, 1.548f, -0.010f}, Vector3{0.014f, 0.033f * is.ears, 0.024f}), 0.012f);
   f = Without(f, Ellipsoid(p, {0.133f, 1.550f, -0.004f}, {0.010f, 0.021f, 0.014f}), 0.008f);
   return Join(f, Capsule(p, {0, 1.33f, -0.024f}, {0, 1.47f, -0.014f}, 0.046f, 0.041f), 0.03f);
 }

@@ -48,10 +48,20 @@ class PersonShape {
     Vector3 root, tip;
     float radius;
   };
+  // Of the head at its natural size, in metres; shares for the sizes of nose, ears and eyes.
+  struct Features {
+    float jaw;
+    Vector2 cheek;  // out, up
+    float full;     // their radius
+    Vector2 chin;   // up, radius
+    float nose = 1, ears = 1, eyes = 1;
+  };
+  const Features& features() const { return features_; }
   static const std::array<Finger, 4>& Fingers();
   static const std::array<Vector3, 3>& Thumb();
 
  private:
+  static Features FeaturesOf(const PersonLook& look);
   void PlaceJoints();
   void GrowHair();
   float NaturalHair(Vector3 p) const;
@@ -60,6 +70,7 @@ class PersonShape {
     Vector3 points[3];
     float radii[3];
   };
+  const Features features_;
   std::array<Vector3, HumanBoneCount> joints_;
   std::vector<Lock> locks_;
   std::vector<Vector4> curls_;  // place and radius

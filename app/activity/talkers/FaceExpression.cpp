@@ -11,11 +11,10 @@ struct Amount {
   std::string_view shape;
   float percent;
 };
-// Our people smile while they rest: who is cross or sad has to stop that first.
-constexpr Amount Amounts[] = {{NPC_Message::Happy, "mouthSmile", 60},   {NPC_Message::Angry, "browInnerUp", -110},
+constexpr Amount Amounts[] = {{NPC_Message::Happy, "mouthSmile", 100},  {NPC_Message::Angry, "browInnerUp", -100},
                               {NPC_Message::Angry, "eyeWideLeft", -60}, {NPC_Message::Angry, "eyeWideRight", -60},
-                              {NPC_Message::Angry, "mouthSmile", -125}, {NPC_Message::Sad, "browInnerUp", 100},
-                              {NPC_Message::Sad, "mouthSmile", -130}};
+                              {NPC_Message::Angry, "mouthSmile", -70},  {NPC_Message::Sad, "browInnerUp", 100},
+                              {NPC_Message::Sad, "mouthSmile", -80}};
 constexpr float ComesIn = 0.5f, GoesIn = 0.3f;  // seconds
 
 }  // namespace

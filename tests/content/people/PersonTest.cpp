@@ -10,7 +10,11 @@ TEST(Person, AnyLookMakesASoundModel) {
   odd.height = NAN;
   odd.build = 50;
   odd.cap = true;
-  for (PersonLook look : {PersonLook{}, PersonLook::Number(1), PersonLook::Number(2), PersonLook::Number(3), odd}) {
+  PersonLook old;
+  old.age = PersonLook::Old;
+  old.head = PersonLook::Square;
+  for (PersonLook look :
+       {PersonLook{}, PersonLook::Number(1), PersonLook::Number(2), PersonLook::Number(3), odd, old}) {
     PersonModel person(look);
     ModelData read;
     ASSERT_EQ(ModelData::Read(person.Glb(), read), "");
@@ -33,6 +37,20 @@ TEST(Person, AnyLookMakesASoundModel) {
     EXPECT_GT(bounds.size().x, 1.2f);
     EXPECT_LT(bounds.size().z, 0.6f);
   }
+}
+
+// In a talk, the mouth says how somebody takes it: its corners stand level with its middle, until they smile or mind.
+TEST(Person, SmilesOnlyWhenAsked) {
+  const PersonModel person{PersonLook{}};
+  const auto& smile = person.face.expressions.at(1);
+  ASSERT_EQ(smile.name, "mouthSmile");
+  float highest = -1, lowest = 1;
+  for (const Vector3& move : smile.moves) {
+    highest = std::max(highest, move.y);
+    lowest = std::min(lowest, move.y);
+  }
+  EXPECT_GT(highest, 0.01f) << "its corners rise by a centimetre";
+  EXPECT_LT(lowest, -0.005f) << "and its middle sinks";
 }
 
 // A face that loses triangles, or a garment turned inside out, shows as a hole.
