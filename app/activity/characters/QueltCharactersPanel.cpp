@@ -5,6 +5,7 @@
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/RoomyFloor.h"
@@ -90,6 +91,7 @@ void QueltCharactersPanel::AddPicture(Node& parent, const CharacterDef& characte
     return;
   }
   Box& frame = CreatorUI::Card(parent, "Picture", ColorRole::SurfaceSunken, 10, 0, 0);
+  LitStage::Paint(*frame.node().Get<Image>(), 10);
   Factory::Size(frame, size, size, 0, 0).SetMinWidth(size);
   Box& letters = CreatorUI::Initials(frame, character.Name(), size);
   Centre(letters, size);
@@ -103,6 +105,7 @@ void QueltCharactersPanel::FillPicture(Node& area, const CharacterDef& character
   Centre(letters, initials);
   if (character.thumb.empty()) return;
   Image& round = Factory::Panel(area, "Round", ColorRole::SurfaceRaised, Round / 2);
+  LitStage::Paint(round, Round / 2);
   Centre(round.box(), Round);
   round.node().Add<ShapeMask>();
   round.node().SetActive(false);

@@ -2,10 +2,12 @@
 
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/SpeechInView.h"
+#include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -25,8 +27,7 @@ constexpr int Lowest = 1;              // in halves of its height: below that it
 constexpr float CounterHeight = 3;     // units below the words, where there are several pages
 constexpr float NameHeight = 3.6f;     // units above them
 constexpr float TailSize = 2.6f;
-constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1},
-    NameInk{0.03f, 0.42f, 0.52f, 1};
+constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1};
 
 PerRun<Ref<QueltSpeechBubble>> subtitled;  // the last one that became a subtitle
 
@@ -73,8 +74,8 @@ void QueltSpeechBubble::Build() {
   words_ = text("Words", 4, Ink);
   words_->SetWrap(true);
   counter_ = text("Counter", 2.6f, FaintInk);
-  name_ = text("Name", 2.6f, NameInk);
-  name_->SetBold(true).SetWrap(false);
+  name_ = text("Name", 2.4f, SaidLine::NameInk);
+  name_->SetBold(true).SetLetterSpacing(12).SetUpperCase(true).SetWrap(false);
   UI::QueltOnTop::Apply(&node());
 }
 
@@ -154,17 +155,14 @@ void QueltSpeechBubble::ShowSubtitle(bool shown) {
   constexpr float Letters = 22;
   *subtitled = *this;
   subtitle_ = UI::ScreenPlaces::Add(UI::ScreenPlace::Narration, "SpeechSubtitle");
-  Node& card = subtitle_->body();
-  if (const auto* character = node().Above<QueltCharacter>()) {
-    Label& name = Factory::Text(card, "Who", UI::TextRole::BodyStrong, "", character->Name());
-    name.SetTags(false);
-    name.node().Get<UI::QueltThemedText>()->SetColor(UI::ColorRole::Warning);
-  }
-  Label& words = Factory::Text(card, "Words", UI::TextRole::Body, "", (*pages_)[page_].text);
-  auto& look = *words.node().Get<UI::QueltThemedText>();
-  look.keepAuthoredSize = true;
-  look.SetColor(UI::ColorRole::TextPrimary);
-  words.SetTags(false).SetWrap(true).SetSize(Letters);
+  SaidLine& line = SaidLine::On(subtitle_->body(), Letters);
+  const auto* character = node().Above<QueltCharacter>();
+  SaidLine::Picture face;
+  if (character && character->Def() && !character->Def()->thumb.empty())
+    face = [link = character->Def()->thumb] { return CreatorPictures::Get(link); };
+  line.who().SetText(character ? character->Name() : "");
+  line.ShowFace(face);
+  line.words().SetText((*pages_)[page_].text);
 }
 
 // A film has gone on without who speaks; a corner of the plate would stay behind.

@@ -1,6 +1,8 @@
 #include "app/activity/dialogues/DialogueView.h"
 
 #include "app/activity/dialogues/SharedDriver.h"
+#include "app/files/pictures/CreatorPictures.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -36,6 +38,12 @@ class ReplyButton final : public ::Button {
   return label;
 }
 
+SaidLine::Picture FaceOf(const DialogueShown& shown) {
+  const QueltCharacter* speaker = shown.player ? nullptr : QueltCharacter::Find(shown.who);
+  if (!speaker || !speaker->Def() || speaker->Def()->thumb.empty()) return {};
+  return [link = speaker->Def()->thumb] { return CreatorPictures::Get(link); };
+}
+
 void Tint(::Label& label, Color colour) {
   if (auto* themed = label.node().Get<UI::QueltThemedText>()) themed->manageColor = false;
   label.SetColor(colour);
@@ -50,17 +58,16 @@ DialogueView::DialogueView(Places places, Look look) : look_(look) {
 }
 
 void DialogueView::BuildSaid(Node& parent) {
-  Box& column = CreatorUI::Column(parent, "Subtitle", 4);
-  said_ = column.node();
-  Box& head = CreatorUI::Row(column, "Head", 8, 24);
-  saidHead_ = head.node();
-  who_ = Overline(head, "Who");
-  Factory::FillWidth(*who_);
-  words_ = Factory::Text(column, "Words", TextRole::Body);
-  words_->SetTags(false).SetWrap(true).SetSize(look_.words);
-  auto& look = *words_->node().Get<UI::QueltThemedText>();
-  look.keepAuthoredSize = true;
-  look.SetColor(ColorRole::TextPrimary);
+  Box& row = CreatorUI::Row(parent, "Subtitle", 0, -1, Align::UpperLeft);
+  said_ = row.node();
+  Image& plate = Factory::Panel(row, "Plate", ColorRole::Surface, 14);
+  plate.pointerTarget = false;
+  Factory::Column(plate, 0, {16, 18, 10, 12});
+  Factory::Size(plate, -1, -1, 1).SetMinWidth(10);
+  const SaidLine& line = SaidLine::On(plate.node(), look_.words);
+  who_ = line.who();
+  words_ = line.words();
+  saidHead_ = CreatorUI::Row(row, "Head", 8).node();
   said_->SetActive(false);
 }
 
@@ -102,9 +109,9 @@ void DialogueView::Show(DialogueRun& run, bool subtitle, bool tools) {
     typedFrom_ = Clock::Time();
     letters_ = shown_ ? static_cast<int>(Text::Length(shown_->words)) : 0;
     if (shown_) {
-      who_->SetText(Text::Upper(shown_->who));
-      Tint(*who_, shown_->light);
+      who_->SetText(shown_->who).SetColor(shown_->colour);
       words_->SetText(shown_->words).SetVisibleCharacters(0);
+      said_->Below<SaidLine>()->ShowFace(FaceOf(*shown_));
     }
   }
   said_->SetActive(subtitle && shown_);
@@ -206,7 +213,9 @@ void DialogueView::AddReply(Node& parent, DialogueRun& run, const DialogueReply&
   Factory::FillWidth(column);
   Row row{.reply = &reply};
   row.words = Factory::Text(column, "Words", TextRole::Body);
-  row.words->node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+  auto& look = *row.words->node().Get<UI::QueltThemedText>();
+  look.keepAuthoredSize = true;
+  look.SetColor(ColorRole::TextPrimary);
   row.words->SetTags(false).SetWrap(true).SetSize(look_.reply).SetText(reply.text.Get(run.Language()));
   row.note = Factory::Text(column, "Note", TextRole::Caption);
   row.note->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);

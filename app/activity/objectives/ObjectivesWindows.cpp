@@ -1,6 +1,8 @@
 #include "app/activity/objectives/ObjectivesWindows.h"
 
 #include "app/activity/objectives/ObjectivesHud.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/EndMoment.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "engine/scene/Clock.h"
 
@@ -153,10 +155,16 @@ void ObjectivesWindows::HideFinished() {
 void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   const ObjectiveProgress& progress = list.Progress();
   if (progress.finished <= 0) return;  // it has begun anew before there was time for this
-  windows->finished = Make("QueltObjectivesDone", "objectives.finished.title", 460, 0);
+  windows->finished = Make("QueltObjectivesDone", "objectives.finished.title", 600, 0);
   CreatorModal& modal = *windows->finished;
   modal.Kicker(list.Title());
-  Box& hero = CreatorUI::Card(*modal.body, "Hero", ColorRole::SurfaceSunken, 16, 18, 6);
+  constexpr float Height = 250;
+  const EndMoment end = EndMoment::Add(*modal.body, Height);
+  end.figure.Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
+  end.figure.Move(EndMoment::Joy);
+  Box& hero = CreatorUI::Card(end.words, "Hero", ColorRole::Surface, 16, 18, 6);
+  hero.node().Child("Edge")->SetActive(false);
+  Factory::Size(hero, -1, Height, 1);
   hero.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
   CreatorUI::Icon(hero, "check_circle", 44, ColorRole::Success);
   CreatorUI::Label(hero, "objectives.finished.total", TextRole::Subheading, ColorRole::TextPrimary,

@@ -1,4 +1,5 @@
 #include "app/activity/questions/QuestionTypes.h"
+#include "app/interface/panels/RowTools.h"
 #include "app/interface/widgets/QueltReorder.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/TranslationHint.h"
@@ -130,6 +131,7 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
     };
     CreatorUI::IconButton(row, "Remove", "delete", "quiz.word.remove.tip", {&context, remove}, ControlSize::Small)
         .SetInteractable(words.size() > rows.least);
+    if (!word.picture) RowTools::Behind(CreatorUI::FieldBoxOf(field), card);
     if (rows.feedback) {
       TranslationHint::Add(AddText(card, at, "quiz.word.feedback.placeholder", word.feedback.In(context.language),
                                    &QuizWord::feedback, 0, 32),

@@ -8,6 +8,7 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizScoreFloat.h"
 #include "app/activity/quizzes/QuizVerdict.h"
+#include "app/activity/roles/EndMoment.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -48,9 +49,16 @@ void DrawStatus(Node& card, const QuizAttempt& attempt, const QuizResult& result
 }
 
 void DrawResult(Node& body, const QuizAttempt& attempt) {
+  constexpr float Height = 250;
   const QuizDef& quiz = *attempt.def;
   const QuizResult result = attempt.Result();
-  Box& card = CreatorUI::Card(body, "Result", ColorRole::SurfaceSunken, 16, 24, 8);
+  const EndMoment end = EndMoment::Add(body, Height);
+  end.figure.Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
+  const bool failed = attempt.Stopped || (quiz.settings.passMark > 0 && result.total > 0 && !result.passed);
+  end.figure.Move(failed ? EndMoment::Comfort : EndMoment::Joy);
+  Box& card = CreatorUI::Card(end.words, "Result", ColorRole::Surface, 16, 24, 8);
+  card.node().Child("Edge")->SetActive(false);
+  Factory::Size(card, -1, Height, 1);
   card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
   if (attempt.Stopped && result.asked == 0) {
     CreatorUI::Icon(card, "flag", 40);
@@ -71,7 +79,7 @@ void DrawResult(Node& body, const QuizAttempt& attempt) {
   const float held = attempt.Held();
   const auto waiting = static_cast<int>(
       std::ranges::count_if(attempt.answers, [](const QuizAnswer& answer) { return answer.held > 0; }));
-  Middle(CreatorUI::Words(card, ScoreOf(result), TextRole::Display));
+  EndMoment::CountUp(Middle(CreatorUI::Words(card, ScoreOf(result), TextRole::Display)));
   if (result.total > 0 && result.asked > 0) {
     Middle(CreatorUI::Label(card, "quiz.end.percent", TextRole::BodySmall, ColorRole::TextSecondary,
                             {result.percent, std::max(result.right - waiting, 0), result.asked}));

@@ -5,7 +5,7 @@
 #include "app/activity/results/NewSession.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHud.h"
-#include "app/activity/roles/OwnFigure.h"
+#include "app/activity/roles/EndMoment.h"
 #include "app/activity/scoring/QueltScoreEvents.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
@@ -33,7 +33,7 @@ using Score = QueltScore;
 namespace {
 
 constexpr size_t MostFacts = 3;
-constexpr float FigureWidth = 220, FigureHeight = 330;
+constexpr float FigureHeight = 360;
 constexpr Color Gold{0.98f, 0.75f, 0.14f, 1};
 
 std::string SpaceTitle() {
@@ -43,8 +43,17 @@ std::string SpaceTitle() {
 
 bool SeesScores() { return Score::Visibility().own != ScoringSetup::Nothing; }
 
+// Nobody is praised for what they know they haven't reached yet.
 std::string Title() {
-  return QueltLoc::Get(SeesScores() ? "score.results.title" : "score.results.thanks", {Net::NameOf(nullptr)});
+  const std::optional<GradeResult> grade = SeesScores() ? Score::Grade() : std::nullopt;
+  const std::string& style = Score::Setup().grade.style;
+  const bool begun = grade && (style == GradeSetup::Pass      ? !grade->passed
+                               : style == GradeSetup::Letters ? false
+                                                              : grade->stars == 0);
+  return QueltLoc::Get(begun          ? "score.results.begun"
+                       : SeesScores() ? "score.results.title"
+                                      : "score.results.thanks",
+                       {Net::NameOf(nullptr)});
 }
 
 std::string CaptionOf(const ScoreDef& score) {
@@ -150,13 +159,9 @@ void ScoreResults::Make() {
     modal_->Closing.Listen(Action<>(this, [this] {
       if (Clock::RealTime() - openedAt_ >= Unwanted) Hide();
     }));
-    Box& row = CreatorUI::Row(*modal_->body, "Moment", 24, -1, Align::UpperLeft);
-    Image& plate = Factory::Panel(row, "Figure", ColorRole::SurfaceSunken, 16);
-    Factory::Size(plate, FigureWidth, FigureHeight);
-    figure_ = OwnFigure::Make(plate, false);
-    Box& page = CreatorUI::Column(row, "Page", 14);
-    Factory::Size(page, -1, -1, 1);
-    page_ = page.node();
+    const EndMoment end = EndMoment::Add(*modal_->body, FigureHeight);
+    figure_ = end.figure;
+    page_ = end.words.node();
     Node& footer = *modal_->footer;
     CreatorUI::Spring(footer);
     CreatorUI::Button(footer, "score.results.pdf", ButtonVariant::Secondary, "download",
@@ -176,7 +181,7 @@ void ScoreResults::Open() {
   figure_->Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
   figure_->Rest();
   const bool failed = grade && Score::Setup().grade.style == GradeSetup::Pass && !grade->passed;
-  figure_->Move(failed ? "anim:thumbs_up" : "anim:cheer");
+  figure_->Move(failed ? EndMoment::Comfort : EndMoment::Joy);
   modal_->Show(true);
 }
 
@@ -200,9 +205,12 @@ void ScoreResults::Fill() {
   Factory::Size(left, 10, -1, 1.1f);
   Factory::Size(right, 10, -1, 1);
   if (scores && !setup.skills.empty()) {
-    CreatorUI::Overline(left, "score.card.skills");
-    // As whoever leads the class sees them: they count more than quizzes.
-    for (const SkillDef& skill : setup.skills) ScoreHud::SkillBar(left, skill, Score::Skill(skill.id));
+    // As whoever leads the class sees them: they count more than quizzes. Where none has counted yet, they fold away.
+    const bool counted =
+        std::ranges::any_of(setup.skills, [](const SkillDef& skill) { return !std::isnan(Score::Skill(skill.id)); });
+    Box& place = counted ? left : CreatorUI::Foldout(left, "resultSkills", "score.card.skills", 10);
+    if (counted) CreatorUI::Overline(left, "score.card.skills");
+    for (const SkillDef& skill : setup.skills) ScoreHud::SkillBar(place, skill, Score::Skill(skill.id));
   }
   if (setup.details) FillReview(left);
   if (left.node().children().empty()) left.node().SetActive(false);  // the other one gets all the width

@@ -9,6 +9,7 @@
 #include "app/people/avatars/QueltHumanoid.h"
 #include "engine/animation/Animator.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -20,12 +21,12 @@ constexpr int PictureSize = 480;  // of its picture at first
 constexpr double Settling = 0.5;  // seconds until it stands as usual
 }  // namespace
 
-OwnFigure& OwnFigure::Make(Node& plate, bool half) {
+OwnFigure& OwnFigure::Make(Node& plate, View view) {
   Box& box = Factory::Rect(plate, "OwnFigure");
   Factory::Size(box).SetIgnored(true);
   Factory::Stretch(box);
   auto& figure = box.node().Add<OwnFigure>();
-  figure.half_ = half;
+  figure.look_ = view;
   figure.view_ = box.node().Add<TextureImage>([](TextureImage& image) {
     image.pointerTarget = false;  // a press on it belongs to the plate
   });
@@ -38,7 +39,7 @@ OwnFigure& OwnFigure::InColour(Node& parent, const RoleDef& role, float height) 
   plate.SetColor(Lerp(CreatorUI::C(ColorRole::SurfaceRaised), role.Colour(), 0.22f));
   plate.pointerTarget = false;
   Factory::Size(plate, -1, height);
-  return Make(plate, true);
+  return Make(plate, View::Half);
 }
 
 void OwnFigure::OnStart() { Build().Forget(); }
@@ -56,6 +57,7 @@ Task<> OwnFigure::Build() {
   auto& motion = CharacterMotion::Of(*stage->Body());
   motion.onTheSpot = true;
   motion.SetBase(CharacterMotion::Standing, "anim:idle_relaxed");
+  for (SkinnedRenderer* skin : stage->Body()->AllBelow<SkinnedRenderer>()) skin->SetWeight("mouthSmile", 90);
   Dress();
   if (!motion_.empty()) Move(std::exchange(motion_, {}));
   view_->SetEnabled(true);
@@ -99,10 +101,10 @@ void OwnFigure::OnLateFrame() {
 
 void OwnFigure::Draw() {
   stage_->ShowIn(*view_, 1024);
-  if (half_)  // head and shoulders, and room for a hat
+  if (look_ == View::Half)  // head and shoulders, and room for a hat
     stage_->Draw(12, tall_ - 0.15f, 1.5f);
   else  // with both arms up
-    stage_->Draw(16, 0.6f * tall_, 2.35f * tall_);
+    stage_->Draw(16, 0.74f * tall_, 1.85f * tall_);
 }
 
 }  // namespace Quelt::Creator

@@ -8,12 +8,13 @@ namespace Quelt::Creator {
 // The person here as a picture on a plate, in the outfit of a role. Until it is to move, it stands still and costs
 // nothing.
 //
-//   OwnFigure& me = OwnFigure::Make(plate, true);
+//   OwnFigure& me = OwnFigure::Make(plate, OwnFigure::View::Half);
 //   me.Wear(role, team);
 //   me.Move("anim:wave");
 class OwnFigure final : public Component {
  public:
-  static OwnFigure& Make(Node& plate, bool half);  // half: from the chest up
+  enum class View : uint8_t { Half, Large };  // from the chest up, or from the knees
+  static OwnFigure& Make(Node& plate, View view);
   // The same on a new plate in the colour of a role.
   static OwnFigure& InColour(Node& parent, const RoleDef& role, float height);
   void Wear(const RoleDef* role, const TeamDef* team);
@@ -27,7 +28,7 @@ class OwnFigure final : public Component {
   Task<> Build();
   void Dress();
   void Draw();
-  bool half_ = false;
+  View look_ = View::Half;
   float tall_ = 1.7f;  // metres
   Own<MotionStage> stage_;
   Own<WornOutfit> worn_;

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/sound/QueltMusic.h"
@@ -251,14 +252,9 @@ void PresentStage::MoveSubtitle(float step) {
   if (shown && inPlay && !told_) {
     UI::ScreenCard& card = ScreenPlaces::Add(UI::ScreenPlace::Narration, "Narration");
     told_ = card;
-    if (subtitleWho_->node().active()) {
-      Label& who = CreatorUI::Words(card.body(), subtitleWho_->text(), TextRole::BodyStrong);
-      who.node().Get<UI::QueltThemedText>()->manageColor = false;
-      who.SetTags(false).SetColor(subtitleWho_->color());
-    }
-    Label& words = CreatorUI::Words(card.body(), subtitleWords_->text(), TextRole::Body);
-    words.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
-    words.SetTags(false).SetSize(22);
+    const SaidLine& line = SaidLine::On(card.body(), 22);
+    line.who().SetText(subtitleWho_->text()).node().SetActive(subtitleWho_->node().active());
+    line.words().SetText(subtitleWords_->text());
   }
   if (told_ && told_->node().active() != (shown && inPlay)) told_->node().SetActive(shown && inPlay);
 }

@@ -5,6 +5,8 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/panels/LitStage.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -174,7 +176,11 @@ ListMessage& BuildMessage(Node& parent, std::function<ListMessage::State()> now,
   Box& message = Factory::Rect(place, "Words");
   message.SetAnchors({0.5f, 0.7f}).SetSize({560, 240});
   Factory::Column(message, 16, {}, Align::MiddleCenter).SetExpand(false, false);
-  Image& icon = QueltIconSprites::Make(message, "Icon", "meeting_room", 56, Of(ColorRole::BorderStrong));
+  Image& plate = Factory::Panel(message, "Plate", ColorRole::SurfaceRaised, 20);
+  Quelt::Creator::LitStage::Paint(plate, 20);
+  Factory::Size(plate, 72, 72, 0, 0);
+  Image& icon = QueltIconSprites::Make(plate, "Icon", "meeting_room", 36, Quelt::Creator::LitStage::Ink);
+  icon.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({});
   Label& title = Factory::Text(message, "Title", TextRole::Heading, "", "", Align::MiddleCenter);
   Label& body = Factory::Text(message, "Body", TextRole::Body, "", "", Align::UpperCenter);
   QueltButton& again =
@@ -297,7 +303,9 @@ void CardGrid::OnResized() {
   if (!grid || !box) return;
   float room = box->width() - grid->padding().Along(0), gap = HomeParts::Gap;
   if (room < 10) return;
-  int columns = std::max(1, static_cast<int>((room + gap) / (Narrowest + gap)));
+  constexpr float ForFingers = 420;
+  const float least = DeviceManager::IsMobile() ? ForFingers : Narrowest;
+  int columns = std::max(1, static_cast<int>((room + gap) / (least + gap)));
   float width = (room + gap) / static_cast<float>(columns) - gap;
   const float height = std::round(10 + (width - 20) * HomeParts::CoverShare + wordsHeight);
   grid->SetColumns(columns).SetCell({width, height});

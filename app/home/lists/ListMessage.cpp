@@ -28,7 +28,7 @@ void ListMessage::StandAbove(const Box& shelf) {
   constexpr float All = 200, WithoutPicture = 96, Gap = 16;
   const float foot = shelf.offsetMax().y, room = node().Get<Box>()->height() - foot;
   message->Get<Box>()->SetAnchors({0.5f, 0}, {0.5f, 1}).SetOffsetMin({-280, foot + Gap}).SetOffsetMax({280, Gap});
-  icon->node().SetActive(room >= All);
+  icon->node().parent()->SetActive(room >= All);
   body->node().SetActive(room >= WithoutPicture);
 }
 
@@ -52,7 +52,7 @@ void ListMessage::Say() {
     message->Get<Box>()->SetAnchors({0.5f, 0.7f}).SetSize({560, 240}).SetAnchoredPosition({0, 0});
   }
   if (said_ == Silent) return;
-  icon->node().SetActive(true);
+  icon->node().parent()->SetActive(true);
   QueltIconSprites::Set(icon.Get(), All[said_].icon);
   LocalizedText::Say(title.Get(), All[said_].title);
   body->node().SetActive(true);

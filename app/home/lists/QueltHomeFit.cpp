@@ -1,10 +1,15 @@
 #include "app/home/lists/QueltHomeFit.h"
 
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltTopBar.h"
 
 using namespace Quelt::UI;
+
+namespace {
+constexpr float ForFingers = 1.3f;  // phones have it so large, if there is room
+}
 
 void QueltHomeFit::OnLateFrame() {
   if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
@@ -14,8 +19,9 @@ void QueltHomeFit::OnLateFrame() {
   const float room =
                   canvas->Root().node().Get<Box>()->width() + QueltTopBar::Inset.x - Gap - (*row)->anchoredPosition().x,
               needs = Layout::Preferred(**row, 0) + Layout::Preferred(*node().Get<Box>(), 0);
-  const float left = ShareAmongWords(room - needs);
-  Scale(left < 0 ? std::max(room / (room - left), Smallest) : 1);
+  const float full = DeviceManager::IsMobile() ? ForFingers : 1;
+  const float left = ShareAmongWords(room / full - needs);
+  Scale(left < 0 ? std::max(room / (room / full - left), Smallest) : full);
 }
 
 float QueltHomeFit::ShareAmongWords(float free) {

@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltColourPicker.h"
@@ -446,7 +447,10 @@ Box& CreatorUI::EmptyState(Node& parent, std::string_view icon, std::string_view
   Factory::Size(column, -1, height, 1);
   Box& plate = Card(column, "Plate", ColorRole::SurfaceRaised, 32, 0, 0);
   Factory::Size(plate, 64, 64, 0, 0);
+  LitStage::Paint(*plate.node().Get<Image>(), 20);
+  plate.node().Child("Edge")->SetActive(false);
   Image& picture = Icon(plate, icon, 30, ColorRole::Accent);
+  picture.SetColor(LitStage::Ink);
   Loose(picture);
   picture.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({});
   Label(column, titleKey, TextRole::Subheading).SetAlign(AlignX::Center, AlignY::Middle);

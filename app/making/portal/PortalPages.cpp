@@ -1,6 +1,7 @@
 #include "app/making/portal/PortalPages.h"
 
 #include "app/home/lists/HomeParts.h"
+#include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/portal/MySceneCreator.h"
@@ -30,6 +31,7 @@ Element& BuildElement(Node& patterns, std::string name, std::string_view editTip
   Box& tools = Factory::Rect(card.node, "Tools");
   tools.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({8, 8}).SetOffsetMax({-8, 48});
   Factory::Row(tools, 4);
+  QueltCardFeel::On(card.node, card.node.Get<Image>(), &tools.node().Add<Group>());  // seen under the pointer
   auto tool = [&](const char* called, const char* icon, std::string_view tip) -> QueltButton& {
     return CreatorUI::IconButton(tools, called, icon, tip, {}, ControlSize::Medium, ButtonVariant::Ghost);
   };

@@ -6,6 +6,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -30,7 +31,7 @@ Kind KindOf(const ToolBoxBTN& tile) { return QueltObjectKinds::OfTool(tile.objty
 
 // What shows a tile. Cells of the shelf are filled anew with other tiles.
 struct TileView final : Component {
-  Ref<Image> drawing, photo, badge, ring;
+  Ref<Image> room, drawing, photo, badge, ring;  // room: behind the picture of a thing
   Ref<Label> name, mark;
   size_t tile = 0;
 };
@@ -176,6 +177,10 @@ Node& QueltSpawnDock::BuildTile(Node& shelf) {
       .SetOffsetMax({-7, -7});
   frame.pointerTarget = false;
   frame.node().Add<ClipBox>();
+  view.room = Factory::Panel(frame, "Room", ColorRole::SurfaceSunken, 6);
+  view.room->pointerTarget = false;
+  Factory::Stretch(view.room->box());
+  LitStage::Paint(*view.room, 6);
   for (auto [picture, margin] : {std::pair(&view.drawing, 10.0f), {&view.photo, 0.0f}}) {
     Box& box = Factory::Rect(frame, margin > 0 ? "Drawing" : "Photo");
     box.Fill(margin);
@@ -235,7 +240,9 @@ void QueltSpawnDock::FillTile(Node& cell, size_t item) {
   const bool small = pictureHeight_ < PictureHeight;
   if (!photo) picture.box().Fill(pictured ? (small ? 3.0f : 8.0f) : (small ? 8.0f : 20.0f));
   const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile);
-  auto draw = [&picture, colour, icon = own ? own->icon : std::string(QueltObjectKinds::Art(kind))] {
+  view.room->SetEnabled(pictured && !photo);
+  auto draw = [&picture, &view, colour, icon = own ? own->icon : std::string(QueltObjectKinds::Art(kind))] {
+    view.room->SetEnabled(false);
     QueltIconSprites::Set(&picture, icon);
     picture.SetColor(colour);
     picture.SetEnabled(true);

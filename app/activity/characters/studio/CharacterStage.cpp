@@ -3,6 +3,7 @@
 #include "app/activity/characters/QueltCharacterFace.h"
 #include "app/activity/characters/QueltSpeech.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/LitStage.h"
 #include "content/motions/Standing.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Waits.h"
@@ -13,21 +14,10 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr Color Wall{0.262f, 0.337f, 0.416f, 1}, Floor{0.314f, 0.392f, 0.474f, 1};
-constexpr float FloorShare = 0.68f;  // of the height
 constexpr std::array<std::string_view, 3> Bases{"characters.preview.standing", "characters.preview.walking",
                                                 "characters.preview.talking"};
 constexpr CharacterMotion::Slot Slots[] = {CharacterMotion::Standing, CharacterMotion::Walking,
                                            CharacterMotion::Talking};
-
-void AddBand(Node& place, const char* name, Color colour, float from, float to) {
-  Image& band = Factory::Rect(place, name).node().Add<Image>([&](Image& made) {
-    made.SetColor(colour);
-    made.pointerTarget = false;
-  });
-  CreatorUI::Loose(band);
-  band.box().SetAnchors({0, from}, {1, to}).SetSizeDelta({}).SetAnchoredPosition({});
-}
 
 // A sign over the picture, as wide as its words.
 Box& AddPlate(Node& place, const char* name, Vector2 anchor, Vector2 at, ColorRole fill, float alpha) {
@@ -41,8 +31,10 @@ Box& AddPlate(Node& place, const char* name, Vector2 anchor, Vector2 at, ColorRo
 }  // namespace
 
 CharacterStage::CharacterStage(Node& place) {
-  AddBand(place, "Wall", Wall, FloorShare, 1);
-  AddBand(place, "Floor", Floor, 0, FloorShare);
+  Image& room = Factory::Panel(place, "Room", ColorRole::SurfaceSunken, 0);
+  CreatorUI::Loose(room);
+  Factory::Stretch(room.box());
+  LitStage::Paint(room, 1);
   preview_ = QueltMotionPreview::Make(place, 880, 1600);
   preview_->BodyReady.Listen(this, &CharacterStage::OnReady);
   UI::QueltTooltipTarget::Explain(preview_.Get(), "characters.preview.turn");

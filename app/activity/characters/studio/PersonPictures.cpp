@@ -5,6 +5,7 @@
 #include "content/motions/Standing.h"
 #include "engine/animation/Animator.h"
 #include "engine/device/Texture.h"
+#include "engine/render/SkinnedRenderer.h"
 
 namespace Quelt::Creator {
 
@@ -22,6 +23,7 @@ Picture Take(std::string look, Picture before) {
   Node& body = *stage->Body();
   const Own<Humanoid>& person = body.Get<Animator>()->body();
   PoseHandler(person, body).Write(Idle(0).Finish(*person));
+  for (SkinnedRenderer* skin : body.AllBelow<SkinnedRenderer>()) skin->SetWeight("mouthSmile", 60);  // for the photo
   const float face = body.Get<Animator>()->Bone(HumanBone::Head)->position().y - body.position().y + AboveNeck;
   Pixels picture = stage->Photograph(PersonPictures::Size, PersonPictures::Size, 20, face, Away);
   if (picture.rgba.empty()) co_return nullptr;

@@ -1,0 +1,13 @@
+#pragma once
+#include "engine/interface/graphics/Image.h"
+
+namespace Quelt::Creator {
+
+// The ground on which people and things are shown in windows: a cream wall, an oak floor and daylight from the left, as
+// in the house.
+struct LitStage {
+  static constexpr Color Ink{0.36f, 0.24f, 0.13f, 1};  // for signs on it
+  static void Paint(Image& plate, float radius = 12);  // in place of its colour
+};
+
+}  // namespace Quelt::Creator
