@@ -25,6 +25,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -188,6 +189,7 @@ TEST_F(Characters, AHiddenOneIsNotSeenNorInTheWay) {
   EXPECT_FALSE(seen());
   space.Until([] { return false; }, 0.1);
   EXPECT_FALSE(Ada().BodyHolder()->Get<Collider>()->ActiveAndEnabled());
+  EXPECT_FALSE(Ada().BodyHolder()->Below<QueltBlobShadow>()->node().shown());
 }
 
 // The end of the first phrase doesn't end the second one.

@@ -22,6 +22,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltWorldClicks.h"
+#include "app/space/elements/ElementCalls.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Screen.h"
@@ -546,6 +547,20 @@ TEST_F(ItemsRoomTest, WhatTheRoomSaysIsWhoseItIs) {
   // What stops being an item is an ordinary thing again.
   Give("13", "{}");
   EXPECT_EQ(Presence::Of(RuntimeMadeObject::WithId("13")->node()), Presence::Here);
+}
+
+TEST_F(ItemsRoomTest, WhoDecidesDoesNotAnswerWithTheirOwnEyes) {
+  Open();
+  ElementCalls& looks = *Key().node().Get<ElementCalls>();
+  looks.ShowHere(false);
+  Take(*lena);
+  EXPECT_EQ(Holder(), Number(*lena)) << "a script hides it for us alone";
+  Ask(*lena, "item.back", Unit());
+  Key().element().Play("RPC_SetMeshRenderer", false);
+  CatchUp();
+  looks.ShowHere(true);
+  Take(*ben);
+  EXPECT_EQ(Holder(), "") << "and shows it to us alone";
 }
 
 TEST_F(ItemsRoomTest, ScriptsGiveTakeAndHearOfIt) {
