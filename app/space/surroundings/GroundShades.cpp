@@ -13,7 +13,7 @@ namespace {
 
 constexpr double Still = 0.3;          // seconds
 constexpr int AtOnce = 6;              // things that are measured in one frame
-constexpr size_t Turns = 16;           // frames in which each is asked once whether it is here
+constexpr size_t Turns = 16;           // frames within which one notices that a thing was taken
 constexpr float Lift = 0.004f;         // metres above the ground
 constexpr float Flat = 0.02f;          // lower things are rugs and sheets
 constexpr float LowPart = 0.1f;        // of its height, in which a thing touches the ground
@@ -45,7 +45,8 @@ void GroundShades::OnLateFrame() {
     Thing& thing = things_[i];
     if (!thing.element) continue;
     const Node& node = thing.element->node();
-    const bool seen = i % Turns == turn ? Presence::Of(node) == Presence::Here : thing.seen;
+    const bool asks = i % Turns == turn || thing.element->isMeshVisible != thing.seen;
+    const bool seen = asks ? Presence::Of(node) == Presence::Here : thing.seen;
     if (seen != thing.seen || node.world() != thing.place) {
       thing.place = node.world();
       thing.seen = seen;

@@ -1,5 +1,6 @@
 // What is away is as good as deleted: for the eyes, for clicks and prompts, and for whatever looks for things.
 #include "app/activity/characters/QueltNavMesh.h"
+#include "app/activity/documents/QueltDocs.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/kit/KitCamera.h"
@@ -118,6 +119,17 @@ TEST_F(AwayTest, IsAsGoodAsDeleted) {
       {"hidden for one", [&](bool away) { Box().node().Get<ElementCalls>()->ShowHere(!away); }, false, true},
       {"inactive", [](bool away) { Box().node().SetActive(!away); }, false, false}};
 
+  // So that they show something beside the box.
+  DocDef sheet;
+  sheet.title.Set("en", "Plan");
+  sheet.blocks.emplace_back().t = "heading";
+  auto made = QueltDocs::Library().Create(sheet);
+  ASSERT_TRUE(Until([&] { return made.Done(); }) && made.Result().document);
+  const std::map<std::string, Json> more{
+      {"document", {{"doc", made.Result().document->Ref()}, {"face", "right"}}},
+      {"info", {{"hint", "always"}}},
+      {"screen", {{"face", "right"}, {"content", {{"lines", {{{"text", {{"en", "Welcome"}}}}}}}}}}};
+
   int tried = 0;
   for (const bool item : {false, true}) {
     if (item) Box().SetElementBlob(R"({"item":{}})");
@@ -127,6 +139,13 @@ TEST_F(AwayTest, IsAsGoodAsDeleted) {
       role->make(Box(), Action<bool>([](bool) {}));
       if (!Until([&] { return QueltObjectRoles::Has(*role, Box()); }, 3)) continue;  // it asks its maker something
       ++tried;
+      if (more.contains(role->id)) {
+        const std::string kind = role->block.empty() ? role->id : role->block;
+        Json block = QueltRecords::Read(Box(), kind).value_or(Json::object());
+        block.update(more.at(role->id));
+        QueltRecords::Write(Box(), kind, block);
+        stage.Run(0.5);
+      }
       EXPECT_TRUE(Until([&] { return Picture() != empty; }, 3));
       for (const auto& way : ways) {
         if (way.item != item) continue;
