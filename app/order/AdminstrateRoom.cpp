@@ -298,6 +298,8 @@ Task<> AdminstrateRoom::onClickBan(Ref<AdminstratedPlayer> who) {
   constexpr float Farewell = 4;  // seconds: by then the service has shown them out
   const int32_t actor = who->player().owner()->actor;
   const std::string room = Multiplayer::InRoom() ? Multiplayer::Client().room()->name : "";
+  // Who is sent out doesn't come back to edit the scene.
+  if (GivesEditing() && SceneMakers::Includes(who->player().owner())) ChangeScenePermission(who, false).Forget();
   who->view().view().Call(CallTo::Everyone, AdminstratedPlayer::Ban);
   co_await RealSeconds(Farewell);
   const JoinedRoom* now = Multiplayer::Client().room();

@@ -3,6 +3,7 @@
 #include "base/Dates.h"
 #include "base/Text.h"
 #include "service/accounts/Keys.h"
+#include "service/accounts/LookAlike.h"
 #include "service/accounts/Secrets.h"
 #include "service/accounts/Words.h"
 #include "service/routing/Backend.h"
@@ -26,7 +27,9 @@ constexpr const char* AccountTables[] = {
          hash TEXT PRIMARY KEY, kind INTEGER NOT NULL, person INTEGER NOT NULL, ends INTEGER NOT NULL) WITHOUT ROWID;
        CREATE INDEX keysOfPerson ON keys (person, ends);)",
     "CREATE TABLE keySecret (secret BLOB NOT NULL)",
-    "ALTER TABLE people ADD COLUMN language TEXT NOT NULL DEFAULT ''"};  // in which they last signed in
+    "ALTER TABLE people ADD COLUMN language TEXT NOT NULL DEFAULT ''",  // in which they last signed in
+    // Names that look the same have the same here.
+    "ALTER TABLE people ADD COLUMN looks TEXT NOT NULL DEFAULT ''; CREATE INDEX looksOfPeople ON people (looks)"};
 
 // The record of an account as clients read it, with new keys.
 Json Record(Call& call, Database& database, int64_t person, Keys::Maker key) {
@@ -133,8 +136,10 @@ bool LooksLikeEmail(std::string_view text) {
 }
 
 HttpResponse Register(Call& call) {
-  std::string username = Text::Trim(TextOf(call.body, "Username")), email = Text::Trim(TextOf(call.body, "Email"));
-  std::string first = Text::Trim(TextOf(call.body, "Prenom")), last = Text::Trim(TextOf(call.body, "Nom"));
+  std::string username = LookAlike::WithoutInvisible(TextOf(call.body, "Username")),
+              email = Text::Trim(TextOf(call.body, "Email"));
+  std::string first = LookAlike::WithoutInvisible(TextOf(call.body, "Prenom")),
+              last = LookAlike::WithoutInvisible(TextOf(call.body, "Nom"));
   std::string password = TextOf(call.body, "Password");
   std::map<std::string, std::string> problems;
   auto check = [&](const char* field, const std::string& text, size_t least, size_t most) {
@@ -151,17 +156,19 @@ HttpResponse Register(Call& call) {
 
   call.backend.guesses.Begin("register " + Text::Lower(username), call.request.from,
                              Guesses::OfAnAddress);  // accounts have an end, too
-  std::string locked = Secrets::Locked(password);
+  const std::string locked = Secrets::Locked(password), looks = LookAlike::Of(username);
   HttpResponse answer = call.backend.storage.Write([&](Database& database) {
-    if (database.Ask("SELECT 1 FROM people WHERE username = ?", username).Next()) {
+    if (database.Ask("SELECT 1 FROM people WHERE username = ?", username).Next() ||
+        LookAlike::IsTaken(database, username)) {
       problems["Username"] = "This name is taken.";
     }
     if (database.Ask("SELECT 1 FROM people WHERE email = ?", email).Next()) {
       problems["Email"] = "This address has an account already.";
     }
     if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
-    int64_t person = database.Add("INSERT INTO people (username, email, first, last, password) VALUES (?, ?, ?, ?, ?)",
-                                  username, email, first, last, locked);
+    int64_t person =
+        database.Add("INSERT INTO people (username, email, first, last, password, looks) VALUES (?, ?, ?, ?, ?, ?)",
+                     username, email, first, last, locked, looks);
     Json record = Record(call, database, person, &Keys::Give);
     record["device"] = Keys::Give(database, Keys::Kind::Device, person, DeviceKept);
     return Reply::Whole(record);
@@ -221,6 +228,7 @@ HttpResponse Version(Call&) {
 void AddAccounts(Backend& backend) {
   backend.storage.Keep("accounts", AccountTables);
   backend.storage.Write(Keys::MakeSecret);
+  backend.storage.Write(&LookAlike::AddMissing);
   backend.routes.asker = [&backend](Database& database, const HttpRequest& request) {
     return Keys::Asker(database, request, backend.localAccounts);
   };

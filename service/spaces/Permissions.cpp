@@ -45,6 +45,24 @@ HttpResponse Revoke(Call& call, Database& database) {
   return Reply::Whole({{"success", true}, {"message", ""}});
 }
 
+// For its owner: who gets in, and who else may work on it.
+HttpResponse Access(Call& call, Database& database) {
+  const SceneRights rights = SceneToFind(database, call.person, call.Number(0));
+  if (!rights.owns(call.person)) throw Refusal{403, "forbidden", "This is not yours to decide."};
+  Json editors = Json::array();
+  for (Rows rows = database.Ask("SELECT people.id, username FROM sceneRights JOIN people ON people.id = person"
+                                " WHERE scene = ? AND (editScene OR editScenarios) ORDER BY username",
+                                rights.scene);
+       rows.Next();)
+    editors.push_back({{"id", rows.Number(0)}, {"name", rows.Text(1)}});
+  const bool spaceAsks =
+      database.Ask("SELECT 1 FROM spaces WHERE id = ? AND password IS NOT NULL AND password <> ''", rights.space)
+          .Next();
+  return Reply::Data({{"visibility", rights.visibility},
+                      {"isProtected", rights.isProtected || spaceAsks},
+                      {"editors", std::move(editors)}});
+}
+
 // Finds the accounts of some addresses. Only makers of scenes may ask, to give the people they know their places.
 HttpResponse Resolve(Call& call, Database& database) {
   constexpr size_t Most = 200;
@@ -69,6 +87,7 @@ HttpResponse Resolve(Call& call, Database& database) {
 
 void AddPermissions(Backend& backend) {
   backend.routes.Reads("GET /ScenePermissions/check/{}", Check);
+  backend.routes.Reads("GET /ScenePermissions/access/{}", Access);
   backend.routes.Reads("POST /Users/resolve", Resolve);
   backend.routes.Writes("POST /ScenePermissions/grant", Grant);
   backend.routes.Writes("POST /ScenePermissions/revoke", Revoke);

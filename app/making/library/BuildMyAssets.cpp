@@ -61,7 +61,10 @@ void QueltMyAssets::BuildHead() {
   search_->pause = 0.35f;
   QueltButton& folder =
       Cards::Button(head, "NewFolder", "assets.newFolder", "create_new_folder", ButtonVariant::Secondary, 1, 44, 15);
-  folder.clicked.Listen(Action<>(this, [this] { AssetActions::NewFolder(Parent(), words_.empty()); }));
+  folder.clicked.Listen(Action<>(this, [this] {
+    // The page of one kind of files shows no folders: the new one lies above it.
+    AssetActions::NewFolder(Parent(), words_.empty() && place_.kind != AssetPlace::OfType);
+  }));
   QueltButton& upload =
       Cards::Button(head, "Upload", "assets.upload", "cloud_upload", ButtonVariant::Primary, 1, 44, 15);
   upload.clicked.Listen(this, &QueltMyAssets::UploadFiles);

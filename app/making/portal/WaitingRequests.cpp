@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/QueltContextMenu.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/System.h"
 #include "engine/scene/Waits.h"
@@ -53,8 +54,8 @@ void WaitingRequests::Press() {
 
 Task<> WaitingRequests::Decide(std::string id) {
   const auto reply = co_await QueltCreatorApi::Post<Reply<Page>>("/scenes/approvals/open", Json{{"Id", id}});
-  if (reply && reply->data)
-    System::OpenLink(reply->data->Link);
-  else
-    QueltToasts::ShowKey("approval.error.failed", ToastKind::Warning);
+  if (!reply || !reply->data) co_return QueltToasts::ShowKey("approval.error.failed", ToastKind::Warning);
+  if (System::OpenLink(reply->data->Link)) co_return;
+  QueltClipboard::Copy(reply->data->Link);
+  QueltToasts::ShowKey("approval.error.browser", ToastKind::Warning);
 }

@@ -2,6 +2,7 @@
 
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/QueltCreatorApi.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "base/Log.h"
 
 using Quelt::Approval::QueltSceneVisibility;
@@ -14,6 +15,7 @@ struct Wanted {
 };
 
 Task<bool> Unlocked(int scene) {
+  if (Quelt::UI::QueltPopup::IsBusy()) Quelt::UI::QueltPopup::Close();  // it would lie over the question
   auto answer = std::make_shared<TaskSource<bool>>();
   QueltSceneVisibility::AskPassword(std::to_string(scene), "", "", Action<>([answer] { answer->Complete(true); }),
                                     Action<>([answer] { answer->Complete(false); }));

@@ -7,6 +7,7 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "app/making/sharing/QueltSceneDetails.h"
+#include "app/making/sharing/SceneAccess.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -174,8 +175,9 @@ void QueltShareSheet::Show(const ShareTarget& target, const ShareLink& link) {
   if (target.title != opened_.title) CreatorUI::Words(body, target.title, TextRole::BodyStrong).SetWrap(true);
   if (!link.code.empty()) CopyRow(body, "share.code", link.code, "share.copyCode", true);
   CopyRow(body, "share.link", link.url, "share.copyLink", false);
-  CreatorUI::Hint(body, link.isFallback ? "share.hint.fallback" : "share.hint");
+  ::Label& hint = CreatorUI::Hint(body, link.isFallback ? "share.hint.fallback" : "share.hint");
   const bool isScene = target.kind == ShareKind::Scene;
+  SceneAccess::AddTo(body, hint, isScene ? Numbers::ParseInt(target.id).value_or(0) : target.sceneId);
   const auto known = isScene ? std::ranges::find(scenes_, target.id, &TPScene::Id) : scenes_.end();
   if (known == scenes_.end())
     AddDetails(isScene ? Numbers::ParseInt(target.id).value_or(0) : target.sceneId, frame.node()).Forget();

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "app/backend/access/QueltSceneVisibility.h"
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/QueltPrompt.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/making/sharing/LinkHandoff.h"
 #include "app/making/sharing/LinkScheme.h"
@@ -142,6 +144,40 @@ TEST(Sharing, SomebodyComesByTheCodeThatTheyWereGiven) {
       DeepLinkRequest::Build(DeepLinkRequest::LearningMode, jonas.FindScene("Morning in the studio").Id.value()));
   ASSERT_TRUE(jonas.Until([] { return QueltPopup::IsOpen() && !QueltPopup::IsBusy(); }));
   EXPECT_EQ(stage.Find("QueltPopup").Below<QueltPopupView>()->titleText->text(), QueltLoc::Get("link.alreadyHere"));
+}
+
+TEST(Sharing, TheLinkOfASceneWithAPasswordAsksForIt) {
+  using Quelt::Approval::QueltSceneVisibility;
+  std::string id;
+  const auto protect = [&](bool on) {
+    Visitor mila;
+    const auto scene = std::make_shared<TPScene>(mila.FindScene("By the pond"));
+    id = scene->Id.value();
+    bool saved = false;
+    QueltSceneVisibility::SaveScene(scene, std::string(QueltSceneVisibility::SceneListed), on, on ? "open sesame" : "",
+                                    [&](const QueltSceneVisibility::Outcome& outcome) { saved = outcome.ok; });
+    EXPECT_TRUE(mila.Until([&] { return saved; }));
+    if (!on) return;
+    QueltShareSheet::Open(ShareTarget::Scene(*scene));
+    const std::string hint = QueltLoc::Get("share.hint.password");
+    EXPECT_TRUE(mila.Until([&] {
+      return mila.stage.Has("QueltShare") && std::ranges::any_of(mila.stage.Find("QueltShare").AllBelow<Label>(false),
+                                                                 [&](Label* one) { return one->text() == hint; });
+    })) << "the owner reads that the code isn't enough";
+  };
+  protect(true);
+  {
+    Visitor jonas("jonas");
+    DeepLinkRouter::Submit(DeepLinkRequest::Build(DeepLinkRequest::LearningMode, id));
+    ASSERT_TRUE(jonas.Until([] { return QueltPrompt::Current() != nullptr; }));
+    jonas.Run(0.5);
+    EXPECT_FALSE(QueltPopup::IsOpen()) << "it lies over the question";
+    jonas.stage.TypeInto("QueltPrompt/Card/Field0", "open sesame");
+    jonas.stage.Press(Key::Enter);
+    ASSERT_TRUE(jonas.Until([] { return QueltPopup::IsOpen() && !QueltPopup::IsBusy(); })) << "enter?";
+    EXPECT_TRUE(jonas.Arrive());
+  }
+  protect(false);
 }
 
 TEST(Sharing, AReadyMadeSpaceIsSharedWhereOneReadsAboutItAndEnteredByItsLink) {

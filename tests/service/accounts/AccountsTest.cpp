@@ -34,6 +34,37 @@ TEST(Accounts, SignInWithTheRightPasswordAloneAndGoOnWithoutIt) {
   EXPECT_EQ(stranger.status, 401);
 }
 
+TEST(Accounts, NobodyPassesForSomebodyElse) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor visitor{backend};
+  visitor.Register("mila");
+  visitor.Register("PaulOlin");
+  const char* others[]{"m\u0456la",        "MIL\u0410",     "mi\u200Bla",     "mila\u00AD",    "\u2060mila",
+                       "m\u00ADi\u200Dla", "m\u0269la",     "\uFF4D\uFF49la", "\U0001D426ila", "mi1a",
+                       "Pau10lin",         "\u0420aulOlin", "PauIOlin"};
+  int number = 0;
+  std::string passed;
+  for (const char* name : others) {
+    const Json answer = visitor.Post("/users/register", {{"Nom", "Li"},
+                                                         {"Prenom", "O"},
+                                                         {"Username", name},
+                                                         {"Password", "abcd"},
+                                                         {"Email", std::to_string(++number) + "@b.cd"}});
+    if (visitor.status != 400) passed += std::string(name) + " ";
+  }
+  EXPECT_EQ(passed, "");
+  // Names with letters of their own are welcome.
+  for (const char* name : {"milan", "Мила", "Mïla Ö", "Παύλος", "美拉美", "أميرة"}) {
+    visitor.Post("/users/register", {{"Nom", "Li"},
+                                     {"Prenom", "O"},
+                                     {"Username", name},
+                                     {"Password", "abcd"},
+                                     {"Email", std::to_string(++number) + "@b.cd"}});
+    EXPECT_EQ(visitor.status, 200) << name;
+  }
+}
+
 TEST(Accounts, ARefusedRegistrationNamesItsFields) {
   Place place;
   Backend backend(place.folder);

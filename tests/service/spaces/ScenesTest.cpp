@@ -353,6 +353,10 @@ TEST_F(Scenes, AreOpenToThoseWhomTheirOwnerLetsIn) {
   // But not to decide who sees it.
   bob.Post("/scenes/edit", {{"Id", scene}, {"Titre", "Quay"}, {"Visibility", "private"}});
   EXPECT_EQ(bob.status, 403);
+  // Their owner sees who may, and takes it back.
+  EXPECT_EQ(ada.Get("/ScenePermissions/access/" + scene)["data"]["editors"],
+            Json::array({{{"id", bob.id}, {"name", "bob"}}}));
+  EXPECT_EQ(bob.Get("/ScenePermissions/access/" + scene)["reason"], "forbidden");
   ada.Post("/ScenePermissions/revoke", {{"sceneId", ToNumber(scene)}, {"userId", bob.id}});
   EXPECT_EQ(Save(bob, {{"Documents", {Element("11", "Crate")}}})["reason"], "forbidden");
 }
