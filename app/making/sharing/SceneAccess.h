@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/panels/CreatorUI.h"
+#include "base/Record.h"
 
 namespace Quelt::Share {
 

@@ -251,7 +251,7 @@ TEST(EventWords, SayWhichQuestionAndWhichReply) {
             "Heard “Hello!” in Olav");
   EXPECT_EQ(say(R"({"sys":"quiz","type":"answer","ref":"q_1","name":"Safety","data":{"q":"q1","right":true,"points":10,
                  "question":"What first?","text":"Stop"}})"),
-            "Right: What first? – “Stop” (10 points, Safety)");
+            "Right: What first? – “Stop” (points: 10, Safety)");
   EXPECT_EQ(say(R"({"sys":"unheard","type":"of","ref":"x_17","data":{"node":"n1"}})").find("x_17"), std::string::npos);
 }
 
