@@ -10,6 +10,11 @@ namespace Quelt::Share {
 
 using Approval::QueltSceneVisibility;
 using Creator::CreatorUI;
+using UI::ButtonVariant;
+using UI::ColorRole;
+using UI::ControlSize;
+using UI::QueltLoc;
+using UI::TextRole;
 using Factory = UI::QueltUIFactory;
 
 void SceneAccess::AddTo(Node& body, ::Label& hint, int scene) {
