@@ -91,7 +91,7 @@ void QueltGate::ReadRules() {
   const std::optional<bool> before = std::exchange(wasOpenForAll_, openForAll);
   if (!before || *before == openForAll) return;
   openForAll ? OnOpened() : OnClosed();
-  if (block().kind == GateBlock::Door) QueltNavMesh::Soon(1);
+  QueltNavMesh::Soon(1);  // ways lead through it now, or no longer
   (*Changed)();
 }
 

@@ -14,6 +14,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/hub/RoomEntries.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/ViewAngle.h"
 #include "base/PerRoom.h"
@@ -261,7 +262,9 @@ QueltDropSpot* QueltDropSpot::InReach() {
     if (Distance(place, from) > Reach + spot->box_.size().Length()) continue;
     const Bounds own = spot->Own();
     if (Distance(Max(own.min, Min(own.max, from)), from) > Reach) continue;
-    const float angle = ViewAngle::To(*eye, own.center());
+    // The one under the pointer is meant, whatever else stands in the middle of the view.
+    const bool pointed = QueltInteractable::PointedAt(spot->node());
+    const float angle = pointed ? -1 : ViewAngle::To(*eye, own.center());
     if (angle > ViewAngle::Half(*eye, own) + Allowance || angle >= least) continue;
     best = spot;
     least = angle;
