@@ -140,6 +140,7 @@ std::string Service::Begin(const Settings& settings) {
   backend_->sendmail = settings.sendmail;
   Seed::Stock(*backend_);
   backend_->people = [this] { return rooms_.People(); };
+  backend_->signedOut = [this](int64_t person) { rooms_.SignedOut(person); };
   backend_->rightsChanged = [this](int64_t scene) { rooms_.RightsChanged(scene); };
   backend_->present = [this](const std::string& room) { return rooms_.WhoIsIn(room); };
   backend_->sessionEnded = [this](const std::string& room) { rooms_.SessionEnded(room); };

@@ -59,12 +59,14 @@ HttpResponse TakeNewPassword(Call& call) {
                 "<p class=wrong>" + words("page.password.length") + "</p>" + PasswordForm(words));
   }
   std::string locked = Secrets::Locked(password);
+  int64_t person = 0;
   bool known = call.backend.storage.Write([&](Database& database) {
-    int64_t person = Keys::Holder(database, Keys::Kind::Recovery, call.Query("key"));
+    person = Keys::Holder(database, Keys::Kind::Recovery, call.Query("key"));
     // A new password signs out everybody who used the old one. Known devices only have tries of their own.
     database.Run("DELETE FROM keys WHERE person = ? AND kind <> ?", person, static_cast<int>(Keys::Kind::Device));
     return database.Run("UPDATE people SET password = ? WHERE id = ?", locked, person) > 0;
   });
+  if (known) call.backend.signedOut(person);  // somebody else may be in a room in their name
   return known ? Page(200, words, "page.password.changed", Paragraph(words("page.password.changed.body")))
                : Page(410, words, "page.password.late", Paragraph(words("page.password.late.body")));
 }

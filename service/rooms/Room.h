@@ -59,6 +59,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties, const RoomRights& rights);
   void Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view secret);
   void Follow(std::shared_ptr<Peer> voice, int32_t actor, std::string_view secret);
+  void ShowOut(const std::string& user);                            // wherever he stands
   void RightsChanged();                                             // of some who may be here
   std::optional<WhatIsHere> Around(const std::string& user) const;  // none: he isn't here
   std::vector<RoomSeat> SeatsOf(const std::string& user) const;     // those whose line is up
@@ -131,7 +132,6 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   bool IsMarked(const std::string& key) const;
   void OnBody(Peer& peer, int32_t view);
   void EndBody(int32_t actor, int32_t view);
-  void ShowOut(const std::string& user);
 
   template <class F>
   void Announce(Protocol::Tell kind, F fill, int32_t except = 0, int32_t only = 0);

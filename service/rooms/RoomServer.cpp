@@ -138,6 +138,10 @@ std::vector<std::shared_ptr<Room>> RoomServer::RoomsWith(int64_t person) {
   return rooms;
 }
 
+void RoomServer::SignedOut(int64_t person) {
+  InEach(RoomsWith(person), [user = std::to_string(person)](Room& room) { room.ShowOut(user); });
+}
+
 void RoomServer::RightsChanged(int64_t scene) {
   InEach(RoomsOf(scene), [](Room& room) { room.RightsChanged(); });
 }

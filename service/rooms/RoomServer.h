@@ -46,6 +46,7 @@ class RoomServer final : Peer::Home, Room::Front {
   std::vector<RoomSeat> SeatsOf(int64_t person);
   int64_t WhoEdits(int64_t scene, std::string_view page);
   // Applies changed rights in the rooms of a scene before it returns. From any thread but those of the rooms.
+  void SignedOut(int64_t person);  // leaves all rooms
   void RightsChanged(int64_t scene);
   // Forgets what people who left a room had there. From any thread.
   void SessionEnded(const std::string& room);

@@ -57,6 +57,8 @@ class Backend {
   std::function<std::optional<WhatIsHere>(int64_t person)> around = [](int64_t) { return std::optional<WhatIsHere>(); };
   // Told when the session in a room has ended.
   std::function<void(const std::string& room)> sessionEnded = [](const std::string&) {};
+  // Told when all keys of a person have ended.
+  std::function<void(int64_t person)> signedOut = [](int64_t) {};
   // Told when people may do more or less in the rooms of a scene.
   std::function<void(int64_t scene)> rightsChanged = [](int64_t) {};
   // Whether somebody is, or has been, in an open room in which another one has named any of these documents.

@@ -99,6 +99,14 @@ TEST_F(SharesTest, OneAccountTakesNeitherAllPlacesNorAllRooms) {
   Come("2", "one more");
 }
 
+// A new password ends what somebody else does in their name.
+TEST_F(SharesTest, WhoIsSignedOutLeavesAllRooms) {
+  Guest &ada = Come("1"), &ben = Come("2");
+  house_->rooms.SignedOut(1);
+  EXPECT_TRUE(guests_.Until([&] { return !ada.In(); }));
+  EXPECT_TRUE(ben.In());
+}
+
 // Rooms of a program that is older or newer than this one.
 TEST_F(SharesTest, RoomsOutliveAnUpdate) {
   const std::filesystem::path file = folder_ / "rooms.db";
