@@ -80,9 +80,8 @@ TEST_F(LinesTest, WhoAsksAndNeverReadsIsSentAway) {
   std::string many;
   for (int i = 0; i < 10'000; ++i) many += ping;
   send(line, hello.data(), hello.size(), MSG_NOSIGNAL);
-  bool ended = false;
-  for (int i = 0; i < 1000 && !ended; ++i) ended = send(line, many.data(), many.size(), MSG_NOSIGNAL) < 0;
-  EXPECT_TRUE(ended);
+  // It has two seconds to say goodbye.
+  EXPECT_TRUE(Until([&] { return send(line, many.data(), many.size(), MSG_NOSIGNAL) < 0; }));
   close(line);
 }
 
