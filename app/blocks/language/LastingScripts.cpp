@@ -20,8 +20,9 @@ constexpr ptrdiff_t MostOfOne = 500;
 // In seconds. A script is noted when it begins a long wait; one that has only short ones, from time to time. Those of
 // the room are noted at their first wait: nobody else knows that they run.
 constexpr double Long = 1, Quick = 0.1, LooksEvery = 0.25;
-// A device that hears nothing for 10 s has lost its place. Until then nobody takes over from it.
-constexpr double AsksEvery = 1.5, Trusts = 5;
+// A device that hears nothing for 10 s has lost its place. Until then nobody takes over from it. What its scripts do on
+// a silent line may be done again by another device, so they soon wait for the next answer.
+constexpr double AsksEvery = 0.5, Fresh = 1.5, Trusts = 5;
 constexpr uint8_t StillHere = 72;  // an event to oneself
 // After a return, news that another device has taken a script over may still be on its way.
 constexpr double Settles = 0.5;
@@ -81,12 +82,11 @@ bool IsHere(int32_t actor) {
   return player && !Net::IsAway(player);
 }
 
+bool HeardNothingFor(double seconds) { return !desk->mine.empty() && AwakeOrAsleep() - desk->answeredAt > seconds; }
+
 // Another device may have taken over: our line is silent, this program has slept, or it is still hearing what it
 // missed.
-bool IsUnsure() {
-  return ScriptAuthority::Away.Get() || (!desk->mine.empty() && AwakeOrAsleep() - desk->answeredAt > Trusts) ||
-         (*LastingScripts::Behind)();
-}
+bool IsUnsure() { return ScriptAuthority::Away.Get() || HeardNothingFor(Trusts) || (*LastingScripts::Behind)(); }
 
 void AddToMine(const std::string& number, RunningScript& script) {
   if (desk->mine.empty()) desk->answeredAt = AwakeOrAsleep();
@@ -318,7 +318,8 @@ void LastingScripts::OnEnd(RunningScript& script) {
 }
 
 bool LastingScripts::Holds(const RunningScript& script) {
-  return !script.noted.number.empty() && !script.IsOver() && (IsUnsure() || Clock::RealTime() < desk->settledAt);
+  return !script.noted.number.empty() && !script.IsOver() &&
+         (IsUnsure() || HeardNothingFor(Fresh) || Clock::RealTime() < desk->settledAt);
 }
 
 // Comes after what scripts did in this frame, so that the room never hears of a place before the steps that led there.

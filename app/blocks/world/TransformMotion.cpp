@@ -1,9 +1,14 @@
 #include "app/blocks/world/TransformMotion.h"
 
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/SceneTargets.h"
+#include "app/blocks/language/ScriptAuthority.h"
+#include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/world/World.h"
+#include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "base/Record.h"
 #include "engine/animation/Tween.h"
 
 namespace {
@@ -49,12 +54,74 @@ Task<> Change(Ref<Node> thing, float seconds, Cancel cancel, std::function<Tween
   }
 }
 
+// ---- if the device that changes a thing goes, another one finishes it
+
+constexpr const char* Changing = "change";
+enum class What : int32_t { Place, Angle, Size, Turn };
+
+struct Unfinished {
+  int32_t what = 0;
+  std::string thing;
+  float x = 0, y = 0, z = 0;  // where it ends; of a turn its degrees
+  float seconds = 0;
+  double until = 0;                                  // by the room's clock
+  float fromX = 0, fromY = 0, fromZ = 0, fromW = 1;  // the angle at which a turn began
+  FIELDS(what, thing, x, y, z, seconds, until, fromX, fromY, fromZ, fromW)
+};
+
+void Note(What what, const Ref<Node>& thing, Vector3 to, float seconds) {
+  RunningScript* script = ScriptEngine::Entering();
+  if (!script || !thing || !(seconds > 0) || !ScriptAuthority::Online()) return;
+  const Quaternion from = thing->rotation();
+  const Unfinished change{.what = static_cast<int32_t>(what),
+                          .thing = SceneTargets::KeyOf(thing.Get()),
+                          .x = to.x,
+                          .y = to.y,
+                          .z = to.z,
+                          .seconds = seconds,
+                          .until = Multiplayer::Client().Seconds() + static_cast<double>(seconds),
+                          .fromX = from.x,
+                          .fromY = from.y,
+                          .fromZ = from.z,
+                          .fromW = from.w};
+  RunningScript::Noted& noted = script->noted;
+  noted.step = script->Place().step;
+  noted.until = 0;
+  noted.kind = Changing;
+  noted.id = Record::Write(change);
+}
+
+Task<> Finish(std::string text, Cancel cancel) {
+  const auto change = Record::Read<Unfinished>(text);
+  if (!change) co_return;
+  const Ref<Node> thing(SceneTargets::Find(change->thing));
+  const Vector3 to{change->x, change->y, change->z};
+  const float rest = std::max(0.f, static_cast<float>(change->until - Multiplayer::Client().Seconds()));
+  switch (static_cast<What>(change->what)) {
+    case What::Place: co_return co_await TransformMotion::MoveTo(thing, to, rest, cancel);
+    case What::Angle: co_return co_await TransformMotion::RotateTo(thing, to, rest, cancel);
+    case What::Size: co_return co_await TransformMotion::ScaleTo(thing, to, rest, cancel);
+    default: break;
+  }
+  if (!TransformMotion::IsReal(to) || !co_await TakeToMove(thing, cancel)) co_return;
+  Node& node = *thing;
+  const Quaternion from{change->fromX, change->fromY, change->fromZ, change->fromW};
+  const float done = change->seconds > 0 ? 1 - std::min(1.f, rest / change->seconds) : 1;
+  co_await Change(thing, rest, cancel, [&node, from, to, done]() -> Tween::Step {
+    return [&node, from, to, done](float share) {
+      node.SetRotation(Quaternion::Euler(to * (done + (1 - done) * share)) * from);
+    };
+  });
+}
+
 }  // namespace
 
 bool TransformMotion::IsReal(Vector3 wanted) { return std::isfinite(wanted.LengthSquared()); }
 
 Task<> TransformMotion::MoveTo(Ref<Node> thing, Vector3 position, float seconds, Cancel cancel) {
-  if (!IsReal(position) || !co_await TakeToMove(thing, cancel)) co_return;
+  if (!IsReal(position)) co_return;
+  Note(What::Place, thing, position, seconds);
+  if (!co_await TakeToMove(thing, cancel)) co_return;
   Node& node = *thing;
   co_await Change(thing, seconds, cancel, [&node, position]() -> Tween::Step {
     return [&node, position, from = node.position()](float share) { node.SetPosition(Lerp(from, position, share)); };
@@ -67,7 +134,9 @@ Task<> TransformMotion::MoveBy(Ref<Node> thing, Vector3 offset, float seconds, C
 }
 
 Task<> TransformMotion::RotateTo(Ref<Node> thing, Vector3 degrees, float seconds, Cancel cancel) {
-  if (!IsReal(degrees) || !co_await TakeToMove(thing, cancel)) co_return;
+  if (!IsReal(degrees)) co_return;
+  Note(What::Angle, thing, degrees, seconds);
+  if (!co_await TakeToMove(thing, cancel)) co_return;
   Node& node = *thing;
   co_await Change(thing, seconds, cancel, [&node, to = Quaternion::Euler(degrees)]() -> Tween::Step {
     return [&node, to, from = node.rotation()](float share) { node.SetRotation(Slerp(from, to, share)); };
@@ -75,7 +144,9 @@ Task<> TransformMotion::RotateTo(Ref<Node> thing, Vector3 degrees, float seconds
 }
 
 Task<> TransformMotion::RotateBy(Ref<Node> thing, Vector3 degrees, float seconds, Cancel cancel) {
-  if (!IsReal(degrees) || !co_await TakeToMove(thing, cancel)) co_return;
+  if (!IsReal(degrees)) co_return;
+  Note(What::Turn, thing, degrees, seconds);
+  if (!co_await TakeToMove(thing, cancel)) co_return;
   Node& node = *thing;
   co_await Change(thing, seconds, cancel, [&node, degrees]() -> Tween::Step {
     return [&node, degrees, from = node.rotation()](float share) {
@@ -85,7 +156,9 @@ Task<> TransformMotion::RotateBy(Ref<Node> thing, Vector3 degrees, float seconds
 }
 
 Task<> TransformMotion::ScaleTo(Ref<Node> thing, Vector3 scale, float seconds, Cancel cancel) {
-  if (!IsReal(scale) || !co_await TakeToMove(thing, cancel)) co_return;
+  if (!IsReal(scale)) co_return;
+  Note(What::Size, thing, scale, seconds);
+  if (!co_await TakeToMove(thing, cancel)) co_return;
   Node& node = *thing;
   co_await Change(thing, seconds, cancel, [&node, scale]() -> Tween::Step {
     return [&node, scale, from = node.localScale()](float share) { node.SetLocalScale(Lerp(from, scale, share)); };
@@ -148,6 +221,7 @@ Task<> SetSize(ScriptRun run, Choice target, float x, float y, float z) {
 }  // namespace
 
 void RegisterMotion() {
+  LastingScripts::Register(Changing, &Finish);
   constexpr std::array by{"target", "dx", "dy", "dz", "time"};
   BlockCommandRegistry::Register("action_transform_translate", by, &Translate);
   BlockCommandRegistry::Register("action_transform_rotate", by, &Rotate);

@@ -56,6 +56,58 @@ TEST_F(LastingScriptsTest, GoOnWithoutOthersOnceTheLineIsBack) {
   EXPECT_EQ(Here("before"), 1);
 }
 
+// Another device may be about to take the script over, and would do the same again.
+TEST_F(LastingScriptsTest, WaitWhileNothingIsHeardFromTheRoom) {
+  Keep(Page({AtStart({CountUp("before"), Pause(3), CountUp("after")})}));
+  EnterScripts();
+  ASSERT_TRUE(Until([] { return !QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).empty(); }));
+  ASSERT_EQ(Here("after"), 0);
+  Multiplayer::Client().line()->Freeze(true);
+  std::this_thread::sleep_for(std::chrono::seconds(2));
+  Until([] { return false; }, 2.5);
+  EXPECT_EQ(Here("after"), 0);
+  Multiplayer::Client().line()->Freeze(false);
+  EXPECT_TRUE(Until([] { return Here("after") == 1; }));
+}
+
+// Somebody has pressed a thing. Their program dies before its script is through, or sleeps so long that others go on.
+TEST(LastingScripts, GoOnForWhoPressedSomething) {
+  for (const bool dies : {true, false}) {
+    SCOPED_TRACE(dies ? "dies" : "sleeps");
+    OwnSpace space(ElementsTest::Level());
+    const UnifiedBlock pressed = Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}});
+    const UnifiedBlock away = Block("motion_move_to", {{"target", "11"}, {"x", 5}, {"y", 1}, {"z", 2}, {"dur", 8}});
+    ASSERT_TRUE(SpaceScripts::Keep(
+        space, {"before", "after", "moved"},
+        {Script(pressed, {CountUp("before"), Pause(8), CountUp("after")}), Script(pressed, {away, CountUp("moved")})}));
+    OtherDevice other(space.service.address(), space.scene);
+    ASSERT_EQ(other.Ask("enter", space), "there");
+    other.Ask("play", space);
+    ASSERT_TRUE(space.Enter());
+    ASSERT_TRUE(space.Until([] { return SpaceScripts::Count("before") >= 0; }));
+    ASSERT_TRUE(space.Until([&] {
+      if (SpaceScripts::Count("before") == 0) other.Ask("click 12", space);  // its script may not listen yet
+      return SpaceScripts::Count("before") == 1;
+    }));
+    ASSERT_TRUE(space.Until([] { return QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).size() == 2; }));
+    ASSERT_EQ(SpaceScripts::Count("after"), 0);
+    ASSERT_EQ(SpaceScripts::Count("moved"), 0);
+    if (dies) {
+      other.Kill();
+    } else {
+      other.Freeze(true);
+      space.Until([] { return false; }, 17);
+      other.Freeze(false);
+    }
+    EXPECT_TRUE(space.Until([] { return SpaceScripts::Count("after") > 0 && SpaceScripts::Count("moved") > 0; }, 40));
+    space.Until([] { return false; }, 3);
+    EXPECT_EQ(SpaceScripts::Count("after"), 1);
+    EXPECT_EQ(SpaceScripts::Count("before"), 1);
+    EXPECT_EQ(SpaceScripts::Count("moved"), 1);
+    EXPECT_LT(Distance(SpaceVisit::Element("11").node().position(), {5, 1, 2}), 0.05f);
+  }
+}
+
 // Every block that can stand in a script, with a wait behind it.
 TEST(LastingScripts, GoOnAfterEveryBlock) {
   // They end the script, its page or the session, or wait for what never comes.
