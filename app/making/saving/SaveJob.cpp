@@ -51,6 +51,12 @@ std::set<std::string> SaveJob::Unsaved() const {
   return ids;
 }
 
+TP SaveJob::Seen() const {
+  SceneRecords seen(known.Copy());
+  for (const auto& [id, before] : unseen) before ? seen.Put(*before) : seen.Remove({id});
+  return std::move(seen).Take();
+}
+
 size_t SaveJob::Batches() const {
   return std::max<size_t>((changed_.size() + BatchSize - 1) / BatchSize, surroundings_ ? 1 : 0);
 }

@@ -23,6 +23,9 @@ struct SaveJob {
   std::set<std::string> gone;
   std::set<std::string> open, theirs;  // not to be sent: nobody knows yet what is right, or what others saved is
   std::set<std::string> Unsaved() const;
+  // What others have saved and this device doesn't show yet: as it was saved before. None: it wasn't there.
+  std::map<std::string, std::shared_ptr<const IQueltRecord>> unseen;
+  TP Seen() const;  // what is saved, but for that
 
   bool good = false;  // all of it is saved
   bool lost = false;  // what is left would fail as well

@@ -69,7 +69,8 @@ void SceneMerge::Look(RuntimeMadeObject& element, const SceneRecords& saved, boo
   Entry entry{.Kind = theirs ? Kind::Changed : Kind::Added, .Id = element.objectApiID, .Made = Ref(element)};
   entry.Name = QueltSceneChanges::NameOf(&element, *ours);
   if (!theirs) {
-    if (wasSaved) (before ? conflicts : taken).push_back(std::move(entry));
+    // Others have deleted it.
+    if (wasSaved) (before && Records::Diff(*before, *ours) ? conflicts : taken).push_back(std::move(entry));
     return;
   }
   if (!Records::Diff(*theirs, *ours)) return;

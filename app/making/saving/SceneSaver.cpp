@@ -212,7 +212,7 @@ Task<> SceneSaver::Save(std::shared_ptr<SaveJob> job) {
   }
   if (job->lost) job->good = false;
   Log::Info("[Saving] " + std::to_string(job->saved) + " of " + std::to_string(batches) + " batches are saved.");
-  if (maker && chosen->sceneID == job->scene) maker->UseSaved(job->known.Copy());
+  if (maker && chosen->sceneID == job->scene) maker->UseSaved(job->Seen());
   RoomBaseline::Instance->Settle(job->Unsaved());
   if (job->saved || !job->gone.empty()) TellRoom();
 }
@@ -275,10 +275,16 @@ Task<> SceneSaver::Merge(std::shared_ptr<SaveJob> job, std::shared_ptr<const TP>
     if (answer == Answer::No) co_await QueltSceneChanges::Revert(merge.conflicts);
   }
   if (VirtualWorldManager::DropWillRejoin()) {
-    // The room shows them once we are back. Taken over now, they would count as our own moves.
+    // The room shows them once we are back. Taken over now, they would count as our own moves. Until then the next save
+    // must know that what we still see is older than what is saved.
     for (const auto& entry : merge.taken) {
       if (!merge.both.contains(entry.Id)) job->theirs.insert(entry.Id);
+      job->unseen[entry.Id];
     }
+    SceneRecords::Each(*before, [&](const IQueltRecord& record) {
+      const auto unseen = job->unseen.find(*record.randomNumber);
+      if (unseen != job->unseen.end()) unseen->second = record.Copy();
+    });
   } else if (!merge.taken.empty()) {
     Log::Info("[Saving] Others have saved " + std::to_string(merge.taken.size()) + " changes meanwhile.");
     co_await QueltSceneChanges::TakeOver(merge.taken);
@@ -331,6 +337,9 @@ void SceneSaver::TellRoomSoon() {
 }
 
 void SceneSaver::TellRoom() {
+  // Said without a line, it would give way to what others have saved meanwhile.
+  tells_ = !Multiplayer::Client().room();
+  if (tells_) return;
   toldAt_ = Clock::RealTime();
   said_ = std::to_string(Multiplayer::Client().me().actor) + " " + std::to_string(Clock::RealTime());
   Multiplayer::Client().SetRoomProperties({{SavedKey, said_}});

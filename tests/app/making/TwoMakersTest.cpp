@@ -2,6 +2,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChanges.h"
+#include "app/making/saving/SceneSaver.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/nodes/ElementText.h"
@@ -94,6 +95,39 @@ TEST_F(TwoMakers, UndoLeavesWhatTheOtherHasWorkedOn) {
   }
   EXPECT_TRUE(RuntimeMadeObject::WithId(ours));
   EXPECT_TRUE(space.Until([&] { return !RuntimeMadeObject::WithId(mine); }));
+}
+
+// The line to the room is down, but not the one over which she saves. What the other has saved meanwhile isn't on her
+// screen yet, and stays saved.
+TEST_F(TwoMakers, SavingWithoutTheRoomUndoesNothing) {
+  Meet();
+  const auto withoutRoom = [&](const std::function<bool()>& holds) {
+    return space.Until([&] {
+      RoomClient& client = Multiplayer::Client();
+      if (client.state() != RoomClient::State::Idle) client.line()->Break();
+      return !Multiplayer::InRoom() && holds();
+    });
+  };
+  ASSERT_TRUE(withoutRoom([] { return true; }));
+  for (const char* deed : {"move 12 6", "write 11 Hello", "delete 13", "save"}) other.Ask(deed);
+  space.Move("11", {7, 1, 0});
+  for (int i = 0; i < 2; ++i) {
+    Task<bool> saving = SceneSaver::Instance->SaveNow();
+    ASSERT_TRUE(withoutRoom([&] { return saving.Done(); }));
+    EXPECT_TRUE(saving.Result());
+    EXPECT_FALSE(Quelt::UI::QueltPopup::IsOpen());
+  }
+  const auto isRight = [&] {
+    const TP saved = space.Saved();
+    return saved.Lumieres[0].PositionX == "6" && saved.Textes[0].Text == "Hello" && saved.Textes[0].PositionX == "7" &&
+           saved.Documents.size() == 1;
+  };
+  EXPECT_TRUE(isRight());
+  ASSERT_TRUE(space.Until([] { return Multiplayer::InRoom() && !RuntimeMadeObject::WithId("13"); }));
+  EXPECT_TRUE(space.Until([] { return Words("11") == "Hello" && Changes() == 0; })) << Words("11") << Changes();
+  EXPECT_TRUE(Comes("changes", "0"));
+  EXPECT_TRUE(space.KeepAll());
+  EXPECT_TRUE(isRight());
 }
 
 // Both press the button at once, while both go on.
