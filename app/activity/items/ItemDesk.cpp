@@ -26,6 +26,15 @@ struct State {
 };
 PerRun<State> state;
 
+// Whoever goes on at another device has a new number there.
+RoomPlayer* GoesOnAs(int actor) {
+  for (RoomPlayer* player : Net::EveryoneNow()) {
+    const std::vector<std::string> before = Text::Split(Net::Info(player, Protocol::NumbersBefore), ",");
+    if (std::ranges::count(before, std::to_string(actor))) return player;
+  }
+  return nullptr;
+}
+
 template <class T>
 std::optional<T> Stands(std::string_view prefix, const std::string& id) {
   const std::string_view text = id.empty() ? "" : Net::RoomInfo(std::string(prefix) + id);
@@ -110,10 +119,11 @@ void Give(RoomPlayer* by, const ItemDesk::Offer& offer) {
 
 void Settle(const std::string& id, ItemOnWay way, bool taken, bool late) {
   RoomPlayer* giver = Net::Find(way.from);
+  if (!giver) giver = GoesOnAs(way.from);
   const ItemDesk::OfferAnswered said{id, taken, late, way.to, way.unit};
   way.asks = false;
   if (!taken) {
-    way.to = way.from;
+    way.to = giver ? giver->actor : way.from;
     way.why = ItemOnWay::Back;
   }
   ItemDecision now;
@@ -176,30 +186,22 @@ void ItemDesk::Frame() {
   }
 }
 
-namespace {
-
-// Whoever goes on at another device has a new number there.
-const RoomPlayer* GoesOnAs(int actor) {
-  for (const RoomPlayer* player : Net::EveryoneNow()) {
-    const std::vector<std::string> before = Text::Split(Net::Info(player, Protocol::NumbersBefore), ",");
-    if (std::ranges::count(before, std::to_string(actor))) return player;
-  }
-  return nullptr;
-}
-
-}  // namespace
-
 // The last deciding device may have left together with others, so all holders are compared with the people here.
 void ItemDesk::Tidy() {
   ItemDecision now;
+  std::set<std::string> offered;
   for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnWay::Key)) {
     const Reading<ItemOnWay> way = Record::Read<ItemOnWay>(text, Record::Blocks);
     if (!way) continue;
     // Whose giver has left is no longer offered: it goes home with everything else they had.
-    const bool isOffered = !way->asks || !way->from || Net::Find(way->from);
-    if (isOffered && Net::Find(way->to)) continue;
+    const bool isOffered = !way->asks || !way->from || Net::Find(way->from) || GoesOnAs(way->from);
+    if (isOffered && Net::Find(way->to)) {
+      if (way->asks) offered.insert(way->unit.src);
+      continue;
+    }
     now.Set("", key, nullptr);
-    if (const RoomPlayer* elsewhere = GoesOnAs(way->to))
+    // Nobody gets a gift at another device before they have said yes.
+    if (const RoomPlayer* elsewhere = way->asks ? nullptr : GoesOnAs(way->to))
       now.ToPerson({.unit = way->unit, .to = elsewhere->actor, .why = ItemOnWay::Back, .place = way->place});
     else
       now.GoBack(way->unit, way->from, ItemDecision::Place(way->place));
@@ -207,8 +209,10 @@ void ItemDesk::Tidy() {
   for (const auto& [key, holder] : Net::RoomInfoStartingWith(QueltItem::TakenKey)) {
     const auto actor = Numbers::ParseInt(holder);
     if (!actor || Net::Find(*actor) || now.Read("", key) != holder) continue;
-    const QueltItem* item = QueltItem::Find(key.substr(std::string_view(QueltItem::TakenKey).size()));
+    const std::string id = key.substr(std::string_view(QueltItem::TakenKey).size());
+    const QueltItem* item = QueltItem::Find(id);
     const RoomPlayer* elsewhere = item ? GoesOnAs(*actor) : nullptr;
+    if (elsewhere && offered.contains(id)) continue;  // it comes back to them only if the other says no
     if (elsewhere)
       now.ToPerson({.unit = item->Unit(), .to = elsewhere->actor, .why = ItemOnWay::Back});
     else

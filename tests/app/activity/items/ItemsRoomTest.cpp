@@ -167,6 +167,25 @@ TEST_F(ItemsRoomTest, AGiftHasOneOwnerWhateverComesLate) {
   EXPECT_EQ(WayTo(*ben).second.why, ItemOnWay::Gift);
 }
 
+// Lena's line drops while her gift waits for an answer, and she goes on with her phone.
+TEST_F(ItemsRoomTest, AGiftStaysOneThoughItsGiverGoesOnElsewhere) {
+  Open();
+  Take(*lena);
+  lena->client->SetProperties(lena->client->me(), {{"pv.photo", "1"}});
+  Ask(*lena, "item.give", R"({"id":"g1","unit":)" + Unit() + R"(,"to":)" + Number(*ben) + "}");
+  lena->patience = 1000;
+  const int32_t before = lena->actor();
+  lena->client->line()->Break();
+  ASSERT_TRUE(Until([&] { return Net::Find(before)->inactive; }));
+  Guest& phone = Come("lena");
+  ASSERT_TRUE(Until([&] { return !Net::Find(before); }));
+  CatchUp();
+  EXPECT_TRUE(WayTo(phone).first.empty()) << "Ben may still say yes";
+  Ask(*ben, "item.answer", R"({"id":"g1","ok":false})");
+  EXPECT_EQ(WayTo(phone).second.unit.src, "13");
+  EXPECT_EQ(Holder(), Number(phone));
+}
+
 TEST_F(ItemsRoomTest, OneGivesWhatOneChoseThoughTheBagHasChanged) {
   Open();
   const ItemUnit apple{.type = other}, key{.type = type};
