@@ -1,6 +1,7 @@
 #include "app/activity/gates/GateLook.h"
 
 #include "app/activity/gates/QueltGate.h"
+#include "app/files/models/QueltPartMerge.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -235,6 +236,8 @@ void GateLook::Fade(float share) {
       if (!shown->node().Above<QueltTraitsExempt>() && !shown->node().Above<ElementText>())
         hidden_.emplace_back(*shown);
     }
+    // What is drawn in place of many small parts hangs elsewhere.
+    for (auto* merged : gate_.node().AllBelow<QUELT::GlbTools::QueltPartMerge>()) hidden_.emplace_back(*merged);
   }
   if (share >= 1) {
     if (fading_) Destroy(*fading_);

@@ -122,7 +122,8 @@ Takeable QueltItemHands::ThingAhead(bool& left) const {
       const float away = EntryInto(area, ray);
       const auto hides = [&](const Physics::Hit& hit) {
         return hit.distance < away && !rig->PassesThrough(*hit.collider) &&
-               !hit.collider->node().IsBelow(*thing.node) && !LiesIn(thing, *hit.collider);
+               !hit.collider->node().IsBelow(*thing.node) && !LiesIn(thing, *hit.collider) &&
+               !QueltWorldClicks::Passes(*hit.collider);
       };
       if (away < 0 || away > least || std::any_of(hits, hits + count, hides)) return;
       best = thing;

@@ -48,7 +48,7 @@ const Node* LooseThingPointedAt() {
                        {Physics::Filter::Usual, Physics::Filter::Count}, [](const Collider& one) {
                          const Node& node = one.node();
                          return (!one.trigger() || node.Above<QueltLyingItem>() || node.Above<QueltSpotItem>()) &&
-                                !node.Above<PlayerNetworkSetup>();
+                                !node.Above<PlayerNetworkSetup>() && !QueltWorldClicks::Passes(one);
                        });
   return nearest ? &nearest->collider->node() : nullptr;
 }

@@ -2,6 +2,9 @@
 
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/EditMode.h"
+#include "app/space/elements/ElementCalls.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -43,11 +46,25 @@ std::optional<T> Stands(std::string_view prefix, const std::string& id) {
   return read ? std::optional(std::move(*read)) : std::nullopt;
 }
 
-// People to whom a script alone showed a hidden thing may take it, whatever is seen here.
+// False while the room still has to find it.
+bool IsSetOut(const QueltItem& item) {
+  const std::string_view said = Net::RoomInfo(std::string(QueltItem::ShownKey) + item.Id());
+  return said.empty() ? !item.block().hidden : said == "1";
+}
+
+// People to whom a script alone showed a hidden thing may take it, whatever is seen here. There are two ways to hide
+// one, and a script for the other way shows nothing.
 bool MayTake(const RoomPlayer* by, const QueltItem& item) {
   return !item.block().IsPersonal() && item.Left(false) &&
-         (item.Shown(false) || QueltPlayers::ByScript(by, {"items_visibility", "appearance_set_visibility",
-                                                           "appearance_inverse_visibility"}));
+         (IsSetOut(item) || QueltPlayers::ByScript(by, {"items_visibility"})) &&
+         (ElementCalls::SeenInRoom(item.element()) ||
+          QueltPlayers::ByScript(by, {"appearance_set_visibility", "appearance_inverse_visibility"}));
+}
+
+// Whoever builds sees all things in their places. For the others, taken ones are still away.
+void KnowItem(const Node& part, Presence::For whom, Presence::Is& is) {
+  const auto* item = whom == Presence::For::Room && EditMode::IsOn() ? part.Above<QueltItem>() : nullptr;
+  if (item && !(item->Left(false) && IsSetOut(*item))) is = Presence::Away;
 }
 
 void Take(RoomPlayer* by, const ItemDesk::Wish& wish) {
@@ -154,6 +171,7 @@ void SetShown(RoomPlayer*, const Shown& wish) {
 void ItemDesk::Show(const std::string& item, bool shown) { Net::Request(AskShow, Shown{item, shown}); }
 
 void ItemDesk::Boot() {
+  Presence::Asked->Listen(Action<const Node&, Presence::For, Presence::Is&>(&KnowItem));
   Net::OnRequest(AskTake, &Take);
   Net::OnRequest(AskPick, &Pick);
   Net::OnRequest(AskPutDown, &PutDown);

@@ -102,8 +102,8 @@ std::optional<Measured> LocalPlayerProbe::TryGetBody() {
 }
 
 namespace {
-float DistanceFrom(const std::optional<Measured>& body, const Node* thing) {
-  if (!body || !thing || Presence::Of(*thing) == Presence::Away) return INFINITY;
+float DistanceFrom(const std::optional<Measured>& body, const Node* thing, Presence::For whom) {
+  if (!body || !thing || Presence::Of(*thing, whom) == Presence::Away) return INFINITY;
   const Vector3 low = body->feet + Up * 0.25f, high = body->head - Up * 0.15f;
   float least = INFINITY;
   for (float share : {0.0f, 0.5f, 1.0f}) {
@@ -114,14 +114,14 @@ float DistanceFrom(const std::optional<Measured>& body, const Node* thing) {
 }
 }  // namespace
 
-float LocalPlayerProbe::DistanceTo(const Node* thing) { return DistanceFrom(TryGetBody(), thing); }
+float LocalPlayerProbe::DistanceTo(const Node* thing) { return DistanceFrom(TryGetBody(), thing, Presence::For::Me); }
 
 float LocalPlayerProbe::DistanceTo(const Node* thing, const RoomPlayer* who) {
   if (!who || who->local) return DistanceTo(thing);
   const PlayerNetworkSetup* avatar = AvatarOf(who);
   if (!avatar) return INFINITY;
   const Vector3 feet = avatar->node().position();
-  return DistanceFrom(Measured{feet, feet + Up * Height}, thing);
+  return DistanceFrom(Measured{feet, feet + Up * Height}, thing, Presence::For::Room);
 }
 
 // The world is asked once for all.

@@ -81,7 +81,9 @@ void Undo(RuntimeMadeObject& element, const IQueltRecord& record) {
     if (is != wanted) element.Play(call, wanted);
   };
   set("RPC_SetActive", element.node().active(), record.isActive && !(*PutBack::BeginsHidden)(element));
-  set("RPC_SetMeshRenderer", element.isMeshVisible, record.isMeshVisible);
+  // The person here may see it otherwise than the room. The call ends that, too.
+  if (element.isMeshVisible != record.isMeshVisible || ElementCalls::ShownInRoom(element) != record.isMeshVisible)
+    element.Play("RPC_SetMeshRenderer", record.isMeshVisible);
   set("RPC_Set_Object_Kinematic", element.isKinematic, record.kinematic);
   set("RPC_Set_Object_Trigger", element.isTrigger, record.isTrigger);
   if (const auto* hands = element.node().Get<NetworkGrabbing>())

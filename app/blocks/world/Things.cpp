@@ -79,7 +79,11 @@ void SetVisible(ScriptRun run, Choice action, Choice target, std::optional<Choic
 }
 
 void InverseVisibility(ScriptRun run, Choice target, std::optional<Choice> audience) {
-  if (auto* element = Element(run, target, "Show or hide")) Show(*element, !element->isMeshVisible, audience, run);
+  auto* element = Element(run, target, "Show or hide");
+  if (!element) return;
+  // For everybody, what the person here alone sees of it doesn't count.
+  const bool personal = ScriptAuthority::ParseAudience(audience.value_or(Choice())).IsPersonalFor(&run);
+  Show(*element, !(personal ? element->isMeshVisible : ElementCalls::ShownInRoom(*element)), audience, run);
 }
 
 // ---- colour and body

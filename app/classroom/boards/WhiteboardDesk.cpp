@@ -17,6 +17,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/Surroundings.h"
@@ -284,7 +285,7 @@ std::optional<Vector2> WhiteboardDesk::Aim(Vector2 pixel) const {
   const bool covered = std::ranges::any_of(std::span(hits).first(count), [&](const Physics::Hit& hit) {
     const Node& thing = hit.collider->node();
     return !(activeRoot_ && thing.IsBelow(*activeRoot_)) && !thing.IsBelow(active_->Face()) &&
-           !thing.Above<PlayerNetworkSetup>();
+           !thing.Above<PlayerNetworkSetup>() && !QueltWorldClicks::Passes(*hit.collider);
   });
   return covered ? std::nullopt : onBoard;
 }

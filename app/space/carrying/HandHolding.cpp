@@ -1,5 +1,6 @@
 #include "app/space/carrying/HandHolding.h"
 
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "engine/headset/Headset.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -27,7 +28,7 @@ HandHeld* HandHolding::Reachable(const Node& hand) const {
   for (const Collider* collider : std::span(around, count)) {
     HandHeld* thing = ThingOf(*collider);
     const float away = Distance(collider->ClosestPoint(hand.position()), hand.position());
-    if (!thing || away > nearest || !thing->MayTake()) continue;
+    if (!thing || away > nearest || !thing->MayTake() || QueltWorldClicks::Passes(*collider)) continue;
     best = thing;
     nearest = away;
   }
@@ -37,7 +38,8 @@ HandHeld* HandHolding::Reachable(const Node& hand) const {
                                       {Physics::Filter::Usual, Physics::Filter::Pass});
   nearest = HandHeld::Far;
   for (const Physics::Hit& hit : std::span(hits, met)) {
-    if (rig->PassesThrough(*hit.collider) || hit.distance > nearest) continue;
+    if (rig->PassesThrough(*hit.collider) || hit.distance > nearest || QueltWorldClicks::Passes(*hit.collider))
+      continue;
     nearest = hit.distance;
     best = ThingOf(*hit.collider);
   }

@@ -3,6 +3,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/carrying/CarryRules.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -67,7 +68,8 @@ bool HeadsetGrab::InSight(const RuntimeMadeObject& thing, Vector3 from, Vector3 
   const size_t count = Physics::CastAll({from, to - from}, hits, length, {Physics::Filter::All, Physics::Filter::Pass});
   return std::all_of(hits, hits + count, [&](const Physics::Hit& hit) {
     const Node& other = hit.collider->node();
-    return other.IsBelow(thing.node()) || other.IsBelow(rig->node()) || other.Above<PlayerNetworkSetup>();
+    return other.IsBelow(thing.node()) || other.IsBelow(rig->node()) || other.Above<PlayerNetworkSetup>() ||
+           QueltWorldClicks::Passes(*hit.collider);
   });
 }
 
@@ -80,7 +82,7 @@ RuntimeMadeObject* HeadsetGrab::Reachable(Hand hand) const {
   const size_t count = Physics::TouchBall(from.position(), WidestRadius, around);
   for (Collider* collider : std::span(around, count)) {
     auto* thing = collider->node().Above<RuntimeMadeObject>();
-    if (!thing || Holds(thing->node())) continue;
+    if (!thing || Holds(thing->node()) || QueltWorldClicks::Passes(*collider)) continue;
     const float distance = Distance(from.position(), Nearest(thing->node(), from.position()));
     if (distance > thing->Props().grabRadius || distance >= nearest ||
         Judge(*thing, hand) != GrabPolicy::Verdict::Allowed)
@@ -93,7 +95,8 @@ RuntimeMadeObject* HeadsetGrab::Reachable(Hand hand) const {
   const size_t met = Physics::CastAll({from.position(), from.forward()}, hits, FarthestReach,
                                       {Physics::Filter::Usual, Physics::Filter::Pass});
   for (const Physics::Hit& hit : std::span(hits, met)) {
-    if (rig->PassesThrough(*hit.collider) || hit.distance >= nearest) continue;
+    if (rig->PassesThrough(*hit.collider) || hit.distance >= nearest || QueltWorldClicks::Passes(*hit.collider))
+      continue;
     nearest = hit.distance;
     best = hit.collider->node().Above<RuntimeMadeObject>();
   }

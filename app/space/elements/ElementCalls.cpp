@@ -37,10 +37,14 @@ void ElementCalls::ShowHere(bool visible) {
   element().SetMeshRenderer(visible);
 }
 
-bool ElementCalls::SeenInRoom(const RuntimeMadeObject& element) {
+bool ElementCalls::ShownInRoom(const RuntimeMadeObject& element) {
   const auto* calls = element.node().Get<ElementCalls>();
+  return calls && calls->roomShows_ ? *calls->roomShows_ : element.isMeshVisible;
+}
+
+bool ElementCalls::SeenInRoom(const RuntimeMadeObject& element) {
   const RuntimeMadeObject* above = element.HangsUnder();
-  return (calls && calls->roomShows_ ? *calls->roomShows_ : element.isMeshVisible) && (!above || SeenInRoom(*above));
+  return ShownInRoom(element) && (!above || SeenInRoom(*above));
 }
 
 void ElementCalls::RPC_SetMeshRenderer(bool visible, const SentBy& by) {

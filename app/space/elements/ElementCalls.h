@@ -9,8 +9,10 @@ struct SentBy;
 class ElementCalls final : public Component {
  public:
   void OnCreate() override;
-  void ShowHere(bool visible);                               // for the person here alone
-  static bool SeenInRoom(const RuntimeMadeObject& element);  // whatever the person here sees of it
+  void ShowHere(bool visible);  // for the person here alone
+  // Whatever the person here sees of it: whether it is shown, and whether what it hangs under is, too.
+  static bool ShownInRoom(const RuntimeMadeObject& element);
+  static bool SeenInRoom(const RuntimeMadeObject& element);
 
  private:
   RuntimeMadeObject& element() const;

@@ -1,24 +1,34 @@
 // What is away is as good as deleted: for the eyes, for clicks and prompts, and for whatever looks for things.
 #include "app/activity/characters/QueltNavMesh.h"
+#include "app/activity/clues/KitSettings.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/kit/KitCamera.h"
+#include "app/activity/kit/KitScanner.h"
 #include "app/activity/zones/GateState.h"
 #include "app/activity/zones/QueltZonePresence.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/world/LocalPlayerProbe.h"
+#include "app/files/models/QueltPartMerge.h"
+#include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/QueltSpawnPlaceholder.h"
+#include "base/Workers.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/WorldPointer.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
+#include "tests/support/engine/GlbFile.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -70,6 +80,31 @@ struct AwayTest : AmongLearnersTest {
   std::vector<uint8_t> Picture() {
     aside->Render();
     return Device::Read(*target).rgba;
+  }
+  // Four small panes that are drawn as one mesh, before two sides of a thing.
+  void AddPanes(Node& thing) {
+    GlbFile file;
+    file.Add("materials", {{"doubleSided", true}});
+    file.Add("meshes", {{"primitives", Json::array({{{"attributes",
+                                                      {{"POSITION", file.Floats({0, 0, 0, 0, 0.5f, 0, 0, 0, 0.5f}, 3)},
+                                                       {"NORMAL", file.Floats({1, 0, 0, 1, 0, 0, 1, 0, 0}, 3)}}},
+                                                     {"material", 0}}})}});
+    file.json["scenes"] = Json::array({{{"nodes", Json::array()}}});
+    for (int i = 0; i < 4; ++i) {
+      const Json place = {i % 2 ? 0.6 : -0.6, i / 2 * 0.2, 0};
+      file.json["scenes"][0]["nodes"].push_back(file.Add("nodes", {{"mesh", 0}, {"translation", place}}));
+    }
+    const Own<Model> model = Model::Load(file.Bytes());
+    const auto wait = [this] {
+      Workers::Finish();
+      stage.Frame();
+    };
+    while (!model->Done()) wait();
+    Node* placed = model->Place(thing);
+    placed->SetActive(true);
+    QUELT::GlbTools::QueltPartMerge::Attach(model, Ref<Node>(placed)).Forget();
+    for (int i = 0; i < 8; ++i) wait();
+    ASSERT_TRUE(placed->Get<QUELT::GlbTools::QueltPartMerge>());
   }
   static bool Offered(const char* id) {
     const QueltInteractable* one = QueltInteractable::Focused();
@@ -183,11 +218,83 @@ TEST_F(AwayTest, ADoorThatFadedOpenLeavesNothing) {
   stage.Run(1);
   const std::vector<uint8_t> empty = Picture();
   Box().node().SetPosition(place);
+  AddPanes(Box().node());
   Box().SetElementBlob(
       R"({"gate":{"kind":"door","admins":"same","opens":{"by":"fade","seconds":0.2}},"info":{"title":{"en":"Door"}}})");
   ASSERT_TRUE(Until([&] { return Picture() != empty; }, 3));
   GateState::Ask("13", true, nullptr);
   ExpectGone(empty, "open", true);
+}
+
+TEST_F(AwayTest, APictureThatIsTheSkyHangsNowhere) {
+  Open();
+  stage.MoveMouse(keypad);
+  const auto isMet = [&] {
+    const std::string finds = Finds(true);
+    return finds.find("keypad") != finds.npos || finds.find("camera") != finds.npos;
+  };
+  ASSERT_TRUE(Until(isMet, 3));
+  Box().SetElementBlob(R"({"mode":"sky"})");
+  EXPECT_TRUE(Until([&] { return !isMet(); }, 3)) << Finds(true);
+}
+
+TEST_F(AwayTest, TheScannerReadsOnlyWhatIsSeen) {
+  Open();
+  Thing("11").SetElementBlob(R"({"players":{"roles":[],"teams":[],"kit":{"tools":["scanner"]}}})");
+  Box().SetElementBlob(R"({"item":{}})");
+  ASSERT_TRUE(Until([] { return KitSettings::Now() != nullptr; }));
+  Node& eye = stage.Find("Eye");
+  eye.SetRotation(Quaternion::Looking(place - eye.position()));
+  stage.MoveMouse(Screen::Size() / 2);
+  KitScanner::Open();
+  const auto reads = [&] {
+    return stage.Find("QueltKitScanner/Pointer/Plate").Below<Label>()->text() !=
+           Quelt::UI::QueltLoc::Get("kit.scanner.nothing");
+  };
+  ASSERT_TRUE(Until(reads, 3));
+  const std::string lena = std::to_string(Come("lena").actor());
+  const struct {
+    const char* how;
+    std::function<void(bool)> put;  // away, or back
+  } ways[]{{"taken", [&](bool away) { Net::SetRoomInfo("it.13", away ? RoomValue(lena) : RoomValue()); }},
+           {"to be found", [&](bool away) { Net::SetRoomInfo("ih.13", away ? RoomValue("0") : RoomValue()); }},
+           {"hidden", [&](bool away) { Box().Play("RPC_SetMeshRenderer", !away); }}};
+  for (const auto& way : ways) {
+    way.put(true);
+    EXPECT_TRUE(Until([&] { return !reads(); }, 3)) << way.how;
+    way.put(false);
+    EXPECT_TRUE(Until(reads, 3)) << way.how;
+  }
+  // While it loads, a cube turns there.
+  DestroyNow(*Box().node().Child("Body"));
+  QueltSpawnPlaceholder::Show(Box().node());
+  stage.Run(0.5);
+  ASSERT_TRUE(Box().node().Child("SpawnPlaceholder"));
+  EXPECT_FALSE(reads());
+}
+
+// This device decides what is in the area, and shows everything to whoever builds at it.
+TEST_F(AwayTest, WhatSomebodyHasStaysAwayWhileAnotherBuilds) {
+  Open();
+  Box().SetElementBlob(R"({"item":{}})");
+  const auto isInArea = [] {
+    return std::ranges::count(QueltZonePresence::ObjectsIn(QueltZone::Find("11")), "13") > 0;
+  };
+  ASSERT_TRUE(Until(isInArea, 3));
+  Net::SetRoomInfo("it.13", std::to_string(Come("lena").actor()));
+  ASSERT_TRUE(Until([&] { return !isInArea(); }, 3));
+  bool editing = true;
+  EditMode::editors->Add([&] { return editing; });
+  EXPECT_FALSE(Until(isInArea, 2));
+  editing = false;
+}
+
+TEST_F(AwayTest, AScriptTurnsWhatEverybodySeesAndNotWhatOneSeesAlone) {
+  Open();
+  Box().node().Get<ElementCalls>()->ShowHere(false);
+  TestPage page;
+  page.Run({AtStart({Block("appearance_inverse_visibility", {{"target", "13"}})})});
+  EXPECT_TRUE(Until([] { return !ElementCalls::ShownInRoom(Box()); }, 3)) << "the others saw it";
 }
 
 }  // namespace

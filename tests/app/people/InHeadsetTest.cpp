@@ -395,6 +395,13 @@ TEST_F(InHeadset, TheGripTakesWhatTheHandTouchesOrPointsAt) {
   EXPECT_TRUE(far.Get<QueltNetworkTransform>()->IsHeld());
   Near(far.position(), {2, 1.2f, 0.4f}, 0.02f);
   grip(0);
+  // Nobody sees a curtain that a script has hidden: it covers nothing, and no hand takes it.
+  Node& curtain = place({1.2f, 1.2f, 0.4f});
+  curtain.Get<RuntimeMadeObject>()->SetMeshRenderer(false);
+  grip(1);
+  EXPECT_FALSE(curtain.Get<QueltNetworkTransform>()->IsHeld());
+  EXPECT_TRUE(far.Get<QueltNetworkTransform>()->IsHeld());
+  grip(0);
 }
 
 TEST(SurfacePolicy, SaysWhatBearsPeople) {

@@ -9,6 +9,7 @@
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
 #include "engine/physics/Physics.h"
@@ -45,7 +46,7 @@ std::string FirstBefore(const RuntimeMadeObject& element) {
   std::ranges::sort(hits, {}, &Physics::Hit::distance);
   for (const Physics::Hit& hit : hits) {
     const Node& met = hit.collider->node();
-    if (met.Above<PlayerNetworkSetup>()) continue;
+    if (met.Above<PlayerNetworkSetup>() || QueltWorldClicks::Passes(*hit.collider)) continue;
     const auto* other = met.Above<RuntimeMadeObject>();
     if (other == &element) return "";
     return other && !other->objectApiID.empty() ? other->objectApiID + " (" + met.name + ")" : met.name;

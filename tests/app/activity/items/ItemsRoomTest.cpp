@@ -15,6 +15,7 @@
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SharedValues.h"
+#include "app/blocks/pages/ProjectRepository.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/classroom/boards/QueltWhiteboard.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -580,6 +581,23 @@ TEST_F(ItemsRoomTest, WhoDecidesDoesNotAnswerWithTheirOwnEyes) {
   looks.ShowHere(true);
   Take(*ben);
   EXPECT_EQ(Holder(), "") << "and shows it to us alone";
+}
+
+// Her program asks for a key that nobody has found yet.
+TEST_F(ItemsRoomTest, AScriptThatHidesWallsGivesNoHiddenItemAway) {
+  Open(R"(,"hidden":true)");
+  const auto addPage = [](const char* block) {
+    UnifiedPageDocument page;
+    page.PageId = page.PageName = block;
+    page.Roots = {AtStart({Block(block, {{"target", "12"}})})};
+    ProjectRepository::Instance().UpsertPage(std::move(page));
+  };
+  addPage("appearance_set_visibility");
+  Take(*lena);
+  EXPECT_EQ(Holder(), "");
+  addPage("items_visibility");
+  Take(*lena);
+  EXPECT_EQ(Holder(), Number(*lena)) << "a script may have shown it to her";
 }
 
 TEST_F(ItemsRoomTest, ScriptsGiveTakeAndHearOfIt) {
