@@ -441,9 +441,14 @@ TEST_F(Characters, GreetsEverybodyOnce) {
   Ada().OnPhraseSaid.Listen([&more](const std::string&) { ++more; });
   Pass(12);  // the shortest time between two
   EXPECT_EQ(more, 0);
+  Ada().element().SetMeshRenderer(false);
   NewSession::For(*QueltCreatorNet::Me());
-  EXPECT_TRUE(space.Until([&] { return more > 0 || QueltCreatorNet::RoomInfo("chg.24").empty(); }, 10))
-      << "whoever begins anew is greeted anew";
+  ASSERT_TRUE(space.Until([] { return QueltCreatorNet::RoomInfo("chg.24").empty(); }, 10));
+  PlayerMovement::Instance()->changeMyPosition({0, 0, 2});
+  Pass(3);
+  EXPECT_EQ(more, 0) << "who is hidden greets nobody";
+  Ada().element().SetMeshRenderer(true);
+  EXPECT_TRUE(space.Until([&] { return more > 0; }, 10)) << "whoever begins anew is greeted anew";
 }
 
 // It begins at a point, until its maker puts it elsewhere.
@@ -522,6 +527,12 @@ TEST_F(Characters, ScriptsSendThemAroundWhatStandsThere) {
   EXPECT_EQ(near.Int(), 0);
   PlayerMovement::Instance()->changeMyPosition({4, 0, 1.5f});
   EXPECT_TRUE(space.Until([&] { return near.Int() == 1; }, 3));
+  Ada().element().SetMeshRenderer(false);
+  for (const float away : {20.0f, 1.5f}) {
+    PlayerMovement::Instance()->changeMyPosition({4, 0, away});
+    space.Until([] { return false; }, 1);
+  }
+  EXPECT_EQ(near.Int(), 1) << "nobody comes near who is hidden";
 }
 
 TEST(Speech, LastsAsLongAsItsVoiceOrItsWords) {

@@ -21,6 +21,8 @@
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltPerfProbe.h"
+#include "app/people/pointing/Presence.h"
+#include "app/people/pointing/QueltHandTouch.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "engine/animation/Animator.h"
@@ -402,6 +404,28 @@ TEST_F(InHeadset, TheGripTakesWhatTheHandTouchesOrPointsAt) {
   EXPECT_FALSE(curtain.Get<QueltNetworkTransform>()->IsHeld());
   EXPECT_TRUE(far.Get<QueltNetworkTransform>()->IsHeld());
   grip(0);
+}
+
+TEST_F(InHeadset, AHandFeelsOnlyWhatIsThere) {
+  Node& card = stage.Add("Card");
+  card.SetPosition({0.5f, 1.2f, 0.4f});
+  auto& touch = card.Add<QueltHandTouch>();
+  touch.area =
+      Action<Bounds&>([&](Bounds& area) { area = {card.position() - One * 0.1f, card.position() + One * 0.1f}; });
+  touch.available = Action<bool&>([](bool&) {});
+  int gripped = 0;
+  touch.Gripped.Listen(Action<bool>([&](bool) { ++gripped; }));
+  headset.hand(Hand::Right).position = {0.5f, 1.2f, 0.4f};
+  const auto grip = [&] {
+    for (const float way : {0.0f, 1.0f}) {
+      headset.hand(Hand::Right).grip = way;
+      stage.Run(0.3);
+    }
+    return std::exchange(gripped, 0);
+  };
+  EXPECT_EQ(grip(), 1);
+  const Presence::Limit taken(card, Presence::Away);
+  EXPECT_EQ(grip(), 0);
 }
 
 TEST(SurfacePolicy, SaysWhatBearsPeople) {

@@ -3,6 +3,7 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltTagFacing.h"
+#include "app/people/pointing/Presence.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/map/MapBlip.h"
@@ -46,7 +47,7 @@ TEST_F(RoomScreenTest, TheMapMarksWhoIsNearAndKeepsItsBounds) {
   EXPECT_EQ(map->size(), 34);
   stage.Run(0.2);
   EXPECT_EQ(Marks(), 1);
-  friendly.SetActive(false);
+  const Presence::Limit hidden(friendly, Presence::Unseen);
   stage.Run(0.2);
   EXPECT_EQ(Marks(), 0);
 }
