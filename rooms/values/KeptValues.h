@@ -70,6 +70,7 @@ inline constexpr Row Table[]{
     {Room, "quelt.placed", Master, Closed},  // how many elements stand in it
     {Room, "quelt.before.*", Edit, Moment},  // what isn't saved yet
     {Room, "quelt.removed.*", Edit, Moment},
+    {Room, "quelt.letGo", Edit, Moment},  // the last maker didn't want to save
     {Room, "quelt.saved", Edit, Moment},
     {Room, "quelt.saves", Edit, Moment},
     {Room, "cobblenew_locks", Write, Moment},  // pages in somebody's hand

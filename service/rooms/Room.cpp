@@ -1,6 +1,7 @@
 #include "service/rooms/Room.h"
 
 #include "base/Log.h"
+#include "rooms/wire/UnsavedChanges.h"
 #include "service/storage/DocumentNames.h"
 
 using Protocol::Say;
@@ -33,6 +34,13 @@ void Room::Begin() {
 void Room::NoteDocuments(const std::string& user, std::string_view said) {
   const std::set<std::string> documents = DocumentsIn(said);
   if (!documents.empty() && !user.empty()) front_.Named(state_->name(), user, documents);
+}
+
+bool Room::HoldsUnsavedWork() const {
+  const RoomTable& info = state_->properties();
+  return !info.Find(UnsavedChanges::LetGo) && std::ranges::any_of(info.begin(), info.end(), [](const auto& entry) {
+    return entry.key.text() && entry.key.text()->starts_with(UnsavedChanges::Before);
+  });
 }
 
 void Room::End() {

@@ -65,6 +65,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   std::vector<RoomSeat> SeatsOf(const std::string& user) const;     // those whose line is up
   std::string WhoEdits(std::string_view page) const;                // his account; empty: nobody does
   void SessionEnded() { state_->ForgetLeft(); }
+  bool HoldsUnsavedWork() const;  // changes to its scene, which nobody has let go
   void End();
 
  private:

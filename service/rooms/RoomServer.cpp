@@ -67,7 +67,7 @@ void RoomServer::Open(const std::filesystem::path& folder) {
         continue;
       }
       Listed& listed = Enlist(std::move(state), Choose());
-      if (!listed.places) CloseWhenEmpty(listed);
+      if (!listed.places) CloseWhenEmpty(listed, listed.emptyKept / 1000.0);
     }
     Look();
   });
@@ -92,7 +92,7 @@ void RoomServer::PlaceFreed(uint64_t room) {
     auto found = rooms_.find(room);
     if (found == rooms_.end()) return;
     Count(found->second, -1);
-    if (!found->second.places) CloseWhenEmpty(found->second);
+    if (!found->second.places) CloseWhenEmpty(found->second, found->second.emptyKept / 1000.0);
   });
 }
 
@@ -248,19 +248,36 @@ bool RoomServer::WasShown(int64_t person, int64_t by, const std::set<std::string
   });
 }
 
-void RoomServer::CloseWhenEmpty(Listed& listed) {
-  uint64_t id = listed.room->id();
-  listed.emptyTimer = lobby_.After(listed.emptyKept / 1000.0, [this, id] {
+void RoomServer::CloseWhenEmpty(Listed& listed, double after) {
+  listed.emptyTimer = lobby_.After(after, [this, id = listed.room->id()] {
     auto found = rooms_.find(id);
     if (found == rooms_.end() || found->second.places) return;
-    std::shared_ptr<Room> room = found->second.room;
-    {
-      std::lock_guard counting(peopleLock_);
-      guests_.erase(found->second.name);
-    }
-    rooms_.erase(found);
-    room->loop().Do([room] { room->End(); });
+    found->second.rests ? CloseRoom(id) : RestOrClose(id);
   });
+}
+
+// Only the room's own thread knows what is in it. Somebody may come meanwhile, and leave again.
+void RoomServer::RestOrClose(uint64_t id) {
+  const std::shared_ptr<Room> room = rooms_.at(id).room;
+  room->loop().Do([this, room, id, timer = rooms_.at(id).emptyTimer] {
+    lobby_.Do([this, id, timer, rests = room->HoldsUnsavedWork()] {
+      auto found = rooms_.find(id);
+      if (found == rooms_.end() || found->second.emptyTimer != timer) return;
+      if (!rests) return CloseRoom(id);
+      found->second.rests = true;
+      CloseWhenEmpty(found->second, UnsavedKept);
+    });
+  });
+}
+
+void RoomServer::CloseRoom(uint64_t id) {
+  auto found = rooms_.extract(id);
+  {
+    std::lock_guard counting(peopleLock_);
+    guests_.erase(found.mapped().name);
+  }
+  std::shared_ptr<Room> room = found.mapped().room;
+  room->loop().Do([room] { room->End(); });
 }
 
 // --- The lobby
@@ -361,6 +378,7 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
     peer.Charge(0.5);  // whoever tries one scene after the other gets ever slower answers
     return Fail(peer, Protocol::NotAllowed, "This scene is private or asks for its password");
   }
+  if (listed && listed->rests && !rights.edits) return Fail(peer, Protocol::NoRoom, "The room no longer exists");
   if (WasSentOut(peer.user, *scene, listed ? listed->match : std::string(MatchOf(options.properties)))) {
     return Fail(peer, Protocol::SentOut, "You were sent out of this room");
   }
@@ -377,6 +395,7 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   Count(*listed, 1);
   Note(listed->name, peer.user);
   if (listed->emptyTimer) lobby_.Cancel(std::exchange(listed->emptyTimer, 0));
+  listed->rests = false;
   std::shared_ptr<Peer> self = visitors_.extract(&peer).mapped().peer;
   self->MoveTo(listed->room->loop(), [room = listed->room, self, nickname, properties, rights] {
     room->Enter(self, nickname, properties, rights);
@@ -408,22 +427,26 @@ bool RoomServer::WasSentOut(const std::string& user, int64_t scene, const std::s
   });
 }
 
-// The oldest that has a place, so that people meet instead of spreading out.
+// The oldest that has a place, so that people meet instead of spreading out. Only who may edit finds one that rests,
+// and only if nobody is in another: a class begins with a fresh room, and its trainer comes to the class.
 RoomServer::Listed* RoomServer::Match(const RoomTable& expected, const std::string& user) {
-  std::map<int64_t, bool> open{{0, true}};  // by scene
+  std::map<int64_t, RoomRights> rights{{0, {}}};  // by scene
   auto fits = [&](const Listed& listed) {
     return std::all_of(expected.begin(), expected.end(), [&](const RoomTable::Entry& entry) {
       const RoomValue* value = listed.shown.Find(entry.key);
       return value && *value == entry.value;
     });
   };
+  Listed* resting = nullptr;
   for (auto& [id, listed] : rooms_) {
     if (listed.places >= listed.most || !fits(listed)) continue;
-    auto [known, fresh] = open.try_emplace(listed.scene, false);
-    if (fresh) known->second = ask_(user, listed.scene).enter;
-    if (known->second && !IsAnothers(listed, user)) return &listed;
+    auto [known, fresh] = rights.try_emplace(listed.scene);
+    if (fresh) known->second = ask_(user, listed.scene);
+    if (!known->second.enter || IsAnothers(listed, user)) continue;
+    if (!listed.rests) return &listed;
+    if (!resting && known->second.edits) resting = &listed;
   }
-  return nullptr;
+  return resting;
 }
 
 RoomServer::Listed& RoomServer::Enlist(std::unique_ptr<RoomState> state, NetLoop& loop) {

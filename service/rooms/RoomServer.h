@@ -24,6 +24,7 @@ class RoomServer final : Peer::Home, Room::Front {
   // no room waits.
   std::function<std::optional<std::vector<std::string>>(int64_t scene)> offers = [](int64_t) { return std::nullopt; };
   static constexpr size_t FewPlaces = 300, MostRooms = 50;                                             // of one opener
+  static constexpr double UnsavedKept = 24 * 3600;                                                     // seconds
   static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = RoomClock::NotedEvery / 1000.0;  // seconds
 
   explicit RoomServer(
@@ -62,6 +63,7 @@ class RoomServer final : Peer::Home, Room::Front {
     std::set<std::string> sentOut;  // users who don't come back as long as the room lives
     uint32_t places = 0, most = 0, emptyKept = 0;
     uint64_t emptyTimer = 0;
+    bool rests = false;  // empty, but its makers have left something unsaved there: it waits for them
   };
   struct Visitor {
     std::shared_ptr<Peer> peer;
@@ -99,7 +101,9 @@ class RoomServer final : Peer::Home, Room::Front {
   bool IsAnothers(const Listed& room, const std::string& user) const;
   bool WasSentOut(const std::string& user, int64_t scene, const std::string& match) const;
   Listed& Enlist(std::unique_ptr<RoomState> state, NetLoop& loop);
-  void CloseWhenEmpty(Listed& listed);
+  void CloseWhenEmpty(Listed& listed, double after);
+  void RestOrClose(uint64_t room);
+  void CloseRoom(uint64_t room);
   void Count(Listed& listed, int people);
   void Note(const std::string& room, const std::string& user);
   void Fail(Peer& peer, int code, const char* message);

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "rooms/wire/UnsavedChanges.h"
 #include "service/rooms/RoomClock.h"
 #include "service/rooms/RoomStore.h"
 #include "tests/rooms/House.h"
@@ -66,6 +67,35 @@ struct Line final : WebSocket::Listener {
   std::atomic<int> failure = 0, closed = 0;
 };
 }  // namespace
+
+// Who may edit its scene finds it again, also much later. Others begin with a new one.
+TEST_F(DoorTest, AnEmptyRoomWithUnsavedChangesWaitsForItsMakers) {
+  house_->rights = [](const std::string& user, int64_t) { return RoomRights{.edits = user == "1"}; };
+  Guest &maker = Connect("Maker", "1"), &learner = Connect("Learner", "2");
+  RoomClient::Options closes = Keyed("scene:7");
+  closes.emptyKept = 0;
+  const auto leave = [&](Guest& who) {
+    who.client->Leave();
+    return guests_.Until([&] { return who.client->ready() && !who.In(); });
+  };
+  const auto finds = [&](Guest& who) {
+    failures_.clear();
+    who.client->JoinMatch({{"MatchKey", "scene:7"}});
+    EXPECT_TRUE(guests_.Until([&] { return who.In() || !failures_.empty(); }));
+    return who.In() && leave(who);
+  };
+  for (const char* last : {UnsavedChanges::Before, UnsavedChanges::LetGo}) {
+    SCOPED_TRACE(last);
+    maker.client->JoinOrCreate({{"MatchKey", "scene:7"}}, std::string("scene-7-together-") + last, closes);
+    ASSERT_TRUE(guests_.Until([&] { return maker.In(); }));
+    maker.client->SetRoomProperties({{std::string(UnsavedChanges::Before) + "12", "{}"}});
+    maker.client->SetRoomProperties({{last, true}});
+    ASSERT_TRUE(guests_.Until([&] { return maker.client->room()->properties.Find(last); }));
+    ASSERT_TRUE(leave(maker));
+    ASSERT_TRUE(guests_.Until([&] { return !finds(learner); }));
+    EXPECT_EQ(finds(maker), last == UnsavedChanges::Before);
+  }
+}
 
 TEST_F(DoorTest, ARoomAsksForTheRightsOfItsScene) {
   Guest &owner = Connect("Owner", "1"), &spy = Connect("Spy", "2");

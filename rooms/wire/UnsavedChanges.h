@@ -1,0 +1,9 @@
+#pragma once
+
+// What a room's properties say of changes that nobody has saved yet. They end with the room.
+namespace UnsavedChanges {
+// With the id of an element of its scene: the record as it was before its makers changed it.
+inline constexpr const char* Before = "quelt.before.";
+// The last maker has left and didn't want to save: the room needs to wait for nobody.
+inline constexpr const char* LetGo = "quelt.letGo";
+}  // namespace UnsavedChanges
