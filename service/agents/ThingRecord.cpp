@@ -134,7 +134,7 @@ void ThingRecord::SetVector(const char* part, const Json& three) {
 
 void ThingRecord::SetName(const std::string& name) {
   if (sort == Document || sort == Character) content["Titre"] = name;
-  if (sort == Light || sort == Camera || sort == Model) content["Nom"] = name;
+  if (sort == Light || sort == Camera || sort == Model || sort == Text) content["Nom"] = name;
 }
 
 Json ThingRecord::Change(const Json& wanted) {

@@ -72,11 +72,16 @@ struct TPDocument final : IQueltRecord {
 struct TPTexte final : IQueltRecord {
   std::string properties;
   std::optional<std::string> idScene, Text, Couleur, Taille;
+  std::optional<std::string> Nom;  // none: it goes by its words
 
+  std::string RecordName() const override { return Nom.value_or(""); }
+  void SetRecordName(std::string_view name) override {
+    Nom = name == Text ? std::nullopt : std::optional<std::string>(name);
+  }
   std::string RecordProps() const override { return properties; }
   void SetRecordProps(std::string_view props) override { properties = props; }
   std::unique_ptr<IQueltRecord> Copy() const override { return std::make_unique<TPTexte>(*this); }
-  FIELDS(Via<QueltJsonBlob>(properties), OlderProps(properties), Id, idScene, Text, Couleur, Taille,
+  FIELDS(Via<QueltJsonBlob>(properties), OlderProps(properties), Id, idScene, Text, Couleur, Taille, UnlessNull(Nom),
          Inherited<ElementPose>(this), randomNumber, Inherited<ElementBody>(this))
 };
 

@@ -9,10 +9,11 @@
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Clock.h"
+#include "rooms/wire/UnsavedChanges.h"
 
 namespace {
 
-constexpr std::string_view Prefix = "quelt.before.";
+constexpr std::string_view Prefix = UnsavedChanges::Before;
 constexpr double JustNow = 5, ToKnow = 3;  // seconds: by then the room has told what was changed and what is saved
 
 const std::string* Known(const std::string& id) {
@@ -111,9 +112,17 @@ void RoomBaseline::HearMove(QueltNetworkTransform& thing) {
 }
 
 void RoomBaseline::Remember(const std::string& id, std::string before) {
-  Multiplayer::Client().SetRoomProperties({{std::string(Prefix) + id, before}});
+  RoomTable changes{{std::string(Prefix) + id, before}};
+  const JoinedRoom* room = Multiplayer::Client().room();
+  if (room && room->properties.Find(UnsavedChanges::LetGo)) changes[UnsavedChanges::LetGo] = nullptr;
+  Multiplayer::Client().SetRoomProperties(changes);
   told_[id] = std::move(before);
   marked_.insert(id);
+}
+
+void RoomBaseline::LetGo() {
+  const JoinedRoom* room = Multiplayer::Client().room();
+  if (room && room->players.size() == 1) Multiplayer::Client().SetRoomProperties({{UnsavedChanges::LetGo, true}});
 }
 
 // ---- what is saved
@@ -153,8 +162,13 @@ void RoomBaseline::HearRoom(const RoomTable& changes) {
     marked_.erase(*id);
     const bool ours = settled_.erase(*id);
     auto touched = touched_.find(*id);
-    if (touched != touched_.end() && now - touched->second < JustNow)
-      unsure_[*id] = {now + ToKnow, ours ? Saved(*id) : ""};
+    if (touched == touched_.end() || now - touched->second >= JustNow) continue;
+    // It may have been changed since we saved it. If the room doesn't know at once how it was saved, somebody else who
+    // saves now takes the saved state for a newer one, and puts the thing back.
+    if (const std::string saved = ours ? Saved(*id) : ""; !saved.empty())
+      Remember(*id, saved);
+    else
+      unsure_[*id] = {now + ToKnow, ""};
   }
   Wake();
 }

@@ -19,6 +19,7 @@ class RoomBaseline final : public Component {
   std::shared_ptr<IQueltRecord> Before(const RuntimeMadeObject& element) const;
   std::shared_ptr<IQueltRecord> BeforeRemoval(const IQueltRecord& saved) const;
   void Settle(const std::set<std::string>& open);  // all is saved but these
+  static void LetGo();                             // who leaves doesn't want to save: the room won't wait for them
 
   // As long as one of these lives, what changes is what others have saved.
   struct Quietly {

@@ -20,10 +20,10 @@ constexpr ElementKind::Sort Records{
     [](const IQueltRecord& record) { return Record::Write(static_cast<const T&>(record)); },
     [](const IQueltRecord& record) { return dynamic_cast<const T*>(&record) != nullptr; },
     [](const IQueltRecord& record) {
+      std::string name = record.RecordName();
       if constexpr (requires(const T& text) { text.Text; })
-        return static_cast<const T&>(record).Text.value_or("");
-      else
-        return record.RecordName();
+        if (name.empty()) name = static_cast<const T&>(record).Text.value_or("");
+      return name;
     },
     [](const IQueltRecord& record) {
       auto& exact = static_cast<const T&>(record);

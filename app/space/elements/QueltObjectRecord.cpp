@@ -110,14 +110,17 @@ void QueltObjectRecord::FillLive(const RuntimeMadeObject& element, IQueltRecord&
   record.frozenPosition |= element.env;
   record.frozenRotation |= element.env;
   if (auto* body = element.node().Get<Body>(); body && record.mass <= 0) record.mass = body->mass();
-  record.SetRecordName(authored->RecordName().empty() ? element.myName : authored->RecordName());
   if (auto *text = dynamic_cast<TPTexte*>(&record), *words = dynamic_cast<TPTexte*>(element.objectData.get());
       text && words) {
     text->Text = words->Text;
     text->Couleur = words->Couleur;
     text->Taille = words->Taille;
-  } else if (auto* lamp = dynamic_cast<Lumiere*>(&record), *light = dynamic_cast<Lumiere*>(element.objectData.get());
-             lamp && light) {
+    text->Nom = words->Nom;
+  } else {
+    record.SetRecordName(authored->RecordName().empty() ? element.myName : authored->RecordName());
+  }
+  if (auto *lamp = dynamic_cast<Lumiere*>(&record), *light = dynamic_cast<Lumiere*>(element.objectData.get());
+      lamp && light) {
     lamp->Type = light->Type;
     lamp->Intensity = light->Intensity;
     lamp->Color = light->Color;
@@ -214,6 +217,7 @@ int32_t QueltObjectRecord::Diff(const IQueltRecord& saved, const IQueltRecord& l
   note(Visible, saved.isMeshVisible != live.isMeshVisible || saved.isActive != live.isActive);
   note(Grab, saved.grabbable != live.grabbable || saved.distanceGrabbable != live.distanceGrabbable);
   if (auto *was = dynamic_cast<const TPTexte*>(&saved), *is = dynamic_cast<const TPTexte*>(&live); was && is) {
+    note(Renamed, was->RecordName() != is->RecordName());
     note(Text, was->Text != is->Text || !SameWord(was->Couleur, is->Couleur) || !SameNumber(was->Taille, is->Taille));
   }
   if (auto *was = dynamic_cast<const Lumiere*>(&saved), *is = dynamic_cast<const Lumiere*>(&live); was && is) {
@@ -286,6 +290,7 @@ void QueltObjectRecord::ApplyText(RuntimeMadeObject& element, const TPTexte& now
   if (now.Couleur != wanted.Couleur && !wanted.Couleur.value_or("").empty())
     element.Tell("UpdateTextColor", *wanted.Couleur);
   if (auto size = Number(wanted.Taille); size && now.Taille != wanted.Taille) element.Tell("UpdateTextSize", *size);
+  if (!now.RecordName().empty() && wanted.RecordName().empty()) element.Tell("RPC_SetName", wanted.Text.value_or(""));
 }
 
 void QueltObjectRecord::ApplyLight(RuntimeMadeObject& element, const Lumiere& now, const Lumiere& wanted) {

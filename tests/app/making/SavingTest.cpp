@@ -55,6 +55,7 @@ TEST_F(SavingTest, EverythingIsAsItWasLeft) {
   space.Move("12", {1, 2, 3});
   Element("11").Tell("UpdateTextMessage", std::string("Hello"));
   Element("11").Tell("RPC_SetMeshRenderer", false);
+  Element("11").SetPhotonName("The sign");
   Element("11").Play("UpdateTextColor", std::string("#0000FF"));  // play is never saved
   Element("13").OnClickDelete();
   auto copying = Element("12").CloneObjectAt({4, 1, 4});
@@ -80,6 +81,7 @@ TEST_F(SavingTest, EverythingIsAsItWasLeft) {
   EXPECT_NEAR(second.Scale.x, lamp.Scale.x, 0.001f);
   EXPECT_EQ(Element("11").node().Below<ElementText>()->label->text(), "Hello");
   EXPECT_FALSE(Element("11").isMeshVisible);
+  EXPECT_EQ(Element("11").myName, "The sign");
   EXPECT_EQ(dynamic_cast<TPTexte&>(*Element("11").objectData).Couleur, "#FF0000");
   EXPECT_TRUE(Settles(0));
 }

@@ -46,6 +46,22 @@ TEST_F(TwoMakers, OneSavesForBoth) {
   EXPECT_TRUE(space.KeepAll()) << "there is nothing to ask, and nothing to save";
 }
 
+// What one of them changes in the moment after their own save is no older state that the other's save may put back.
+TEST_F(TwoMakers, ASaveKeepsWhatTheOtherHasChangedSinceTheirs) {
+  Meet();
+  for (const std::string& last : {"one", "two"}) {
+    SpaceVisit::Element("11").Tell("UpdateTextMessage", "before " + last);
+    ASSERT_TRUE(Comes("read 11", "before " + last));
+    ASSERT_TRUE(space.KeepAll());
+    SpaceVisit::Element("11").Tell("UpdateTextMessage", last);
+    ASSERT_TRUE(Comes("read 11", last));
+    EXPECT_EQ(There("save"), "saved");
+    EXPECT_EQ(There("read 11"), last);
+    EXPECT_EQ(Words("11"), last);
+    EXPECT_EQ(space.Saved().Textes[0].Text, last);
+  }
+}
+
 TEST_F(TwoMakers, BothDeleteTheSame) {
   Meet();
   other.Tell("delete 13");
