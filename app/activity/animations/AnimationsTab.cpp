@@ -131,7 +131,7 @@ void AnimationsTab::AddFiles(Node& page) {
                                   return QueltToasts::ShowKey("animations.nameTaken", ToastKind::Warning);
                                 const std::string name = read->animationName;
                                 block.animations.push_back(read->From(System()->Now()));
-                                Write(block);
+                                Edit([&](KeyframesBlock& now) { now = block; });
                                 OpenOne(name);
                               }},
                              "animations.files.take.tip");
@@ -153,7 +153,7 @@ void AnimationsTab::AddAnimation() {
   CustomAnimation made;
   made.animationName = FreeName(block.animations, "animations.defaultName");
   block.animations.push_back(made);
-  Write(block);
+  Edit([&](KeyframesBlock& now) { now = block; });
   OpenOne(made.animationName);
 }
 
@@ -167,7 +167,7 @@ void AnimationsTab::Change(F change) {
   if (open == block.animations.end()) return;
   change(*open);
   open_ = open->animationName;
-  Write(block);
+  Edit([&](KeyframesBlock& now) { now = block; });
   QueltInspectorTabs::Rebuild(Id());
 }
 
@@ -210,7 +210,7 @@ void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) 
           KeyframesBlock block{System()->animations};
           if (System()->Playing() && System()->Playing()->name == open_) System()->Stop();
           std::erase_if(block.animations, [&](auto& one) { return one.animationName == open_; });
-          Write(block);
+          Edit([&](KeyframesBlock& now) { now = block; });
           OpenOne("");
         }});
 }

@@ -51,11 +51,7 @@ void InfoTab::Register() {
 
 template <class F>
 void InfoTab::Change(F change, bool rebuild) {
-  if (!feature()) return;
-  InfoBlock block = feature()->block();
-  change(block);
-  Write(block);
-  if (rebuild) QueltInspectorTabs::Rebuild(Id());
+  Edit(change, rebuild);
 }
 
 void InfoTab::Show(Node& page, QueltInfo& card) {

@@ -158,9 +158,7 @@ void QueltInfo::SaveWantedSize() {
   if (!wantedSize_ || Clock::RealTime() < wantedAt_ + RestSeconds) return;
   const float size = *std::exchange(wantedSize_, std::nullopt);
   if (std::abs(size - block().HintScale()) < 1e-5f) return;
-  InfoBlock changed = block();
-  changed.hintSize = size;
-  Write(changed);
+  QueltRecords::Change(*this, [&](InfoBlock& changed) { changed.hintSize = size; });
   PreviewHint(size);
 }
 

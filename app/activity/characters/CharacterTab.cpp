@@ -27,11 +27,7 @@ std::vector<const QueltPoint*> CharacterTab::Points() {
 
 template <class F>
 void CharacterTab::Change(F change, bool rebuild) {
-  if (!feature()) return;
-  CharacterPlacement placement = feature()->block();
-  change(placement);
-  Write(placement);
-  if (rebuild) QueltInspectorTabs::Rebuild(Id());
+  Edit(change, rebuild);
 }
 
 // The definition comes later than the block, and may change by itself.

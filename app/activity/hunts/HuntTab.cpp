@@ -27,10 +27,7 @@ std::string HuntTab::Said(const RuntimeMadeObject& object) const {
 
 template <class F>
 void HuntTab::Change(F change) {
-  if (!feature()) return;
-  HuntBlock block = feature()->block();
-  change(block);
-  feature()->Write(block);
+  if (feature()) QueltRecords::Change(*feature(), change);
 }
 
 void HuntTab::Show(Node& page, QueltHunt& hunt) {

@@ -79,10 +79,8 @@ std::string ItemTab::Said(const RuntimeMadeObject& object) const {
 
 template <class F>
 void ItemTab::Change(F change) {
-  if (!feature()) return;
-  ItemBlock block = feature()->block();
-  change(block);
-  feature()->Write(block);  // others of its rows may follow from it: the page is built anew
+  // Others of its rows may follow from it: the page is built anew.
+  if (feature()) QueltRecords::Change(*feature(), change);
 }
 
 void ItemTab::Show(Node& page, QueltItem&) {

@@ -91,11 +91,7 @@ void PathTab::AddMotion(Node& page, std::string_view labelKey, const std::option
 
 template <class F>
 void PathTab::Change(F change, bool rebuild) {
-  if (!feature()) return;
-  PathBlock block = feature()->block();
-  change(block);
-  Write(block);
-  if (rebuild) QueltInspectorTabs::Rebuild(Id());
+  Edit(change, rebuild);
 }
 
 template <class F>

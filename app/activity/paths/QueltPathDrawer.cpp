@@ -286,7 +286,9 @@ void QueltPathDrawer::DropStop(size_t index, Vector3 place) {
   }
 }
 
-void QueltPathDrawer::SavePath(const PathBlock& block) { path_->Write(block); }
+void QueltPathDrawer::SavePath(const PathBlock& block) {
+  QueltRecords::Change(*path_, [&](PathBlock& now) { now = block; });
+}
 
 // ---- recording
 

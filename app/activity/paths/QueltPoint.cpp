@@ -33,7 +33,9 @@ Json QueltPoint::FromOlder(const Json& properties) {
 void QueltPoint::Save(const PointBlock& changed) {
   element().WhenKnown({this, [this, changed] {
                          Json properties = QueltBlob::Parse(element().CurrentProps());
-                         properties[Kind] = Record::ToTree(changed, Record::Blocks);
+                         Draft<PointBlock> draft(block());
+                         *draft = changed;
+                         properties[Kind] = draft.Onto(PartOf(properties, Kind));
                          if (changed.spawn)
                            properties["spawnpoint"] = true;
                          else

@@ -62,10 +62,7 @@ std::string DropSpotTab::Said(const RuntimeMadeObject& object) const { return Fe
 
 template <class F>
 void DropSpotTab::Change(F change) {
-  if (!feature()) return;
-  DropSpotBlock block = feature()->block();
-  change(block);
-  feature()->Write(block);
+  if (feature()) QueltRecords::Change(*feature(), change);
 }
 
 void DropSpotTab::Show(Node& page, QueltDropSpot& spot) {

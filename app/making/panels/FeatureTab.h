@@ -9,7 +9,7 @@ namespace Quelt::Creator {
 //   class ZoneTab final : public FeatureTab<Zone> {
 //    public:
 //     ZoneTab() : FeatureTab("zone", "zones.tab") {}
-//     void Show(Node& page, Zone& zone) override;  // its controls call `Write(the changed block)`
+//     void Show(Node& page, Zone& zone) override;  // its controls call `Edit([](ZoneBlock& block) { ... })`
 //   };
 template <class Feature>
 class FeatureTab : public InspectorTab {
@@ -30,7 +30,8 @@ class FeatureTab : public InspectorTab {
  protected:
   virtual void Show(Node& page, Feature& feature) = 0;
   Feature* feature() const { return feature_.Get(); }
-  // Changes only what `change` does to the block. `rebuild`: the page looks different with it.
+  // For everybody, only what `change` does to the block. The page shows it already, and stays, unless others have
+  // changed something meanwhile. `rebuild`: the page looks different with it.
   template <class F>
   void Edit(F change, bool rebuild = false) {
     if (!feature_) return;
@@ -38,14 +39,6 @@ class FeatureTab : public InspectorTab {
     QueltRecords::Change(*feature_, change);
     if (shown) QueltInspectorTabs::KeepPage(*this);
     if (rebuild) QueltInspectorTabs::Rebuild(Id());
-  }
-  // For everybody. The page shows it already, and stays, unless others have changed something meanwhile.
-  template <class Block>
-  void Write(const Block& changed) {
-    if (!feature_) return;
-    const bool shown = QueltInspectorTabs::ShowsAll(*this);
-    feature_->Write(changed);
-    if (shown) QueltInspectorTabs::KeepPage(*this);
   }
 
  private:

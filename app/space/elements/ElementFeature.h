@@ -54,9 +54,8 @@ class ElementFeatureBase : public Component {
 template <class Block>
 class ElementFeature : public ElementFeatureBase {
  public:
-  const Block& block() const { return *block_; }  // holds until the frame ends, also when somebody changes it
-  // For everybody, and here at once.
-  void Write(const Block& changed) { Tell(Record::ToTree(changed, Record::Blocks)); }
+  // Holds until the frame ends, also when somebody changes it. `QueltRecords::Change` changes it.
+  const Block& block() const { return *block_; }
 
  private:
   std::string Read(const Json& tree) final {

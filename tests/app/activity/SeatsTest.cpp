@@ -90,7 +90,7 @@ TEST_F(SeatsTest, OneWalksThereSitsDownAndGetsUp) {
   // Another place goes: they stay.
   SeatBlock block = Seat().block();
   block.Remove(1);
-  Seat().Write(block);
+  QueltRecords::Change(Seat(), [&](auto& now) { now = block; });
   stage.Run(0.2);
   EXPECT_TRUE(Sits());
   stage.Hold(Key::W);
@@ -136,7 +136,7 @@ TEST_F(SeatsTest, NobodyIsOfferedASeatBehindAClosedZone) {
   EXPECT_FALSE(Seat().Available(0));
   ZoneState::SetOn(QueltZone::Get("21"), false);
   EXPECT_TRUE(Seat().Available(0));
-  Seat().Write({.places = {{}}, .who = "role:cook"});
+  QueltRecords::Change(Seat(), [](auto& now) { now = {.places = {{}}, .who = "role:cook"}; });
   EXPECT_FALSE(Seat().Available(0)) << "only for cooks";
 }
 

@@ -52,9 +52,9 @@ TEST_F(ElementFeatureTest, StandsOnTheElementsThatHaveItsBlock) {
   QueltRecords::Changed->Listen(&Words(), [&](std::string_view kind, RuntimeMadeObject& element) {
     changed.push_back(std::string(kind) + " " + element.objectApiID);
   });
-  There()->Write({.opens = 30});
+  QueltRecords::Change(*There(), [](auto& now) { now.opens = 30; });
   EXPECT_EQ(There()->block().opens, 30);  // here at once
-  EXPECT_EQ(Words().CurrentProps(), R"({"size":4.0,"door":{"opens":30.0,"locked":false}})");
+  EXPECT_EQ(Words().CurrentProps(), R"({"size":4.0,"door":{"opens":30.0}})");
   Words().SetElementBlob(R"({"door":{"opens":"wide"}})");
   EXPECT_EQ(There()->block().opens, 90);
   There()->Remove();
