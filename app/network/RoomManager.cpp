@@ -10,6 +10,7 @@
 #include "app/network/InviteRules.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/QueltPhotonAuth.h"
+#include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
 #include "base/Log.h"
 #include "base/Random.h"
@@ -142,12 +143,8 @@ void RoomManager::LeaveForGood() {
 
 Routine RoomManager::LeaveAfterRoomSave() {
   if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) keeper->MarkLeavingOnPurpose();
-  QueltToasts::Show(QueltLoc::Get("hud.leaveAfterSave"), Quelt::UI::ToastKind::Info, 45);
-  double giveUp = Clock::RealTime() + 45;
-  while (joiningRoom && Multiplayer::InRoom() && VirtualWorldManager::RoomSaveUnderWay() && Clock::RealTime() < giveUp)
-    co_await NextFrame();
+  co_await UnsavedWork::SavesEnd();
   leaveAfterRoomSave = nullptr;
-  QueltToasts::DismissAll();
   if (joiningRoom && Multiplayer::InRoom()) LeaveForGood();
 }
 

@@ -2,6 +2,7 @@
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/QueltPhotonAuth.h"
+#include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Program.h"
@@ -23,7 +24,7 @@ void StartNetwork(Start& start) {
   start.BeforeFirstScene(QueltPhotonAuth::Bootstrap);
   start.BeforeFirstScene(HoldWhileScenesOpen);
   start.BeforeFirstScene([] {
-    Application::Now().mayClose.push_back(&VirtualWorldManager::MayQuit);
+    Application::Now().mayClose.push_back(&UnsavedWork::MayGo);
     Application::Now().ending.Listen(Action<>([] { (*VirtualWorldManager::leaving)(); }));
   });
 }

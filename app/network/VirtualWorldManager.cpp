@@ -12,6 +12,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/QueltPhotonAuth.h"
 #include "app/network/RoomManager.h"
+#include "app/network/UnsavedWork.h"
 #include "base/Log.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
@@ -169,26 +170,12 @@ void VirtualWorldManager::MarkLeavingOnPurpose() {
 }
 
 Routine VirtualWorldManager::LeaveAfterSave() {
-  QueltToasts::Show(QueltLoc::Get("hud.leaveAfterSave"), ToastKind::Info, SaveWait);
-  for (double begun = Clock::RealTime(); RoomSaveUnderWay() && Clock::RealTime() < begun + SaveWait;)
-    co_await NextFrame();
+  co_await UnsavedWork::SavesEnd();
   leaving_ = nullptr;
-  QueltToasts::DismissAll();
-  if (quitWanted_) {
-    quitAfterSave_ = true;
-    Application::Now().End();
-  } else {
-    LeaveNow();
-  }
+  LeaveNow();
 }
 
-bool VirtualWorldManager::MayQuit() {
-  VirtualWorldManager* keeper = Instance.Get();
-  if (!keeper || keeper->quitAfterSave_ || !RoomSaveUnderWay()) return true;
-  keeper->quitWanted_ = true;
-  if (!keeper->leaving_) keeper->leaving_ = keeper->Run(keeper->LeaveAfterSave());
-  return false;
-}
+bool VirtualWorldManager::RoomSaveUnderWay() { return UnsavedWork::IsSaving(); }
 
 void VirtualWorldManager::LeaveNow() {
   MarkLeavingOnPurpose();

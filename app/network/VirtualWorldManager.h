@@ -9,25 +9,25 @@
 class VirtualWorldManager final : public Component {
  public:
   static constexpr std::array<float, 5> RejoinWaits{1, 2, 4, 8, 16};
-  static constexpr double PlaceKept = 55, SaveWait = 45;  // seconds
+  static constexpr double PlaceKept = 55;  // seconds
   static inline Only<VirtualWorldManager> Instance;
   Event<> onLeaveRoom;  // home again
 
   void LeaveRoomAndLoadHomeScene();  // once the room is saved, if it is being saved
   void LeaveRoomAtOnce();
   void MarkLeavingOnPurpose();  // the line may go: nobody comes back
-  static bool RoomSaveUnderWay() { return (*roomSaves)(); }
+  static bool RoomSaveUnderWay();
   static bool SigningOut() { return (*signingOut)(); }
-  static bool MayQuit();  // while the room is being saved, the program ends after that
   static bool DropWillRejoin();
   static bool Stays();  // in a room, or back in it in a moment
   static bool CanRejoin(Cause cause);
   static bool CanGoBackIn();
   static void GoBackIn();
 
-  static inline PerRun<AnyOf<>> roomSaves, signingOut;
+  static inline PerRun<AnyOf<>> signingOut;
   static inline PerRun<Event<>> enterAgain, leftAfterDrop;
-  static inline PerRun<Event<>> leaving;  // the last word into the room, by who leaves it or ends the program
+  // The person leaves the room or ends the program, or is about to. What is held back for a moment is told now.
+  static inline PerRun<Event<>> leaving;
 
   void OnCreate() override;
   void OnEnable() override;
@@ -60,7 +60,7 @@ class VirtualWorldManager final : public Component {
   void Home(Cause lost);
 
   Ref<RunningRoutine> leaving_, coming_;
-  bool quitWanted_ = false, quitAfterSave_ = false, leaveWanted_ = false, rejoining_ = false, wasInRoom_ = false;
+  bool leaveWanted_ = false, rejoining_ = false, wasInRoom_ = false;
   bool elsewhere_ = false;  // the person has gone on at another device
   double toldFullAt_ = 0;
   Attempt attempt_ = Attempt::None;

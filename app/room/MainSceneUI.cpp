@@ -10,6 +10,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
@@ -26,7 +27,6 @@
 #include "base/Text.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/interface/canvas/HitTester.h"
-#include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -158,36 +158,8 @@ void MainSceneUI::changeMicStatus() {
 
 // ---- leaving
 
-namespace {
-PerRun<std::vector<std::function<Task<bool>()>>> questions;
-PerRun<bool> asksToClose, mayClose;
-
-Task<> AskThenClose() {
-  asksToClose.Get() = true;
-  mayClose.Get() = co_await MainSceneUI::MayLeave();
-  asksToClose.Get() = false;
-  if (mayClose.Get()) Application::Now().AskToClose();
-}
-}  // namespace
-
-void MainSceneUI::AskBeforeLeaving(std::function<Task<bool>()> ask) { questions->push_back(std::move(ask)); }
-
-Task<bool> MainSceneUI::MayLeave() {
-  const std::vector<std::function<Task<bool>()>> all = *questions;
-  for (const auto& ask : all) {
-    if (!co_await ask()) co_return false;
-  }
-  co_return true;
-}
-
-bool MainSceneUI::MayClose() {
-  if (std::exchange(mayClose.Get(), false)) return true;
-  if (!asksToClose.Get()) AskThenClose().Forget();
-  return false;
-}
-
-Routine MainSceneUI::AskAll() {
-  if (co_await MayLeave()) AskLeave();
+Routine MainSceneUI::SaveThenAsk() {
+  if (co_await UnsavedWork::MayGo()) AskLeave();
 }
 
 void MainSceneUI::AskLeave() {

@@ -1,8 +1,5 @@
 #pragma once
-#include <functional>
-
 #include "base/Only.h"
-#include "base/Task.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -21,12 +18,7 @@ class MainSceneUI final : public Component {
   void enableAllUI(bool show, bool controlMovement, bool controlRotation);
   void enableUpperMenu(bool usable) { upperMenu->SetInteractable(usable); }
   void enableRotation();
-  // Features add questions for people who are about to leave; they are asked one after another. False: the person
-  // stays.
-  static void AskBeforeLeaving(std::function<Task<bool>()> ask);
-  static Task<bool> MayLeave();  // asks all that, for whatever leads out of the room
-  static bool MayClose();        // the same before the program ends, which it does after the answers
-  void OnClickLeaveRoom() { Run(AskAll()); }
+  void OnClickLeaveRoom() { Run(SaveThenAsk()); }
   void AskLeave();
   void LeaveRoom();
   void CancelLeaveRoom();
@@ -39,6 +31,6 @@ class MainSceneUI final : public Component {
   void OnStart() override;
 
  private:
-  Routine AskAll();
+  Routine SaveThenAsk();
   Routine AskInPopup();
 };

@@ -12,7 +12,6 @@
 #include "app/room/WalkHint.h"
 #include "app/room/WorldScene.h"
 #include "content/spaces/FurnishedSpace.h"
-#include "engine/scene/Application.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -31,7 +30,6 @@ void AddScenes() {
 
 void StartRoom(Start& start) {
   start.Loaded(AddScenes);
-  start.BeforeFirstScene([] { Application::Now().mayClose.push_back(&MainSceneUI::MayClose); });
   start.Loaded(&LeftMenuManager::AddTools);
   start.Loaded(
       [] { QueltOnePanel::Add({"LeftMenu", &QueltToolsPanel::IsOpen, Action<>([] { QueltToolsPanel::Toggle(); })}); });

@@ -6,7 +6,16 @@
 
 namespace {
 PerRun<Application> application;
+PerRun<bool> asks;
+
+Task<> CloseIfAllAgree() {
+  const std::vector<std::function<Task<bool>()>> all = application->mayClose;
+  bool agree = true;
+  for (auto may = all.rbegin(); agree && may != all.rend(); ++may) agree = co_await (*may)();
+  asks = false;
+  if (agree) application->End();
 }
+}  // namespace
 
 Application& Application::Now() { return application; }
 
@@ -25,6 +34,5 @@ void Application::SetPaused(bool value) {
 }
 
 void Application::AskToClose() {
-  auto all = mayClose;
-  if (std::all_of(all.begin(), all.end(), [](const auto& may) { return may(); })) End();
+  if (!std::exchange(asks.Get(), true)) CloseIfAllAgree().Forget();
 }

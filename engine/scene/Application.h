@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/Event.h"
+#include "base/Task.h"
 
 // The state and the events of the program as a whole. The window reports them; tests play them.
 struct Application {
@@ -16,8 +17,8 @@ struct Application {
   Event<> ending;  // the last word before everything is taken down
   Event<> lowMemory;
 
-  // Asked before the program ends by the user's wish. Who answers false ends it later, with End().
-  std::vector<std::function<bool()>> mayClose;
+  // Asked one after another before the program ends by the user's wish, the latest first. One `false` keeps it open.
+  std::vector<std::function<Task<bool>()>> mayClose;
 
   static Application& Now();
   void SetFocused(bool focused);

@@ -29,6 +29,11 @@ constexpr float LongestStep = 1;  // a device that slept was not read
 // Readings by scene; 0 outside of scenes. A person's reading in one scene says nothing about the others.
 PerPerson<std::map<int, DocReadings>> readings;
 
+Task<bool> FlushBeforeEnd() {
+  QueltDocs::Flush();
+  co_return true;
+}
+
 // Sends what was read to the session in which it was read, also when that is over.
 class ReadingKeeper final : public Component {
  public:
@@ -39,10 +44,7 @@ class ReadingKeeper final : public Component {
     Instance = this;
     Net::InRoomChanged->Listen(this, &ReadingKeeper::HearRoom);
     QueltSessions::Changed->Listen(this, &ReadingKeeper::HearSession);
-    Application::Now().mayClose.push_back([] {
-      QueltDocs::Flush();
-      return true;
-    });
+    Application::Now().mayClose.push_back(&FlushBeforeEnd);
     if (Net::Online()) HearRoom(true);
   }
   void OnFrame() override {

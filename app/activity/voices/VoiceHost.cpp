@@ -5,6 +5,7 @@
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/network/UnsavedWork.h"
 #include "base/Dates.h"
 #include "base/Files.h"
 #include "base/Text.h"
@@ -206,7 +207,26 @@ void VoiceHost::Refuse(std::string_view key, const QueltLoc::Arguments& argument
   Redraw();
 }
 
+void VoiceHost::Boot() {
+  UnsavedWork::Add({.name = "recordings",
+                    .count = [] { return unsent_->size(); },
+                    .isSaving = [] { return *sendings_ > 0; },
+                    .save = &VoiceHost::SendAgain,
+                    .letGo = [] { unsent_->clear(); }});
+}
+
+Task<bool> VoiceHost::SendAgain() {
+  std::vector<Unsent> left = std::exchange(*unsent_, {});
+  for (Unsent& one : left) co_await one.host->Send(std::move(one.voice), std::move(one.file));
+  co_return unsent_->empty();
+}
+
 Task<> VoiceHost::Send(Voice voice, File file) {
+  struct Sending {
+    Sending() { ++*sendings_; }
+    ~Sending() { --*sendings_; }
+  } const counted;
+  std::erase_if(*unsent_, [&](const Unsent& one) { return one.host == this && one.voice == voice; });
   sending_ = voice;
   Redraw();
   const QueltVoiceTrack track =
@@ -216,7 +236,11 @@ Task<> VoiceHost::Send(Voice voice, File file) {
       co_await QueltVoices::Store(file.name, file.bytes, file.mime, seconds, track);
   if (!stored) {
     Log::Warning("[VoiceHost] Voice upload failed: " + stored.why);
-    co_return Refuse("characters.voice.failed");
+    unsent_->push_back({Own<VoiceHost>(this), std::move(voice), std::move(file)});
+    sending_ = {};
+    QueltToasts::ShowAction(QueltLoc::Get("characters.voice.failed"), "error", QueltLoc::Get("common.retry"),
+                            Action<>([] { SendAgain().Forget(); }));
+    co_return Redraw();
   }
   const std::string link = TextOf(*stored, "fichier");
   QueltVoices::Keep(link, QueltVoices::Clip(std::move(file.samples), file.rate), file.bytes);

@@ -54,10 +54,14 @@ class VoiceHost final : public Object {
   // ---- doing it
   void ToggleRecording(const std::string& place, const std::string& language);
   void StopRecording();  // and keeps it
-  void Cancel();
+  void Cancel();         // and drops it: what it is for goes as well
   void PickFile(const std::string& place, const std::string& language);
   void Remove(const std::string& place, const std::string& language);
   Task<> Listen(std::string link);  // or stop
+
+  // Recordings that couldn't be uploaded wait for another try, also when their editor has closed.
+  static void Boot();
+  static Task<bool> SendAgain();  // whether none is left
 
  private:
   struct Voice {
@@ -69,6 +73,13 @@ class VoiceHost final : public Object {
     std::vector<float> samples;
     int rate = 0;
   };
+  struct Unsent {
+    Own<VoiceHost> host;
+    Voice voice;
+    File file;
+  };
+  static inline PerRun<std::vector<Unsent>> unsent_;
+  static inline PerRun<int> sendings_;
   Task<> Watch();
   Task<> ReadFile(Voice voice, std::string path);
   Task<> Send(Voice voice, File file);

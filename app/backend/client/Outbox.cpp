@@ -18,7 +18,7 @@ void Outbox::Boot() { Scenes::Kept().Add("Outbox").Add<Outbox>(); }
 
 void Outbox::OnCreate() {
   Instance = this;
-  Application::Now().mayClose.push_back(&Outbox::MayClose);
+  Application::Now().mayClose.push_back(&Outbox::SendNews);
 }
 
 Outbox* Outbox::Mine() {
@@ -169,19 +169,14 @@ bool Outbox::HasNews() const {
       lines_, [](const auto& line) { return !line.second->letters.empty() && line.second->failures == 0; });
 }
 
-bool Outbox::MayClose() {
-  Outbox* box = Mine();
-  if (!box || box->mayClose_ || !box->HasNews()) return true;
-  if (!std::exchange(box->closing_, true)) box->CloseSoon().Forget();
-  return false;
-}
-
-Task<> Outbox::CloseSoon() {
+Task<bool> Outbox::SendNews() {
+  const Own<Outbox> box(Mine());
+  if (!box || !box->HasNews()) co_return true;
+  box->closing_ = true;
   const double until = Clock::RealTime() + LastWord;
-  while (HasNews() && Clock::RealTime() < until) co_await NextFrame();
-  mayClose_ = true;
-  Application::Now().AskToClose();
-  mayClose_ = closing_ = false;  // others may keep it open
+  while (box->HasNews() && Clock::RealTime() < until) co_await NextFrame();
+  box->closing_ = false;
+  co_return true;
 }
 
 }  // namespace Quelt::Creator

@@ -56,8 +56,7 @@ class Outbox final : public Component {
   Task<Outcome> Send(SharedLine line);
   Task<std::optional<std::string>> Resolve(std::string route);
   bool HasNews() const;  // something that wasn't tried yet, or went well so far
-  static bool MayClose();
-  Task<> CloseSoon();
+  static Task<bool> SendNews();
 
   static inline Only<Outbox> Instance;
   std::map<std::string, SharedLine> lines_;
@@ -65,7 +64,7 @@ class Outbox final : public Component {
   std::string folder_;  // of whoever is signed in; empty: nobody is
   int visit_ = -1;
   int64_t last_ = 0;  // the number of the newest letter
-  bool closing_ = false, mayClose_ = false;
+  bool closing_ = false;
 };
 
 }  // namespace Quelt::Creator

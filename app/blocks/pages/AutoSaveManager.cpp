@@ -1,6 +1,7 @@
 #include "app/blocks/pages/AutoSaveManager.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/blocks/pages/LeftPages.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
@@ -8,8 +9,8 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/UnsavedWork.h"
 #include "base/Numbers.h"
-#include "base/Random.h"
 #include "base/Text.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
@@ -18,6 +19,8 @@
 using Quelt::UI::Answer;
 using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltPopup;
+using Quelt::UI::QueltToasts;
+using Quelt::UI::ToastKind;
 
 namespace {
 
@@ -47,7 +50,7 @@ void AutoSaveManager::MarkDirty(const std::string& pageId) {
   Page& page = pages_[pageId];
   page.edited = Clock::RealTime();
   page.edit = ++edits_;
-  page.parked = page.failed = page.forOthers = false;
+  page.parked = page.failed = page.forOthers = page.beside = page.letGo = false;
 }
 
 void AutoSaveManager::SaveForOthers(const std::string& pageId) {
@@ -97,11 +100,15 @@ void AutoSaveManager::FlushAll() {
   for (const std::string& id : all) FlushPage(id);
 }
 
-// If somebody else has saved the page meanwhile, ours is saved beside it.
+// If somebody else has saved the page meanwhile, ours is saved beside it. If nobody answers, it waits on this device.
 void AutoSaveManager::SaveBeforeEnd() {
   ending_ = true;
   for (auto& [id, page] : pages_) page.asking = false;
   if (!asked_.empty()) QueltPopup::Close();
+  for (const auto& [id, page] : pages_) {
+    const bool left = PageManager::Instance && page.edited && !page.letGo && !page.deleted;
+    if (const auto document = left ? PageManager::Instance->Document(id) : std::nullopt) LeftPages::Keep(*document);
+  }
   FlushAll();
 }
 
@@ -117,10 +124,32 @@ bool AutoSaveManager::SavingBeforeLeaving() {
   WorkspaceEditSync::SaveForPeopleWhoAreGone();
   bool any = false;
   for (const auto& [id, page] : std::map(Instance->pages_)) {
-    if (page.edited && !page.failed) Instance->FlushPage(id);
+    if (page.beside)
+      Instance->KeepOurs(id).Forget();
+    else if (page.edited && !page.failed)
+      Instance->FlushPage(id);
     any = any || page.asking || Instance->IsSaving(id);
   }
   return any;
+}
+
+size_t AutoSaveManager::CountUnsaved() {
+  if (!Instance) return 0;
+  return static_cast<size_t>(std::ranges::count_if(
+      Instance->pages_, [](const auto& page) { return page.second.edited && !page.second.forOthers; }));
+}
+
+void AutoSaveManager::LetGo() {
+  if (!Instance) return;
+  for (auto& [id, page] : Instance->pages_) page.letGo = true;
+}
+
+Task<bool> AutoSaveManager::SaveAll() {
+  if (Instance) Instance->FlushAll();
+  co_await UnsavedWork::SavesEnd();
+  const bool saved = CountUnsaved() == 0;
+  if (!saved) QueltToasts::ShowKey("flow.saveFailed", ToastKind::Error);
+  co_return saved;
 }
 
 // ---- a save
@@ -139,7 +168,9 @@ Task<> AutoSaveManager::Save(std::string pageId, int64_t over, How how) {
   std::string scene = document->SceneId;
   auto saved = co_await IPageStore::Current().Save(scene, *document);
   if (Ended() || ending_) {  // the person is gone, and can't be asked
-    if (!saved && ApiPageStore::IsVersionConflict(saved.why)) co_await KeepBeside(scene, std::move(*document));
+    const bool conflict = !saved && ApiPageStore::IsVersionConflict(saved.why);
+    const bool kept = saved ? pages_[pageId].edit == last : conflict && co_await LeftPages::SaveBeside(*document);
+    if (kept) LeftPages::Forget(*document);
   } else if (saved) {
     Saved(pageId, last, *saved, how);
   } else {
@@ -221,7 +252,7 @@ Task<> AutoSaveManager::Settle(std::string pageId, std::string why, How how) {
   if (pages_[pageId].forOthers) {  // they saved it themselves; else both versions stay
     auto ours = known() ? std::nullopt : PageManager::Instance->Document(pageId);
     pages_.erase(pageId);
-    if (ours) co_await KeepBeside(ours->SceneId, std::move(*ours));
+    if (ours) co_await LeftPages::SaveBeside(std::move(*ours));
     co_return;
   }
   if (Page& now = pages_[pageId]; theirs > 0 && known() && !now.ask && !std::exchange(now.adopted, true)) {
@@ -243,26 +274,33 @@ Task<> AutoSaveManager::Settle(std::string pageId, std::string why, How how) {
     if (!StillAsks(pageId)) co_return;
   }
   pages_[pageId].asking = false;
-  if (answer == Answer::Yes)
+  if (answer == Answer::Yes) {
     co_await Save(pageId, std::max<int64_t>(theirs, 1), How::OverOthers);
-  else
+  } else {
+    pages_[pageId].beside = true;
     OnPageSaveFailed(pageId, "override_declined: " + why);
+  }
 }
 
-// Both versions stay: ours as a page of its own, which doesn't start by itself.
-Task<> AutoSaveManager::KeepBeside(std::string sceneId, UnifiedPageDocument page) {
-  page.PageId = Secure::Id();
-  page.PageName += " (2)";
-  page.AutoStart = false;
-  page.Version = 0;
-  auto saved = co_await IPageStore::Current().Save(sceneId, page);
-  if (!saved) Log::Warning("[AutoSave] A version of page '" + page.PageName + "' couldn't be kept: " + saved.why);
+Task<> AutoSaveManager::KeepOurs(std::string pageId) {
+  Page& page = pages_[pageId];
+  page.beside = false;
+  auto ours = PageManager::Instance ? PageManager::Instance->Document(pageId) : std::nullopt;
+  if (!ours) co_return;
+  const int64_t last = page.edit;
+  page.saving = true;
+  page.sent = Clock::RealTime();
+  const bool kept = co_await LeftPages::SaveBeside(std::move(*ours));
+  const auto now = Ended() ? pages_.end() : pages_.find(pageId);
+  if (now == pages_.end()) co_return;
+  now->second.saving = false;
+  if (kept && now->second.edit == last) now->second.edited = std::nullopt;
 }
 
 void AutoSaveManager::MarkSessionReadOnly(const std::string& why) {
   if (std::exchange(readOnly_, true)) return;
   Log::Warning("[AutoSave] Nothing is saved from here on: " + why);
-  Quelt::UI::QueltToasts::ShowKey("flow.saveDenied", Quelt::UI::ToastKind::Warning);
+  QueltToasts::ShowKey("flow.saveDenied", ToastKind::Warning);
 }
 
 // ---- pages that go

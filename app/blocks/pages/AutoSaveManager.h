@@ -27,6 +27,9 @@ class AutoSaveManager final : public Component {
   Event<const std::string&, const std::string&> OnPageSaveFailed;
 
   static bool SavingBeforeLeaving();  // begins to, if anything is left to save
+  static size_t CountUnsaved();       // pages that couldn't be saved
+  static Task<bool> SaveAll();        // tries those again
+  static void LetGo();                // the person doesn't want to save them
 
   void OnCreate() override;
   void OnFrame() override;
@@ -38,6 +41,8 @@ class AutoSaveManager final : public Component {
     double sent = 0;
     bool saving = false, parked = false, failed = false, adopted = false, ask = false, asking = false, deleted = false,
          forOthers = false;
+    bool letGo = false;
+    bool beside = false;  // somebody else's version stays, so ours becomes a page of its own before one leaves
   };
   enum class How { Normally, OverOthers };
   Task<> Save(std::string pageId, int64_t over, How how);
@@ -45,7 +50,7 @@ class AutoSaveManager final : public Component {
   void Failed(const std::string& pageId, const std::string& why, How how);
   Task<> Settle(std::string pageId, std::string why, How how);
   bool StillAsks(const std::string& pageId);
-  static Task<> KeepBeside(std::string sceneId, UnifiedPageDocument page);
+  Task<> KeepOurs(std::string pageId);
   void MarkSessionReadOnly(const std::string& why);
 
   std::map<std::string, Page> pages_;

@@ -7,6 +7,7 @@
 #include "app/backend/session/TPSaver.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/pages/AutoSaveManager.h"
+#include "app/blocks/pages/LeftPages.h"
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PageSnapshots.h"
@@ -39,6 +40,7 @@ Routine PageStateLoader::FetchPageList() {
   scriptsBy_ = begun + LoadPatience;
   for (float pause = 1;; pause = std::min(pause * 2, LongestPause)) {
     while (ApiConnection::LoginRefused()) co_await RealSeconds(1);
+    co_await LeftPages::Send(scene);
     auto list = co_await IPageStore::Current().List(scene);
     if (list) {
       co_await catalog;

@@ -5,7 +5,7 @@
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PageSubscriptionRegistry.h"
 #include "app/interface/focus/ScreenTurns.h"
-#include "app/network/VirtualWorldManager.h"
+#include "app/network/UnsavedWork.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Waits.h"
@@ -71,7 +71,13 @@ void WatchWorlds(Scene&, SceneMode) {
 void StartBlocksPages(Start& start) {
   start.Loaded([] { DynamicDropdownRegistry::Register(PageManager::PagesList, {.options = &PageNames}); });
   start.Loaded(RegisterPageBlocks);
-  start.Loaded([] { VirtualWorldManager::roomSaves->Add(&AutoSaveManager::SavingBeforeLeaving); });
+  start.Loaded([] {
+    UnsavedWork::Add({.name = "scripts",
+                      .count = &AutoSaveManager::CountUnsaved,
+                      .isSaving = &AutoSaveManager::SavingBeforeLeaving,
+                      .save = &AutoSaveManager::SaveAll,
+                      .letGo = &AutoSaveManager::LetGo});
+  });
   start.BeforeFirstScene(PageSubscriptionRegistry::Begin);
   // The film with which a room begins comes before the choice of a role.
   start.BeforeFirstScene([] { ScreenTurns::Held->Add(&PageStateLoader::AwaitsFirstScripts); });

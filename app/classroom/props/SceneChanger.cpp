@@ -7,8 +7,8 @@
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
+#include "app/network/UnsavedWork.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/room/MainSceneUI.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "engine/scene/Waits.h"
 
@@ -125,7 +125,7 @@ void SceneChanger::Follow(const Called& call) {
 Task<> SceneChanger::Go(SceneDataModel to, float delay) {
   if (std::exchange(going_, true)) co_return;
   if (delay > 0) co_await RealSeconds(delay);
-  const bool leaves = !Ended() && co_await MainSceneUI::MayLeave();
+  const bool leaves = !Ended() && co_await UnsavedWork::MayGo();
   going_ = false;
   if (Ended() || !leaves) co_return;
   DeepLinkRequest request;

@@ -9,8 +9,8 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
-#include "app/room/MainSceneUI.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -73,7 +73,7 @@ Task<> QueltTutorialDirector::AskToLeave(Action<> then) {
                                                   .confirm = QueltLoc::Get("tutorial.ui.leaveConfirm"),
                                                   .cancel = QueltLoc::Get("common.cancel")});
   // A maker of the room may have to save it first.
-  if (answer != Answer::Yes || !co_await MainSceneUI::MayLeave() || !instance) co_return;
+  if (answer != Answer::Yes || !co_await UnsavedWork::MayGo() || !instance) co_return;
   *instance->onHome_ = then;
   if (VirtualWorldManager::Instance && Multiplayer::InRoom())
     VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();

@@ -153,7 +153,7 @@ Task<Answer> QueltPopup::Show(const Question& question, Action<> onConfirm, Acti
   onCancel_ = std::move(onCancel);
   busy_ = busy;
   harmful_ = question.destructive;
-  escape_ = question.escape;
+  second_ = question.other.empty() ? Answer::No : Answer::Other;
   seen_ = false;
   view.titleText->SetText(question.title);
   view.titleText->node().SetActive(!question.title.empty());
@@ -173,7 +173,7 @@ Task<Answer> QueltPopup::Show(const Question& question, Action<> onConfirm, Acti
     label.SetText(words);
   };
   answer(*view.confirmButton, *view.confirmLabel, question.confirm);
-  answer(*view.cancelButton, *view.cancelLabel, question.cancel);
+  answer(*view.cancelButton, *view.cancelLabel, question.other.empty() ? question.cancel : question.other);
   view.confirmButton->node().parent()->SetActive(!busy);
   view.busyIndicator->SetActive(busy);
   if (auto* themed = As<QueltButton>(*view.confirmButton)) {
@@ -211,7 +211,7 @@ void QueltPopup::Finish(Answer answer) {
 
 void QueltPopup::Escape() {
   if (busy_) return;
-  Finish(view_->cancelButton->node().shown() ? escape_ : Answer::Yes);  // a message has but one answer
+  Finish(view_->cancelButton->node().shown() ? Answer::No : Answer::Yes);  // a message has but one answer
 }
 
 // If the question was opened by the pointer, no button has the focus: Enter then gives the harmless answer. The Enter

@@ -20,7 +20,7 @@ class QueltPopupView final : public Component {
 };
 
 // What came of a question: an answer, or something else took its place on the screen.
-enum class Answer { Yes, No, Replaced };
+enum class Answer { Yes, Other, No, Replaced };
 
 // The one modal popup: a question, a notice, or word that something is under way. A new one replaces what it shows.
 // `if (co_await QueltPopup::Ask({.title = ..., .confirm = ...}) != Answer::Yes) co_return;`
@@ -31,11 +31,13 @@ class QueltPopup final : public Component {
   struct Question {
     std::string_view title, message;
     std::string_view confirm, cancel;  // an empty one leaves its button out
+    // In place of `cancel`, an answer that does something. The Escape key never gives it: that is always `No`, which
+    // must change nothing.
+    std::string_view other;
     Own<Sprite> picture;
     Action<Image&> bringPicture;  // in place of one that is here
     std::string_view description;
     bool destructive = false;
-    Answer escape = Answer::No;  // what the Escape key says
   };
   static void Bootstrap();
   static bool IsOpen();
@@ -58,14 +60,14 @@ class QueltPopup final : public Component {
   Task<Answer> Show(const Question& question, Action<> onConfirm = {}, Action<> onCancel = {}, bool busy = false);
   void Finish(Answer answer);
   void Confirm() { Finish(Answer::Yes); }
-  void Cancel() { Finish(Answer::No); }
+  void Cancel() { Finish(second_); }
   void Escape();
 
   Ref<QueltPopupView> view_;
   TaskSource<Answer> asked_;
   TaskSource<> free_;
   Action<> onConfirm_, onCancel_;
-  Answer escape_ = Answer::No;
+  Answer second_ = Answer::No;  // what the second button says
   bool busy_ = false, harmful_ = false, seen_ = false;
 };
 

@@ -9,7 +9,7 @@
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/core/LabScene.h"
-#include "app/room/MainSceneUI.h"
+#include "app/network/UnsavedWork.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Dates.h"
 #include "base/Hash.h"
@@ -83,7 +83,8 @@ struct Keeping {
   int room = ++rooms.Get();  // an answer that comes after one has left it says nothing about the next
   bool busy = false;
   double next = 0;
-  size_t version = 0;  // of what the keepers have
+  double leavesUntil = -1000;  // somebody who leaves waits for it until then
+  size_t version = 0;          // of what the keepers have
 };
 PerRoom<Keeping> keeping;
 
@@ -238,17 +239,15 @@ void OnSlowTick() {
   if (Clock::RealTime() >= keeping->next && MayKeep()) KeepChanges();
 }
 
-// The last changes may be younger than a look. Nobody waits long for that: it also arrives later, unless the program
+// The last changes may be younger than a look. Nobody waits long for them: they also arrive later, unless the program
 // ends.
-Task<bool> KeepBeforeLeaving() {
-  constexpr double Patience = 2;
-  const double until = Clock::RealTime() + Patience;
-  const int room = keeping->room;
-  const auto goesOn = [&] { return keeping->room == room && keeping->busy && Clock::RealTime() < until; };
-  while (goesOn()) co_await NextFrame();
+bool KeepsBeforeLeaving() {
+  constexpr double Patience = 2, Pause = 10;
+  const double now = Clock::RealTime();
+  if (now > keeping->leavesUntil + Pause) keeping->leavesUntil = now + Patience;
+  if (now > keeping->leavesUntil) return false;
   if (MayKeep() && !Net::RoomInfo(Kept).empty()) KeepChanges();
-  while (goesOn()) co_await NextFrame();
-  co_return true;
+  return keeping->busy;
 }
 
 // ---- by name: whoever wants it asks the device that decides, and hears what came of it
@@ -358,7 +357,7 @@ void LabState::Boot() {
     for (const auto& [number, done] : std::exchange(askedValues.Get(), {})) done(false);
   });
   LabRunner::SlowTicks->Listen(&OnSlowTick);
-  MainSceneUI::AskBeforeLeaving(&KeepBeforeLeaving);
+  UnsavedWork::Add({.name = "lab", .isSaving = &KeepsBeforeLeaving});
 }
 
 }  // namespace Quelt::Interactables

@@ -7,7 +7,7 @@
 #include "app/links/agents/play/QueltMcpPlayTest.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
-#include "app/room/MainSceneUI.h"
+#include "app/network/UnsavedWork.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -73,7 +73,7 @@ Task<Json> AgentConsent::OpenScene(Json question) {
                     .confirm = QueltLoc::Get("mcp.open.yes"),
                     .cancel = QueltLoc::Get("mcp.open.no")});
   // Unsaved changes may keep them here after all.
-  if (!agrees || !co_await MainSceneUI::MayLeave()) co_return Json{{"answer", "declined"}};
+  if (!agrees || !co_await UnsavedWork::MayGo()) co_return Json{{"answer", "declined"}};
   Go(scene).Forget();
   co_return Json{{"answer", "opening"}};
 }

@@ -12,6 +12,7 @@
 #include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "base/SearchText.h"
@@ -121,7 +122,7 @@ bool HubHeadsetAgent::Handle(std::string_view text) {
     return SignIn(order);
   } else if (kind == "quelt.lounge") {
     overlay_->SetPause(false);
-    GoToLounge();
+    GoToLounge().Forget();
   }
   return !bad;
 }
@@ -189,7 +190,8 @@ Task<> HubHeadsetAgent::FindScenes(std::string part) {
   if (!Ended() && search == searches_) scenes_ = {{"find", part}, {"found", std::move(found)}};
 }
 
-void HubHeadsetAgent::GoToLounge() {
+Task<> HubHeadsetAgent::GoToLounge() {
+  if (!Multiplayer::InRoom() || !co_await UnsavedWork::MayGo()) co_return;
   VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get();
   if (Multiplayer::InRoom() && keeper) keeper->LeaveRoomAndLoadHomeScene();
 }

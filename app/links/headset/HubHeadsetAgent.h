@@ -30,7 +30,7 @@ class HubHeadsetAgent final : public Component {
   void Poll(double now);
   bool Join(const Json& order);
   static bool SignIn(const Json& order);
-  static void GoToLounge();
+  static Task<> GoToLounge();
   Task<> FindScenes(std::string part);
 
   Ref<HubOverlay> overlay_;

@@ -221,11 +221,10 @@ void MySceneCreator::OfferApproval(const SceneCreation& request, const std::stri
 
 Task<> MySceneCreator::AskApproval(std::shared_ptr<TPScene> scene, int space) {
   // The scene is still empty: the usual answer is to wait.
-  const Answer waits = co_await QueltPopup::Ask({.title = QueltLoc::Get("approval.created.title"),
-                                                 .message = QueltLoc::Get("approval.created.body"),
-                                                 .confirm = QueltLoc::Get("approval.later"),
-                                                 .cancel = QueltLoc::Get("approval.send"),
-                                                 .escape = Answer::Yes});
-  if (waits != Answer::No || Ended()) co_return;
+  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("approval.created.title"),
+                                                  .message = QueltLoc::Get("approval.created.body"),
+                                                  .confirm = QueltLoc::Get("approval.later"),
+                                                  .other = QueltLoc::Get("approval.send")});
+  if (answer != Answer::Other || Ended()) co_return;
   QueltApprovalSheet::Open(scene, {this, [this, space] { windowsManager->ShowSceneList(space); }});
 }

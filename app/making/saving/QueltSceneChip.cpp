@@ -1,23 +1,39 @@
 #include "app/making/saving/QueltSceneChip.h"
 
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
+#include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneSaver.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/UnsavedWork.h"
 #include "app/room/RoomTool.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/TextField.h"
 
 using Quelt::Editing::EditBar;
-using Quelt::UI::Answer, Quelt::UI::QueltLoc, Quelt::UI::QueltPopup, Quelt::UI::QueltToasts;
+using Quelt::UI::QueltLoc, Quelt::UI::QueltToasts;
 
 namespace {
 
 bool IsSaving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
 int Count() { return static_cast<int>(QueltSceneChanges::Ensure().Count()); }
 int CountNow() { return static_cast<int>(QueltSceneChanges::Ensure().CountNow()); }
+
+// Changes of others concern only the last person who could still save them.
+size_t CountBeforeLeaving() {
+  if (!SceneSaver::Instance || SceneSaver::BlocksSaving()) return 0;
+  const JoinedRoom* room = Multiplayer::Client().room();
+  const bool othersStay = room && room->players.size() > 1;
+  return QueltSceneChip::EverEdited || !othersStay ? QueltSceneChanges::Ensure().CountNow() : 0;
+}
+
+Task<bool> SaveBeforeLeaving() {
+  const bool saved = SceneSaver::Instance && co_await SceneSaver::Instance->SaveNow();
+  if (saved) co_await QueltSceneChanges::Ensure().Known();
+  co_return saved;
+}
 
 // What is being typed counts, and one writes on.
 void StoreTyping() {
@@ -59,17 +75,12 @@ void QueltSceneChip::SayUnsaved() {
       QueltLoc::Get("scene.changes.save"), Action<>(&QueltSceneChangesPanel::SaveShortcut));
 }
 
-Task<bool> QueltSceneChip::AskToSave() {
-  const int count = CountNow();
-  if (!EverEdited || count == 0 || SceneSaver::BlocksSaving() || !SceneSaver::Instance || IsSaving()) co_return true;
-  const Answer answer = co_await QueltPopup::Ask(
-      {.title = QueltLoc::Get("scene.leave.title"),
-       .message = count == 1 ? QueltLoc::Get("scene.leave.one") : QueltLoc::Get("scene.leave.many", {count}),
-       .confirm = QueltLoc::Get("scene.leave.save"),
-       .cancel = QueltLoc::Get("scene.leave.dontSave"),
-       .escape = Answer::Replaced});
-  if (answer == Answer::Yes && SceneSaver::Instance) co_return co_await SceneSaver::Instance->SaveNow();
-  co_return answer != Answer::Replaced;
+void QueltSceneChip::Boot() {
+  UnsavedWork::Add({.name = "scene",
+                    .count = &CountBeforeLeaving,
+                    .isSaving = &IsSaving,
+                    .save = &SaveBeforeLeaving,
+                    .letGo = &RoomBaseline::LetGo});
 }
 
 void QueltSceneChip::OnFrame() {

@@ -1,6 +1,5 @@
 #pragma once
 #include "base/PerRun.h"
-#include "base/Task.h"
 #include "engine/scene/Component.h"
 
 // Says in the bar of tools whether the space is saved, and how much isn't. Ctrl+S saves while it is there.
@@ -8,7 +7,7 @@ class QueltSceneChip final : public Component {
  public:
   static inline PerRun<bool> EverEdited;  // it was seen in this run
   static void AddToBar();
-  static Task<bool> AskToSave();  // whoever leaves with changes that aren't saved
+  static void Boot();  // who leaves with unsaved changes is asked
   void OnFrame() override;
 
  private:

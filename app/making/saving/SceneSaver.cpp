@@ -52,7 +52,6 @@ bool SceneSaver::BlocksSaving() { return QueltTutorialSession::BlocksSaving(); }
 
 void SceneSaver::OnCreate() {
   if (!Instance) Instance = this;
-  VirtualWorldManager::roomSaves->Add(this, &SceneSaver::isSaving);
   Multiplayer::Client().RoomPropertiesChanged.Listen(this, &SceneSaver::HearRoom);
 }
 
@@ -267,12 +266,12 @@ Task<> SceneSaver::Merge(std::shared_ptr<SaveJob> job, std::shared_ptr<const TP>
       answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("save.conflict.title"),
                                          .message = message,
                                          .confirm = QueltLoc::Get("save.conflict.ours"),
-                                         .cancel = QueltLoc::Get("save.conflict.theirs")});
+                                         .other = QueltLoc::Get("save.conflict.theirs")});
     }
     for (const auto& entry : merge.conflicts) {
-      if (answer != Answer::Yes) (answer == Answer::No ? job->theirs : job->open).insert(entry.Id);
+      if (answer != Answer::Yes) (answer == Answer::Other ? job->theirs : job->open).insert(entry.Id);
     }
-    if (answer == Answer::No) co_await QueltSceneChanges::Revert(merge.conflicts);
+    if (answer == Answer::Other) co_await QueltSceneChanges::Revert(merge.conflicts);
   }
   if (VirtualWorldManager::DropWillRejoin()) {
     // The room shows them once we are back. Taken over now, they would count as our own moves. Until then the next save

@@ -2,7 +2,6 @@
 #include "app/making/saving/QueltSceneChip.h"
 #include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneSaver.h"
-#include "app/room/MainSceneUI.h"
 #include "app/room/WorldScene.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -17,5 +16,5 @@ void StartMakingSaving(Start& start) {
   });
   start.BeforeFirstScene([] { QueltSceneChanges::Ensure().node().Add<RoomBaseline>(); });
   start.BeforeFirstScene(QueltSceneChip::AddToBar);
-  start.Loaded([] { MainSceneUI::AskBeforeLeaving(&QueltSceneChip::AskToSave); });
+  start.Loaded(&QueltSceneChip::Boot);
 }

@@ -14,8 +14,8 @@
 #include "app/making/sharing/SceneJoiner.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/RoomManager.h"
+#include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
-#include "app/room/MainSceneUI.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -244,7 +244,7 @@ Task<> DeepLinkRouter::Go(Request request, Target target) {
   const std::string opening = QueltLoc::Get("link.busy.opening", {target.name});
   if (!AtHome()) {
     if (!VirtualWorldManager::Instance) co_return failed("link.failed.leave");
-    const bool leaves = request->preConfirmed || co_await MainSceneUI::MayLeave();
+    const bool leaves = (request->preConfirmed && !request->fromTrainer) || co_await UnsavedWork::MayGo();
     if (!leaves || Ended() || !Wanted(request)) co_return;
     QueltPopup::Busy(opening, QueltLoc::Get("link.busy.leaving"));
     VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();

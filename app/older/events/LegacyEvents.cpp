@@ -8,12 +8,12 @@
 #include "app/files/downloads/AlertSaver.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/older/events/EventRunner.h"
 #include "app/older/events/OlderRoom.h"
 #include "app/older/events/QueltTriggerEventManager.h"
 #include "app/older/events/StoredEvents.h"
-#include "app/room/MainSceneUI.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Numbers.h"
 #include "engine/scene/Clock.h"
@@ -22,7 +22,7 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::Answer, UI::QueltLoc, UI::QueltPopup;
+using UI::QueltLoc, UI::QueltPopup;
 
 namespace {
 
@@ -100,15 +100,12 @@ struct ToSave {
   }
 };
 
-Task<bool> AskToSave() {
-  if (!LegacyEvents::Enabled() || !LegacyEvents::Unsaved()) co_return true;
-  if (!ScenePermissionService::Instance().CanEditScenarios()) co_return true;
-  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("older.leave.title"),
-                                                  .message = QueltLoc::Get("older.leave.line"),
-                                                  .confirm = QueltLoc::Get("older.leave.save"),
-                                                  .cancel = QueltLoc::Get("older.leave.dontSave"),
-                                                  .escape = Answer::Replaced});
-  if (answer != Answer::Yes) co_return answer == Answer::No;
+size_t CountUnsaved() {
+  const bool unsaved = LegacyEvents::Enabled() && LegacyEvents::Unsaved();
+  return unsaved && ScenePermissionService::Instance().CanEditScenarios() ? 1 : 0;
+}
+
+Task<bool> SaveOrSay() {
   const std::string why = co_await LegacyEvents::Save();
   if (!why.empty()) QueltPopup::Notify(QueltLoc::Get("older.save.failed"), why);
   co_return why.empty();
@@ -122,7 +119,7 @@ void LegacyEvents::Boot() {
     marks->push_back(Make<RoomRecord<std::string>>(key));
     marks->back()->Changed.Listen(Action<>([] { (*Changed)(); }));
   }
-  MainSceneUI::AskBeforeLeaving(&AskToSave);
+  UnsavedWork::Add({.name = "older events", .count = &CountUnsaved, .save = &SaveOrSay});
 }
 
 bool LegacyEvents::Enabled() {

@@ -9,7 +9,7 @@
 #include "app/network/InviteRules.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/RoomManager.h"
-#include "app/room/MainSceneUI.h"
+#include "app/network/UnsavedWork.h"
 #include "base/Text.h"
 
 namespace Quelt::Invites {
@@ -89,7 +89,7 @@ Task<SocialResult> QueltInvites::Create(Json whom, std::string message) {
 
 Task<SocialResult> QueltInvites::Answer(SceneInvitation invitation, AskedList::Answering how) {
   const bool goes = how == AskedList::Answering::Accept;
-  if (goes && !co_await MainSceneUI::MayLeave()) co_return SocialResult{};
+  if (goes && !co_await UnsavedWork::MayGo()) co_return SocialResult{};
   const SocialResult result = co_await list_->Answer(invitation, how);
   if (result.ok && goes) Join(result.asked.value_or(invitation));
   co_return result;

@@ -52,7 +52,7 @@ void PoemWindow::Build() {
   if (!players->isLimitedPlayCount) return;
   left_ = CreatorUI::Words(*window_->body, "", TextRole::BodySmall);
   quit_ = CreatorUI::Button(*window_->body, "museum.poem.quit", ButtonVariant::Secondary, "logout",
-                            Action<>([] { Application::Now().End(); }));
+                            Action<>([] { Application::Now().AskToClose(); }));
 }
 
 void PoemWindow::Close() {

@@ -3,6 +3,7 @@
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/characters/studio/PhrasesPage.h"
 #include "app/activity/voices/VoiceHost.h"
+#include "app/network/UnsavedWork.h"
 #include "app/people/voice/QueltMicrophone.h"
 #include "base/Files.h"
 #include "content/people/PersonModel.h"
@@ -142,9 +143,12 @@ TEST_F(CharacterStudioTest, AVoiceBelongsToItsPhraseThoughTheStudioHasClosed) {
   studio->voices().ToggleRecording("Goodbye#1", "en");
   EXPECT_FALSE(studio->document().CanUndo()) << "the place of the voice has to stay";
   Microphones::Play("Desk", tone, 48000);
-  studio->voices().StopRecording();
   const std::string id = studio->character().id;
+  service.When("/libraries", MoodyService::Broken);
   studio->Close();
+  ASSERT_TRUE(Until([] { return UnsavedWork::Count() == 1; })) << "what couldn't be uploaded is kept";
+  service.When("/libraries", MoodyService::Well);
+  VoiceHost::SendAgain().Forget();
   ASSERT_TRUE(Until([&] { return VoiceHost::Has(&Library().FindMine(id)->phrases[1].variants[1], "en"); }));
   EXPECT_FALSE(VoiceHost::Has(&Library().FindMine(id)->phrases[1].variants[0], "en"));
 }

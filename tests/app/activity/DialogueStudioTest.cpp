@@ -308,7 +308,6 @@ TEST_F(DialogueStudioTest, AVoiceBelongsToItsLineAlsoWhenTheStudioHasClosed) {
   studio->voices().ToggleRecording("n1", "en");
   EXPECT_TRUE(studio->voices().IsRecording("n1", "en"));
   Microphones::Play("Desk", tone, 48000);
-  studio->voices().StopRecording();
   studio->Close();
   EXPECT_FALSE(DialoguesSection::Current().studio());
   ASSERT_TRUE(Until([&] { return VoiceHost::Has(DialogueLibrary::FindMine(id)->Node("n1"), "en"); }));

@@ -6,6 +6,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/RoomManager.h"
+#include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/scene/Application.h"
@@ -147,7 +148,7 @@ TEST_F(KeepingTest, NobodyIsBroughtBackWhoSignsOut) {
 
 TEST_F(KeepingTest, TheRoomIsSavedBeforeOneLeavesOrCloses) {
   bool saving = true;
-  VirtualWorldManager::roomSaves->Add([&] { return saving; });
+  UnsavedWork::Add({.isSaving = [&] { return saving; }});
   for (bool ends : {true, false}) {
     SCOPED_TRACE(ends ? "the save ends" : "the save hangs");
     saving = true;

@@ -106,10 +106,7 @@ CharacterPage* CharacterStudio::page(std::string_view tab) const {
 }
 
 void CharacterStudio::OpenPage(const std::string& tab) {
-  if (tab != Phrases && voices_->IsRecording()) {  // nobody would see that the microphone is still open
-    voices_->Cancel();
-    voices_->Redraw();
-  }
+  if (tab != Phrases) voices_->StopRecording();  // nobody would see that the microphone is still open
   Own<CharacterPage>& page = pages_[tab];
   if (!page) {
     if (tab == Motions)
@@ -128,7 +125,7 @@ void CharacterStudio::OpenPage(const std::string& tab) {
 }
 
 void CharacterStudio::Close() {
-  voices_->Cancel();
+  voices_->StopRecording();
   if (!document_->gone() && Look() != look_) KeepPicture();
   document_->Save().Forget();
   window_->Show(false);

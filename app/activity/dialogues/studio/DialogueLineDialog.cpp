@@ -19,8 +19,8 @@ DialogueLineDialog::DialogueLineDialog(DialogueStudio& studio, std::string step,
     : studio_(studio), place_{std::move(step), "", variant}, language_(studio.language()) {
   modal_ = CreatorUI::MakeModal("QueltDialogueLine", "dialogues.line.title", 1000, 0, true, DialogOrder);
   modal_->Closing.Listen(this, [this] {
-    studio_->voices().Cancel();
     modal_ = nullptr;
+    studio_->voices().StopRecording();
   });
   studio.voices().Redraw.Listen(this, &DialogueLineDialog::Build);
   Build();

@@ -89,7 +89,7 @@ void DialogueStudio::Hide(bool hidden) {
 }
 
 void DialogueStudio::Close() {
-  voices_->Cancel();
+  voices_->StopRecording();
   Save().Forget();
   dialog_ = nullptr;
   window_->Show(false);

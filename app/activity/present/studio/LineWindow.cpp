@@ -47,8 +47,8 @@ bool LineWindow::IsOpen() { return *window_ && (*window_)->modal_ && (*window_)-
 
 void LineWindow::Close() {
   if (!modal_) return;
-  Voices().Cancel();
   const Own<CreatorModal> closing = std::exchange(modal_, nullptr);
+  Voices().StopRecording();
   closing->Show(false);  // what stands in a field is saved now
 }
 

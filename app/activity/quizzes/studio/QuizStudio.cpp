@@ -95,7 +95,7 @@ void QuizStudio::ShowName() {
 void QuizStudio::Hide(bool hidden) { window_->Show(!hidden); }
 
 void QuizStudio::Close() {
-  voices_->Cancel();
+  voices_->StopRecording();
   Editing::EditTypingFocus::Release();  // what stands in a field counts too
   Save().Forget();
   dialog_ = nullptr;
