@@ -348,6 +348,27 @@ void Merge::Rename(Change& newEntry) {
   newEntry.after["id"] = id;
 }
 
+void Merge::KeepUnknown(Json& now, const Json& known, const Json& read) {
+  if (now.is_object() && known.is_object() && read.is_object()) {
+    for (const auto& [name, value] : read.items()) {
+      const auto mine = now.find(name);
+      const auto mean = known.find(name);
+      if (mean == known.end()) {
+        if (mine == now.end()) now[name] = value;
+      } else if (mine != now.end()) {
+        KeepUnknown(*mine, *mean, value);
+      }
+    }
+    return;
+  }
+  Entries before, all;
+  if (!now.is_array() || !ReadEntries(known, before) || !ReadEntries(read, all)) return;
+  for (Json& entry : now) {
+    const std::string* id = IdOf(entry);
+    if (id && before.contains(*id) && all.contains(*id)) KeepUnknown(entry, *before[*id], *all[*id]);
+  }
+}
+
 Json Merge::Onto(Json theirs, const Json& before, Json after) {
   if (theirs == before) return after;  // mostly: nobody else is at work on it
   if (before == after) return theirs;

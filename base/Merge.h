@@ -27,6 +27,10 @@ std::vector<Change> Between(const Json& before, const Json& after);
 // under one id gets another, so that both stay.
 Json Onto(Json theirs, const Json& before, Json after);
 
+// Members that a newer program has written into a document stay in it when an older one writes it. `read`: all that was
+// read; `known`: what this program made of it; `now`: what it writes.
+void KeepUnknown(Json& now, const Json& known, const Json& read);
+
 // ---- single changes
 bool Reaches(const Json& tree, const Place& place);  // whether that which it is part of is there
 const Json* Find(const Json& tree, const Place& place);

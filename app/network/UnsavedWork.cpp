@@ -26,15 +26,6 @@ Task<> EndTyping() {
   co_await NextFrame();  // some features take the text over in their next frame
 }
 
-Task<Answer> AskToSave(size_t count) {
-  const std::string message =
-      count == 1 ? QueltLoc::Get("scene.leave.one") : QueltLoc::Get("scene.leave.many", {count});
-  return QueltPopup::Ask({.title = QueltLoc::Get("scene.leave.title"),
-                          .message = message,
-                          .confirm = QueltLoc::Get("scene.leave.save"),
-                          .other = QueltLoc::Get("scene.leave.dontSave")});
-}
-
 Task<bool> SaveAll() {
   const std::vector<UnsavedWork::Kind> all = *kinds;
   for (const UnsavedWork::Kind& kind : all) {
@@ -52,7 +43,7 @@ Task<bool> Ask() {
     // Others may have gone on meanwhile, so count again after each save.
     const size_t count = UnsavedWork::Count();
     if (count == 0) co_return true;
-    const Answer answer = co_await AskToSave(count);
+    const Answer answer = co_await UnsavedWork::AskToSave(count);
     if (answer == Answer::Other) {
       letGo = Ref<JoinedRoom>(Multiplayer::Client().room());
       for (const UnsavedWork::Kind& kind : *kinds) {
@@ -68,6 +59,15 @@ Task<bool> Ask() {
 
 void UnsavedWork::Add(Kind kind) { kinds->push_back(std::move(kind)); }
 const std::vector<UnsavedWork::Kind>& UnsavedWork::All() { return *kinds; }
+
+Task<Answer> UnsavedWork::AskToSave(size_t count) {
+  const std::string message =
+      count == 1 ? QueltLoc::Get("scene.leave.one") : QueltLoc::Get("scene.leave.many", {count});
+  return QueltPopup::Ask({.title = QueltLoc::Get("scene.leave.title"),
+                          .message = message,
+                          .confirm = QueltLoc::Get("scene.leave.save"),
+                          .other = QueltLoc::Get("scene.leave.dontSave")});
+}
 
 size_t UnsavedWork::Count() {
   size_t count = 0;

@@ -5,6 +5,10 @@
 
 #include "base/Task.h"
 
+namespace Quelt::UI {
+enum class Answer;
+}
+
 // Work that would be lost if the person left now. Features say what they haven't saved yet, and whatever leads out of a
 // room or ends the program asks first:
 //
@@ -26,6 +30,9 @@ class UnsavedWork {
 
   static bool IsSaving();
   static Task<> SavesEnd();  // or have taken too long
+
+  // "Save before you leave?" `Other`: no. Every other answer stays.
+  static Task<Quelt::UI::Answer> AskToSave(size_t count);
 
   // Ends the typing and waits for saves that are under way. If something is left, the person is asked whether to save
   // it. Only "Don't save" lets work go.

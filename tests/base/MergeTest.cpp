@@ -120,3 +120,12 @@ TEST(Draft, WritesOnlyWhatWasChangedAndShowsWhatOthersChange) {
   draft.Follow(*Record::Read<Crew>(both, Record::Blocks));
   EXPECT_FALSE(draft.Changed());
 }
+
+TEST(Merge, KeepsWhatOnlyANewerProgramKnows) {
+  const Json read = Tree(R"({"mood":"calm","note":"x","l":[{"id":"a","n":1,"hat":"blue"},{"id":"b","hat":"red"}]})"),
+             known = Tree(R"({"note":"x","l":[{"id":"a","n":1},{"id":"b"}]})");
+  Json now = Tree(R"({"l":[{"id":"c"},{"id":"a","n":2}]})");
+  Merge::KeepUnknown(now, known, read);
+  EXPECT_EQ(now, Tree(R"({"l":[{"id":"c"},{"id":"a","n":2,"hat":"blue"}],"mood":"calm"})"))
+      << "a note that went stays away";
+}

@@ -32,7 +32,10 @@ void LabReactionEditor::Fill(Node& footer) {
   CreatorUI::Button(footer, "lab.studio.try", ButtonVariant::Secondary, "play_arrow",
                     {this, [this] { LabTry::Run(Result()); }});
   CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, &LabReactionEditor::Save});
+  before_ = Record::Write(Result());
 }
+
+bool LabReactionEditor::IsChanged() const { return Record::Write(Result()) != before_; }
 
 void LabReactionEditor::Pick(const char* key, std::string& id) {
   std::vector<std::string> ids{""}, words{QueltLoc::Get("lab.value.none")};

@@ -15,6 +15,8 @@ class LabReactionEditor final : public Component {
   ReactionDef draft;
   Event<> Saved;
   void Fill(Node& footer);
+  bool IsChanged() const;
+  void Save();
   ReactionDef Result() const;
 
  private:
@@ -27,13 +29,13 @@ class LabReactionEditor final : public Component {
   void AddSolid();
   void Pick(const char* key, std::string& id);
   void Check();
-  void Save();
   Task<> Send();
 
   Share a_, b_, product_;
   ByName<float> otherUses_, otherMakes_;
   Ref<Label> warning_;
   Ref<Node> solid_;
+  std::string before_;  // as it was when the window opened
   bool saving_ = false;
 };
 

@@ -2,11 +2,13 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/studio/LabLibrary.h"
 #include "app/lab/studio/LabReactionEditor.h"
 #include "app/lab/studio/LabTry.h"
 #include "app/lab/studio/SubstanceEditor.h"
+#include "app/network/UnsavedWork.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Scene.h"
 
@@ -101,26 +103,34 @@ void LabStudio::ListReactions(Node& page) {
 
 // ---- the editors
 
+// Escape, the cross and a click beside the window lose nothing.
+template <class Editor>
+Task<> LabStudio::Leave(Ref<Editor> editor, Page page) {
+  if (editor && editor->IsChanged()) {
+    const UI::Answer answer = co_await UnsavedWork::AskToSave(1);
+    if (!editor) co_return;
+    if (answer == UI::Answer::Yes) co_return editor->Save();  // that leads back to the list
+    if (answer != UI::Answer::Other) co_return;
+  }
+  Open(page);
+}
+
 void LabStudio::EditSubstance(const SubstanceDef& substance) {
   LabStudio& studio = Ensure();
-  const Action<> back(&studio, [] { Open(Page::Substances); });
-  Node& body = studio.Show("QueltLabSubstance", "lab.studio.substance", {720, 820}, back);
-  auto& editor = body.Add<SubstanceEditor>([&](SubstanceEditor& made) {
-    made.draft = SubstanceDef(substance);
-    made.Saved.Listen(back);
-  });
+  Node& body = studio.Show("QueltLabSubstance", "lab.studio.substance", {720, 820}, {});
+  auto& editor = body.Add<SubstanceEditor>([&](SubstanceEditor& made) { made.draft = SubstanceDef(substance); });
+  editor.Saved.Listen(Action<>(&studio, [] { Open(Page::Substances); }));
+  studio.modal_->Closing.Listen(&editor, [&editor] { Leave(Ref(editor), Page::Substances).Forget(); });
   editor.Fill(studio.modal_->footer->node());
   studio.modal_->Show(true);
 }
 
 void LabStudio::EditReaction(const ReactionDef& reaction) {
   LabStudio& studio = Ensure();
-  const Action<> back(&studio, [] { Open(Page::Reactions); });
-  Node& body = studio.Show("QueltLabReaction", "lab.studio.reaction", {760, 840}, back);
-  auto& editor = body.Add<LabReactionEditor>([&](LabReactionEditor& made) {
-    made.draft = ReactionDef(reaction);
-    made.Saved.Listen(back);
-  });
+  Node& body = studio.Show("QueltLabReaction", "lab.studio.reaction", {760, 840}, {});
+  auto& editor = body.Add<LabReactionEditor>([&](LabReactionEditor& made) { made.draft = ReactionDef(reaction); });
+  editor.Saved.Listen(Action<>(&studio, [] { Open(Page::Reactions); }));
+  studio.modal_->Closing.Listen(&editor, [&editor] { Leave(Ref(editor), Page::Reactions).Forget(); });
   editor.Fill(studio.modal_->footer->node());
   studio.modal_->Show(true);
 }

@@ -2,6 +2,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/lab/chemistry/SubstanceDef.h"
 #include "base/Only.h"
+#include "base/Task.h"
 
 namespace Quelt::Interactables {
 
@@ -29,6 +30,8 @@ class LabStudio final : public Component {
   void ListReactions(Node& page);
   void FillList();
   void Close() { modal_ = nullptr; }
+  template <class Editor>
+  static Task<> Leave(Ref<Editor> editor, Page page);
 
   static inline Only<LabStudio> instance_;
   Own<Creator::CreatorModal> modal_;

@@ -24,7 +24,10 @@ void SubstanceEditor::Fill(Node& footer) {
   CreatorUI::Field(note, "", draft.note.In("en"),
                    {this, [this](const std::string& typed) { draft.note.Set("en", typed); }});
   CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, &SubstanceEditor::Save});
+  before_ = Record::Write(draft);
 }
+
+bool SubstanceEditor::IsChanged() const { return Record::Write(draft) != before_; }
 
 void SubstanceEditor::AddMeasures() {
   const auto number = [&](const char* key, float SubstanceDef::* field, float least, float most) {

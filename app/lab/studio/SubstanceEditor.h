@@ -14,14 +14,16 @@ class SubstanceEditor final : public Component {
   SubstanceDef draft;
   Event<> Saved;
   void Fill(Node& footer);
+  bool IsChanged() const;
+  void Save();
 
  private:
   void AddMeasures();
   void AddHazards();
   void FillHazards();
-  void Save();
   Task<> Send();
   Ref<Node> hazards_;
+  std::string before_;  // as it was when the window opened
   bool saving_ = false;
 };
 

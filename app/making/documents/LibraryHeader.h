@@ -1,5 +1,8 @@
 #pragma once
+#include <memory>
+
 #include "app/making/panels/LocText.h"
+#include "base/Json.h"
 
 namespace Quelt::Creator {
 
@@ -14,6 +17,10 @@ struct LibraryHeader {
 struct ILibraryDoc {
   std::string id;  // empty until the backend has it
   int version = 0;
+  struct Origin {
+    Json known, read;
+  };
+  std::shared_ptr<const Origin> newer;  // set if a newer program wrote something that isn't known here: it stays
   virtual ~ILibraryDoc() = default;
 };
 

@@ -109,7 +109,7 @@ void LibrarySaver::KeepHere(const std::string& id, const Writing& writing) const
   if (!LibrarySort::IsPlain(id)) return;
   Files::Write(
       Place(id),
-      WriteJson({{"version", writing.version}, {"sent", writing.sent}, {"content", sort_->write(*writing.wanted)}}));
+      WriteJson({{"version", writing.version}, {"sent", writing.sent}, {"content", sort_->Tree(*writing.wanted)}}));
 }
 
 bool LibrarySaver::HasLeft() const { return Files::Exists(Place()) && !Files::List(Place()).empty(); }
@@ -214,6 +214,7 @@ Task<> LibrarySaver::KeepBeside(std::string id, std::shared_ptr<Step> step) {
   // Asked again, also in another run, it is the same copy.
   const std::string key = id + "-" + std::to_string(Find(id)->version) + "-" + Mark(step->content);
   LibrarySort::Draft copy = *sort_->read(sort_->write(*step->document));
+  copy->newer = step->document->newer;
   copy->id.clear();
   copy->version = 0;
   sort_->nameCopy(*copy);
@@ -237,6 +238,7 @@ Task<> LibrarySaver::KeepBeside(std::string id, std::shared_ptr<Step> step) {
   if (latest == step->document) co_return;
   // The copy also gets what was written since. The text itself is still open somewhere under its old name.
   LibrarySort::Draft later = *sort_->read(sort_->write(*latest));
+  later->newer = latest->newer;
   later->id = copy->id;
   later->version = copy->version;
   sort_->nameCopy(*later);

@@ -1,6 +1,7 @@
 #include "app/making/documents/LibrarySort.h"
 
 #include "app/backend/session/PersonMemory.h"
+#include "base/Merge.h"
 
 namespace Quelt::Creator {
 
@@ -44,11 +45,21 @@ std::string LibrarySort::Body(const ILibraryDoc& document, const std::string& co
   return body + "\"content\":" + content + "," + WriteJson(rest).substr(1);
 }
 
+Json LibrarySort::Tree(const ILibraryDoc& document) const {
+  Json tree = write(document);
+  if (document.newer) Merge::KeepUnknown(tree, document.newer->known, document.newer->read);
+  return tree;
+}
+
 Reading<LibrarySort::Draft> LibrarySort::ReadItem(const Json& item) const {
   const Json& content = PartOf(item, "content");
   if (!content.is_object()) return Reading<Draft>::Failed("it has no content");
   Reading<Draft> document = read(content);
   if (!document) return document;
+  const Json known = write(**document);
+  Json all = known;
+  Merge::KeepUnknown(all, known, content);
+  if (all != known) (*document)->newer = std::make_shared<ILibraryDoc::Origin>(known, content);
   (*document)->id = TextOf(item, "id", (*document)->id);
   (*document)->version = IntOf(item, "version", (*document)->version);
   return document;

@@ -17,7 +17,8 @@ struct LibrarySort {
   std::function<LibraryHeader(const ILibraryDoc&)> header;
   std::function<void(ILibraryDoc&)> nameCopy;  // lets its title say that it is a copy
 
-  std::string Content(const ILibraryDoc& document) const { return WriteJson(write(document)); }
+  Json Tree(const ILibraryDoc& document) const;  // with what newer programs wrote
+  std::string Content(const ILibraryDoc& document) const { return WriteJson(Tree(document)); }
   std::string Body(const ILibraryDoc& document, const std::string& content, int baseVersion = 0) const;
   // Reads one document of an answer: {"id", "version", "content"}.
   Reading<Draft> ReadItem(const Json& item) const;

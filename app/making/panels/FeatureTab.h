@@ -36,7 +36,8 @@ class FeatureTab : public InspectorTab {
   void Edit(F change, bool rebuild = false) {
     if (!feature_) return;
     const bool shown = QueltInspectorTabs::ShowsAll(*this);
-    QueltRecords::Change(*feature_, change);
+    // A block that can't be read here stays as it is, and so does what the page shows.
+    if (!QueltRecords::Change(*feature_, change)) return QueltInspectorTabs::Rebuild(Id());
     if (shown) QueltInspectorTabs::KeepPage(*this);
     if (rebuild) QueltInspectorTabs::Rebuild(Id());
   }

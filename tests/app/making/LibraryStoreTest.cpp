@@ -72,6 +72,23 @@ TEST_F(LibraryStoreTest, LostAnswersCostNoTextAndMakeNoCopies) {
   EXPECT_THAT(Kept(), ElementsAre(std::pair("Drills", text)));
 }
 
+TEST_F(LibraryStoreTest, WhatANewerProgramWroteInADocumentStays) {
+  const Note first = Create("Drills");
+  const std::string id = first.id;
+  Json content = Record::ToTree(first);
+  content["mood"] = "calm";
+  ASSERT_TRUE(
+      Wait(QueltCreatorApi::Post("Library/save/documents/" + id, {{"baseVersion", 1}, {"content", content}})).ok);
+  store->LoadMine(true).Forget();
+  ASSERT_TRUE(Until([&] { return store->FindMine(id)->version == 2; }));
+  Note ours = *store->FindMine(id);
+  ours.text = "Ours";
+  EXPECT_TRUE(Wait(store->Save(ours)).reply.ok);
+  const auto kept = Wait(QueltCreatorApi::Get("Library/get/documents/" + id));
+  EXPECT_EQ(TextOf(PartOf(kept.data, "content"), "mood"), "calm");
+  EXPECT_EQ(TextOf(PartOf(kept.data, "content"), "text"), "Ours");
+}
+
 TEST_F(LibraryStoreTest, WhatTwoDevicesWriteAtOnceIsKeptSideBySide) {
   const Note note = Create("Drills");
   QueltOrganizer::Move("documents", note.id, "Safety");

@@ -43,8 +43,10 @@ void DialogueFields::Follow(TextField& field, DialogueStudio& studio, const Dial
   field.limit = static_cast<int>(LongestText);
   field.changed.Listen(Action<const std::string&>(
       &studio, [write](const std::string& typed) { write(Text::IsBlank(typed) ? "" : typed); }));
-  field.ended.Listen(
-      Action<const std::string&>(&studio, [write](const std::string& typed) { write(Text::Trim(typed)); }));
+  // If nobody typed here, it may show words that others have changed since.
+  field.ended.Listen(Action<const std::string&>(&studio, [write, &field](const std::string& typed) {
+    if (field.altered()) write(Text::Trim(typed));
+  }));
 }
 
 TextField& DialogueFields::Words(Node& parent, DialogueStudio& studio, const DialoguePlace& place,
