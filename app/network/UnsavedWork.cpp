@@ -1,8 +1,10 @@
 #include "app/network/UnsavedWork.h"
 
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "engine/interface/canvas/EventSystem.h"
@@ -26,6 +28,16 @@ Task<> EndTyping() {
   co_await NextFrame();  // some features take the text over in their next frame
 }
 
+// What makers have just changed counts once it has come back from the room.
+Task<> HearChanges() {
+  constexpr double Patience = 2;
+  if (!BundleSpawner::Instance || !Multiplayer::InRoom() || !ScenePermissionService::Instance().MayEditScene())
+    co_return;
+  const Task<> heard = BundleSpawner::Instance->HearAll();
+  for (const double until = Clock::RealTime() + Patience; !heard.Done() && Clock::RealTime() < until;)
+    co_await NextFrame();
+}
+
 Task<bool> SaveAll() {
   const std::vector<UnsavedWork::Kind> all = *kinds;
   for (const UnsavedWork::Kind& kind : all) {
@@ -34,21 +46,29 @@ Task<bool> SaveAll() {
   co_return true;
 }
 
+void LetGo() {
+  for (const UnsavedWork::Kind& kind : *kinds) {
+    if (kind.letGo) kind.letGo();
+  }
+}
+
 Task<bool> Ask() {
   letGo = Ref<JoinedRoom>();
   co_await EndTyping();
   for (;;) {
     (*VirtualWorldManager::leaving)();
+    co_await HearChanges();
     co_await UnsavedWork::SavesEnd();
     // Others may have gone on meanwhile, so count again after each save.
     const size_t count = UnsavedWork::Count();
-    if (count == 0) co_return true;
+    if (count == 0) {
+      LetGo();
+      co_return true;
+    }
     const Answer answer = co_await UnsavedWork::AskToSave(count);
     if (answer == Answer::Other) {
       letGo = Ref<JoinedRoom>(Multiplayer::Client().room());
-      for (const UnsavedWork::Kind& kind : *kinds) {
-        if (kind.letGo) kind.letGo();
-      }
+      LetGo();
       co_return true;
     }
     if (answer != Answer::Yes || !co_await SaveAll()) co_return false;

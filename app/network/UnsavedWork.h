@@ -22,7 +22,7 @@ class UnsavedWork {
     std::function<size_t()> count;     // changes that aren't saved
     std::function<bool()> isSaving;    // may also begin to save what needs no question
     std::function<Task<bool>()> save;  // whether it worked; the person hears why not
-    std::function<void()> letGo;       // the person doesn't want to save it
+    std::function<void()> letGo;       // nothing is left, or the person doesn't want to save it
   };
   static void Add(Kind kind);
   static const std::vector<Kind>& All();

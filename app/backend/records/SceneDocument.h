@@ -76,7 +76,7 @@ struct TPTexte final : IQueltRecord {
 
   std::string RecordName() const override { return Nom.value_or(""); }
   void SetRecordName(std::string_view name) override {
-    Nom = name == Text ? std::nullopt : std::optional<std::string>(name);
+    Nom = name.empty() || name == Text ? std::nullopt : std::optional<std::string>(name);
   }
   std::string RecordProps() const override { return properties; }
   void SetRecordProps(std::string_view props) override { properties = props; }

@@ -1,9 +1,12 @@
 #include "app/making/documents/LibrarySaver.h"
 
+#include "app/interface/notices/QueltToasts.h"
+#include "app/network/UnsavedWork.h"
 #include "base/Files.h"
 #include "base/Hash.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
@@ -91,6 +94,7 @@ void LibrarySaver::SetState(const std::string& id, State state) {
 void LibrarySaver::Finish(const std::string& id, Saved saved) {
   auto writing = writing_.extract(id);
   if (writing.empty()) return;
+  nowhere_->erase(Place(id));
   if (std::string kept = Place(id); Files::Exists(kept)) Files::Remove(kept);
   saved.beside = saved.beside || writing.mapped().beside;
   Kept(saved, id);
@@ -107,9 +111,29 @@ std::string LibrarySaver::Place(const std::string& id) const {
 
 void LibrarySaver::KeepHere(const std::string& id, const Writing& writing) const {
   if (!LibrarySort::IsPlain(id)) return;
-  Files::Write(
-      Place(id),
-      WriteJson({{"version", writing.version}, {"sent", writing.sent}, {"content", sort_->Tree(*writing.wanted)}}));
+  const Json all{{"version", writing.version}, {"sent", writing.sent}, {"content", sort_->Tree(*writing.wanted)}};
+  if (Files::Write(Place(id), WriteJson(all)))
+    nowhere_->erase(Place(id));
+  else
+    nowhere_->insert(Place(id));
+}
+
+LibrarySaver::LibrarySaver(std::shared_ptr<const LibrarySort> sort) : sort_(std::move(sort)) {
+  static PerRun<bool> known;  // one entry stands for all kinds of documents
+  if (std::exchange(known.Get(), true)) return;
+  UnsavedWork::Add({.name = "documents",
+                    .count = [] { return nowhere_->size(); },
+                    .save = &LibrarySaver::WaitForBackend,
+                    .letGo = [] { nowhere_->clear(); }});
+}
+
+// It is asked again and again.
+Task<bool> LibrarySaver::WaitForBackend() {
+  for (const double until = Clock::RealTime() + LongestPause; !nowhere_->empty() && Clock::RealTime() < until;)
+    co_await NextFrame();
+  if (nowhere_->empty()) co_return true;
+  UI::QueltToasts::ShowKeyWith("tools.saveFailed", UI::ToastKind::Error, {UI::QueltLoc::Get("tools.saveWhy.offline")});
+  co_return false;
 }
 
 bool LibrarySaver::HasLeft() const { return Files::Exists(Place()) && !Files::List(Place()).empty(); }

@@ -3,6 +3,7 @@
 
 #include "app/making/documents/LibrarySort.h"
 #include "base/Event.h"
+#include "base/PerRun.h"
 
 namespace Quelt::Creator {
 
@@ -19,7 +20,7 @@ class LibrarySaver final : public Object {
     bool beside = false;  // it is a new one, beside the one that was meant
   };
 
-  explicit LibrarySaver(std::shared_ptr<const LibrarySort> sort) : sort_(std::move(sort)) {}
+  explicit LibrarySaver(std::shared_ptr<const LibrarySort> sort);
   // Done when this text, or a later one of the same document, is kept or refused for good.
   Task<Saved> Save(LibrarySort::Draft document);
   State Of(const std::string& id) const;
@@ -54,6 +55,10 @@ class LibrarySaver final : public Object {
   void Finish(const std::string& id, Saved saved);
   std::string Place(const std::string& id = {}) const;
   void KeepHere(const std::string& id, const Writing& writing) const;
+
+  // The places of texts that wait for the backend, while this device has no room for them either.
+  static inline PerRun<std::set<std::string>> nowhere_;
+  static Task<bool> WaitForBackend();
 
   std::shared_ptr<const LibrarySort> sort_;
   std::map<std::string, Writing> writing_;

@@ -70,6 +70,7 @@ void RoomBaseline::ForgetAll() {
   touched_.clear();
   settled_.clear();
   unsure_.clear();
+  perhaps_.clear();
 }
 
 std::string RoomBaseline::Kept(const std::string& id) const {
@@ -99,6 +100,9 @@ void RoomBaseline::Hear(RuntimeMadeObject& element) {
   const std::string& id = element.objectApiID;
   if (quiet_.Get() || !(QueltSceneChanges::BelongsToScene(element) || element.isSceneEnvironment)) return;
   touched_[id] = Clock::RealTime();
+  const JoinedRoom* room = Multiplayer::Client().room();
+  if (room && room->properties.Find(UnsavedChanges::LetGo))
+    Multiplayer::Client().SetRoomProperties({{UnsavedChanges::LetGo, nullptr}});
   if (marked_.contains(id) || unsure_.contains(id)) return;  // again and again during a drag
   if (Known(id)) {
     marked_.insert(id);
@@ -112,10 +116,7 @@ void RoomBaseline::HearMove(QueltNetworkTransform& thing) {
 }
 
 void RoomBaseline::Remember(const std::string& id, std::string before) {
-  RoomTable changes{{std::string(Prefix) + id, before}};
-  const JoinedRoom* room = Multiplayer::Client().room();
-  if (room && room->properties.Find(UnsavedChanges::LetGo)) changes[UnsavedChanges::LetGo] = nullptr;
-  Multiplayer::Client().SetRoomProperties(changes);
+  Multiplayer::Client().SetRoomProperties({{std::string(Prefix) + id, before}});
   told_[id] = std::move(before);
   marked_.insert(id);
 }
@@ -136,6 +137,12 @@ void RoomBaseline::Settle(const std::set<std::string>& open) {
     Remember(id, unsure->second.before);
     unsure_.erase(unsure);
   }
+  // Of the others we know now how they are saved.
+  std::erase_if(unsure_, [&](const auto& one) {
+    if (open.contains(one.first)) return false;
+    KeepRest(one.first, Saved(one.first));
+    return true;
+  });
   RoomTable changes;
   for (const auto& [key, value] : room->properties) {
     const std::optional<std::string> id = IdOf(key);
@@ -165,10 +172,12 @@ void RoomBaseline::HearRoom(const RoomTable& changes) {
     if (touched == touched_.end() || now - touched->second >= JustNow) continue;
     // It may have been changed since we saved it. If the room doesn't know at once how it was saved, somebody else who
     // saves now takes the saved state for a newer one, and puts the thing back.
-    if (const std::string saved = ours ? Saved(*id) : ""; !saved.empty())
+    if (const std::string saved = ours ? Saved(*id) : ""; !saved.empty()) {
       Remember(*id, saved);
-    else
+      perhaps_[*id] = now + ToKnow;
+    } else {
       unsure_[*id] = {now + ToKnow, ""};
+    }
   }
   Wake();
 }
@@ -185,7 +194,14 @@ void RoomBaseline::OnFrame() {
     KeepRest(id, unsure.before.empty() ? Saved(id) : unsure.before);
     return true;
   });
-  if (unsure_.empty()) Rest();
+  std::erase_if(perhaps_, [this](const auto& one) {
+    const auto& [id, until] = one;
+    if (Clock::RealTime() < until) return false;
+    if (marked_.contains(id) && !Differs(id, Saved(id)) && marked_.erase(id))
+      Multiplayer::Client().SetRoomProperties({{std::string(Prefix) + id, nullptr}});
+    return true;
+  });
+  if (unsure_.empty() && perhaps_.empty()) Rest();
 }
 
 void RoomBaseline::KeepRest(const std::string& id, const std::string& before) {

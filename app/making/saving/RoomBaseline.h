@@ -19,7 +19,7 @@ class RoomBaseline final : public Component {
   std::shared_ptr<IQueltRecord> Before(const RuntimeMadeObject& element) const;
   std::shared_ptr<IQueltRecord> BeforeRemoval(const IQueltRecord& saved) const;
   void Settle(const std::set<std::string>& open);  // all is saved but these
-  static void LetGo();                             // who leaves doesn't want to save: the room won't wait for them
+  static void LetGo();  // who leaves has nothing left to save, or doesn't want to: the room won't wait for them
 
   // As long as one of these lives, what changes is what others have saved.
   struct Quietly {
@@ -51,5 +51,6 @@ class RoomBaseline final : public Component {
     double until;        // by then we know more
     std::string before;  // as it was saved; empty until that is read
   };
-  std::map<std::string, Unsure> unsure_;  // changed here while somebody saved
+  std::map<std::string, Unsure> unsure_;   // changed here while somebody saved
+  std::map<std::string, double> perhaps_;  // the room was told to remember these, which may not have changed after all
 };

@@ -2,6 +2,8 @@
 
 #include "app/making/documents/OpenDocument.h"
 #include "app/making/documents/QueltOrganizer.h"
+#include "app/network/UnsavedWork.h"
+#include "base/Files.h"
 #include "tests/support/app/SignedIn.h"
 
 using namespace Quelt::Creator;
@@ -87,6 +89,21 @@ TEST_F(LibraryStoreTest, WhatANewerProgramWroteInADocumentStays) {
   const auto kept = Wait(QueltCreatorApi::Get("Library/get/documents/" + id));
   EXPECT_EQ(TextOf(PartOf(kept.data, "content"), "mood"), "calm");
   EXPECT_EQ(TextOf(PartOf(kept.data, "content"), "text"), "Ours");
+}
+
+// Then leaving asks. Otherwise it waits on this device.
+TEST_F(LibraryStoreTest, ATextThatNobodyHasRoomForCountsAsUnsaved) {
+  Note note = Create("Drills");
+  service.When("/Library/save", MoodyService::Silent);
+  for (const bool full : {false, true}) {
+    Files::SetRoom(full ? 0 : INT64_MAX);
+    note.text = full ? "Second" : "First";
+    store->Save(note).Forget();
+    EXPECT_EQ(UnsavedWork::Count(), full ? 1u : 0u);
+  }
+  service.When("/Library/save", MoodyService::Well);
+  EXPECT_TRUE(Until([] { return UnsavedWork::Count() == 0; }));
+  Files::SetRoom(INT64_MAX);
 }
 
 TEST_F(LibraryStoreTest, WhatTwoDevicesWriteAtOnceIsKeptSideBySide) {

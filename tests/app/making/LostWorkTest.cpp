@@ -68,8 +68,9 @@ void ChangeAScript(LostWork&, const std::string& words) {
 bool HasScript(LostWork& test, const std::string& words) {
   const std::string scene = test.space.scene["Id"].get<std::string>();
   const auto list = IPageStore::Current().List(scene);
-  if (!test.space.Until([&] { return list.Done(); }) || !list.Result()) return false;
-  for (const PageMetadata& listed : *list.Result()) {
+  if (!test.space.Until([&] { return list.Done(); })) return false;
+  const Reading<std::vector<PageMetadata>> pages = list.Result();
+  for (const PageMetadata& listed : pages ? *pages : std::vector<PageMetadata>()) {
     const auto page = IPageStore::Current().Load(scene, listed.PageId);
     if (test.space.Until([&] { return page.Done(); }) && page.Result() &&
         Record::Write(*page.Result()).find(words) != std::string::npos)
@@ -131,6 +132,13 @@ TEST_F(LostWork, NobodyLeavesWithoutAQuestionWhileTheServiceFails) {
         space.service.When(work.route, MoodyService::Well);
       }
     }
+    MainSceneUI::Instance->OnClickLeaveRoom();
+    ASSERT_TRUE(IsAsked());
+    Answer("ConfirmButton");
+    EXPECT_TRUE(space.Until([] { return UnsavedWork::Count() == 0 && QueltPopup::IsOpen(); }));
+    EXPECT_TRUE(work.isSaved(*this, "Mind" + std::to_string(turn))) << work.kind;
+    space.stage.Press(Key::Escape);
+    space.stage.Run(0.5);
   }
 }
 
@@ -141,8 +149,8 @@ TEST_F(LostWork, AScriptOutlastsALineThatIsGoneForGood) {
   ChangeAScript(*this, "Bell");
   space.service.Leave();
   ASSERT_TRUE(space.Until([&] { return !Multiplayer::InRoom(); }));
-  space.stage.Run(70);
-  ASSERT_TRUE(space.Until([&] { return AtHome() && QueltPopup::IsOpen(); }, 60));
+  for (int second = 0; second < 100 && !AtHome(); ++second) space.stage.Run(1);
+  ASSERT_TRUE(AtHome());
   space.service.Return();
   space.stage.Run(0.5);
   space.stage.Press(Key::Escape);

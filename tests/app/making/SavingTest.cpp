@@ -568,8 +568,8 @@ TEST_F(SavingTest, WhoLeavesIsAskedWhetherToSave) {
   Element("11").Tell("UpdateTextMessage", std::string("Hello"));
   ASSERT_TRUE(Settles(1));
   space.stage.Click("UpperMenu/Home");
+  EXPECT_TRUE(space.Until([&] { return Says(QueltLoc::Get("scene.leave.one")); }));
   space.stage.Run(0.5);
-  EXPECT_TRUE(Says(QueltLoc::Get("scene.leave.one")));
   space.stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
   ASSERT_TRUE(space.Until([&] { return Says(QueltLoc::Get("scene.leaveRoom.title")); }));
   EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
