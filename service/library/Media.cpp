@@ -145,13 +145,29 @@ HttpResponse Save(Call& call) {
   });
 }
 
+// Documents with pages that were deleted while scenes showed them. They belong to nobody any more: their owner's number
+// is negative. They go once no scene shows them.
+void ForgetUnshown(Database& database) {
+  constexpr int64_t Most = 20;
+  std::vector<int64_t> unshown;
+  for (Rows rows = database.Ask("SELECT id FROM library WHERE owner < 0 ORDER BY random() LIMIT ?", Most);
+       rows.Next();) {
+    if (!ShownDocuments::IsInScenes(database, rows.Number(0))) unshown.push_back(rows.Number(0));
+  }
+  for (const int64_t number : unshown) database.Run("DELETE FROM library WHERE id = ?", number);
+}
+
 // The file itself stays: scenes may show it. Who asks again, since the first answer was lost, hears the same.
 HttpResponse DeleteMedia(Call& call, Database& database) {
-  const bool gone = database.Run("DELETE FROM library WHERE id = ? AND owner = ?", call.Number(0), call.person.id) ||
-                    !database.Ask("SELECT 1 FROM library WHERE id = ?", call.Number(0)).Next();
-  if (!gone) {
-    throw Refusal{404, "not_found", "This file is not in your library."};
-  }
+  const int64_t number = call.Number(0);
+  Rows rows = database.Ask("SELECT owner, pages FROM library WHERE id = ?", number);
+  const bool isThere = rows.Next() && rows.Number(0) != -call.person.id;
+  if (isThere && rows.Number(0) != call.person.id) throw Refusal{404, "not_found", "This file is not in your library."};
+  if (isThere && rows.Number(1) > 0 && ShownDocuments::IsInScenes(database, number))
+    database.Run("UPDATE library SET owner = -owner, number = NULL WHERE id = ?", number);
+  else if (isThere)
+    database.Run("DELETE FROM library WHERE id = ?", number);
+  ForgetUnshown(database);
   return Reply::Done();
 }
 

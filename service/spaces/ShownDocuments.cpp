@@ -51,6 +51,13 @@ bool MayEnter(Database& database, const Person& person, int64_t scene) {
   }
 }
 
+// Scenes name it themselves, or use a document that does. What was taken out of a scene is no longer shown there.
+const std::string ShowingScenes = Places +
+                                  "SELECT CAST(substr(place, 7) AS INTEGER) scene FROM places"
+                                  " WHERE place LIKE 'scene:%' AND (NOT direct"
+                                  " OR EXISTS (SELECT 1 FROM namedPdfs WHERE namedPdfs.document = ?1"
+                                  " AND namedPdfs.scene = CAST(substr(place, 7) AS INTEGER)))";
+
 // What was just placed or handed out isn't saved yet. But its owner has named it in the room, or what shows it.
 bool WasShown(Call& call, Database& database, int64_t owner, int64_t document) {
   std::set<std::string> names{std::to_string(document)};
@@ -61,13 +68,7 @@ bool WasShown(Call& call, Database& database, int64_t owner, int64_t document) {
 
 bool MayRead(Call& call, Database& database, int64_t owner, int64_t document) {
   if (call.person.id == owner || call.person.admin || WasShown(call, database, owner, document)) return true;
-  // Scenes name it themselves, or use a document that does. What was taken out of a scene is no longer shown there.
-  Rows scenes = database.Ask(
-      Places +
-          "SELECT CAST(substr(place, 7) AS INTEGER) scene FROM places WHERE place LIKE 'scene:%' AND (NOT direct"
-          " OR EXISTS (SELECT 1 FROM namedPdfs WHERE namedPdfs.document = ?1"
-          " AND namedPdfs.scene = CAST(substr(place, 7) AS INTEGER)))",
-      document);
+  Rows scenes = database.Ask(ShowingScenes, document);
   while (scenes.Next()) {
     if (MayEnter(database, call.person, scenes.Number(0))) return true;
   }
@@ -107,6 +108,10 @@ ShownDocuments::Document ShownDocuments::ToRead(Call& call, Database& database, 
   if (own.Next() && MayEnter(database, call.person, own.Number(3)))
     return {std::string(own.Text(0)), std::string(own.Text(1)), own.Number(2)};
   throw Refusal{404, "not_found", "This document is gone."};
+}
+
+bool ShownDocuments::IsInScenes(Database& database, int64_t number) {
+  return database.Ask(ShowingScenes, number).Next();
 }
 
 namespace {

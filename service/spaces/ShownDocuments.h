@@ -20,5 +20,7 @@ struct Document {
 // Finds a document by its number in a library, or by that of a scene's own file. A Refusal of 404 when the person may
 // not see it.
 Document ToRead(Call& call, Database& database, int64_t number);
+// Whether a scene names it as it is saved now, or uses a document that does.
+bool IsInScenes(Database& database, int64_t number);
 
 }  // namespace ShownDocuments

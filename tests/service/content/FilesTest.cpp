@@ -163,6 +163,14 @@ TEST_F(FilesTest, DocumentsAreReadWhereSomebodyShowsThem) {
     named = name;
     EXPECT_TRUE(reads(cem)) << name;
   }
+  // Its owner deletes it, and the board of the open scene goes on showing it.
+  place(ada, open, id);
+  ada.Send("DELETE", "/API/v1/libraries/" + std::to_string(id));
+  EXPECT_TRUE(ada.Get("/libraries")["data"].empty());
+  EXPECT_TRUE(reads(cem));
+  for (const std::string& shows : {open, shut}) place(ada, shows, 0);
+  ada.Send("DELETE", "/API/v1/libraries/" + std::to_string(id));
+  EXPECT_FALSE(reads(ada)) << "nothing shows it any more";
 }
 
 TEST_F(FilesTest, WhatIsWrittenInADocumentCanBeSearched) {
