@@ -71,6 +71,7 @@ inline constexpr Row Table[]{
     {Room, "quelt.before.*", Edit, Moment},  // what isn't saved yet
     {Room, "quelt.removed.*", Edit, Moment},
     {Room, "quelt.letGo", Edit, Moment},  // the last maker didn't want to save
+    {Room, "quelt.taken.*", All, Moment},  // what scripts have deleted: the next session has it again
     {Room, "quelt.saved", Edit, Moment},
     {Room, "quelt.saves", Edit, Moment},
     {Room, "cobblenew_locks", Write, Moment},  // pages in somebody's hand
@@ -87,11 +88,16 @@ inline constexpr Row Table[]{
     {Room, "ends", Master, Session},     // the session that is about to end, and who tells the service
     {Person, "pv.*", Own, Session},      // what only their own device would know: points of a dialogue, photos
 
+    {Room, "told.*", Master, Session},  // what scripts have said to everybody
+    {Person, "told", Own, Session},     // what they have heard of that
+    {Person, "told.*", Own, Session},   // what they hear again when they come back
+
     // ---- things in the space
-    {Room, "mv.*", All, Session},       // moves on paths
-    {Room, "kf.*", All, Session},       // animations
-    {Room, "quelt.av.*", All, Closed},  // of ready-made spaces: where a film or a sound is, and how it sounds
-    {Room, "chp.*", All, Session},      // of characters: how they stand, their face, whom they follow
+    {Room, "mv.*", All, Session},          // moves on paths
+    {Room, "kf.*", All, Session},          // animations
+    {Room, "quelt.av.*", All, Session},    // of ready-made spaces: where a film or a sound is
+    {Room, "quelt.sound.*", All, Closed},  // and how it sounds, as a host has set it
+    {Room, "chp.*", All, Session},         // of characters: how they stand, their face, whom they follow
     {Room, "chy.*", All, Session},
     {Room, "chf.*", All, Session},
     {Room, "chl.*", Master, Session},  // at whom they look, whom they have met, their dialogue
@@ -116,6 +122,7 @@ inline constexpr Row Table[]{
     {Person, "sk", Master, Session},
     {Person, "bd", Master, Session},
     {Person, "slip", Master, Session},
+    {Person, "rg", Own, Session},  // the roles that have given them their things
     {Person, "gz", Own, Session},  // gauges that scripts show
 
     // ---- zones, doors, seats
@@ -136,8 +143,9 @@ inline constexpr Row Table[]{
     {Room, "ig.*", Master, Session},  // on their way to somebody
     {Room, "wi.*", Master, Session},  // on the floor
     {Room, "ds.*", Master, Session},
-    {Person, "bag", Own, Moment},
+    {Person, "bag", Own, Moment},  // what they carry, for others to see
     {Person, "hold", Own, Moment},
+    {Person, "given", Own, Session},  // of that, what scripts and roles gave them: it lies nowhere to be taken again
     {Person, "dsp", Own, Moment},     // what lies in their own places
     {Room, "hn.*", Master, Session},  // hunts of a team or the room: finds, and whether they were started
     {Room, "hs.*", Master, Session},

@@ -100,11 +100,16 @@ HttpResponse GetState(Call& call, Database& database) {
   return Reply::Data({{"state", rows.Next() ? ReadJson(rows.Text(0)).OrDefault() : Json()}});
 }
 
+// The things of the lab. Boards that are kept with the scene stay.
 HttpResponse ClearState(Call& call) {
   const bool isHost = CheckMayKeep(call, call.Number(0));
   return call.Write([&](Database& database) {
     if (!isHost) SaveWhatHostLeft(database, call.Number(0));
-    database.Run("DELETE FROM labStates WHERE scene = ?", call.Number(0));
+    Rows rows = database.Ask("SELECT state FROM labStates WHERE scene = ?", call.Number(0));
+    if (!rows.Next()) return Reply::Done();
+    Json state = ReadJson(rows.Text(0)).OrDefault();
+    if (state.is_object()) state["objects"] = Json::object();
+    database.Run("UPDATE labStates SET state = ?, hostAt = 0 WHERE scene = ?", WriteJson(state), call.Number(0));
     return Reply::Done();
   });
 }

@@ -121,6 +121,9 @@ const Rights& Rights::Standard() {
       // ---- roles, points, limits
       {Request, "players.*", All},
       {Request, "people.list", All},
+      {Request, "people.told", All},  // who decides looks whether a script does such a thing
+      {Notice, "people.told", Script},
+      {Notice, "people.listed", Script},
       {Notice, "hub.refused", Master},  // to whoever asked for what they may not
       {Notice, "players.briefing", Script},
       {Notice, "players.badge", Script},

@@ -14,6 +14,7 @@
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/results/NewSession.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/backend/access/ScenePermissionService.h"
@@ -39,6 +40,7 @@
 #include "rooms/net/NetLoop.h"
 #include "tests/support/Patience.h"
 #include "tests/support/app/Blocks.h"
+#include "tests/support/app/KeptSamples.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/SpaceScripts.h"
@@ -281,6 +283,18 @@ class ToldDevice {
       return names;
     }
     if (what == "talk") return Talk(name);
+    if (what == "anew") Quelt::Creator::NewSession::ForAll();
+    if (what == "again") {
+      for (RoomPlayer* player : Quelt::Creator::QueltCreatorNet::Everyone()) {
+        if (player->nickname == name || player->userId == name) Quelt::Creator::NewSession::For(*player);
+      }
+    }
+    if (what == "samples") {  // of the room's values, and of everybody's that the deciding device writes
+      RoomClient& client = Multiplayer::Client();
+      client.SetRoomProperties(KeptSamples::By(KeptValues::Room, KeptValues::Master | KeptValues::All));
+      for (const auto& [actor, player] : client.room()->players)
+        client.SetProperties(*player, KeptSamples::By(KeptValues::Person, KeptValues::Master));
+    }
     Variable* variable = Find(name);
     if (what == "add" && variable) variable->Add(1);
     if (what == "value") return variable ? variable->AsText() : "none";

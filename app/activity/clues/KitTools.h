@@ -2,8 +2,8 @@
 #include <optional>
 #include <string>
 
-#include "app/backend/session/PersonMemory.h"
 #include "base/AnyOf.h"
+#include "base/PerRoom.h"
 
 namespace Quelt::Creator {
 
@@ -12,7 +12,7 @@ namespace Quelt::Creator {
 struct KitTools {
   static inline PerRun<AnyOf<const std::string&>> Has;
   static inline PerRun<Event<const std::string&>> OpenBeside;  // the window that is open
-  static inline PerPerson<std::optional<double>> result;       // of the calculator; none yet
+  static inline PerRoom<std::optional<double>> result;         // of the calculator; none yet
 };
 
 }  // namespace Quelt::Creator

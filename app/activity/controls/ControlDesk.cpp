@@ -4,6 +4,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/network/hub/ForPeople.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Text.h"
@@ -52,7 +53,8 @@ void ControlDesk::OnCreate() {
       SayPersonal, [](RoomPlayer*, const Personal& one) { QueltControl::SetMine(one.id, one.state); }, byScript);
   Net::OnNotice(
       SayAllowed, [](RoomPlayer*, const Allowed& one) { QueltControl::HearAllowed(one.id, one.allow); }, byScript);
-  for (const char* kind : {SayPersonal, SayAllowed, SayAnswer}) Net::KeepUntilHeard(kind);
+  for (const char* kind : {SayPersonal, SayAnswer}) Net::KeepUntilHeard(kind);
+  ForPeople::HearAgain(SayAllowed);
   states_->Changed.Listen([](const std::string& id, auto&&...) {
     if (QueltControl* control = QueltControl::Find(id)) control->Refresh();
   });

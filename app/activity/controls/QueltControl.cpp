@@ -13,6 +13,7 @@
 #include "app/interface/sound/QueltUISound.h"
 #include "app/making/library/CreatorSounds.h"
 #include "app/making/panels/CreatorHoldRing.h"
+#include "app/network/hub/ForPeople.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltOutlineShell.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -150,12 +151,7 @@ bool QueltControl::MayUse() const {
 
 void QueltControl::Allow(bool allow, const std::vector<RoomPlayer*>* people) {
   if (!people) return Net::SetRoomInfo(AllowKey + Id(), allow ? RoomValue() : RoomValue("0"));
-  for (RoomPlayer* player : *people) {
-    if (!player || player == Net::Me())
-      HearAllowed(Id(), allow);
-    else
-      Net::Notice(ControlDesk::SayAllowed, ControlDesk::Allowed{Id(), allow}, player);
-  }
+  ForPeople::Tell(ControlDesk::SayAllowed, Id(), ControlDesk::Allowed{Id(), allow}, *people);
 }
 
 // ---- using it

@@ -216,12 +216,12 @@ void AllowUse(ScriptRun run, Choice target, std::optional<Choice> action, Choice
   if (!element || element->objectApiID.empty())
     return Shared::Missing("Can be used", "no such placed object in this scene.");
   PersonLists::Set(PersonLists::MayNotUse, element->objectApiID, !Shared::IsOn(action),
-                   Shared::PlayersOf(audience, run));
+                   Shared::PlayersOrAll(audience, run));
 }
 
 void OfferTalk(ScriptRun run, Choice character, std::optional<Choice> action, Choice audience) {
   if (const QueltCharacter* found = CharacterIn(character, "Offers to talk"))
-    PersonLists::Set(PersonLists::OfferedTalks, found->Id(), Shared::IsOn(action), Shared::PlayersOf(audience, run));
+    PersonLists::Set(PersonLists::OfferedTalks, found->Id(), Shared::IsOn(action), Shared::PlayersOrAll(audience, run));
 }
 
 // ---- what scripts hear

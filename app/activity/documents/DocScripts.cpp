@@ -35,8 +35,7 @@ void ShowDocument(ScriptRun run, Choice document, float page, std::optional<Choi
 }
 
 void GiveDocument(ScriptRun run, Choice document, std::optional<Choice> audience) {
-  const std::vector<RoomPlayer*> people = CreatorFlowBlocks::PlayersOf(audience, run);
-  if (!document.empty() && !people.empty()) QueltDocs::Give(document, people);
+  if (!document.empty()) QueltDocs::Give(document, CreatorFlowBlocks::PlayersOrAll(audience, run));
 }
 
 void CloseDocument(ScriptRun run, std::optional<Choice> audience) {

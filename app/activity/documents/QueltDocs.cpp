@@ -183,8 +183,8 @@ void Tell(const char* notice, const T& message, const std::vector<RoomPlayer*>& 
 }
 }  // namespace
 
-void QueltDocs::Give(const std::string& reference, const std::vector<RoomPlayer*>& people) {
-  Tell(GiveNotice, reference, people);
+void QueltDocs::Give(const std::string& reference, const ForPeople::People& people) {
+  ForPeople::Tell(GiveNotice, reference, reference, people);
 }
 void QueltDocs::Open(const std::string& reference, int page, const std::vector<RoomPlayer*>& people) {
   Tell(OpenNotice, OpenedPage{reference, page}, people);

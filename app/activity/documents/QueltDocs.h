@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/documents/DocDef.h"
 #include "app/making/documents/QueltLibraryStore.h"
+#include "app/network/hub/ForPeople.h"
 #include "app/space/elements/ElementFeature.h"
 #include "base/PerRun.h"
 #include "rooms/notebooks/DocReading.h"
@@ -50,7 +51,7 @@ class QueltDocs {
   static std::vector<std::string> Given(const RoomPlayer* player = nullptr);  // without one: to oneself
   static void GiveHere(const std::string& reference, bool notice);
   // To these, or to everybody when none are named.
-  static void Give(const std::string& reference, const std::vector<RoomPlayer*>& people = {});
+  static void Give(const std::string& reference, const ForPeople::People& people = std::nullopt);
   static void Open(const std::string& reference, int page, const std::vector<RoomPlayer*>& people = {});
   static void CloseReader(const std::vector<RoomPlayer*>& people = {});
 

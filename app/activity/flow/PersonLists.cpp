@@ -10,7 +10,7 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-constexpr const char* Ask = "people.list";
+constexpr const char *Ask = "people.list", *SayAll = "people.listed";
 
 struct Wish {
   std::string list, id;
@@ -39,12 +39,22 @@ void Change(RoomPlayer* by, const Wish& wish) {
 
 }  // namespace
 
-void PersonLists::Boot() { Net::OnRequest(Ask, &Change); }
+void PersonLists::Boot() {
+  Net::OnRequest(Ask, &Change);
+  Net::OnNotice(
+      SayAll,
+      [](RoomPlayer*, Wish wish) {
+        wish.actors = {Net::Me() ? Net::Me()->actor : 0};
+        Net::Request(Ask, wish);
+      },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"objects_set_usable", "characters_offer_talk"}); });
+}
 
-void PersonLists::Set(const char* list, std::string_view id, bool on, const std::vector<RoomPlayer*>& people) {
+void PersonLists::Set(const char* list, std::string_view id, bool on, const ForPeople::People& people) {
   Wish wish{list, std::string(id), on, {}};
-  for (const RoomPlayer* player : people) wish.actors.push_back(player ? player->actor : 0);
-  if (!people.empty()) Net::Request(Ask, wish);
+  if (!people.some) return ForPeople::Tell(SayAll, std::string(list) + "/" + wish.id, wish, people);
+  for (const RoomPlayer* player : *people.some) wish.actors.push_back(player ? player->actor : 0);
+  if (!wish.actors.empty()) Net::Request(Ask, wish);
 }
 
 bool PersonLists::Has(const char* list, std::string_view id, const RoomPlayer* who) {

@@ -1,8 +1,5 @@
 #pragma once
-#include <string_view>
-#include <vector>
-
-class RoomPlayer;
+#include "app/network/hub/ForPeople.h"
 
 namespace Quelt::Creator {
 
@@ -11,7 +8,7 @@ namespace Quelt::Creator {
 class PersonLists {
  public:
   static constexpr const char *MayNotUse = "nouse", *OfferedTalks = "talk";
-  static void Set(const char* list, std::string_view id, bool on, const std::vector<RoomPlayer*>& people);
+  static void Set(const char* list, std::string_view id, bool on, const ForPeople::People& people);
   static bool Has(const char* list, std::string_view id, const RoomPlayer* who = nullptr);  // none: who plays here
   static void Boot();
 };

@@ -25,10 +25,12 @@ QueltGuide::AidNames AidsOf(const std::string& words) {
 
 void Guide(ScriptRun run, std::optional<Choice> audience, Choice target, std::optional<Choice> aids) {
   if (target.empty()) return Flow::Missing("Guide", "no target chosen.");
-  QueltGuide::ShowFor(target, AidsOf(aids.value_or(Choice())), Flow::PlayersOf(audience, run));
+  QueltGuide::ShowFor(target, AidsOf(aids.value_or(Choice())), Flow::PlayersOrAll(audience, run));
 }
 
-void StopGuides(ScriptRun run, std::optional<Choice> audience) { QueltGuide::StopFor(Flow::PlayersOf(audience, run)); }
+void StopGuides(ScriptRun run, std::optional<Choice> audience) {
+  QueltGuide::StopFor(Flow::PlayersOrAll(audience, run));
+}
 
 std::vector<std::string> Targets() {
   std::vector<std::string> targets;

@@ -36,23 +36,28 @@ Own<GuideHandle> QueltGuide::Show(std::string target, AidNames aids, std::option
   return guide;
 }
 
-void QueltGuide::ShowFor(const std::string& target, const AidNames& aids, const std::vector<RoomPlayer*>& players) {
-  Net::Notice(ShowNotice, Shown{target, aids}, players);
+void QueltGuide::ShowFor(const std::string& target, const AidNames& aids, const ForPeople::People& people) {
+  ForPeople::Tell(ShowNotice, target, Shown{target, aids}, people);
 }
 
-void QueltGuide::StopFor(const std::vector<RoomPlayer*>& players) {
-  Net::Notice(StopNotice, std::string("1"), players);
-}
+void QueltGuide::StopFor(const ForPeople::People& people) { ForPeople::Tell(StopNotice, "", std::string("1"), people); }
 
 void QueltGuide::Boot() {
-  for (const char* kind : {ShowNotice, StopNotice}) Net::KeepUntilHeard(kind);
+  Net::KeepUntilHeard(StopNotice);
+  ForPeople::HearAgain(ShowNotice);
   Net::OnNotice(
       ShowNotice,
       [](RoomPlayer*, const Shown& shown) {
         byScripts_->push_back(Show(shown.target, shown.aids.empty() ? AllAids() : shown.aids, {}, Script));
       },
       &MayGuide);
-  Net::OnNotice(StopNotice, [](RoomPlayer*, const std::string&) { byScripts_->clear(); }, &MayGuide);
+  Net::OnNotice(
+      StopNotice,
+      [](RoomPlayer*, const std::string&) {
+        byScripts_->clear();
+        ForPeople::Forget(ShowNotice);
+      },
+      &MayGuide);
 }
 
 }  // namespace Quelt::Creator

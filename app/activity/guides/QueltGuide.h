@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "app/network/hub/ForPeople.h"
 #include "base/Math.h"
 #include "base/Object.h"
 #include "base/PerRoom.h"
@@ -40,9 +41,9 @@ class QueltGuide {
   static Own<GuideHandle> Show(std::string target, AidNames aids, std::optional<Color> colour, std::string key);
   static const std::vector<Ref<GuideHandle>>& Active() { return active_.Get(); }
 
-  // ---- for chosen players; {null} is oneself, outside a room. They keep it until it is stopped.
-  static void ShowFor(const std::string& target, const AidNames& aids, const std::vector<RoomPlayer*>& players);
-  static void StopFor(const std::vector<RoomPlayer*>& players);
+  // ---- as scripts and hosts do. People keep it until it is stopped, also when they leave and come back.
+  static void ShowFor(const std::string& target, const AidNames& aids, const ForPeople::People& people);
+  static void StopFor(const ForPeople::People& people);
   static void Boot();
 
  private:

@@ -38,10 +38,10 @@ int Number(std::optional<float> number) { return std::clamp(Numbers::RoundToInt(
 // How many share a slot says the kind, so it is read first: the next block already counts what was given.
 Task<> GiveItems(ScriptRun run, std::optional<float> n, Choice item, std::optional<Choice> audience) {
   if (!QueltItems::Known(item)) co_await QueltItems::Resolve(item);
-  if (!run.Token.Requested()) QueltItems::Give(PlayersOf(audience, run), item, Number(n));
+  if (!run.Token.Requested()) QueltItems::Give(CreatorFlowBlocks::PlayersOrAll(audience, run), item, Number(n));
 }
 void TakeItems(ScriptRun run, std::optional<float> n, Choice item, std::optional<Choice> audience) {
-  QueltItems::Take(PlayersOf(audience, run), item, Number(n));
+  QueltItems::Take(CreatorFlowBlocks::PlayersOrAll(audience, run), item, Number(n));
 }
 
 void ShowItem(ScriptRun run, std::optional<Choice> action, Choice placed, std::optional<Choice> audience) {

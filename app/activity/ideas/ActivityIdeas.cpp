@@ -44,7 +44,7 @@ void AddActivityIdeas() {
   // A maker who tries the scene alone begins as learners will. If others are there, they go on with what they do.
   QueltSceneCheck::Begins->Listen(Action<>([] {
     if (!QueltCreatorNet::Online()) return;
-    if (QueltCreatorNet::EveryoneNow().size() < 2) return NewSession::ForAll();
+    if (QueltCreatorNet::EveryoneNow().size() < 2) return NewSession::ForTrial();
     NewSession::For(*QueltCreatorNet::Me());
     if (!EditMode::IsOn()) NewSession::StartScripts();
   }));

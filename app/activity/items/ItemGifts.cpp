@@ -55,16 +55,17 @@ void Here(const Showing& showing) {
 
 }  // namespace
 
-void ItemGifts::Give(const std::vector<RoomPlayer*>& players, const std::string& type, int count) {
-  if (!type.empty() && count > 0) ForEach<Gift>(players, GiveNotice, {type, std::min(count, Most)}, &Here);
+void ItemGifts::Give(const ForPeople::People& people, const std::string& type, int count) {
+  if (!type.empty() && count > 0) ForPeople::Tell(GiveNotice, type, Gift{type, std::min(count, Most)}, people);
 }
 
-void ItemGifts::Take(const std::vector<RoomPlayer*>& players, const std::string& typeOrTag, int count) {
-  if (!typeOrTag.empty() && count > 0) ForEach<Taking>(players, TakeNotice, {typeOrTag, std::min(count, Most)}, &Here);
+void ItemGifts::Take(const ForPeople::People& people, const std::string& typeOrTag, int count) {
+  if (!typeOrTag.empty() && count > 0)
+    ForPeople::Tell(TakeNotice, typeOrTag, Taking{typeOrTag, std::min(count, Most)}, people);
 }
 
-void ItemGifts::Show(const std::vector<RoomPlayer*>& players, const std::string& placed, bool show) {
-  ForEach<Showing>(players, ShowNotice, {placed, show}, &Here);
+void ItemGifts::Show(const ForPeople::People& people, const std::string& placed, bool show) {
+  ForPeople::Tell(ShowNotice, placed, Showing{placed, show}, people);
 }
 
 void ItemGifts::GiveHere(const std::string& type, int count) {
@@ -85,7 +86,8 @@ void ItemGifts::Boot() {
   Net::OnNotice(
       ShowNotice, [](RoomPlayer*, const Showing& showing) { Here(showing); },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"items_visibility"}); });
-  for (const char* notice : {GiveNotice, TakeNotice, ShowNotice}) Net::KeepUntilHeard(notice);
+  for (const char* notice : {GiveNotice, TakeNotice}) Net::KeepUntilHeard(notice);
+  ForPeople::HearAgain(ShowNotice);
 }
 
 }  // namespace Quelt::Creator

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/hub/ForPeople.h"
 
 namespace Quelt::Creator {
 
@@ -9,12 +9,12 @@ class ItemGifts {
  public:
   static constexpr const char *GiveNotice = "flow.item.give", *TakeNotice = "flow.item.take",
                               *ShowNotice = "flow.item.show";
-  static void Give(const std::vector<RoomPlayer*>& players, const std::string& type, int count);
-  static void Take(const std::vector<RoomPlayer*>& players, const std::string& typeOrTag, int count);
+  static void Give(const ForPeople::People& people, const std::string& type, int count);
+  static void Take(const ForPeople::People& people, const std::string& typeOrTag, int count);
   static void GiveHere(const std::string& type, int count);
   static void TakeHere(const std::string& typeOrTag, int count);
   // Or lets these people alone see a thing, or see it no more.
-  static void Show(const std::vector<RoomPlayer*>& players, const std::string& placed, bool show);
+  static void Show(const ForPeople::People& people, const std::string& placed, bool show);
   static void Boot();
 
   // Each person's own device does it; outside of a room this one, once.

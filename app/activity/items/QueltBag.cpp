@@ -4,6 +4,8 @@
 
 namespace Quelt::Creator {
 
+using Net = QueltCreatorNet;
+
 namespace {
 
 struct BagState {
@@ -142,12 +144,24 @@ int QueltBag::CountOf(const RoomPlayer* player, std::string_view typeOrTag) {
 
 void QueltBag::Publish() {
   Json kinds = Json::object();
-  for (const ItemUnit& unit : All()) kinds[unit.type] = kinds.value(unit.type, 0) + 1;
-  if (QueltCreatorNet::Online()) {
-    QueltCreatorNet::SetInfo(QueltCreatorNet::Me(), {{BagKey, kinds.empty() ? RoomValue() : WriteJson(kinds)},
-                                                     {HoldKey, bag->hand ? RoomValue(bag->hand->type) : RoomValue()}});
+  std::vector<ItemUnit> given;
+  for (const ItemUnit& unit : All()) {
+    kinds[unit.type] = kinds.value(unit.type, 0) + 1;
+    if (unit.src.empty()) given.push_back(unit);
+  }
+  if (Net::Online()) {
+    RoomTable shown{{BagKey, kinds.empty() ? RoomValue() : WriteJson(kinds)},
+                    {HoldKey, bag->hand ? RoomValue(bag->hand->type) : RoomValue()}};
+    const std::string now = given.empty() ? "" : Record::Write(given, Record::Blocks);
+    if (now != Net::Info(Net::Me(), GivenKey)) shown[GivenKey] = now.empty() ? RoomValue() : RoomValue(now);
+    Net::SetInfo(Net::Me(), shown);
   }
   (*Changed)();
+}
+
+std::vector<ItemUnit> QueltBag::LeftHere() {
+  const std::string_view text = Net::Info(Net::Me(), GivenKey);
+  return text.empty() ? std::vector<ItemUnit>() : Record::Read<std::vector<ItemUnit>>(text, Record::Blocks).OrDefault();
 }
 
 void QueltBag::Clear() {

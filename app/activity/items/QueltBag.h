@@ -12,6 +12,7 @@ namespace Quelt::Creator {
 class QueltBag {
  public:
   static constexpr const char *BagKey = "bag", *HoldKey = "hold";  // of what players show of themselves
+  static constexpr const char* GivenKey = "given";                 // what they get back when they return
   static inline PerRun<int> Slots{12};                             // 0: as many as one likes
   static inline PerRun<bool> ShowEmpty{false};                     // the bar of the bag stays when nothing is in it
   static inline PerRun<Event<>> Changed;
@@ -35,6 +36,7 @@ class QueltBag {
 
   static void Publish();
   static void Clear();
+  static std::vector<ItemUnit> LeftHere();  // what the player here had been given when they left this room
 };
 
 }  // namespace Quelt::Creator

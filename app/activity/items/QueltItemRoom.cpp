@@ -237,14 +237,26 @@ void QueltItemRoom::HearForget() {
   for (const ItemUnit& unit : QueltBag::All()) GiveBack(unit);
 }
 
-// Nothing is carried from one room to the next.
+// How many share a slot says the kind of thing: it has to be known first.
+Task<> QueltItemRoom::BringBack(std::vector<ItemUnit> given) {
+  const int me = MyActor();
+  for (const ItemUnit& unit : given) {
+    if (!unit.Def()) co_await QueltItems::Resolve(unit.type);
+    if (me != MyActor()) co_return;
+    QueltBag::Add(unit);
+  }
+}
+
+// Nothing is carried from one room to the next. Who comes back has what they were given there.
 void QueltItemRoom::HearInRoom(bool in) {
   if (in && *Net::Rejoined) return LookAgain();
+  std::vector<ItemUnit> given = in ? QueltBag::LeftHere() : std::vector<ItemUnit>();
   for (const Own<WorldItem>& lying : roomState->lying) Drop(lying);
   *roomState = {};
   QueltBag::Clear();
   QueltItem::ForgetPersonal();
   if (in) LookAtRoom();
+  if (!given.empty()) BringBack(std::move(given)).Forget();
 }
 
 void QueltItemRoom::HearMaster() {

@@ -55,6 +55,7 @@ class QueltItemRoom final : public Component {
   static void LookAgain();
   static void Look(std::string_view key, std::string_view text);
   static Task<> Bring(std::string id, ItemOnWay way);
+  static Task<> BringBack(std::vector<ItemUnit> given);
   static bool Keep(const ItemOnWay& way);
   static void Lay(const ItemUnit& unit, Vector3 at, float yaw);
   static void PutDownAt(Vector3 at, float yaw);

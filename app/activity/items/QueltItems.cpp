@@ -87,11 +87,11 @@ CreatorLists::Options QueltItems::Offer(std::string noneKey, std::string chosen)
 int QueltItems::CountOf(const RoomPlayer* player, std::string_view typeOrTag) {
   return QueltBag::CountOf(player, typeOrTag);
 }
-void QueltItems::Give(const std::vector<RoomPlayer*>& players, const std::string& type, int count) {
-  ItemGifts::Give(players, type, count);
+void QueltItems::Give(const ForPeople::People& people, const std::string& type, int count) {
+  ItemGifts::Give(people, type, count);
 }
-void QueltItems::Take(const std::vector<RoomPlayer*>& players, const std::string& typeOrTag, int count) {
-  ItemGifts::Take(players, typeOrTag, count);
+void QueltItems::Take(const ForPeople::People& people, const std::string& typeOrTag, int count) {
+  ItemGifts::Take(people, typeOrTag, count);
 }
 
 LibraryHeader QueltItems::Header(const ItemDef& def) {

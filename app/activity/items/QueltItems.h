@@ -2,6 +2,7 @@
 #include "app/activity/items/ItemDef.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/QueltLibraryStore.h"
+#include "app/network/hub/ForPeople.h"
 #include "base/PerRun.h"
 
 class RoomPlayer;
@@ -37,8 +38,8 @@ class QueltItems {
   static int CountOf(const RoomPlayer* player, std::string_view typeOrTag);
   static bool Carries(const RoomPlayer* player, std::string_view typeOrTag) { return CountOf(player, typeOrTag) > 0; }
   // Into the bags of these people, or out of them; {null} is oneself, outside a room.
-  static void Give(const std::vector<RoomPlayer*>& players, const std::string& type, int count);
-  static void Take(const std::vector<RoomPlayer*>& players, const std::string& typeOrTag, int count);
+  static void Give(const ForPeople::People& people, const std::string& type, int count);
+  static void Take(const ForPeople::People& people, const std::string& typeOrTag, int count);
 
   static LibraryHeader Header(const ItemDef& def);
   static void NameAsCopy(ItemDef& def);

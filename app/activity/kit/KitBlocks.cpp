@@ -48,14 +48,14 @@ std::string Whole(const Notebook& book, std::string_view category) {
 // ---- what they do
 
 void AddClue(ScriptRun run, Choice clue, std::optional<Choice> audience) {
-  if (!clue.empty()) QueltKit::AddClue(clue, PlayersOf(audience, run));
+  if (!clue.empty()) QueltKit::AddClue(clue, CreatorFlowBlocks::PlayersOrAll(audience, run));
 }
 void RemoveClue(ScriptRun run, Choice clue, std::optional<Choice> audience) {
-  if (!clue.empty()) QueltKit::RemoveClue(clue, PlayersOf(audience, run));
+  if (!clue.empty()) QueltKit::RemoveClue(clue, CreatorFlowBlocks::PlayersOrAll(audience, run));
 }
 void GiveTool(ScriptRun run, std::optional<Choice> action, Choice tool, std::optional<Choice> audience) {
   if (tool.empty() || tool == KitWindow::Documents) return;
-  QueltKit::Enable(tool, PlayersOf(audience, run),
+  QueltKit::Enable(tool, CreatorFlowBlocks::PlayersOrAll(audience, run),
                    !Text::Lower(Text::Trim(action.value_or(Choice()))).starts_with("take"));
 }
 void OpenKit(ScriptRun run, std::optional<Choice> tool, std::optional<Choice> audience) {

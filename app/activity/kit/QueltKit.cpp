@@ -39,11 +39,6 @@ void Record(const char* type, const std::string& ref, Json data) {
   QueltSessions::Record({.sys = "kit", .type = type, .ref = ref, .data = std::move(data)});
 }
 
-template <class T>
-void Send(const char* kind, const T& message, const std::vector<RoomPlayer*>& players) {
-  Net::Notice(kind, message, players);
-}
-
 // Whatever became of it.
 Task<> Over(Task<> other) {
   if (!other) co_return;
@@ -57,11 +52,13 @@ Task<> Over(Task<> other) {
 // People who may leave before they are told.
 class Meant {
  public:
-  explicit Meant(const std::vector<RoomPlayer*>& players) {
-    for (RoomPlayer* player : players) players_.push_back({player, !player});
+  explicit Meant(const ForPeople::People& people) : everybody_(!people.some) {
+    if (everybody_) return;
+    for (RoomPlayer* player : *people.some) players_.push_back({player, !player});
   }
   template <class T>
-  void Tell(const char* kind, const T& message) const {
+  void Tell(const char* kind, const std::string& about, const T& message) const {
+    if (everybody_) return ForPeople::Tell(kind, about, message, std::nullopt);
     for (const auto& [player, here] : players_) {
       if (player || here) Net::Notice(kind, message, player.Get());
     }
@@ -72,6 +69,7 @@ class Meant {
     Ref<RoomPlayer> player;
     bool here;  // whoever sits at this device, outside a room
   };
+  const bool everybody_;
   std::vector<One> players_;
 };
 
@@ -136,11 +134,11 @@ void QueltKit::SetToolHere(const std::string& tool, bool on) {
                         ToastKind::Success);
 }
 
-void QueltKit::Enable(const std::string& tool, const Players& players, bool on) {
-  Send(ToolNotice, ToolNews{tool, on}, players);
+void QueltKit::Enable(const std::string& tool, const ForPeople::People& people, bool on) {
+  ForPeople::Tell(ToolNotice, tool, ToolNews{tool, on}, people);
 }
 
-void QueltKit::Open(const std::string& tool, const Players& players) { Send(OpenNotice, tool, players); }
+void QueltKit::Open(const std::string& tool, const Players& players) { Net::Notice(OpenNotice, tool, players); }
 
 // ---- clues
 
@@ -168,18 +166,18 @@ int QueltKit::Count(std::string_view category, const RoomPlayer* player) {
   }));
 }
 
-void QueltKit::AddClue(const std::string& clue, const Players& players) {
-  *sent = Give(std::exchange(*sent, {}), clue, players);
+void QueltKit::AddClue(const std::string& clue, const ForPeople::People& people) {
+  *sent = Give(std::exchange(*sent, {}), clue, people);
 }
-void QueltKit::RemoveClue(const std::string& clue, const Players& players) {
-  *sent = TakeBack(std::exchange(*sent, {}), clue, players);
+void QueltKit::RemoveClue(const std::string& clue, const ForPeople::People& people) {
+  *sent = TakeBack(std::exchange(*sent, {}), clue, people);
 }
 void QueltKit::HearClue(RoomPlayer*, const ClueNews& news) { *heard = Receive(std::exchange(*heard, {}), news); }
 void QueltKit::HearUnclue(RoomPlayer*, const std::string& clue) { *heard = Lose(std::exchange(*heard, {}), clue); }
 
 // The clue goes along: not every device can read the document in which it stands.
-Task<> QueltKit::Give(Task<> before, std::string id, Players players) {
-  const Meant meant(players);
+Task<> QueltKit::Give(Task<> before, std::string id, ForPeople::People people) {
+  const Meant meant(people);
   co_await Over(std::move(before));
   const std::optional<SceneClue> clue = co_await QueltClues::Search(id);
   ClueNews news{.id = id};
@@ -188,13 +186,13 @@ Task<> QueltKit::Give(Task<> before, std::string id, Players players) {
     news.where = clue->where;
     if (!clue->picture.empty()) news.pic = clue->picture;
   }
-  meant.Tell(ClueNotice, news);
+  meant.Tell(ClueNotice, id, news);
 }
 
-Task<> QueltKit::TakeBack(Task<> before, std::string clue, Players players) {
-  const Meant meant(players);
+Task<> QueltKit::TakeBack(Task<> before, std::string clue, ForPeople::People people) {
+  const Meant meant(people);
   co_await Over(std::move(before));
-  meant.Tell(UnclueNotice, clue);
+  meant.Tell(UnclueNotice, clue, clue);
 }
 
 Task<> QueltKit::Lose(Task<> before, std::string clue) {

@@ -4,7 +4,7 @@
 #include "app/activity/kit/KitNotebook.h"
 #include "app/activity/players/PlayersSetup.h"
 #include "app/backend/session/PersonMemory.h"
-#include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/hub/ForPeople.h"
 #include "rooms/notebooks/Notebook.h"
 
 namespace Quelt::Creator {
@@ -27,15 +27,15 @@ class QueltKit {
   static bool HasTool(std::string_view tool, const RoomPlayer* player = nullptr);
   static bool Available() { return !Tools().empty(); }
   static void SetToolHere(const std::string& tool, bool on);
-  static void Enable(const std::string& tool, const Players& players, bool on);
+  static void Enable(const std::string& tool, const ForPeople::People& people, bool on);
   static void Open(const std::string& tool, const Players& players);  // or "documents"
 
   // ---- clues
   static const Notebook& Book();
   static bool Has(const RoomPlayer* player, std::string_view clue);
   static int Count(std::string_view category = {}, const RoomPlayer* player = nullptr);  // no category: all
-  static void AddClue(const std::string& clue, const Players& players);
-  static void RemoveClue(const std::string& clue, const Players& players);
+  static void AddClue(const std::string& clue, const ForPeople::People& people);
+  static void RemoveClue(const std::string& clue, const ForPeople::People& people);
   static void Found(const SceneClue& clue, const std::string& source = {});  // by the player here
   static void RemoveHere(const std::string& clue);
 
@@ -89,8 +89,8 @@ class QueltKit {
   };
   // Each waits for the one before: a clue that is given and taken again is gone at the end, though it may stand in a
   // document that has to be read first.
-  static Task<> Give(Task<> before, std::string clue, Players players);
-  static Task<> TakeBack(Task<> before, std::string clue, Players players);
+  static Task<> Give(Task<> before, std::string clue, ForPeople::People people);
+  static Task<> TakeBack(Task<> before, std::string clue, ForPeople::People people);
   static Task<> Receive(Task<> before, ClueNews news);
   static Task<> Lose(Task<> before, std::string clue);
   static void HearClue(RoomPlayer*, const ClueNews& news);

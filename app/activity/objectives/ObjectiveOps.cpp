@@ -5,6 +5,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleGifts.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/ForPeople.h"
 #include "app/people/moving/Passage.h"
 #include "base/Text.h"
 
@@ -268,8 +269,9 @@ template <class T>
 void QueltObjectives::TellOthers(const std::string& id, const People& people, Op op, int32_t by, const char* notice,
                                  const T& message) {
   const QueltObjectives* list = Find(id);
+  if (!list || !list->block().IsShared() || !Net::Online())
+    return ForPeople::Tell(notice, id + "/" + op.task, message, people);
   const std::vector<RoomPlayer*> all = people ? *people : QueltPlayers::Of(Audience::Everyone);
-  if (!list || !list->block().IsShared() || !Net::Online()) return Net::Notice(notice, message, all);
   op.at = Now();
   std::set<std::string> keys;
   for (const RoomPlayer* player : all) keys.insert(list->KeyOf(player));

@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 struct RoleDef;
 
 // What somebody begins with in a role: things, a list of tasks. Each feature hands out its own, on the device of who
-// gets the role: `RoleGifts::Add(&GiveItems)`. Everybody gets the gifts of a role once in a session.
+// gets the role: `RoleGifts::Add(&GiveItems)`. Everybody gets the gifts of a role once, until they begin anew.
 class RoleGifts {
  public:
   using Give = void (*)(const RoleDef& role);

@@ -10,6 +10,7 @@
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/RoomEffects.h"
 #include "app/blocks/world/PutBack.h"
+#include "app/blocks/world/ScriptCopies.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -36,7 +37,8 @@ namespace {
 
 constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *AskOne = "session.one",
                      *SayAgain = "session.again", *SayOver = "session.over", *SayTidyUp = "session.things",
-                     *Once = "again";                  // of AskMine: though the room goes on
+                     *Once = "again",                  // of AskMine: though the room goes on
+                         *Trial = "trial";             // of AskAll
 constexpr const char* StartKey = ScoreDesk::StartKey;  // of the room, and of what a person's own device keeps
 constexpr const char* RestartsKey = "restarts";        // of the room, until its scripts have begun again
 constexpr double LateNews = 4;  // seconds in which what somebody did while they were away still arrives
@@ -58,6 +60,7 @@ void HearTidyUp(RoomPlayer*, const std::string&) {
 }
 
 Task<> TidyUp() {
+  ScriptCopies::RemoveAll(ScriptCopies::Placed);
   constexpr double Patience = 5;  // seconds
   RoomPlayer* maker = WhoTidiesUp();
   if (maker && maker != Net::Me()) {
@@ -205,9 +208,15 @@ void NewSession::ForAll() {
   if (Net::Online()) Net::Request(AskAll);
 }
 
-void NewSession::HearAll(RoomPlayer*, const std::string&) {
+void NewSession::ForTrial() {
+  if (Net::Online()) Net::Request(AskAll, std::string(Trial));
+}
+
+void NewSession::HearAll(RoomPlayer*, const std::string& why) {
   // While the values are still there, also for the others.
   (*Begins)();
+  // What this device has stored for the session that goes on.
+  if (why == Trial) (*PlayValues::PersonForgets)();
   for (RoomPlayer* player : Net::Everyone()) {
     if (player != Net::Me()) Net::Notice(SayOver, std::string(), player);
   }
@@ -260,6 +269,8 @@ void NewSession::HearAgain(RoomPlayer*, const std::string&) {
 void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
   if (by && (why == Once || Net::Info(by, ScoreDesk::ScoresStartKey) != StartNow())) ForgetDecided(by, StartNow());
   ForgetEnded();
+  // Scripts that gave them something as they joined give it once more.
+  if (by && why == Once && PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->Greet(by->actor);
 }
 
 // ---- here
@@ -343,6 +354,8 @@ void NewSession::Begin(bool alone) {
   if (!came) stays ? StayHere() : GoToStart();
   if (const std::string role(QueltPlayers::RoleOf()); !role.empty())
     (*QueltPlayers::RoleChanged)(Net::Me(), role);  // it brings its things once more
+  if (const std::string team(QueltPlayers::TeamOf()); alone && !team.empty())
+    (*QueltPlayers::TeamChanged)(Net::Me(), team);
 }
 
 }  // namespace Quelt::Creator

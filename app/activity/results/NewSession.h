@@ -12,7 +12,8 @@ namespace Quelt::Creator {
 // sees another one in the room drops what its player has, as if they had left the room and come again.
 class NewSession final : public Component {
  public:
-  static void ForAll();  // asked of the device that decides
+  static void ForAll();    // asked of the device that decides
+  static void ForTrial();  // the same for a maker alone, whose session goes on
   static void For(RoomPlayer& player);
   static void StartScripts();                // those that begin by themselves and don't run yet, as in a new activity
   static inline PerRun<Event<>> Begins;      // here: what there is belongs to what is over, and goes now
@@ -23,7 +24,7 @@ class NewSession final : public Component {
   void OnFrame() override;
 
  private:
-  static void HearAll(RoomPlayer*, const std::string&);
+  static void HearAll(RoomPlayer*, const std::string& why);
   static void HearOne(RoomPlayer* by, const std::string& actor);
   static void HearMine(RoomPlayer* by, const std::string& why);
   static void HearAgain(RoomPlayer*, const std::string&);

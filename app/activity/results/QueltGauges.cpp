@@ -29,11 +29,6 @@ void Obey(RoomPlayer*, const Order& order) {
     Net::SetInfo(Net::Me(), QueltGauges::Key, now.empty() ? RoomValue() : RoomValue(Record::Write(now)));
 }
 
-void Send(const Order& order, const QueltGauges::People& people) {
-  if (!Net::Online()) return Obey(nullptr, order);
-  Net::Notice(QueltGauges::ShowNotice, order, people);
-}
-
 std::string OnWrist() {
   if (EditMode::IsOn()) return {};
   std::vector<std::string> all;
@@ -48,10 +43,12 @@ std::string OnWrist() {
 }  // namespace
 
 void QueltGauges::Show(const std::string& score, const std::string& character, const People& people) {
-  if (!score.empty()) Send({score, character, true}, people);
+  if (!score.empty()) ForPeople::Tell(ShowNotice, score, Order{score, character, true}, people);
 }
 
-void QueltGauges::Hide(const std::string& score, const People& people) { Send({score, "", false}, people); }
+void QueltGauges::Hide(const std::string& score, const People& people) {
+  ForPeople::Tell(ShowNotice, score, Order{score, "", false}, people);
+}
 
 std::vector<QueltGauges::Seen> QueltGauges::Mine() {
   const std::string_view text = Net::Info(Net::Me(), Key);

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/activity/scoring/QueltScore.h"
+#include "app/network/hub/ForPeople.h"
 
 namespace Quelt::Creator {
 
@@ -8,7 +9,7 @@ namespace Quelt::Creator {
 // change.
 class QueltGauges {
  public:
-  using People = std::vector<RoomPlayer*>;
+  using People = ForPeople::People;
   static constexpr const char *Key = "gz", *ShowNotice = "gauge.show";
   static constexpr Color Bad{0.906f, 0.298f, 0.235f, 1}, Middle{0.961f, 0.659f, 0.141f, 1},
       Good{0.278f, 0.761f, 0.396f, 1};

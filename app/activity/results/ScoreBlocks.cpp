@@ -47,13 +47,13 @@ void ShowResults(ScriptRun run, std::optional<Choice> audience) { Score::ShowRes
 void EndSession(ScriptRun) { Score::EndSession(true); }
 
 void ShowOver(ScriptRun run, Choice score, Choice character, std::optional<Choice> audience) {
-  if (Find(score)) QueltGauges::Show(score, character, Flow::PlayersOf(audience, run));
+  if (Find(score)) QueltGauges::Show(score, character, Flow::PlayersOrAll(audience, run));
 }
 void ShowOnScreen(ScriptRun run, Choice score, std::optional<Choice> audience) {
-  if (Find(score)) QueltGauges::Show(score, "", Flow::PlayersOf(audience, run));
+  if (Find(score)) QueltGauges::Show(score, "", Flow::PlayersOrAll(audience, run));
 }
 void HideGauge(ScriptRun run, Choice score, std::optional<Choice> audience) {
-  if (Find(score)) QueltGauges::Hide(score, Flow::PlayersOf(audience, run));
+  if (Find(score)) QueltGauges::Hide(score, Flow::PlayersOrAll(audience, run));
 }
 
 // ---- what they hear

@@ -8,6 +8,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/network/hub/PlayValues.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -57,9 +58,13 @@ class RoleTrigger : public FeatureTrigger {
  private:
   void Hook() override {
     Hear(team_ ? *People::TeamChanged : *People::RoleChanged, &RoleTrigger::OnChange);
+    Hear(*PlayValues::PersonForgets, &RoleTrigger::BeginAnew);
+    BeginAnew();
+    OnChange(Net::Me(), std::string(team_ ? People::TeamOf() : People::RoleOf()));
+  }
+  void BeginAnew() {
     last_.clear();
     hadOne_ = false;
-    OnChange(Net::Me(), std::string(team_ ? People::TeamOf() : People::RoleOf()));
   }
   void OnChange(RoomPlayer* who, const std::string& now) {
     if ((who && who != Net::Me()) || std::exchange(last_, now) == now || now.empty()) return;

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "app/blocks/language/ScriptAuthority.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Hash.h"
 #include "base/PerRoom.h"
@@ -62,9 +63,20 @@ PerRoom<std::set<std::string>> mine;  // what the deciding device is being told
 
 const std::string Prefix = "had.";  // of the room
 
+std::string KeysOf(const RoomPlayer* who) {
+  constexpr size_t Enough = 10;
+  return Prefix + Text::Hex(Hash::Sha1(Net::AccountOf(who))).substr(0, Enough);
+}
+
 std::string KeyOf(const std::string& event, const RoomPlayer* who) {
-  constexpr size_t Enough = 16;
-  return Prefix + Text::Hex(Hash::Sha1(Net::AccountOf(who) + "\n" + event)).substr(0, Enough);
+  constexpr size_t Enough = 12;
+  return KeysOf(who) + Text::Hex(Hash::Sha1(event)).substr(0, Enough);
+}
+
+void Forget(std::string_view prefix) {
+  RoomTable changes;
+  for (const auto& [key, start] : Net::RoomInfoStartingWith(prefix)) changes[RoomKey(key)] = RoomValue();
+  if (!changes.empty()) Net::SetRoomInfo(changes);
 }
 
 void Note(RoomPlayer* by, const Had& had) { Net::SetRoomInfo(KeyOf(had.event, by), std::to_string(had.start)); }
@@ -75,6 +87,8 @@ void RoomRuns::Boot() {
   Net::OnNotice(SayRan, &HearRan);
   Net::OnRequest(AskHad, &Note);
   Net::MasterChanged->Listen(Action<>(&TakeOver));
+  Quelt::Creator::PlayValues::RoomForgets->Listen(
+      Action<const RoomPlayer&>([](const RoomPlayer& player) { Forget(KeysOf(&player)); }));
 }
 
 void RoomRuns::Once(const std::string& event, Action<> run) {
@@ -86,11 +100,7 @@ void RoomRuns::Once(const std::string& event, Action<> run) {
     waiting->push_back({event, Clock::RealTime(), false, std::move(run)});
 }
 
-void RoomRuns::ForgetFirstTimes() {
-  RoomTable changes;
-  for (const auto& [key, start] : Net::RoomInfoStartingWith(Prefix)) changes[RoomKey(key)] = RoomValue();
-  if (!changes.empty()) Net::SetRoomInfo(changes);
-}
+void RoomRuns::ForgetFirstTimes() { Forget(Prefix); }
 
 bool RoomRuns::FirstTime(const std::string& event, int32_t start, const RoomPlayer* who) {
   const std::string key = KeyOf(event, who), number = std::to_string(start);

@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
 #include "base/Text.h"
@@ -79,19 +80,35 @@ void ApplyFreeze(const std::string& payload, const ScriptRun&) { FreezePlayer::S
 // People read one after another. What a loop says again and again waits only once.
 PerRun<std::deque<std::pair<std::string, TaskSource<>>>> messages;
 
+PerRun<int> rooms;  // counts those that were left: their messages are no longer asked
+PerRun<bool> isAsking;
+
 Task<> ReadOn() {
+  const int room = *rooms;
   while (!messages->empty()) {
     const std::string text = messages->front().first;
-    Answer answer;
+    Answer answer = Answer::Replaced;
     do {  // again, if something more urgent took its place
       co_await QueltPopup::Free();
+      if (room != *rooms) co_return;
+      isAsking = true;
       answer = co_await QueltPopup::Ask(
           {.title = QueltLoc::Get("cobble.message.title"), .message = text, .confirm = QueltLoc::Get("common.ok")});
+      if (room != *rooms) co_return;
+      isAsking = false;
     } while (answer == Answer::Replaced && QueltPopup::IsOpen() && PlayerNetworkSetup::Instance);
     TaskSource<> read = std::move(messages->front().second);
     messages->pop_front();
     read.Complete();
   }
+}
+
+// They are about the room that was left.
+void ForgetMessages(bool in) {
+  if (in || messages->empty()) return;
+  ++rooms.Get();
+  for (auto& [text, read] : std::exchange(*messages, {})) read.Complete();
+  if (std::exchange(isAsking.Get(), false)) QueltPopup::Close();
 }
 
 // Done when it was read.
@@ -136,6 +153,7 @@ bool FreezePlayer::Frozen() { return *PlayerMovement::heldByScript; }
 void FreezePlayer::Set(bool freeze) { PlayerMovement::heldByScript = freeze; }
 
 void RegisterPlayerActions() {
+  Quelt::Creator::QueltCreatorNet::InRoomChanged->Listen(Action<bool>(&ForgetMessages));
   BlockCommandRegistry::Register("players_teleport", {"audience", "target"}, &Teleport);
   BlockCommandRegistry::Register("players_freeze", {"action", "audience"}, &Freeze);
   BlockCommandRegistry::Register("players_show_message", {"message", "audience", "wait"}, &ShowMessage);

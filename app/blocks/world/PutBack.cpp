@@ -15,6 +15,7 @@
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/looks/QueltTextPlate.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/media/QueltPdfBoard.h"
 #include "app/space/models/ModelClips.h"
 #include "app/space/models/ModelParts.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
@@ -67,6 +68,7 @@ void StopWhatRuns(RuntimeMadeObject& element) {
   auto* media = node.Get<QueltElementTraits>();
   if (media) Hear(*media);
   if (media && (media->Running() || media->TryPlace().value_or(0) > 0)) media->StopForRoom(element);
+  if (auto* pages = node.Get<QueltPdfBoard>()) pages->BeginAnew();
   if (auto* parts = node.Get<ModelParts>()) parts->BeginAnew();
   if (auto* clips = node.Get<ModelClips>()) clips->BeginAnew();
   // Who comes later would see it large.

@@ -240,7 +240,9 @@ Task<> SpawnObject(ScriptRun, std::string id) {
         TileSpawner::NewRecord({.objtype = *kind, .name = id}, {place, Quaternion(), One}), false, true);
   }
   --onTheirWay.Get();
-  if (made) spawned->push_back(made);
+  if (!made) co_return;
+  spawned->push_back(made);
+  ScriptCopies::Remember(ScriptCopies::Placed, *made, nullptr);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@ class Node;
 class ScriptCopies {
  public:
   static constexpr std::string_view Prefix = "cn_copy_";
+  static constexpr const char* Placed = "placed";  // in place of a page: things that stay until the session ends
   static void Remember(const std::string& pageId, const Node& copy, const Node* source);
   static bool IsCopy(int32_t view);
   static void AdoptOrphans();

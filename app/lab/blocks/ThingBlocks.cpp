@@ -6,6 +6,7 @@
 #include "app/lab/core/LabState.h"
 #include "app/lab/core/LabTurn.h"
 #include "app/lab/core/LabWear.h"
+#include "app/network/hub/ForPeople.h"
 
 namespace Quelt::Interactables {
 
@@ -69,12 +70,15 @@ char LetterOf(std::string_view word) {
 }
 
 void Wear(ScriptRun run, std::optional<Choice> puton, Choice wear, std::optional<Choice> audience) {
-  const bool on = !puton || *puton != "Take off";
-  ScriptEffects::Send(WearEffect, {on ? '+' : '-', LetterOf(wear)},
-                      ScriptAuthority::ParseAudience(audience.value_or(Choice())), &run);
+  const std::string what{puton && *puton == "Take off" ? '-' : '+', LetterOf(wear)};
+  const Audience whom = ScriptAuthority::ParseAudience(audience.value_or(Choice()));
+  if (whom.Kind == Audience::Kinds::Everyone)
+    Creator::ForPeople::Tell(WearEffect, what.substr(1), what, std::nullopt);
+  else
+    ScriptEffects::Send(WearEffect, what, whom, &run);
 }
 
-void PutOn(const std::string& what, const ScriptRun&) {
+void PutOn(const std::string& what) {
   constexpr char Known[]{LabWear::Goggles, LabWear::Coat, LabWear::Gloves, LabWear::Tongs};
   if (what.size() == 2 && std::ranges::count(Known, what[1])) LabWear::Set(what[1], what[0] == '+');
 }
@@ -134,7 +138,10 @@ void LabFlowBlocks::AddThings() {
   BlockCommandRegistry::Register("lab_snapshot_save", {"name"}, &SaveSnapshot);
   BlockCommandRegistry::Register("lab_snapshot_restore", {"name"}, &RestoreSnapshot);
 
-  ScriptEffects::Register(WearEffect, &PutOn, {"lab_wear"});
+  ScriptEffects::Register(WearEffect, [](const std::string& what, const ScriptRun&) { PutOn(what); }, {"lab_wear"});
+  Creator::QueltCreatorNet::OnNotice(
+      WearEffect, [](RoomPlayer*, const std::string& what) { PutOn(what); },
+      [](const RoomPlayer* by) { return Creator::QueltPlayers::ByScript(by, {"lab_wear"}); });
   BlockCommandRegistry::Register("lab_wear", {"puton", "wear", "audience"}, &Wear);
   BoolReporters::Register(
       "reporter_lab_wears",

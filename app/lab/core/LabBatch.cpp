@@ -34,7 +34,7 @@ LabBatch::~LabBatch() {
     const std::vector<std::string> keys = Differing(one.before, one.lab->LiveValues());
     if (keys.empty()) continue;
     one.lab->Raise(keys);
-    if (one.lab && one.lab->LiveValues().empty()) (*LabEvents::Reset)(*one.lab);
+    if (one.lab && one.lab->IsAsSetUp()) (*LabEvents::Reset)(*one.lab);
   }
 }
 

@@ -252,8 +252,27 @@ void LabObject::ResetToSetup() {
 
 void LabObject::RestoreLive(Json live) {
   if (!live.is_object()) live = Json::object();
+  // What scripts allow holds for the whole session.
+  for (const auto& [key, value] : live_->items()) {
+    if (key.starts_with(Allowed)) live[key] = value;
+  }
   if (LabBatch* batch = LabBatch::Now()) return batch->Replace(*this, std::move(live));
   if (!QueltCreatorNet::Decides()) return Log::Warning("[Lab] Only who decides can restore " + node().name + ".");
+  LabBatch batch;
+  batch.Replace(*this, std::move(live));
+  batch.Send();
+}
+
+bool LabObject::IsAsSetUp() const {
+  return std::ranges::all_of(live_->items(), [](const auto& one) { return one.key().starts_with(Allowed); });
+}
+
+void LabObject::ForgetAllowed() {
+  Json live = Json::object();
+  for (const auto& [key, value] : live_->items()) {
+    if (!key.starts_with(Allowed)) live[key] = value;
+  }
+  if (live == *live_) return;
   LabBatch batch;
   batch.Replace(*this, std::move(live));
   batch.Send();

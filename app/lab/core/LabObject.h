@@ -56,6 +56,9 @@ class LabObject final : public Listed<LabObject> {
   void SetState(std::string_view key, Json value);
   void SetStates(std::vector<std::pair<std::string, Json>> states);
   void RestoreLive(Json live);
+  static constexpr std::string_view Allowed = "a.";  // begins the keys of what scripts let people change or see
+  void ForgetAllowed();
+  bool IsAsSetUp() const;  // play has changed nothing
   // ---- the same, and scripts may do it on any device
   void Force(std::string_view key, Json value);  // whoever may change it
   void ResetToSetup();

@@ -47,12 +47,21 @@ void ShiftTimes(Json& live, double by) {
   }
 }
 
+// What scripts allow ends with the session.
+Json ToKeep(const LabObject& lab) {
+  Json live = Json::object();
+  for (const auto& [key, value] : lab.LiveValues().items()) {
+    if (!key.starts_with(LabObject::Allowed)) live[key] = value;
+  }
+  return live;
+}
+
 // Times are told as "12 seconds ago".
 Json Objects() {
   Json objects = Json::object();
   for (const LabObject* lab : LabObject::Present()) {
-    if (lab->Id().empty() || lab->LiveValues().empty()) continue;
-    Json live = lab->LiveValues();
+    if (lab->Id().empty() || lab->IsAsSetUp()) continue;
+    Json live = ToKeep(*lab);
     ShiftTimes(live, -LabNet::Clock());
     objects[lab->Id()] = std::move(live);
   }
@@ -67,11 +76,11 @@ void Show(const Json& state, Over over) {
   const Json& objects = PartOf(state, "objects");
   LabBatch batch;
   for (LabObject* lab : LabObject::Present()) {
-    if (lab->Id().empty() || (over == Over::Untouched && !lab->LiveValues().empty())) continue;
+    if (lab->Id().empty() || (over == Over::Untouched && !lab->IsAsSetUp())) continue;
     Json live = PartOf(objects, lab->Id());
     if (!live.is_object()) live = Json::object();
     ShiftTimes(live, LabNet::Clock());
-    if (live != lab->LiveValues()) batch.Replace(*lab, std::move(live));
+    if (live != lab->LiveValues()) lab->RestoreLive(std::move(live));
   }
   batch.Send();
 }
@@ -103,9 +112,12 @@ Marks ReadMarks() {
   return marks;
 }
 
+// Once the lab itself is no longer kept, the service has nothing of it.
 void WriteMarks(const Marks& marks) {
   Json all = Json::object();
-  for (const auto& [part, mark] : marks) all[part.first][part.second] = mark;
+  for (const auto& [part, mark] : marks) {
+    if (part.first != "objects" || LabScene::Settings().keepState) all[part.first][part.second] = mark;
+  }
   Net::SetRoomInfo(Kept, WriteJson(all));
 }
 
@@ -126,7 +138,7 @@ Marks MarksOf(const Json& others) {
   }
   if (!LabScene::Settings().keepState) return marks;
   for (const LabObject* lab : LabObject::Present()) {
-    if (!lab->Id().empty() && !lab->LiveValues().empty()) marks[{"objects", lab->Id()}] = mark(lab->LiveValues());
+    if (!lab->Id().empty() && !lab->IsAsSetUp()) marks[{"objects", lab->Id()}] = mark(ToKeep(*lab));
   }
   return marks;
 }
@@ -141,7 +153,7 @@ std::set<std::pair<std::string, std::string>> Touched() {
     }
   }
   for (const LabObject* lab : LabObject::Present()) {
-    if (!lab->LiveValues().empty()) touched.emplace("objects", lab->Id());
+    if (!lab->IsAsSetUp()) touched.emplace("objects", lab->Id());
   }
   return touched;
 }
@@ -210,10 +222,7 @@ void KeepChanges() {
   }
   now.next = Clock::RealTime() + LabState::KeepEvery;
   const Marks marks = MarksOf(others);
-  Marks known = ReadMarks();
-  // Since the lab itself is no longer kept, nothing is.
-  if (!LabScene::Settings().keepState && known.lower_bound({"objects", ""}) != known.lower_bound({"objects ", ""}))
-    known.clear();
+  const Marks known = ReadMarks();
   if (marks == known) return;
   Json state = StateOf(LabScene::Settings().keepState ? Objects() : Json::object()), before = Json::object();
   for (auto& [name, kept] : others.items()) state[name] = std::move(kept);
@@ -358,6 +367,9 @@ void LabState::Boot() {
   });
   LabRunner::SlowTicks->Listen(&OnSlowTick);
   UnsavedWork::Add({.name = "lab", .isSaving = &KeepsBeforeLeaving});
+  LabScene::Changed->Listen(Action<>([] {
+    if (MayKeep() && !Net::RoomInfo(Kept).empty()) WriteMarks(ReadMarks());
+  }));
 }
 
 }  // namespace Quelt::Interactables

@@ -1,3 +1,4 @@
+#include "app/activity/results/NewSession.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
@@ -43,6 +44,10 @@ void StartLabCore(Start& start) {
     LabWearOutfit::Boot();
   });
   start.AfterFirstScene([] {
+    Quelt::Creator::NewSession::RoomBegins->Listen([] {
+      if (!LabScene::Settings().keepState) return;  // the room has forgotten all of it
+      for (LabObject* lab : std::vector(LabObject::Present())) lab->ForgetAllowed();
+    });
     // Elements of the lab say nothing of that themselves. Boards, counters and dice do: one also finds them elsewhere.
     ApiObjectGrabbable::Free->Add([](const Node& thing) {
       const auto* lab = thing.Get<LabObject>();

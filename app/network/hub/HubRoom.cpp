@@ -246,6 +246,17 @@ void HubRoom::OnEvent(const RoomEvent& event) {
   left = nullptr;
 }
 
+bool HubRoom::MayTell(std::string_view kind, RoomPlayer* by) {
+  const auto found = Net::notices_->find(kind);
+  if (found == Net::notices_->end()) return false;
+  const Net::MaySend from = found->second.from;
+  return !from || !Net::Online() || from(by ? by : Now().left);
+}
+
+void HubRoom::Tell(std::string_view kind, RoomPlayer* by, const std::string& text) {
+  Net::Handle(Net::notices_, kind, by, text);
+}
+
 void HubRoom::OnRoomChanged(const RoomTable& changes) {
   Confirm(TheRoom, changes);
   (*Net::RoomChanged)(changes);

@@ -30,6 +30,10 @@ struct HubRoom final : Object {
   void KeepHere(int32_t whose, const std::string& key, const RoomValue& value);
   std::string_view TextOf(const RoomValue* value);
 
+  // Of notices that reach this device in another one.
+  static bool MayTell(std::string_view kind, RoomPlayer* by);
+  static void Tell(std::string_view kind, RoomPlayer* by, const std::string& text);
+
  private:
   struct Place {
     int32_t whose;

@@ -52,7 +52,10 @@ void RuntimeMadeObject::NoteGoing(bool byPlay) {
 void RuntimeMadeObject::DeleteOurs() {
   if (goesByPlay_ && Multiplayer::InRoom()) pv->view().Call(CallTo::EveryoneInOrder, "play:RPC_Deleted");
   NoteGoing(goesByPlay_);
-  if (!goesByPlay_) QueltRemovedObjects::TellRoom(isSceneEnvironment ? "surroundings" : objectApiID);
+  if (!goesByPlay_)
+    QueltRemovedObjects::TellRoom(isSceneEnvironment ? "surroundings" : objectApiID);
+  else if (!madeByPlay_)
+    QueltRemovedObjects::TellTaken(objectApiID);
   BundleSpawner::Instance->DeleteObject(node());
 }
 

@@ -2,10 +2,13 @@
 
 #include "app/backend/records/SceneDocument.h"
 #include "app/network/Multiplayer.h"
+#include "app/space/elements/SceneMaker.h"
 
 namespace {
 
 std::string KeyOf(const std::string& id) { return "quelt.removed." + id; }
+
+const std::string Taken = "quelt.taken.";  // by play
 
 bool RoomKnows(const std::string& id) {
   JoinedRoom* room = Multiplayer::Client().room();
@@ -35,13 +38,26 @@ std::vector<std::shared_ptr<const IQueltRecord>> QueltRemovedObjects::TakenByPla
   for (const auto& [id, record] : *kept) {
     if (taken->contains(id)) all.push_back(record);
   }
+  const JoinedRoom* room = Multiplayer::Client().room();
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  if (!room || !maker) return all;
+  for (const auto& [key, value] : room->properties) {
+    if (!key.text() || !key.text()->starts_with(Taken)) continue;
+    const std::string id = key.text()->substr(Taken.size());
+    const IQueltRecord* saved = kept->contains(id) || WasRemoved(id) ? nullptr : maker->FindObjectDataByApiID(id);
+    if (saved) all.push_back(saved->Copy());
+  }
   return all;
 }
 
 bool QueltRemovedObjects::WasRemoved(const std::string& id) { return removed->contains(id) || RoomKnows(id); }
 
 void QueltRemovedObjects::TellRoom(const std::string& id) {
-  if (!id.empty()) Multiplayer::Client().SetRoomProperties({{KeyOf(id), true}});
+  if (!id.empty()) Multiplayer::Client().SetRoomProperties({{KeyOf(id), true}, {Taken + id, nullptr}});
+}
+
+void QueltRemovedObjects::TellTaken(const std::string& id) {
+  if (!id.empty() && Multiplayer::InRoom()) Multiplayer::Client().SetRoomProperties({{Taken + id, true}});
 }
 
 void QueltRemovedObjects::Settle(const std::set<std::string>& saved) {

@@ -18,8 +18,9 @@ class QueltRemovedObjects {
   static void Note(const std::string& id, int bornInVisit, bool byPlay = false);
   // Play is about to take it away, as its makers had it: whoever stops play brings it back.
   static void Keep(std::shared_ptr<const IQueltRecord> record);
-  static std::vector<std::shared_ptr<const IQueltRecord>> TakenByPlay();
-  static bool WasRemoved(const std::string& id);  // by those who make the space
+  static std::vector<std::shared_ptr<const IQueltRecord>> TakenByPlay();  // also before this device came
+  static void TellTaken(const std::string& id);                           // by whoever takes it away
+  static bool WasRemoved(const std::string& id);                          // by those who make the space
   static bool IsGone(const std::string& id) { return WasRemoved(id) || taken->contains(id); }
   static void Forget(const std::string& id);               // it is brought back
   static void TellRoom(const std::string& id);             // by whoever removes it

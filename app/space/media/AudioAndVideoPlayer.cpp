@@ -93,6 +93,7 @@ void AudioAndVideoPlayer::CancelPriming() {
 // ---- for everybody
 
 std::string AudioAndVideoPlayer::PlaceKey() const { return "quelt.av." + std::to_string(pv_ ? pv_->id() : 0); }
+std::string AudioAndVideoPlayer::SoundKey() const { return "quelt.sound." + std::to_string(pv_ ? pv_->id() : 0); }
 
 // A recording that has ended begins anew.
 double AudioAndVideoPlayer::Current() const {
@@ -125,7 +126,7 @@ void AudioAndVideoPlayer::Say(std::optional<MediaPlace> place) {
 }
 
 void AudioAndVideoPlayer::Hear(const RoomTable& changes) {
-  const std::string key = PlaceKey(), sound = key + ".sound";
+  const std::string key = PlaceKey(), sound = SoundKey();
   if (const RoomValue* value = changes.Find(std::string_view(sound))) TakeSound(*value);
   const RoomValue* value = changes.Find(std::string_view(key));
   if (!value) return;
@@ -221,7 +222,7 @@ void AudioAndVideoPlayer::SetVolume(float volume) {
 
 void AudioAndVideoPlayer::SetSound(const Sound& sound) {
   const RoomValue value = RoomList{sound.volume, sound.distance, sound.loop};
-  if (Shared()) Multiplayer::Client().SetRoomProperties({{PlaceKey() + ".sound", value}});
+  if (Shared()) Multiplayer::Client().SetRoomProperties({{SoundKey(), value}});
   if (!Shared() || !Multiplayer::InRoom()) TakeSound(value);
 }
 

@@ -52,7 +52,8 @@ class AudioAndVideoPlayer final : public Component {
   void OnChangeLanguage(int option);  // here only
   void CancelPriming();               // it is played
 
-  std::string PlaceKey() const;  // of the room's values: where it is, and with ".sound" how it sounds
+  std::string PlaceKey() const;
+  std::string SoundKey() const;  // of the room's values: where it is, and with ".sound" how it sounds
   NetView* View() const { return pv_.Get(); }
   void UsePhotonView(NetView& view);  // if it has none yet
 

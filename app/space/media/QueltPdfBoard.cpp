@@ -96,15 +96,23 @@ bool QueltPdfBoard::Turn(int target) {
   }
   target = std::clamp(target, 1, Count());
   if (target == Page()) return true;
+  Tell(target);
+  return true;
+}
+
+void QueltPdfBoard::BeginAnew() {
+  if (Ready() && Page() != 1) Tell(1);
+}
+
+void QueltPdfBoard::Tell(int target) {
   heard_ = true;
   Go(target);
   auto* net = node().Get<NetView>();
   std::string audience = Props().pagesFor;
-  if (!net || !net->id() || !Multiplayer::InRoom() || audience == "me") return true;
+  if (!net || !net->id() || !Multiplayer::InRoom() || audience == "me") return;
   net->view().ForgetCalls(PageMessage);
   net->view().Call(audience == "later" ? CallTo::OthersKept : CallTo::Others, PageMessage,
                    static_cast<int32_t>(target));
-  return true;
 }
 
 void QueltPdfBoard::RPC_Pdf_Page(int32_t target, const SentBy& by) {

@@ -21,6 +21,7 @@ class QueltPdfBoard final : public Component {
   void Failed();
 
   // Pages count from 1. False: there are none, or this user may not.
+  void BeginAnew();  // at the first page, for whoever sees the same
   bool Turn(int target);
   bool Step(int step) { return Turn(Page() + step); }
   bool MayTurn() const;
@@ -41,6 +42,7 @@ class QueltPdfBoard final : public Component {
   void OnFrame() override;
 
  private:
+  void Tell(int target);
   void RPC_Pdf_Page(int32_t target, const SentBy& by);
   void ForgetPage();
   void Ask();

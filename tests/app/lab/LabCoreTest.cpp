@@ -256,6 +256,7 @@ TEST_F(LabTest, WhatPlayHasChangedGivesWayToANewSetUp) {
   CatchUp();
   EXPECT_EQ(lab->Number("power"), 2);
   EXPECT_EQ(lab->Number("range"), 20);
+  EXPECT_TRUE(lab->MayChange("range")) << "what a script allows holds for the session";
   lab->SetSetup("power", 3);
   CatchUp();
   EXPECT_TRUE(lab->Block().values.empty()) << "what the kind has isn't stored";
@@ -399,6 +400,17 @@ TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
   stage.Run(LabState::KeepEvery);
   ASSERT_TRUE(Until(isKept));
   EXPECT_LE(NumberOf(kept, "s.since"), -12) << "seconds ago: the next room has another clock";
+
+  // So does the next group in this one, but for what scripts allowed.
+  lab->Allow("range", true);
+  const auto isAllowed = [&] { return lab->LiveValues().contains("a.range"); };
+  ASSERT_TRUE(Until(isAllowed));
+  Quelt::Creator::NewSession::ForAll();
+  ASSERT_TRUE(Until([&] { return !isAllowed(); }));
+  CatchUp();
+  EXPECT_EQ(Shown(), 7);
+  stage.Run(LabState::KeepEvery);
+  EXPECT_TRUE(isKept());
 
   // Another room of the scene keeps something else.
   Json theirs{{"objects", {{"another", {{"s.n", 3}}}}}};

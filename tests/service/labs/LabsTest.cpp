@@ -17,11 +17,12 @@ struct LabsTest : AdaAndBob {
     };
   }
   int Keep(const Visitor& who, const char* colour) {
-    who.Post("/Labs/state/" + scene, {{"state", {{"colour", colour}}}});
+    who.Post("/Labs/state/" + scene,
+             {{"state", {{"objects", {{"colour", colour}}}, {"boards", {{"1", "a drawing"}}}}}});
     return who.status;
   }
   std::string Kept(const Visitor& who) {
-    return TextOf(PartOf(who.Get("/Labs/state/" + scene)["data"], "state"), "colour");
+    return TextOf(PartOf(PartOf(who.Get("/Labs/state/" + scene)["data"], "state"), "objects"), "colour");
   }
 };
 
@@ -36,6 +37,7 @@ TEST_F(LabsTest, TheRoomKeepsItsStateAndStrangersDont) {
   EXPECT_EQ(Keep(ada, "green"), 200);
   ada.Post("/Labs/clearState/" + scene, Json::object());
   EXPECT_EQ(Kept(ada), "");
+  EXPECT_EQ(TextOf(ada.Get("/Labs/state/" + scene)["data"]["state"]["boards"], "1"), "a drawing") << "boards stay";
 }
 
 // A learner who is alone there may do what he likes with it, for now.
@@ -51,7 +53,7 @@ TEST_F(LabsTest, WhatAHostLeftStaysAsASnapshot) {
     EXPECT_EQ(Kept(ada), "blue");
     ASSERT_EQ(snapshots().size(), clears ? 2u : 1u) << "only hers";
     const Json state = ada.Get("/Labs/snapshot/" + scene + "/" + TextOf(snapshots()[0], "id"))["data"]["state"];
-    EXPECT_EQ(TextOf(state, "colour"), "green");
+    EXPECT_EQ(TextOf(PartOf(state, "objects"), "colour"), "green");
   }
 }
 
