@@ -5,6 +5,7 @@
 #include "app/network/hub/HubRights.h"
 #include "app/network/hub/HubRoom.h"
 #include "base/Log.h"
+#include "rooms/values/KeptValues.h"
 
 namespace Quelt::Creator {
 
@@ -92,7 +93,20 @@ std::string_view QueltCreatorNet::Info(const RoomPlayer* player, std::string_vie
   return HubRoom::Now().Read(player, key);
 }
 
+namespace {
+
+// Without a row nobody knows how long it lasts. Tests fail where that is said.
+void CheckRows(KeptValues::Whose whose, const RoomTable& values) {
+  for (const auto& [key, value] : values) {
+    if (!KeptValues::Find(whose, *key.text()))
+      Log::Error("[Rights] The value '" + *key.text() + "' has no row in rooms/values/KeptValues.h.");
+  }
+}
+
+}  // namespace
+
 void QueltCreatorNet::SetInfo(RoomPlayer* player, const RoomTable& values) {
+  CheckRows(KeptValues::Person, values);
   HubRoom& hub = HubRoom::Now();
   const bool shared = player && Online();
   for (const auto& [key, value] : values) {
@@ -108,6 +122,7 @@ void QueltCreatorNet::SetInfo(RoomPlayer* player, const RoomTable& values) {
 std::string_view QueltCreatorNet::RoomInfo(std::string_view key) { return HubRoom::Now().ReadRoom(key); }
 
 void QueltCreatorNet::SetRoomInfo(const RoomTable& values) {
+  CheckRows(KeptValues::Room, values);
   HubRoom& hub = HubRoom::Now();
   const bool shared = Online();
   for (const auto& [key, value] : values) {

@@ -111,26 +111,26 @@ TEST_F(HubTest, TheMasterDecidesAndAllHear) {
 
 TEST_F(HubTest, WhatIsDecidedOnADeadLineIsDecidedAnewByTheNextMaster) {
   Net::OnRequest("players.add", [](RoomPlayer*, const std::string&) {
-    Net::SetRoomInfo("sum", std::to_string(std::atoi(std::string(Net::RoomInfo("sum")).c_str()) + 1));
+    Net::SetRoomInfo("wd.sum", std::to_string(std::atoi(std::string(Net::RoomInfo("wd.sum")).c_str()) + 1));
   });
   Enter();
   Guest& lena = Come("lena");
   ASSERT_TRUE(Net::Decides());
   Multiplayer::Client().line()->Break();
   Net::Request("players.add");
-  EXPECT_EQ(Net::RoomInfo("sum"), "1");
+  EXPECT_EQ(Net::RoomInfo("wd.sum"), "1");
   ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
   EXPECT_TRUE(Net::Online());
   EXPECT_FALSE(Net::Decides());
-  EXPECT_EQ(Net::RoomInfo("sum"), "1");
+  EXPECT_EQ(Net::RoomInfo("wd.sum"), "1");
   Net::Request("players.add");
   ASSERT_TRUE(Until([&] { return lena.client->IsMaster(); }));
-  lena.client->SetRoomProperties({{"sum", "10"}});
+  lena.client->SetRoomProperties({{"wd.sum", "10"}});
   auto asked = [&] {
     return std::ranges::count_if(lena.heard, [](const RoomEvent& event) { return event.code == 70; });
   };
   ASSERT_TRUE(Until([&] { return asked() == 2; }));
-  EXPECT_TRUE(Until([] { return Net::RoomInfo("sum") == "10"; }));
+  EXPECT_TRUE(Until([] { return Net::RoomInfo("wd.sum") == "10"; }));
 }
 
 TEST_F(HubTest, WhatOneWritesCountsAtOnce) {

@@ -118,7 +118,7 @@ TEST_F(JoiningTest, WhoeverComesLaterSeesWhatLiesThereAndWhatOthersHold) {
 // needs.
 TEST_F(JoiningTest, FeaturesHearOfTheRoomsValuesWithoutALineAboutJoining) {
   std::string told;
-  const auto entries = Make<RoomEntries<std::string>>("tt.");
+  const auto entries = Make<RoomEntries<std::string>>("wd.");
   using Entry = RoomEntries<std::string>::Entry;
   entries->Changed.Listen(Action<const std::string&, const Entry&, const Entry&>(
       [&](const std::string& id, const Entry& before, const Entry& now) {
@@ -134,18 +134,18 @@ TEST_F(JoiningTest, FeaturesHearOfTheRoomsValuesWithoutALineAboutJoining) {
   };
 
   Guest& lena = Come("lena");
-  lena.client->SetRoomProperties({{"tt.a", "1"}, {"other", "2"}});
+  lena.client->SetRoomProperties({{"wd.a", "1"}, {"other", "2"}});
   Enter();
   heard("a:>1 ");
   EXPECT_EQ(moments, "in@GeneralScene ");
   EXPECT_FALSE(Net::Decides());
-  lena.client->SetRoomProperties({{"tt.a", "2"}});
+  lena.client->SetRoomProperties({{"wd.a", "2"}});
   heard("a:1>2 ");
 
   moments.clear();
   Multiplayer::Client().Disconnect(Cause::ClientTimeout);
   ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
-  lena.client->SetRoomProperties({{"tt.a", nullptr}, {"tt.b", "3"}});
+  lena.client->SetRoomProperties({{"wd.a", nullptr}, {"wd.b", "3"}});
   ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
   ASSERT_TRUE(Until([&] { return entries->Find("b") && !entries->Find("a"); }));
   told.clear();
