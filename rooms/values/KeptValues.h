@@ -70,7 +70,7 @@ inline constexpr Row Table[]{
     {Room, "quelt.placed", Master, Closed},  // how many elements stand in it
     {Room, "quelt.before.*", Edit, Moment},  // what isn't saved yet
     {Room, "quelt.removed.*", Edit, Moment},
-    {Room, "quelt.letGo", Edit, Moment},  // the last maker didn't want to save
+    {Room, "quelt.letGo", Edit, Moment},   // the last maker didn't want to save
     {Room, "quelt.taken.*", All, Moment},  // what scripts have deleted: the next session has it again
     {Room, "quelt.saved", Edit, Moment},
     {Room, "quelt.saves", Edit, Moment},

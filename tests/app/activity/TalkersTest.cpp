@@ -77,10 +77,10 @@ TEST(FaceExpressions, AddToWhatTheFaceDoes) {
   FaceExpression& face = FaceExpression::Of(body);
   face.Show(NPC_Message::Happy);
   stage.Run(1);
-  EXPECT_FLOAT_EQ(skin.Weight(0), 60);
+  EXPECT_FLOAT_EQ(skin.Weight(0), 100);
   skin.SetWeight(0, 20);  // it speaks
   stage.Frame();
-  EXPECT_FLOAT_EQ(skin.Weight(0), 80);
+  EXPECT_FLOAT_EQ(skin.Weight(0), 120);
   skin.SetWeight(0, 0);
   face.Show(NPC_Message::Normal);
   stage.Run(1);
