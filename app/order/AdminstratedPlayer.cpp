@@ -115,5 +115,19 @@ void AdminstratedPlayer::RPC_SetBanned() {
 }
 
 void AdminstratedPlayer::RPC_RefreshScenePermissions() {
-  if (player().mine) ScenePermissionService::Instance().FetchForCurrentScene();
+  if (!player().mine) return;
+  ScenePermissionService& rights = ScenePermissionService::Instance();
+  if (rights.isLoaded) mayEdit_ = rights.MayEditScene();
+  rights.OnPermissionsResolved.Listen(this, &AdminstratedPlayer::SayMayEdit);
+  rights.FetchForCurrentScene();
+}
+
+// The tools for makers come or go with it.
+void AdminstratedPlayer::SayMayEdit() {
+  ScenePermissionService& rights = ScenePermissionService::Instance();
+  rights.OnPermissionsResolved.Stop(this);
+  const bool now = rights.MayEditScene();
+  if (std::exchange(mayEdit_, now) == now) return;
+  QueltToasts::ShowKey(now ? "admin.notice.mayEdit" : "admin.notice.mayNotEdit",
+                       now ? ToastKind::Success : ToastKind::Warning, 8);
 }

@@ -30,4 +30,6 @@ class AdminstratedPlayer final : public Component, public SpawnHandler {
   void RPC_SetAdmin(bool promoted, const std::string& by);
   void RPC_SetBanned();
   void RPC_RefreshScenePermissions();
+  void SayMayEdit();
+  bool mayEdit_ = false;  // before the service was asked again
 };

@@ -75,7 +75,7 @@ PICTURE("items") {
   (*CreatorEdit::choose)(Thing("Apples")->element(), true);
   jonas.Run(2);
   Picture::Save(jonas, "items-tab");
-  ItemsSection::Edit(Thing("Apples")->block().type);
+  ItemsSection::OpenAny(Thing("Apples")->block().type);
   Picture::Save(jonas, "items-studio");
 }
 

@@ -4,6 +4,7 @@
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/QueltCharactersPanel.h"
 #include "app/activity/characters/studio/CharactersSection.h"
+#include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/motions/MotionPicker.h"
 #include "app/activity/paths/PointTab.h"
 #include "app/activity/paths/QueltMoves.h"
@@ -99,16 +100,23 @@ void CharacterTab::AddEdit(Node& page) {
   const std::string id = feature()->block().libraryId;
   const bool mine = bool(QueltCharacters::Library().FindMine(id));
   QueltButton& edit = CreatorUI::Button(page, "characters.tab.edit", ButtonVariant::Secondary, "tune",
-                                        Action<>([id] { CharactersSection::OpenMine(id); }), ControlSize::Small,
+                                        Action<>([id] { CharactersSection::OpenAny(id); }), ControlSize::Small,
                                         mine ? "characters.tab.edit.tip" : "characters.tab.edit.notYours");
-  edit.SetInteractable(mine);
+  edit.SetInteractable(!id.empty());
   Factory::FillWidth(edit);
 }
 
 // The dialogue belongs to the character in the library, so it is the same wherever the character stands.
 void CharacterTab::AddDialogue(Node& page) {
   const auto mine = QueltCharacters::Library().FindMine(feature()->block().libraryId);
-  if (!mine) return;
+  if (!mine) {  // what it says is somebody else's too
+    const std::string& dialogue = feature()->Def() ? feature()->Def()->behaviour.dialogue : std::string();
+    if (dialogue.empty()) return;
+    Box& row = CreatorUI::LabelledRow(page, "characters.talking.dialogue", 110);
+    CreatorUI::Words(row, DialogueLibrary::Library().NameOf(dialogue.substr(0, dialogue.find('@'))),
+                     TextRole::BodySmall);
+    return;
+  }
   DialogueRow::Build(page, 110, *mine, feature()->Def()->behaviour.dialogue,
                      Action<const std::string&>([id = mine->id](const std::string& picked) {
                        const auto latest = QueltCharacters::Library().FindMine(id);

@@ -27,14 +27,15 @@ void DialogueRow::Build(Node& parent, float labelWidth, const CharacterDef& char
   const std::string now = chosen.substr(0, chosen.find('@'));
   const auto dialogues = [now] {
     std::vector<CreatorLists::Option> all{{"", UI::QueltLoc::Get("characters.talking.none")}};
-    for (const DialogueDef& dialogue : DialogueLibrary::Mine()) all.push_back({dialogue.id, dialogue.Name()});
-    if (!std::ranges::count(all, now, &CreatorLists::Option::id)) all.push_back({now, now});  // somebody else's
+    for (const DialogueDef& dialogue : DialogueLibrary::Here()) all.push_back({dialogue.id, dialogue.Name()});
+    if (!std::ranges::count(all, now, &CreatorLists::Option::id))
+      all.push_back({now, DialogueLibrary::Library().NameOf(now)});
     return all;
   };
   Box& row = CreatorUI::LabelledRow(parent, "characters.talking.dialogue", labelWidth);
   UI::QueltUIFactory::FillWidth(CreatorLists::Dropdown(row, dialogues, now, picked).node());
   const Action<> make([id = character.id, name = character.Name(), picked] { MakeNew(id, name, picked).Forget(); });
-  if (DialogueLibrary::FindMine(now))
+  if (!now.empty())
     CreatorUI::IconButton(row, "EditDialogue", "edit", "characters.talking.edit.tip",
                           Action<>([now] { (*DialogueRow::edit)(now); }), ControlSize::Small);
   if (now.empty())

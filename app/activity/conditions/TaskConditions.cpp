@@ -85,11 +85,19 @@ std::string TaskConditions::TitleFor(const TaskCondition& condition, std::string
   const ITaskCondition& kind = Get(condition.kind);
   if (kind.Id() == TaskCondition::Script || kind.Id() == "tasks") return {};
   const std::string words = kind.Summary(condition);
-  return words.find(QueltLoc::Get("objectives.field.notChosen")) == words.npos ? words : std::string();
+  const auto says = [&](const char* key) { return words.find(QueltLoc::Get(key)) != words.npos; };
+  const bool isUnknown =
+      says("objectives.field.notChosen") || says("library.name.coming") || says("library.name.deleted");
+  return isUnknown ? std::string() : words;
 }
 
 void TaskConditions::SortByName(Options& options) {
   std::ranges::stable_sort(options, {}, &CreatorPick::Option::words);
+}
+
+void TaskConditions::Keep(Options& options, std::string_view chosen, const std::string& name) {
+  if (!chosen.empty() && !std::ranges::count(options, chosen, &CreatorPick::Option::id))
+    options.push_back({.id = std::string(chosen), .words = name});
 }
 
 void TaskConditions::Choose(std::optional<std::string>& target, const Options& options) {

@@ -40,6 +40,8 @@ class ITaskCondition {
   // A button with this name stands in the task, and opens what it takes. Empty: there is nothing to open.
   virtual std::string OpenKey(const TaskCondition&) const { return {}; }
   virtual void Open(const TaskCondition&) const {}
+  // Else the task may say with this text for what, or whom, one has to wait.
+  virtual std::string WaitsKey(const TaskCondition&) const { return {}; }
   // Why nobody can do it, as the key of a text for its makers. Empty: they can, as far as one knows.
   virtual std::string Problem(const TaskCondition&) const { return {}; }
 };
@@ -65,6 +67,8 @@ class TaskConditions {
                      std::string_view unitKey = {});
   static std::string NameOf(const Options& options, std::string_view id);  // for summaries
   static void SortByName(Options& options);
+  // What is chosen stays among them, though it can't be chosen anew.
+  static void Keep(Options& options, std::string_view chosen, const std::string& name);
   // Most `Defaults` use this: a target that isn't there becomes the first that is; one of this space, if there is any.
   static void Choose(std::optional<std::string>& target, const Options& options);
   static constexpr const char* Gone = "check.task.gone";  // the usual problem: it isn't chosen what, or that is gone

@@ -161,7 +161,7 @@ std::vector<NamedRecord> States() {
 
 std::vector<NamedRecord> AnyItems() {
   std::vector<NamedRecord> all;
-  for (const ItemDef& def : QueltItems::Mine()) all.push_back({def.id, def.Name()});
+  for (const ItemDef& def : QueltItems::Here()) all.push_back({def.id, def.Name()});
   all = RecordLists::Sorted(std::move(all));
   all.insert(all.begin(), {"any", QueltLoc::Get("flow.objects.anything")});
   for (const std::string& tag : QueltItems::AllTags())

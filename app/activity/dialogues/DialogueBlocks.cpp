@@ -44,23 +44,13 @@ void ListsChanged() {
   for (const char* list : Lists) DynamicDropdownRegistry::Changed(list);
 }
 
-// Reads a dialogue that isn't known yet; the lists of the blocks change afterwards.
-Task<> ReadOne(std::string id) {
-  if (co_await QueltDialogues::Resolve(std::move(id))) ListsChanged();
-}
-QueltDialogues::Dialogue Known(const std::string& id) {
-  if (id.empty()) return nullptr;
-  QueltDialogues::Dialogue known = QueltDialogues::Library().Known(id);
-  static PerRun<std::set<std::string>> asked;
-  if (!known && asked->insert(id).second) ReadOne(id).Forget();
-  return known;
-}
+QueltDialogues::Dialogue Known(const std::string& id) { return QueltDialogues::Library().FindHere(id); }
 
 // ---- what one can choose
 
 Options Dialogues() {
   std::vector<std::pair<std::string, std::string>> named;
-  for (const DialogueDef& dialogue : QueltDialogues::Mine()) named.emplace_back(dialogue.Name(), dialogue.id);
+  for (const DialogueDef& dialogue : QueltDialogues::Here()) named.emplace_back(dialogue.Name(), dialogue.id);
   std::ranges::stable_sort(named, [](const auto& a, const auto& b) { return Text::Order(a.first, b.first) < 0; });
   Options ids;
   for (auto& [name, id] : named) ids.push_back(std::move(id));
@@ -72,8 +62,7 @@ Options Dialogues() {
 }
 std::string SayDialogue(const std::string& id, const std::string&) {
   if (id.empty()) return id;
-  const QueltDialogues::Dialogue dialogue = Known(id);
-  return dialogue ? dialogue->Name() : QueltLoc::Get("flow.dialogues.unknown");
+  return QueltDialogues::Library().NameOf(id);
 }
 
 void AddOnce(Options& all, const std::string& one) {
@@ -111,7 +100,7 @@ Options RepliesOf(const std::string& id) {
 std::string SayReply(const std::string& value, const std::string&) {
   const size_t slash = value.find('/');
   if (slash == std::string::npos) return value;
-  for (const DialogueDef& dialogue : QueltDialogues::Mine()) {
+  for (const DialogueDef& dialogue : QueltDialogues::Here()) {
     const DialogueNode* node = dialogue.Node(value.substr(0, slash));
     const DialogueReply* reply = node ? node->Reply(value.substr(slash + 1)) : nullptr;
     if (!reply) continue;

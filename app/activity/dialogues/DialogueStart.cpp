@@ -53,10 +53,10 @@ void DialogueStart::OpenOn(std::shared_ptr<const DialogueDef> dialogue) {
 }
 
 Task<> DialogueStart::OpenWindow() {
-  if (!QueltDialogues::MineRead()) co_await QueltDialogues::LoadMine();
-  std::shared_ptr<const DialogueDef> chosen = dialogue_ ? QueltDialogues::FindMine(dialogue_->id) : nullptr;
-  for (const DialogueDef& mine : QueltDialogues::Mine()) {
-    if (!chosen && CanStart(mine)) chosen = QueltDialogues::FindMine(mine.id);
+  co_await QueltDialogues::Library().LoadHere();
+  std::shared_ptr<const DialogueDef> chosen = dialogue_ ? QueltDialogues::Library().Known(dialogue_->id) : nullptr;
+  for (const DialogueDef& one : QueltDialogues::Here()) {
+    if (!chosen && CanStart(one)) chosen = QueltDialogues::Library().Known(one.id);
   }
   dialogue_ = nullptr;
   if (chosen) Reset(std::move(chosen));
@@ -109,9 +109,8 @@ void DialogueStart::Build() {
   CreatorUI::Clear(body);
   CreatorUI::Clear(footer);
   CreatorPick::Options options;
-  for (const DialogueDef& mine : QueltDialogues::Mine()) {
-    if (CanStart(mine))
-      options.push_back({mine.id, mine.Name(), QueltOrganizer::BelongsHere(DialogueDef::Kind, mine.id)});
+  for (const DialogueDef& one : QueltDialogues::Here()) {
+    if (CanStart(one)) options.push_back({one.id, one.Name(), QueltOrganizer::BelongsHere(DialogueDef::Kind, one.id)});
   }
   if (!dialogue_ || options.empty()) {
     BuildEmpty(body, footer);
@@ -119,7 +118,7 @@ void DialogueStart::Build() {
   }
   CreatorPick::Field(CreatorUI::LabelledRow(body, "dialogues.start.dialogue"), std::move(options), dialogue_->id,
                      Action<const std::string&>([](const std::string& id) {
-                       if (auto chosen = QueltDialogues::FindMine(id)) OpenOn(std::move(chosen));
+                       if (auto chosen = QueltDialogues::Library().Known(id)) OpenOn(std::move(chosen));
                      }));
   Box& columns = CreatorUI::Row(body, "Columns", 22, -1, Align::UpperLeft);
   Box &left = CreatorUI::Column(columns, "Left", 10), &right = CreatorUI::Column(columns, "Right", 10);

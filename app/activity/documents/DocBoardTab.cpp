@@ -69,7 +69,7 @@ void DocBoardTab::Renew() {
 Task<> DocBoardTab::Ask() {
   if (std::exchange(asking_, true)) co_return;
   const Ref<DocBoardTab> self(*this);
-  co_await QueltDocs::Library().LoadMine();
+  co_await QueltDocs::Library().LoadHere();
   const std::optional<std::vector<QueltDocs::Pdf>> pdfs = co_await QueltDocs::Pdfs();
   if (!self) co_return;
   asking_ = false;
@@ -77,7 +77,7 @@ Task<> DocBoardTab::Ask() {
   const auto add = [&](std::string reference, const std::string& name, const char* kind) {
     choices.push_back({std::move(reference), name + " (" + QueltLoc::Get(kind) + ")"});
   };
-  for (const DocDef& document : QueltDocs::Library().Mine()) {
+  for (const DocDef& document : QueltDocs::Library().Here()) {
     if (!document.IsKnowledge()) add(document.Ref(), document.Name(), "docs.kind.sheet");
   }
   for (const QueltDocs::Pdf& pdf : pdfs.value_or(std::vector<QueltDocs::Pdf>()))

@@ -32,12 +32,12 @@ Task<> Ask() {
   if (known->pdfs) DynamicDropdownRegistry::Changed("creator.docs");
 }
 
-std::vector<NamedRecord> Mine(bool bases) {
-  std::vector<NamedRecord> mine;
-  for (const DocDef& document : QueltDocs::Library().Mine()) {
-    if (document.IsKnowledge() == bases) mine.push_back({bases ? document.id : document.Ref(), document.Name()});
+std::vector<NamedRecord> Documents(bool bases) {
+  std::vector<NamedRecord> here;
+  for (const DocDef& document : QueltDocs::Library().Here()) {
+    if (document.IsKnowledge() == bases) here.push_back({bases ? document.id : document.Ref(), document.Name()});
   }
-  return RecordLists::Sorted(std::move(mine));
+  return RecordLists::Sorted(std::move(here));
 }
 
 Task<> ReadSections(std::string reference) {
@@ -56,7 +56,7 @@ Task<> ReadSections(std::string reference) {
 
 std::vector<NamedRecord> DocChoices::All() {
   Ask().Forget();
-  std::vector<NamedRecord> all = Mine(false);
+  std::vector<NamedRecord> all = Documents(false);
   if (known->pdfs) {
     for (const QueltDocs::Pdf& pdf : *known->pdfs) all.push_back({DocRef::OfPdf(pdf.id), pdf.title});
   }
@@ -76,7 +76,7 @@ bool DocChoices::BelongsHere(const std::string& reference) {
 
 std::vector<NamedRecord> DocChoices::Bases() {
   Ask().Forget();
-  return Mine(true);
+  return Documents(true);
 }
 
 std::vector<NamedRecord> DocChoices::Sections(const std::string& reference) {

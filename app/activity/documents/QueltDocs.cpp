@@ -142,9 +142,7 @@ Task<std::vector<std::string>> QueltDocs::PdfText(int id) {
 std::string QueltDocs::NameOf(const std::string& reference) {
   if (DocRef::IsPdf(reference)) return PdfName(DocRef::PdfId(reference));
   const std::string id = DocRef::SheetId(reference);
-  if (auto known = Library().Known(id)) return known->Name();
-  if (!id.empty()) Library().Resolve(id).Forget();  // for the next who asks
-  return QueltLoc::Get("docs.sheet.untitled");
+  return id.empty() ? QueltLoc::Get("docs.sheet.untitled") : Library().NameOf(id);
 }
 
 Task<std::string> QueltDocs::NameOfAsync(std::string reference) {

@@ -69,7 +69,7 @@ std::vector<CreatorPanel::Entry> QueltDocsPanel::Entries() {
   keeps_->SetQuietly(QueltDocs::KeepsReading());
   std::vector<Entry> entries;
   const std::vector<std::string> here = QueltDocs::SceneKnowledge();
-  for (const DocDef& document : QueltDocs::Library().Mine()) {
+  for (const DocDef& document : QueltDocs::Library().Here()) {
     if (!document.IsKnowledge()) continue;
     entries.push_back({.name = document.Name(),
                        .about = DocsSection::Meta(document),
@@ -98,7 +98,7 @@ void QueltDocsPanel::AddRow(Node& list, const Entry& entry) {
 
 void QueltDocsPanel::OpenReveal(const std::string& id) {
   constexpr int Order = 29004;
-  const QueltDocs::Store::Typed base = QueltDocs::Library().FindMine(id);
+  const QueltDocs::Store::Typed base = QueltDocs::Library().FindHere(id);
   if (!base) return;
   reveal = CreatorUI::MakeModal("QueltDocsReveal", "docs.reveal.title", 760, 640, true, Order);
   CreatorModal& modal = **reveal;

@@ -2,7 +2,6 @@
 
 #include <set>
 
-#include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -47,16 +46,6 @@ Task<> Read(Ids ids) {
   for (const auto& one : reading) co_await one;
 }
 
-QueltLibraryUsage::Uses UsesOfScene() {
-  QueltLibraryUsage::Uses uses;
-  for (const std::string& base : SceneDocuments::Bases()) uses.push_back(QueltLibraryUsage::Item(DocDef::Kind, base));
-  for (const QueltDocBoard* board : QueltDocBoard::Present()) {
-    const std::string id = DocRef::SheetId(board->block().doc.value_or(""));
-    if (!id.empty()) uses.push_back(QueltLibraryUsage::Item(DocDef::Kind, id));
-  }
-  return uses;
-}
-
 }  // namespace
 
 std::vector<std::string> SceneDocuments::Bases() {
@@ -69,10 +58,7 @@ std::vector<std::string> SceneDocuments::Bases() {
   return bases;
 }
 
-void SceneDocuments::Boot() {
-  QueltClues::Register(Make<DocClues>());
-  QueltLibraryUsage::RegisterScene(DocDef::Kind, &UsesOfScene);
-}
+void SceneDocuments::Boot() { QueltClues::Register(Make<DocClues>()); }
 
 std::vector<SceneClue> DocClues::Clues(const ClueScope& scope) const {
   std::vector<SceneClue> clues;

@@ -158,7 +158,7 @@ class HuntDone final : public FeatureTrigger {
 
 std::vector<NamedRecord> Kinds(bool tags) {
   std::vector<NamedRecord> all;
-  for (const ItemDef& def : QueltItems::Mine()) all.push_back({def.id, def.Name()});
+  for (const ItemDef& def : QueltItems::Here()) all.push_back({def.id, def.Name()});
   all = RecordLists::Sorted(std::move(all));
   for (const QueltItem* item : QueltItem::Present()) {
     const std::string& type = item->block().type;

@@ -331,8 +331,8 @@ void AddNext(NewActivity& activity, const Json& step) {
   }
   if (what.starts_with("ideas.next.write"))
     return activity.next.push_back({what, step[1].get<std::string>(), Action<>([of] {
-                                      QuizzesSection::OpenMine(of);
-                                      DialoguesSection::OpenMine(of);
+                                      QuizzesSection::OpenAny(of);
+                                      DialoguesSection::OpenAny(of);
                                     })});
   activity.next.push_back(NewActivity::Show(what, step[1].get<std::string>(), of));
 }

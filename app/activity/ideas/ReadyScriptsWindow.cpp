@@ -8,7 +8,6 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/making/documents/FollowsDocuments.h"
-#include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -288,7 +287,6 @@ Task<> ReadyScriptsWindow::Add() {
     LogEscaped("A ready-made script", std::current_exception());
   }
   if (!page) co_return QueltToasts::ShowKey("ready.add.failed", ToastKind::Error, Notice);
-  QueltFlowUses::Refresh();
   Close();
   PageManager::Instance->SwitchToPage(*page);
   QueltToasts::ShowKey("ready.added", ToastKind::Success, LongNotice);

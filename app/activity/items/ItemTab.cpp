@@ -35,7 +35,7 @@ Task<> MakeNew(Ref<RuntimeMadeObject> object, ObjectRole::Done done) {
 
 void OfferMine(Node& card, RuntimeMadeObject& object, const ObjectRole::Done& done) {
   std::vector<std::string> ids, names;
-  for (const ItemDef& def : QueltItems::Mine()) {
+  for (const ItemDef& def : QueltItems::Here()) {
     ids.push_back(def.id);
     names.push_back(def.Name());
   }
@@ -111,15 +111,14 @@ void ItemTab::AddType(Node& page) {
       .SetWrap(false)
       .SetOverflow(Overflow::Ellipsis);
   CreatorUI::Label(words, "items.tab.type", TextRole::Caption, ColorRole::TextSecondary);
-  const bool mine = def && QueltItems::FindMine(def->id);
   CreatorUI::Button(row, "items.tab.edit", ButtonVariant::Secondary, "edit",
-                    Action<>([id = feature()->block().type] { ItemsSection::Edit(id); }), ControlSize::Small,
+                    Action<>([id = feature()->block().type] { ItemsSection::OpenAny(id); }), ControlSize::Small,
                     "items.tab.edit.tip")
-      .SetInteractable(mine);
+      .SetInteractable(def != nullptr);
 
   const auto types = [] {
     std::vector<CreatorLists::Option> all;
-    for (const ItemDef& one : QueltItems::Mine()) all.push_back({one.id, one.Name()});
+    for (const ItemDef& one : QueltItems::Here()) all.push_back({one.id, one.Name()});
     return all;
   };
   if (types().size() < 2) return;

@@ -19,10 +19,6 @@ void ItemsSection::Boot() {
                         [] { return static_cast<int>(QueltItem::Present().size()); });
 }
 
-void ItemsSection::Edit(const std::string& id) {
-  if (const auto def = QueltItems::FindMine(id)) Current().Open(*def);
-}
-
 Box& ItemsSection::Card(Node& place, const ItemDef& def) const {
   Box& card = CreatorUI::Card(place, "Item_" + def.id, ColorRole::SurfaceRaised, 16, 0, 0);
   Image& picture = Factory::Panel(card, "Picture", ColorRole::SurfaceSunken, 16);
@@ -30,7 +26,7 @@ Box& ItemsSection::Card(Node& place, const ItemDef& def) const {
   Factory::Size(picture, -1, 140, 1);
   Box& art = Factory::Rect(picture, "Art");
   art.Fill(20, 12, 20, 12);
-  ItemFrame::Fill(art, QueltItems::FindMine(def.id), 64);
+  ItemFrame::Fill(art, QueltItems::Known(def.id), 64);
   Box& words = CreatorUI::Column(card, "Words", 2, {14, 14, 10, 10});
   CreatorUI::Words(words, def.Name(), TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   const std::string line =

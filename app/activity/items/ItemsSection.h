@@ -11,7 +11,6 @@ class ItemsSection final : public StudioSection<ItemsSection, ItemDef, ItemStudi
  public:
   ItemsSection() : StudioSection("items") {}
   std::string_view Icon() const override { return "inventory_2"; }
-  static void Edit(const std::string& id);  // one's own
   static void Boot();
 
  private:

@@ -51,7 +51,7 @@ Task<QueltItems::Typed> QueltItems::Resolve(std::string id) {
 std::string QueltItems::NameOf(std::string_view typeOrTag) {
   if (typeOrTag.starts_with(ItemUnit::TagPrefix)) return std::string(typeOrTag.substr(ItemUnit::TagPrefix.size()));
   const Typed def = Known(typeOrTag);
-  return def ? def->Name() : QueltLoc::Get("items.unnamed");
+  return def ? def->Name() : Library().NameOf(std::string(typeOrTag));
 }
 
 Task<QueltItems::Store::Made> QueltItems::Duplicate(ItemDef def) {
@@ -63,7 +63,7 @@ Task<QueltItems::Store::Made> QueltItems::Duplicate(ItemDef def) {
 
 std::vector<std::string> QueltItems::AllTags() {
   std::vector<std::string> tags;
-  for (const ItemDef& def : Mine()) {
+  for (const ItemDef& def : Here()) {
     for (const std::string& tag : def.tags) {
       const auto same = [&](const std::string& known) { return Text::EqualIgnoringCase(known, tag); };
       if (!Text::IsBlank(tag) && std::ranges::none_of(tags, same)) tags.push_back(tag);
@@ -76,7 +76,7 @@ std::vector<std::string> QueltItems::AllTags() {
 CreatorLists::Options QueltItems::Offer(std::string noneKey, std::string chosen) {
   return [noneKey = std::move(noneKey), chosen = std::move(chosen)] {
     std::vector<CreatorLists::Option> offered{{"", QueltLoc::Get(noneKey)}};
-    for (const ItemDef& def : Mine()) offered.push_back({def.id, def.Name()});
+    for (const ItemDef& def : Here()) offered.push_back({def.id, def.Name()});
     for (const std::string& tag : AllTags())
       offered.push_back({std::string(ItemUnit::TagPrefix) + tag, QueltLoc::Get("items.spot.tagChip", {tag})});
     if (!std::ranges::count(offered, chosen, &CreatorLists::Option::id)) offered.push_back({chosen, NameOf(chosen)});

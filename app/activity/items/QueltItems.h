@@ -19,6 +19,7 @@ class QueltItems {
 
   static Store& Library();
   static auto Mine() { return Library().Mine(); }  // those that were edited last come first
+  static auto Here() { return Library().Here(); }  // and those of others that the scene names
   static bool MineRead() { return Library().MineRead(); }
   static Task<> LoadMine(bool again = false) { return Library().LoadMine(again); }
   static Typed FindMine(std::string_view id) { return Library().FindMine(id); }
@@ -27,8 +28,8 @@ class QueltItems {
   static std::string NameOf(std::string_view typeOrTag);  // "Apple"; "fruit" for "tag:fruit"
 
   static Task<Store::Made> Duplicate(ItemDef def);
-  static std::vector<std::string> AllTags();  // of one's own, sorted
-  // For lists: none, one's own items, and whatever has one of their tags. What is chosen stays among them.
+  static std::vector<std::string> AllTags();  // of all that are here, sorted
+  // For lists: none, the items that are here, and whatever has one of their tags. What is chosen stays among them.
   static CreatorLists::Options Offer(std::string noneKey, std::string chosen);
 
   // It became known here, or somebody saved it and the new one is here.

@@ -39,7 +39,7 @@ void BuildItemsOfRole(Node& section, QueltPlayerSetupPanel& panel) {
   const auto add = [&](const std::string& type, const std::string& name) {
     if (!type.empty() && !std::ranges::count(kinds, type, &CreatorLists::Option::id)) kinds.push_back({type, name});
   };
-  for (const ItemDef& def : QueltItems::Mine()) add(def.id, def.Name());
+  for (const ItemDef& def : QueltItems::Here()) add(def.id, def.Name());
   for (const QueltItem* item : QueltItem::Present()) add(item->block().type, item->Name());
   for (const std::string& type : panel.Role()->does.items) add(type, QueltItems::NameOf(type));
   if (kinds.empty()) return (void)CreatorUI::Hint(section, "players.does.items.none");

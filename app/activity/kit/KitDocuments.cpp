@@ -261,7 +261,7 @@ Task<> KitDocuments::Announce(std::string reference) {
 
 static void BuildRoleRow(Node& section, QueltPlayerSetupPanel& panel) {
   RoleRows::Things bases;
-  for (const DocDef& document : QueltDocs::Library().Mine()) {
+  for (const DocDef& document : QueltDocs::Library().Here()) {
     if (document.IsKnowledge()) bases.push_back({document.id, document.Name()});
   }
   CreatorUI::Label(section, "docs.role.kbs");

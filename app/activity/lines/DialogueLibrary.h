@@ -12,6 +12,7 @@ class DialogueLibrary {
 
   static Store& Library();
   static auto Mine() { return Library().Mine(); }  // those that were edited last come first
+  static auto Here() { return Library().Here(); }  // and those of others that the scene names
   static bool MineRead() { return Library().MineRead(); }
   static Task<> LoadMine(bool again = false) { return Library().LoadMine(again); }
   static Typed FindMine(std::string_view id) { return Library().FindMine(id); }

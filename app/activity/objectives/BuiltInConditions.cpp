@@ -19,7 +19,6 @@
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/QueltOrganizer.h"
-#include "app/making/documents/UsedDocuments.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "base/Text.h"
@@ -97,7 +96,7 @@ int CanGet(std::string_view item) {
   for (const RoleDef& role : QueltPlayers::Setup().roles)
     count += static_cast<int>(std::ranges::count_if(role.does.items, is));
   std::vector<std::string> names{std::string(item)};
-  for (const ItemDef& type : QueltItems::Mine()) {
+  for (const ItemDef& type : QueltItems::Here()) {
     if (is(type.id)) names.insert(names.end(), {type.id, type.Name()});
   }
   return SceneBlocks::HasFor(Gives, names) ? Many : count;
@@ -105,29 +104,30 @@ int CanGet(std::string_view item) {
 
 std::string ItemProblem(const TaskCondition& condition) {
   const std::string item(condition.Item());
-  if (!item.starts_with(ItemUnit::TagPrefix) && UsedDocuments::Gone(QueltItems::Library(), item))
-    return Conditions::Gone;
+  if (!item.starts_with(ItemUnit::TagPrefix) && QueltItems::Library().IsGone(item)) return Conditions::Gone;
   return CanGet(item) < std::max(condition.count, 1) ? "check.task.noItem" : "";
 }
 
-Options ItemsAndTags() {
+Options ItemsAndTags(std::string_view chosen = {}) {
   Options options;
-  for (const auto& type : QueltItems::Mine()) options.push_back({.id = type.id, .words = type.Name()});
+  for (const auto& type : QueltItems::Here()) options.push_back({.id = type.id, .words = type.Name()});
   Conditions::SortByName(options);
   for (const std::string& tag : QueltItems::AllTags())
     options.push_back(
         {.id = std::string(ItemUnit::TagPrefix) + tag, .words = QueltLoc::Get("items.spot.tagChip", {tag})});
+  if (!chosen.empty()) Conditions::Keep(options, chosen, QueltItems::NameOf(chosen));
   return options;
 }
 
-Options DialoguesMine() {
+Options Dialogues(std::string_view chosen = {}) {
   Options options;
-  for (const auto& dialogue : QueltDialogues::Mine()) {
+  for (const auto& dialogue : QueltDialogues::Here()) {
     options.push_back({.id = dialogue.id,
                        .words = dialogue.title.Get(),
                        .here = QueltOrganizer::BelongsHere(DialogueDef::Kind, dialogue.id)});
   }
   Conditions::SortByName(options);
+  if (!chosen.empty()) Conditions::Keep(options, chosen, QueltDialogues::Library().NameOf(std::string(chosen)));
   return options;
 }
 
@@ -254,7 +254,8 @@ struct Talk final : ITaskCondition {
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
     rows.Pick("objectives.field.character", OptionsOf(QueltCharacter::Present()), &TaskCondition::target);
-    rows.Pick("objectives.field.dialogue", DialoguesMine(), &TaskCondition::extra, "objectives.field.anyDialogue");
+    rows.Pick("objectives.field.dialogue", Dialogues(condition.Extra()), &TaskCondition::extra,
+              "objectives.field.anyDialogue");
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
     return !condition.Target().empty() && TaskMemory::Has("talk", condition.Target()) &&
@@ -293,7 +294,8 @@ struct Use final : ITaskCondition {
         states.push_back({.id = state.name, .words = state.name});
       rows.Pick("objectives.field.state", states, &TaskCondition::extra, "objectives.field.anyUse");
     }
-    rows.Pick("objectives.field.with", ItemsAndTags(), &TaskCondition::item, "objectives.field.anyItem");
+    rows.Pick("objectives.field.with", ItemsAndTags(condition.Item()), &TaskCondition::item,
+              "objectives.field.anyItem");
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
     if (condition.Target().empty()) return false;
@@ -372,7 +374,9 @@ struct Put final : ITaskCondition {
     const int count = std::max(condition.count, 1);
     return QueltLoc::Plural(
         "objectives.sum.put", count,
-        {count, condition.Item().empty() ? Words("items") : Conditions::NameOf(ItemsAndTags(), condition.Item()),
+        {count,
+         condition.Item().empty() ? Words("items")
+                                  : Conditions::NameOf(ItemsAndTags(condition.Item()), condition.Item()),
          Conditions::NameOf(OptionsOf(QueltDropSpot::Present()), condition.Target())});
   }
   void Defaults(TaskCondition& condition) const override {
@@ -398,7 +402,7 @@ struct Carry final : ITaskCondition {
   std::string Summary(const TaskCondition& condition) const override {
     const int count = std::max(condition.count, 1);
     return QueltLoc::Plural("objectives.sum.carry", count,
-                            {count, Conditions::NameOf(ItemsAndTags(), condition.Item())});
+                            {count, Conditions::NameOf(ItemsAndTags(condition.Item()), condition.Item())});
   }
   void Defaults(TaskCondition& condition) const override {
     if (condition.Item().empty()) Conditions::Choose(condition.item, ItemsAndTags());
@@ -437,8 +441,8 @@ struct Dialogue final : ITaskCondition {
   std::string_view Icon() const override { return "forum"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Target("objectives.field.dialogue", DialoguesMine());
-    const auto dialogue = QueltDialogues::FindMine(condition.Target());
+    rows.Target("objectives.field.dialogue", Dialogues(condition.Target()));
+    const auto dialogue = QueltDialogues::Library().FindHere(std::string(condition.Target()));
     if (!dialogue) return;
     Options endings;
     for (const DialogueNode& node : dialogue->nodes) {
@@ -452,9 +456,9 @@ struct Dialogue final : ITaskCondition {
     return !condition.Target().empty() && TaskMemory::Has("end", condition.Target(), Text::Trim(condition.Extra()));
   }
   std::string Summary(const TaskCondition& condition) const override {
-    return Words("dialogue", {Conditions::NameOf(DialoguesMine(), condition.Target())});
+    return Words("dialogue", {Conditions::NameOf(Dialogues(condition.Target()), condition.Target())});
   }
-  void Defaults(TaskCondition& condition) const override { Conditions::Choose(condition.target, DialoguesMine()); }
+  void Defaults(TaskCondition& condition) const override { Conditions::Choose(condition.target, Dialogues()); }
   std::string Problem(const TaskCondition& condition) const override {
     if (condition.Target().empty()) return Conditions::Gone;
     return BuiltInConditions::CanBegin(std::string(condition.Target())) ? "" : "check.task.noDialogue";
@@ -511,7 +515,7 @@ struct Script final : ITaskCondition {
 bool BuiltInConditions::CanBegin(const std::string& dialogue) {
   constexpr std::string_view Starts[]{"dialogues_start", "characters_set_dialogue"};
   std::vector<std::string> names{dialogue};
-  if (const auto known = QueltDialogues::FindMine(dialogue)) {
+  if (const auto known = QueltDialogues::Library().FindHere(dialogue)) {
     names.push_back(known->title.Get());
     names.push_back(known->scenarioName);
   }

@@ -264,7 +264,9 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
 }
 
 void ObjectivesHud::AddOpen(Node& card, const TaskDef& task) {
-  const std::string key = TaskConditions::Get(task.done.kind).OpenKey(task.done);
+  const std::string key = TaskConditions::Get(task.done.kind).OpenKey(task.done),
+                    waits = TaskConditions::Get(task.done.kind).WaitsKey(task.done);
+  if (key.empty() && !waits.empty()) CreatorUI::Hint(card, waits);
   if (key.empty()) return;
   CreatorUI::Button(card, key, ButtonVariant::Primary, TaskConditions::Get(task.done.kind).Icon(),
                     Action<>([done = task.done] { TaskConditions::Get(done.kind).Open(done); }), ControlSize::Small)

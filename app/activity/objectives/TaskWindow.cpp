@@ -200,6 +200,7 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
                             CreatorLists::PlaceIn(kinds | std::views::transform(&ITaskCondition::Id), now.Id()), 2,
                             {this, [this, kinds](int chosen) {
                                const std::string id(kinds[static_cast<size_t>(chosen)]->Id());
+                               if (id == done_.kind) return;  // what somebody has chosen for it stays
                                kindsWere_ = KindsTop();
                                ChangeDone([&](TaskCondition& done) {
                                  if (done.kind != id) done.extra.reset();

@@ -39,7 +39,7 @@ void ListsChanged() {
 
 std::vector<const QuizDef*> ByName() {
   std::vector<const QuizDef*> quizzes;
-  for (const QuizDef& quiz : QueltQuizzes::Mine()) quizzes.push_back(&quiz);
+  for (const QuizDef& quiz : QueltQuizzes::Here()) quizzes.push_back(&quiz);
   std::ranges::stable_sort(quizzes, [](const auto* a, const auto* b) { return Text::Order(a->Name(), b->Name()) < 0; });
   return quizzes;
 }
@@ -51,8 +51,7 @@ Options Quizzes() {
 }
 std::string SayQuiz(const std::string& id, const std::string&) {
   if (id.empty()) return id;
-  const auto quiz = QueltQuizzes::FindMine(id);
-  return quiz ? quiz->Name() : QueltLoc::Get("flow.quizzes.unknown");
+  return QuizLibrary::Library().NameOf(id);
 }
 
 Options Questions() {
@@ -74,8 +73,9 @@ Place Split(const std::string& value) {
 std::string SayQuestion(const std::string& value, const std::string&) {
   if (value.empty()) return value;
   const Place place = Split(value);
-  const auto quiz = QueltQuizzes::FindMine(place.quiz);
-  const QuizItem* item = quiz ? quiz->Item(place.item) : nullptr;
+  const auto quiz = QuizLibrary::Library().FindHere(place.quiz);
+  if (!quiz) return QuizLibrary::Library().NameOf(place.quiz);
+  const QuizItem* item = quiz->Item(place.item);
   if (!item) return QueltLoc::Get("flow.quizzes.unknownQuestion");
   const std::vector<const QuizItem*> questions = quiz->Questions();
   const auto number = std::ranges::find(questions, item) - questions.begin() + 1;

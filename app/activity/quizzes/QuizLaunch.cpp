@@ -22,7 +22,7 @@ constexpr float LaunchWidth = 640;
 }  // namespace
 
 Task<> QuizLaunch::Open(std::string quiz) {
-  if (!QueltQuizzes::MineRead()) co_await QueltQuizzes::LoadMine();
+  co_await QuizLibrary::Library().LoadHere();
   if (!instance_) instance_ = Scenes::Kept().Add("QueltQuizLaunch").Add<QuizLaunch>();
   instance_->Build(quiz);
 }
@@ -34,8 +34,8 @@ void QuizLaunch::Build(const std::string& quiz) {
   options_ = {};
   whom_ = Everyone;
   CreatorPick::Options choices;
-  for (const QuizDef& mine : QueltQuizzes::Mine())
-    choices.push_back({mine.id, mine.Name(), QueltOrganizer::BelongsHere(QuizDef::Kind, mine.id)});
+  for (const QuizDef& one : QueltQuizzes::Here())
+    choices.push_back({one.id, one.Name(), QueltOrganizer::BelongsHere(QuizDef::Kind, one.id)});
   if (choices.empty()) {
     BuildEmpty();
     return modal_->Show(true);
@@ -166,8 +166,7 @@ void QuizLaunch::Go() {
 Task<> QuizLaunch::Launch(std::string quiz, LaunchOptions options) {
   const std::optional<QuizRunState> run = co_await QueltQuizzes::Launch(quiz, std::move(options));
   if (!run) co_return;
-  const auto mine = QueltQuizzes::FindMine(quiz);
-  QueltToasts::ShowKeyWith("quiz.launch.done", ToastKind::Success, {mine ? mine->Name() : quiz});
+  QueltToasts::ShowKeyWith("quiz.launch.done", ToastKind::Success, {QuizLibrary::Library().NameOf(quiz)});
   QuizHost::Watch(run->run);
 }
 

@@ -47,9 +47,7 @@ std::string FileNameOf(const std::string& name) {
 
 // ---- loading
 
-void QuizResults::Open(const std::string& quiz) {
-  if (const auto mine = QuizLibrary::FindMine(quiz)) Open(mine);
-}
+Task<> QuizResults::Read(std::string quiz) { Open(co_await QuizLibrary::Resolve(std::move(quiz))); }
 
 void QuizResults::Open(QuizAttempt::Quiz quiz) {
   if (!quiz) return;

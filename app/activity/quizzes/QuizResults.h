@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 class QuizResults final : public Component {
  public:
   static void Open(QuizAttempt::Quiz quiz);
-  static void Open(const std::string& quiz);  // one of one's own
+  static void Open(const std::string& quiz) { Read(quiz).Forget(); }
   static constexpr int PageSize = 500, MostPages = 10;
   static constexpr double RefreshEvery = 15;
   static constexpr size_t PeopleShown = 50;
@@ -18,6 +18,7 @@ class QuizResults final : public Component {
   void OnFrame() override;
 
  private:
+  static Task<> Read(std::string quiz);
   using Attempts = std::vector<QuizHistory::Attempt>;
   void Begin(QuizAttempt::Quiz quiz);
   void Refresh() { Load(false).Forget(); }

@@ -3,10 +3,10 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizChecks.h"
+#include "app/activity/quizzes/QuizLaunch.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/documents/QueltOrganizer.h"
-#include "app/making/documents/UsedDocuments.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -15,11 +15,12 @@ namespace {
 
 constexpr const char* ByHost = "host";  // a task's `extra`: a host starts the quiz, for all at once
 
-TaskConditions::Options Mine() {
+TaskConditions::Options Offered(std::string_view chosen = {}) {
   TaskConditions::Options options;
-  for (const QuizDef& quiz : QueltQuizzes::Mine())
+  for (const QuizDef& quiz : QueltQuizzes::Here())
     options.push_back({quiz.id, quiz.Name(), QueltOrganizer::BelongsHere(QuizDef::Kind, quiz.id)});
   TaskConditions::SortByName(options);
+  if (!chosen.empty()) TaskConditions::Keep(options, chosen, QuizLibrary::Library().NameOf(std::string(chosen)));
   return options;
 }
 
@@ -29,16 +30,21 @@ bool OpensItself(const TaskCondition& condition) {
   return !condition.Target().empty() && !waitsForHost && !QuizTask::ScriptStarts(std::string(condition.Target()));
 }
 
-bool IsPlaying() {
-  const QuizAttempt* now = QueltQuizzes::Playing();
-  return now && !now->preview && !now->Over();
-}
-
 // Somebody has started it for them, or they have it from before.
 bool HasRun(std::string_view quiz) {
   return std::ranges::any_of(QueltQuizzes::Runs(), [&](const QuizRunState& run) {
     return run.quiz == quiz && run.IsFor(QueltCreatorNet::Me());
   });
+}
+
+// Until then nobody has it.
+bool WaitsForHost(const TaskCondition& condition) {
+  return !condition.Target().empty() && condition.Extra() == ByHost && !HasRun(condition.Target());
+}
+
+bool IsPlaying() {
+  const QuizAttempt* now = QueltQuizzes::Playing();
+  return now && !now->preview && !now->Over();
 }
 
 }  // namespace
@@ -54,7 +60,7 @@ bool QuizTask::ScriptStarts(const std::string& quiz) {
 }
 
 void QuizTask::BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const {
-  TaskConditions::Pick(page, "objectives.field.quiz", Mine(), std::string(condition.Target()),
+  TaskConditions::Pick(page, "objectives.field.quiz", Offered(condition.Target()), std::string(condition.Target()),
                        Action<const std::string&>([&condition, changed](const std::string& quiz) {
                          condition.target = quiz;
                          changed();
@@ -79,7 +85,7 @@ bool QuizTask::Met(const TaskCondition& condition, const ObjectiveCheck&) const 
 }
 
 std::string QuizTask::Summary(const TaskCondition& condition) const {
-  const std::string name = TaskConditions::NameOf(Mine(), condition.Target());
+  const std::string name = TaskConditions::NameOf(Offered(condition.Target()), condition.Target());
   if (condition.min <= 0) return QueltLoc::Get("objectives.sum.quiz", {name});
   return QueltLoc::Get("objectives.sum.quizMin", {name, UI::QueltNumbers::Say(condition.min, "0.#")});
 }
@@ -91,10 +97,19 @@ void QuizTask::Begin(const TaskCondition& condition, bool isOnly) const {
 }
 
 std::string QuizTask::OpenKey(const TaskCondition& condition) const {
+  if (WaitsForHost(condition) && QueltPlayers::IsHost()) return "objectives.open.quizForAll";
   return OpensItself(condition) ? "objectives.open.quiz" : "";
 }
 
+std::string QuizTask::WaitsKey(const TaskCondition& condition) const {
+  return WaitsForHost(condition) ? "objectives.wait.quiz" : "";
+}
+
 void QuizTask::Open(const TaskCondition& condition) const {
+  if (condition.Extra() == ByHost) {
+    if (WaitsForHost(condition)) QuizLaunch::Open(std::string(condition.Target())).Forget();
+    return;
+  }
   constexpr double Takes = 5;  // seconds until it is there
   static PerRun<double> asked{-Takes};
   if (IsPlaying() || Clock::RealTime() - *asked < Takes) return;
@@ -105,11 +120,11 @@ void QuizTask::Open(const TaskCondition& condition) const {
 std::string QuizTask::Problem(const TaskCondition& condition) const {
   if (condition.Target().empty()) return TaskConditions::Gone;
   const std::string id(condition.Target());
-  if (UsedDocuments::Gone(QuizLibrary::Library(), id)) return TaskConditions::Gone;
+  if (QuizLibrary::Library().IsGone(id)) return TaskConditions::Gone;
   const auto quiz = QueltQuizzes::Known(id);
   return quiz && QuizChecks::Blocks(QuizChecks::Of(*quiz)) ? "check.task.quizNotReady" : "";
 }
 
-void QuizTask::Defaults(TaskCondition& condition) const { TaskConditions::Choose(condition.target, Mine()); }
+void QuizTask::Defaults(TaskCondition& condition) const { TaskConditions::Choose(condition.target, Offered()); }
 
 }  // namespace Quelt::Creator

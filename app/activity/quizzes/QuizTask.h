@@ -15,6 +15,7 @@ class QuizTask final : public ITaskCondition {
   void Defaults(TaskCondition& condition) const override;
   void Begin(const TaskCondition& condition, bool isOnly) const override;
   std::string OpenKey(const TaskCondition& condition) const override;
+  std::string WaitsKey(const TaskCondition& condition) const override;
   void Open(const TaskCondition& condition) const override;
   std::string Problem(const TaskCondition& condition) const override;
   static bool ScriptStarts(const std::string& quiz);

@@ -19,7 +19,7 @@ namespace {
 
 Choices Quizzes() {
   Choices choices;
-  for (const QuizDef& quiz : QueltQuizzes::Mine()) choices.push_back({quiz.id, quiz.Name()});
+  for (const QuizDef& quiz : QueltQuizzes::Here()) choices.push_back({quiz.id, quiz.Name()});
   return choices;
 }
 

@@ -32,8 +32,9 @@ Choices TargetsOf(const BadgeDef& badge, const ScoringSetup& setup) {
 std::string Sentence(const BadgeDef& badge, const ScoringSetup& setup) {
   const Choices targets = TargetsOf(badge, setup);
   const auto target = std::ranges::find(targets, badge.target, &ScoreEventDef::Choice::id);
-  return QueltLoc::Get("score.badge.says." + badge.when,
-                       {target == targets.end() ? "?" : target->label, NumberShown(badge.n)});
+  return QueltLoc::Get(
+      "score.badge.says." + badge.when,
+      {target == targets.end() ? QueltLoc::Get("library.name.deleted") : target->label, NumberShown(badge.n)});
 }
 
 // The conditions whose features are in this program.

@@ -27,8 +27,9 @@ std::string WhenWords(const ScoreRule& rule) {
   if (!event) return rule.when;
   std::string words = QueltLoc::Get(event->LabelKey());
   if (!rule.target.empty() && event->targets) {
-    const std::string target = LabelOf(event->targets(), rule.target);
-    if (!target.empty()) words = QueltLoc::Get("common.labelValue", {words, target});
+    std::string target = LabelOf(event->targets(), rule.target);
+    if (target.empty()) target = QueltLoc::Get("library.name.deleted");
+    words = QueltLoc::Get("common.labelValue", {words, target});
   }
   if (!rule.detail.empty() && event->details) {
     const std::string detail = LabelOf(event->details(rule.target), rule.detail);

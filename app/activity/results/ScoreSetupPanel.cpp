@@ -272,12 +272,12 @@ void ScoreSetupPanel::BuildSkills(Node& section) {
 
 std::string ScoreSetupPanel::FedBy(const std::string& skill) const {
   int choices = 0;
-  for (const DialogueDef& dialogue : QueltDialogues::Mine()) {
+  for (const DialogueDef& dialogue : QueltDialogues::Here()) {
     for (const DialogueNode& node : dialogue.nodes)
       choices += static_cast<int>(std::ranges::count(node.replies, skill, &DialogueReply::skill));
   }
   int questions = 0;
-  for (const QuizDef& quiz : QueltQuizzes::Mine())
+  for (const QuizDef& quiz : QueltQuizzes::Here())
     questions += static_cast<int>(std::ranges::count(quiz.items, skill, &QuizItem::skill));
   const std::pair<const char*, int> counts[]{
       {"score.fed.rules", static_cast<int>(std::ranges::count(draft_->rules, skill, &ScoreRule::skill))},

@@ -50,7 +50,7 @@ Choices Present() {
 
 Choices Dialogues() {
   Choices choices;
-  for (const DialogueDef& dialogue : QueltDialogues::Mine()) choices.push_back({dialogue.id, dialogue.title.Get()});
+  for (const DialogueDef& dialogue : QueltDialogues::Here()) choices.push_back({dialogue.id, dialogue.title.Get()});
   return choices;
 }
 
@@ -61,7 +61,7 @@ std::string Shortened(const std::string& words) {
 
 Choices Replies(const std::string& id) {
   Choices choices;
-  const auto dialogue = QueltDialogues::FindMine(id);
+  const auto dialogue = QueltDialogues::Library().FindHere(id);
   if (!dialogue) return choices;
   for (const DialogueNode& node : dialogue->nodes) {
     if (node.type != DialogueNode::Choice) continue;
@@ -73,7 +73,7 @@ Choices Replies(const std::string& id) {
 
 Choices Endings(const std::string& id) {
   Choices choices;
-  if (const auto dialogue = QueltDialogues::FindMine(id)) {
+  if (const auto dialogue = QueltDialogues::Library().FindHere(id)) {
     for (const DialogueNode& node : dialogue->nodes) {
       const Choice ending{node.outcome, node.outcome};
       if (node.type == DialogueNode::End && !node.outcome.empty() && !std::ranges::count(choices, ending))

@@ -104,8 +104,7 @@ void DropSpotTab::AddAccepts(Node& page) {
     CreatorUI::Pill(row, QueltLoc::Get("items.spot.anything"), success.WithAlpha(0.16f), success, TextRole::BodySmall);
   }
   for (const std::string& type : accepts.types) {
-    const auto def = QueltItems::Known(type);
-    AddChip(row, def ? def->Name() : type,
+    AddChip(row, QueltItems::NameOf(type),
             {this, [this, type] { Change([&](DropSpotBlock& block) { std::erase(block.accepts.types, type); }); }});
   }
   for (const std::string& tag : accepts.tags) {
@@ -114,7 +113,7 @@ void DropSpotTab::AddAccepts(Node& page) {
   }
 
   std::vector<std::string> words{QueltLoc::Get("items.spot.addPick")}, values{""};
-  for (const ItemDef& def : QueltItems::Mine()) {
+  for (const ItemDef& def : QueltItems::Here()) {
     if (std::ranges::count(accepts.types, def.id)) continue;
     words.push_back(def.Name());
     values.push_back(def.id);
@@ -206,7 +205,7 @@ void DropSpotTab::AddMore(Node& page) {
   }
 
   std::vector<std::string> names{QueltLoc::Get("items.spot.total.none")}, keys{""};
-  for (const ItemDef& def : QueltItems::Mine()) {
+  for (const ItemDef& def : QueltItems::Here()) {
     for (const ItemProperty& property : def.properties) {
       if (!property.IsNumber() || std::ranges::count(keys, property.key)) continue;
       const std::string name = property.name.Get();

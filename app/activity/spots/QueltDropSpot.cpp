@@ -75,7 +75,7 @@ std::string QueltDropSpot::TotalInWords() const {
   for (const QueltItem* item : QueltItem::Present()) {
     if (!property && item->Def()) property = item->Def()->Property(key);
   }
-  for (const ItemDef& def : QueltItems::Mine()) {
+  for (const ItemDef& def : QueltItems::Here()) {
     if (!property) property = def.Property(key);
   }
   return property ? property->Words(Total()) : UI::QueltNumbers::Say(Total(), "0.##");

@@ -11,7 +11,7 @@ std::vector<QueltSceneCheck::Unfinished> DocumentsHere(Mine&& mine, F wanted) {
   std::vector<QueltSceneCheck::Unfinished> found;
   for (const auto& one : mine) {
     if (!QueltOrganizer::BelongsHere(std::string(one.Kind), one.id) || !wanted(one)) continue;
-    found.push_back({.name = one.Name(), .show = Action<>([id = one.id] { Section::OpenMine(id); })});
+    found.push_back({.name = one.Name(), .show = Action<>([id = one.id] { Section::OpenAny(id); })});
   }
   return found;
 }

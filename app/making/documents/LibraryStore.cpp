@@ -1,11 +1,15 @@
 #include "app/making/documents/LibraryStore.h"
 
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/making/documents/QueltLibraryUsage.h"
 #include "app/making/documents/QueltOrganizer.h"
+#include "app/making/guidance/QueltSceneCheck.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Log.h"
 #include "base/Random.h"
 #include "base/Workers.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
@@ -16,6 +20,7 @@ constexpr size_t PageSize = 100, Most = 1000;  // documents in an answer
 constexpr int LoadAttempts = 3;
 constexpr size_t BatchSize = 25;  // about as many as one sees at once
 constexpr float LongestReload = 15;
+constexpr double LookAgain = 10;  // seconds after which a missing document is looked for again
 
 void Unreadable(const std::string& kind, const std::string& id, const std::string& why) {
   Log::Warning("[QueltLibraryStore] Unreadable " + kind + " " + id + ": " + why);
@@ -30,7 +35,7 @@ LibraryStore::LibraryStore(LibrarySort sort)
       notice_(sort_->kind + ".changed") {
   saver_->Kept.Listen(this, &LibraryStore::OnKept);
   saver_->Changed.Listen(this, [this](const std::string& id) {
-    if (Document unsaved = saver_->Unsaved(id)) Put(std::move(unsaved));
+    if (Document unsaved = saver_->Unsaved(id)) Take(std::move(unsaved));
     SavingChanged(id);
   });
 }
@@ -39,7 +44,11 @@ void LibraryStore::Listen(std::string notice) {
   if (!notice.empty()) notice_ = std::move(notice);
   QueltCreatorNet::OnNotice(notice_, this, &LibraryStore::OnNotice);
   QueltCreatorNet::InRoomChanged->Listen(this, [this](bool inRoom) {
-    if (inRoom) SendLeft();
+    if (!inRoom) return;
+    // Only those in a room hear of changes, so others' documents may have changed since.
+    for (auto& [reference, other] : cache_) other.isOld = reference.find('@', 1) == reference.npos;
+    asked_.clear();
+    SendLeft();
   });
 }
 
@@ -47,6 +56,8 @@ void LibraryStore::Reset() {
   ++run_;
   mine_.clear();
   cache_.clear();
+  asked_.clear();
+  gone_.clear();
   loading_ = {};
   mineRead_ = failing_ = false;
   user_ = LibrarySort::Who();
@@ -71,6 +82,12 @@ void LibraryStore::Put(Document document) {
     mine_.insert(mine_.begin(), std::move(document));
   else
     *found = std::move(document);
+}
+
+void LibraryStore::Take(Document document) {
+  const auto other = cache_.find(document->id);
+  if (Find(document->id) || other == cache_.end()) return Put(std::move(document));
+  other->second = {.reading = {}, .known = std::move(document)};
 }
 
 // Pages that offer these documents have to be filled anew.
@@ -211,7 +228,9 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadBatch(std::vector
 
 LibraryStore::Document LibraryStore::Cached(const std::string& id) const {
   auto found = cache_.find(id);
-  return found != cache_.end() && found->second.Done() && !found->second.Failed() ? found->second.Result() : nullptr;
+  if (found == cache_.end()) return nullptr;
+  const auto& [reading, known, isOld] = found->second;
+  return reading && reading.Done() && !reading.Failed() && reading.Result() ? reading.Result() : known;
 }
 
 Task<LibraryStore::Document> LibraryStore::Read(std::string reference) {
@@ -223,20 +242,90 @@ Task<LibraryStore::Document> LibraryStore::Read(std::string reference) {
   if (!LibrarySort::IsPlain(id) || (!version.empty() && !LibrarySort::IsPlain(version))) co_return nullptr;
   if (version.empty()) {
     if (Document mine = Find(id)) co_return mine;
+    if (Document unsaved = saver_->Unsaved(id)) co_return unsaved;
   }
-  Task<Document>& cached = cache_[reference];
-  if (!cached || cached.Failed() || (cached.Done() && !cached.Result())) cached = ReadOne(id, version);
-  const Task<Document> reading = cached;
-  co_return co_await reading;
+  const Document before = Cached(reference);
+  Other& other = cache_[reference];
+  if (!other.reading || other.reading.Failed() || (other.reading.Done() && (other.isOld || !other.reading.Result())))
+    other = {.reading = ReadOne(id, version), .known = before};
+  const Task<Document> reading = other.reading;
+  const Document now = co_await reading;
+  co_return now || gone_.contains(id) ? now : before;
 }
 
 Task<LibraryStore::Document> LibraryStore::ReadOne(std::string id, std::string version) {
   const Reply reply =
       co_await QueltCreatorApi::Insist("Library/get/" + Kind() + "/" + id + (version.empty() ? "" : "/" + version));
+  if (reply.reason == "not_found" && version.empty()) {
+    gone_[id] = Clock::RealTime();
+    if (auto found = cache_.find(id); found != cache_.end()) found->second.known = nullptr;
+  }
   if (!reply.ok) co_return nullptr;
+  gone_.erase(id);
   Reading<LibrarySort::Draft> document = sort_->ReadItem(reply.data);
   if (!document) Unreadable(Kind(), id, document.why);
   co_return document ? *document : nullptr;
+}
+
+// ---- what the open scene names
+
+std::vector<std::string> LibraryStore::NamedHere() const {
+  std::vector<std::string> ids;
+  const std::string beginning = Kind() + ":";
+  for (const std::string& use : QueltLibraryUsage::SceneUses()) {
+    if (!use.starts_with(beginning)) continue;
+    std::string id = use.substr(beginning.size(), use.find('@', beginning.size() + 1) - beginning.size());
+    if (ids.empty() || ids.back() != id) ids.push_back(std::move(id));  // they are sorted
+  }
+  return ids;
+}
+
+std::vector<LibraryStore::Document> LibraryStore::Here() {
+  Documents all = Mine();
+  for (const std::string& id : NamedHere()) {
+    if (Find(id)) continue;
+    if (Document known = Cached(id)) all.push_back(std::move(known));
+    ReadOnce(id);
+  }
+  return all;
+}
+
+void LibraryStore::ReadOnce(const std::string& id) {
+  if (id.empty()) return;
+  const double now = Clock::RealTime();
+  const auto [asked, isNew] = asked_.try_emplace(id, now);
+  if (!isNew && (Cached(id) || now - asked->second < LookAgain)) return;
+  asked->second = now;
+  ReadOther(id).Forget();
+}
+
+Task<> LibraryStore::ReadOther(std::string id) {
+  co_await LoadMine();  // or each of one's own would be asked for by itself
+  const int run = run_;
+  const Document before = Cached(id);
+  const bool wasGone = gone_.contains(id);
+  const Document now = co_await Read(id);
+  if (run != run_) co_return;
+  const bool isNews = gone_.contains(id) != wasGone;
+  if (isNews || now != before) ListChanged();
+  if (isNews) QueltSceneCheck::LookAgain();
+}
+
+Task<> LibraryStore::LoadHere() {
+  co_await LoadMine();
+  std::vector<Task<Document>> reading;
+  for (const std::string& id : NamedHere()) reading.push_back(Read(id));
+  for (const Task<Document>& one : reading) co_await one;
+}
+
+bool LibraryStore::IsGone(const std::string& id) {
+  if (id.empty() || Find(id)) return false;
+  ReadOnce(id);
+  return gone_.contains(id);
+}
+
+std::string LibraryStore::NameOfMissing(const std::string& id) {
+  return UI::QueltLoc::Get(IsGone(id) ? "library.name.deleted" : "library.name.coming");
 }
 
 Task<> LibraryStore::Refresh(std::string id, bool refused) {
@@ -252,6 +341,7 @@ Task<> LibraryStore::Refresh(std::string id, bool refused) {
 void LibraryStore::OnNotice(RoomPlayer* by, const std::string& id) {
   if (id.empty()) return;
   cache_.erase(id);
+  asked_.erase(id);
   if (by != QueltCreatorNet::Me() && Find(id))
     TakeOver(id).Forget();
   else
@@ -288,8 +378,7 @@ void LibraryStore::OnKept(const Saved& saved, const std::string& id) {
     if (saved.reply.reason != "deleted") Refresh(id, true).Forget();
     return;
   }
-  cache_.erase(id);
-  Put(saved.document);
+  saved.beside ? Put(saved.document) : Take(saved.document);
   if (saved.beside) {
     ++changes_;
     QueltOrganizer::Made(Kind(), saved.document->id);
@@ -319,6 +408,11 @@ Task<LibraryStore::Reply> LibraryStore::Delete(std::string id) {
   QueltOrganizer::Forget(Kind(), id);
   ListChanged();
   co_return reply;
+}
+
+Task<std::string> LibraryStore::OwnerOf(std::string id) {
+  const Reply reply = co_await QueltCreatorApi::Insist("Library/get/" + Kind() + "/" + id);
+  co_return TextOf(reply.data, "owner");
 }
 
 Task<Json> LibraryStore::Usage(std::string id) {

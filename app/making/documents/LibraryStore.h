@@ -5,8 +5,8 @@ class RoomPlayer;
 
 namespace Quelt::Creator {
 
-// The documents of one kind that belong to whoever is signed in, and what was read of others'. QueltLibraryStore gives
-// them their type.
+// The documents of one kind that belong to whoever is signed in, and those of others that are needed here.
+// QueltLibraryStore gives them their type.
 class LibraryStore : public Object {
  public:
   using Document = LibrarySort::Document;
@@ -25,9 +25,13 @@ class LibraryStore : public Object {
   Task<> LoadMine(bool again = false);
   bool MineRead() const { return mineRead_; }
   bool MineFailing() const { return failing_; }  // nobody answers at the moment
+  Task<> LoadHere();                             // the same, and what the open scene names of others
+  // Somebody has deleted it. Reads it if that isn't known yet; `MineChanged` says so once it is.
+  bool IsGone(const std::string& id);
 
   Task<Reply> Delete(std::string id);
-  Task<Json> Usage(std::string id);  // a list, or a null when it can't be had
+  Task<Json> Usage(std::string id);           // a list, or a null when it can't be had
+  Task<std::string> OwnerOf(std::string id);  // their name
   State SavingOf(const std::string& id) const { return saver_->Of(id); }
   void Reset();
 
@@ -42,7 +46,11 @@ class LibraryStore : public Object {
     LoadMine().Forget();
     return mine_;
   }
-  Document Find(std::string_view id) const;  // among those that are here
+  // One's own, and then those of others that the open scene names. `MineChanged` says when there are more.
+  std::vector<Document> Here();
+  void ReadOnce(const std::string& id);
+  std::string NameOfMissing(const std::string& id);  // "was deleted", or that it is being read
+  Document Find(std::string_view id) const;          // among one's own
   Document Cached(const std::string& id) const;
   Task<Document> Read(std::string reference);
   struct Made {
@@ -56,6 +64,8 @@ class LibraryStore : public Object {
   using Documents = std::vector<Document>;
   void SendLeft();
   Task<> ReadMine();
+  std::vector<std::string> NamedHere() const;  // by the open scene
+  Task<> ReadOther(std::string id);
   Task<std::optional<Documents>> ReadAll();
   Task<> ShowFirst(Task<std::optional<Documents>> batch);
   Task<std::optional<Documents>> ReadBatch(std::vector<std::string> ids);
@@ -63,6 +73,7 @@ class LibraryStore : public Object {
   Task<> Refresh(std::string id, bool refused = false);  // refused: what the list has of it isn't kept
   Task<> TakeOver(std::string id);
   void Put(Document document);
+  void Take(Document document);  // the same, or into what is known of others'
   void ListChanged();
   void OnKept(const Saved& saved, const std::string& id);
   void OnNotice(RoomPlayer* by, const std::string& id);
@@ -70,8 +81,14 @@ class LibraryStore : public Object {
   std::shared_ptr<const LibrarySort> sort_;
   Own<LibrarySaver> saver_;
   Documents mine_;
-  std::map<std::string, Task<Document>> cache_;  // by reference
-  std::map<std::string, LocText> titles_;        // of what was saved here
+  struct Other {
+    Task<Document> reading;
+    Document known = nullptr;  // as it was in an earlier room
+    bool isOld = false;        // so it has to be read again
+  };
+  std::map<std::string, Other> cache_;          // by reference
+  std::map<std::string, double> asked_, gone_;  // others', by id: when they were last read for a list, or not found
+  std::map<std::string, LocText> titles_;       // of what was saved here
   Task<> loading_;
   std::string user_, notice_;
   bool mineRead_ = false, failing_ = false;

@@ -1,6 +1,7 @@
 #include "app/making/documents/NewDocument.h"
 
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/LocText.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -39,8 +40,21 @@ void NewDocument::AskAgain(CreatorModal& dialog, const std::string& kind) {
 
 bool NewDocument::Deleted(const std::string& kind, const QueltCreatorApi::Reply& reply) {
   if (reply.ok) return true;
+  if (reply.reason == "forbidden") {
+    QueltToasts::ShowKey("library.others.delete", ToastKind::Error);
+    return false;
+  }
   const bool used = reply.status == 409 || reply.reason == "in_use";
-  QueltToasts::ShowKey(kind + (used ? ".delete.inUse" : ".delete.failed"), ToastKind::Error);
+  std::vector<std::string> places;
+  for (const Json& use : PartOf(reply.body, "usage")) {
+    const Json& title = PartOf(use, "title");
+    const std::string name =
+        title.is_object() ? Record::Read<LocText>(title).OrDefault().Get() : AsText(title).value_or("");
+    if (!name.empty()) places.push_back(name);
+  }
+  std::string words = UI::QueltLoc::Get(kind + (used ? ".delete.inUse" : ".delete.failed"));
+  if (!places.empty()) words += " " + UI::QueltLoc::Get("library.usedIn", {Text::Join(places, ", ")});
+  QueltToasts::Show(words, ToastKind::Error, places.empty() ? QueltToasts::DefaultSeconds : 8);
   return false;
 }
 

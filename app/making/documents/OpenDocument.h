@@ -144,7 +144,7 @@ class OpenDocument final : public Object {
   void Follow() {
     ShowSaved();
     if (now_->id.empty() || store_->SavingOf(now_->id) != Store::State::Done) return;
-    const auto latest = store_->FindMine(now_->id);
+    const auto latest = store_->FindHere(now_->id);
     if (!latest || latest->version <= now_->version) return;
     if (dirty_) {
       if (WasHere(*latest)) now_->version = latest->version;

@@ -16,9 +16,13 @@ namespace {
 constexpr size_t ShortestId = 4;
 constexpr double Patience = 30;
 
+struct PageUses {
+  ProjectRepository::Page page;  // an edit makes another document, since this one is held
+  std::set<std::string> uses;
+};
 struct State {
   int scene = 0;
-  double readAt = -100;
+  std::map<std::string, PageUses> pages;
   QueltLibraryUsage::Uses known;
 };
 PerRun<State> state;
@@ -48,6 +52,7 @@ bool IsPlain(std::string_view text, bool digitsAlone = false) {
 std::string QueltFlowUses::UseIn(std::string_view text) {
   constexpr std::string_view Sheet = "sheet:";  // so documents are named where PDFs can be chosen too
   if (text.starts_with(Sheet)) text.remove_prefix(Sheet.size());
+  text = text.substr(0, text.find('/'));  // a question of a quiz
   const size_t line = text.find('_'), at = text.find('@');
   if (line == std::string_view::npos) return {};
   const std::string_view id = text.substr(0, at), rest = id.substr(std::min(line + 1, id.size()));
@@ -60,25 +65,32 @@ std::string QueltFlowUses::UseIn(std::string_view text) {
 QueltLibraryUsage::Uses QueltFlowUses::Uses() {
   const int scene = TPSaver::SceneId();
   if (scene != state->scene) state.Get() = {.scene = scene};
-  if (scene < 1 || !ArePagesHere(scene) || Clock::RealTime() - state->readAt < Keep) return state->known;
-  state->readAt = Clock::RealTime();
-  std::set<std::string> uses;
+  if (scene < 1 || !ArePagesHere(scene)) return state->known;
+  std::map<std::string, PageUses> now;
+  bool isNew = false;
   ProjectRepository& pages = ProjectRepository::Instance();
   for (const std::string& id : pages.PageIds()) {
-    if (ProjectRepository::Page page = pages.TryGetPage(id)) Collect(Record::ToTree(page->Roots), uses);
+    PageUses& one = now[id] = std::move(state->pages[id]);
+    ProjectRepository::Page latest = pages.TryGetPage(id);
+    if (latest == one.page) continue;
+    one = {latest, {}};
+    if (latest) Collect(Record::ToTree(latest->Roots), one.uses);
+    isNew = true;
   }
+  isNew = isNew || now.size() != state->pages.size();
+  state->pages = std::move(now);
+  if (!isNew) return state->known;
+  std::set<std::string> uses;
+  for (const auto& [id, one] : state->pages) uses.insert(one.uses.begin(), one.uses.end());
   state->known = {uses.begin(), uses.end()};
   return state->known;
 }
-
-void QueltFlowUses::Refresh() { state->readAt = -100; }
 
 Task<bool> QueltFlowUses::WhenHere(int scene) {
   for (const double end = Clock::RealTime() + Patience; !ArePagesHere(scene);) {
     if (TPSaver::SceneId() != scene || Clock::RealTime() > end) co_return false;
     co_await RealSeconds(0.2f);
   }
-  Refresh();
   co_return true;
 }
 

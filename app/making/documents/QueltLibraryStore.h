@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 //
 //   QueltLibraryStore<QuizDef> quizzes("quizzes", &HeaderOf, &NameAsCopy);
 //   quizzes.Listen();                                          // once
-//   for (const QuizDef& quiz : quizzes.Mine()) ...             // those that were read; the first call has them read
+//   for (const QuizDef& quiz : quizzes.Here()) ...             // those that were read; the first call has them read
 //   co_await quizzes.LoadMine();                               // for who needs all of them
 //   auto saved = co_await quizzes.Save(changed);               // saved.reply.ok; saved.document is as it is kept now
 template <std::derived_from<ILibraryDoc> T>
@@ -32,6 +32,21 @@ class QueltLibraryStore final : public LibraryStore {
   auto Mine() {  // those that were edited last come first; good until the list changes
     return std::views::transform(LibraryStore::Mine(),
                                  [](const Document& document) -> const T& { return static_cast<const T&>(*document); });
+  }
+  // One's own, and then those of others that the open scene names: for all that offers or names documents.
+  auto Here() {
+    return std::views::transform(LibraryStore::Here(),
+                                 [](const Document& document) -> const T& { return static_cast<const T&>(*document); });
+  }
+  // Of whomever it is; or that it is being read, or was deleted.
+  std::string NameOf(const std::string& id) {
+    const Typed known = Known(id);
+    return known ? known->Name() : NameOfMissing(id);
+  }
+  Typed FindHere(const std::string& id) {  // whosever it is; the first call has it read
+    const Typed known = Known(id);
+    if (!known) ReadOnce(id);
+    return known;
   }
   Typed FindMine(std::string_view id) {  // has them read, too
     LoadMine().Forget();

@@ -1,5 +1,6 @@
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
+#include "app/making/documents/QueltElementUses.h"
 #include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltLibraryUsage.h"
@@ -26,6 +27,7 @@ class ScriptsSaved final : public Component {
 }  // namespace
 
 void StartMakingDocuments(Start& start) {
+  start.BeforeFirstScene(&QueltElementUses::Boot);
   start.BeforeFirstScene(&QueltFlowUses::Boot);
   start.BeforeFirstScene(&QueltLibraryUsage::Boot);
   start.BeforeFirstScene([] { SceneSaver::SceneSaved->Listen(Action<>(&WorkspaceEditSync::SaveForPeopleWhoAreGone)); });

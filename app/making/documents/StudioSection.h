@@ -39,13 +39,15 @@ class StudioSection : public ILibrarySection {
     });
   }
   // In the library's window. Whoever wasn't there goes straight back to the space.
-  static void OpenMine(const std::string& id) {
+  static void OpenAny(const std::string& id) {
     StudioSection& self = Current();
-    const auto mine = self.store().FindMine(id);
-    if (!mine) return;
-    const bool fromSpace = !QueltLibrary::IsOpen();
-    QueltLibrary::Open(std::string(Def::Kind));
-    self.Open(*mine, fromSpace);
+    self.OpenOrCopy(id,
+                    [&self](const Def& document) {
+                      const bool fromSpace = !QueltLibrary::IsOpen();
+                      QueltLibrary::Open(std::string(Def::Kind));
+                      self.Open(document, fromSpace);
+                    })
+        .Forget();
   }
   Window* studio() const { return studio_.Get(); }  // none while only the list is shown
 
@@ -77,7 +79,7 @@ class StudioSection : public ILibrarySection {
   int Count() const override { return store().MineRead() ? static_cast<int>(store().Mine().size()) : -1; }
   int CountHere() {
     return static_cast<int>(std::ranges::count_if(
-        store().Mine(), [](const auto& mine) { return QueltOrganizer::BelongsHere(Def::Kind, mine.id); }));
+        store().Here(), [](const auto& mine) { return QueltOrganizer::BelongsHere(Def::Kind, mine.id); }));
   }
   void Opened() override {
     if (user_ != LibrarySort::Who()) {  // what somebody else had open is none of the next one's business
@@ -162,27 +164,48 @@ class StudioSection : public ILibrarySection {
                                 .items =
                                     [this] {
                                       std::vector<LibraryBrowser::Item> items;
-                                      for (const Def& document : store().Mine())
+                                      for (const Def& document : store().Here())
                                         items.push_back({document.id, document.Name(), SortOf(document)});
                                       return items;
                                     },
                                 .read = [this] { return store().MineRead(); },
                                 .failing = [this] { return store().MineFailing(); },
                                 .card = [this](Node& place, const std::string& id) -> Box& {
-                                  const auto known = store().FindMine(id);
+                                  const auto known = store().Known(id);
                                   return Card(place, known ? *known : Def());
                                 },
                                 .open = {this,
                                          [this](const std::string& id) {
-                                           if (const auto known = store().FindMine(id)) Open(*known);
+                                           OpenOrCopy(id, [this](const Def& document) { Open(document); }).Forget();
                                          }},
                                 .duplicate = {this,
                                               [this](const std::string& id) {
-                                                if (const auto known = store().FindMine(id)) MakeCopy(*known).Forget();
+                                                if (const auto known = store().Known(id)) MakeCopy(*known).Forget();
                                               }},
                                 .erase = [this](std::string id) { return Erase(std::move(id)); }};
     Complete(setup);
     return setup;
+  }
+
+  // One's own are changed, and those of others who let their co-creators do so. Of the rest one can have a copy.
+  Task<> OpenOrCopy(std::string id, std::function<void(const Def&)> open) {
+    typename Store::Typed document = store().FindMine(id);
+    if (document) co_return open(*document);
+    document = co_await store().Resolve(id);
+    if (!document) co_return;
+    bool mayChange = false;
+    if constexpr (requires { document->settings.coCreatorsCanEdit; }) mayChange = document->settings.coCreatorsCanEdit;
+    if (!mayChange) {
+      const std::string owner = co_await store().OwnerOf(id);
+      const std::string title = UI::QueltLoc::Get("library.others.title", {document->Name()}),
+                        line = UI::QueltLoc::Get("library.others.line", {owner}),
+                        yes = UI::QueltLoc::Get("library.others.copy"), no = UI::QueltLoc::Get("common.cancel");
+      const UI::Answer answer =
+          co_await UI::QueltPopup::Ask({.title = title, .message = line, .confirm = yes, .cancel = no});
+      if (answer != UI::Answer::Yes) co_return;
+      document = co_await MakeCopy(*document);
+    }
+    if (document) open(*document);
   }
 
   // Says why it can't.

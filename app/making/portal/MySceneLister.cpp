@@ -1,6 +1,7 @@
 #include "app/making/portal/MySceneLister.h"
 
 #include "app/backend/access/QueltApprovalCards.h"
+#include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/home/lists/RoomJoinPhoton.h"
@@ -76,6 +77,7 @@ void MySceneLister::OnClickListScenes(const SimpleTP& space) {
   std::optional<int> id = Numbers::ParseInt(space.Id);
   if (!id) return;
   currentTPId = *id;
+  isOwnSpace_ = space.OwnerId.empty() || !UserData::Instance || space.OwnerId == UserData::Instance->id;
   Ask(space.Id, ++load_).Forget();
   QueltLoc::Changed().Listen(this, &MySceneLister::Translate);
 }
@@ -106,6 +108,7 @@ Task<> MySceneLister::Ask(std::string space, int load) {
   if (!reply || !reply->success) co_return NotListed(reply ? reply->error : reply.why);
   for (TPScene& scene : reply->data.value_or(std::vector<TPScene>{})) Card(std::move(scene));
   ShowIfEmpty();
+  if (createSceneBTN && !isOwnSpace_) createSceneBTN->node().SetActive(false);
 }
 
 void MySceneLister::Card(TPScene scene) {
@@ -113,6 +116,9 @@ void MySceneLister::Card(TPScene scene) {
   if (!card) return;
   card->sceneData = std::make_shared<TPScene>(std::move(scene));
   card->mySceneLister = *this;
+  for (Button* button : {card->edit.Get(), card->erase.Get()}) {
+    if (button) button->node().SetActive(Quelt::Approval::QueltSceneVisibility::Owns(*card->sceneData));
+  }
   card->node().name = card->sceneData->Titre.value_or("");
   QueltChatWords::Typed(card->title.Get(), card->node().name);
 }

@@ -38,6 +38,7 @@ class MySceneLister final : public PortalList {
   Ref<Button> returnBtn;
   Ref<Quelt::UI::QueltViewSwitch> view;
   int currentTPId = -1;  // of the space whose scenes are listed
+  bool isOwnSpace_ = true;
 
   void OnClickListScenes(const SimpleTP& space);
   void TryAgain() override { Ask(std::to_string(currentTPId), ++load_).Forget(); }

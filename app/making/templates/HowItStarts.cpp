@@ -3,7 +3,6 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/templates/IdeaCard.h"
@@ -68,7 +67,6 @@ void HowItStarts::WithScene() {
   const Ref<PageData> page = QueltFlowWriter::AddPage(
       what_.name, {QueltFlowWriter::WhenPageStarts({what_.start(QueltFlowWriter::Everyone)})}, false);
   Close();
-  QueltFlowUses::Refresh();
   QueltToasts::ShowKey(page ? "start.scene.done" : "ideas.failed", page ? ToastKind::Success : ToastKind::Error);
 }
 
@@ -79,7 +77,6 @@ Task<> HowItStarts::MakeArea() {
   const std::string zone = activity->AddArea(what_.name, what_.start(QueltFlowWriter::Whoever));
   const bool worked = co_await activity->Place(what_.name);
   if (*open == self) Close();
-  QueltFlowUses::Refresh();
   QueltToasts::ShowKey(worked ? "start.area.done" : "ideas.failed", worked ? ToastKind::Success : ToastKind::Error);
   if (!worked) co_return;
   QueltLibrary::Close();

@@ -4,7 +4,6 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/documents/QueltFlowUses.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/guidance/QueltSceneCheck.h"
@@ -214,7 +213,6 @@ Task<> QueltRecipes::Use(Idea idea) {
 void QueltRecipes::Done(const std::string& name, bool worked, const Steps& next, bool tight) {
   busy_ = false;
   if (!modal_->body) return;  // the room was left
-  QueltFlowUses::Refresh();
   Clear(name);
   Node& body = modal_->body->node();
   CreatorUI::Label(body, worked ? "ideas.ready" : "ideas.failed", TextRole::Body, ColorRole::TextSecondary)

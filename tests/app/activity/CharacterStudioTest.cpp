@@ -97,7 +97,7 @@ TEST_F(CharacterStudioTest, WhoOpensOneAgainAtOnceWritesOnInIt) {
   const int saves = service.Asked(save);
   studio->Close();
   ASSERT_TRUE(Until([&] { return service.Asked(save) > saves; }));
-  CharactersSection::OpenMine(id);
+  CharactersSection::OpenAny(id);
   studio = CharactersSection::Current().studio();
   studio->document().Do([](CharacterDef& ada) { ada.name = LocText("Ada Lovelace"); });
   service.When("/Library/save", MoodyService::Well);

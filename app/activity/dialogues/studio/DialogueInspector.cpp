@@ -159,7 +159,7 @@ void DialogueInspector::ShowChecks() {
 std::string DialogueInspector::HintOf(const DialogueSpeaker& speaker) const {
   if (speaker.id == FirstCharacter()) return QueltLoc::Get("dialogues.speaker.first.hint");
   if (speaker.kind == DialogueSpeaker::Character) {
-    if (const auto character = QueltCharacters::Library().FindMine(speaker.defaultCharacter))
+    if (const auto character = QueltCharacters::Library().FindHere(speaker.defaultCharacter))
       return QueltLoc::Get("dialogues.speaker.default", {character->Name()});
   }
   return QueltLoc::Get("dialogues.speaker." + speaker.kind + ".hint");

@@ -134,8 +134,8 @@ void DialogueInspector::Condition(Node& page, const DialogueNode& node) {
 void DialogueInspector::OutcomeFields(Node& page, const DialogueCondition& condition) {
   const auto dialogues = [open = studio_->dialogue().id] {
     std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("dialogues.condition.thisDialogue")}};
-    for (const DialogueDef& mine : DialogueLibrary::Mine()) {
-      if (mine.id != open) all.push_back({mine.id, mine.Name()});
+    for (const DialogueDef& one : DialogueLibrary::Here()) {
+      if (one.id != open) all.push_back({one.id, one.Name()});
     }
     return all;
   };
@@ -143,13 +143,13 @@ void DialogueInspector::OutcomeFields(Node& page, const DialogueCondition& condi
                          condition.dialogue, {this, [this](const std::string& picked) {
                                                 ChangeCondition([&](DialogueCondition& open) {
                                                   open.dialogue = picked;
-                                                  const auto other = DialogueLibrary::FindMine(open.dialogue);
+                                                  const auto other = DialogueLibrary::Library().FindHere(open.dialogue);
                                                   const Names outcomes =
                                                       OutcomesOf(other ? *other : studio_->dialogue());
                                                   open.outcome = outcomes.empty() ? "" : outcomes[0];
                                                 });
                                               }});
-  const auto other = DialogueLibrary::FindMine(condition.dialogue);
+  const auto other = DialogueLibrary::Library().FindHere(condition.dialogue);
   Names outcomes = OutcomesOf(other ? *other : studio_->dialogue());
   Box& row = CreatorUI::LabelledRow(page, "dialogues.condition.endedWith", LogicLabels);
   if (outcomes.empty()) {

@@ -120,10 +120,12 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
     TranslationHint::Add(name, speaker.name, studio_->language());
   }
   if (speaker.kind == DialogueSpeaker::Character) {
-    const auto characters = [] {
+    const auto characters = [now = speaker.defaultCharacter] {
       std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("dialogues.speaker.noDefault")}};
-      for (const CharacterDef& character : QueltCharacters::Library().Mine())
+      for (const CharacterDef& character : QueltCharacters::Library().Here())
         all.push_back({character.id, character.Name()});
+      if (!std::ranges::count(all, now, &CreatorLists::Option::id))
+        all.push_back({now, QueltCharacters::Library().NameOf(now)});
       return all;
     };
     CreatorLists::Dropdown(row, characters, speaker.defaultCharacter,

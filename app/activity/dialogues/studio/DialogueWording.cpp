@@ -61,8 +61,8 @@ std::string DialogueWording::Describe(const DialogueDef& dialogue, const std::op
   if (condition->kind == DialogueCondition::Variable)
     return QueltLoc::Get(key, {condition->variable, QueltLoc::Get(OperatorKey(condition->op)), condition->value});
   if (condition->kind == DialogueCondition::Outcome) {
-    const auto other = DialogueLibrary::FindMine(condition->dialogue);
-    const std::string name = condition->dialogue.empty() ? dialogue.Name() : other ? other->Name() : "?";
+    const std::string name =
+        condition->dialogue.empty() ? dialogue.Name() : DialogueLibrary::Library().NameOf(condition->dialogue);
     return condition->outcome.empty() ? QueltLoc::Get("dialogues.condition.says.anyOutcome", {name})
                                       : QueltLoc::Get(key, {name, condition->outcome});
   }

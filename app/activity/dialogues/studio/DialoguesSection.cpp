@@ -20,7 +20,7 @@ std::string Counted(std::string_view key, size_t count) {
 
 void DialoguesSection::Boot() {
   StudioSection::Boot();
-  DialogueRow::edit = Action<const std::string&>(&DialoguesSection::OpenMine);
+  DialogueRow::edit = Action<const std::string&>(&DialoguesSection::OpenAny);
   QueltLibrary::AddTool(Current(), RoomTool::Group::People, 3, [] { return Current().CountHere(); });
 }
 
