@@ -3,6 +3,7 @@
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/state/EditLog.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 
 namespace Quelt::Editing {
 
@@ -16,26 +17,26 @@ void EditHistory::Push(Own<IEditCommand> command) {
 EditHistoryOutcome EditHistory::Step(Stack& from, Stack& to, bool undoing) {
   if (from.empty()) return EditHistoryOutcome::Empty;
   const size_t before = from.size();
+  staleThing_ = from.back()->About();
   while (!from.empty() && from.back()->IsStaleFor(undoing)) from.pop_back();
   if (const size_t dropped = before - from.size()) {
     EditLog::Info(EditLogChannel::History, "Dropped " + std::to_string(dropped) + " undo entr" +
                                                (dropped == 1 ? "y" : "ies") +
                                                ": somebody else has changed what they described.");
+    if (dropped > 1) staleThing_.clear();
+    Changed();
+    return from.empty() ? EditHistoryOutcome::AllStale : EditHistoryOutcome::Stale;
   }
-  auto outcome = EditHistoryOutcome::AllStale;
-  if (!from.empty()) {
-    const Own<IEditCommand> command = from.back();
-    if (!command->CanWrite()) {
-      command->RequestAuthority();
-      return EditHistoryOutcome::NotYours;
-    }
-    from.pop_back();
-    to.push_back(command);
-    undoing ? command->Undo() : command->Redo();
-    outcome = EditHistoryOutcome::Applied;
+  const Own<IEditCommand> command = from.back();
+  if (!command->CanWrite()) {
+    command->RequestAuthority();
+    return EditHistoryOutcome::NotYours;
   }
+  from.pop_back();
+  to.push_back(command);
+  undoing ? command->Undo() : command->Redo();
   Changed();
-  return outcome;
+  return EditHistoryOutcome::Applied;
 }
 
 void EditHistory::Clear() {
@@ -62,6 +63,13 @@ template <class Step>
 std::string EditSteps<Step>::Describe() const {
   if (steps_.size() == 1) return std::string(Step::Verb) + " an object";
   return std::string(Step::Verb) + " " + std::to_string(steps_.size()) + " objects";
+}
+
+template <class Step>
+std::string EditSteps<Step>::About() const {
+  const IEditTarget* target = steps_.size() == 1 ? Live(0) : nullptr;
+  const auto* element = target ? target->node().Get<RuntimeMadeObject>() : nullptr;
+  return element ? element->myName : "";
 }
 
 template <class Step>

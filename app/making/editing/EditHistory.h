@@ -10,6 +10,7 @@ namespace Quelt::Editing {
 class IEditCommand : public Object {
  public:
   virtual std::string Describe() const = 0;
+  virtual std::string About() const { return {}; }  // the name of the thing, if it is one alone
   virtual bool IsStaleFor(bool undoing) const = 0;  // somebody has changed what it describes
   virtual bool CanWrite() const { return true; }    // all of it may be changed from here
   virtual void RequestAuthority() {}
@@ -21,10 +22,12 @@ enum class EditHistoryOutcome : int32_t {
   Applied = 0,
   Empty = 1,
   AllStale = 2,  // nothing of it still fitted
-  NotYours = 3   // somebody has what it needs; it was asked for, and stays next
+  NotYours = 3,  // somebody has what it needs; it was asked for, and stays next
+  Stale = 4      // the last of it no longer fitted; what was done before that waits for who asks again
 };
 
-// What was done, for undo and redo.
+// What was done, for undo and redo. It never goes further back than to the last thing that one did: where somebody else
+// has changed that since, one is told so first.
 class EditHistory final : public Object {
  public:
   static constexpr size_t MaxEntries = 60;
@@ -36,12 +39,14 @@ class EditHistory final : public Object {
   bool CanRedo() const { return !redo_.empty(); }
   size_t UndoCount() const { return undo_.size(); }
   size_t RedoCount() const { return redo_.size(); }
+  const std::string& StaleThing() const { return staleThing_; }  // after Stale; empty: several, or one that is gone
   Event<> Changed;
 
  private:
   using Stack = std::vector<Own<IEditCommand>>;  // the newest last
   EditHistoryOutcome Step(Stack& from, Stack& to, bool undoing);
   Stack undo_, redo_;
+  std::string staleThing_;
 };
 
 // Things that were changed in one go, each from one value to another.
@@ -50,6 +55,7 @@ class EditSteps : public IEditCommand {
  public:
   explicit EditSteps(std::vector<Step> steps);
   std::string Describe() const final;
+  std::string About() const final;
   bool IsStaleFor(bool undoing) const final;
   bool CanWrite() const final;
   void RequestAuthority() final;

@@ -279,6 +279,12 @@ void QueltEditPresenter::Step(bool undoing) {
     case EditHistoryOutcome::Empty:
       return QueltToasts::ShowKey(undoing ? EditLocalizationKeys::NothingToUndo : EditLocalizationKeys::NothingToRedo);
     case EditHistoryOutcome::AllStale: return QueltToasts::ShowKey(EditLocalizationKeys::UndoSkippedStale);
+    case EditHistoryOutcome::Stale: {
+      const std::string& thing = history_->StaleThing();
+      return thing.empty()
+                 ? QueltToasts::ShowKey(EditLocalizationKeys::UndoStale, ToastKind::Warning)
+                 : QueltToasts::ShowKeyWith(EditLocalizationKeys::UndoStaleThing, ToastKind::Warning, {thing});
+    }
     case EditHistoryOutcome::NotYours: return QueltToasts::ShowKey(EditLocalizationKeys::NotYours, ToastKind::Warning);
   }
 }

@@ -20,6 +20,11 @@ RuntimeMadeObject* QueltRecordStep::Live() const {
 
 std::string QueltRecordCommand::Describe() const { return Count("change", steps_.size()); }
 
+std::string QueltRecordCommand::About() const {
+  const RuntimeMadeObject* element = steps_.size() == 1 ? steps_[0].Live() : nullptr;
+  return element ? element->myName : "";
+}
+
 bool QueltRecordCommand::IsStaleFor(bool undoing) const {
   return std::ranges::any_of(steps_, [&](const QueltRecordStep& step) {
     RuntimeMadeObject* element = step.Live();

@@ -28,6 +28,7 @@ class QueltRecordCommand final : public Quelt::Editing::IEditCommand {
   explicit QueltRecordCommand(std::vector<QueltRecordStep> steps, bool withPose = false)
       : steps_(std::move(steps)), withPose_(withPose) {}
   std::string Describe() const override;
+  std::string About() const override;
   bool IsStaleFor(bool undoing) const override;
   void Undo() override { Apply(&QueltRecordStep::before); }
   void Redo() override { Apply(&QueltRecordStep::after); }

@@ -112,12 +112,14 @@ TEST_F(EditingTest, AThingIsAskedForThreeTimesAndThenGivenUp) {
   EXPECT_EQ(said.back(), "edit.authority.taken_over");
 }
 
-TEST_F(EditingTest, UndoPassesOverWhatOthersHaveChangedSince) {
+TEST_F(EditingTest, UndoNeverGoesFurtherBackByItself) {
   EditedThing &chair = Add("chair"), &table = Add("table");
   Move(chair, {1, 0, 0});
   Move(table, {2, 0, 0});
   Move(chair, {3, 0, 0});
   chair.node().SetPosition({3, 0.002f, 0});  // by somebody else
+  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Stale);
+  EXPECT_EQ(table.node().position().x, 2) << "nobody asked for that yet";
   EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
   EXPECT_EQ(table.node().position(), Vector3{});
   EXPECT_EQ(history->Undo(), EditHistoryOutcome::AllStale);

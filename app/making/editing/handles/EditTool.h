@@ -53,7 +53,8 @@ inline constexpr const char *SnapTitle = "edit.snap.title", *SnapPosition = "edi
 inline constexpr const char *SelectedCount = "edit.selection.count", *Locked = "edit.selection.locked";
 inline constexpr const char *Undo = "edit.undo", *Redo = "edit.redo", *NothingToUndo = "edit.history.nothing_to_undo",
                             *NothingToRedo = "edit.history.nothing_to_redo",
-                            *UndoSkippedStale = "edit.history.skipped_stale";
+                            *UndoSkippedStale = "edit.history.skipped_stale", *UndoStale = "edit.history.stale",
+                            *UndoStaleThing = "edit.history.stale.thing";
 inline constexpr const char *Copied = "edit.clipboard.copied", *Duplicated = "edit.clipboard.duplicated";
 }  // namespace EditLocalizationKeys
 
