@@ -81,8 +81,9 @@ TEST(EveryBlock, KeepsShowsAndFindsWhatIsChosen) {
     ASSERT_EQ(workspace.stacks().size(), 1u) << block->blockId;
     BlockView& view = *workspace.stacks()[0]->blocks[0];
     // The space has no laboratory, say, and no quiz runs. Any thing can be chosen for a text, which says then that it
-    // has none.
-    const bool lacksSomething = block->blockId == "action_set_text_value" || block->blockId.starts_with("quiz_") ||
+    // has none. A dialogue for a group can't begin for a role that nobody has.
+    const bool lacksSomething = block->blockId == "action_set_text_value" || block->blockId == "dialogues_start" ||
+                                block->blockId.starts_with("quiz_") ||
                                 std::ranges::any_of(view.inputs, [](const BlockSlot& input) {
                                   const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
                                   return field && field->Options().empty();
