@@ -77,19 +77,22 @@ TEST(LastingScripts, GoOnForWhoPressedSomething) {
     OwnSpace space(ElementsTest::Level());
     const UnifiedBlock pressed = Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}});
     const UnifiedBlock away = Block("motion_move_to", {{"target", "11"}, {"x", 5}, {"y", 1}, {"z", 2}, {"dur", 8}});
-    ASSERT_TRUE(SpaceScripts::Keep(
-        space, {"before", "after", "moved"},
-        {Script(pressed, {CountUp("before"), Pause(8), CountUp("after")}), Script(pressed, {away, CountUp("moved")})}));
+    const UnifiedBlock around = Block("motion_rotate_by", {{"target", "11"}, {"ry", 450}, {"dur", 8}});
+    ASSERT_TRUE(
+        SpaceScripts::Keep(space, {"before", "after", "moved", "turned"},
+                           {Script(pressed, {CountUp("before"), Pause(8), CountUp("after")}),
+                            Script(pressed, {away, CountUp("moved")}), Script(pressed, {around, CountUp("turned")})}));
     OtherDevice other(space.service.address(), space.scene);
     ASSERT_EQ(other.Ask("enter", space), "there");
     other.Ask("play", space);
     ASSERT_TRUE(space.Enter());
     ASSERT_TRUE(space.Until([] { return SpaceScripts::Count("before") >= 0; }));
+    const Quaternion from = SpaceVisit::Element("11").node().rotation();
     ASSERT_TRUE(space.Until([&] {
       if (SpaceScripts::Count("before") == 0) other.Ask("click 12", space);  // its script may not listen yet
       return SpaceScripts::Count("before") == 1;
     }));
-    ASSERT_TRUE(space.Until([] { return QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).size() == 2; }));
+    ASSERT_TRUE(space.Until([] { return QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).size() == 3; }));
     ASSERT_EQ(SpaceScripts::Count("after"), 0);
     ASSERT_EQ(SpaceScripts::Count("moved"), 0);
     if (dies) {
@@ -99,12 +102,15 @@ TEST(LastingScripts, GoOnForWhoPressedSomething) {
       space.Until([] { return false; }, 17);
       other.Freeze(false);
     }
-    EXPECT_TRUE(space.Until([] { return SpaceScripts::Count("after") > 0 && SpaceScripts::Count("moved") > 0; }, 40));
+    const std::vector<std::string> ends{"after", "moved", "turned"};
+    EXPECT_TRUE(space.Until(
+        [&] { return std::ranges::all_of(ends, [](auto& end) { return SpaceScripts::Count(end) > 0; }); }, 40));
     space.Until([] { return false; }, 3);
-    EXPECT_EQ(SpaceScripts::Count("after"), 1);
+    for (const std::string& end : ends) EXPECT_EQ(SpaceScripts::Count(end), 1) << end;
     EXPECT_EQ(SpaceScripts::Count("before"), 1);
-    EXPECT_EQ(SpaceScripts::Count("moved"), 1);
-    EXPECT_LT(Distance(SpaceVisit::Element("11").node().position(), {5, 1, 2}), 0.05f);
+    const Node& thing = SpaceVisit::Element("11").node();
+    EXPECT_LT(Distance(thing.position(), {5, 1, 2}), 0.05f);
+    EXPECT_LT(Angle(thing.rotation(), Quaternion::Euler({0, 450, 0}) * from), 1);
   }
 }
 
