@@ -10,6 +10,7 @@
 #include "app/activity/zones/QueltZonePresence.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/world/LocalPlayerProbe.h"
+#include "app/blocks/world/WorldPointerListener.h"
 #include "app/files/models/QueltPartMerge.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -26,6 +27,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Screen.h"
+#include "engine/sound/SoundSource.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/engine/GlbFile.h"
@@ -271,6 +273,18 @@ TEST_F(AwayTest, TheScannerReadsOnlyWhatIsSeen) {
   stage.Run(0.5);
   ASSERT_TRUE(Box().node().Child("SpawnPlaceholder"));
   EXPECT_FALSE(reads());
+}
+
+TEST_F(AwayTest, WhatWasTakenIsSilentAndNoAgentIsToldToPressIt) {
+  Open();
+  const SoundSource& hum = Box().node().AddChild("Hum").Add<SoundSource>();
+  const WorldPointerListener& clicks = WorldPointerListener::Acquire(Box().node());
+  Box().SetElementBlob(R"({"item":{},"volume":0.25})");
+  ASSERT_TRUE(Until([&] { return hum.volume == 0.25f; }, 3));
+  ASSERT_EQ(clicks.WhyNoPress(), "");
+  Net::SetRoomInfo("it.13", std::to_string(Come("lena").actor()));
+  EXPECT_TRUE(Until([&] { return hum.volume == 0; }, 3));
+  EXPECT_EQ(clicks.WhyNoPress(), "not_clickable");
 }
 
 // This device decides what is in the area, and shows everything to whoever builds at it.
