@@ -46,15 +46,10 @@ class BellTab final : public FeatureTab<Bell> {
   void Show(Node& page, Bell& bell) override {
     ++built;
     CreatorUI::Field(page, "bell.sound", bell.block().sound, {this, [this](const std::string& typed) {
-                                                                BellBlock changed = feature()->block();
-                                                                changed.sound = typed;
-                                                                Write(changed);
+                                                                Edit([&](BellBlock& block) { block.sound = typed; });
                                                               }});
-    CreatorUI::SwitchRow(page, "bell.loud", "", bell.block().loud, {this, [this](bool on) {
-                                                                      BellBlock changed = feature()->block();
-                                                                      changed.loud = on;
-                                                                      Write(changed);
-                                                                    }});
+    CreatorUI::SwitchRow(page, "bell.loud", "", bell.block().loud,
+                         {this, [this](bool on) { Edit([&](BellBlock& block) { block.loud = on; }); }});
   }
 };
 
