@@ -50,6 +50,7 @@ struct DocBoardsTest : LearnersTest {
 
 TEST_F(DocBoardsTest, APageIsTurnedForEverybodyByThoseWhoMay) {
   Open({.reader = false});
+  Net::SetInfo(Net::Me(), "hs", "True");  // with nobody here who leads, everybody may turn it
   ASSERT_TRUE(Until([&] { return board->PageCount() == 3; }));
   board->Use();
   EXPECT_EQ(board->Page(), 2);

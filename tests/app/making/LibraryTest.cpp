@@ -281,7 +281,7 @@ TEST_F(MyFilesTest, FoldersSayWhatIsInThemAndThePathLeadsBack) {
   MediaLibrary::MakeFolder("A/B", "empty");
   QueltMyAssets& page = Open();
   EXPECT_TRUE(
-      Shows("Models (Empty), Pictures (Empty), Films (Empty), Sounds (1 file), Documents (Empty), A (1 folder)"))
+      Shows("Models (Empty), Pictures (Empty), Videos (Empty), Sounds (1 file), Documents (Empty), A (1 folder)"))
       << Cards();
   stage.Click(Card("A").node());
   stage.Click(Card("B").node());

@@ -106,7 +106,9 @@ const WayOut Ways[] = {
 TEST_F(LostWork, NobodyLeavesWithoutAQuestionWhileTheServiceFails) {
   for (const UnsavedWork::Kind& kind : UnsavedWork::All()) {
     const bool isTested = std::ranges::any_of(All, [&](const Work& work) { return work.kind == kind.name; });
-    EXPECT_TRUE(isTested || !kind.count || kind.name == "older events") << kind.name;
+    // These have tests of their own: OlderEvents, CharacterStudio and LibraryStore.
+    const bool isElsewhere = kind.name == "older events" || kind.name == "recordings" || kind.name == "documents";
+    EXPECT_TRUE(isTested || !kind.count || isElsewhere) << kind.name;
   }
   ASSERT_TRUE(space.Enter());
   space.stage.Run(1);

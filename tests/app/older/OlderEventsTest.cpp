@@ -220,15 +220,15 @@ TEST_F(OlderEvents, ThingsMeetOnceWhoeverDecides) {
   lena.client->Leave();
   ASSERT_TRUE(Until([] { return Multiplayer::Client().IsMaster(); }));
   stage.Run(1.2);
-  EXPECT_EQ(points->Int(), 1) << "they had met before";
+  EXPECT_EQ(points->Int(), 2) << "who decided has left without counting it";
 
   ball.SetActive(false);
   roll(false);
   roll(true);
-  EXPECT_EQ(points->Int(), 1) << "it is hidden";
+  EXPECT_EQ(points->Int(), 2) << "it is hidden";
   ball.SetActive(true);
   stage.Run(0.5);
-  EXPECT_EQ(points->Int(), 2);
+  EXPECT_EQ(points->Int(), 3);
 }
 
 TEST_F(OlderEvents, WaitForAnAnimationAndGoOnWhenItIsGone) {
