@@ -50,7 +50,6 @@ struct DocBoardsTest : LearnersTest {
 
 TEST_F(DocBoardsTest, APageIsTurnedForEverybodyByThoseWhoMay) {
   Open({.reader = false});
-  Net::SetInfo(Net::Me(), "hs", "True");  // with nobody here who leads, everybody may turn it
   ASSERT_TRUE(Until([&] { return board->PageCount() == 3; }));
   board->Use();
   EXPECT_EQ(board->Page(), 2);
@@ -62,6 +61,9 @@ TEST_F(DocBoardsTest, APageIsTurnedForEverybodyByThoseWhoMay) {
   EXPECT_EQ(board->Page(), 1);
   QueltRecords::Change(*board, [](DocBoardBlock& block) { block.turners = DocBoardBlock::TurnEditors; });
   ASSERT_TRUE(Until([&] { return board->block().turners == DocBoardBlock::TurnEditors; }));
+  // With nobody here who leads, everybody may turn it.
+  Net::SetInfo(Net::Me(), "hs", "True");  // as the service says it, until that takes it back
+  (*Net::PlayerChanged)(Net::Me(), {{"hs", "True"}});
   Ask(lena, 3);
   EXPECT_EQ(board->Page(), 1);
   // Nobody knows yet how many pages that has.
