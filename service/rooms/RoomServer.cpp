@@ -252,7 +252,8 @@ void RoomServer::CloseWhenEmpty(Listed& listed, double after) {
   listed.emptyTimer = lobby_.After(after, [this, id = listed.room->id()] {
     auto found = rooms_.find(id);
     if (found == rooms_.end() || found->second.places) return;
-    found->second.rests ? CloseRoom(id) : RestOrClose(id);
+    // Whoever wants it closed at once doesn't meet it half closed: to look into it takes a moment.
+    found->second.rests || !found->second.emptyKept ? CloseRoom(id) : RestOrClose(id);
   });
 }
 
