@@ -73,7 +73,7 @@ TEST_F(DoorTest, AnEmptyRoomWithUnsavedChangesWaitsForItsMakers) {
   house_->rights = [](const std::string& user, int64_t) { return RoomRights{.edits = user == "1"}; };
   Guest &maker = Connect("Maker", "1"), &learner = Connect("Learner", "2");
   RoomClient::Options closes = Keyed("scene:7");
-  closes.emptyKept = 0;
+  closes.emptyKept = 1;  // not at once: then nobody looks what is in it
   const auto leave = [&](Guest& who) {
     who.client->Leave();
     return guests_.Until([&] { return who.client->ready() && !who.In(); });

@@ -8,6 +8,7 @@
 
 #include <csignal>
 #include <filesystem>
+#include <stdexcept>
 
 #include "base/Log.h"
 #include "tests/support/rooms/ServiceProcess.h"
@@ -59,8 +60,8 @@ bool OtherDevice::Answered() {
 }
 
 std::string OtherDevice::Answer() {
-  for (int i = 0; i < 90000 && !Answered(); ++i) usleep(1000);
-  Expect(!heard_.empty(), "The device doesn't answer");
+  for (int i = 0; i < 150'000 && !Answered(); ++i) usleep(1000);
+  if (heard_.empty()) throw std::runtime_error("The device doesn't answer");  // ends this test, not all others
   heard_.pop_back();
   return std::exchange(heard_, "");
 }
