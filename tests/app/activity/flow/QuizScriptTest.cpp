@@ -82,6 +82,7 @@ TEST(QuizScripts, GoOnAfterTheQuizThoughWhoStartedItHasGone) {
   const std::string run = QueltQuizzes::Runs()[0].run;
   const auto waiting = [] { return QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).size(); };
   ASSERT_TRUE(space.Until([&] { return waiting() == 1; }, 10));
+  space.Until([] { return false; }, 1.5);  // by then the room also knows what the script waits for
   other.Kill();
   space.Until([] { return false; }, 1);
   EXPECT_EQ(after(), 0);
