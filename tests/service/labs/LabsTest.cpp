@@ -40,7 +40,7 @@ TEST_F(LabsTest, TheRoomKeepsItsStateAndStrangersDont) {
   EXPECT_EQ(TextOf(ada.Get("/Labs/state/" + scene)["data"]["state"]["boards"], "1"), "a drawing") << "boards stay";
 }
 
-// A learner who is alone there may do what he likes with it, for now.
+// A learner who decides there may still change the lab. What the host left isn't lost by it.
 TEST_F(LabsTest, WhatAHostLeftStaysAsASnapshot) {
   const auto snapshots = [&] { return ada.Get("/Labs/snapshots/" + scene)["data"]; };
   for (const bool clears : {false, true}) {
