@@ -24,19 +24,7 @@ using Quelt::Creator::QueltSitting;
 
 namespace {
 
-// A room is kept for a while after everybody has left, with whoever may still return.
-struct NewRooms {
-  NewRooms() {
-    ServiceProcess& service = Visitor::Service();
-    service.Kill();
-    for (const char* file : {"rooms.db", "rooms.db-wal", "rooms.db-shm"})
-      std::filesystem::remove(service.Certificate().parent_path() / file);
-    service.Start();
-  }
-};
-
 struct ClassroomSpaceTest : testing::Test {
-  NewRooms rooms;
   Visitor mila;
   void Enter() {
     WebPage::Program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "browser-stand-in";

@@ -23,6 +23,14 @@
 
 namespace {
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+
+// Rooms outlast their last guest: a day, if something in them isn't saved.
+void ForgetRooms(ServiceProcess& service) {
+  service.Kill();
+  for (const char* file : {"rooms.db", "rooms.db-wal", "rooms.db-shm"})
+    std::filesystem::remove(service.Certificate().parent_path() / file);
+  service.Start();
+}
 }  // namespace
 
 ServiceProcess& Visitor::Service() {
@@ -31,6 +39,8 @@ ServiceProcess& Visitor::Service() {
 }
 
 Visitor::Backend::Backend() {
+  static bool isFirst = true;
+  if (!std::exchange(isFirst, false) && !Elsewhere) ForgetRooms(Service());  // an earlier test has been there
   Online::Use(Elsewhere ? *Elsewhere : Online::Place{Service().address(), Service().Certificate()});
 }
 
