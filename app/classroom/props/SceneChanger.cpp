@@ -2,6 +2,7 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/home/lists/QueltSpaceCatalog.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/FixedViews.h"
@@ -74,7 +75,7 @@ void SceneChanger::Ask() {
   question_->Closing.Listen(Action<>(this, close));
   for (size_t i = 0; i < scenesData.size(); ++i) {
     Box& row = CreatorUI::Row(*question_->body, "To_" + scenesData[i].sceneName, 10, 44);
-    Factory::Size(CreatorUI::Words(row, scenesData[i].sceneName), 0, -1, 1);
+    Factory::Size(CreatorUI::Words(row, Quelt::UI::QueltDefaultNames::Show(scenesData[i].sceneName)), 0, -1, 1);
     const int destination = static_cast<int>(i);
     if (MayLeadAll()) {
       CreatorUI::Button(row, "door.all", ButtonVariant::Ghost, "groups",

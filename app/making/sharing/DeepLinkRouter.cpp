@@ -135,7 +135,7 @@ Task<std::optional<DeepLinkRouter::Target>> DeepLinkRouter::FindSpace(Request re
   }
   if (!RunsHere(request, *space)) co_return std::nullopt;
   if (space->isDlc && !space->dlcData) {
-    Reject(request, "link.unavailable", QueltLoc::Get("link.unavailable.noDownload", {space->queltSceneName}));
+    Reject(request, "link.unavailable", QueltLoc::Get("link.unavailable.noDownload", {space->Title()}));
     co_return std::nullopt;
   }
   Target target;
@@ -157,13 +157,13 @@ Task<std::optional<DeepLinkRouter::Target>> DeepLinkRouter::FindSpace(Request re
 bool DeepLinkRouter::RunsHere(const Request& request, const QueltSpaceScene& space) {
   if (QueltSpaceCatalog::IsPlayableHere(&space)) return true;
   Reject(request, "link.wrongDevice",
-         QueltLoc::Get("link.wrongDevice.body", {space.queltSceneName, QueltSpaceCatalog::DescribePlatforms(&space)}));
+         QueltLoc::Get("link.wrongDevice.body", {space.Title(), QueltSpaceCatalog::DescribePlatforms(&space)}));
   return false;
 }
 
 void DeepLinkRouter::Target::UseSpace(QueltSpaceScene& found) {
   space = Own<QueltSpaceScene>(&found);
-  name = found.queltSceneName;
+  name = found.Title();
   if (!found.imageUrl.empty()) picture = found.imageUrl;
 }
 

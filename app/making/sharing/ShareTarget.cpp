@@ -38,7 +38,7 @@ ShareTarget ShareTarget::Scene(const TPScene& scene) {
 ShareTarget ShareTarget::Space(const QueltSpaceScene& space) {
   return {ShareKind::CatalogueSpace,
           space.apiId < 1 ? "" : std::to_string(space.apiId),
-          space.queltSceneName,
+          space.Title(),
           "",
           space.imageUrl,
           space.queltSceneName,

@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "app/classroom/props/SceneChanger.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "engine/interface/graphics/Label.h"
 #include "tests/support/app/Visitor.h"
 
 using Quelt::UI::QueltPopup;
@@ -28,6 +31,11 @@ TEST(Door, TakesPeopleAlongOnlyToWhereItLeads) {
     door = node ? node->Get<SceneChanger>() : nullptr;
     return door && node->Child("Door");
   }));
+  ASSERT_TRUE(mila.Until([&] { return !door->scenesData.empty(); }));
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  door->node().Child("Door")->Get<QueltInteractable>()->Interacted();
+  EXPECT_EQ(mila.stage.Find("To_Museum").Below<Label>()->text(), "Musée");
+  mila.stage.Press(Key::Escape);
   mila.Run(1);
   door->scenesData = {{.sceneName = "Moon base", .RoomToJoinName = "Moon base"}};
   RoomView& view = door->node().Get<NetView>()->view();

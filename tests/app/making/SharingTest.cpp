@@ -195,6 +195,10 @@ TEST(Sharing, AReadyMadeSpaceIsSharedWhereOneReadsAboutItAndEnteredByItsLink) {
   const std::string link = stage.Find(row).Get<Label>()->text();
   EXPECT_TRUE(link.starts_with("quelt://openscene/QueltSpace/")) << link;
   QueltShareSheet::Close();
+  QueltLoc::SetLanguage("fr");
+  const QueltSpaceScene* museum = QueltSpaceCatalog::Find(QueltSpaceCatalog::Instance().Spaces(), "Museum");
+  ASSERT_TRUE(museum);
+  EXPECT_EQ(ShareTarget::Space(*museum).title, "Musée");
   DeepLinkRouter::Submit(link);
   ASSERT_TRUE(mila.Until([] { return QueltPopup::IsOpen() && !QueltPopup::IsBusy(); }));
   ASSERT_TRUE(mila.Accept([] { return Multiplayer::InRoom(); }));
