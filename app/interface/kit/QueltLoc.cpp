@@ -157,11 +157,13 @@ Event<>& QueltLoc::Changed() { return state->changed; }
 std::string QueltDefaultNames::Show(std::string_view saved) {
   using Names = std::map<std::string, std::string, std::less<>>;
   static const std::pair<Names, Names> catalogue = [] {
-    const Json french = ReadJson(Assets::Read("catalogue/fr.json").value_or("")).OrDefault();
     std::pair<Names, Names> names;  // English to French, and back
-    for (const auto& [english, text] : french.items()) {
-      names.first.emplace(english, text.get<std::string>());
-      names.second.emplace(text.get<std::string>(), english);
+    for (const char* file : {"catalogue/fr.json", "lessons/events.fr.json"}) {
+      const Json french = ReadJson(Assets::Read(file).value_or("")).OrDefault();
+      for (const auto& [english, text] : french.items()) {
+        names.first.emplace(english, text.get<std::string>());
+        names.second.emplace(text.get<std::string>(), english);
+      }
     }
     return names;
   }();

@@ -38,8 +38,8 @@ void EventsListView::ToggleCollapse(const std::string& group) {
 
 bool EventsListView::Finds(const QueltEventTrigger& event) const {
   if (search_.empty()) return true;
-  std::vector<std::string> words{event.eventName, event.description, event.Group(), event.trigger,
-                                 OlderEventWords::Trigger(event.trigger)};
+  std::vector<std::string> words{event.ShownName(), event.ShownDescription(), OlderEventWords::Group(event.Group()),
+                                 event.trigger, OlderEventWords::Trigger(event.trigger)};
   if (!event.targetObjects.empty()) {
     words.push_back(event.targetObjects.front().kind);
     words.push_back(OlderEventWords::FirstStep(event));

@@ -45,6 +45,11 @@ Keep FilterOf(bool isEvent, std::string_view kind) {
 
 }  // namespace
 
+std::string OlderEventWords::Group(const std::string& name) {
+  return name == QueltEventTrigger::Ungrouped ? UI::QueltLoc::Get("events.older.ungrouped")
+                                              : UI::QueltDefaultNames::Show(name);
+}
+
 std::string OlderEventWords::Trigger(std::string_view name) { return Words("trigger", name); }
 
 std::string OlderEventWords::Step(bool isEvent, std::string_view kind) {

@@ -7,6 +7,7 @@ namespace Quelt::Creator {
 class OlderEventWords {
  public:
   static std::string Trigger(std::string_view name);
+  static std::string Group(const std::string& name);
   static std::string Step(const DoubleTarget& step) { return Step(step.isEvent, step.kind); }
   static std::string Step(bool isEvent, std::string_view kind);
   static std::string FirstStep(const QueltEventTrigger& event);  // empty where there is none

@@ -239,8 +239,8 @@ void QueltEventsScenariosUiManager::AddTaskRow(Node& page, const QueltEventTrigg
   const auto line = [&](std::string_view words, TextRole role, ColorRole colour) {
     CreatorUI::Words(lines, words, role, colour).SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   };
-  line(event ? event->eventName : QueltLoc::Get("events.older.gone"), TextRole::BodyStrong, ColorRole::TextPrimary);
-  line(event ? event->description : "", TextRole::Caption, ColorRole::TextSecondary);
+  line(event ? event->ShownName() : QueltLoc::Get("events.older.gone"), TextRole::BodyStrong, ColorRole::TextPrimary);
+  line(event ? event->ShownDescription() : "", TextRole::Caption, ColorRole::TextSecondary);
   CreatorUI::Words(
       card, task.time > 0 ? QueltLoc::Get("events.older.seconds", {task.time}) : QueltLoc::Get("events.older.noLimit"),
       TextRole::BodySmall, ColorRole::TextSecondary)

@@ -115,7 +115,8 @@ void QueltTriggerEventsUiManager::ShowFields() {
   CreatorUI::Clear(page);
   constexpr float Caption = 110;
   const auto field = [&](const char* key, std::string QueltEventTrigger::* text) {
-    TextField& typed = CreatorUI::Field(CreatorUI::LabelledRow(page, key, Caption), "", draft_.*text, {});
+    TextField& typed =
+        CreatorUI::Field(CreatorUI::LabelledRow(page, key, Caption), "", UI::QueltDefaultNames::Show(draft_.*text), {});
     typed.changed.Listen(this, [this, text](const std::string& now) { draft_.*text = now; });
   };
   field("events.older.name", &QueltEventTrigger::eventName);
@@ -162,8 +163,8 @@ void QueltTriggerEventsUiManager::ShowGroups() {
   std::erase(names, QueltEventTrigger::Ungrouped);
   names.insert(names.begin(), QueltEventTrigger::Ungrouped);
   if (std::ranges::find(names, draft_.Group()) == names.end()) names.push_back(draft_.Group());
-  std::vector<std::string> words = names;
-  words.front() = QueltLoc::Get("events.older.ungrouped");
+  std::vector<std::string> words;
+  for (const std::string& name : names) words.push_back(OlderEventWords::Group(name));
   words.push_back(QueltLoc::Get("events.older.newGroup"));
   const auto chosen = static_cast<int>(std::ranges::find(names, draft_.Group()) - names.begin());
   DropDown& list = CreatorUI::Dropdown(*groups_, words, chosen, {this, [this, names](int row) {

@@ -65,8 +65,8 @@ TasksListElement& TasksListElement::Build(Node& parent) {
 void TasksListElement::SetData(const QueltEventTrigger& event, int number) {
   eventId = event.id;
   Say(number_, std::to_string(number));
-  Say(taskName_, event.eventName);
-  Say(description_, event.description);
+  Say(taskName_, event.ShownName());
+  Say(description_, event.ShownDescription());
   Say(trigger_, OlderEventWords::Trigger(event.trigger));
   Say(action_, OlderEventWords::FirstStep(event));
   UpdatePlayStopButton(event.isStarted);
@@ -144,8 +144,8 @@ EventGroupHeaderUI& EventGroupHeaderUI::Build(Node& parent, const Action<const s
 void EventGroupHeaderUI::Setup(const std::string& group, size_t events, bool collapsed) {
   group_ = group;
   const int count = static_cast<int>(events);
-  const std::string name = group == QueltEventTrigger::Ungrouped ? QueltLoc::Get("events.older.ungrouped") : group;
-  Say(groupNameText_, name + " (" + QueltLoc::Plural("events.older.count", count, {count}) + ")");
+  Say(groupNameText_,
+      OlderEventWords::Group(group) + " (" + QueltLoc::Plural("events.older.count", count, {count}) + ")");
   collapseButton_->ShowPicture(collapsed ? "chevron_right" : "expand_more");
   const bool may = ScenePermissionService::IsOwnerOrGlobalAdmin();
   for (const Ref<QueltButton>& button : {playAllButton_, stopAllButton_}) button->SetInteractable(may);

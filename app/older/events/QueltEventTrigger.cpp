@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "app/interface/kit/QueltLoc.h"
 #include "base/Random.h"
 
 namespace Quelt::Creator {
@@ -47,6 +48,9 @@ const std::string& QueltEventTrigger::Group() const {
   static const std::string ungrouped = Ungrouped;
   return groupName.empty() ? ungrouped : groupName;
 }
+
+std::string QueltEventTrigger::ShownName() const { return UI::QueltDefaultNames::Show(eventName); }
+std::string QueltEventTrigger::ShownDescription() const { return UI::QueltDefaultNames::Show(description); }
 
 // As stored events have them: a GUID, followed by seven digits.
 std::string QueltEventTrigger::NewId() {

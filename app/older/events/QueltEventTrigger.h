@@ -92,6 +92,9 @@ struct QueltEventTrigger {
 
   std::optional<QueltTriggersType> queltTrigger() const { return ByItsName<QueltTriggersType>(trigger); }
   const std::string& Group() const;
+  // As people read them: what came with the program speaks today's language.
+  std::string ShownName() const;
+  std::string ShownDescription() const;
   static std::string NewId();
   bool operator==(const QueltEventTrigger&) const = default;
 };

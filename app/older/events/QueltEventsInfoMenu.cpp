@@ -40,7 +40,7 @@ std::string QueltEventsInfoMenu::OnWrist() {
   if (Scenarios::failed()) return QueltLoc::Get("older.task.failed");
   if (!event || !Scenarios::started()) return {};
   const std::optional<int> left = Scenarios::remainingTime();
-  return event->eventName + " · " + Progress() + (left ? " · " + Seconds(*left) : "");
+  return event->ShownName() + " · " + Progress() + (left ? " · " + Seconds(*left) : "");
 }
 
 void QueltEventsInfoMenu::OnFrame() {
@@ -59,18 +59,18 @@ void QueltEventsInfoMenu::Redraw() {
   Node& card = card_->body();
   const char* icon = failed_ ? "timer" : "flag";
   const ColorRole colour = failed_ ? ColorRole::Danger : ColorRole::Accent;
-  card_->SetShort(icon, Progress(), failed_ ? QueltLoc::Get("older.task.failed") : event->eventName);
+  card_->SetShort(icon, Progress(), failed_ ? QueltLoc::Get("older.task.failed") : event->ShownName());
 
   Box& head = CreatorUI::Row(card, "Head", 8, 26);
   CreatorUI::Icon(head, icon, 20, colour);
-  Label& title = CreatorUI::Words(head, event->eventName, TextRole::Subheading);
+  Label& title = CreatorUI::Words(head, event->ShownName(), TextRole::Subheading);
   title.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   title.node().name = "Title";
   Factory::FillWidth(title);
   CreatorUI::Pill(head, Progress(), CreatorUI::C(colour).WithAlpha(0.16f), CreatorUI::C(colour), TextRole::BodyStrong)
       .node()
       .name = "Progress";
-  Label& line = CreatorUI::Words(card, failed_ ? QueltLoc::Get("older.task.failed") : event->description,
+  Label& line = CreatorUI::Words(card, failed_ ? QueltLoc::Get("older.task.failed") : event->ShownDescription(),
                                  TextRole::BodySmall, failed_ ? ColorRole::Danger : ColorRole::TextSecondary);
   line.SetTags(false).SetWrap(true);
   line.node().name = "Description";
@@ -87,7 +87,7 @@ void QueltEventsInfoMenu::Tick() {
   if (std::exchange(leftShown_, left) == left) return;
   left_->SetText(Seconds(left));
   const auto event = QueltTriggerEventManager::Find(Scenarios::Shown());
-  if (event) card_->SetShort("timer", Progress() + " · " + Seconds(left), event->eventName);
+  if (event) card_->SetShort("timer", Progress() + " · " + Seconds(left), event->ShownName());
   CreatorUI::Tone(*left_, left <= Soon ? ColorRole::Danger : ColorRole::TextSecondary);
 }
 

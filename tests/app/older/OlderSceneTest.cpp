@@ -2,6 +2,7 @@
 #include "app/activity/animations/AnimationSystem.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/blocks/world/WorldPointerListener.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
 #include "app/older/events/LegacyEvents.h"
@@ -11,6 +12,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/media/AudioAndVideoPlayer.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "engine/interface/graphics/Label.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
@@ -181,6 +183,11 @@ TEST(OldReception, RingsAndWakes) {
   EXPECT_TRUE(jonas.Until([&] { return light.active(); }, 5));
   PlayerMovement::Instance()->changeMyPosition({0, 0, 0});
   EXPECT_TRUE(jonas.Until([&] { return !light.active(); }, 5));
+
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  Tasks::StartEvents();
+  ASSERT_TRUE(jonas.Until([&] { return jonas.stage.Has("OlderTask"); }, 5));
+  EXPECT_EQ(jonas.stage.Find("OlderTask").Find("Title")->Get<Label>()->text(), "Allez à la lanterne");
 }
 
 }  // namespace
