@@ -121,7 +121,7 @@ PICTURE("kit") {
 PICTURE("messages") {
   Stage stage(StartQuelt);
   FillControls(Ground(stage, {1920, 1080}));
-  QueltPopup::Ask("Delete this scene?", "Everything in it goes with it: 24 objects, 3 quizzes and their results.",
+  QueltPopup::Ask("Delete this scene?", "Everything in it will be deleted: 24 objects, 3 quizzes and their results.",
                   "Delete", "Cancel", {}, {}, true);
   stage.Run(1);
   Save("popup.png");

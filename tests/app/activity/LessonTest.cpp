@@ -243,7 +243,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   ASSERT_TRUE(lesson.GoTo(13));
   EXPECT_EQ(QueltScore::Get("e.steps"), 2 + 5 + 30 + 30 + 10);
   const std::string session = QueltSessions::Current(), tasks = ResultFigures::Tasks();
-  std::vector<std::string> reached{"score,Steps to the next star,77"};
+  std::vector<std::string> reached{"score,Steps taken,77"};
   for (const SkillDef& skill : QueltScore::Setup().skills) {
     const float level = QueltScore::Skill(skill.id);
     if (!std::isnan(level)) reached.push_back("skill," + skill.Name() + "," + Numbers::Format(std::round(level)));

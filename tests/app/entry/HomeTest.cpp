@@ -335,7 +335,7 @@ TEST_F(HomeTest, DetailsAndBadgesFollowTheLanguage) {
   stage_.Click("Lab");
   EXPECT_EQ(list.sceneOwnerField->text(), "Creator: Nora");
   Quelt::UI::QueltLoc::SetLanguage("fr");
-  EXPECT_EQ(list.sceneOwnerField->text(), "Créateur : Nora");
+  EXPECT_EQ(list.sceneOwnerField->text(), "Créé par : Nora");
   list.OpenTp("1");
   ASSERT_TRUE(Until([&] { return list.InScenes() && stage_.Has("VisibilityBadge"); }));
   Quelt::UI::QueltLoc::SetLanguage("en");

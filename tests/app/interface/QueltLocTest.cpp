@@ -76,6 +76,14 @@ TEST(Texts, HaveAFormForOne) {
   }
 }
 
+// French puts a space before ; : ! ? and one that never breaks inside « » and before %.
+TEST(Texts, AreSetAsTheFrenchSetThem) {
+  static const Pattern wrong(R"(['"]|«[^\u00A0]|[^\u00A0]»|[^ ][;!?]|[^ ]:( |$)|\}%)");
+  const std::string separated = "toolbox.alike";  // nobody reads it
+  for (const auto& [key, text] : ReadTables("fr"))
+    EXPECT_TRUE(key == separated || wrong.All(text).empty()) << key << ": " << text;
+}
+
 TEST_F(Tables, OnePointIsNoPoints) {
   QueltLoc::SetLanguage("en");
   EXPECT_EQ(QueltLoc::Get("quiz.play.points", {1}), "1 point");

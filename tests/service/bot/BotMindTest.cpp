@@ -49,7 +49,7 @@ TEST(BotMind, UnderstandsWhatItIsAskedInTwoLanguages) {
                {"rename the chair to Queen's throne", "rename Chair Queen's throne"},
                {"remove the dragon", "destroy dragon"},  // the program says that there is none
                {"Make everything red", "color everything #D8453E"},
-               {"Hello", "Hello Mila! Ask me who is here, what stands here, or about one of these things."}};
+               {"Hello", "Hello Mila! Ask me who is here, what stands here, or about one of the objects."}};
   for (const auto& [question, answer] : cases) EXPECT_EQ(Short(Mind().Answer(question)), answer) << question;
 }
 
@@ -66,7 +66,7 @@ TEST(BotMind, ItIsWhatWasSpokenOfBefore) {
     const char *before, *question, *answer;
   } cases[] = {{"Add a chair and paint it red", "Make it blue", "color Chair #3F6FD8"},
                {"rename the globe to Earth", "hide it", "hide Earth"},
-               {"Who is here?", "Make it blue", "What shall I do that with? Please name the thing."}};
+               {"Who is here?", "Make it blue", "What should I do that with? Please name the object."}};
   for (const auto& [before, question, answer] : cases) {
     mind.before = mind.Answer(before);
     EXPECT_EQ(Short(mind.Answer(question)), answer) << before;
