@@ -540,7 +540,7 @@ TEST(SceneChangesTest, EachChangeIsNamed) {
   EXPECT_EQ(Panel::Detail(entry), "Moved, look, Scene fog");
   entry.What = Record::Solid | Record::Settings;
   entry.Keys = {"collider"};
-  EXPECT_EQ(Panel::Detail(entry), "What it stops") << "nothing is said twice";
+  EXPECT_EQ(Panel::Detail(entry), "Solid or not") << "nothing is said twice";
   EXPECT_EQ(QueltSceneChanges::Tidy("Chair (Clone) "), "Chair");
   EXPECT_EQ(QueltSceneChanges::Tidy(std::string(50, 'a')).size(), 40u);
 }
