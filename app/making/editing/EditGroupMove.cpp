@@ -64,7 +64,7 @@ Own<IEditCommand> EditGroupMove::Finish() {
     Ref<IEditTarget> target(writer.Target());
     writer.End();
     if (!IEditTarget::Lives(target)) continue;
-    steps.push_back({target, writer.Home, writer.Written()});
+    steps.push_back({target, writer.Home, writer.Belongs()});
     moved |= !EditTransformCommand::Matches(writer.Grabbed, writer.Written());
   }
   if (!moved) return nullptr;

@@ -133,6 +133,11 @@ bool EditTransformStep::StandsAt(const IEditTarget& target, const EditPose& pose
   return EditTransformCommand::Matches(target.Pose(), pose);
 }
 
+void EditTransformStep::Put(IEditTarget& target, const EditPose& pose) {
+  const EditPose home = Home(target), now = target.Pose();
+  target.MoveInPlay(home == now ? pose : now.WithChange(home, pose), pose);
+}
+
 template class EditSteps<EditTransformStep>;
 template class EditSteps<EditStateStep>;
 

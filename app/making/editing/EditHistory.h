@@ -75,7 +75,7 @@ struct EditTransformStep {
   // The pose that the makers gave the thing, wherever play has taken it since. Moves begin there.
   static EditPose Home(const IEditTarget& target);
   static bool StandsAt(const IEditTarget& target, const EditPose& pose);
-  static void Put(IEditTarget& target, const EditPose& pose) { target.MoveTo(pose); }
+  static void Put(IEditTarget& target, const EditPose& pose);  // play goes on with what isn't changed by it
 };
 
 // Things that were moved, turned or stretched.

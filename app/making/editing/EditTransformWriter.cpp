@@ -13,17 +13,22 @@ void EditTransformWriter::Begin(IEditTarget* target) {
   dragging_ = true;
   warned_ = false;
   Grabbed = written_ = offered_ = target->Pose();
-  Home = EditTransformStep::Home(*target);
+  Home = belongs_ = offeredHome_ = EditTransformStep::Home(*target);
   SetHeld(*target, true);
 }
 
-bool EditTransformWriter::Apply(const EditPose& pose) {
+bool EditTransformWriter::Apply(const EditPose& pose, const EditPose& home) {
   if (!dragging_ || !IEditTarget::Lives(target_)) return false;
-  offered_ = {EditTransformBounds::ClampPosition(pose.Position), pose.Rotation,
-              EditTransformBounds::ClampScale(pose.Scale)};
+  const auto clamp = [](const EditPose& one) {
+    return EditPose{EditTransformBounds::ClampPosition(one.Position), one.Rotation,
+                    EditTransformBounds::ClampScale(one.Scale)};
+  };
+  offered_ = clamp(pose);
+  offeredHome_ = clamp(home);
   if (!Owns()) return false;
-  target_->MoveTo(offered_);
+  target_->MoveInPlay(offered_, offeredHome_);
   written_ = target_->Pose();  // a locked one stays where it is
+  belongs_ = EditTransformStep::Home(*target_);
   return true;
 }
 
@@ -36,7 +41,7 @@ bool EditTransformWriter::Owns() {
 
 void EditTransformWriter::End() {
   if (!dragging_) return;
-  Apply(offered_);
+  Apply(offered_, offeredHome_);
   Cancel();
 }
 

@@ -71,11 +71,11 @@ void QueltEditTarget::RequestAuthority() {
   if (IsNetworked()) node().Get<NetView>()->view().AskForIt();
 }
 
-void QueltEditTarget::MoveTo(const EditPose& pose) {
+void QueltEditTarget::MoveInPlay(const EditPose& pose, const EditPose& home) {
   const bool byHand = !QueltEditRecorder::IsQuiet();
   if (IsLocked() && byHand) return;
   if (auto* part = byHand ? node().Get<MovedByHand>() : nullptr) part->BeforeMove();
-  node().Get<QueltNetworkTransform>()->MoveTo(pose);
+  node().Get<QueltNetworkTransform>()->MoveInPlay(pose, home);
 }
 
 // ---- how it is
@@ -132,7 +132,12 @@ void QueltEditTarget::ApplyState(const EditObjectState& wanted) {
   if (!MultiEditPolicy::Has(changed, EditStateBlocks::Transform)) return;
   const Vector3 pivot = next.Transform.Pivot, place = node().Get<EditPivotAnchor>()->Apply(pivot);
   if (IsNetworked()) net->view().Call(CallTo::Others, "RPC_SetPivot", pivot.x, pivot.y, pivot.z);
-  node().Get<QueltNetworkTransform>()->MoveTo(place, node().rotation(), node().localScale());
+  auto* pose = node().Get<QueltNetworkTransform>();
+  const EditPose now = EditPose::Of(node()), there{place, now.Rotation, now.Scale};
+  if (!pose->IsDisplaced()) return pose->MoveTo(there);
+  EditPose home = pose->AuthoredPose();
+  home.Position += home.Rotation * (now.Rotation.Inverse() * (place - now.Position));
+  pose->MoveInPlay(there, home);
 }
 
 // The room takes the other two away from what begins to fall.

@@ -27,7 +27,8 @@ class QueltEditTarget final : public Quelt::Editing::IEditTarget {
   bool IsNetworked() const override;
   bool HasAuthority() const override;
   void RequestAuthority() override;
-  void MoveTo(const EditPose& pose) override;  // one that is locked only goes where undo puts it
+  void MoveTo(const EditPose& pose) override { MoveInPlay(pose, pose); }
+  void MoveInPlay(const EditPose& pose, const EditPose& home) override;  // a locked one only goes where undo puts it
 
   void OnCreate() override;
   void OnDestroy() override;

@@ -134,26 +134,28 @@ void PlaceTab::Type(Group group, int axis) {
   TextField& field = *fields_[group][axis];
   float value = 0;
   if (field.cancelled() || !QueltNumbers::TryParse(field.text(), value)) return;
-  Put([=](const EditPose& pose) { return With(pose, group, axis, value); });
+  Put([=](const EditPose& pose) { return With(pose, group, axis, value); }, true);
 }
 
-void PlaceTab::Put(const std::function<EditPose(const EditPose&)>& change) {
+void PlaceTab::Put(const std::function<EditPose(const EditPose&)>& change, bool isOneNumber) {
   if (!target_ || !target_->IsAlive()) return;
   std::vector<EditTransformStep> steps;
   for (const Ref<IEditTarget>& one : Targets()) {
     auto* target = dynamic_cast<QueltEditTarget*>(one.Get());
     if (!target || target->IsLocked()) continue;
-    const std::vector<EditTransformStep> step{{one, one->Pose(), change(one->Pose())}};
-    if (!EditTransformCommand::IsWorthRecording(step)) continue;
+    const EditPose now = one->Pose(), home = EditTransformStep::Home(*one), next = change(now);
+    const std::vector<EditTransformStep> changes{{one, now, next}, {one, home, isOneNumber ? change(home) : home}};
+    if (!EditTransformCommand::IsWorthRecording(changes)) continue;
     if (!one->CanWrite()) {  // somebody else has it: the fields go back to what is
       one->Claim();
       continue;
     }
     EditTransformWriter writer;
     writer.Begin(one.Get());
-    writer.Apply(step[0].After);
+    // Of a thing that a script moves, the other numbers are those of this moment.
+    isOneNumber ? writer.Apply(next, change(writer.Home)) : writer.Apply(next);
     writer.End();
-    steps.push_back({one, writer.Home, step[0].After});
+    steps.push_back({one, writer.Home, writer.Belongs()});
   }
   if (!steps.empty()) QueltEditPresenter::Ensure().Session().Record(Make<EditTransformCommand>(std::move(steps)));
   Show();

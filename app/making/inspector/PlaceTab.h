@@ -26,7 +26,8 @@ class PlaceTab final : public InspectorTab {
   void AddRepairs(Node& head, Group group);
   std::vector<Ref<Quelt::Editing::IEditTarget>> Targets() const;
   void Show();
-  void Put(const std::function<EditPose(const EditPose&)>& change);
+  // `isOneNumber`: nothing but that counts, also where play has moved the thing.
+  void Put(const std::function<EditPose(const EditPose&)>& change, bool isOneNumber = false);
   void Type(Group group, int axis);
 
   Ref<QueltEditTarget> target_;

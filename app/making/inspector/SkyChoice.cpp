@@ -1,5 +1,6 @@
 #include "app/making/inspector/SkyChoice.h"
 
+#include "app/making/editing/EditHistory.h"
 #include "app/making/editing/EditTogether.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
@@ -56,8 +57,8 @@ void Wear(RuntimeMadeObject& object, const std::string& mode) {
   QueltElementTraits::Apply(object.node(), object.CurrentProps());
   auto* target = object.node().Get<QueltEditTarget>();
   if (!target || wasBall == props.IsSphere()) return;
-  const EditPose pose = target->Pose();
-  target->MoveTo({pose.Position, pose.Rotation, One * ScaleFor(object, props.IsSphere())});
+  const EditPose home = EditTransformStep::Home(*target);
+  EditTransformStep::Put(*target, {home.Position, home.Rotation, One * ScaleFor(object, props.IsSphere())});
 }
 
 }  // namespace

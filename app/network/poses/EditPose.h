@@ -11,6 +11,9 @@ struct EditPose {
 
   static EditPose Of(const Node& node) { return {node.position(), node.rotation(), node.localScale()}; }
   void PutOn(Node& node) const;
+  // This one, with the place, the angle or the size of `to` where they aren't those of `from`.
+  EditPose WithChange(const EditPose& from, const EditPose& to) const;
+  bool operator==(const EditPose&) const = default;
 };
 
 // How far something may stray and still count as being where it was.

@@ -109,15 +109,15 @@ void QueltNetworkTransform::Rest() {
   hasTarget_ = arrived_ = true;
 }
 
-void QueltNetworkTransform::MoveTo(Vector3 position, Quaternion rotation, Vector3 scale) {
+void QueltNetworkTransform::MoveInPlay(const EditPose& pose, const EditPose& home) {
   if (!HasAuthority()) return;
   Moving.Get()(*this);
-  const EditPose pose{position, rotation, scale};
   Put(pose);
   target_ = pose;
   hasTarget_ = knowsPose_ = true;
   arrived_ = false;
-  tracker_.Authored(pose);
+  tracker_.Authored(home);
+  if (home != pose) tracker_.Displace(home);
   settle_ = SettleTicks;
   keepAt_ = Clock::RealTime() + RestsAfter;
   if (keeping_ || !BelongsWhereWePutIt()) return;

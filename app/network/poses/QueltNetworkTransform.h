@@ -25,8 +25,10 @@ class QueltNetworkTransform final : public Component {
 
   // ---- moving it
   // For good, as its makers do: from there it goes on, and that is what is saved. Nothing without authority.
-  void MoveTo(Vector3 position, Quaternion rotation, Vector3 scale);
-  void MoveTo(const EditPose& pose) { MoveTo(pose.Position, pose.Rotation, pose.Scale); }
+  void MoveTo(Vector3 position, Quaternion rotation, Vector3 scale) { MoveTo({position, rotation, scale}); }
+  void MoveTo(const EditPose& pose) { MoveInPlay(pose, pose); }
+  // The same while play has it elsewhere, and its makers change only a part of its pose: it belongs `home`.
+  void MoveInPlay(const EditPose& pose, const EditPose& home);
   static inline PerRun<Event<QueltNetworkTransform&>> Moving;  // somebody here is about to do so
   // Play says this just before it moves the thing, and then sets the pose of the node. Also on devices that don't own
   // it: each saves where it belongs.

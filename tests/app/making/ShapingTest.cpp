@@ -1,6 +1,7 @@
 // What several selected things have in common, how they behave, and what players may do with them.
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/making/editing/EditTransformWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/EnvEditor.h"
@@ -26,7 +27,7 @@
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
-using Quelt::Editing::EditSession;
+using Quelt::Editing::EditPose, Quelt::Editing::EditSession, Quelt::Editing::EditTransformWriter;
 using Quelt::UI::QueltLoc;
 
 namespace {
@@ -253,6 +254,42 @@ TEST_F(ShapingTest, AThingComesHomeAWhileAfterAPlayerLetsGoOfIt) {
   pickup.remove(*first);
   EXPECT_TRUE(Until([&] { return first->Props().returnAfter == -1; }, 3));
   EXPECT_TRUE(Until([&] { return !first->node().Get<ApiObjectGrabbable>()->isGrabbable; }, 3));
+}
+
+// A script has moved it, and may go on to do so.
+TEST_F(ShapingTest, WhatIsTypedForAThingThatPlayMovesIsAllThatIsKept) {
+  Open();
+  Session().Select(first->node().Get<QueltEditTarget>(), Clock::RealTime());
+  Page("place");
+  const auto authored = [&] { return QueltObjectRecord::AuthoredPose(*first); };
+  const EditPose home = authored();
+  first->node().Get<QueltNetworkTransform>()->MarkDisplaced();
+  const EditPose moved{home.Position + Vector3{2, 1, 3}, Quaternion::Euler({0, 90, 0}) * home.Rotation, home.Scale};
+  moved.PutOn(first->node());
+  stage.Run(0.5);
+
+  Type("ScaleController/Fields/Y", "3");
+  EditPose next = home;
+  next.Scale.y = 3;
+  EXPECT_EQ(authored(), next);
+  Type("PositionController/Fields/X", "7");
+  next.Position.x = 7;
+  EXPECT_EQ(authored(), next);
+  EXPECT_LT(Distance(first->node().position(), {7, moved.Position.y, moved.Position.z}), 0.01f);
+  EXPECT_LT(Angle(first->node().rotation(), moved.Rotation), 0.2f);
+  EXPECT_EQ(first->node().localScale().y, 3);
+  for (int i = 0; i < 2; ++i) Undo();
+  EXPECT_LT(Distance(authored().Position, home.Position), 0.01f);
+  EXPECT_EQ(authored().Scale, home.Scale);
+
+  // Whoever only takes it into their hand and lets it go changes nothing for good.
+  const EditPose before = authored();
+  first->node().Get<QueltNetworkTransform>()->MarkDisplaced();
+  moved.PutOn(first->node());
+  EditTransformWriter hand;
+  hand.Begin(first->node().Get<QueltEditTarget>());
+  hand.End();
+  EXPECT_EQ(authored(), before);
 }
 
 // The camera circles what is selected, and goes back when that is let go.

@@ -21,6 +21,8 @@ class IEditTarget : public Component {
   virtual bool HasAuthority() const = 0;  // this device may write it
   virtual void RequestAuthority() = 0;    // the answer comes as AuthorityChanged
   virtual void MoveTo(const EditPose& pose) = 0;
+  // The same while play has it elsewhere: it belongs `home`.
+  virtual void MoveInPlay(const EditPose& pose, const EditPose&) { MoveTo(pose); }
 
   Event<> AuthorityChanged;  // won, lost or refused
   Event<> Despawned;
