@@ -59,7 +59,15 @@ struct Input::Apply {
     now.keyboard = true;
     auto key = static_cast<size_t>(event.key);
     if (event.down) {
-      now.strokes.push_back({event.key, event.repeated, {}});
+      const auto with = [this](Key left, Key right) {
+        return now.held[static_cast<size_t>(left)] || now.held[static_cast<size_t>(right)];
+      };
+      now.strokes.push_back(
+          {.key = event.key,
+           .repeated = event.repeated,
+           .shift = with(Key::LeftShift, Key::RightShift),
+           .control = with(Key::LeftControl, Key::RightControl) || with(Key::LeftMeta, Key::RightMeta),
+           .alt = with(Key::LeftAlt, Key::RightAlt)});
       if (event.repeated) return;  // it may be taken
       if (!now.held[key]) now.down[key] = true;
     } else if (now.held[key]) {
@@ -73,7 +81,7 @@ struct Input::Apply {
       now.composing = event.text;
     } else {
       now.composing.clear();
-      now.strokes.push_back({Key::None, false, event.text});
+      now.strokes.push_back({.text = event.text});
     }
   }
 

@@ -26,6 +26,8 @@ struct Stroke {
   Key key = Key::None;
   bool repeated = false;
   std::string text;
+  // Held at that moment: on a slow machine, many strokes fit into one frame. Meta counts as Control.
+  bool shift = false, control = false, alt = false;
 };
 std::span<const Stroke> Strokes();
 bool Struck(Key key);            // also again and again, while it is held

@@ -101,7 +101,6 @@ void PageView::OnKeys(bool& taken) {
       {Key::PageDown, "PageDown"}};
   if (!page_) return;
   taken = true;
-  const bool control = Keyboard::Control() || Keyboard::Meta();
   for (size_t i = 0; i < Keyboard::Strokes().size(); ++i) {
     const Keyboard::Stroke stroke = Keyboard::Strokes()[i];
     if (!stroke.text.empty()) {
@@ -116,10 +115,10 @@ void PageView::OnKeys(bool& taken) {
     }
     const auto known = std::ranges::find(Named, stroke.key, &std::pair<Key, std::string_view>::first);
     if (known != std::end(Named)) {
-      page_->Strike(known->second, Keyboard::Shift(), control, Keyboard::Alt());
-    } else if (control) {
+      page_->Strike(known->second, stroke.shift, stroke.control, stroke.alt);
+    } else if (stroke.control) {
       if (const std::string printed = Text::Lower(Keyboard::Label(stroke.key)); Text::Length(printed) == 1)
-        page_->Strike(printed, Keyboard::Shift(), true, Keyboard::Alt());
+        page_->Strike(printed, stroke.shift, true, stroke.alt);
     }
   }
 }

@@ -265,16 +265,17 @@ size_t TextField::Above(int lines) const {
   return ByteOf(layout.ByteAt({*column_, target.baseline}));
 }
 
-void TextField::Strike(Key key, bool repeated) {
+void TextField::Strike(const Keyboard::Stroke& stroke) {
+  Key key = stroke.key;
   if (key == Key::Left || key == Key::Right) {
     const size_t line = TextSteps::LineStart(text_, *caret_);
     const bool back = !hidden_ && RightToLeft::Begins(std::string_view(text_).substr(line));
     if (back) key = key == Key::Left ? Key::Right : Key::Left;
   }
-  bool shift = Keyboard::Shift(), control = Keyboard::Control() || Keyboard::Meta(), some = *anchor_ != *caret_;
+  const bool shift = stroke.shift, control = stroke.control, some = *anchor_ != *caret_;
   auto [from, to] = std::minmax(*anchor_, *caret_);
   if (key != Key::Up && key != Key::Down && key != Key::PageUp && key != Key::PageDown) column_ = -1;
-  if (control && !Keyboard::Alt()) {
+  if (control && !stroke.alt) {
     if (key == Keyboard::Printing("a")) return SelectAll();
     if (key == Keyboard::Printing("c")) return Copy(false);
     if (key == Keyboard::Printing("x")) return Copy(!readOnly);
@@ -315,7 +316,7 @@ void TextField::Strike(Key key, bool repeated) {
         Keyboard::Take(key);
         return Insert("\n");
       }
-      if (!repeated) Submit();
+      if (!stroke.repeated) Submit();
       return;
     case Key::Escape:
       // In a long text, one key would take back minutes of work. Undo does that step by step.
@@ -338,8 +339,8 @@ void TextField::OnKeys(bool& taken) {
     Show();
   }
   for (size_t i = 0; *typing_ && i < Keyboard::Strokes().size(); ++i) {
-    Keyboard::Stroke stroke = Keyboard::Strokes()[i];
-    stroke.text.empty() ? Strike(stroke.key, stroke.repeated) : Insert(stroke.text);
+    const Keyboard::Stroke stroke = Keyboard::Strokes()[i];
+    stroke.text.empty() ? Strike(stroke) : Insert(stroke.text);
   }
 }
 

@@ -89,7 +89,7 @@ class TextField : public Control,
   char32_t Allowed(const std::string& text, size_t at, char32_t typed) const;
   void Replace(size_t from, size_t to, std::string_view with, bool typed);
   void Erase(size_t from, size_t to);
-  void Strike(Key key, bool repeated);
+  void Strike(const Keyboard::Stroke& stroke);
   void MoveTo(size_t byte, bool extend);
   size_t Above(int lines) const;  // the place so many lines further up
   void Copy(bool cut);

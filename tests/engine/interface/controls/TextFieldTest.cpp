@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "engine/input/Clipboard.h"
+#include "engine/input/Input.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/engine/Plain.h"
@@ -52,6 +53,26 @@ TEST_F(TextFieldTest, IsAmongTheControlsOnceAndOnlyWhileItLives) {
   EXPECT_EQ(listed(), 1);
   DestroyNow(field.node());
   EXPECT_EQ(listed(), 0);
+}
+
+// On a slow machine it all comes within one frame. The second "a" is typed, and selects nothing.
+TEST_F(TextFieldTest, KeysCountAsTheyWereHeldWhenTheyWereStruck) {
+  field.SetText("repeat");
+  stage.Click(field.node());
+  const auto type = [](Key key, const char* letter) {
+    Input::Queue(KeyEvent{key, true});
+    Input::Queue(TextEvent{letter});
+    Input::Queue(KeyEvent{key, false});
+  };
+  Input::Queue(KeyEvent{Key::LeftControl, true});
+  Input::Queue(KeyEvent{Key::A, true});
+  Input::Queue(KeyEvent{Key::A, false});
+  Input::Queue(KeyEvent{Key::LeftControl, false});
+  type(Key::W, "w");
+  type(Key::A, "a");
+  type(Key::X, "x");
+  stage.Frame();
+  EXPECT_EQ(field.text(), "wax");
 }
 
 TEST_F(TextFieldTest, IsWrittenInAndEnded) {
