@@ -82,7 +82,7 @@ inline constexpr Row Table[]{
     {Room, "cn_copy_*", Own | Master, Moment},
     {Room, "had.*", Master, Session},    // what has happened to people once
     {Room, "sw.*", Master, Session},     // where scripts stand that wait
-    {Room, "sb.*", Master, Closed},      // the start of a page whose scripts have begun
+    {Room, "sb.*", Master, Closed},      // which start of a page has begun, and its clocks
     {Room, "greets.*", Master, Moment},  // with whom scripts have yet to greet
     {Room, "restarts", Master, Moment},  // the scripts of a new session are about to begin
     {Room, "ends", Master, Session},     // the session that is about to end, and who tells the service

@@ -42,6 +42,7 @@ class EventCommand : public ExecutableCommand {
   void SignalForRoom(const ScriptRun& cause = {.Depth = -1});  // the same, unless the script still runs
   // Whether it is no news for somebody who comes back: once for each person, until the page is started anew.
   bool FirstTime(const std::string& what, const RoomPlayer* who = nullptr) const;
+  std::string EventName(const std::string& what) const;  // the same on every device
 
   static Node* ResolveTarget(const std::string& selector);
   Task<Ref<Node>> WaitForTargetAsync(std::string selector);  // none for no name
@@ -57,9 +58,8 @@ class EventCommand : public ExecutableCommand {
   Task<> KeepArmed(std::string selector, Cancel over);
 
   ScriptRun run_;
-  std::string EventName(const std::string& what) const;  // the same on every device
-  int32_t body_ = 0;                                     // where the script below it begins
-  std::string id_;                                       // of its block
+  int32_t body_ = 0;  // where the script below it begins
+  std::string id_;    // of its block
   TriggerScope scope_ = TriggerScope::Local;
   std::function<Node*()> scopeTarget_;
   bool listening_ = false, running_ = false;

@@ -14,8 +14,7 @@ using Net = Quelt::Creator::QueltCreatorNet;
 namespace {
 
 constexpr const char *AskNote = "script.waits", *AskForget = "script.went";
-const std::string BegunKey = "sb.";  // of the room, with a page: the start whose scripts have begun
-constexpr size_t MostOfAll = 2000;   // scripts that a room keeps
+constexpr size_t MostOfAll = 2000;  // scripts that a room keeps
 constexpr ptrdiff_t MostOfOne = 500;
 // In seconds. A script is noted when it begins a long wait; one that has only short ones, from time to time. Those of
 // the room are noted at their first wait: nobody else knows that they run.
@@ -75,6 +74,7 @@ double AwakeOrAsleep() {
   return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
 }
 
+std::string BegunOf(const std::string& page) { return std::string(LastingScripts::BegunKey) + page; }
 std::string NewNumber() { return Secure::HexId().substr(0, 10); }
 
 bool IsHere(int32_t actor) {
@@ -171,7 +171,7 @@ void TellOfMine() {
   });
   for (const std::string& number : std::exchange(desk->toForget, {})) Net::Request(AskForget, number);
   // Together with where their scripts stand.
-  for (const auto& [page, start] : std::exchange(desk->begun, {})) Net::SetRoomInfo(BegunKey + page, start);
+  for (const auto& [page, start] : std::exchange(desk->begun, {})) Net::SetRoomInfo(BegunOf(page), start);
 }
 
 // Those that another device has taken over, and those that the room has forgotten, as their page was started anew.
@@ -284,7 +284,7 @@ Task<> LastingScripts::Until(Own<RunningScript> script, Cancel cancel, std::stri
 bool LastingScripts::Begins(ExecutableContext& page) {
   if (!Net::Online() || page.PageId().empty()) return true;
   const std::string start = std::to_string(page.StartNumber);
-  if (Net::RoomInfo(BegunKey + page.PageId()) == start) return false;
+  if (Net::RoomInfo(BegunOf(page.PageId())) == start) return false;
   desk->begun[page.PageId()] = start;
   return true;
 }
@@ -346,7 +346,7 @@ void LastingScripts::Frame() {
 
 void LastingScripts::ForgetAll() {
   RoomTable gone;
-  for (const std::string& prefix : {std::string(Key), BegunKey}) {
+  for (const std::string_view prefix : {Key, BegunKey}) {
     for (const auto& [key, text] : Net::RoomInfoStartingWith(prefix)) gone[RoomKey(key)] = RoomValue();
   }
   if (!gone.empty()) Net::SetRoomInfo(gone);

@@ -19,6 +19,9 @@ class RunningScript;
 class LastingScripts {
  public:
   static constexpr std::string_view Key = "sw.";  // of the room, with a number
+  // Of the room, with a page: the start whose scripts have begun. With one of its blocks that keep to the clock: how
+  // far that has come.
+  static constexpr std::string_view BegunKey = "sb.";
   // Waits for the thing of that id, on whichever device. `Cancelled` where nothing is to follow.
   using Wait = Task<> (*)(std::string id, Cancel cancel);
   static void Register(std::string kind, Wait wait);

@@ -3,6 +3,7 @@
 #include "app/blocks/language/LastingScripts.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "engine/scene/Clock.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
@@ -41,6 +42,23 @@ TEST_F(LastingScriptsTest, GoOnFromTheirWaitWhenTheDecidingDeviceIsKilled) {
   jonas.Kill();
   EXPECT_TRUE(Until([] { return Here("after") == 1; }, 15));
   EXPECT_EQ(Here("before"), 1);
+}
+
+// A countdown keeps to the clock, whoever counts.
+TEST_F(LastingScriptsTest, RoundsThatWereDueMeanwhileAreMadeUpFor) {
+  UnifiedPageDocument page = Page({Script("events_every_seconds", {{"seconds", 1}}, {CountUp("before")})});
+  Keep(page);
+  OtherDevice jonas(backend.service, "jonas", SceneNumber);
+  There(jonas, "enter");
+  EnterScripts();
+  ASSERT_TRUE(Until([] { return Here("before") >= 2; }));
+  const double since = Multiplayer::Client().Seconds() - Here("before");
+  jonas.Freeze(true);
+  ASSERT_TRUE(Until([] { return QueltCreatorNet::Decides(); }, 30));
+  const double counted = Multiplayer::Client().Seconds() - since, from = Clock::RealTime();
+  stage.Run(3);
+  EXPECT_GT(counted, 8);
+  EXPECT_NEAR(Here("before"), counted + Clock::RealTime() - from, 2);
 }
 
 // Whoever plays alone has nobody who could go on for them. Their line drops in the middle of a wait.

@@ -11,6 +11,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "base/Record.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -119,19 +120,58 @@ class WhenConditionEventCommand final : public EventCommand {
   bool alone_ = false;  // who plays here has no team, and the condition is their own matter
 };
 
+// Keeps to the clock: neither the work of a round nor a device that stood still makes the next ones late. Whoever
+// decides next makes up for those that were due meanwhile.
 class EverySecondsCommand final : public EventCommand {
  public:
   explicit EverySecondsCommand(BlockParameters& inputs)
       : seconds_(inputs.Has("seconds") ? inputs.GetFloat("seconds") : VariableParameter(1)) {}
   Task<> OnEnterAsync(ScriptRun run) override {
-    for (;;) {
-      float seconds = seconds_.GetValue();
-      co_await Seconds(seconds >= 0.1f ? seconds : 0.1f, run.Token);
-      co_await FireAsync(TriggerScope::Room);
+    constexpr double Shortest = 0.1, MadeUp = 60;  // seconds
+    double due = Clock::RealTime();
+    for (bool decides = false;;) {
+      const double every = std::max<double>(seconds_.GetValue(), Shortest);
+      due = std::max(due + every, Clock::RealTime() - MadeUp);
+      if (due > Clock::RealTime()) co_await Wait(due, run.Token);
+      const bool decided = std::exchange(decides, ScriptAuthority::RunsRoomScripts());
+      if (!decides) continue;
+      if (const auto last = LastRound(); last && (!decided || *last > due)) {  // by another device
+        due = *last;
+        continue;
+      }
+      Note(due, every);
+      co_await FireAsync(TriggerScope::Local, {}, ScriptRun{.Depth = -1});
     }
   }
 
  private:
+  struct Round {
+    int32_t start = 0;  // of the page
+    double at = 0;      // by the room's clock
+    FIELDS(start, at)
+  };
+  std::string Key() const { return std::string(LastingScripts::BegunKey) + EventName({}); }
+
+  // A device that has slept for long may have lost its place, and soon hears of it.
+  static Task<> Wait(double until, Cancel cancel) {
+    constexpr double Long = 5, Soon = 1;
+    co_await Seconds(static_cast<float>(until - Clock::RealTime()), cancel);
+    if (Clock::RealTime() - until > Long) co_await Seconds(Soon, cancel);
+    while (ScriptAuthority::Away.Get() || (*LastingScripts::Behind)()) co_await Seconds(0.1f, cancel);
+  }
+
+  // For the others who are here.
+  void Note(double due, double every) const {
+    constexpr double Quick = 0.5;  // nobody counts by these
+    if (every < Quick || !ScriptAuthority::Online() || Multiplayer::Client().room()->players.size() < 2) return;
+    const double at = Multiplayer::Client().Seconds() - (Clock::RealTime() - due);
+    Quelt::Creator::QueltCreatorNet::SetRoomInfo(Key(), Record::Write(Round{run().Context->StartNumber, at}));
+  }
+  std::optional<double> LastRound() const {
+    const auto last = Record::Read<Round>(Quelt::Creator::QueltCreatorNet::RoomInfo(Key()));
+    if (!last || last->start != run().Context->StartNumber) return std::nullopt;
+    return Clock::RealTime() - (Multiplayer::Client().Seconds() - last->at);
+  }
   VariableParameter seconds_;
 };
 
