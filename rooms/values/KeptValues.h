@@ -78,6 +78,8 @@ inline constexpr Row Table[]{
 
     // ---- scripts
     {Room, "cn_autostarted", Master, Closed},
+    {Room, "cn_left", Master, Moment},  // which pages run, while one person alone knows it, and their variables
+    {Room, "cn_left.*", Master, Moment},
     {Room, "cn_fx_*", Master, Moment},  // who is frozen, what is highlighted
     {Room, "cn_copy_*", Own | Master, Moment},
     {Room, "had.*", Master, Session},    // what has happened to people once
@@ -146,7 +148,8 @@ inline constexpr Row Table[]{
     {Person, "bag", Own, Moment},  // what they carry, for others to see
     {Person, "hold", Own, Moment},
     {Person, "given", Own, Session},  // of that, what scripts and roles gave them: it lies nowhere to be taken again
-    {Person, "dsp", Own, Moment},     // what lies in their own places
+    {Person, "dsp", Own, Moment},     // what lies in their own places, in numbers
+    {Person, "dso", Own, Session},    // and of that, what lies nowhere else once they have left
     {Room, "hn.*", Master, Session},  // hunts of a team or the room: finds, and whether they were started
     {Room, "hs.*", Master, Session},
     {Person, "hn.*", Own, Session},

@@ -27,6 +27,7 @@ namespace {
 constexpr double PagesPatience = 4, OwnPagesPatience = 30;  // seconds
 constexpr const char* CoveredKey = "covered";               // of a person who doesn't see the room
 constexpr std::string_view GreetsKey = "greets.";           // of the room, with whom its scripts have yet to greet
+constexpr std::string_view LeftKey = "cn_left";  // of the room: what runs there, if one person alone knows it
 constexpr int MostUnanswered = 2;
 constexpr size_t MostRunning = 1000, LongestId = 300;  // of pages that may still come; newcomers hear of each
 
@@ -92,6 +93,11 @@ void PhotonCobblenewSync::OnCreate() {
   room.PlayerAway.Listen(this, &PhotonCobblenewSync::OnAway);
   room.PlayerLeft.Listen(this, &PhotonCobblenewSync::OnLeft);
   LastingScripts::Behind->Add([] { return Instance && !Instance->IsInStep(); });
+}
+
+void PhotonCobblenewSync::OnFrame() {
+  SayIfCovered();
+  LeaveForReturn();
 }
 
 void PhotonCobblenewSync::OnDestroy() {
@@ -249,9 +255,49 @@ void PhotonCobblenewSync::Begin() {
     return;
   }
   catchingUp_ = false;
+  const bool goesOn = TakeWhatWasLeft();
   for (const auto& [id, start] : std::map(running_)) Start(id, 0, true).Forget();
   if (DecidesScripts() && sawRoomState_) Lead();
-  Run(TryAutoStart(true));
+  if (!goesOn) return (void)Run(TryAutoStart(true));
+  RoomEffects::Instance->ApplyKeptEffects(!running_.empty());
+  (*Resumed)();
+  if (arrived_.insert(ScriptAuthority::LocalActor()).second) Greet(ScriptAuthority::LocalActor());
+}
+
+// ---- for whoever comes back alone
+
+void PhotonCobblenewSync::LeaveForReturn() {
+  if (!DecidesScripts() || !IsInStep() || !sawRoomState_) return;
+  const bool alone = !WhoKnows();
+  if (alone ? left_ == running_ : !left_) return;
+  RoomVariables::Instance->Keep(alone);
+  Json pages = Json::object();
+  for (const auto& [id, start] : running_) pages[id] = {start, ProjectRepository::Instance().GetVersion(id)};
+  const Json left{{"by", Multiplayer::Client().me().userId}, {"pages", std::move(pages)}};
+  left_ = alone ? std::optional(running_) : std::nullopt;
+  Multiplayer::Client().SetRoomProperties({{LeftKey, alone ? RoomValue(WriteJson(left)) : RoomValue()}});
+}
+
+// For others all begins anew, and also if a page was saved since: the places of scripts are those of one version.
+bool PhotonCobblenewSync::TakeWhatWasLeft() {
+  if (!DecidesScripts() || sawRoomState_ || WhoKnows()) return false;
+  const auto* text = ScriptRoom()->properties.Get<std::string>(LeftKey);
+  const Json left = text ? ReadJson(*text).OrDefault() : Json();
+  const Json& pages = PartOf(left, "pages");
+  if (TextOf(left, "by") != Multiplayer::Client().me().userId || !pages.is_object() || pages.size() > MostRunning)
+    return false;
+  RunningPages runs;
+  for (const auto& [id, page] : pages.items()) {
+    if (!PageOf(id) || !page.is_array() || page.size() != 2 || !page[0].is_number_integer() ||
+        page[1] != ProjectRepository::Instance().GetVersion(id))
+      return false;
+    runs[id] = page[0].get<int32_t>();
+    scriptVersion_ = std::max(scriptVersion_, runs[id]);
+  }
+  running_ = std::move(runs);
+  sawRoomState_ = true;
+  RoomVariables::Instance->TakeKept();
+  return true;
 }
 
 // ---- in step with the room

@@ -12,13 +12,15 @@ struct UnifiedPageDocument;
 
 // Keeps what runs in the room in step. A page starts and stops on every device; the master starts those that begin by
 // themselves, once for the room. Who comes, or comes back, asks for what runs, the variables and the pages' versions
-// before their pages start. Its node also carries the room's variables and effects.
+// before their pages start. Whoever is alone leaves that in the room, and goes on there if they soon come back. Its
+// node also carries the room's variables and effects.
 class PhotonCobblenewSync final : public Component {
  public:
   static constexpr std::string_view AutoStartedProperty = "cn_autostarted";  // of the room: its pages were started
   static inline Only<PhotonCobblenewSync> Instance;
 
-  static inline PerRun<Event<>> Revived;  // nobody is left who knows what ran here: it begins anew
+  static inline PerRun<Event<>> Revived;  // nobody knows what ran here: it begins anew
+  static inline PerRun<Event<>> Resumed;  // it goes on for who was here alone, and comes back
 
   bool IsPageRunning(std::string_view pageId) const { return running_.contains(pageId); }  // as far as the room says
   bool IsInStep() const { return pagesReady_ && !catchingUp_; }                            // we do what the room does
@@ -38,7 +40,7 @@ class PhotonCobblenewSync final : public Component {
   static inline PerRun<AnyOf<>> Covers;  // hides the room from the person here, as a loading screen does
 
   void OnCreate() override;
-  void OnFrame() override { SayIfCovered(); }
+  void OnFrame() override;
   void OnDestroy() override;
 
  private:
@@ -55,6 +57,8 @@ class PhotonCobblenewSync final : public Component {
   RoomPlayer* WhoKnows() const;
   void InStep(bool told);
   void Lead();
+  void LeaveForReturn();
+  bool TakeWhatWasLeft();
   Routine Answer(int32_t actor);
   static bool IsCovered();
   void SayIfCovered();
@@ -84,12 +88,14 @@ class PhotonCobblenewSync final : public Component {
   void RPC_ApplyPageReload(const std::string& pageId, const std::string& payload, const SentBy& by);
   void RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed, const SentBy& by);
 
-  int32_t scriptVersion_ = 0;                            // counts the starts
-  std::map<std::string, int32_t, std::less<>> running_;  // in the room, as far as it has said: with the start's number
-  std::set<std::string, std::less<>> named_;             // by who tells us what runs
-  std::set<int32_t> arrived_;                            // players who were here before their line dropped
-  std::map<int32_t, Ref<RunningRoutine>> greeting_;      // of several greetings the last one counts
-  std::set<int32_t> answering_;                          // players who asked what runs
-  Ref<RunningRoutine> asking_;                           // what runs in the room
+  int32_t scriptVersion_ = 0;  // counts the starts
+  using RunningPages = std::map<std::string, int32_t, std::less<>>;
+  RunningPages running_;                             // in the room, as far as it has said: with the start's number
+  std::optional<RunningPages> left_;                 // as the room keeps it for who is here alone
+  std::set<std::string, std::less<>> named_;         // by who tells us what runs
+  std::set<int32_t> arrived_;                        // players who were here before their line dropped
+  std::map<int32_t, Ref<RunningRoutine>> greeting_;  // of several greetings the last one counts
+  std::set<int32_t> answering_;                      // players who asked what runs
+  Ref<RunningRoutine> asking_;                       // what runs in the room
   bool pagesReady_ = false, catchingUp_ = false, autoStarted_ = false, sawRoomState_ = false, saidCovered_ = false;
 };

@@ -1,5 +1,7 @@
 #include "app/blocks/pages/RoomVariables.h"
 
+#include <set>
+
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/SceneBlocks.h"
@@ -10,6 +12,7 @@
 namespace {
 
 constexpr size_t MostLate = 1000, ManyAtOnce = 8;
+const std::string KeptKey = "cn_left.";  // of the room, with a page
 
 bool IsMaster() { return ScriptAuthority::Online() && Multiplayer::Client().IsMaster(); }
 bool FromMaster(const SentBy& by) {
@@ -84,7 +87,9 @@ RoomVariables::Change& RoomVariables::Note(const VariableNews& one) {
 // Our line may be dead already, and somebody else the master. So the room tells us which of our changes it has.
 void RoomVariables::TellOthers(const std::vector<VariableNews>& news) {
   std::vector<Entry> changed;
+  std::set<std::string> pages;
   for (const VariableNews& one : news) {
+    if (keeps_) pages.insert(one.variable->PageId);
     changed.push_back({one.variable->PageId, one.variable->Key, one.variable->AsText()});
     changedAt_[{one.variable->PageId, one.variable->Key}] = Multiplayer::Client().Seconds();
     if (one.variable.Get() == deciding_) continue;  // whoever did it keeps it
@@ -92,6 +97,7 @@ void RoomVariables::TellOthers(const std::vector<VariableNews>& news) {
     toTell_[ScriptAuthority::LocalActor()] = number_;
   }
   TellHeard();
+  for (const std::string& page : pages) KeepPage(page);
   if (changed.size() > ManyAtOnce) return Send(changed, nullptr);
   for (const Entry& one : changed) view().Call(CallTo::Others, "RPC_SetVariable", one.PageId, one.Key, one.Value);
 }
@@ -165,6 +171,32 @@ void RoomVariables::Send(const std::vector<Entry>& batch, const RoomPlayer* to) 
     view().CallOne(*to, "RPC_ReplayVariableBatch", Record::Write(batch));
   else
     view().Call(CallTo::Others, "RPC_ReplayVariableBatch", Record::Write(batch));
+}
+
+// ---- for whoever comes back alone
+
+void RoomVariables::Keep(bool keeps) {
+  if (std::exchange(keeps_, keeps) || !keeps || !PageManager::Instance) return;
+  KeepPage(std::string(ReservedPageIds::SceneScope));
+  for (const Own<PageData>& page : PageManager::Instance->Pages()) KeepPage(page->Id);
+}
+
+void RoomVariables::KeepPage(const std::string& pageId) {
+  const VariableTable* table = keeps_ && ScriptAuthority::Online() ? TableOf(pageId) : nullptr;
+  if (!table) return;
+  std::vector<Entry> values;
+  for (const Own<Variable>& variable : table->GetAllVariables())
+    values.push_back({pageId, variable->Key, variable->AsText()});
+  if (!values.empty()) Multiplayer::Client().SetRoomProperties({{KeptKey + pageId, Record::Write(values)}});
+}
+
+void RoomVariables::TakeKept() {
+  for (const auto& [key, value] : RoomTable(Multiplayer::Client().room()->properties)) {
+    if (!key.text() || !key.text()->starts_with(KeptKey)) continue;
+    auto values = Record::Read<std::vector<Entry>>(value.Or<std::string>({}));
+    for (Entry& entry : values ? *values : std::vector<Entry>())
+      Take({entry.PageId, entry.Key}, std::move(entry.Value));
+  }
 }
 
 // ---- as the master
@@ -313,4 +345,5 @@ void RoomVariables::ResetHere(const std::string& pageId) {
     batch.push_back({pageId, variable->Key, variable->AsText()});
   }
   Send(batch, nullptr);
+  KeepPage(pageId);
 }

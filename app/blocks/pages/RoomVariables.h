@@ -14,6 +14,9 @@ class RoomVariables final : public Component {
   int32_t teller = 0;  // whom we asked what runs in the room: his values count like the master's, even if that is us
   void TellAll(const RoomPlayer* newcomer = nullptr, bool defaults = true);  // to all others, or to one
   void TellAgain();  // there is another master, or we are back in the room
+  // While nobody else is here who would know them, the room keeps them.
+  void Keep(bool keeps);
+  void TakeKept();
   void OnCreate() override;
   void OnDestroy() override;
 
@@ -39,6 +42,7 @@ class RoomVariables final : public Component {
   void TellMasterAgain(const Name& name, Change& change);
   void TellReset(const std::string& pageId);
   void Send(const std::vector<Entry>& batch, const RoomPlayer* to);
+  void KeepPage(const std::string& pageId);
   void Take(const Name& name, std::string value);
   void TakeLate();
   void OnTable(VariablesManager*) { TakeLate(); }
@@ -63,6 +67,7 @@ class RoomVariables final : public Component {
   void RPC_ResetAllVariables(const std::string& pageId, const SentBy& by);
   void RPC_ReplayVariableBatch(const std::string& json, const SentBy& by);
 
+  bool keeps_ = false;
   double number_ = 0;
   std::map<Name, std::vector<Change>> unheard_;
   std::map<int32_t, double> heard_;  // the last number of each player that is in the master's values

@@ -75,6 +75,7 @@ void ScriptCopies::Begin() {
   RoomPlayerEvents::Left->Listen(Action<int32_t>(&HearLeft));
   PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>(&HearStopped));
   PhotonCobblenewSync::Revived->Listen(Action<>(&HearRevived));
+  PhotonCobblenewSync::Resumed->Listen(Action<>(&ScriptCopies::AdoptOrphans));
 }
 
 void ScriptCopies::Remember(const std::string& pageId, const Node& copy, const Node* source) {

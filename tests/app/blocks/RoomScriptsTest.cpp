@@ -163,19 +163,26 @@ TEST(SharedConditions, StartAScriptOnceInTheRoom) {
   EXPECT_EQ(ups(), 1);
 }
 
-// The room outlives them for half a minute, and its scripts begin anew.
-TEST(SharedConditions, StartAScriptAgainForWhoSoonComesBackAlone) {
+// The room outlives them for half a minute. Its scripts go on as all else there does, and greet them again.
+TEST(SharedConditions, GoOnForWhoSoonComesBackAlone) {
   OwnSpace space(ElementsTest::Level());
   const UnifiedBlock here =
       Block("operators_greater_than", {{"left", Block("reporter_player_position_y")}, {"right", -1000}});
-  ASSERT_TRUE(SpaceScripts::Keep(space, {"greeted"},
-                                 {Script("events_when_condition", {{"condition", here}}, {CountUp("greeted")})}));
-  for (const char* time : {"first", "second"}) {
+  ASSERT_TRUE(SpaceScripts::Keep(
+      space, {"begun", "over", "met", "greeted"},
+      {AtStart({CountUp("begun"), Block("control_wait_seconds", {{"seconds", 12}}), CountUp("over")}),
+       Script("events_when_condition", {{"condition", here}}, {CountUp("met")}),
+       Script("events_player_joins_leaves", {{"action", "joins"}}, {CountUp("greeted")})}));
+  const auto count = [](const char* name) { return SpaceScripts::Count(name); };
+  for (const int visit : {1, 2}) {
     ASSERT_TRUE(space.Enter());
-    const auto greeted = [] { return SpaceScripts::Count("greeted"); };
-    EXPECT_TRUE(space.Until([&] { return greeted() == 1; }, 10)) << time << ": " << greeted();
-    ASSERT_TRUE(space.GoHome());
+    EXPECT_TRUE(space.Until([&] { return count("greeted") == visit && count("met") == 1; }, 10))
+        << visit << ": " << count("greeted") << " " << count("met");
+    space.Until([] { return false; }, 0.5);  // and the room knows it
+    if (visit == 1) ASSERT_TRUE(space.GoHome());
   }
+  EXPECT_TRUE(space.Until([&] { return count("over") == 1; }, 20));
+  EXPECT_EQ(count("begun"), 1);
 }
 
 // What a learner has done starts a script for them, though another device decides, whose person has done nothing.
