@@ -21,7 +21,6 @@ using UI::QueltLoc;
 namespace {
 
 constexpr char Between = '|';  // a control and one of its states
-constexpr const char* Uses = "uses";
 
 struct Wanted {
   QueltControl* control;
@@ -216,14 +215,9 @@ void RegisterControlBlocks() {
   ValueReporters::Register(
       "reporter_control_uses",
       [](const RoomPlayer* who, const std::string& id) {
-        if (PersonValues::IsOther(who)) return PersonValues::Of(who, Uses, id).value_or(0);
-        const QueltControl* control = QueltControl::Find(id);
-        return control ? static_cast<float>(control->TimesUsed()) : 0;
+        return PersonValues::Of(who, QueltControl::UsesValue, id).value_or(0);
       },
       "creator.controls");
-  QueltControl::Used->Listen(Action<QueltControl&, const ItemUnit*>([](QueltControl& control, const ItemUnit*) {
-    PersonValues::Show(Uses, control.Id(), static_cast<float>(control.TimesUsed()));
-  }));
 }
 
 }  // namespace Quelt::Creator

@@ -2,6 +2,7 @@
 
 #include "app/activity/controls/ControlDesk.h"
 #include "app/activity/controls/ControlPanels.h"
+#include "app/activity/flow/PersonValues.h"
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
@@ -156,10 +157,7 @@ void QueltControl::Allow(bool allow, const std::vector<RoomPlayer*>* people) {
 
 // ---- using it
 
-int QueltControl::TimesUsed() const {
-  const auto uses = uses_->find(Id());
-  return uses == uses_->end() ? 0 : uses->second;
-}
+int QueltControl::TimesUsed() const { return static_cast<int>(PersonValues::Of(nullptr, UsesValue, Id()).value_or(0)); }
 
 Bounds QueltControl::Seen() const {
   Bounds seen;
@@ -251,7 +249,7 @@ void QueltControl::Complete() {
     with = *QueltBag::Hand();
     if (block().use.useUp) QueltBag::Remove(with->type, 1);
   }
-  ++uses_.Get()[Id()];
+  PersonValues::Show(UsesValue, Id(), static_cast<float>(TimesUsed() + 1));
   Feedback();
   (*Used)(*this, with ? &*with : nullptr);
   if (!block().IsPersonal()) ControlDesk::TellUse(*this, with ? with->type : "");

@@ -21,7 +21,8 @@ struct MovingPart;
 class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
  public:
   static constexpr const char *Kind = "control", *StateKey = "ct.", *AllowKey = "ca.", *OrderKey = "cn.",
-                              *PersonalKey = "cp", *Open = "open";
+                              *PersonalKey = "cp", *Open = "open",
+                              *UsesValue = "uses";      // see PersonValues
   static QueltControl* Get(std::string_view nameOrId);  // or what stands on it
 
   std::string Label() const;  // what people read
@@ -93,7 +94,6 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
 
   static inline PerRoom<std::map<std::string, std::string, std::less<>>> mine_;  // personal states, by its id
   static inline PerRoom<std::map<std::string, bool, std::less<>>> allowed_;      // to who plays here
-  static inline PerRoom<std::map<std::string, int, std::less<>>> uses_;          // by who plays here
   static inline PerRun<int> changes_;
   Ref<QueltInteractable> use_;
   Ref<Node> spot_;

@@ -20,6 +20,7 @@
 #include "app/blocks/language/ScriptEngine.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Random.h"
 #include "base/Text.h"
@@ -288,14 +289,13 @@ void NoteHad(const std::string& dialogue, const std::string&, bool inGroup) {
     return;
   }
   hadByOthers->erase(dialogue);
-  PersonValues::Show(Had, dialogue, DialogueMemory::Points(dialogue), true);
+  PersonValues::Show(Had, dialogue, DialogueMemory::Points(dialogue));
 }
 
-// None: they haven't had it.
+// None: they haven't had it. This device may know nothing of talks that were had at another one.
 std::optional<float> PointsOf(const RoomPlayer* who, const std::string& dialogue) {
-  if (PersonValues::IsOther(who) || hadByOthers->contains(dialogue))
-    return PersonValues::Of(who ? who : Net::Me(), Had, dialogue);
-  if (!DialogueMemory::LastOutcome(dialogue)) return {};
+  if (PersonValues::IsOther(who) || hadByOthers->contains(dialogue) || !DialogueMemory::LastOutcome(dialogue))
+    return PersonValues::Of(who, Had, dialogue);
   return DialogueMemory::Points(dialogue);
 }
 
@@ -304,6 +304,10 @@ std::optional<float> PointsOf(const RoomPlayer* who, const std::string& dialogue
 void RegisterDialogueBlocks() {
   RegisterLists();
   LastingScripts::Register(GroupTalk, &UntilOver);
+  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    const JoinedRoom* room = in ? Multiplayer::Client().room() : nullptr;
+    if (room) DialogueMemory::Enter(room->name);
+  }));
   using Blocks = BlockCommandRegistry;
   Blocks::Register("dialogues_start", {"dialogue", "character", "audience", "mode", "wait"}, &StartDialogue);
   Blocks::Register("dialogues_stop", {"dialogue", "audience"}, &StopDialogue);

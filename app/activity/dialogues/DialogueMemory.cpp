@@ -28,6 +28,7 @@ struct Remembered {
   std::map<std::string, HeardLines> heard;
   std::map<std::pair<std::string, std::string>, std::string> picked;  // by dialogue and choice
   std::map<std::string, Ending> endings;
+  std::string room;
 };
 PerPerson<Remembered> memory;
 
@@ -73,6 +74,10 @@ void DialogueMemory::End(const std::string& dialogue, const std::string& outcome
 void DialogueMemory::Forget() {
   memory->picked.clear();
   memory->endings.clear();
+}
+
+void DialogueMemory::Enter(const std::string& room) {
+  if (std::exchange(memory->room, room) != room) Forget();
 }
 
 std::optional<std::string> DialogueMemory::LastOutcome(const std::string& dialogue) {

@@ -279,8 +279,7 @@ void KitParts::AddBlocks() {
       },
       "creator.kit_subjects");
   ValueReporters::Register("reporter_kit_calc", [](const RoomPlayer* who, const std::string&) {
-    if (PersonValues::IsOther(who)) return PersonValues::Of(who, QueltKit::LastSum, "").value_or(0);
-    return static_cast<float>(QueltKit::LastResult().value_or(0));
+    return PersonValues::Of(who, QueltKit::LastSum, "").value_or(0);
   });
   QueltKit::PhotoTaken->Listen(Action<const NotePhoto&>([](const NotePhoto& photo) {
     for (const std::string& subject : photo.subjects)

@@ -1,22 +1,18 @@
 // The blocks that start, move and stop quizzes, and those that hear of them.
 #include "app/activity/quizzes/QuizBlocks.h"
 
-#include <set>
-
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonValues.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
-#include "app/backend/session/PersonMemory.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/ScriptEngine.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/network/Multiplayer.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"
 
@@ -206,26 +202,9 @@ bool AnsweredRight(const RoomPlayer* who, const std::string& question) {
   return right;
 }
 
-// Who leaves a room and comes back still has what they answered there. In another room nobody has answered anything.
-struct AnsweredHere {
-  std::string room;
-  std::set<std::string> questions;
-};
-PerPerson<AnsweredHere> answeredHere;
-
 void ShowAnswer(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
   if (attempt.preview || attempt.def->Anonymous()) return;
-  const std::string question = attempt.def->id + "/" + item.id;
-  answeredHere->questions.insert(question);
-  PersonValues::Show(RightAnswers, question, answer.right, true);
-}
-
-void HearInRoom(bool in) {
-  if (!in || !Multiplayer::InRoom()) return;
-  const std::string& room = Multiplayer::Client().room()->name;
-  if (std::exchange(answeredHere->room, room) == room) return;
-  for (const std::string& question : std::exchange(answeredHere->questions, {}))
-    PersonValues::Show(RightAnswers, question, 0, true);
+  PersonValues::Show(RightAnswers, attempt.def->id + "/" + item.id, answer.right);
 }
 
 }  // namespace
@@ -262,7 +241,6 @@ void RegisterQuizBlocks() {
       QuizList);
   BoolReporters::Register("reporter_quiz_right", &AnsweredRight, QuestionList);
   QueltQuizzes::Answered->Listen(Action<QuizAttempt&, const QuizItem&, const QuizAnswer&>(&ShowAnswer));
-  Net::InRoomChanged->Listen(Action<bool>(&HearInRoom));
 }
 
 }  // namespace Quelt::Creator

@@ -32,6 +32,7 @@ namespace {
 constexpr double SentFor = 10;  // seconds in which the room has to confirm it
 PerRoom<std::map<std::string, std::vector<SpotEntry>, std::less<>>> personal;  // by spot
 PerRun<Own<RoomEntries<std::string>>> contents;
+constexpr const char* OwnKey = "dso";  // of a player: what they find in their own spots when they come back
 
 std::string KeyOf(const std::string& spot) { return std::string(QueltDropSpot::ContentsKey) + spot; }
 
@@ -218,8 +219,11 @@ void QueltDropSpot::EmptyFor(const std::vector<RoomPlayer*>& players) {
 // Tells the others a summary of one's own spot.
 void QueltDropSpot::Summarize() {
   if (!Net::Online()) return;
-  Json all = Json::object();
+  Json all = Json::object(), own = Json::object();
   for (const auto& [id, entries] : *personal) {
+    std::vector<SpotEntry> stays = entries;
+    std::erase_if(stays, [](const SpotEntry& one) { return !one.unit.src.empty() && !one.unit.personal; });
+    if (!stays.empty()) own[id] = ::Record::Write(stays, ::Record::Blocks);
     const QueltDropSpot* spot = Find(id);
     float total = 0;
     for (const SpotEntry& entry : entries) {
@@ -229,7 +233,22 @@ void QueltDropSpot::Summarize() {
     if (!entries.empty())
       all[id] = {entries.size(), std::ranges::count(entries, true, &SpotEntry::right), FromFloat(total)};
   }
-  Net::SetInfo(Net::Me(), SummaryKey, all.empty() ? RoomValue() : WriteJson(all));
+  Net::SetInfo(Net::Me(), {{SummaryKey, all.empty() ? RoomValue() : WriteJson(all)},
+                           {OwnKey, own.empty() ? RoomValue() : WriteJson(own)}});
+}
+
+// Things of the whole room are back in their places meanwhile.
+void QueltDropSpot::FindOwnAgain() {
+  const Json own = ReadJson(Net::Info(Net::Me(), OwnKey)).OrDefault();
+  if (!own.is_object() || own.empty()) return;
+  for (const auto& [id, text] : own.items()) {
+    std::vector<SpotEntry>& entries = (*personal)[id];
+    entries = ::Record::Read<std::vector<SpotEntry>>(AsText(text).value_or(""), ::Record::Blocks).OrDefault();
+    for (const SpotEntry& entry : entries) {
+      if (QueltItem* home = QueltItem::Find(entry.unit.src)) home->TakePersonal();
+    }
+  }
+  Summarize();
 }
 
 // ---- its goal
@@ -315,8 +334,11 @@ void QueltDropSpot::Boot() {
   });
   // In a new session, people find their own spots as they were at first.
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (in && !*Net::Rejoined) FindOwnAgain();
     for (QueltDropSpot* spot : in ? std::vector(Present()) : std::vector<QueltDropSpot*>()) {
-      if (!spot->IsShared()) spot->Refresh();
+      if (spot->IsShared()) continue;
+      spot->complete_.reset();  // what was complete before is no news
+      spot->Refresh();
     }
   }));
   QueltItemRoom::Received->Listen(Action<const ItemOnWay&>([](const ItemOnWay& way) {

@@ -86,6 +86,7 @@ class QueltDropSpot final : public PlacedFeature<QueltDropSpot, DropSpotBlock> {
   float ItemSize() const;
   std::vector<SpotEntry>& Personal() const;
   static void Summarize();
+  static void FindOwnAgain();  // what the player here had left in their own ones
 
   std::vector<SpotEntry> contents_;
   std::vector<std::pair<SpotEntry, double>> sent_;  // put here, and not yet confirmed; since when

@@ -77,7 +77,7 @@ constexpr const char* Rolled = "rolled";  // see PersonValues
 float ResultOf(const RoomPlayer* who, const std::string& id) {
   const auto* dice = Lab::Peek<LabDice>(id);
   if (!dice) return 0;
-  if (dice->Personal() && PersonValues::IsOther(who)) return PersonValues::Of(who, Rolled, id).value_or(1);
+  if (dice->Personal()) return PersonValues::Of(who, Rolled, id).value_or(1);
   return static_cast<float>(dice->Total());
 }
 

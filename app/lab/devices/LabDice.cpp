@@ -153,6 +153,10 @@ void LabDice::Land() {
 
 void LabDice::OnCreate() {
   lab_ = node().Get<LabObject>();
+  // In a new session, people find their own as nobody has rolled them.
+  QueltCreatorNet::InRoomChanged->Listen(Action<bool>(this, [this](bool in) {
+    if (!in && Personal()) Begin({});
+  }));
   counter_ = node().Get<Creator::CounterVariable>();
   const auto* roller = node().Get<DiceRoller>();
   if (model_ || !roller || !roller->dice) return;

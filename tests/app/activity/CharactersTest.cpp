@@ -407,6 +407,17 @@ TEST_F(Characters, FollowsAPersonAndStopsBehindThem) {
   ASSERT_TRUE(space.Until([&] { return away() < 2.1f; }, 12)) << away();
   space.Until([] { return false; }, 1);
   EXPECT_NEAR(away(), 2, 0.15);
+  const int32_t before = QueltCreatorNet::Me()->actor;
+  ASSERT_TRUE(space.GoHome());
+  Enter();
+  EXPECT_TRUE(space.Until(
+      [] {
+        const auto now = Ada().Follows();
+        return now && now->target == "a:" + std::to_string(QueltCreatorNet::Me()->actor);
+      },
+      5))
+      << "they come back with another number";
+  EXPECT_NE(QueltCreatorNet::Me()->actor, before);
   Ada().Stop();
   EXPECT_FALSE(Ada().Follows());
 }

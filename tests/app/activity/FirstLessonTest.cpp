@@ -71,7 +71,7 @@ TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
 
   ASSERT_TRUE(Until([] { return !QueltSessions::Current().empty(); }));
   const std::string first = QueltSessions::Current();
-  PersonValues::Show("photos", "12", 3, true);
+  PersonValues::Show("photos", "12", 3);
   // What scripts do.
   RuntimeMadeObject::WithId("12")->Play("RPC_SetMeshRenderer", false);
   RuntimeMadeObject::WithId("12")->Play("RPC_ChangeMaterialsColors", 1.0f, 0.0f, 0.0f, 1.0f);
