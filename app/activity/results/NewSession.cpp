@@ -1,11 +1,11 @@
 #include "app/activity/results/NewSession.h"
 
 #include "app/activity/dialogues/DialogueMemory.h"
-#include "app/activity/flow/PersonValues.h"
 #include "app/activity/objectives/StoodThere.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreDesk.h"
+#include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/RoomEffects.h"
@@ -344,11 +344,12 @@ void NewSession::Begin(bool alone) {
   PerRoomState::EndRoom();
   // Only now: what has just ended for them, as a talk, left its traces.
   DialogueMemory::Forget();
-  PersonValues::Forget();
   Net::SetInfo(Net::Me(), mine());
   (*Net::InRoomChanged)(true);
   at_ = -1;
   PutBack::Own();
+  // A script may have held them still, and nobody else.
+  if (alone) ScriptEffects::Apply("freeze", Net::RoomInfo(RoomEffects::KeptFreeze).empty() ? "0" : "1", 0, 0);
   if (!alone && !(WhoTidiesUp() ? WhoTidiesUp() == Net::Me() : Net::Decides())) PutBack::Here();
   const bool stays = EditMode::IsOn() || (!alone && Leads());
   if (!came) stays ? StayHere() : GoToStart();

@@ -14,6 +14,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/looks/QueltTextPlate.h"
+#include "app/space/looks/TextSystem.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "app/space/models/ModelClips.h"
@@ -174,8 +175,11 @@ void PutBack::Here() {
 
 void PutBack::Own() {
   for (RuntimeMadeObject* element : std::vector(*RuntimeMadeObject::All)) {
+    if (!IsOfTheMakers(*element)) continue;
+    if (auto* seen = element->node().Get<ElementCalls>()) seen->ShowAsRoom();
+    if (auto* words = element->node().Get<TextSystem>()) words->SayAsRoom();
     auto* pose = element->node().Get<QueltNetworkTransform>();
-    if (!IsOfTheMakers(*element) || !pose || !pose->KeepsOwnPose()) continue;
+    if (!pose || !pose->KeepsOwnPose()) continue;
     pose->GoHomeHere();
     (*EndingHere)(element->node());
   }

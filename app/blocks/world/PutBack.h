@@ -14,7 +14,9 @@ class PutBack {
   // one device, of a maker if there is one.
   static void All();
   static void Here();  // what scripts have changed for the person here alone
-  static void Own();   // things of which they have copies of their own, or that were moved for them alone
+  // What the person here alone has of them: copies of their own, other words and places, and whether they are seen. The
+  // others go on with the rest.
+  static void Own();
   // Brings back things that scripts have deleted: as their makers placed them if one of these is here, else as part of
   // play, which nobody saves.
   static Task<> Deleted();

@@ -6,6 +6,7 @@
 #include "app/blocks/world/World.h"
 #include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/looks/TextSystem.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Json.h"
 #include "base/Text.h"
@@ -34,8 +35,11 @@ Node* Read(const std::string& payload, Json& value) {
 void ApplyText(const std::string& payload, const ScriptRun&) {
   Json text;
   Node* thing = Read(payload, text);
-  ElementText* words = thing ? thing->Below<ElementText>() : nullptr;
-  if (words) words->SetText(AsText(text).value_or(""));
+  const std::string said = AsText(text).value_or("");
+  if (auto* element = thing ? thing->Get<TextSystem>() : nullptr)
+    element->SayHere(said);
+  else if (ElementText* words = thing ? thing->Below<ElementText>() : nullptr)
+    words->SetText(said);
 }
 
 void SetText(ScriptRun run, Choice target, std::string value, std::optional<Choice> audience) {

@@ -37,6 +37,10 @@ void ElementCalls::ShowHere(bool visible) {
   element().SetMeshRenderer(visible);
 }
 
+void ElementCalls::ShowAsRoom() {
+  if (roomShows_) element().SetMeshRenderer(*std::exchange(roomShows_, std::nullopt));
+}
+
 bool ElementCalls::ShownInRoom(const RuntimeMadeObject& element) {
   const auto* calls = element.node().Get<ElementCalls>();
   return calls && calls->roomShows_ ? *calls->roomShows_ : element.isMeshVisible;

@@ -10,6 +10,7 @@ class ElementCalls final : public Component {
  public:
   void OnCreate() override;
   void ShowHere(bool visible);  // for the person here alone
+  void ShowAsRoom();            // no longer
   // Whatever the person here sees of it: whether it is shown, and whether what it hangs under is, too.
   static bool ShownInRoom(const RuntimeMadeObject& element);
   static bool SeenInRoom(const RuntimeMadeObject& element);

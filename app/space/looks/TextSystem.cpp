@@ -20,7 +20,19 @@ void TextSystem::OnCreate() {
 RuntimeMadeObject& TextSystem::element() const { return *node().Get<RuntimeMadeObject>(); }
 ElementText* TextSystem::text() const { return node().Below<ElementText>(); }
 
+void TextSystem::SayHere(const std::string& words) {
+  if (!text()) return;
+  if (!roomSays_) roomSays_ = text()->label->text();
+  text()->SetText(words);
+}
+
+void TextSystem::SayAsRoom() {
+  const std::optional<std::string> words = std::exchange(roomSays_, std::nullopt);
+  if (words && text()) text()->SetText(*words);
+}
+
 void TextSystem::UpdateTextMessage(const std::string& words, const SentBy& by) {
+  roomSays_.reset();
   if (text()) text()->SetText(words);
   element().Author<TPTexte>(by, [&](TPTexte& record) { record.Text = words; });
 }

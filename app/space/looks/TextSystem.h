@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "engine/scene/Node.h"
 
 class ElementText;
@@ -9,8 +11,11 @@ struct SentBy;
 class TextSystem final : public Component {
  public:
   void OnCreate() override;
+  void SayHere(const std::string& words);  // for the person here alone
+  void SayAsRoom();                        // no longer
 
  private:
+  std::optional<std::string> roomSays_;  // where the person here reads something else
   RuntimeMadeObject& element() const;
   ElementText* text() const;
   void UpdateTextMessage(const std::string& words, const SentBy& by);

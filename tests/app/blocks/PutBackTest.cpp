@@ -1,12 +1,34 @@
 // Makers try a page, stop it, and go on with the space that they had made.
+#include "app/activity/results/NewSession.h"
 #include "app/blocks/world/PutBack.h"
 #include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/saving/QueltSceneChanges.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/looks/TextSystem.h"
+#include "app/space/nodes/ElementText.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
 
 using Writer = Quelt::Creator::QueltFlowWriter;
+using Net = Quelt::Creator::QueltCreatorNet;
+
+// Scripts have hidden, shown and written things for them alone, and hidden one for everybody.
+TEST_F(ElementsTest, WhoBeginsAgainSeesWhatTheOthersSee) {
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && Net::Decides(); }));
+  const auto thing = [](const char* id) -> RuntimeMadeObject& { return *RuntimeMadeObject::WithId(id); };
+  const auto says = [&] { return thing("11").node().Below<ElementText>()->label->text(); };
+  thing("11").node().Get<TextSystem>()->SayHere("For you");
+  thing("13").node().Get<ElementCalls>()->ShowHere(false);
+  thing("12").Play("RPC_SetMeshRenderer", false);
+  ASSERT_TRUE(Until([&] { return says() == "For you" && !thing("12").isMeshVisible; }));
+  Quelt::Creator::NewSession::For(*Net::Me());
+  EXPECT_TRUE(Until([&] { return says() == "Welcome" && thing("13").isMeshVisible; }, 10)) << says();
+  EXPECT_FALSE(thing("12").isMeshVisible);
+}
 
 TEST(PutBack, WhoStopsAPageFindsTheSpaceAsItWasMade) {
   OwnSpace space{ElementsTest::Level()};
