@@ -14,7 +14,9 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/language/SharedValues.h"
+#include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -35,10 +37,15 @@ bool IsForAll(const std::optional<Choice>& audience) {
 
 int Number(std::optional<float> number) { return std::clamp(Numbers::RoundToInt(number.value_or(1)), 1, 99); }
 
-// How many share a slot says the kind, so it is read first: the next block already counts what was given.
+// How many share a slot says the kind, so it is read first: the next block already counts what was given. What a script
+// gives to all when somebody comes isn't kept for those who come later: it gives to them again.
 Task<> GiveItems(ScriptRun run, std::optional<float> n, Choice item, std::optional<Choice> audience) {
+  const bool greets = RoomPlayerEvents::Greets(ScriptEngine::Entering());
   if (!QueltItems::Known(item)) co_await QueltItems::Resolve(item);
-  if (!run.Token.Requested()) QueltItems::Give(CreatorFlowBlocks::PlayersOrAll(audience, run), item, Number(n));
+  if (run.Token.Requested()) co_return;
+  const ForPeople::People people =
+      greets ? ForPeople::People(PlayersOf(audience, run)) : CreatorFlowBlocks::PlayersOrAll(audience, run);
+  QueltItems::Give(people, item, Number(n));
 }
 void TakeItems(ScriptRun run, std::optional<float> n, Choice item, std::optional<Choice> audience) {
   QueltItems::Take(CreatorFlowBlocks::PlayersOrAll(audience, run), item, Number(n));

@@ -47,6 +47,13 @@ Task<> Receive(std::string type, int count) {
   if (fitted < count) QueltToasts::ShowKey("items.bag.full", ToastKind::Warning);
 }
 
+// A gift that was given before may still wait for its kind.
+Task<> TakeAway(std::string typeOrTag, int count) {
+  if (!typeOrTag.starts_with(ItemUnit::TagPrefix) && !QueltItems::Known(typeOrTag))
+    co_await QueltItems::Resolve(typeOrTag);
+  for (const ItemUnit& unit : QueltBag::Remove(typeOrTag, count)) QueltItemRoom::GiveBack(unit);
+}
+
 void Here(const Gift& gift) { ItemGifts::GiveHere(gift.type, gift.n); }
 void Here(const Taking& taking) { ItemGifts::TakeHere(taking.item, taking.n); }
 void Here(const Showing& showing) {
@@ -72,9 +79,7 @@ void ItemGifts::GiveHere(const std::string& type, int count) {
   if (!type.empty() && count > 0) Receive(type, std::min(count, Most)).Forget();
 }
 
-void ItemGifts::TakeHere(const std::string& typeOrTag, int count) {
-  for (const ItemUnit& unit : QueltBag::Remove(typeOrTag, count)) QueltItemRoom::GiveBack(unit);
-}
+void ItemGifts::TakeHere(const std::string& typeOrTag, int count) { TakeAway(typeOrTag, count).Forget(); }
 
 void ItemGifts::Boot() {
   Net::OnNotice(

@@ -1,11 +1,18 @@
 // Each value that a room keeps lasts as long as its row says. People may only play, and another device decides.
+#include <gmock/gmock.h>
+
 #include "app/activity/documents/QueltDocs.h"
+#include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/workspace/canvas/BlockView.h"
+#include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/lab/core/LabWear.h"
+#include "app/making/guidance/QueltSceneCheck.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "rooms/values/KeptValues.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/KeptSamples.h"
 #include "tests/support/app/ScriptsTest.h"
+#include "tests/support/app/Visitor.h"
 
 using Net = Quelt::Creator::QueltCreatorNet;
 using KeptValues::Person, KeptValues::Room, KeptValues::Row;
@@ -44,6 +51,8 @@ TEST_F(KeptValuesTest, LastAsLongAsTheirRowsSay) {
   ASSERT_FALSE(Net::Decides());
   Write(nora);
 
+  EXPECT_EQ(KeptSamples::In(Come("late").client->room()->properties), InRoom()) << "whoever comes late has them";
+
   // One person begins again, while the others go on.
   const Keys before = Ending(InRoom(), Room);
   There(nora, "again tester");
@@ -54,6 +63,31 @@ TEST_F(KeptValuesTest, LastAsLongAsTheirRowsSay) {
   There(nora, "anew");
   EXPECT_TRUE(Until([&] { return Ending(InRoom(), Room).empty() && Ending(Mine(), Person).empty(); }))
       << testing::PrintToString(InRoom()) << testing::PrintToString(Mine());
+}
+
+// A maker who tries the scene alone begins as learners will.
+TEST_F(KeptValuesTest, EndForAMakersTrial) {
+  PlainWorld::LetOnlyPlay(backend.service);
+  EnterScripts();
+  ASSERT_TRUE(Until([] { return Net::Decides(); }));
+  RoomClient& me = Multiplayer::Client();
+  me.SetRoomProperties(KeptSamples::By(Room, KeptValues::Master | KeptValues::All));
+  me.SetProperties(me.me(), KeptSamples::By(Person, KeptValues::Own | KeptValues::Master));
+  CatchUp();
+  EXPECT_GT(Ending(InRoom(), Room).size(), 25u);
+  EXPECT_GT(Ending(Mine(), Person).size(), 12u);
+  (*Quelt::Creator::QueltSceneCheck::Begins)();
+  EXPECT_TRUE(Until([&] { return Ending(InRoom(), Room).empty() && Ending(Mine(), Person).empty(); }))
+      << testing::PrintToString(InRoom()) << testing::PrintToString(Mine());
+}
+
+// People take only these along to the next room.
+TEST_F(KeptValuesTest, GoAlongAsTheirRowsSay) {
+  std::vector<std::string> always;
+  for (const Row& row : KeptValues::Table) {
+    if (row.until == KeptValues::Always) always.emplace_back(row.name);
+  }
+  EXPECT_THAT(*Net::KeptAcrossRooms, testing::UnorderedElementsAreArray(always));
 }
 
 // Somebody's program is killed, and they come back with a new one.
@@ -100,6 +134,81 @@ TEST_F(KeptValuesTest, WhoComesLaterHasWhatScriptsGaveToAll) {
   EXPECT_FALSE(LabWear::Wears(LabWear::Goggles)) << "taken off since";
   There(nora, "again tester");
   EXPECT_TRUE(Until([] { return LabWear::Wears(LabWear::Goggles); })) << "whoever begins again has it again";
+}
+
+// ---- blocks that do something for people
+
+// All that lasts of somebody, but for what their device has heard, and what their role gave them.
+std::map<std::string, std::string> Lasting(const std::string& name) {
+  std::map<std::string, std::string> all;
+  for (const RoomPlayer* player : Net::EveryoneNow()) {
+    if (Net::NameOf(player) != name) continue;
+    for (const auto& [key, text] : Net::InfoStartingWith(player, "")) {
+      const Row* row = KeptValues::Find(Person, key);
+      if (row && row->EndsWithSession() && row->name != "told" && row->name != "rg") all[key] = text;
+    }
+  }
+  return all;
+}
+
+// Of each block that can do something lasting for everybody, with the first of all choices.
+Blocks ForEverybody() {
+  // What these do is over at once, or it is what people do and earn themselves.
+  constexpr std::string_view Others[]{"action_", "appearance_", "audio_", "characters_", "dialogues_", "docs_open",
+                                      "info_",   "inspect_",    "paths_", "players_",    "present_",   "quiz_",
+                                      "score_",  "sound_",      "text_",  "zones_"};
+  const auto isOther = [&](const std::string& id) {
+    return id != "characters_offer_talk" &&
+           std::ranges::any_of(Others, [&](std::string_view begins) { return id.starts_with(begins); });
+  };
+  Blocks all;
+  for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
+    const auto view = Make<BlockView>(*block);
+    BlockSlot* audience = view->Input("audience");
+    if (!audience || !view->TakesAbove() || isOther(block->blockId)) continue;
+    for (BlockSlot& input : view->inputs) {
+      const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
+      const auto options = field ? field->Options() : std::vector<ChoiceField::Option>();
+      if (!options.empty()) input.value = options[0].value;
+    }
+    audience->value = "All users connected";
+    all.push_back(view->Write());
+  }
+  return all;
+}
+
+// Who comes later has then what the others have. The second time, nothing is taken away again: "take" stands behind
+// "give" in the catalogue.
+TEST(BlocksForEverybody, AlsoReachWhoComesLater) {
+  Visitor mila;
+  const char* scene = "The eight planets";
+  OtherDevice jonas(Visitor::Service(), "jonas", scene), olaf(Visitor::Service(), "olaf", scene);
+  mila.Row(mila.FindScene(scene)).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  ASSERT_EQ(jonas.Ask("enter", mila), "in step");
+  mila.Run(1);  // its things and documents come
+  Blocks blocks = ForEverybody();
+  ASSERT_GT(blocks.size(), 20u);
+  TestPage page;
+  const auto run = [&] {
+    for (const UnifiedBlock& block : blocks) {
+      page.Run({AtStart({block})});
+      mila.Run(0.05);
+      page.context->Stop(false);
+    }
+  };
+  const auto alike = [&] {
+    EXPECT_TRUE(mila.Until([] { return Lasting("olaf") == Lasting("jonas"); }, 20));
+    EXPECT_EQ(Lasting("olaf"), Lasting("jonas"));
+  };
+  run();
+  ASSERT_EQ(olaf.Ask("enter", mila), "in step");
+  alike();
+  std::ranges::reverse(blocks);
+  run();
+  alike();
+  EXPECT_GT(Lasting("jonas").size(), 7u) << testing::PrintToString(Lasting("jonas"));
+  mila.GoHome();
 }
 
 }  // namespace

@@ -204,6 +204,7 @@ class PlayerJoinLeaveCommand final : public EventCommand {
  public:
   explicit PlayerJoinLeaveCommand(BlockParameters& inputs)
       : leaves_(Text::Lower(Text::Trim(inputs.GetDropdown("action"))).starts_with("leave")) {}
+  bool Greets() const { return !leaves_; }
   Task<> OnEnterAsync(ScriptRun run) override {
     Event<int32_t>& event = leaves_ ? *RoomPlayerEvents::Left : *RoomPlayerEvents::Arrived;
     event.Listen(this, &PlayerJoinLeaveCommand::OnPlayer);
@@ -224,6 +225,17 @@ class PlayerJoinLeaveCommand final : public EventCommand {
 };
 
 }  // namespace
+
+bool RoomPlayerEvents::Greets(const RunningScript* script) {
+  const ExecutableContext* page = script ? script->run().Context.Get() : nullptr;
+  if (!page || !page->program) return false;
+  const EventCommand* head = nullptr;  // of the last script that begins before this place
+  for (const BlockProgram::Script& one : page->program->scripts) {
+    if (one.begin <= script->Place().step) head = one.trigger.Get();
+  }
+  const auto* people = dynamic_cast<const PlayerJoinLeaveCommand*>(head);
+  return people && people->Greets();
+}
 
 void RegisterRoomEvents() {
   BlockCommandRegistry::Register<WhenConditionEventCommand>("events_when_condition");

@@ -15,6 +15,7 @@
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SharedValues.h"
+#include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/classroom/boards/QueltWhiteboard.h"
@@ -531,6 +532,21 @@ TEST_F(ItemsRoomTest, WhatIsSaidToLieInASpotHasToLieThere) {
   EXPECT_EQ(QueltHunt::Find("11")->FoundCount(), 0) << "lena put it there";
   Ask(*lena, "hunt.find", find);
   EXPECT_EQ(QueltHunt::Find("11")->FoundCount(), 1);
+}
+
+// The same script meets whoever comes later.
+TEST_F(ItemsRoomTest, WhatAllGetWhenSomebodyComesIsntKeptForTheNext) {
+  Open();
+  const UnifiedBlock gift = Block("items_give", {{"n", 1}, {"item", other}, {"audience", "All users connected"}});
+  const auto kept = [] { return !Net::RoomInfoStartingWith("told.").empty(); };
+  TestPage page;
+  page.Run({Script("events_player_joins_leaves", {{"action", "joins"}}, {gift})});
+  (*RoomPlayerEvents::Arrived)(Net::Me()->actor);
+  ASSERT_TRUE(Until([&] { return QueltBag::Count(other) == 1; }));
+  CatchUp();
+  EXPECT_FALSE(kept());
+  page.Run({AtStart({gift})});
+  EXPECT_TRUE(Until([&] { return QueltBag::Count(other) == 2 && kept(); }));
 }
 
 TEST_F(ItemsRoomTest, ADroppedLineLeavesPeopleWhatTheyCarry) {
