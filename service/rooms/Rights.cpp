@@ -28,7 +28,7 @@ const Rights& Rights::Standard() {
       {Call, "PlayRaiseHandAudio", Own},
       {Call, "loadMenu", Admin},  // training targets
       {Call, "OnChangeLinkForOthers", All},
-      {Call, "RPC_ChangeWebViewURL", All},
+      {Call, "RPC_ChangeWebViewURL", Hosts, All},  // those of learners go with the session
       {Call, "RPC_SitRandom", Lead},
       {Call, "RPC_AskProp", All},
 

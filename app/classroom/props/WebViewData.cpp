@@ -91,7 +91,7 @@ void WebViewData::SetForAll(const std::string& link) { node().Get<NetView>()->Ke
 void WebViewData::RPC_ChangeWebViewURL(const std::string& link, const SentBy& by) {
   if (!link.empty() && !IsWebAddress(link)) return;
   forAll_ = link;
-  byLearner_ = by.sender && !QueltPlayers::HostsHere(by.sender);
+  byLearner_ = by.sender ? !QueltPlayers::HostsHere(by.sender) : by.play;  // who came later may not know them
   if (!screenInUse()) Show(forAll_);
 }
 
