@@ -56,8 +56,7 @@ struct Question {
   float length, thickness;
 
   bool Hides(const Renderer& renderer, uint32_t layers) const {
-    if (!renderer.mesh() || renderer.shadows == Shadows::Only || renderer.hiddenByOthers() ||
-        !(layers >> (renderer.node().layer & 31) & 1))
+    if (!renderer.mesh() || renderer.shadows == Shadows::Only || !(layers >> (renderer.node().layer & 31) & 1))
       return false;
     const Node& node = renderer.node();
     // Bounds of what bends are worked out each time: most of that are people.
@@ -66,7 +65,7 @@ struct Question {
     box.min -= One * thickness;
     box.max += One * thickness;
     float entry = EntryInto(box, ray);
-    return entry >= 0 && entry <= length && IsSolid(renderer) && !node.IsBelow(target) &&
+    return entry >= 0 && entry <= length && IsSolid(renderer) && !renderer.hiddenByOthers() && !node.IsBelow(target) &&
            !(ignore && node.IsBelow(*ignore)) && !node.Above<PlayerNetworkSetup>();
   }
 
