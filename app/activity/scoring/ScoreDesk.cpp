@@ -253,10 +253,12 @@ bool Earns(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* pla
          !std::ranges::count(Text::Split(Net::Info(player, Score::SlipsKey), ","), SlipFor(badge.when, badge.target));
 }
 
-// Points without a rule count once for each person: the same quiz, talk or task earns nothing a second time.
+// Those for whom it hasn't counted yet. Points without a rule count once for each person: the same talk or task earns
+// nothing a second time.
 Learners Newcomers(const ScoreHappened& happened, Learners people) {
-  const std::string what = happened.id.substr(0, happened.id.find('.')) + ":" + happened.target + "/" +
-                           happened.detail.substr(0, happened.detail.find('/'));
+  const std::string& name =
+      happened.once.empty() ? happened.detail.substr(0, happened.detail.find('/')) : happened.once;
+  const std::string what = happened.id.substr(0, happened.id.find('.')) + ":" + happened.target + "/" + name;
   std::erase_if(people, [&](RoomPlayer* player) { return !Note(player, Score::SlipsKey, what); });
   return people;
 }
@@ -265,8 +267,9 @@ void RunRules(const ScoreHappened& happened, const Learners& all) {
   const bool byItself = Score::Setup().rules.empty();
   for (const ScoreRule& rule : ScoreEvents::Rules(Score::Setup())) {
     if (!ScoreEvents::Matches(rule, happened)) continue;
+    if (happened.more && !rule.useValue) continue;
     const float amount = rule.useValue ? happened.value : rule.amount;
-    const Learners people = byItself && !Same(amount, 0) ? Newcomers(happened, all) : all;
+    const Learners people = byItself && happened.once.empty() && !Same(amount, 0) ? Newcomers(happened, all) : all;
     if (people.empty()) continue;
     if (!Same(amount, 0)) ChangeScore(rule.score, {amount, false, happened.why}, people, rule.forWho);
     CountSkill(rule.skill, std::max(amount, 0.0f), rule.possible > 0 ? rule.possible : std::abs(amount), people);
@@ -295,6 +298,7 @@ void OnHappened(RoomPlayer* by, const ScoreHappened& told) {
   Learners people = Find(happened.actors);
   const SessionOf session(happened.session);
   if (!earlier->empty()) std::erase_if(people, &HasBegunAnew);
+  if (!happened.once.empty()) people = Newcomers(happened, std::move(people));
   if (people.empty()) return;
   if (!happened.forBadges) {
     RunRules(happened, people);

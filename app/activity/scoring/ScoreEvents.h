@@ -36,8 +36,10 @@ struct ScoreHappened {
   std::string skill;
   float earned = 0, possible = 0;
   bool forBadges = false;  // somebody of their team did it: it earns badges, but no points
-  std::string session;     // in which it happened: that may have ended before the word of it arrives
-  FIELDS(id, target, detail, value, why, actors, skill, earned, possible, forBadges, session)
+  std::string once;        // not empty: what has this name counts once for each person, however often it is told
+  bool more = false;    // `value` comes on top of one that has counted: rules with an amount of their own pass it over
+  std::string session;  // in which it happened: that may have ended before the word of it arrives
+  FIELDS(id, target, detail, value, why, actors, skill, earned, possible, forBadges, once, more, session)
 };
 
 // What earns a badge. A feature adds a row for its own.
