@@ -101,6 +101,7 @@ Task<bool> DialogueRun::Say(DialogueStop stop) {
       }
     }
     if (number != said_) continue;
+    if (skipped_) saying->Page(saying->Pages() - 1);  // replies may answer what stands at the end
     saying->Quiet();
     canContinue_ = canSkip_ = false;
     if (!skipped_) co_await Seconds(PauseBetweenLines);

@@ -253,7 +253,12 @@ struct Talk final : ITaskCondition {
   std::string_view Icon() const override { return "forum"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Pick("objectives.field.character", OptionsOf(QueltCharacter::Present()), &TaskCondition::target);
+    Conditions::Pick(page, "objectives.field.character", OptionsOf(QueltCharacter::Present()),
+                     std::string(condition.Target()), Action<const std::string&>([&condition, changed](const auto& id) {
+                       condition.target = id;
+                       TakeDialogue(condition);
+                       changed();
+                     }));
     rows.Pick("objectives.field.dialogue", Dialogues(condition.Extra()), &TaskCondition::extra,
               "objectives.field.anyDialogue");
   }
@@ -277,6 +282,13 @@ struct Talk final : ITaskCondition {
   }
   void Defaults(TaskCondition& condition) const override {
     Conditions::Choose(condition.target, OptionsOf(QueltCharacter::Present()));
+    TakeDialogue(condition);
+  }
+  // What they have to say, to its end: the first word is no talk yet.
+  static void TakeDialogue(TaskCondition& condition) {
+    const QueltCharacter* character = QueltCharacter::Find(condition.Target());
+    const std::string dialogue = character ? DialogueTalk::DialogueOf(*character) : "";
+    condition.extra = dialogue.empty() ? std::nullopt : std::optional(dialogue.substr(0, dialogue.find('@')));
   }
 };
 
@@ -568,6 +580,12 @@ void BuiltInConditions::Listen() {
         const bool takesPart = mine && mine->State() != DialogueRun::Phase::Ended && mine->Def->id == dialogue &&
                                mine->Shared() && mine->Shared()->State().HasEnded();
         if (inGroup && !takesPart) return;
+        // Who breaks it off can begin it again, unless only a script does that.
+        const bool comesAgain = std::ranges::any_of(QueltCharacter::Present(), [&](const QueltCharacter* one) {
+          const std::string theirs = DialogueTalk::DialogueOf(*one);
+          return theirs.substr(0, theirs.find('@')) == dialogue;
+        });
+        if (outcome == DialogueRun::Left && comesAgain) return;
         TaskMemory::Note("end", dialogue);
         if (!Text::IsBlank(outcome)) TaskMemory::Note("end", dialogue, Text::Trim(outcome));
         QueltObjectives::UpdateSoon();
