@@ -64,7 +64,7 @@ void GuideArrow::Build() {
   arrow.SetSize({Plate, Plate}).SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f});
   arrow.node().Add<Group>();
   Factory::Stretch(Factory::Panel(arrow.node(), "Plate", ColorRole::Surface, Plate / 2).box());
-  Image& icon = UI::QueltIconSprites::Make(arrow.node(), "Icon", "navigation_fill", 34, colour_);
+  Image& icon = UI::QueltIconSprites::Make(arrow.node(), "Icon", "arrow_upward", 34, colour_);
   icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   icon_ = icon.node();
   Box& under = Factory::Panel(arrow.node(), "Distance", ColorRole::Surface, 12).box();  // on light floors, too
