@@ -85,7 +85,7 @@ void QueltPdfBoard::FirstDrawn() {
 // ---- turning pages
 
 bool QueltPdfBoard::MayTurn() const {
-  return Props().turners != "editors" || ScenePermissionService::Instance().MayEditScene();
+  return Props().turners != "editors" || ScenePermissionService::Instance().MayEditScene() || (*Leads)();
 }
 
 bool QueltPdfBoard::Turn(int target) {

@@ -1,6 +1,8 @@
 #pragma once
 #include "app/space/media/QueltPdfLibrary.h"
 #include "app/space/pictures/ViewImageOnClick.h"
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "rooms/RoomView.h"
 
@@ -25,6 +27,7 @@ class QueltPdfBoard final : public Component {
   bool Turn(int target);
   bool Step(int step) { return Turn(Page() + step); }
   bool MayTurn() const;
+  static inline PerRun<AnyOf<>> Leads;  // who plays here may also do what hosts do
 
   int Count() const { return static_cast<int>(pages_.size()); }
   int Page() const { return drawn_ > 0 ? drawn_ : wanted_; }
