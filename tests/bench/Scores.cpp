@@ -165,7 +165,7 @@ MEASURE("score.past", "s") {
   double best = 1e9;
   for (int run = 0; run < 3; ++run) {
     const double start = NetLoop::Now();
-    auto table = SessionExport::Table(session);
+    auto table = SessionExport::Table(session, SessionExport::Events);
     if (!mila.Until([&] { return table.Done(); })) return 1e9;
     best = std::min(best, NetLoop::Now() - start);
   }

@@ -14,6 +14,8 @@
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/results/NewSession.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/talkers/NPC_Creator.h"
@@ -283,6 +285,12 @@ class ToldDevice {
       return names;
     }
     if (what == "talk") return Talk(name);
+    if (what == "quiz") return Quiz(name);
+    if (what == "drop") Multiplayer::Client().line()->Break();
+    if (what == "leave") {
+      Multiplayer::Client().Leave();
+      until_([] { return !Quelt::Creator::QueltCreatorNet::Online(); });
+    }
     if (what == "anew") Quelt::Creator::NewSession::ForAll();
     if (what == "again") {
       for (RoomPlayer* player : Quelt::Creator::QueltCreatorNet::Everyone()) {
@@ -320,6 +328,32 @@ class ToldDevice {
     if (what == "next") run->Continue();
     if (run->State() == DialogueRun::Phase::Choosing) return "choose " + std::to_string(run->Offered().size());
     return run->Showing() ? run->Showing()->words : "";
+  }
+
+  // "answer a", "leave". Then, as after "card", what the card says.
+  std::string Quiz(const std::string& line) {
+    using namespace Quelt::Creator;
+    const std::string what = line.substr(0, line.find(' '));
+    const auto asks = [] {
+      const QuizAttempt* now = QueltQuizzes::Playing();
+      return now && now->Now() == QuizAttempt::Step::Asking;
+    };
+    if (what != "card" && !until_(asks)) return "nothing is asked";
+    if (what == "answer") {
+      QueltQuizzes::Playing()->Answer(line.substr(what.size() + 1));
+      QueltQuizzes::Playing()->Next();
+    }
+    if (what == "leave") {
+      QueltQuizzes::Playing()->Leave();
+      QuizPlayer::Close();
+    }
+    constexpr int Settles = 120;  // frames
+    for (int i = 0; what == "card" && i < Settles; ++i) Frame();
+    std::string says;
+    const Node* card = QuizPlayer::IsOpen() ? Scenes::Find("QueltQuizCard") : nullptr;
+    for (const Label* label : card ? card->AllBelow<Label>(false) : std::vector<Label*>()) says += label->text() + "; ";
+    std::ranges::replace(says, '\n', ' ');
+    return says;
   }
 
   // "Page a b": another block "b" below the block "a".

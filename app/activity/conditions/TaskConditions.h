@@ -6,6 +6,8 @@
 #include "base/Math.h"
 #include "base/PerRun.h"
 
+class RoomPlayer;
+
 namespace Quelt::Creator {
 
 class QueltObjectives;
@@ -31,6 +33,8 @@ class ITaskCondition {
   // Its rows in the editor of a task. They write into the condition, then call `changed`: the rows are built anew.
   virtual void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const = 0;
   virtual bool Met(const TaskCondition& condition, const ObjectiveCheck& check) const = 0;
+  // This person can't do it any more, as they may not take a quiz again. No player: who plays here.
+  virtual bool Lost(const TaskCondition&, const RoomPlayer* /*player*/) const { return false; }
   virtual std::string TargetOf(const TaskCondition&) const { return {}; }  // where to go for it: see GuideTargets
   virtual std::string Summary(const TaskCondition& condition) const = 0;   // one line
   virtual void Defaults(TaskCondition&) const {}                           // when a task gets this kind

@@ -325,11 +325,12 @@ struct ObjectiveMessages {
     const ObjectiveView& view = list->LoadProgress(wish.key).view;
     const TaskDef* task = view.Find(wish.task);
     const bool isOpen = task && std::ranges::count(view.open, task);
-    const bool allowed = wish.op == Op::Start  ? byScript || MayStart(by, *list)
-                         : wish.op == Op::Done ? isOpen || (task && byScript)
-                         : wish.op == Op::Skip ? (isOpen && view.IsOptional(*task)) || (task && byScript)
-                         : wish.op == Op::Add  ? wish.added && byScript
-                                               : false;
+    const bool allowed = wish.op == Op::Start    ? byScript || MayStart(by, *list)
+                         : wish.op == Op::Done   ? isOpen || (task && byScript)
+                         : wish.op == Op::Skip   ? (isOpen && view.IsOptional(*task)) || (task && byScript)
+                         : wish.op == Op::Missed ? isOpen && NobodyCan(*list, wish.key, *task)
+                         : wish.op == Op::Add    ? wish.added && byScript
+                                                 : false;
     if (!allowed) return;
     // A task done in time counts, even if the news took a while.
     const int64_t now = QueltObjectives::Now(), at = std::clamp(wish.at, now - OnItsWay, now);
@@ -340,6 +341,12 @@ struct ObjectiveMessages {
                          .added = wish.added ? &*wish.added : nullptr}};
     if (byScript && wish.op == Op::Done) ops.insert(ops.begin(), {.op = Op::Start, .at = at});
     list->ApplyOps(wish.key, ops);
+  }
+  static bool NobodyCan(const QueltObjectives& list, const std::string& key, const TaskDef& task) {
+    const std::vector<RoomPlayer*> people = list.PeopleOf(key);
+    return std::ranges::all_of(people, [&](const RoomPlayer* player) {
+      return QueltPlayers::IsHost(player) || TaskConditions::Get(task.done.kind).Lost(task.done, player);
+    });
   }
   static std::string ProgressOf(const QueltObjectives& list) {
     return std::string(QueltObjectives::ProgressKey) + list.Id();

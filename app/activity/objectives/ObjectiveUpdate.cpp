@@ -120,12 +120,13 @@ void QueltObjectives::CheckTasks() {
   if (arrives) feet_ = feet;
   if (feet) StoodThere::Leave(*feet);
   const Shared progress = mine_->progress;  // closing a task makes another one
-  const TaskDef* met = nullptr;
+  const TaskDef *met = nullptr, *lost = nullptr;
   for (const TaskDef* task : View().open) {
     if (StoodThere::Has(Id(), task->id)) continue;
     bool isMet = false;
     try {
       isMet = TaskConditions::Get(task->done.kind).Met(task->done, check);
+      if (!isMet && !lost && TaskConditions::Get(task->done.kind).Lost(task->done, nullptr)) lost = task;
     } catch (const std::exception& failure) {
       Log::Warning(std::string("[Objectives] condition failed: ") + failure.what());
     }
@@ -135,6 +136,7 @@ void QueltObjectives::CheckTasks() {
   for (const TaskDef* task : View().open) {
     if (task != met) CheckClocks(*task, now);
   }
+  if (!met && lost && MayAsk("lost:" + lost->id)) return Request({.op = Op::Missed, .task = lost->id});
   if (!met) return;
   closedAt_ = Clock::RealTime();
   nextUpdate_ = 0;  // there may be more

@@ -85,8 +85,10 @@ std::string ObjectivesHud::OnWrist() {
   const QueltObjectives* list = QueltObjectives::Pinned();
   if (!list) return {};
   const TaskDef* task = list->View().Current();
-  return task ? QueltLoc::Get("objectives.wrist", {list->View().ShownNumber(), list->View().TaskCount(), task->Title()})
-              : QueltLoc::Get("objectives.wrist.done", {list->Title()});
+  if (task)
+    return QueltLoc::Get("objectives.wrist", {list->View().ShownNumber(), list->View().TaskCount(), task->Title()});
+  return DidAll(*list) ? QueltLoc::Get("objectives.wrist.done", {list->Title()})
+                       : QueltLoc::Get("objectives.list.done", {list->View().DoneCount(), list->View().TaskCount()});
 }
 
 void ObjectivesHud::OnCreate() {
@@ -195,7 +197,7 @@ bool ObjectivesHud::DidAll(const List& list) {
 void ObjectivesHud::ShowShort(const List& list, const std::string& time) {
   const bool done = list.Progress().finished > 0;
   const TaskDef* current = list.View().Current();
-  card_->SetShort(done           ? "check_circle"
+  card_->SetShort(done           ? DidAll(list) ? "check_circle" : "flag"
                   : time.empty() ? "flag"
                                  : "timer",
                   time.empty() ? FigureOf(list) : time,
@@ -211,7 +213,7 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   ShowShort(list);
   Box& head = CreatorUI::Row(card, "Head", 8);
   head.node().Need<LayoutSize>().SetMinHeight(24);
-  CreatorUI::Icon(head, done ? "check_circle" : "flag", 18, ColorRole::Accent);
+  CreatorUI::Icon(head, done && DidAll(list) ? "check_circle" : "flag", 18, ColorRole::Accent);
   TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary))
       .SetWrap(true)
       .SetMaxLines(2);

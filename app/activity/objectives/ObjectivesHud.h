@@ -15,6 +15,7 @@ class ObjectivesHud final : public Component {
   // Whether the whole card shows this list, and no window takes people's attention.
   static bool CanBeRead(const QueltObjectives& list);
   static bool ShowsHint(const QueltObjectives& list, const TaskDef& task);  // once it is given
+  static bool DidAll(const QueltObjectives& list);  // once it has ended: nothing was missed or passed over
   void OnCreate() override;
   void OnFrame() override;
 
@@ -30,7 +31,6 @@ class ObjectivesHud final : public Component {
   void HearKeys();
   void Redraw(List& list);
   static std::string FigureOf(const List& list);                   // "2 / 5"
-  static bool DidAll(const List& list);                            // once it has ended
   void ShowShort(const List& list, const std::string& time = {});  // the time that is left; empty: no limit
   void AddHead(Node& card, const List& list);
   void AddTask(Node& card, List& list, const TaskDef& task);

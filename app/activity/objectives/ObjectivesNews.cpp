@@ -156,7 +156,10 @@ void ObjectivesNews::Finished(QueltObjectives& list) {
   const std::string& ending = list.block().ending;
   if (ending == ObjectiveBlock::EndNone) return;
   if (DeviceManager::IsHeadset() || ending == ObjectiveBlock::EndToast)
-    return UI::QueltToasts::ShowIcon(QueltLoc::Get("objectives.finished.toast", {list.Title()}), "check_circle");
+    return UI::QueltToasts::ShowIcon(
+        QueltLoc::Get(ObjectivesHud::DidAll(list) ? "objectives.finished.toast" : "objectives.finished.toastOver",
+                      {list.Title()}),
+        ObjectivesHud::DidAll(list) ? "check_circle" : "flag");
   if (list.block().busy == ObjectiveBlock::BusyNow) return ObjectivesWindows::ShowFinished(list);
   ShowFinishedLater(Ref<QueltObjectives>(list)).Forget();
 }

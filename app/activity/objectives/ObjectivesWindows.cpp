@@ -155,18 +155,20 @@ void ObjectivesWindows::HideFinished() {
 void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   const ObjectiveProgress& progress = list.Progress();
   if (progress.finished <= 0) return;  // it has begun anew before there was time for this
-  windows->finished = Make("QueltObjectivesDone", "objectives.finished.title", 600, 0);
+  const bool didAll = ObjectivesHud::DidAll(list);
+  windows->finished =
+      Make("QueltObjectivesDone", didAll ? "objectives.finished.title" : "objectives.finished.titleOver", 600, 0);
   CreatorModal& modal = *windows->finished;
   modal.Kicker(list.Title());
   constexpr float Height = 250;
   const EndMoment end = EndMoment::Add(*modal.body, Height);
   end.figure.Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
-  end.figure.Move(EndMoment::Joy);
+  end.figure.Move(didAll ? EndMoment::Joy : EndMoment::Comfort);
   Box& hero = CreatorUI::Card(end.words, "Hero", ColorRole::Surface, 16, 18, 6);
   hero.node().Child("Edge")->SetActive(false);
   Factory::Size(hero, -1, Height, 1);
   hero.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
-  CreatorUI::Icon(hero, "check_circle", 44, ColorRole::Success);
+  CreatorUI::Icon(hero, didAll ? "check_circle" : "flag", 44, didAll ? ColorRole::Success : ColorRole::Accent);
   CreatorUI::Label(hero, "objectives.finished.total", TextRole::Subheading, ColorRole::TextPrimary,
                    {ObjectivesHud::Duration(progress.finished - progress.started)})
       .SetAlign(AlignX::Center, AlignY::Middle);

@@ -174,7 +174,10 @@ void QueltObjectives::ShowClosed(const ObjectiveProgress& before) const {
   }
   for (const auto& [id, at] : now.missed) {
     const TaskDef* task = before.missed.contains(id) ? nullptr : View().Find(id);
-    if (task) QueltToasts::ShowKeyWith("objectives.toast.missed", ToastKind::Warning, {task->Title()});
+    if (!task) continue;
+    const bool lost = TaskConditions::Get(task->done.kind).Lost(task->done, nullptr);
+    QueltToasts::ShowKeyWith(lost ? "objectives.toast.lost" : "objectives.toast.missed", ToastKind::Warning,
+                             {task->Title()});
   }
 }
 

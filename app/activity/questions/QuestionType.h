@@ -44,6 +44,7 @@ class QuizPlayContext final : public Object {
   Action<const Json&, const std::string&> Picking;  // what is chosen so far, and the last pick; empty: taken back
   Json given;                                       // the answer to show, or a null
   bool reveal = false;                              // nothing can be pressed; the answer is marked
+  bool sent = false;                                // nothing can be pressed: others still think
   bool showRight = false;                           // with what would have been right
   Action<const IVoiced&> Speak;                     // none: there are no buttons to listen
   // Kept through every rebuild and try of this question. Write each change into it at once.
@@ -55,7 +56,7 @@ class QuizPlayContext final : public Object {
   Action<> Changed;  // the view looks different, though it wasn't built again
   double opens;      // real time: presses before it were meant for the question before
 
-  bool Locked() const { return reveal; }
+  bool Locked() const { return reveal || sent; }
   bool Wide() const { return width >= 700; }
   void Hint(std::string_view words);
 };

@@ -59,6 +59,9 @@ std::vector<std::string> QuestionTypeBase::Ids(const Json& answer) { return Ques
 
 // The first build of a question decides. Words that came later follow those that it knew.
 QuizWords QuestionTypeBase::InOrder(QuizPlayContext& context, QuizWords words) {
+  // Its author is still writing it.
+  const auto blank = std::ranges::count_if(words, &QuizWord::IsBlank);
+  if (std::ssize(words) - blank > 1) std::erase_if(words, [](const QuizWord& word) { return word.IsBlank(); });
   if (const Json& kept = PartOf(*context.state, "order"); kept.is_array()) {
     QuestionTypes::Sort(words, Ids(kept));
     return words;

@@ -21,7 +21,7 @@ TextField& TypedAnswer::Build(Node& parent, QuizPlayContext& context, Look look)
     if (themed) themed->keepAuthoredSize = true;
   }
   if (look.lines) CreatorUI::Multiline(field);
-  if (context.reveal) {
+  if (context.Locked()) {
     field.SetInteractable(false);
     return field;
   }

@@ -3,6 +3,8 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizDesk.h"
+#include "app/activity/quizzes/QuizLog.h"
 #include "app/activity/quizzes/QuizMemory.h"
 #include "app/activity/quizzes/QuizTaking.h"
 #include "app/interface/kit/QueltNumbers.h"
@@ -39,9 +41,8 @@ std::optional<std::string> HintOf(const QuizItem& item, const std::string& langu
 
 void QueltQuizReview::Boot() {
   Net::OnNotice(ToHosts, &HearEntry);
-  Net::OnNotice(Taken, &HearTaken, &Hosts);
-  Net::OnNotice(Back, &HearBack, &Hosts);
-  for (const char* kind : {ToHosts, Taken, Back}) Net::KeepUntilHeard(kind);
+  Net::KeepUntilHeard(ToHosts);
+  Net::OnRequest(AskDecide, &HearDecide, &Hosts);
   QuizAttempt::HasReviewer->Add([] { return !OtherHosts().empty(); });
   Scenes::Kept().Add("QueltQuizReview").Add<QueltQuizReview>();
 }
@@ -51,6 +52,7 @@ void QueltQuizReview::OnCreate() {
   Net::InRoomChanged->Listen(this, &QueltQuizReview::HearInRoom);
   Net::PlayerArrived->Listen(this, &QueltQuizReview::HearArrived);
   QueltPlayers::RoleChanged->Listen(this, &QueltQuizReview::HearRole);
+  QuizRuns::DecisionsChanged->Listen(this, &QueltQuizReview::HearDecisions);
 }
 
 // ---- learners
@@ -70,6 +72,7 @@ void QueltQuizReview::Send(QuizAttempt& attempt, const QuizItem& item, const Qui
   Net::Notice(ToHosts, entry, OtherHosts());
   const auto place = static_cast<size_t>(&answer - attempt.answers.data());
   instance_->waiting_[entry.id] = {entry, attempt.def, attempt.id, place};
+  instance_->HearDecisions(entry.run.value_or(""));  // it may have been decided while they were away
 }
 
 void QueltQuizReview::Offer(RoomPlayer* host) const {
@@ -106,48 +109,60 @@ Own<QuizAttempt> QueltQuizReview::AttemptOf(const Waiting& waiting) {
   return {};
 }
 
-void QueltQuizReview::HearBack(RoomPlayer*, const Decision& decision) {
-  const auto found = instance_->waiting_.find(decision.id);
-  if (found == instance_->waiting_.end()) return;
-  const Waiting waiting = found->second;
-  instance_->waiting_.erase(found);
+void QueltQuizReview::HearDecisions(const std::string& run) {
+  const Json decisions = QuizRuns::Read(QuizRuns::DecisionsKey + run);
+  if (!decisions.is_object()) return;
+  for (const auto& [id, decision] : decisions.items()) {
+    if (std::erase_if(pending_, [&](const auto& entry) { return entry.id == id; })) (*Changed)();
+    if (waiting_.contains(id)) Apply(id, Record::Read<Decision>(decision, Record::Blocks).OrDefault());
+  }
+}
+
+// Everything that shows or counts this result hears of the decision, however late it comes.
+void QueltQuizReview::Apply(const std::string& id, const Decision& decision) {
+  const Waiting waiting = waiting_.at(id);
+  waiting_.erase(id);
   const Own<QuizAttempt> attempt = AttemptOf(waiting);
   if (!attempt || waiting.answer >= attempt->answers.size()) return;
-  QuizAnswer& answer = attempt->answers[waiting.answer];
+  const QuizAnswer before = attempt->answers[waiting.answer];
   if (decision.accepted.value_or(true))
-    Accept(*attempt, answer);
+    Accept(*attempt, attempt->answers[waiting.answer]);
   else
-    Refuse(*attempt, answer, decision.note.value_or(""));
+    Refuse(*attempt, attempt->answers[waiting.answer], decision.note.value_or(""));
+  QuizMemory::Correct(*attempt);
   QuizMemory::Keep(*attempt);
+  attempt->Rescore();
+  QuizTaking::Publish(*attempt);
+  QuizTaking::PublishResult(*attempt->def);
+  if (attempt->Over()) QuizLog::Finished(*attempt, attempt->Result());
+  const QuizItem* item = attempt->def->Item(before.q);
+  const QuizAnswer& now = attempt->answers[waiting.answer];
+  if (item && now.points > before.points) (*QueltQuizzes::Reviewed)(*attempt, *item, now);
 }
 
 void QueltQuizReview::Accept(QuizAttempt& attempt, QuizAnswer& answer) {
   answer.review = QuizAnswer::Accepted;
   const float held = std::exchange(answer.held, 0.0f);
-  if (held <= 0) {
-    attempt.Rescore();
-    return QueltToasts::ShowKey("quiz.review.accepted", ToastKind::Success);
-  }
-  QueltToasts::ShowKeyWith("quiz.review.acceptedPoints", ToastKind::Success, {QueltNumbers::Say(held, "0.#")});
   answer.points += held;
-  QuizMemory::Credit(attempt, held);
-  attempt.Rescore();
-  QuizTaking::Publish(attempt);
-  QuizTaking::PublishResult(*attempt.def);
-  if (const QuizItem* item = attempt.def->Item(answer.q)) (*QueltQuizzes::Reviewed)(attempt, *item, answer);
+  if (held > 0)
+    QueltToasts::ShowKeyWith("quiz.review.acceptedPoints", ToastKind::Success, {QueltNumbers::Say(held, "0.#")});
+  else
+    QueltToasts::ShowKey("quiz.review.accepted", ToastKind::Success);
 }
 
 void QueltQuizReview::Refuse(QuizAttempt& attempt, QuizAnswer& answer, const std::string& note) {
   answer.review = QuizAnswer::Refused;
   answer.right = false;
   answer.held = 0;
+  const bool comesBack = !attempt.Over() && !attempt.Live();
+  const std::string key = comesBack ? "quiz.review.redo" : "quiz.review.refused";
   if (note.empty())
-    QueltToasts::ShowKey("quiz.review.redoAsked", ToastKind::Warning);
+    QueltToasts::ShowKey(key + "Asked", ToastKind::Warning);
   else
-    QueltToasts::ShowKeyWith("quiz.review.redoNote", ToastKind::Warning, {note});
-  if (attempt.Over() || attempt.Live()) return attempt.Rescore();
+    QueltToasts::ShowKeyWith(key + "Note", ToastKind::Warning, {note});
+  if (!comesBack) return;
   answer.points = 0;  // the next answer earns them
-  attempt.AskRedo(answer.q);
+  attempt.AskRedo(std::string(answer.q));
 }
 
 // ---- hosts
@@ -160,8 +175,7 @@ size_t QueltQuizReview::PendingOf(std::string_view run) {
 
 void QueltQuizReview::HearEntry(RoomPlayer* by, const QuizReviewEntry& entry) {
   if (!by || by->actor != entry.actor || entry.id.empty() || !QueltPlayers::HostsHere()) return;
-  if (const auto decided = instance_->decided_.find(entry.id); decided != instance_->decided_.end())
-    return Net::Notice(Back, decided->second, by);
+  if (QuizRuns::Read(QuizRuns::DecisionsKey + entry.run.value_or("")).contains(entry.id)) return;
   const auto known = std::ranges::find(instance_->pending_, entry.id, &QuizReviewEntry::id);
   if (known != instance_->pending_.end()) {
     known->actor = entry.actor;  // the learner is back, under another number
@@ -172,8 +186,22 @@ void QueltQuizReview::HearEntry(RoomPlayer* by, const QuizReviewEntry& entry) {
   (*Changed)();
 }
 
-void QueltQuizReview::HearTaken(RoomPlayer*, const std::string& id) {
-  if (std::erase_if(instance_->pending_, [&](const auto& entry) { return entry.id == id; })) (*Changed)();
+bool QueltQuizReview::CanAskAgain(const QuizReviewEntry& entry) {
+  const QuizRunState* run = QuizRuns::Find(entry.run.value_or(""));
+  const RoomPlayer* learner = Net::Find(entry.actor);
+  return learner && run && !run->Over() && !run->live && !QueltQuizzes::HasFinished(learner, run->run);
+}
+
+// The first host who decides counts.
+void QueltQuizReview::HearDecide(RoomPlayer*, const Decision& decision) {
+  const std::string run = decision.run.value_or(""), key = QuizRuns::DecisionsKey + run;
+  Json all = QuizRuns::Read(key);
+  if (!all.is_object()) all = Json::object();
+  if (decision.id.empty() || all.contains(decision.id)) return;
+  all[decision.id] = Record::ToTree(decision, Record::Blocks);
+  RoomTable changes{{RoomKey(key), WriteJson(all)}};
+  QuizDesk::CountDecision(changes, run, decision.id, decision.accepted.value_or(true));
+  Net::SetRoomInfo(changes);
 }
 
 void QueltQuizReview::Decide(const QuizReviewEntry& of, bool accept, const std::string& note) {
@@ -181,9 +209,7 @@ void QueltQuizReview::Decide(const QuizReviewEntry& of, bool accept, const std::
   std::erase_if(instance_->pending_, [&](const auto& one) { return one.id == entry.id; });
   Decision decision{.id = entry.id, .run = entry.run, .quiz = entry.quiz, .q = entry.q, .accepted = accept};
   if (!accept) decision.note = note;
-  instance_->decided_[entry.id] = decision;
-  Net::Notice(Taken, entry.id, OtherHosts());
-  if (RoomPlayer* learner = Net::Find(entry.actor)) Net::Notice(Back, decision, learner);
+  Net::Request(AskDecide, decision);
   Json data{{"q", entry.q}, {"accepted", accept}, {"note", accept ? Json() : Json(note)}, {"actor", entry.actor}};
   if (entry.attempt) data["who"] = *entry.attempt;
   QueltSessions::Record(
@@ -194,7 +220,6 @@ void QueltQuizReview::Decide(const QuizReviewEntry& of, bool accept, const std::
 void QueltQuizReview::HearInRoom(bool in) {
   if (Net::Rejoined) return;
   pending_.clear();
-  decided_.clear();
   waiting_.clear();
   if (in) BringBack().Forget();
   (*Changed)();

@@ -19,16 +19,17 @@ struct QuizReviewEntry {
   FIELDS(id, run, quiz, q, question, text, hint, who, actor, attempt)
 };
 
-// Brings written answers to the hosts who are here, and what they decide back to the learners. The learner's device
-// offers an answer to each host who comes, until one has decided: so nothing is lost with a host's program.
+// Brings written answers to the hosts who are here. The learner's device offers an answer to each host who comes, until
+// one has decided. The room keeps what they decide, so that it also reaches learners who come back after a while.
 class QueltQuizReview final : public Component {
  public:
-  static constexpr const char *ToHosts = "quiz.review", *Taken = "quiz.review.taken", *Back = "quiz.reviewed";
+  static constexpr const char *ToHosts = "quiz.review", *AskDecide = "quiz.reviewed";
 
   // ---- hosts
   static const std::vector<QuizReviewEntry>& Pending();
   static size_t PendingOf(std::string_view run);
   static void Decide(const QuizReviewEntry& entry, bool accept, const std::string& note = {});
+  static bool CanAskAgain(const QuizReviewEntry& entry);  // the learner is still at that quiz
   static inline PerRun<Event<>> Changed;
   static inline PerRun<Event<const QuizReviewEntry&>> Arrived;
 
@@ -54,8 +55,9 @@ class QueltQuizReview final : public Component {
     size_t answer;        // its place
   };
   static void HearEntry(RoomPlayer* by, const QuizReviewEntry& entry);
-  static void HearTaken(RoomPlayer* by, const std::string& id);
-  static void HearBack(RoomPlayer* by, const Decision& decision);
+  static void HearDecide(RoomPlayer* by, const Decision& decision);
+  void HearDecisions(const std::string& run);
+  void Apply(const std::string& id, const Decision& decision);
   static Own<QuizAttempt> AttemptOf(const Waiting& waiting);
   static void Accept(QuizAttempt& attempt, QuizAnswer& answer);
   static void Refuse(QuizAttempt& attempt, QuizAnswer& answer, const std::string& note);
@@ -66,8 +68,7 @@ class QueltQuizReview final : public Component {
   Task<> BringBack();
 
   std::vector<QuizReviewEntry> pending_;
-  std::map<std::string, Decision> decided_;  // by hosts here; who hasn't heard of it asks again
-  std::map<std::string, Waiting> waiting_;   // answers of the person here
+  std::map<std::string, Waiting> waiting_;  // answers of the person here
   static inline Only<QueltQuizReview> instance_;
 };
 

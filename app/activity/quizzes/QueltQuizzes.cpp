@@ -39,10 +39,11 @@ QuizRunState RunOf(const QuizDef& quiz, LaunchOptions options) {
       .showScore = options.showScore,
       .leaderboard = options.leaderboard && !quiz.Anonymous() && quiz.settings.endShows != QuizSettings::Nothing,
       .speed = options.speed,
-      .percentages = options.percentages,
+      .percentages = options.live && options.percentages,  // how others answer is no help to whoever still thinks
       .sounds = options.sounds,
       .goesOn = options.goesOn,
-      .led = options.led};
+      .led = options.led,
+      .most = options.forTask || options.byScript ? quiz.settings.attempts : 0};
   if (!run.live) return run;
   run.order = QuizAttempt::Plan(quiz, Random::Shared());
   for (const std::string& id : *run.order) {
@@ -50,6 +51,14 @@ QuizRunState RunOf(const QuizDef& quiz, LaunchOptions options) {
     run.times.push_back(item && item->options.timeSec > 0 ? item->options.timeSec * 1000 : QuizRunState::UsualMs);
   }
   return run;
+}
+
+// What came of a wish: a run of its own, or one that goes on.
+const QuizRunState* Granted(const std::string& wish) {
+  const auto& all = QuizRuns::All();
+  const auto found =
+      std::ranges::find_if(all, [&](const QuizRunState& run) { return run.run == wish || run.again == wish; });
+  return found == all.end() ? nullptr : &*found;
 }
 
 // Whether all people of a run who are here are as `is` asks; not true of nobody.
@@ -83,11 +92,11 @@ Task<std::optional<QuizRunState>> QueltQuizzes::Launch(std::string nameOrId, Lau
   const QuizRunState wish = RunOf(*quiz, std::move(options));
   Net::Request(forTask ? QuizDesk::AskForTask : QuizDesk::AskLaunch, wish);
   const bool online = Net::Online();
-  for (const double end = Clock::RealTime() + AnswerTakes; !State(wish.run);) {
+  for (const double end = Clock::RealTime() + AnswerTakes; !Granted(wish.run);) {
     if (Net::Online() != online || Clock::RealTime() > end) co_return std::nullopt;
     co_await NextFrame();
   }
-  const QuizRunState run = *State(wish.run);
+  const QuizRunState run = *Granted(wish.run);
   if (forTask) co_return run;
   QueltOrganizer::UsedHere(QuizDef::Kind, quiz->id);
   (*Launched)(run);
@@ -152,6 +161,18 @@ void QueltQuizzes::TryAgain() {
       Make<QuizAttempt>(last->def, last->run, last->preview, last->language, last->preview ? 1 : last->attempt + 1));
 }
 
+bool QueltQuizzes::GoOn(std::string_view quiz) { return QuizTaking::GoOn(quiz); }
+
+const QuizRunState* QueltQuizzes::LeftOpen() {
+  const auto isLeft = [](const QuizRunState& run) {
+    const QuizAttempt::Kept* kept = run.Over() || !run.IsFor(Net::Me()) ? nullptr : QuizMemory::Find(run.run);
+    return kept && kept->left;
+  };
+  const auto& all = QuizRuns::All();
+  const auto left = std::ranges::find_if(all.rbegin(), all.rend(), isLeft);
+  return left == all.rend() ? nullptr : &*left;
+}
+
 std::string QueltQuizzes::PlayerLanguage(const QuizDef& quiz) {
   const std::string& mine = QueltLoc::Language();
   return std::ranges::count(quiz.languages, mine) ? mine : quiz.mainLanguage;
@@ -161,14 +182,32 @@ int QueltQuizzes::TimesFinished(const std::string& quiz) {
   return quiz.empty() ? 0 : static_cast<int>(QuizMemory::Results(quiz).size());
 }
 
+bool QueltQuizzes::MayTake(const std::string& id) {
+  const Quiz quiz = Known(id);
+  return !quiz || quiz->settings.attempts < 1 || TimesFinished(id) < quiz->settings.attempts;
+}
+
 // ---- how people do
+
+namespace {
+// A learner's program can't say more of itself than the quiz gives.
+QuizResult Checked(QuizResult result, const QuizDef& quiz) {
+  float most = 0;
+  for (const QuizItem& item : quiz.items) most += std::max(item.points, 0.0f);
+  result.total = std::clamp(result.total, 0.0f, most);
+  if (quiz.version == result.version) result.needed = quiz.IsGraded() ? quiz.settings.passMark : 0;
+  result.SetScore(std::min<double>(result.score, quiz.links.empty() ? most : most * QuizAttempt::MostPasses));
+  return result;
+}
+}  // namespace
 
 std::optional<QuizResult> QueltQuizzes::ResultOf(const std::string& quiz, Player player) {
   if (player && player != Net::Me()) {
     const std::string_view text = Net::Info(player, QuizRuns::ResultKey + quiz);
     if (text.empty()) return {};
-    Reading<QuizResult> read = Record::Read<QuizResult>(text);
-    return read ? std::optional(*std::move(read)) : std::nullopt;
+    const Reading<QuizResult> read = Record::Read<QuizResult>(text);
+    const Quiz known = read ? Known(quiz) : nullptr;
+    return !read ? std::nullopt : std::optional(known ? Checked(*read, *known) : *read);
   }
   const std::vector<QuizResult>& results = QuizMemory::Results(quiz);
   if (results.empty()) return {};
@@ -182,14 +221,25 @@ std::optional<QuizResult> QueltQuizzes::ResultOf(const std::string& quiz, Player
   return *std::ranges::max_element(results, {}, &QuizResult::score);
 }
 
+int QueltQuizzes::TimesTaken(Player player, const std::string& quiz) {
+  if (!player || player == Net::Me()) return TimesFinished(quiz);
+  int times = 0;
+  for (const QuizRunState& run : QuizRuns::All()) {
+    const auto progress = run.quiz == quiz ? QuizRuns::ProgressOf(player, run.run) : std::nullopt;
+    if (progress && progress->done) times = std::max(times, progress->attempt);
+  }
+  return times;
+}
+
 bool QueltQuizzes::HasFinished(Player player, const std::string& run) {
   const auto progress = QuizRuns::ProgressOf(player, run);
   return progress && progress->done;
 }
 
-bool QueltQuizzes::HasLeft(Player player, const std::string& run) {
-  const auto progress = QuizRuns::ProgressOf(player, run);
-  return progress && progress->left;
+bool QueltQuizzes::HasLeft(Player player, const std::string& id) {
+  const auto progress = QuizRuns::ProgressOf(player, id);
+  const QuizRunState* run = State(id);
+  return progress && progress->left && (!run || run->again == progress->again);
 }
 
 bool QueltQuizzes::EveryoneFinished(const std::string& id) {

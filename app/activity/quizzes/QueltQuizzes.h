@@ -12,6 +12,7 @@ struct LaunchOptions {
   bool goesOn = false;                     // live: it moves on by itself until somebody leads it
   bool led = false;                        // for everyone but who starts it
   bool forTask = false;                    // for the player here alone, as one of their tasks asks for it
+  bool byScript = false;                   // nobody gets it more often than its makers allow
   std::optional<std::string> board;
   bool lateJoin = true, record = true, showScore = true, leaderboard = true, speed = false, percentages = true,
        sounds = true;
@@ -44,11 +45,16 @@ class QueltQuizzes : public QuizLibrary {
   static QuizAttempt* Playing();  // also when it has just ended, until its card closes
   static void Preview(const QuizDef& quiz, const std::string& item, const std::string& language);
   static void TryAgain();  // the quiz that has just ended
+  // Opens a quiz that they have and haven't finished: they go on where they left it. False: there is none.
+  static bool GoOn(std::string_view quiz);
+  static const QuizRunState* LeftOpen();  // one that they have left, and can go on with
   static std::string PlayerLanguage(const QuizDef& quiz);
   static int TimesFinished(const std::string& quiz);
+  static bool MayTake(const std::string& quiz);  // they have an attempt left
 
   // ---- how people do. No player means oneself.
   static std::optional<QuizResult> ResultOf(const std::string& quiz, Player player = nullptr);  // the one that stands
+  static int TimesTaken(Player player, const std::string& quiz);
   static bool HasFinished(Player player, const std::string& run);
   static bool HasLeft(Player player, const std::string& run);  // before the end
   static bool EveryoneFinished(const std::string& run);

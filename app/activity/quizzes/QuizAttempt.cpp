@@ -39,11 +39,24 @@ Worth WorthOf(const QuizDef& quiz, const QuizItem& item, const Json& answer) {
 
 }  // namespace
 
-void QuizResult::SetScore(double points, const QuizDef& quiz) {
+void QuizResult::SetScore(double points) {
   score = Numbers::Round(points, 2);
   const double share = total > 0 ? points / total * 100 : 0;
   percent = Numbers::RoundToInt(share);
-  passed = !quiz.IsGraded() || quiz.settings.passMark < 1 || (total > 0 && share >= quiz.settings.passMark - Almost);
+  passed = needed < 1 || (total > 0 && share >= needed - Almost);
+}
+
+float QuizResult::Held() const {
+  float held = 0;
+  for (const auto& [question, points] : waiting) held += points;
+  return held;
+}
+
+QuizResult::Mark QuizResult::Verdict() const {
+  if (needed < 1 || total <= 0) return Mark::None;
+  if (passed) return Mark::Passed;
+  const bool mayPass = Held() > 0 && (score + Held()) * 100 >= static_cast<double>(total) * needed - 0.01;
+  return mayPass ? Mark::Waiting : Mark::NotPassed;
 }
 
 // ---- beginning, and going on after a restart
@@ -211,12 +224,16 @@ QuizResult QuizAttempt::Result() const {
                     .total = total_,
                     .asked = static_cast<int>(answers.size()),
                     .ms = Numbers::ToInt((Clock::RealTime() - startedAt_) * 1000),
-                    .answers = answers};
+                    .answers = answers,
+                    .needed = def->IsGraded() ? def->settings.passMark : 0};
   if (run) result.run = run->run;
-  result.SetScore(Score(), *def);
+  result.SetScore(Score());
   for (const QuizAnswer& answer : answers) {
     const QuizItem* item = def->Item(answer.q);
-    result.right += answer.right && !answer.skipped && item && QuestionTypes::IsGraded(item->type);
+    if (answer.held > 0)
+      result.waiting[answer.q] += answer.held;
+    else
+      result.right += answer.right && !answer.skipped && item && QuestionTypes::IsGraded(item->type);
   }
   return result;
 }
@@ -416,7 +433,6 @@ void QuizAttempt::Finish() {
 
 void QuizAttempt::Leave() {
   if (Over()) return;
-  step_ = Step::Finished;
   left_ = true;
   LeftEarly();
 }

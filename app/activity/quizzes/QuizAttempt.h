@@ -24,7 +24,9 @@ struct QuizAnswer {
   FIELDS(q, answer, right, points, fraction, tries, ms, skipped, review, held)
 };
 
+// How somebody did. It says by itself whether that is enough: cards, boards, results and files all ask it.
 struct QuizResult {
+  enum class Mark : uint8_t { None, Passed, Waiting, NotPassed };  // none: nobody has to pass it
   std::string quiz;
   int version = 0;
   std::optional<std::string> run;
@@ -35,9 +37,14 @@ struct QuizResult {
   bool passed = false;
   int right = 0, asked = 0, ms = 0;
   std::vector<QuizAnswer> answers;
-  FIELDS(quiz, version, run, attempt, score, total, percent, passed, right, asked, ms, answers)
+  int needed = 0;                        // percent to pass; 0: everybody does
+  std::map<std::string, float> waiting;  // points that wait for a host, by question
+  FIELDS(quiz, version, run, attempt, score, total, percent, passed, right, asked, ms, answers, needed, waiting)
 
-  void SetScore(double points, const QuizDef& quiz);  // with what follows from it
+  void SetScore(double points);  // with what follows from it
+  float Held() const;
+  Mark Verdict() const;
+  bool IsEnough() const { return Verdict() == Mark::None || Verdict() == Mark::Passed; }
 };
 
 // One person's way through a quiz, on their own device. Asks the questions, grades the answers, and says how it went.
@@ -121,7 +128,8 @@ class QuizAttempt final : public Object {
   void Follow(const QuizRunState& now);  // a live run
   void AskRedo(const std::string& item);
   void Finish();
-  void Leave();    // it doesn't count
+  void Leave();  // until they go on
+  void GoOn() { left_ = false; }
   void Rescore();  // points have changed
 
   static std::vector<std::string> Plan(const QuizDef& quiz, Random& random);

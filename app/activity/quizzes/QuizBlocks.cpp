@@ -88,11 +88,6 @@ std::vector<QuizRunState> RunsOf(const std::string& quiz) {
   return runs;
 }
 
-bool AllAttemptsUsed(const std::string& id) {
-  const auto quiz = QueltQuizzes::Known(id);
-  return quiz && quiz->settings.attempts > 0 && QueltQuizzes::TimesFinished(id) >= quiz->settings.attempts;
-}
-
 Task<> UntilOver(std::string run, Cancel cancel) {
   while (!QueltQuizzes::EveryoneEnded(run)) co_await RealSeconds(0.5f, cancel);
   if (QueltQuizzes::EveryoneLeft(run)) throw Cancelled();  // what follows was meant for those who did it
@@ -104,10 +99,12 @@ Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std
   LaunchOptions options;
   options.live = Text::Lower(Text::Trim(pacing ? std::string(*pacing) : std::string())).starts_with("live");
   options.goesOn = true;  // the script gave it to everybody; a host who plays, too, may not know that they lead it
+  options.byScript = true;
   const bool everyone = !audience || ScriptAuthority::ParseAudience(*audience) == Audience::Everyone;
   if (!everyone && Net::Online()) {
     options.to.emplace();
     for (const RoomPlayer* player : Shared::PlayersOf(audience, run)) options.to->push_back(player->actor);
+    if (options.to->empty()) co_return Shared::Missing("Start quiz", "there is nobody to give it to.");
   }
   const bool waits = WaitChosen(wait);
   const RoomPlayer* me = Net::Me();  // the script may run here for others: what is open here doesn't matter to them
@@ -117,7 +114,7 @@ Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std
     if (QueltQuizzes::TimesFinished(quiz) > finished) co_return;  // they have just done it
     // People who cross an area again don't get a test that they can't repeat. The script goes on as if they had taken
     // it.
-    if (const bool isAlone = !options.to || options.to->size() == 1; isAlone && AllAttemptsUsed(quiz)) {
+    if (const bool isAlone = !options.to || options.to->size() == 1; isAlone && !QueltQuizzes::MayTake(quiz)) {
       if (waits) throw Cancelled();
       co_return;
     }
@@ -125,6 +122,7 @@ Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std
   const std::optional<QuizRunState> launched = co_await QueltQuizzes::Launch(quiz, options).Until(run.Token);
   if (!launched) co_return Shared::Missing("Start quiz", "it could not start (no such quiz, or nobody to give it to).");
   if (!waits) co_return;
+  if (launched->Over()) throw Cancelled();  // they can't take it again
   co_await LastingScripts::Until(script, run.Token, QuizRun, launched->run);
 }
 

@@ -1,5 +1,6 @@
 #include "app/activity/quizzes/QuizBoard.h"
 
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizVerdict.h"
@@ -70,7 +71,7 @@ void QuizBoard::Draw(CreatorModal& modal, const QuizAttempt& attempt) {
   Node& footer = modal.footer->node();
   CreatorUI::Spring(footer);
   RunnerControls(footer, attempt);
-  footer.SetActive(run.IsMine());
+  footer.SetActive(run.IsMine() || QueltPlayers::HostsHere());
 }
 
 std::string_view QuizBoard::WaitsFor(const QuizRunState& run) {
@@ -79,7 +80,13 @@ std::string_view QuizBoard::WaitsFor(const QuizRunState& run) {
 
 void QuizBoard::RunnerControls(Node& bar, const QuizAttempt& attempt) {
   const QuizRunState& run = *attempt.run;
-  if (!run.live || run.Over() || !run.IsMine()) return;
+  if (!run.live || run.Over()) return;
+  if (!run.IsMine()) {  // somebody else who could lead wonders where the buttons are
+    const RoomPlayer* runner = QueltPlayers::HostsHere() ? run.Runner() : nullptr;
+    if (runner)
+      CreatorUI::Label(bar, "quiz.host.ledBy", TextRole::BodySmall, ColorRole::TextSecondary, {Net::NameOf(runner)});
+    return;
+  }
   const auto advance = [id = run.run] { QueltQuizzes::Advance(id); };
   if (run.phase == QuizRunState::Question) {
     CreatorUI::Button(bar, "quiz.host.reveal", ButtonVariant::Secondary, "visibility", Action<>(advance),

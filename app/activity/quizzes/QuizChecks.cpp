@@ -28,12 +28,42 @@ void CheckQuestion(const QuizDef& quiz, const QuizItem& item, std::vector<QuizCh
   }
   if (HasEmptyAnswer(item)) checks.push_back({item.id, "quiz.check.emptyAnswer", false});
   for (const std::string& language : quiz.languages) {
-    if (language != quiz.mainLanguage && item.text.In(language).empty())
+    if (language != quiz.mainLanguage && item.text.In(language).empty() && QuizChecks::IsWrittenIn(quiz, language))
       checks.push_back({item.id, "quiz.check.translation." + language, false});
   }
 }
 
+std::vector<LocText> TextsOf(const QuizItem& item) {
+  std::vector<LocText> texts{item.text};
+  for (const QuizWord& word : QuestionTypes::Words(item.data, "choices")) texts.push_back(word.text);
+  return texts;
+}
+
 }  // namespace
+
+bool QuizChecks::IsWrittenIn(const QuizDef& quiz, const std::string& language) {
+  return std::ranges::any_of(quiz.items, [&](const QuizItem& item) { return !item.text.In(language).empty(); });
+}
+
+std::vector<QuizCheck> QuizChecks::Outdated(const QuizDef& before, const QuizDef& now) {
+  std::vector<QuizCheck> outdated;
+  for (const QuizItem& item : now.items) {
+    const QuizItem* old = before.Item(item.id);
+    if (!old) continue;
+    const std::vector<LocText> then = TextsOf(*old), texts = TextsOf(item);
+    std::set<std::string> languages;
+    for (size_t i = 0; i < std::min(then.size(), texts.size()); ++i) {
+      const auto isNew = [&](const std::string& language) { return texts[i].In(language) != then[i].In(language); };
+      if (std::ranges::none_of(now.languages, isNew)) continue;
+      for (const std::string& language : now.languages) {
+        if (!isNew(language) && !texts[i].In(language).empty()) languages.insert(language);
+      }
+    }
+    for (const std::string& language : languages)
+      outdated.push_back({item.id, "quiz.check.outdated." + language, false});
+  }
+  return outdated;
+}
 
 std::vector<QuizCheck> QuizChecks::Of(const QuizDef& quiz) {
   std::vector<QuizCheck> checks;

@@ -13,6 +13,9 @@ struct QuizCheck {
 
 namespace QuizChecks {
 std::vector<QuizCheck> Of(const QuizDef& quiz);
+bool IsWrittenIn(const QuizDef& quiz, const std::string& language);  // somebody has begun to
+// Questions whose words are new in one language, and as they were before in another.
+std::vector<QuizCheck> Outdated(const QuizDef& before, const QuizDef& now);
 bool Blocks(const std::vector<QuizCheck>& checks);
 }  // namespace QuizChecks
 

@@ -19,7 +19,9 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-constexpr const char *Who = "_who", *Got = "_got";  // beside the values: accounts, and which questions are answered
+// Beside the values: accounts, which questions are answered, and points that wait for a host, by the answer's name
+// there.
+constexpr const char *Who = "_who", *Got = "_got", *Held = "_held";
 constexpr int64_t ShownMs = 12000, BoardMs = 8000;  // an answer and a ranking that nobody leads away from
 constexpr const char* PartKey = "_p";               // of an answer with parts, with the place of one that is right
 constexpr size_t LongestKey = 80;                   // what people write can be long, and all of them hear of it
@@ -69,7 +71,10 @@ bool MoveToNewNumber(Json& scores, const RoomPlayer& player) {
     }
     scores.erase(before);
     scores[Who].erase(before);
-    answered.erase(before);
+    PartIn(scores, Got).erase(before);
+    for (Json& held : PartIn(scores, Held)) {
+      if (TextOf(held, "who") == before) held["who"] = now;
+    }
     moved = true;
   }
   return moved;
@@ -84,6 +89,17 @@ std::vector<std::string> VotesIn(const QuizItem& item, std::vector<std::string> 
     if (votes.size() < most && !std::ranges::count(votes, key)) votes.push_back(std::move(key));
   }
   return votes;
+}
+
+bool SamePeople(const QuizRunState& one, const QuizRunState& other) {
+  if (one.role.value_or("") != other.role.value_or("") || one.to.has_value() != other.to.has_value()) return false;
+  return one.to == other.to || (!one.people.empty() && one.people == other.people);  // they have other numbers now
+}
+
+// Who is the only one that it is for has had it as often as they may.
+bool IsUsedUp(const QuizRunState& run) {
+  if (run.most < 1 || (Net::Online() && (!run.to || run.to->size() != 1))) return false;
+  return QueltQuizzes::TimesTaken(Net::Online() ? Net::Find((*run.to)[0]) : nullptr, run.quiz) >= run.most;
 }
 
 bool HasOtherHost(const RoomPlayer* player) {
@@ -154,6 +170,12 @@ void QuizDesk::Begin(RoomPlayer* by, const QuizRunState& wish) {
   run.runner = by ? by->actor : 0;
   run.by = Net::AccountOf(by);
   run.people.clear();
+  if (const QuizAttempt::Quiz quiz = QuizRuns::Here(run); quiz && by && !QueltPlayers::HostsHere(by))
+    run.most = quiz->settings.attempts;
+  // A teacher isn't one of the pupils.
+  const auto learns = [&](const RoomPlayer* player) { return player != by && !QueltPlayers::IsHost(player); };
+  run.learnersOnly = !run.to && run.role.value_or("").empty() &&
+                     (std::ranges::any_of(Net::EveryoneNow(), learns) || (by && !QueltPlayers::IsHost(by)));
   // Nobody waits for people who come later and don't get it.
   if (!run.lateJoin && (!run.to || !run.role.value_or("").empty()) && Net::Online()) {
     run.to.reset();
@@ -172,12 +194,37 @@ void QuizDesk::Begin(RoomPlayer* by, const QuizRunState& wish) {
   run.phase = run.live ? QuizRunState::Question : QuizRunState::SelfPaced;
   run.startedAt = QuizRunState::ServerMs();
   run.durationMs = run.live ? run.times.empty() ? QuizRunState::UsualMs : run.times[0] : 0;
-  QuizRuns::Write(run);
+  Put(std::move(run));
+}
+
+// People have one run of a quiz at their own pace. Whoever gets it again goes on where they left it; once one has
+// finished it, a new one takes its place, as long as they may take it.
+void QuizDesk::Put(QuizRunState run) {
+  if (run.live) return QuizRuns::Write(run);
+  RoomTable over;
+  for (const QuizRunState& one : QuizRuns::All()) {
+    if (one.quiz != run.quiz || one.live || one.Over() || !SamePeople(one, run)) continue;
+    const auto people = Net::Online() ? QuizRuns::PeopleOf(one) : std::vector<RoomPlayer*>{nullptr};
+    const auto finished = [&](const RoomPlayer* player) { return QueltQuizzes::HasFinished(player, one.run); };
+    QuizRunState now = one;
+    if (one.version == run.version && std::ranges::none_of(people, finished)) {
+      now.again = run.run;
+      return QuizRuns::Write(now);
+    }
+    now.phase = QuizRunState::Ended;
+    now.startedAt = QuizRunState::ServerMs();
+    over[RoomKey(QuizRuns::RunKey + now.run)] = Record::Write(now);
+  }
+  if (IsUsedUp(run)) {
+    run.phase = QuizRunState::Ended;
+    run.allDone = true;
+  }
+  QuizRuns::Write(run, std::move(over));
 }
 
 void QuizDesk::HearForTask(RoomPlayer* by, const QuizRunState& wish) {
   if (by && !(*TaskAsks)(by, wish.quiz)) return HubRights::Refuse(by, AskForTask);
-  QuizRunState own{.run = wish.run, .quiz = wish.quiz, .version = wish.version};
+  QuizRunState own{.run = wish.run, .quiz = wish.quiz, .version = wish.version, .most = wish.most};
   if (by) own.to = {by->actor};
   Begin(by, own);
 }
@@ -308,13 +355,27 @@ void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
   if (item) {
     const QuizRunState asked = AsAsked(*run, place);
     points = QuizAttempt::PointsOf(*quiz, *item, given.answer, 1, &asked, SecondsOf(asked, given));
-    if (item->type == "text" && FreeText::PointsOnceAccepted(*item) && HasOtherHost(by)) points = 0;
+    if (item->type == "text" && FreeText::PointsOnceAccepted(*item) && HasOtherHost(by)) {
+      PartIn(scores, Held)[given.review] = {{"who", actor}, {"points", points}};
+      points = 0;
+    }
   }
   scores[actor] = NumberOf(scores, actor) + points;
   Count(counts, given.q, item ? KeysOf(*item, given.answer) : std::vector<std::string>());
   Net::SetRoomInfo({{scoresKey, WriteJson(scores)}, {countsKey, WriteJson(counts)}});
   if (run->phase == QuizRunState::Question && (run->goesOn || !run->IsLed()) && AllAnswered(*run))
     Go(*run, QuizRunState::Reveal);
+}
+
+void QuizDesk::CountDecision(RoomTable& changes, const std::string& run, const std::string& review, bool accepted) {
+  const std::string key = QuizRuns::ScoresKey + run;
+  Json scores = ObjectOf(key);
+  const Json held = PartOf(PartOf(scores, Held), review);
+  if (!held.is_object()) return;
+  const std::string actor = TextOf(held, "who");
+  if (accepted) scores[actor] = NumberOf(scores, actor) + NumberOf(held, "points");
+  scores[Held].erase(review);
+  changes[RoomKey(key)] = WriteJson(scores);
 }
 
 void QuizDesk::HearCount(RoomPlayer* by, const Counted& counted) {
@@ -351,7 +412,7 @@ void QuizDesk::HearArrived(RoomPlayer& player) {
 }
 
 // Whoever's line is down may come back and go on, unless the run is over.
-bool QuizDesk::AllDone(const QuizRunState& run) const {
+bool QuizDesk::AllDone(const QuizRunState& run) {
   bool anybody = false;
   const auto done = [&](const RoomPlayer* player) {
     const auto progress = QuizRuns::ProgressOf(player, run.run);

@@ -32,9 +32,10 @@ class QuizDesk final : public Component {
   struct Given {  // in a live run
     std::string run, q;
     Json answer;
-    int ms = 0;        // since the question began
-    float points = 0;  // as the device sees it; counts only for the one that decides, when the quiz can't be had
-    FIELDS(run, q, answer, ms, points)
+    int ms = 0;          // since the question began
+    float points = 0;    // as the device sees it; counts only for the one that decides, when the quiz can't be had
+    std::string review;  // its name for the host who reads it
+    FIELDS(run, q, answer, ms, points, review)
   };
   struct Counted {
     std::string run, q;
@@ -47,6 +48,9 @@ class QuizDesk final : public Component {
   // How many gave an answer. Whose time ran out is counted, too, but gave none.
   static int Answers(const Json& counts) { return IntOf(counts, Number) - IntOf(counts, Nobody); }
 
+  // A host has read an answer of a live run: adds what that changes in its ranking.
+  static void CountDecision(RoomTable& changes, const std::string& run, const std::string& review, bool accepted);
+
   // Whether somebody's task asks for this quiz: then they may start it for themselves.
   static inline PerRun<AnyOf<const RoomPlayer*, const std::string&>> TaskAsks;
 
@@ -58,6 +62,7 @@ class QuizDesk final : public Component {
   static void HearLaunch(RoomPlayer* by, const QuizRunState& wish);
   static Task<> LogLaunch(QuizRunState run);
   static void Begin(RoomPlayer* by, const QuizRunState& wish);
+  static void Put(QuizRunState run);
   static void HearForTask(RoomPlayer* by, const QuizRunState& wish);
   static void HearStep(RoomPlayer* by, const Step& step);
   static void HearEnd(RoomPlayer* by, const std::string& run);
@@ -76,7 +81,7 @@ class QuizDesk final : public Component {
   void HearArrived(RoomPlayer& player);
   void HearInRoom(bool) { Look(); }
   void Look() { look_ = true, Wake(); }
-  bool AllDone(const QuizRunState& run) const;
+  static bool AllDone(const QuizRunState& run);
   static bool AllAnswered(const QuizRunState& run);
   bool GoOn(const QuizRunState& run);  // where nobody leads it
   bool look_ = true;

@@ -26,26 +26,22 @@ void Pill(Node& parent, const std::string& words, ColorRole role) {
   CreatorUI::Pill(parent, words, colour.WithAlpha(0.2f), colour, TextRole::BodyStrong);
 }
 
-std::string ScoreOf(const QuizResult& result) {
-  if (result.total <= 0) return QueltLoc::Plural("quiz.end.right", result.right, {result.right, result.asked});
-  return QuizVerdict::Points(static_cast<float>(result.score)) + " / " + QuizVerdict::Points(result.total);
-}
-
-void DrawStatus(Node& card, const QuizAttempt& attempt, const QuizResult& result, float held) {
-  const int mark = attempt.def->settings.passMark;
+void DrawStatus(Node& card, const QuizAttempt& attempt, const QuizResult& result) {
   if (attempt.Stopped) {
     const std::string words = QueltPlayers::HostsHere() ? QueltLoc::Get("quiz.end.endedShort")
                                                         : QueltLoc::Get("quiz.end.stopped", {QueltPlayers::HostWord()});
     return Pill(card, words, ColorRole::TextSecondary);
   }
-  if (mark < 1 || result.total <= 0) return;
-  if (result.passed) return Pill(card, QueltLoc::Get("quiz.end.passed"), ColorRole::Success);
-  const double needed = static_cast<double>(result.total) * mark / 100;
-  if (held > 0 && held + result.score >= needed - 0.0001)
-    return Pill(card, QueltLoc::Get("quiz.end.waitingPill"), ColorRole::Accent);
-  Pill(card, QueltLoc::Get("quiz.end.notPassed"), ColorRole::Danger);
+  const QuizResult::Mark mark = result.Verdict();
+  if (mark == QuizResult::Mark::None) return;
+  Pill(card, QuizVerdict::Mark(result),
+       mark == QuizResult::Mark::Passed    ? ColorRole::Success
+       : mark == QuizResult::Mark::Waiting ? ColorRole::Accent
+                                           : ColorRole::Danger);
+  if (mark != QuizResult::Mark::NotPassed) return;
+  const float needed = result.total * static_cast<float>(result.needed) / 100;
   Middle(CreatorUI::Label(card, "quiz.end.needed", TextRole::BodySmall, ColorRole::TextSecondary,
-                          {mark, QuizVerdict::Points(static_cast<float>(needed)), QuizVerdict::Points(result.total)}));
+                          {result.needed, QuizVerdict::Points(needed), QuizVerdict::Points(result.total)}));
 }
 
 void DrawResult(Node& body, const QuizAttempt& attempt) {
@@ -54,7 +50,7 @@ void DrawResult(Node& body, const QuizAttempt& attempt) {
   const QuizResult result = attempt.Result();
   const EndMoment end = EndMoment::Add(body, Height);
   end.figure.Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
-  const bool failed = attempt.Stopped || (quiz.settings.passMark > 0 && result.total > 0 && !result.passed);
+  const bool failed = attempt.Stopped || result.Verdict() == QuizResult::Mark::NotPassed;
   end.figure.Move(failed ? EndMoment::Comfort : EndMoment::Joy);
   Box& card = CreatorUI::Card(end.words, "Result", ColorRole::Surface, 16, 24, 8);
   card.node().Child("Edge")->SetActive(false);
@@ -72,19 +68,17 @@ void DrawResult(Node& body, const QuizAttempt& attempt) {
   const bool shows =
       quiz.IsGraded() && quiz.settings.endShows != QuizSettings::Nothing && (!attempt.run || attempt.run->showScore);
   if (!shows) {
-    CreatorUI::Icon(card, "check_circle", 48, ColorRole::Success);
+    CreatorUI::Icon(card, failed ? "flag" : "check_circle", 48, failed ? ColorRole::Accent : ColorRole::Success);
     Middle(CreatorUI::Label(card, quiz.IsGraded() ? "quiz.end.done" : "quiz.end.thanks", TextRole::Subheading));
     return;
   }
-  const float held = attempt.Held();
-  const auto waiting = static_cast<int>(
-      std::ranges::count_if(attempt.answers, [](const QuizAnswer& answer) { return answer.held > 0; }));
-  EndMoment::CountUp(Middle(CreatorUI::Words(card, ScoreOf(result), TextRole::Display)));
+  const float held = result.Held();
+  EndMoment::CountUp(Middle(CreatorUI::Words(card, QuizVerdict::Score(result), TextRole::Display)));
   if (result.total > 0 && result.asked > 0) {
     Middle(CreatorUI::Label(card, "quiz.end.percent", TextRole::BodySmall, ColorRole::TextSecondary,
-                            {result.percent, std::max(result.right - waiting, 0), result.asked}));
+                            {result.percent, result.right, result.asked}));
   }
-  DrawStatus(card.node(), attempt, result, held);
+  DrawStatus(card.node(), attempt, result);
   if (held > 0 && !attempt.Stopped) {
     Middle(CreatorUI::Label(card, "quiz.end.waiting", TextRole::BodySmall, ColorRole::Accent,
                             {QuizVerdict::Points(held), QueltPlayers::HostWord()}));
@@ -173,11 +167,12 @@ void QuizEndCard::FloatAndClose(const QuizAttempt& attempt) {
   const QuizResult result = attempt.Result();
   if (attempt.def->IsGraded() && (!attempt.Stopped || result.asked > 0)) {
     using Tone = QuizScoreFloat::Tone;
-    const Tone tone = attempt.Held() > 0 && !attempt.Stopped                  ? Tone::Waiting
-                      : attempt.def->settings.passMark < 1 || attempt.Stopped ? Tone::Plain
-                      : result.passed                                         ? Tone::Passed
-                                                                              : Tone::Short;
-    QuizScoreFloat::Show(ScoreOf(result), tone);
+    const QuizResult::Mark mark = result.Verdict();
+    const Tone tone = result.Held() > 0 && !attempt.Stopped               ? Tone::Waiting
+                      : mark == QuizResult::Mark::None || attempt.Stopped ? Tone::Plain
+                      : mark == QuizResult::Mark::Passed                  ? Tone::Passed
+                                                                          : Tone::Short;
+    QuizScoreFloat::Show(QuizVerdict::Score(result), tone);
   }
   QuizPlayer::Close();
 }

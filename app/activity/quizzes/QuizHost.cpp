@@ -29,6 +29,39 @@ void Write(const Ref<::Label>& label, const std::string& words) {
   if (label && label->text() != words) label->SetText(words);
 }
 
+bool IsSameForHosts(const QuizRunState& one, const QuizRunState& other) {
+  return one.run == other.run || (!one.live && !other.live && one.quiz == other.quiz);
+}
+
+// Each run that stands for itself on the desk, with the others that are the same for hosts.
+std::vector<QuizRunState> Listed() {
+  std::vector<QuizRunState> listed;
+  for (QuizRunState& run : QueltQuizzes::Runs()) {
+    if (std::ranges::none_of(listed, [&](const auto& one) { return IsSameForHosts(one, run); }))
+      listed.push_back(std::move(run));
+  }
+  return listed;
+}
+
+std::vector<RoomPlayer*> PeopleOf(const QuizRunState& watched) {
+  std::vector<RoomPlayer*> people;
+  for (const QuizRunState& run : QueltQuizzes::Runs()) {
+    if (!IsSameForHosts(run, watched)) continue;
+    for (RoomPlayer* player : QuizRuns::PeopleOf(run)) {
+      if (!std::ranges::count(people, player)) people.push_back(player);
+    }
+  }
+  std::ranges::sort(people, {}, &RoomPlayer::actor);
+  return people;
+}
+
+size_t ToRead(const QuizRunState& listed) {
+  size_t count = 0;
+  for (const QuizRunState& run : QueltQuizzes::Runs(true))
+    count += IsSameForHosts(run, listed) ? QueltQuizReview::PendingOf(run.run) : 0;
+  return count;
+}
+
 }  // namespace
 
 void QuizHost::Boot() {
@@ -41,10 +74,18 @@ void QuizHost::Boot() {
                   .press = &QuizHost::Open,
                   .shown = [] { return Net::Online() && QueltPlayers::HostsHere(); },
                   .lit = &QuizHost::IsOpen});
+  QuizRuns::Changed->Listen(Action<const QuizRunState&, const QuizRunState*>(&HearRun));
   QueltQuizReview::Arrived->Listen(Action<const QuizReviewEntry&>([](const QuizReviewEntry& entry) {
     UI::QueltToasts::ShowAction(QueltLoc::Get("quiz.review.arrived", {entry.who}), "keyboard",
                                 QueltLoc::Get("quiz.review.see"), Action<>(&QuizHost::Open), 10);
   }));
+}
+
+// Who leads a live quiz and doesn't play has no card with its buttons, wherever it was started.
+void QuizHost::HearRun(const QuizRunState& run, const QuizRunState* before) {
+  if (before || !run.live || run.Over() || !Net::Online() || !run.IsMine() || run.IsFor(Net::Me())) return;
+  Ensure().watching_ = run.run;
+  instance_->Show();
 }
 
 QuizHost& QuizHost::Ensure() {
@@ -61,8 +102,8 @@ void QuizHost::Open() {
   QuizHost& host = Ensure();
   host.watching_.clear();
   size_t most = 0;
-  for (const QuizRunState& run : QueltQuizzes::Runs()) {
-    const size_t waiting = QueltQuizReview::PendingOf(run.run);
+  for (const QuizRunState& run : Listed()) {
+    const size_t waiting = ToRead(run);
     if (!host.watching_.empty() && waiting <= most) continue;
     host.watching_ = run.run;
     most = waiting;
@@ -91,9 +132,14 @@ Task<> QuizHost::ConfirmEnd(std::string run) {
                                                           .confirm = QueltLoc::Get("quiz.host.end.confirm"),
                                                           .cancel = QueltLoc::Get("common.cancel"),
                                                           .destructive = true});
-  if (answer != UI::Answer::Yes) co_return;
-  ended_->insert(run);
-  QueltQuizzes::Stop(run);
+  const QuizRunState* asked = QueltQuizzes::State(run);
+  if (answer != UI::Answer::Yes || !asked) co_return;
+  const QuizRunState ends = *asked;
+  for (const QuizRunState& one : QueltQuizzes::Runs()) {
+    if (!IsSameForHosts(one, ends)) continue;
+    ended_->insert(one.run);
+    QueltQuizzes::Stop(one.run);
+  }
 }
 
 // ---- in each frame
@@ -104,7 +150,7 @@ std::string QuizHost::Shape() const {
   for (const QuizReviewEntry& entry : QueltQuizReview::Pending()) shape += "/" + entry.id;
   if (const QuizRunState* run = QueltQuizzes::State(watching_)) {
     shape += "|" + run->phase + std::to_string(run->index) + (quiz_ ? "q" : "");
-    for (const RoomPlayer* player : QuizRuns::PeopleOf(*run)) shape += "," + std::to_string(player->actor);
+    for (const RoomPlayer* player : PeopleOf(*run)) shape += "," + std::to_string(player->actor);
   }
   return shape;
 }
@@ -162,24 +208,23 @@ void QuizHost::Fill() {
 
 void QuizHost::DrawRuns(Node& body) {
   constexpr float RowWidth = 700, Wraps = 580;
-  std::vector<QuizRunState> runs = QueltQuizzes::Runs();
-  std::ranges::stable_sort(runs, std::greater(),
-                           [](const QuizRunState& run) { return QueltQuizReview::PendingOf(run.run); });
+  std::vector<QuizRunState> runs = Listed();
+  std::ranges::stable_sort(runs, std::greater(), &ToRead);
+  const QuizRunState* watched = QueltQuizzes::State(watching_);
   Box& column = CreatorUI::Column(body, "Runs", 6);
   Box* row = nullptr;
   float width = 0;
   for (const QuizRunState& run : runs) {
     std::string words = NameOf(run);
     if (run.live) words += "  ·  " + QueltLoc::Get("quiz.play.live");
-    if (const size_t waiting = QueltQuizReview::PendingOf(run.run))
-      words += "  ·  " + QueltLoc::Get("players.host.toCheck", {waiting});
+    if (const size_t waiting = ToRead(run)) words += "  ·  " + QueltLoc::Get("players.host.toCheck", {waiting});
     if (!row || width > Wraps) {
       row = &CreatorUI::Row(column, "Chips", 6, 34);
       width = 0;
     }
     QueltButton& chip = CreatorUI::Button(*row, "", ButtonVariant::Secondary, "",
                                           Action<>([id = run.run] { Watch(id); }), ControlSize::Small);
-    chip.SetSelected(run.run == watching_);
+    chip.SetSelected(watched && IsSameForHosts(run, *watched));
     chip.node().name = "Run_" + run.run;
     chip.label->SetTags(false).SetText(words);
     const float wide = chip.label->Preferred().x + 40;
@@ -213,16 +258,18 @@ void QuizHost::DrawReview(Node& body, const QuizReviewEntry& entry) {
     words(QueltLoc::Get("quiz.review.hint", {*entry.hint}), TextRole::Caption, ColorRole::TextMuted);
   Box& row = CreatorUI::Row(card, "Decide", 8, 34);
   CreatorUI::Spring(row);
-  const auto redo = [entry] {
+  const std::string refuse = QueltQuizReview::CanAskAgain(entry) ? "quiz.review.redo" : "quiz.review.refuse";
+  const auto redo = [entry, refuse] {
     UI::QueltPrompt::Ask(
-        QueltLoc::Get("quiz.review.redo.title"), "",
+        QueltLoc::Get(refuse + ".title"), "",
         {{.labelKey = "quiz.review.note", .placeholderKey = "quiz.review.note.placeholder", .limit = 200}},
         "quiz.review.redo.send", {},
         Action<const UI::QueltPrompt::Values&>([entry](const UI::QueltPrompt::Values& typed) {
           QueltQuizReview::Decide(entry, false, typed.empty() ? "" : typed[0]);
         }));
   };
-  CreatorUI::Button(row, "quiz.review.redo", ButtonVariant::Secondary, "replay", Action<>(redo), ControlSize::Small);
+  CreatorUI::Button(row, refuse, ButtonVariant::Secondary, refuse == "quiz.review.redo" ? "replay" : "close",
+                    Action<>(redo), ControlSize::Small);
   CreatorUI::Button(row, "quiz.review.accept", ButtonVariant::Primary, "check",
                     Action<>([entry] { QueltQuizReview::Decide(entry, true); }), ControlSize::Small);
 }
@@ -242,6 +289,9 @@ void QuizHost::DrawLive(Node& body, const QuizRunState& run) {
     answered_ = CreatorUI::Words(body, "", TextRole::BodySmall, ColorRole::TextSecondary);
     bars_ = CreatorUI::Column(body, "Bars", 8).node();
   }
+  const RoomPlayer* runner = run.Runner();
+  if (runner && !run.IsMine())
+    CreatorUI::Label(body, "quiz.host.ledBy", TextRole::BodySmall, ColorRole::TextSecondary, {Net::NameOf(runner)});
   DrawControls(body, run);
 }
 
@@ -275,7 +325,7 @@ void QuizHost::DrawPeople(Node& body, const QuizRunState& run) {
     stats_[i] = CreatorUI::StatTile(stats, "", Captions[i]).node().Below<::Label>();
 
   CreatorUI::Overline(body, "quiz.host.people");
-  const std::vector<RoomPlayer*> people = QuizRuns::PeopleOf(run);
+  const std::vector<RoomPlayer*> people = PeopleOf(run);
   CreatorUI::List list = CreatorUI::Scroll(body, "People");
   list.content.node().Get<ColumnLayout>()->SetSpacing(6);
   Factory::Size(list.view, -1, std::min(260.0f, static_cast<float>(std::max<size_t>(people.size(), 1)) * 48 + 8), 1);
@@ -333,24 +383,35 @@ void QuizHost::ShowPeople(const QuizRunState& run) {
   int started = 0, finished = 0;
   float sum = 0;
   for (const auto& [actor, shown] : people_) {
-    const auto progress = QuizRuns::ProgressOf(Net::Find(actor), run.run);
+    const RoomPlayer* player = Net::Find(actor);
+    const QuizRunState* theirs = run.live ? &run : QuizRuns::LatestOf(player, run.quiz);
+    const auto progress = player && theirs ? QuizRuns::ProgressOf(player, theirs->run) : std::nullopt;
     const int answered = progress ? progress->answered : 0;
     const bool done = progress && progress->done;
+    const auto result = done ? QueltQuizzes::ResultOf(run.quiz, player) : std::nullopt;
+    const std::string mark = result ? QuizVerdict::Mark(*result) : "";
+    const bool failed = result && result->Verdict() == QuizResult::Mark::NotPassed;
     started += progress.has_value();
     finished += done;
     std::optional<float> score;
     if (progress && progress->score) score = *progress->score;
+    if (result) score = static_cast<float>(result->score);
     sum += score.value_or(0);
     Write(shown.state, !progress        ? QueltLoc::Get("quiz.host.state.notStarted")
-                       : done           ? QueltLoc::Get("quiz.host.state.done")
+                       : done           ? mark.empty() ? QueltLoc::Get("quiz.host.state.done") : mark
                        : progress->left ? QueltLoc::Get("quiz.host.state.left")
                        : !run.live      ? QueltLoc::Get("quiz.host.state.progress", {answered, progress->questions})
                        : run.index < answered ? QueltLoc::Get("quiz.host.state.answered")
                                               : QueltLoc::Get("quiz.host.state.thinking"));
     Write(shown.score,
           score && counts ? QueltLoc::Get("quiz.host.score", {QuizVerdict::Points(*score), total}) : std::string());
-    UI::QueltIconSprites::Set(shown.icon.Get(), done ? "check_circle" : answered > 0 ? "hourglass_empty" : "person");
-    shown.icon->SetColor(CreatorUI::C(done ? ColorRole::Success : ColorRole::TextSecondary));
+    UI::QueltIconSprites::Set(shown.icon.Get(), failed         ? "cancel"
+                                                : done         ? "check_circle"
+                                                : answered > 0 ? "hourglass_empty"
+                                                               : "person");
+    shown.icon->SetColor(CreatorUI::C(failed ? ColorRole::Danger
+                                      : done ? ColorRole::Success
+                                             : ColorRole::TextSecondary));
   }
   Write(stats_[0], std::to_string(people_.size()));
   Write(stats_[1], std::to_string(started));

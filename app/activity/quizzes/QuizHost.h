@@ -9,7 +9,8 @@
 namespace Quelt::Creator {
 
 // The host's desk for the quizzes of the room: what runs, answers to read, how everybody does, and the buttons of a
-// live run. It is built anew when something comes or goes; numbers change in place, so that no click is lost.
+// live run. A quiz that people take at their own pace stands there once, however many runs it has. It is built anew
+// when something comes or goes; numbers change in place, so that no click is lost.
 class QuizHost final : public Component {
  public:
   static void Open();
@@ -30,7 +31,7 @@ class QuizHost final : public Component {
   };
   static Task<> ConfirmEnd(std::string run);
   static QuizHost& Ensure();
-  void HearArrived(const QuizReviewEntry& entry);
+  static void HearRun(const QuizRunState& run, const QuizRunState* before);
   void Show();
   void Draw();
   void Fill();

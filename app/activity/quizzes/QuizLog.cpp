@@ -61,6 +61,7 @@ void QuizLog::Answered(const QuizAttempt& attempt, const QuizItem& item, const Q
   data["tries"] = answer.tries;
   data["skipped"] = answer.skipped;
   data["review"] = OrNull(answer.review);
+  if (answer.held > 0) data["held"] = FromFloat(answer.held);
   Record(attempt, "answer", std::move(data));
 }
 

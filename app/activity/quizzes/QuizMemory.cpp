@@ -112,19 +112,21 @@ std::vector<std::string> QuizMemory::Played() {
   return played;
 }
 
-void QuizMemory::Credit(const QuizAttempt& attempt, float points) {
-  const std::string run = attempt.run ? attempt.run->run : "";
-  const auto give = [&](std::vector<QuizResult>& results) {
-    for (size_t i = results.size(); i-- > 0;) {
-      QuizResult& result = results[i];
-      if (result.attempt != attempt.attempt || result.run.value_or("") != run) continue;
-      return result.SetScore(result.score + points, *attempt.def);
-    }
+void QuizMemory::Correct(const QuizAttempt& attempt) {
+  const QuizResult now = attempt.Result();
+  const auto correct = [&](std::vector<QuizResult>& results) {
+    const auto known = std::ranges::find_if(results.rbegin(), results.rend(), [&](const QuizResult& one) {
+      return one.attempt == now.attempt && one.run == now.run;
+    });
+    if (known == results.rend()) return;
+    const int took = known->ms;
+    *known = now;
+    known->ms = took;
   };
-  give(Results(attempt.def->id));
-  if (run.empty()) return;
-  give(EntryOf(run).results);
-  Write(run);
+  correct(Results(attempt.def->id));
+  if (!now.run) return;
+  correct(EntryOf(*now.run).results);
+  Write(*now.run);
 }
 
 const std::string& QuizMemory::KeepOf(const std::string& quiz) { return memory->keep[quiz]; }

@@ -129,8 +129,8 @@ Task<> QuizPlayer::AskToLeave() {
   const Ref<QuizAttempt> asked = attempt_;
   const bool counts = asked->def->settings.LeavingCounts();
   std::string words = QueltLoc::Get(counts ? "quiz.play.leave.body" : "quiz.play.leave.bodyAgain");
-  // Each right answer has earned its points at once.
-  if (!counts && asked->Score() > 0) words += " " + QueltLoc::Get("quiz.play.leave.pointsStay");
+  const bool runs = asked->Live() || asked->def->settings.timeLimitSec > 0;
+  if (!counts && runs) words += " " + QueltLoc::Get("quiz.play.leave.clock");
   asksToLeave = true;
   const UI::Answer answer = co_await UI::QueltPopup::Ask({.title = QueltLoc::Get("quiz.play.leave.title"),
                                                           .message = words,

@@ -16,6 +16,8 @@
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -51,6 +53,7 @@ bool QuizQuestionView::WantsRedraw() {
 
 void QuizQuestionView::BeginQuestion() {
   key_ = Key();
+  frames_ = 0;
   context_ = nullptr;
   typedFrom_ = Clock::RealTime();
   (*QuizPlayer::QuestionLeft)();
@@ -222,7 +225,7 @@ void QuizQuestionView::DrawAnswers() {
   QuizAnswersFit& fit = QuizAnswersFit::On(list.view);
   if (!context_) {
     context_ = Make<QuizPlayContext>();
-    context_->random = Random(Random::Shared().Next());
+    context_->random = Random(attempt_->Live() ? attempt_->run->SeedOf(item.id) : Random::Shared().Next());
     context_->state = attempt_->viewState;
     context_->width = QuizLook::AnswersWidth();
     context_->Answer = {this, [this](const Json& answer) {
@@ -237,13 +240,15 @@ void QuizQuestionView::DrawAnswers() {
   }
   const QuizAnswer* last = attempt_->LastAnswer();
   const bool done = (attempt_->Now() == Step::Revealed || attempt_->Now() == Step::Waiting) && last;
+  // Somebody at the next table may look over: nothing is marked before all have answered.
   const bool open = attempt_->Live() && attempt_->run->phase == QuizRunState::Question;
+  context_->sent = done && open && attempt_->IsGraded(item);
   context_->item = QuizItem(item);
   context_->language = attempt_->language;
   context_->shuffle = attempt_->def->settings.shuffleAnswers;
   context_->tight = static_cast<bool>(picture_);
-  context_->reveal = done || Marking();
-  context_->given = context_->reveal && !last->skipped ? last->answer : Json();
+  context_->reveal = (done && !context_->sent) || Marking();
+  context_->given = context_->Locked() && !last->skipped ? last->answer : Json();
   context_->showRight = !Marking() && item.options.showRight && attempt_->def->IsGraded() && !open;
   context_->footer = actions_;
   context_->hint = hint_;
@@ -257,6 +262,29 @@ void QuizQuestionView::BuildAnswers() {
     type_->BuildPlayer(*answers_, *context_);
   } catch (const std::exception& error) {
     Log::Error("[Quizzes] The answers of " + attempt_->Current() + " could not be shown: " + error.what());
+  }
+  if (context_->sent) LockAnswers();
+}
+
+// Shown as they were given, whatever kind of question it is.
+void QuizQuestionView::LockAnswers() {
+  answers_->Need<Group>().SetBlocksHits(false);
+  for (Control* control : answers_->AllBelow<Control>()) control->forKeys = false;
+  for (TextField* field : answers_->AllBelow<TextField>()) field->SetInteractable(false);
+  CreatorUI::Clear(*actions_);
+  if (hint_) hint_->SetText("");
+}
+
+// A press that was meant for what stood there before counts for nothing. On a slow device, one frame can take longer
+// than a double click: time counts from when the question was seen.
+void QuizQuestionView::RestButtons() {
+  constexpr int Seen = 3;                                    // frames
+  constexpr double Drawing = 60, Came = 0.4, Pressed = 0.3;  // seconds; a live question comes without a press
+  if (frames_ > Seen || attempt_->Now() != Step::Asking) return;
+  const double rests = ++frames_ <= Seen ? Drawing : attempt_->Live() ? Came : Pressed;
+  for (const Ref<Node>& place : {answers_, frame_, actions_}) {
+    for (::Button* button : place ? place->AllBelow<::Button>() : std::vector<::Button*>())
+      button->restsUntil = Clock::RealTime() + rests;
   }
 }
 
@@ -377,6 +405,7 @@ void QuizQuestionView::KeepHeight() {
 void QuizQuestionView::Tick() {
   if (!question_ || !attempt_) return;
   KeepHeight();
+  RestButtons();
   for (const Ref<Node>& bar : {frame_, actions_}) {
     if (bar) bar->SetActive(!bar->children().empty());  // else there would be a gap beside the other's buttons
   }

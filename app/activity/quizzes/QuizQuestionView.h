@@ -27,6 +27,8 @@ class QuizQuestionView final : public Object {
   Task<> BringPicture(std::string link, Ref<Image> art, Ref<Node> card);
   void DrawAnswers();
   void BuildAnswers();
+  void LockAnswers();
+  void RestButtons();
   void DrawLive();
   void DrawFooter();
   void AddButtons(Node& frame);
@@ -46,6 +48,7 @@ class QuizQuestionView final : public Object {
   std::vector<Ref<Image>> dots_;  // one for each person
   double typedFrom_ = 0;
   int seconds_ = -2;  // that the clock shows
+  int frames_ = 0;    // for which the question has been shown
 };
 
 }  // namespace Quelt::Creator

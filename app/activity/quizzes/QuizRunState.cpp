@@ -2,6 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/network/Multiplayer.h"
+#include "base/Hash.h"
 
 namespace Quelt::Creator {
 
@@ -11,6 +12,8 @@ std::string QuizRunState::Item() const {
   return index >= 0 && index < Questions() ? (*order)[static_cast<size_t>(index)] : std::string();
 }
 
+uint32_t QuizRunState::SeedOf(const std::string& question) const { return Hash::OfText(run + "/" + question); }
+
 static bool Started(const QuizRunState& run, const RoomPlayer* player) {
   return player->actor == run.runner || (!run.by.empty() && player->userId == run.by);
 }
@@ -18,7 +21,7 @@ static bool Started(const QuizRunState& run, const RoomPlayer* player) {
 bool QuizRunState::IsFor(const RoomPlayer* player) const {
   if (!player) return !Net::Online();
   if (!role.value_or("").empty() && (lateJoin || !to)) return QueltPlayers::RoleOf(player) == *role;
-  if (!to) return !led || !Started(*this, player);
+  if (!to) return !(led && Started(*this, player)) && !(learnersOnly && QueltPlayers::IsHost(player));
   if (std::ranges::count(*to, player->actor)) return true;
   return !player->userId.empty() && std::ranges::count(people, player->userId);  // back, under another number
 }

@@ -17,7 +17,7 @@ struct QuizRunState {
   std::string run, quiz;                            // run: "r_1f0c92ab"
   int version = 0;                                  // of the quiz; later ones aren't played in this run
   int runner = 0;                                   // who started it, by number in the room
-  std::optional<std::vector<int32_t>> to;           // for whom; null: everyone
+  std::optional<std::vector<int32_t>> to;           // for whom; null: everyone who learns
   std::optional<std::string> role;                  // for whom; `to`: those who had it when latecomers were shut out
   bool live = false;                                // all answer the same question at the same time
   std::optional<std::string> board;                 // the screen that shows it
@@ -35,15 +35,20 @@ struct QuizRunState {
   std::vector<std::string> people;  // the accounts of `to`
   bool allDone = false;             // everybody has finished; scripts have heard so
   bool led = false;                 // whoever started it watches, and doesn't take part
+  bool learnersOnly = false;        // nor do other hosts
+  int most = 0;       // how often a script or a task may give it to somebody; 0: as often as they like, as hosts may
+  std::string again;  // the last wish for it that found it running: whoever left it goes on
   FIELDS(run, quiz, Named("ver", version), runner, UnlessNull(to), UnlessNull(role), live, UnlessNull(board),
          Named("late", lateJoin), Named("rec", record), Named("score", showScore), Named("lb", leaderboard), speed,
          Named("pct", percentages), Named("snd", sounds), Named("auto", goesOn), phase, Named("i", index),
          Named("at", startedAt), Named("ms", durationMs), UnlessNull(order), times, by, Named("who", people),
-         Named("all", allDone), led)
+         Named("all", allDone), led, Named("lrn", learnersOnly), most, again)
 
   bool Over() const { return phase == Ended; }
   std::string Reference() const { return quiz + "@" + std::to_string(version); }  // the quiz that is played
   std::string Item() const;  // live: the question now; empty if there is none
+  // Live: by which chance mixes its answers, so that "B" is the same one for everybody.
+  uint32_t SeedOf(const std::string& question) const;
   int Questions() const { return order ? static_cast<int>(order->size()) : 0; }
   bool IsFor(const RoomPlayer* player) const;                           // outside a room it is for whoever is there
   int64_t Left() const { return startedAt + durationMs - ServerMs(); }  // milliseconds to answer

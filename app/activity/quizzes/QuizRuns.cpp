@@ -41,7 +41,7 @@ void QuizRuns::Write(const QuizRunState& run, RoomTable others) {
 void QuizRuns::Remove(const std::vector<std::string>& runs) {
   RoomTable gone;
   for (const std::string& run : runs) {
-    for (const char* key : {RunKey, CountsKey, ScoresKey}) gone[RoomKey(key + run)] = RoomValue();
+    for (const char* key : {RunKey, CountsKey, ScoresKey, DecisionsKey}) gone[RoomKey(key + run)] = RoomValue();
   }
   if (!gone.empty()) Net::SetRoomInfo(gone);
 }
@@ -49,6 +49,7 @@ void QuizRuns::Remove(const std::vector<std::string>& runs) {
 void QuizRuns::Hear(const std::string& id, const Texts::Entry&, const Texts::Entry& now) {
   const std::string key = RunKey + id;
   if (key.starts_with(CountsKey) || key.starts_with(ScoresKey)) return (*CountsChanged)();
+  if (key.starts_with(DecisionsKey)) return (*DecisionsChanged)(key.substr(std::string_view(DecisionsKey).size()));
   if (!now) return void(std::erase_if(*all_, [&](const QuizRunState& run) { return run.run == id; }));
   const Reading<QuizRunState> read = Record::Read<QuizRunState>(*now);
   if (!read || read->run != id) return Log::Warning("[Quizzes] Unreadable run " + key + ": " + read.why);
@@ -107,6 +108,14 @@ std::vector<RoomPlayer*> QuizRuns::PeopleOf(const QuizRunState& run) {
   std::vector<RoomPlayer*> people;
   std::ranges::copy_if(Net::EveryoneNow(), std::back_inserter(people), [&](const auto* one) { return run.IsFor(one); });
   return people;
+}
+
+const QuizRunState* QuizRuns::LatestOf(const RoomPlayer* player, std::string_view quiz) {
+  const QuizRunState* latest = nullptr;
+  for (const QuizRunState& run : *all_) {
+    if (run.quiz == quiz && ProgressOf(player, run.run)) latest = &run;
+  }
+  return latest;
 }
 
 // ---- the quizzes that are played

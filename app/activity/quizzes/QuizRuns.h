@@ -10,10 +10,11 @@ namespace Quelt::Creator {
 // far everybody is. Outside a room this device keeps it.
 class QuizRuns {
  public:
-  static constexpr const char *RunKey = "qz.", *CountsKey = "qz.c.", *ScoresKey = "qz.s.";  // of the room, with the run
-  static constexpr const char *ProgressKey = "qz.p.",                                       // of a player, with the run
-      *ResultKey = "qz.r.",                          // of a player, with the quiz
-          *KeptKey = "qz.k.", *ScoredKey = "qz.n.";  // of a player, with the run: their attempt, what has earned points
+  static constexpr const char *RunKey = "qz.", *CountsKey = "qz.c.",
+                              *ScoresKey = "qz.s.",         // of the room, with the run
+                                  *DecisionsKey = "qz.d.";  // the same: what hosts decided about written answers
+  static constexpr const char *ProgressKey = "qz.p.", *KeptKey = "qz.k.",  // of a player, with the run; their attempt
+                                                          *ResultKey = "qz.r.";  // of a player, with the quiz
 
   static const std::vector<QuizRunState>& All();  // in the order in which they were started, also those that are over
   static const QuizRunState* Find(std::string_view run);
@@ -23,6 +24,7 @@ class QuizRuns {
   // A run is new or has changed. Before: none if it is new, or was there when one came.
   static inline PerRun<Event<const QuizRunState&, const QuizRunState*>> Changed;
   static inline PerRun<Event<>> CountsChanged;
+  static inline PerRun<Event<const std::string&>> DecisionsChanged;  // of this run
 
   static const Json& CountsOf(std::string_view run, std::string_view question);  // by answer; "_n": how many in all
   struct Score {
@@ -39,10 +41,14 @@ class QuizRuns {
     std::optional<std::optional<bool>> left;
     int questions = 0;
     std::optional<std::optional<float>> score;
-    FIELDS(Named("i", answered), done, left, Named("n", questions), score)
+    int attempt = 1;
+    std::string again;  // the run's: who is asked to go on hasn't left any more
+    FIELDS(Named("i", answered), done, left, Named("n", questions), score, Named("a", attempt), Named("g", again))
   };
   static std::optional<Progress> ProgressOf(const RoomPlayer* player, const std::string& run);
   static std::vector<RoomPlayer*> PeopleOf(const QuizRunState& run);  // who is here of those it is for
+  // Of the runs of this quiz, the one that somebody is at or had last. Null: they had none.
+  static const QuizRunState* LatestOf(const RoomPlayer* player, std::string_view quiz);
   // The quiz as it was when the run began. None as long as it can't be had.
   static Task<QuizAttempt::Quiz> Quiz(QuizRunState run);
   static QuizAttempt::Quiz Here(const QuizRunState& run);    // without waiting

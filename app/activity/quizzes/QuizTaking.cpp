@@ -20,7 +20,7 @@ using UI::QueltToasts;
 
 namespace {
 
-// People who left a quiz get it again when they come back, from its beginning.
+// A quiz that people are at. One that they left opens once they, or whoever gives it to them, ask for it.
 const QuizAttempt::Kept* Begun(const std::string& run) {
   const QuizAttempt::Kept* kept = QuizMemory::Find(run);
   return kept && !kept->left ? kept : nullptr;
@@ -91,16 +91,35 @@ void QuizTaking::Open(const std::string& id, const QuizAttempt::Quiz& quiz) {
   const QuizRunState* run = QuizRuns::Find(id);
   if (!run || run->Over() || !run->IsFor(Net::Me()) || passed_.contains(id)) return Look();
   passed_.insert(id);
-  const QuizAttempt::Kept* kept = Begun(id);
-  if (!kept && early_.contains(id)) passed_.insert(early_.begin(), early_.end());
+  if (!Begun(id) && early_.contains(id)) passed_.insert(early_.begin(), early_.end());
+  const QuizAttempt::Kept* kept = QuizMemory::Find(id);
   if (!kept) {
     const int number = QueltQuizzes::TimesFinished(quiz->id) + 1;
     Start(Make<QuizAttempt>(quiz, *run, false, QueltQuizzes::PlayerLanguage(*quiz), number));
   } else if (kept->step != QuizAttempt::Step::Finished) {
-    Start(Make<QuizAttempt>(quiz, *run, *kept));
+    const auto attempt = Make<QuizAttempt>(quiz, *run, *kept);
+    attempt->GoOn();
+    Start(attempt);
   } else {
     Look();
   }
+}
+
+bool QuizTaking::GoOn(std::string_view quiz) {
+  for (const QuizRunState& run : std::views::reverse(QuizRuns::All())) {
+    if (run.quiz != quiz || run.Over() || !run.IsFor(Net::Me())) continue;
+    const QuizAttempt::Kept* kept = QuizMemory::Find(run.run);
+    if (kept && kept->step == QuizAttempt::Step::Finished) continue;
+    instance_->Ask(run.run);
+    return true;
+  }
+  return false;
+}
+
+void QuizTaking::Ask(const std::string& run) {
+  passed_.erase(run);
+  early_.erase(run);
+  Look();
 }
 
 // ---- the room
@@ -113,7 +132,11 @@ void QuizTaking::HearRun(const QuizRunState& run, const QuizRunState* before) {
     if (run.Over() && before && !before->Over()) QuizPlayer::Redraw();  // there is no other try any more
   }
   // On arrival, all runs of the room are told of before it is known which of them came too early for this person.
-  if (here_ || !Net::Online()) Look();
+  if (!here_ && Net::Online()) return;
+  if (before && before->again != run.again)
+    Ask(run.run);
+  else
+    Look();
 }
 
 void QuizTaking::HearInRoom(bool in) {
@@ -196,7 +219,8 @@ void QuizTaking::OnAnswered(QuizAttempt& attempt, const QuizItem& item, const Qu
                                                       .q = item.id,
                                                       .answer = answer.answer,
                                                       .ms = std::max(ms, 0),
-                                                      .points = answer.points});
+                                                      .points = answer.points,
+                                                      .review = attempt.ReviewName(answer)});
   } else if (attempt.run && (attempt.def->settings.showOthers || attempt.run->percentages)) {
     Net::Request(QuizDesk::SayCount,
                  QuizDesk::Counted{attempt.run->run, item.id, QuizDesk::KeysOf(item, answer.answer)});
@@ -226,7 +250,9 @@ void QuizTaking::Publish(const QuizAttempt& attempt) {
   if (attempt.preview || !attempt.run || !QuizMemory::IsLatest(attempt)) return;
   QuizRuns::Progress progress{.answered = static_cast<int>(attempt.answers.size()),
                               .done = attempt.Over() && !attempt.Left(),
-                              .questions = static_cast<int>(attempt.plan.size())};
+                              .questions = static_cast<int>(attempt.plan.size()),
+                              .attempt = attempt.attempt,
+                              .again = attempt.run->again};
   if (attempt.Left())
     progress.left = true;
   else if (!attempt.def->Anonymous())

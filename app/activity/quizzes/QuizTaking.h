@@ -14,6 +14,7 @@ class QuizTaking final : public Component {
   static QuizAttempt* Now();  // also when it has just ended, until its card closes
   static void Start(const Own<QuizAttempt>& attempt);
   static void Closed();                             // the card
+  static bool GoOn(std::string_view quiz);          // see QueltQuizzes
   static void Publish(const QuizAttempt& attempt);  // how far it is, for others to see
   static void PublishResult(const QuizDef& quiz);   // the one that stands
   static void Boot();
@@ -28,6 +29,7 @@ class QuizTaking final : public Component {
   static void HearStop(RoomPlayer*, const std::string& run);
   const QuizRunState* Next() const;
   void Look();
+  void Ask(const std::string& run);  // for one that was left, too
   Task<> Prepare(QuizRunState run);
   void Open(const std::string& run, const QuizAttempt::Quiz& quiz);
   void Listen(QuizAttempt& attempt);

@@ -5,7 +5,9 @@
 #include "app/activity/quizzes/QuizChecks.h"
 #include "app/activity/quizzes/QuizLaunch.h"
 #include "app/blocks/pages/SceneBlocks.h"
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "engine/scene/Clock.h"
 
@@ -81,7 +83,18 @@ void QuizTask::BuildFields(Node& page, TaskCondition& condition, const Action<>&
 bool QuizTask::Met(const TaskCondition& condition, const ObjectiveCheck&) const {
   if (condition.Target().empty()) return false;
   const std::optional<QuizResult> result = QueltQuizzes::ResultOf(std::string(condition.Target()));
-  return result && result->score >= static_cast<double>(condition.min);
+  return result && result->IsEnough() && result->score >= static_cast<double>(condition.min);
+}
+
+// Nobody waits for a quiz that they may not take again.
+bool QuizTask::Lost(const TaskCondition& condition, const RoomPlayer* player) const {
+  const std::string id(condition.Target());
+  const auto quiz = id.empty() ? nullptr : QueltQuizzes::Known(id);
+  if (!quiz || quiz->settings.attempts < 1 || QueltQuizzes::TimesTaken(player, id) < quiz->settings.attempts)
+    return false;
+  const std::optional<QuizResult> result = QueltQuizzes::ResultOf(id, player);
+  if (!result || result->Verdict() == QuizResult::Mark::Waiting) return false;
+  return !result->IsEnough() || result->score + result->Held() < static_cast<double>(condition.min);
 }
 
 std::string QuizTask::Summary(const TaskCondition& condition) const {
@@ -98,7 +111,7 @@ void QuizTask::Begin(const TaskCondition& condition, bool isOnly) const {
 
 std::string QuizTask::OpenKey(const TaskCondition& condition) const {
   if (WaitsForHost(condition) && QueltPlayers::IsHost()) return "objectives.open.quizForAll";
-  return OpensItself(condition) ? "objectives.open.quiz" : "";
+  return OpensItself(condition) && QueltQuizzes::MayTake(std::string(condition.Target())) ? "objectives.open.quiz" : "";
 }
 
 std::string QuizTask::WaitsKey(const TaskCondition& condition) const {
@@ -112,9 +125,12 @@ void QuizTask::Open(const TaskCondition& condition) const {
   }
   constexpr double Takes = 5;  // seconds until it is there
   static PerRun<double> asked{-Takes};
-  if (IsPlaying() || Clock::RealTime() - *asked < Takes) return;
+  const std::string quiz(condition.Target());
+  if (IsPlaying()) return;
+  if (ScreenBusy::Now()) UI::QueltToasts::ShowKey("quiz.play.opensLater");
+  if (QueltQuizzes::GoOn(quiz) || Clock::RealTime() - *asked < Takes || !QueltQuizzes::MayTake(quiz)) return;
   *asked = Clock::RealTime();
-  QueltQuizzes::Launch(std::string(condition.Target()), {.forTask = true}).Forget();
+  QueltQuizzes::Launch(quiz, {.forTask = true}).Forget();
 }
 
 std::string QuizTask::Problem(const TaskCondition& condition) const {

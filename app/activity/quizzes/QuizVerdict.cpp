@@ -155,6 +155,26 @@ void DrawResult(Node& parent, const QuizAttempt& attempt, const QuizItem& item, 
 
 std::string QuizVerdict::Points(float points) { return QueltNumbers::Say(points, "0.#"); }
 
+std::string QuizVerdict::Score(const QuizResult& result) {
+  if (result.total <= 0) return QueltLoc::Plural("quiz.end.right", result.right, {result.right, result.asked});
+  return Points(static_cast<float>(result.score)) + " / " + Points(result.total);
+}
+
+std::string QuizVerdict::Mark(const QuizResult& result) {
+  switch (result.Verdict()) {
+    case QuizResult::Mark::Passed: return QueltLoc::Get("quiz.end.passed");
+    case QuizResult::Mark::Waiting: return QueltLoc::Get("quiz.end.waitingPill");
+    case QuizResult::Mark::NotPassed: return QueltLoc::Get("quiz.end.notPassed");
+    case QuizResult::Mark::None: break;
+  }
+  return {};
+}
+
+std::string QuizVerdict::Standing(const QuizResult& result) {
+  const std::string mark = Mark(result);
+  return Score(result) + (mark.empty() ? "" : "  ·  " + mark);
+}
+
 void QuizVerdict::Draw(Node& parent, const QuizAttempt& attempt, const QuizItem& item, bool marking, bool showRight) {
   const QuizAnswer* last = attempt.LastAnswer();
   if (!last) return;

@@ -1,4 +1,5 @@
 #include "app/activity/quizzes/QueltQuizReview.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizBlocks.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizHost.h"
@@ -9,6 +10,7 @@
 #include "app/activity/quizzes/QuizTaking.h"
 #include "app/activity/quizzes/QuizTask.h"
 #include "app/network/hub/EndedSession.h"
+#include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
@@ -28,5 +30,17 @@ void StartActivityQuizzes(Start& start) {
     QuizPlayer::Boot();
     QuizHost::Boot();
     QuizOnScreen::Boot();
+  });
+  start.Loaded([] {
+    RoomTools::Add({.id = "quiz",
+                    .group = RoomTool::Group::Rail,
+                    .icon = "quiz",
+                    .label = "quiz.goOn",
+                    .tip = "quiz.goOn.line",
+                    .press = Action<>([] {
+                      if (const QuizRunState* left = QueltQuizzes::LeftOpen())
+                        QueltQuizzes::GoOn(std::string(left->quiz));
+                    }),
+                    .shown = [] { return !QuizPlayer::IsOpen() && QueltQuizzes::LeftOpen(); }});
   });
 }

@@ -107,7 +107,9 @@ void HostHelp::Build(RoomPlayer& player) {
   CreatorUI::Label(body, "score.host.help.hint", TextRole::BodySmall, ColorRole::TextSecondary);
   Box& hint = CreatorUI::Row(body, "HintRow", 8, 40);
   hint_ = Field(hint, "HintField", "score.host.help.hint.placeholder", LongestHint);
-  if (const TaskDef* now = TaskOf(player)) hint_->SetText(now->hint.text.Get());
+  const TaskDef* now = TaskOf(player);
+  offered_ = now ? now->hint.text.Get() : "";
+  hint_->SetText(offered_);
   CreatorUI::IconButton(hint, "SendHint", "lightbulb", "score.host.help.hint.send", {this, &HostHelp::SendHint});
 
   CreatorUI::Label(body, "score.host.help.message", TextRole::BodySmall, ColorRole::TextSecondary);
@@ -159,10 +161,13 @@ void HostHelp::Refresh() {
   const RoomPlayer* player = Player();
   if (!player || !task_) return;
   const HostWork now = HostWork::Of(*player);
-  task_->SetText(!now.task.empty()
-                     ? now.task
-                     : QueltLoc::Get(now.state == HostWork::Done ? "score.host.allDone" : "score.host.noTask"));
+  task_->SetText(now.Words());
   const TaskDef* task = TaskOf(*player);
+  // They have gone on: the field has the hint for their task of now, unless the host has written another.
+  if (const std::string hint = task ? task->hint.text.Get() : ""; hint_->text() == offered_ && hint != offered_) {
+    hint_->SetQuietly(hint);
+    offered_ = hint;
+  }
   guide_->SetInteractable(task && !WayTo(*task).empty());
   complete_->SetInteractable(task);
   since_->SetText(now.task.empty() ? "" : QueltLoc::Get("score.host.minutes", {static_cast<int>(now.seconds / 60)}));

@@ -31,6 +31,7 @@ class HostHelp final : public Object {
   Ref<::Label> task_, since_;
   Ref<TextField> message_, amount_, why_, hint_;
   Ref<QueltButton> guide_, complete_;
+  std::string offered_;  // the hint that the task has
   std::vector<std::string> scores_;
   int score_ = 0;
 };

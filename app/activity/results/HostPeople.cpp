@@ -21,7 +21,7 @@ using Score = QueltScore;
 
 namespace {
 
-constexpr float RowHeight = 35, Number = 84, OutOf = 116, Least = 10, NameGrows = 1.1f, TaskGrows = 1.4f, MarkSize = 18,
+constexpr float RowHeight = 35, Number = 84, OutOf = 176, Least = 10, NameGrows = 1.1f, TaskGrows = 1.4f, MarkSize = 18,
                 Margin = 14;
 constexpr int HeadLines = 3;  // trainers name the scores, often with several words
 constexpr size_t MostScores = 3;
@@ -280,19 +280,20 @@ void HostPeople::Refresh() {
 void HostPeople::Update(RoomPlayer& player) {
   Row& row = RowOf(player);
   const HostWork work = HostWork::Of(player);
-  const Look& look = LookOf(work.state);
+  const bool fellShort = work.FellShort();
+  const Look look = fellShort ? Look{"flag", "", ColorRole::TextSecondary} : LookOf(work.state);
   row.name.Say(Named(player));
   const bool found = Finds(player);
   if (row.node->active() != found) row.node->SetActive(found);
-  if (work.state != row.state || !std::exchange(row.shown, true)) {
+  const bool newLook = std::exchange(row.fellShort, fellShort) != fellShort;
+  if (work.state != row.state || newLook || !std::exchange(row.shown, true)) {
     if (*look.icon) UI::QueltIconSprites::Set(row.mark.Get(), look.icon);
     row.mark->SetColor(CreatorUI::C(look.role).WithAlpha(*look.icon ? 1 : 0));
     row.state = work.state;
     Mark(row, player.actor == chosen_);
   }
   UpdateTeam(row, player);
-  const bool done = work.state == HostWork::Done;
-  row.task.Say(!work.task.empty() ? work.task : QueltLoc::Get(done ? "score.host.allDone" : "score.host.noTask"));
+  row.task.Say(work.Words());
   row.since.Say(work.state == HostWork::Away ? QueltLoc::Get("score.host.lineDown")
                 : work.task.empty()          ? ""
                                     : QueltLoc::Get("score.host.minutes", {static_cast<int>(work.seconds / 60)}));

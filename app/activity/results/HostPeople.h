@@ -31,7 +31,7 @@ class HostPeople final : public Object {
     Cell name, letter, task, since, skills, quiz;
     std::vector<Cell> scores;
     HostWork::State state = HostWork::AtWork;
-    bool shown = false;
+    bool shown = false, fellShort = false;  // short: their tasks are over, and some weren't done
   };
   void HearRoom(const RoomTable& changes);
   void BuildTable();

@@ -16,8 +16,10 @@ struct HostWork {
   int done = 0, of = 0;  // tasks
 
   static HostWork Of(const RoomPlayer& player);
-  static bool HasQuiz();                                // the room has, or had
-  static std::string QuizOf(const RoomPlayer& player);  // how far they are in the last one
+  bool FellShort() const { return state == Done && done < of; }  // their tasks are over, and some weren't done
+  std::string Words() const;                                     // the task, or what there is in its place
+  static bool HasQuiz();                                         // the room has, or had
+  static std::string QuizOf(const RoomPlayer& player);           // how far they are in the last one
 };
 
 }  // namespace Quelt::Creator

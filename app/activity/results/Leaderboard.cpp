@@ -35,7 +35,7 @@ ScreenLists::Rows RowsOf(const std::string& id, size_t most) {
     places = {{QueltLoc::Get("screens.value.you"), QueltScore::Get(id), true}};
   } else {
     for (RoomPlayer* player : QueltCreatorNet::EveryoneNow()) {
-      if (!QueltPlayers::IsHost(player))
+      if (!QueltPlayers::IsHost(player) && QueltPlayers::Counted(player))
         places.push_back({QueltCreatorNet::NameOf(player),
                           QueltScore::Get(id, player),
                           player == QueltCreatorNet::Me(),

@@ -1,6 +1,7 @@
 #include "app/activity/results/PastSessions.h"
 
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizVerdict.h"
 #include "app/activity/results/EventWords.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHud.h"
@@ -8,6 +9,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/HubRoom.h"
@@ -94,10 +96,89 @@ std::optional<PastSession> PastSession::Read(const Json& record) {
     if (player.host) player.grade.clear();  // nobody asks a trainer to pass
     if (const Json& tasks = PartOf(state, "objectives"); tasks.is_object())
       player.tasks = {static_cast<int>(WholeOf(tasks, "done")), static_cast<int>(WholeOf(tasks, "of"))};
+    const auto takeResult = [&](const Json& result) {
+      const auto read = Record::Read<QuizResult>(result, Record::Blocks);
+      if (!read || read->quiz.empty()) return;
+      Quiz& quiz = session.QuizOf(player.user, read->quiz);
+      quiz.result = *read;
+      if (const std::string name = TextOf(result, "name"); !name.empty()) quiz.name = name;
+    };
+    for (const Json& result : PartOf(state, "quizzes")) takeResult(result);
+    for (const auto& [key, value] : PartOf(state, "held").items()) {  // they have left, and this is newer
+      if (key.starts_with(QuizRuns::ResultKey)) takeResult(ReadJson(AsText(value).value_or("")).OrDefault());
+    }
     session.players.push_back(std::move(player));
   }
   std::ranges::stable_sort(session.players, {}, &Player::host);
   return session;
+}
+
+std::string PastSession::Quiz::Words() const {
+  return result ? QuizVerdict::Standing(*result) : QueltLoc::Plural("score.past.quiz.unfinished", answers, {answers});
+}
+
+PastSession::Quiz& PastSession::QuizOf(int64_t user, const std::string& id) {
+  std::vector<Quiz>& theirs = quizzes[user];
+  const auto known = std::ranges::find(theirs, id, &Quiz::id);
+  if (known != theirs.end()) return *known;
+  theirs.push_back({.id = id});
+  return theirs.back();
+}
+
+std::vector<std::pair<std::string, std::string>> PastSession::QuizNames() const {
+  std::vector<std::pair<std::string, std::string>> names;
+  for (const auto& [user, theirs] : quizzes) {
+    for (const Quiz& quiz : theirs) {
+      auto known = std::ranges::find(names, quiz.id, &std::pair<std::string, std::string>::first);
+      if (known == names.end()) known = names.insert(known, {quiz.id, ""});
+      if (known->second.empty() && !quiz.name.empty()) known->second = EventWords::QuizName(quiz.id, quiz.name);
+    }
+  }
+  for (auto& [id, name] : names) {
+    const auto quiz = name.empty() ? QueltQuizzes::Known(id) : nullptr;
+    if (name.empty()) name = quiz ? quiz->Name() : EventWords::System("quiz");
+  }
+  return names;
+}
+
+// The oldest first.
+void PastSession::AddQuizzes(const Json& events) {
+  for (auto& [user, theirs] : quizzes) {
+    for (Quiz& quiz : theirs) quiz.attempts.clear();  // they are counted anew
+  }
+  for (const Json& event : events) {
+    const std::string type = TextOf(event, "type"), id = TextOf(event, "ref");
+    const Json& data = PartOf(event, "data");
+    const std::string who = TextOf(data, "who"), question = TextOf(data, "q");
+    if (TextOf(event, "sys") != "quiz") continue;
+    if (type == "review") {
+      for (auto& [user, theirs] : quizzes) {
+        for (Quiz& quiz : theirs) {
+          if (quiz.id != id || !quiz.result || !quiz.attempts.contains(who)) continue;
+          const auto waiting = quiz.result->waiting.find(question);
+          if (waiting == quiz.result->waiting.end()) continue;  // they have heard of it
+          const double points = FlagOf(data, "accepted") ? static_cast<double>(waiting->second) : 0;
+          quiz.result->waiting.erase(question);
+          quiz.result->SetScore(quiz.result->score + points);
+        }
+      }
+      continue;
+    }
+    if (type != "answer" && type != "finish") continue;
+    Quiz& quiz = QuizOf(WholeOf(event, "user"), id);
+    if (const std::string name = TextOf(event, "name"); !name.empty()) quiz.name = name;
+    const bool isNew = quiz.attempts.insert(who).second;
+    if (type == "answer") {
+      if (isNew) quiz.answers = 0;
+      if (isNew) quiz.points = 0;
+      ++quiz.answers;
+      quiz.points += NumberOf(data, "points");
+    } else if ((!quiz.result || quiz.result->quiz.empty()) && WholeOf(event, "user")) {  // the record has none yet
+      const auto known = QueltQuizzes::Known(id);
+      quiz.result = Record::Read<QuizResult>(data, Record::Blocks).OrDefault();
+      quiz.result->needed = known ? known->settings.passMark : AsFlag(PartOf(data, "passed")) ? 1 : 0;
+    }
+  }
 }
 
 std::optional<GradeResult> PastSession::GradeOf(const Player& player) const {
@@ -192,8 +273,8 @@ Task<> PastSessions::LoadSession(std::string id, bool asked) {
   }
   if (id != chosen_) co_return;
   const bool goesOn = session_.has_value();
+  session->AddQuizzes(events);
   session_ = std::move(session);
-  events_ = std::move(events);
   if (shown_) goesOn ? UpdateSession() : DrawSession();
 }
 
@@ -236,9 +317,7 @@ void PastSessions::Build() {
     made.node().name = name;
     return made;
   };
-  csv_ = button("Csv", "score.past.csv", "download", [this] {
-    if (session_) SessionExport::Csv(*session_).Forget();
-  });
+  csv_ = button("Csv", "score.past.csv", "download", [this] { OpenFiles(); });
   pdf_ = button("Pdf", "score.past.pdf", "description", [this] {
     if (session_) SessionExport::Pdf(*session_).Forget();
   });
@@ -246,6 +325,19 @@ void PastSessions::Build() {
   DrawList();
   DrawSession();
   DrawRecord();
+}
+
+// One for each question that a trainer has: how did everybody do, what did they answer, what happened?
+void PastSessions::OpenFiles() {
+  if (!session_) return;
+  const auto item = [&](const char* key, const char* icon, SessionExport::Kind kind) {
+    return UI::QueltContextMenu::Item::Keyed(
+        key, icon, Action<>([session = *session_, kind] { SessionExport::Csv(session, kind).Forget(); }));
+  };
+  const Vector3 corner = UI::QueltScreen::ScreenCorners(*csv_->node().Get<Box>())[0];
+  UI::QueltContextMenu::Open({corner.x, corner.y}, {item("score.csv.class", "groups", SessionExport::Class),
+                                                    item("score.csv.answers", "quiz", SessionExport::Answers),
+                                                    item("score.csv.events", "history", SessionExport::Events)});
 }
 
 void PastSessions::Refresh() {
@@ -439,55 +531,22 @@ void PastSessions::UpdatePlayers() {
 void PastSessions::DrawQuizzes() {
   Node& page = *quizzes_;
   CreatorUI::Clear(page);
-  struct Person {
-    int answers = 0;
-    const Json* finish = nullptr;  // the last
-  };
-  std::vector<std::pair<std::string, std::vector<std::pair<int64_t, Person>>>> quizzes;
-  std::map<std::string, std::string> names;
-  const auto in = [](auto& list, const auto& key) -> auto& {
-    for (auto& entry : list) {
-      if (entry.first == key) return entry.second;
-    }
-    list.push_back({key, {}});
-    return list.back().second;
-  };
-  for (const Json& event : events_) {
-    const std::string type = TextOf(event, "type"), quiz = TextOf(event, "ref");
-    if (type != "answer" && type != "finish") continue;
-    Person& person = in(in(quizzes, quiz), WholeOf(event, "user"));
-    if (type == "finish")
-      person.finish = &event;
-    else
-      ++person.answers;
-    if (const std::string name = TextOf(event, "name"); !name.empty()) names[quiz] = name;
-  }
-  if (!quizzes.empty()) CreatorUI::Overline(page, "score.past.quizzes");
-  for (const auto& [quiz, people] : quizzes) {
+  const auto names = session_->QuizNames();
+  if (!names.empty()) CreatorUI::Overline(page, "score.past.quizzes");
+  for (const auto& [id, name] : names) {
     Box& card = CreatorUI::Card(page, "Quiz", ColorRole::SurfaceSunken, 12, 14, 6);
-    const auto known = QueltQuizzes::Known(quiz);
-    const bool asksToPass = !known || known->settings.passMark > 0;
-    CreatorUI::Words(card,
-                     names.contains(quiz) ? EventWords::QuizName(quiz, names[quiz])
-                     : known              ? known->Name()
-                                          : EventWords::System("quiz"),
-                     TextRole::BodyStrong)
-        .SetTags(false);
-    for (const auto& [user, person] : people) {
+    CreatorUI::Words(card, name, TextRole::BodyStrong).SetTags(false);
+    for (const auto& [user, theirs] : session_->quizzes) {
+      const auto quiz = std::ranges::find(theirs, id, &PastSession::Quiz::id);
+      const PastSession::Player* player = session_->Find(user);
+      const bool isTrial = player && player->host && !session_->Learners().empty();  // a teacher isn't a pupil
+      if (quiz == theirs.end() || isTrial) continue;
       Box& row = CreatorUI::Row(card, "Person", 10, 26);
       Cell(row, session_->NameOf(user), 10, 1);
-      if (!person.finish) {
-        CreatorUI::Words(row, QueltLoc::Get("score.past.quiz.unfinished", {person.answers}), TextRole::BodySmall,
-                         ColorRole::TextMuted)
-            .SetWrap(false);
-        continue;
-      }
-      const Json& data = PartOf(*person.finish, "data");
-      std::string words = EventWords::QuizResult(data);
-      if (const auto passed = data.find("passed");
-          asksToPass && NumberOf(data, "total") > 0 && passed != data.end() && passed->is_boolean())
-        words += "  ·  " + QueltLoc::Get(passed->get<bool>() ? "quiz.end.passed" : "quiz.end.notPassed");
-      CreatorUI::Words(row, words, TextRole::BodySmall).SetWrap(false);
+      const std::string words =
+          user ? quiz->Words() : QueltLoc::Plural("score.host.quiz.answers", quiz->answers, {quiz->answers});
+      CreatorUI::Words(row, words, TextRole::BodySmall, quiz->result ? ColorRole::TextPrimary : ColorRole::TextMuted)
+          .SetWrap(false);
     }
   }
 }

@@ -1,6 +1,8 @@
 #pragma once
+#include "app/activity/quizzes/QuizAttempt.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/panels/Studio.h"
+#include "app/interface/widgets/QueltContextMenu.h"
 
 namespace Quelt::Creator {
 
@@ -18,12 +20,26 @@ struct PastSession {
     std::optional<std::pair<int, int>> tasks;  // done, and of how many
     float SkillOf(const std::string& skill) const;
   };
+  // How somebody did in a quiz: the result that stands, or as far as they came.
+  struct Quiz {
+    std::string id, name;
+    std::optional<QuizResult> result;
+    int answers = 0;
+    double points = 0;               // so far
+    std::set<std::string> attempts;  // as the log calls them
+    std::string Words() const;
+  };
   std::string id;
   double opened = 0, ended = 0;  // seconds since 1970; 0: it runs
   ScoringSetup setup;
-  std::vector<Player> players;  // hosts last
+  std::vector<Player> players;                   // hosts last
+  std::map<int64_t, std::vector<Quiz>> quizzes;  // by user; 0: those in anonymous ones
 
   static std::optional<PastSession> Read(const Json& record);
+  // Its events know more of quizzes: who hasn't finished, and what a host decided once somebody had gone.
+  void AddQuizzes(const Json& events);
+  Quiz& QuizOf(int64_t user, const std::string& quiz);
+  std::vector<std::pair<std::string, std::string>> QuizNames() const;  // by id, in the order in which they were taken
   std::vector<const Player*> Learners() const;
   const ScoreDef* FirstScore() const;                              // of a person; none if there is none
   std::optional<GradeResult> GradeOf(const Player& player) const;  // none where grades were off
@@ -63,6 +79,7 @@ class PastSessions final : public Object {
   void DrawQuizzes();
   void DrawRecord();
   void OpenPlayer(int64_t user);
+  void OpenFiles();
   std::string Length(double opened, double ended, const std::string& id) const;
 
   Studio& studio_;
@@ -77,7 +94,6 @@ class PastSessions final : public Object {
   std::optional<std::vector<Summary>> all_;
   std::string chosen_;
   std::optional<PastSession> session_;
-  Json events_;                 // of its quizzes
   std::optional<Json> record_;  // of the player whose record is open
   int64_t player_ = 0;
   Ref<QueltButton> csv_, pdf_;

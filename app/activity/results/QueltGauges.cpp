@@ -6,6 +6,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "base/Text.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -77,8 +78,11 @@ void QueltGauges::ClearPreview() {
 
 void QueltGauges::CommitPreview(const ScoreReason& why) {
   if (pending_->empty()) return;
+  constexpr double Arrives = 2;  // seconds: until then the gauge would jump back
   for (const auto& [score, change] : std::exchange(*pending_, {})) {
-    if (QueltScore::Setup().Score(score)) QueltScore::Add(score, change, QueltScore::Mine(), why);
+    if (!QueltScore::Setup().Score(score)) continue;
+    (*sent_)[score] = {QueltScore::Get(score), change, Clock::RealTime() + Arrives};
+    QueltScore::Add(score, change, QueltScore::Mine(), why);
   }
   (*Changed)();
 }
@@ -90,7 +94,11 @@ float QueltGauges::Pending(std::string_view score) {
 
 float QueltGauges::ShownValue(std::string_view score) {
   const ScoreDef* def = QueltScore::Setup().Score(score);
-  return def ? def->Clamp(QueltScore::Get(score) + Pending(score)) : 0;
+  if (!def) return 0;
+  const float now = QueltScore::Get(score);
+  const auto sent = sent_->find(score);
+  const bool waits = sent != sent_->end() && sent->second.before == now && Clock::RealTime() < sent->second.until;
+  return def->Clamp(now + Pending(score) + (waits ? sent->second.change : 0));
 }
 
 std::string QueltGauges::Percent(const ScoreDef& score, float value) {

@@ -39,7 +39,12 @@ class QueltGauges {
   static void Boot();
 
  private:
+  struct Sent {
+    float before = 0, change = 0;
+    double until = 0;
+  };
   static inline PerRun<std::map<std::string, float, std::less<>>> pending_;
+  static inline PerRun<std::map<std::string, Sent, std::less<>>> sent_;  // on their way to whoever decides
 };
 
 }  // namespace Quelt::Creator

@@ -1,13 +1,16 @@
 // What quizzes say of people: to the rules and skills, to whoever leads the class, and in the results.
+#include <set>
+
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizMemory.h"
+#include "app/activity/quizzes/QuizVerdict.h"
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/results/ScoreSources.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/kit/QueltNumbers.h"
+#include "app/making/documents/LibrarySort.h"
 #include "app/making/hub/QueltSessions.h"
 #include "base/Text.h"
 
@@ -23,43 +26,71 @@ Choices Quizzes() {
   return choices;
 }
 
+bool OnlyFirst(const QuizDef& quiz) { return quiz.settings.scoreAttempts == QuizSettings::First; }
+
 // Nobody may learn from points who answered what in an anonymous one.
 bool Counts(const QuizAttempt& attempt) {
-  return !attempt.preview && !attempt.def->Anonymous() &&
-         (attempt.def->settings.scoreAttempts != QuizSettings::First || attempt.attempt < 2);
+  return !attempt.preview && !attempt.def->Anonymous() && (!OnlyFirst(*attempt.def) || attempt.attempt < 2);
 }
 
-void Tell(const QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer, bool right) {
-  ScoreEvents::Raise({.id = right ? "quiz.right" : "quiz.wrong",
+// An answer by its place among all that somebody gives. Links can ask a question again, and so can hosts.
+std::string NameOf(const QuizAttempt& attempt, const QuizAnswer& answer) {
+  const auto before = std::count_if(attempt.answers.data(), &answer, [&](const QuizAnswer& one) {
+    return one.q == answer.q && one.review != QuizAnswer::Refused;  // the next one takes its place
+  });
+  const std::string place = answer.q + "." + std::to_string(before + 1);
+  return OnlyFirst(*attempt.def) ? place : attempt.id + "." + place;
+}
+
+void Tell(const QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
+  if (answer.skipped || answer.held > 0) return;
+  ScoreEvents::Raise({.id = answer.right ? "quiz.right" : "quiz.wrong",
                       .target = attempt.def->id,
                       .detail = item.id,
                       .value = answer.points,
-                      .why = {right ? "score.why.quizRight" : "score.why.quizWrong", {attempt.def->Name()}},
+                      .why = {answer.right ? "score.why.quizRight" : "score.why.quizWrong", {attempt.def->Name()}},
                       .skill = item.skill.value_or(""),
                       .earned = answer.points,
-                      .possible = item.points});
+                      .possible = item.points,
+                      .once = NameOf(attempt, answer)});
 }
 
-// People who leave a quiz and begin it again earn nothing a second time.
-bool IsFirst(const QuizAttempt& attempt, const QuizItem& item) {
-  if (!attempt.run || attempt.def->settings.scoreAttempts != QuizSettings::First) return true;
-  const std::string key = QuizRuns::ScoredKey + attempt.run->run, what = item.id + "." + std::to_string(attempt.Pass());
-  std::vector<std::string> scored = Text::Split(QueltCreatorNet::Info(QueltCreatorNet::Me(), key), ",");
-  if (std::ranges::count(scored, what)) return false;
-  std::erase(scored, "");
-  scored.push_back(what);
-  QueltCreatorNet::SetInfo(QueltCreatorNet::Me(), key, Text::Join(scored, ","));
-  return true;
-}
-
+// The points of a live question come with its answer: before, they would say who was right while others still think.
 void HearAnswer(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
-  if (Counts(attempt) && !answer.skipped && answer.held <= 0 && IsFirst(attempt, item))
-    Tell(attempt, item, answer, answer.right);
+  const bool open = attempt.Live() && attempt.run->phase == QuizRunState::Question && attempt.run->Item() == item.id;
+  if (Counts(attempt) && !open) Tell(attempt, item, answer);
+}
+
+Own<QuizAttempt> AttemptIn(const QuizRunState& run) {
+  QuizAttempt* now = QueltQuizzes::Playing();
+  if (now && now->run && now->run->run == run.run) return Own<QuizAttempt>(now);
+  const QuizAttempt::Kept* kept = QuizMemory::Find(run.run);  // they have left it
+  const QuizAttempt::Quiz quiz = kept ? QuizRuns::Here(run) : nullptr;
+  return quiz ? Make<QuizAttempt>(quiz, run, *kept) : Own<QuizAttempt>();
+}
+
+void HearRun(const QuizRunState& run, const QuizRunState*) {
+  const Own<QuizAttempt> attempt = run.live ? AttemptIn(run) : Own<QuizAttempt>();
+  if (!attempt || !Counts(*attempt)) return;
+  static PerRun<std::set<std::string>> told;
+  for (const QuizAnswer& answer : attempt->answers) {
+    const QuizItem* item = attempt->def->Item(answer.q);
+    const bool open = run.phase == QuizRunState::Question && run.Item() == answer.q;
+    if (item && !open && told->insert(attempt->id + NameOf(*attempt, answer)).second) Tell(*attempt, *item, answer);
+  }
 }
 
 // A host has given points that were held back.
 void HearReview(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
-  if (Counts(attempt)) Tell(attempt, item, answer, true);
+  if (!Counts(attempt)) return;
+  Tell(attempt, item, answer);
+  if (!attempt.Over()) return;
+  ScoreEvents::Raise({.id = "quiz.finished",
+                      .target = attempt.def->id,
+                      .value = answer.points,
+                      .why = {"score.why.quizRight", {attempt.def->Name()}},
+                      .once = "more." + NameOf(attempt, answer),
+                      .more = true});
 }
 
 void HearFinish(QuizAttempt& attempt, const QuizResult& result) {
@@ -67,7 +98,8 @@ void HearFinish(QuizAttempt& attempt, const QuizResult& result) {
   ScoreEvents::Raise({.id = "quiz.finished",
                       .target = result.quiz,
                       .value = static_cast<float>(result.score),
-                      .why = {"score.why.quizFinished", {attempt.def->Name(), std::to_string(result.percent)}}});
+                      .why = {"score.why.quizFinished", {attempt.def->Name(), std::to_string(result.percent)}},
+                      .once = OnlyFirst(*attempt.def) ? "end" : attempt.id});
 }
 
 // Looks through the quizzes that were started for somebody, the newest first, until `fits` finds it in one.
@@ -84,10 +116,20 @@ std::optional<bool> InQuizOf(const RoomPlayer& player, const ScoreHappened& happ
   return false;
 }
 
+// A learner's program can't earn points again by giving them another name.
+bool IsNamed(const QuizDef& quiz, std::string_view name, std::string_view beginning, int most) {
+  if (!OnlyFirst(quiz)) return LibrarySort::IsPlain(Text::Replace(std::string(name), ".", "_"));
+  for (int i = 1; i <= most; ++i) {
+    if (name == std::string(beginning) + std::to_string(i)) return true;
+  }
+  return false;
+}
+
 std::optional<bool> CheckAnswer(const RoomPlayer& by, ScoreHappened& happened) {
   return InQuizOf(by, happened, [&](const QuizDef& quiz) {
     const QuizItem* item = quiz.Item(happened.detail);
-    if (!item) return false;
+    if (!item || !IsNamed(quiz, happened.once, item->id + ".", 2 * QuizAttempt::MostPasses)) return false;
+    happened.more = false;
     happened.value = std::clamp(happened.value, std::min(item->points, 0.0f), std::max(item->points, 0.0f));
     happened.skill = item->skill.value_or("");
     happened.earned = happened.value;
@@ -99,12 +141,33 @@ std::optional<bool> CheckAnswer(const RoomPlayer& by, ScoreHappened& happened) {
 std::optional<bool> CheckFinish(const RoomPlayer& by, ScoreHappened& happened) {
   happened.skill.clear();
   return InQuizOf(by, happened, [&](const QuizDef& quiz) {
+    const bool more = happened.more && std::ranges::any_of(quiz.items, [&](const QuizItem& item) {
+                        return IsNamed(quiz, happened.once, "more." + item.id + ".", 2 * QuizAttempt::MostPasses);
+                      });
+    if (!more && OnlyFirst(quiz)) happened.once = "end";
+    happened.more = more;
     float most = 0;
     for (const QuizItem& item : quiz.items) most += std::max(item.points, 0.0f);
     if (!quiz.links.empty()) most *= QuizAttempt::MostPasses;
     happened.value = std::clamp(happened.value, 0.0f, most);
     return true;
   });
+}
+
+// How somebody did in each quiz, for the record of the session.
+void DescribeQuizzes(RoomPlayer* player, Json& state) {
+  constexpr std::string_view Key = QuizRuns::ResultKey;
+  Json quizzes = Json::array();
+  for (const auto& [key, text] : QueltCreatorNet::InfoStartingWith(player, Key)) {
+    const std::string id = key.substr(Key.size());
+    std::optional<QuizResult> result = QueltQuizzes::ResultOf(id, player);
+    if (!result) continue;
+    result->answers.clear();
+    Json one = Record::ToTree(*result, Record::Blocks);
+    if (const auto quiz = QueltQuizzes::Known(id)) one["name"] = quiz->Name();
+    quizzes.push_back(std::move(one));
+  }
+  if (!quizzes.empty()) state["quizzes"] = std::move(quizzes);
 }
 
 bool AtFirst(const QuizAnswer& answer) { return answer.right && !answer.skipped && answer.tries <= 1; }
@@ -116,7 +179,9 @@ void EachAnswer(F call) {
     const std::vector<QuizResult>& results = QuizMemory::Results(id);
     if (results.empty()) continue;
     const QuizLibrary::Quiz quiz = QueltQuizzes::Known(id);
+    std::set<std::string_view> seen;
     for (const QuizAnswer& answer : results.front().answers) {
+      if (!seen.insert(answer.q).second) continue;  // it was asked again
       const QuizItem* item = quiz ? quiz->Item(answer.q) : nullptr;
       if (!quiz || (item && QuestionTypes::IsGraded(item->type))) call(id, quiz.get(), item, answer);
     }
@@ -143,6 +208,8 @@ void ScoreSources::AddQuizzes() {
   QueltQuizzes::Answered->Listen(Answer(&HearAnswer));
   QueltQuizzes::Reviewed->Listen(Answer(&HearReview));
   QueltQuizzes::Finished->Listen(Action<QuizAttempt&, const QuizResult&>(&HearFinish));
+  QuizRuns::Changed->Listen(Action<const QuizRunState&, const QuizRunState*>(&HearRun));
+  QueltSessions::DescribePlayer->Listen(Action<RoomPlayer*, Json&>(&DescribeQuizzes));
 }
 
 // ---- for whoever leads the class
@@ -150,19 +217,17 @@ void ScoreSources::AddQuizzes() {
 bool HostWork::HasQuiz() { return !QueltQuizzes::Runs(true).empty(); }
 
 std::string HostWork::QuizOf(const RoomPlayer& player) {
-  std::vector<QuizRunState> runs = QueltQuizzes::Runs(true);
-  std::erase_if(runs, [&](const QuizRunState& run) { return !run.IsFor(&player); });  // scripts start one for each
-  const auto progress = runs.empty() ? std::nullopt : QuizRuns::ProgressOf(&player, runs.back().run);
-  if (!progress) return "-";
-  const auto points = [](float value) { return UI::QueltNumbers::Say(value, "0.#"); };
-  const QuizLibrary::Quiz quiz = QuizRuns::Here(runs.back());
-  if (progress->done && quiz && quiz->HasPoints() && progress->score && *progress->score)
-    return UI::QueltLoc::Get("score.host.quiz.points",
-                             {points(**progress->score) + " / " + points(quiz->TotalPoints())});
-  if (progress->done) return UI::QueltLoc::Get("score.host.done");
-  const int of = progress->questions ? progress->questions : runs.back().Questions();
-  return UI::QueltLoc::Get("score.host.quiz.answers",
-                           {std::to_string(progress->answered) + " / " + std::to_string(of)});
+  const QuizRunState* latest = nullptr;
+  for (const QuizRunState& run : QuizRuns::All()) {
+    if (QuizRuns::ProgressOf(&player, run.run)) latest = &run;
+  }
+  if (!latest) return "-";
+  const QuizRuns::Progress progress = *QuizRuns::ProgressOf(&player, latest->run);
+  const auto result = progress.done ? QueltQuizzes::ResultOf(latest->quiz, &player) : std::nullopt;
+  if (result) return QuizVerdict::Standing(*result);
+  if (progress.done) return UI::QueltLoc::Get("score.host.done");
+  const int of = progress.questions ? progress.questions : latest->Questions();
+  return UI::QueltLoc::Get("score.host.quiz.answers", {std::to_string(progress.answered) + " / " + std::to_string(of)});
 }
 
 // ---- in the results
@@ -177,16 +242,19 @@ ResultFigures::Tried ResultFigures::FirstTry(const std::set<std::string>* quizze
   return tried;
 }
 
-std::pair<double, double> ResultFigures::PointsIn(const std::set<std::string>& quizzes) {
-  std::pair<double, double> points;
-  for (const std::string& quiz : quizzes) {
-    const std::vector<QuizResult>& results = QuizMemory::Results(quiz);
-    if (results.empty()) continue;
-    points.first += results.front().score;
-    points.second += static_cast<double>(results.front().total);
+std::vector<ResultFigures::Quiz> ResultFigures::Quizzes() {
+  std::vector<Quiz> quizzes;
+  for (const std::string& id : QuizMemory::Played()) {
+    const std::optional<QuizResult> result = QueltQuizzes::ResultOf(id);
+    const QuizLibrary::Quiz quiz = QueltQuizzes::Known(id);
+    if (!result || !quiz || !quiz->IsGraded() || quiz->settings.endShows == QuizSettings::Nothing) continue;
+    quizzes.push_back({quiz->Name(), QuizVerdict::Standing(*result), result->Verdict() == QuizResult::Mark::Passed,
+                       result->Verdict() == QuizResult::Mark::NotPassed});
   }
-  return points;
+  return quizzes;
 }
+
+bool ResultFigures::Failed() { return std::ranges::any_of(Quizzes(), &Quiz::failed); }
 
 std::vector<ResultFigures::Missed> ResultFigures::Review() {
   std::vector<Missed> missed;

@@ -5,8 +5,8 @@
 
 namespace Quelt::Creator {
 
-// What the results of the person here say beside their scores: how they did at the first try, and what is worth another
-// look. Each quiz counts with its first attempt.
+// What the results of the person here say beside their scores: how they did in each quiz, at the first try, and what is
+// worth another look.
 struct ResultFigures {
   struct Tried {
     int right = 0, asked = 0;
@@ -15,13 +15,19 @@ struct ResultFigures {
   struct Missed {
     std::string quiz, question;
   };
-  static Tried FirstTry(const std::set<std::string>* quizzes = nullptr);            // all, or these
-  static std::pair<double, double> PointsIn(const std::set<std::string>& quizzes);  // the score, and the most
+  static Tried FirstTry(const std::set<std::string>* quizzes = nullptr);  // all, or these
   static std::vector<Missed> Review();
+
+  struct Quiz {
+    std::string name, words;  // words: as QuizVerdict::Standing has them
+    bool passed = false, failed = false;
+  };
+  static std::vector<Quiz> Quizzes();  // whose results people may see
+  static bool Failed();                // one of them
 
   struct List {
     std::string title;
-    bool finished = false;
+    bool finished = false, didAll = false;
     double seconds = 0;  // that it took
     int done = 0, required = 0;
     std::set<std::string> quizzes;  // that it asks for

@@ -47,9 +47,9 @@ bool SeesScores() { return Score::Visibility().own != ScoringSetup::Nothing; }
 std::string Title() {
   const std::optional<GradeResult> grade = SeesScores() ? Score::Grade() : std::nullopt;
   const std::string& style = Score::Setup().grade.style;
-  const bool begun = grade && (style == GradeSetup::Pass      ? !grade->passed
-                               : style == GradeSetup::Letters ? false
-                                                              : grade->stars == 0);
+  const bool begun = ResultFigures::Failed() || (grade && (style == GradeSetup::Pass      ? !grade->passed
+                                                           : style == GradeSetup::Letters ? false
+                                                                                          : grade->stars == 0));
   return QueltLoc::Get(begun          ? "score.results.begun"
                        : SeesScores() ? "score.results.title"
                                       : "score.results.thanks",
@@ -141,6 +141,7 @@ void ScoreResults::Record(const std::string& session) const {
   const int place = SeesScores() ? ScoreHud::Place(ScoreHud::When::Results) : 0;
   Json data{{"grade", grade ? Json(grade->words) : Json()}, {"rank", place}};
   if (grade && !std::isnan(grade->value)) data["value"] = grade->value;
+  data["seconds"] = Numbers::RoundToInt(Clock::RealTime() - *joinedAt_);
   QueltSessions::Record({.sys = "score", .type = "grade", .data = std::move(data), .session = session});
 }
 
@@ -180,7 +181,8 @@ void ScoreResults::Open() {
   const std::optional<GradeResult> grade = SeesScores() ? Score::Grade() : std::nullopt;
   figure_->Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
   figure_->Rest();
-  const bool failed = grade && Score::Setup().grade.style == GradeSetup::Pass && !grade->passed;
+  const bool failed =
+      ResultFigures::Failed() || (grade && Score::Setup().grade.style == GradeSetup::Pass && !grade->passed);
   figure_->Move(failed ? EndMoment::Comfort : EndMoment::Joy);
   modal_->Show(true);
 }
@@ -216,6 +218,7 @@ void ScoreResults::Fill() {
   if (left.node().children().empty()) left.node().SetActive(false);  // the other one gets all the width
   if (scores && !setup.badges.empty()) ScoreHud::Badges(right, setup.badges, Score::Badges(), 52);
   if (scores) ScoreHud::PlaceLine(right, ScoreHud::When::Results);
+  FillQuizzes(right);
   FillTasks(right);
   if (!scores && ResultFigures::Tasks().empty()) CreatorUI::Hint(body, "score.results.thanks.line");
 }
@@ -230,6 +233,26 @@ void ScoreResults::FillFacts(Node& body) const {
     ScoreHud::Tile(facts, ScoreHud::Percent(tried.Percent()), QueltLoc::Get("score.results.firstTry"));
 }
 
+void ScoreResults::FillQuizzes(Node& column) {
+  const std::vector<ResultFigures::Quiz> quizzes = ResultFigures::Quizzes();
+  if (quizzes.empty()) return;
+  CreatorUI::Overline(column, "score.past.quizzes");
+  for (const ResultFigures::Quiz& quiz : quizzes) {
+    Box& row = CreatorUI::Row(column, "Quiz", 8, 24);
+    CreatorUI::Icon(row,
+                    quiz.failed   ? "cancel"
+                    : quiz.passed ? "check_circle"
+                                  : "quiz",
+                    16,
+                    quiz.failed   ? ColorRole::Danger
+                    : quiz.passed ? ColorRole::Success
+                                  : ColorRole::TextMuted);
+    ::Label& name = CreatorUI::Words(row, quiz.name, TextRole::BodyStrong);
+    Factory::FillWidth(name.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis));
+    CreatorUI::Words(row, quiz.words, TextRole::BodySmall).SetWrap(false);
+  }
+}
+
 void ScoreResults::FillTasks(Node& column) const {
   const std::string line = ResultFigures::Tasks();
   if (line.empty()) return;
@@ -242,8 +265,8 @@ void ScoreResults::FillTasks(Node& column) const {
   for (const ResultFigures::List& list : lists) {
     Box& card = CreatorUI::Card(column, "List", ColorRole::SurfaceSunken, 10, 12, 2);
     Box& head = CreatorUI::Row(card, "Head", 8, 22);
-    CreatorUI::Icon(head, list.finished ? "check_circle" : "flag", 16,
-                    list.finished ? ColorRole::Success : ColorRole::TextMuted);
+    CreatorUI::Icon(head, list.finished && list.didAll ? "check_circle" : "flag", 16,
+                    list.finished && list.didAll ? ColorRole::Success : ColorRole::TextMuted);
     ::Label& title = CreatorUI::Words(head, list.title, TextRole::BodyStrong);
     title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
     Factory::FillWidth(title);
@@ -251,10 +274,6 @@ void ScoreResults::FillTasks(Node& column) const {
         list.finished ? ResultFigures::Clock(list.seconds) : QueltLoc::Get("score.results.list.ongoing");
     CreatorUI::Words(head, time, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
     std::vector<std::string> parts{QueltLoc::Get("score.results.list.tasks", {list.done, list.required})};
-    const auto [score, total] = ResultFigures::PointsIn(list.quizzes);
-    if (total > 0)
-      parts.push_back(
-          QueltLoc::Get("score.results.list.points", {EventWords::Points(score), EventWords::Points(total)}));
     const ResultFigures::Tried tried = ResultFigures::FirstTry(&list.quizzes);
     if (tried.asked) parts.push_back(QueltLoc::Get("score.results.list.firstTry", {tried.right, tried.asked}));
     CreatorUI::Words(card, Text::Join(parts, "  ·  "), TextRole::Caption, ColorRole::TextSecondary);
@@ -353,6 +372,10 @@ KitPdf WritePdf() {
     heading(
         QueltLoc::Get("score.card.badgesOf", {static_cast<int>(badges.size()), static_cast<int>(setup.badges.size())}));
   for (std::string& badge : badges) pdf.Text(std::move(badge), 11);
+  const std::vector<ResultFigures::Quiz> quizzes = ResultFigures::Quizzes();
+  if (!quizzes.empty()) heading(QueltLoc::Get("score.past.quizzes"));
+  for (const ResultFigures::Quiz& quiz : quizzes)
+    pdf.Text(QueltLoc::Get("common.labelValue", {quiz.name, quiz.words}), 11);
   tasks();
   pdf.Text(ScoreHud::PlaceWords(ScoreHud::When::Results), 11);
   return pdf;

@@ -33,6 +33,7 @@ class ScoreResults final : public Component {
   void AddGrade(const GradeResult& grade);
   void FillFacts(Node& body) const;
   void FillReview(Node& column) const;
+  static void FillQuizzes(Node& column);
   void FillTasks(Node& column) const;
   void Record(const std::string& session) const;
   void AskFor(ScreenTurns::Kind kind);

@@ -1,6 +1,8 @@
 #include "app/activity/results/SessionExport.h"
 
 #include "app/activity/pdf/KitPdf.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizVerdict.h"
 #include "app/activity/results/EventWords.h"
 #include "app/activity/results/PastSessions.h"
 #include "app/activity/results/ScoreHud.h"
@@ -10,17 +12,20 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/space/elements/SceneMaker.h"
+#include "base/ById.h"
 #include "base/Dates.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
 
-using UI::CsvWriter;
+using UI::CsvWriter, UI::QueltLoc;
 
 namespace {
 
-std::string FileName(const PastSession& session, const char* ending) {
-  return "results_" + Dates::FormatLocal(Dates::FromSeconds(session.opened), "yyyy-MM-dd_HH-mm") + ending;
+constexpr double None = std::numeric_limits<double>::quiet_NaN();  // an empty cell
+
+std::string FileName(const PastSession& session, const char* beginning, const char* ending) {
+  return beginning + Dates::FormatLocal(Dates::FromSeconds(session.opened), "yyyy-MM-dd_HH-mm") + ending;
 }
 
 void Saved(const std::string& path) {
@@ -28,85 +33,192 @@ void Saved(const std::string& path) {
     UI::QueltToasts::ShowKeyWith("score.results.saved", UI::ToastKind::Success, {path.substr(path.rfind('/') + 1)});
 }
 
+void Skip(CsvWriter& table, int cells) {
+  while (cells-- > 0) table.Add("");
+}
+
 std::string BadgeName(const PastSession& session, const std::string& id) {
   const BadgeDef* badge = session.setup.Badge(id);
   return badge ? badge->Name() : id;
-}
-
-void WritePlayers(CsvWriter& table, const PastSession& session) {
-  for (const PastSession::Player* player : session.Learners()) {
-    const auto row = [&](const char* kind, const std::string& name, const auto& value, const auto& of) {
-      table.Row(player->name, player->user, kind, name, value, of, "", "", "", "", "", "", "", "", "");
-    };
-    for (const ScoreDef& score : session.setup.scores) {
-      const auto value = player->scores.find(score.id);
-      if (score.IsPersonal() && value != player->scores.end()) row("score", score.Name(), value->second, "");
-    }
-    for (const SkillDef& skill : session.setup.skills) {
-      const float level = player->SkillOf(skill.id);
-      if (!std::isnan(level)) row("skill", skill.Name(), Numbers::RoundToInt(level), "");
-    }
-    for (const std::string& badge : player->badges) row("badge", BadgeName(session, badge), 1, "");
-    if (!player->grade.empty()) row("grade", "", player->grade, "");
-    if (player->tasks) row("objectives", "", player->tasks->first, player->tasks->second);  // "3/4" would be a date
-  }
 }
 
 bool IsAnswer(const Json& event) { return TextOf(event, "sys") == "quiz" && TextOf(event, "type") == "answer"; }
 
 std::string YesOrNo(const Json& right) {
   if (!right.is_boolean()) return {};
-  return UI::QueltLoc::Get(right.get<bool>() ? "score.csv.yes" : "score.csv.no");
+  return QueltLoc::Get(right.get<bool>() ? "score.csv.yes" : "score.csv.no");
 }
 
-void WriteEvent(CsvWriter& table, const PastSession& session, const Json& event) {
-  const Json& data = PartOf(event, "data");
-  const int64_t user = AsWhole(PartOf(event, "user")).value_or(0);
-  const std::string type = TextOf(event, "type"), at = TextOf(event, "at");
+std::string When(const Json& event) {
+  const std::string at = TextOf(event, "at");
+  return at.size() > 19 ? at.substr(0, 19) + "Z" : at;
+}
+
+void Titles(CsvWriter& table, std::initializer_list<const char*> keys) {
+  for (const char* key : keys) table.Add(QueltLoc::Get(std::string("score.csv.") + key));
+}
+
+void Who(CsvWriter& table, const PastSession& session, int64_t user) {
   table.Add(session.NameOf(user));
   table.Add(user ? std::to_string(user) : "");
-  if (IsAnswer(event)) {
+}
+
+// ---- the class
+
+// Minutes that somebody took part: as their own results say, else between the first and the last that they did.
+std::map<int64_t, double> Minutes(const Json& events) {
+  struct Span {
+    double first = 0, last = 0, said = 0;
+  };
+  std::map<int64_t, Span> spans;
+  for (const Json& event : events) {
+    const auto at = Dates::Parse(TextOf(event, "at"));
+    const int64_t user = AsWhole(PartOf(event, "user")).value_or(0);
+    if (!at || !user) continue;
+    const double now = Dates::Seconds(*at);
+    Span& span = spans.try_emplace(user, Span{now, now}).first->second;
+    span.first = std::min(span.first, now);
+    span.last = std::max(span.last, now);
+    span.said = std::max(span.said, static_cast<double>(NumberOf(PartOf(event, "data"), "seconds")));
+  }
+  std::map<int64_t, double> minutes;
+  for (const auto& [user, span] : spans) minutes[user] = (span.said > 0 ? span.said : span.last - span.first) / 60;
+  return minutes;
+}
+
+double TotalOf(const PastSession& session, const std::string& id) {
+  for (const auto& [user, theirs] : session.quizzes) {
+    for (const PastSession::Quiz& quiz : theirs) {
+      if (quiz.id == id && quiz.result) return static_cast<double>(quiz.result->total);
+    }
+  }
+  const auto known = QueltQuizzes::Known(id);
+  return known ? static_cast<double>(known->TotalPoints()) : 0;
+}
+
+void AddQuiz(CsvWriter& table, const PastSession& session, int64_t user, const std::string& id) {
+  const auto theirs = session.quizzes.find(user);
+  const auto* quiz = theirs == session.quizzes.end() ? nullptr : ById(theirs->second, id);
+  if (!quiz) return Skip(table, 3);
+  const double total = quiz->result ? static_cast<double>(quiz->result->total) : TotalOf(session, id);
+  table.AddNumber(total > 0 ? quiz->result ? quiz->result->score : quiz->points : None, "0.##");
+  table.AddNumber(total > 0 ? total : None, "0.##");
+  const std::string mark = quiz->result ? QuizVerdict::Mark(*quiz->result) : QueltLoc::Get("score.csv.unfinished");
+  table.Add(mark.empty() ? QueltLoc::Get("score.csv.finished") : mark);
+}
+
+// Read from left to right: what somebody reached in all, then each quiz.
+void WriteClass(CsvWriter& table, const PastSession& session, const Json& events) {
+  const auto learners = session.Learners();
+  const auto any = [&](auto has) { return std::ranges::any_of(learners, has); };
+  const bool grades = any([](const PastSession::Player* one) { return !one->grade.empty(); });
+  const bool tasks = any([](const PastSession::Player* one) { return one->tasks.has_value(); });
+  const auto quizzes = session.QuizNames();
+  std::vector<const ScoreDef*> scores;
+  for (const ScoreDef& score : session.setup.scores) {
+    if (score.IsPersonal()) scores.push_back(&score);
+  }
+  Titles(table, {"person", "account"});
+  for (const ScoreDef* score : scores) table.Add(score->Name());
+  if (grades) Titles(table, {"grade"});
+  if (tasks) Titles(table, {"tasksDone", "tasksOf"});
+  for (const auto& [id, name] : quizzes) {
+    for (const char* key : {"quizPoints", "quizOf", "quizResult"})
+      table.Add(QueltLoc::Get(std::string("score.csv.") + key, {name}));
+  }
+  for (const SkillDef& skill : session.setup.skills) table.Add(skill.Name() + " (%)");
+  if (!session.setup.badges.empty()) Titles(table, {"badges"});
+  Titles(table, {"minutes"});
+  table.EndRow();
+
+  const std::map<int64_t, double> minutes = Minutes(events);
+  for (const PastSession::Player* player : learners) {
+    Who(table, session, player->user);
+    for (const ScoreDef* score : scores) {
+      const auto value = player->scores.find(score->id);
+      table.Add(value == player->scores.end() ? score->start : value->second);
+    }
+    if (grades) table.Add(player->grade);
+    if (tasks && player->tasks) {
+      table.Add(player->tasks->first);
+      table.Add(player->tasks->second);
+    } else if (tasks) {
+      Skip(table, 2);
+    }
+    for (const auto& [id, name] : quizzes) AddQuiz(table, session, player->user, id);
+    for (const SkillDef& skill : session.setup.skills) table.AddNumber(player->SkillOf(skill.id), "0");
+    std::vector<std::string> badges;
+    for (const std::string& badge : player->badges) badges.push_back(BadgeName(session, badge));
+    if (!session.setup.badges.empty()) table.Add(Text::Join(badges, " + "));
+    const auto took = minutes.find(player->user);
+    table.AddNumber(took == minutes.end() ? None : took->second, "0.#");
+    table.EndRow();
+  }
+}
+
+// ---- what people did
+
+void WriteAnswers(CsvWriter& table, const PastSession& session, const Json& events) {
+  std::map<std::string, std::string> decisions;  // by the answer's attempt and question; the last one counts
+  for (const Json& event : events) {
+    const Json& data = PartOf(event, "data");
+    if (TextOf(event, "sys") == "quiz" && TextOf(event, "type") == "review")
+      decisions[TextOf(data, "who") + "/" + TextOf(data, "q")] = YesOrNo(PartOf(data, "accepted"));
+  }
+  Titles(table, {"person", "account", "quiz", "question", "answer", "right", "points", "accepted", "attempt", "at"});
+  table.EndRow();
+  for (const Json& event : events) {
+    if (!IsAnswer(event)) continue;
+    const Json& data = PartOf(event, "data");
     const std::string quiz = TextOf(event, "name"), question = TextOf(data, "question");
-    table.Add("answer");
+    const auto decision = decisions.find(TextOf(data, "who") + "/" + TextOf(data, "q"));
+    const bool given = decision != decisions.end() && !PartOf(data, "review").is_null();
+    const bool accepted = given && decision->second == QueltLoc::Get("score.csv.yes");
+    Who(table, session, AsWhole(PartOf(event, "user")).value_or(0));
+    table.Add(quiz.empty() ? TextOf(event, "ref") : quiz);
     table.Add(question.empty() ? TextOf(data, "q") : question);
     table.Add(TextOf(data, "text"));
-    table.Add("");
-    table.Add(quiz.empty() ? TextOf(event, "ref") : quiz);
     table.Add(YesOrNo(PartOf(data, "right")));
-    table.Add(NumberOf(data, "points"));
+    table.Add(NumberOf(data, "points") + (accepted ? NumberOf(data, "held") : 0));
+    table.Add(given ? decision->second : "");
     table.Add(IntOf(data, "attempt"));
-  } else {
-    table.Add("event");
-    table.Add(EventWords::Say(event, session.setup, EventWords::WithoutPoints));
-    // Not among the points: those of an answer stand in its own line already.
-    data.contains("delta") ? table.Add(NumberOf(data, "delta")) : table.Add("");
-    for (int i = 0; i < 5; ++i) table.Add("");
+    table.Row(When(event));
   }
-  table.Row(at.size() > 19 ? at.substr(0, 19) + "Z" : at, TextOf(event, "sys"), type, TextOf(event, "ref"),
-            data.is_null() ? "" : WriteJson(data));
+}
+
+void WriteEvents(CsvWriter& table, const PastSession& session, const Json& events) {
+  Titles(table, {"at", "person", "account", "event", "points", "system", "type", "ref", "details"});
+  table.EndRow();
+  for (const Json& event : events) {
+    const Json& data = PartOf(event, "data");
+    table.Add(When(event));
+    Who(table, session, AsWhole(PartOf(event, "user")).value_or(0));
+    table.Add(EventWords::Say(event, session.setup, EventWords::WithoutPoints));
+    table.AddNumber(data.contains("delta") ? static_cast<double>(NumberOf(data, "delta")) : None, "0.######");
+    table.Row(TextOf(event, "sys"), TextOf(event, "type"), TextOf(event, "ref"), data.is_null() ? "" : WriteJson(data));
+  }
 }
 
 }  // namespace
 
-Task<> SessionExport::Csv(PastSession session) {
-  const std::string name = FileName(session, ".csv");
-  (co_await Table(std::move(session))).Save(name, Action<const std::string&>(&Saved));
+Task<> SessionExport::Csv(PastSession session, Kind kind) {
+  const char* name = kind == Class ? "results_" : kind == Answers ? "answers_" : "events_";
+  const std::string file = FileName(session, name, ".csv");
+  (co_await Table(std::move(session), kind)).Save(file, Action<const std::string&>(&Saved));
 }
 
-Task<CsvWriter> SessionExport::Table(PastSession session) {
-  const std::optional<Json> events = co_await QueltSessions::Events(session.id, "limit=5000");
+Task<CsvWriter> SessionExport::Table(PastSession session, Kind kind) {
+  const auto read = co_await QueltSessions::Events(session.id, "limit=5000");
+  if (!read) UI::QueltToasts::ShowKey("score.past.failed", UI::ToastKind::Warning);
+  const Json events = read.value_or(Json::array());
+  session.AddQuizzes(events);
   CsvWriter table;
-  // One table, so that it can be sorted, filtered and counted: what everybody reached, then their answers, then all
-  // that happened.
-  table.Row("player", "user", "kind", "name", "value", "of", "quiz", "right", "points", "attempt", "at", "system",
-            "type", "ref", "details");
-  WritePlayers(table, session);
-  for (const bool answers : {true, false}) {
-    for (const Json& event : events ? *events : Json::array()) {
-      if (IsAnswer(event) == answers) WriteEvent(table, session, event);
-    }
-  }
-  if (!events) UI::QueltToasts::ShowKey("score.past.failed", UI::ToastKind::Warning);
+  if (kind == Class)
+    WriteClass(table, session, events);
+  else if (kind == Answers)
+    WriteAnswers(table, session, events);
+  else
+    WriteEvents(table, session, events);
   co_return table;
 }
 
@@ -141,12 +253,17 @@ Task<> SessionExport::Pdf(PastSession session) {
       if (!names.empty()) line = UI::QueltLoc::Get("common.labelValue", {line, Text::Join(names, ", ")});
       pdf.Text(line, 11);
     }
+    for (const auto& [id, name] : session.QuizNames()) {
+      const auto theirs = session.quizzes.find(player->user);
+      const PastSession::Quiz* quiz = theirs == session.quizzes.end() ? nullptr : ById(theirs->second, id);
+      if (quiz) pdf.Text(UI::QueltLoc::Get("common.labelValue", {name, quiz->Words()}), 11);
+    }
     if (player->tasks)
       pdf.Text(UI::QueltLoc::Get("score.past.objectivesLine", {player->tasks->first, player->tasks->second}), 11);
     pdf.Gap(4);
     pdf.Rule();
   }
-  const std::string name = FileName(session, ".pdf");
+  const std::string name = FileName(session, "results_", ".pdf");
   UI::QueltFilePicker::SaveBytes(name, co_await KitPdf::Write(std::move(pdf)), "application/pdf",
                                  Action<const std::string&>(&Saved));
 }

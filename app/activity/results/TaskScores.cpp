@@ -174,6 +174,12 @@ HostWork HostWork::Of(const RoomPlayer& player) {
   return work;
 }
 
+std::string HostWork::Words() const {
+  if (!task.empty()) return task;
+  if (FellShort()) return QueltLoc::Get("objectives.list.done", {done, of});
+  return QueltLoc::Get(state == Done ? "score.host.allDone" : "score.host.noTask");
+}
+
 // ---- in the results
 
 std::string ResultFigures::Tasks() {
@@ -199,7 +205,7 @@ std::vector<ResultFigures::List> ResultFigures::Lists() {
     const std::string title = one->Title();
     auto part = std::ranges::find(parts, title, [](const Part& known) { return known.list.title; });
     if (part == parts.end())
-      part = parts.insert(part, {.list = {.title = title, .finished = true}, .from = progress.started});
+      part = parts.insert(part, {.list = {.title = title, .finished = true, .didAll = true}, .from = progress.started});
     for (const TaskDef* task : one->block().All()) {
       if (task->done.kind == "quiz" && !task->done.target.value_or("").empty())
         part->list.quizzes.insert(*task->done.target);
@@ -211,6 +217,7 @@ std::vector<ResultFigures::List> ResultFigures::Lists() {
     for (const TaskDef* leaf : one->View().leaves) {
       part->list.required += !one->View().IsOptional(*leaf);
       part->list.done += progress.IsDone(leaf->id);
+      part->list.didAll &= one->View().IsOptional(*leaf) || progress.IsDone(leaf->id);
     }
   }
   std::vector<List> lists;

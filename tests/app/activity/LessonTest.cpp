@@ -22,8 +22,10 @@
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/surroundings/DayNightManager.h"
+#include "base/Text.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/PlanetsLesson.h"
+#include "tests/support/app/SavedTable.h"
 
 using namespace Quelt::Creator;
 
@@ -243,22 +245,24 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   ASSERT_TRUE(lesson.GoTo(13));
   EXPECT_EQ(QueltScore::Get("e.steps"), 2 + 5 + 30 + 30 + 10);
   const std::string session = QueltSessions::Current(), tasks = ResultFigures::Tasks();
-  std::vector<std::string> reached{"score,Steps taken,77"};
+  std::vector<std::pair<std::string, std::string>> reached{{"Steps taken", "77"},
+                                                           {"Grade", QueltScore::Grade()->words}};
   for (const SkillDef& skill : QueltScore::Setup().skills) {
     const float level = QueltScore::Skill(skill.id);
-    if (!std::isnan(level)) reached.push_back("skill," + skill.Name() + "," + Numbers::Format(std::round(level)));
+    if (!std::isnan(level)) reached.emplace_back(skill.Name() + " (%)", Numbers::Format(std::round(level)));
   }
-  for (const std::string& badge : QueltScore::Badges())
-    reached.push_back("badge," + QueltScore::Setup().Badge(badge)->Name() + ",1");
-  reached.push_back("grade,," + QueltScore::Grade()->words);
+  std::vector<std::string> badges;
+  for (const std::string& badge : QueltScore::Badges()) badges.push_back(QueltScore::Setup().Badge(badge)->Name());
+  reached.emplace_back("Badges", Text::Join(badges, " + "));
   PlanetsLesson::Value("clock")->Set(1000);
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   const std::vector<Label*> words = mila.stage.Find("QueltResults").AllBelow<Label>(false);
   EXPECT_TRUE(std::ranges::any_of(words, [](const Label* label) { return label->text() == "77"; }));
 
   // The table of the session that is over says the same as her card.
-  std::string table;
-  const auto isThere = [&](const std::string& row) { return table.find("," + row + ",") != std::string::npos; };
+  SavedTable table("");
+  const std::string name = QueltCreatorNet::NameOf(QueltCreatorNet::Me());
+  const auto isThere = [&](const auto& one) { return table.Cell(name, one.first) == one.second; };
   for (int tries = 0; tries < 20 && !std::ranges::all_of(reached, isThere); ++tries) {
     mila.Run(1);  // what she reached last may be on its way
     const auto read = QueltCreatorApi::Get("Sessions/get/" + session);
@@ -267,11 +271,10 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
     ASSERT_TRUE(past);
     const auto written = SessionExport::Table(*past);
     ASSERT_TRUE(mila.Until([&] { return written.Done(); }));
-    table = written.Result().text();
+    table = SavedTable(written.Result().text());
   }
-  for (const std::string& row : reached) EXPECT_TRUE(isThere(row)) << row << " is not in\n" << table.substr(0, 1500);
-  const size_t share = table.find("objectives,,") + std::string_view("objectives,,").size();
-  const std::string done = table.substr(share, table.find(',', share) - share);
+  for (const auto& [title, value] : reached) EXPECT_EQ(table.Cell(name, title), value) << title;
+  const std::string done = table.Cell(name, "Tasks done");
   EXPECT_TRUE(tasks.starts_with(done + " ")) << tasks << " on the card, " << done << " in the table";
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin without him";
 }

@@ -44,6 +44,7 @@
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/Meanwhile.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/SavedTable.h"
 
 using namespace Quelt::Creator;
 
@@ -240,28 +241,6 @@ void EnterField(Player& player) {
   player.Walk(field.node().position());  // what opens there may hold them at its edge
 }
 
-// All numbers below a title of the table that a trainer saves.
-double SumInTable(const std::string& table, const std::string& title) {
-  std::vector<std::string> titles, row(1);
-  double sum = 0;
-  bool quoted = false;
-  for (const char next : table) {
-    if (next == '"') quoted = !quoted;
-    if (next == '\r' || next == '"') continue;
-    if (quoted || (next != ',' && next != '\n')) {
-      row.back() += next;
-    } else if (next == ',') {
-      row.emplace_back();
-    } else {
-      if (titles.empty()) titles = row;
-      const auto at = static_cast<size_t>(std::ranges::find(titles, title) - titles.begin());
-      if (at < row.size()) sum += std::atof(row[at].c_str());
-      row.assign(1, "");
-    }
-  }
-  return sum;
-}
-
 int Times(const std::string& words, std::string_view what) {
   int times = 0;
   for (size_t at = words.find(what); at != words.npos; at = words.find(what, at + 1)) ++times;
@@ -269,12 +248,12 @@ int Times(const std::string& words, std::string_view what) {
 }
 
 // What the trainer saves of this session, once all of it has arrived. Tries of one activity are one session.
-std::string TableWith(Player& player, int answers) {
+std::string TableWith(Player& player, SessionExport::Kind kind, std::string_view what, int times) {
   const std::string session = QueltSessions::Current();
   std::string table;
-  for (int tries = 0; tries < 20 && Times(table, "score,change") < answers; ++tries) {
+  for (int tries = 0; tries < 20 && Times(table, what) < times; ++tries) {
     player.stage.Run(1);
-    const auto written = SessionExport::Table({.id = session, .setup = QueltScore::Setup()});
+    const auto written = SessionExport::Table({.id = session, .setup = QueltScore::Setup()}, kind);
     EXPECT_TRUE(player.Until([&] { return written.Done(); }));
     table = written.Result().text();
   }
@@ -284,9 +263,12 @@ std::string TableWith(Player& player, int answers) {
 void QuizInArea(Player& player) {
   EnterField(player);
   player.AnswerQuiz("quizZone");
-  const std::string table = TableWith(player, 5);
-  EXPECT_GE(Times(table, "quiz,answer"), 5);
-  EXPECT_EQ(SumInTable(table, "points"), Times(table, "quiz,answer") * 10) << "ten points an answer\n" << table;
+  const std::string answers = TableWith(player, SessionExport::Answers, "\n", 6),
+                    events = TableWith(player, SessionExport::Events, "score,change", 5);
+  const size_t given = SavedTable(answers).rows.size() - 1;
+  EXPECT_GE(given, 5u);
+  for (const std::string& table : {answers, events})
+    EXPECT_EQ(SavedTable(table).Sum("Points"), static_cast<double>(given) * 10) << "ten points an answer\n" << table;
   const int finished = QueltQuizzes::TimesFinished((*QueltQuizzes::Mine().begin()).id);
   player.Walk(PlayerMovement::Instance()->node().position() + Vector3{0, 0, -2});
   EnterField(player);

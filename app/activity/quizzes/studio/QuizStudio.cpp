@@ -44,6 +44,7 @@ void QuizStudio::BuildWindow(QuizDef quiz) {
   language_ = std::ranges::count(quiz.languages, shown) ? shown : quiz.mainLanguage;
   window_ = Studio::Make("QueltQuizStudio", {.backKey = "quiz.library.title"});
   draft_ = Make<Draft>(QuizLibrary::Library(), *window_, "quiz.");
+  opened_ = std::make_shared<QuizDef>(quiz);
   draft_->Open(std::move(quiz));
   for (const QuizItem& item : this->quiz().items) {
     if (draft_->selected.empty() && !item.IsPool()) draft_->selected = item.id;
@@ -170,6 +171,7 @@ void QuizStudio::PickType(Box& at, const Action<const std::string&>& pick) {
 
 void QuizStudio::Check() {
   std::vector<QuizCheck> checks = QuizChecks::Of(quiz());
+  std::ranges::move(QuizChecks::Outdated(*opened_, quiz()), std::back_inserter(checks));
   std::ranges::stable_sort(checks, std::greater(), &QuizCheck::blocks);
   std::vector<Studio::ToDo> open;
   constexpr size_t Most = 40;
@@ -181,7 +183,8 @@ void QuizStudio::Check() {
                     {this,
                      [this, check] {
                        const size_t language = check.key.rfind('.') + 1;
-                       if (check.key.starts_with("quiz.check.translation.")) SetLanguage(check.key.substr(language));
+                       if (std::ranges::count(quiz().languages, check.key.substr(language)))
+                         SetLanguage(check.key.substr(language));
                        if (quiz().Item(check.item)) ShowInList(check.item);
                      }},
                     !check.blocks});
@@ -194,8 +197,8 @@ void QuizStudio::ShowLanguages() {
   std::vector<Studio::Language> all;
   const std::vector<const QuizItem*> questions = quiz().Questions();
   for (const std::string& code : quiz().languages) {
-    const bool missing =
-        std::ranges::any_of(questions, [&](const QuizItem* item) { return item->text.In(code).empty(); });
+    const bool missing = QuizChecks::IsWrittenIn(quiz(), code) &&
+                         std::ranges::any_of(questions, [&](const auto* item) { return item->text.In(code).empty(); });
     all.push_back({code, missing});
   }
   window_->SetLanguages(all, language_, {this, &QuizStudio::SetLanguage});

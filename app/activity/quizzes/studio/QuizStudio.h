@@ -60,6 +60,7 @@ class QuizStudio final : public Object {
   std::vector<QueltContextMenu::Item> More();
 
   std::string language_;
+  std::shared_ptr<const QuizDef> opened_;  // as it was then
   Own<Studio> window_;
   Own<Draft> draft_;
   Own<VoiceHost> voices_;

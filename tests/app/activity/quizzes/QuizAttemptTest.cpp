@@ -380,7 +380,14 @@ TEST_F(Attempts, AreRefusedForWhatIsNotFinished) {
   quiz.languages = {"en", "fr"};
   QuestionTypes::SetWords(Add("q1").data, "choices",
                           {QuestionTypes::Word("a", "en", "Yes", true), QuestionTypes::Word("b", "en", "No")});
+  EXPECT_TRUE(QuizChecks::Of(quiz).empty()) << "it is only in English";
+  quiz.items.push_back(quiz.items[0]);
+  quiz.items[1].id = "q2";
+  quiz.items[1].text.Set("fr", "Question");
   EXPECT_EQ(QuizChecks::Of(quiz), (std::vector<QuizCheck>{{"q1", "quiz.check.translation.fr", false}}));
+  QuizDef rewritten = quiz;
+  rewritten.items[1].text.Set("en", "Another question");
+  EXPECT_EQ(QuizChecks::Outdated(quiz, rewritten), (std::vector<QuizCheck>{{"q2", "quiz.check.outdated.fr", false}}));
   Link(quiz, "q1", "end", QuizCondition::Always);
   Link(quiz, "q7", "q1", QuizCondition::Always);
   quiz.items.push_back({});

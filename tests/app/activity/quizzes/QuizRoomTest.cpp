@@ -346,6 +346,8 @@ TEST_F(QuizRoomTest, OpensTheSecondQuizWhenTheFirstIsDone) {
   Open();
   const QuizRunState first = Launch();
   ASSERT_TRUE(Playing(first));
+  EXPECT_EQ(Launch().run, first.run) << "who has it needn't take it twice";
+  quiz = Store(Draft(0));
   const QuizRunState second = Launch();
   Until([] { return false; }, 1);
   EXPECT_EQ(QueltQuizzes::Playing()->run->run, first.run);
@@ -419,6 +421,7 @@ TEST_F(QuizRoomTest, AsksAHostOnceAboutEachAnswer) {
   offer();
   offer();
   ASSERT_EQ(QueltQuizReview::Pending().size(), 1u);
+  Net::SetInfo(Net::Me(), "hs", "True");
   QueltQuizReview::Decide(QueltQuizReview::Pending()[0], true);
   offer();  // her program was restarted, and has not heard of it
   EXPECT_TRUE(QueltQuizReview::Pending().empty());
@@ -457,15 +460,20 @@ struct WrittenAnswers : QuizRoomTest {
     Enter();
   }
   void Decide(bool accept) {
-    std::string id;
+    Json entry;
     for (const RoomEvent& event : lena->heard) {
       const RoomList* list = event.content.As<RoomList>();
       if (event.code == 71 && list && (*list)[0].Or<std::string>("") == QueltQuizReview::ToHosts)
-        id = TextOf(ReadJson((*list)[1].Or<std::string>("")).OrDefault(), "id");
+        entry = ReadJson((*list)[1].Or<std::string>("")).OrDefault();
     }
-    ASSERT_FALSE(id.empty());
-    lena->client->post.RaiseTo(Net::Me()->actor, 71,
-                               RoomList{QueltQuizReview::Back, WriteJson({{"id", id}, {"accepted", accept}})});
+    ASSERT_TRUE(entry.is_object());
+    const std::string id = TextOf(entry, "id");
+    const Json decision{{"id", id}, {"run", run.run}, {"accepted", accept}};
+    if (Net::Decides()) {
+      Say(*lena, QueltQuizReview::AskDecide, WriteJson(decision));
+    } else {  // her program does, as the first that is still here
+      lena->client->SetRoomProperties({{QuizRuns::DecisionsKey + run.run, WriteJson(Json{{id, decision}})}});
+    }
     CatchUp();
   }
 };

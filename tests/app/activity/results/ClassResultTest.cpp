@@ -1,0 +1,152 @@
+// What a class reached in a quiz is said in five places. All say the same, whatever became of somebody's line.
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QueltQuizReview.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/results/PastSessions.h"
+#include "app/activity/results/ScoreHost.h"
+#include "app/activity/results/SessionExport.h"
+#include "app/activity/screens/ScreenLists.h"
+#include "app/backend/client/QueltCreatorApi.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/making/hub/QueltSessions.h"
+#include "engine/interface/graphics/Label.h"
+#include "tests/support/app/LearnersTest.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/SavedTable.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+// The person here leads. Each learner has a program of their own.
+struct ClassResultTest : AmongLearnersTest {
+  struct Learner {
+    std::string name;
+    std::vector<const char*> does;
+    std::string points, mark;
+    std::unique_ptr<OtherDevice> device = {};
+  };
+
+  ClassResultTest() { PlainWorld::LetHost(backend.service, "tester"); }
+
+  // Two questions to which "a" is right, and one that the trainer reads. 24 of the 40 points are enough.
+  std::string MakeQuiz() {
+    QuizDef def = QuizLibrary::Blank("Weather", QuizDef::Graded, "en");
+    def.items.push_back(QuizLibrary::NewQuestion(def, "single", "s1"));
+    def.items.push_back(QuizLibrary::NewQuestion(def, "text", "s1"));
+    for (QuizItem& item : def.items) {
+      item.text.Set("en", "What is it?");
+      if (item.type == "single")
+        QuestionTypes::SetWords(item.data, "choices",
+                                {QuestionTypes::Word("a", "en", "Rain", true), QuestionTypes::Word("b", "en", "Sun")});
+    }
+    def.items[2].data = {{"check", "host"}};
+    def.items[2].points = 20;
+    const auto made = QueltQuizzes::Create(std::move(def));
+    EXPECT_TRUE(Until([&] { return made.Done(); }));
+    return made.Result().document ? made.Result().document->id : "";
+  }
+
+  static RoomPlayer* Find(const std::string& name) {
+    const auto& all = Net::EveryoneNow();
+    const auto found = std::ranges::find(all, name, &RoomPlayer::nickname);
+    return found == all.end() ? nullptr : *found;
+  }
+  static std::string WordsOf(const Node& node) {
+    std::string words;
+    for (const Label* label : node.AllBelow<Label>(false)) words += label->text() + "; ";
+    return words;
+  }
+  // Rows of the trainer's desk with this name, and what they say.
+  std::vector<std::string> Rows(const std::string& called) {
+    std::vector<std::string> rows;
+    for (const Box* box : stage.Find("QueltScoreHost").AllBelow<Box>(false)) {
+      if (box->node().name.starts_with(called)) rows.push_back(WordsOf(box->node()));
+    }
+    return rows;
+  }
+  static std::string RowOf(const std::vector<std::string>& rows, const std::string& name) {
+    const auto row = std::ranges::find_if(rows, [&](const auto& one) { return one.find(name) != one.npos; });
+    return row == rows.end() ? "" : *row;
+  }
+  std::string Table() {
+    const auto read = QueltCreatorApi::Get("Sessions/get/" + QueltSessions::Current());
+    EXPECT_TRUE(Until([&] { return read.Done(); }));
+    const std::optional<PastSession> past = PastSession::Read(read.Result().data);
+    if (!past) return "";
+    const auto written = SessionExport::Table(*past);
+    EXPECT_TRUE(Until([&] { return written.Done(); }));
+    return written.Result().text();
+  }
+};
+
+TEST_F(ClassResultTest, IsTheSameOnCardsBoardRankingPageAndInTheFile) {
+  const std::string quiz = MakeQuiz();
+  Enter();
+  Furnish({});
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  maker->node().Need<PageManager>();  // the others wait to hear which scripts run
+  Learner learners[]{
+      {"anna", {"quiz answer b", "quiz answer b", "quiz answer No idea"}, "0", "Not passed"},
+      {"ben", {"quiz answer a", "quiz leave", "leave", "enter", "quiz answer a", "quiz answer Clouds"}, "40", "Passed"},
+      {"cleo", {"quiz answer a", "drop", "quiz answer b", "quiz answer Clouds"}, "30", "Passed"},
+      {"dora", {"quiz answer a", "quiz answer a", "quiz answer Clouds"}, "40", "Passed"},
+      {"emil", {"quiz answer a", "quiz leave"}, "10", "Not finished"},
+  };
+  for (Learner& one : learners) {
+    one.device = std::make_unique<OtherDevice>(backend.service, one.name, "42");
+    one.device->Tell("enter");
+  }
+  for (Learner& one : learners) {
+    ASSERT_TRUE(Until([&] { return one.device->Answered(); }, 90));
+    one.device->Answer();
+  }
+  const auto launched = QueltQuizzes::Launch(quiz, {.led = true});
+  ASSERT_TRUE(Until([&] { return launched.Done(); }));
+  for (Learner& one : learners) {
+    for (const char* deed : one.does) EXPECT_NE(one.device->Ask(deed, *this), "nothing is asked") << one.name << deed;
+  }
+  ASSERT_TRUE(Until([] { return QueltQuizReview::Pending().size() == 4; })) << "all but emil have written something";
+  EXPECT_NE(learners[3].device->Ask("quiz card", *this).find("Waiting"), std::string::npos);
+  for (const QuizReviewEntry& entry : std::vector(QueltQuizReview::Pending()))
+    QueltQuizReview::Decide(entry, entry.who != "anna");
+
+  ScoreHost::Open();
+  std::string written;
+  SavedTable table("");
+  const auto isInTable = [&](const Learner& one) {
+    return table.Cell(one.name, "Points") == one.points && table.Cell(one.name, "Weather: points") == one.points &&
+           table.Cell(one.name, "Weather: points in all") == "40" &&
+           table.Cell(one.name, "Weather: result") == one.mark;
+  };
+  for (int tries = 0; tries < 20 && !std::ranges::all_of(learners, isInTable); ++tries) {
+    Until([] { return false; }, 1);  // what people did last may be on its way
+    written = Table();
+    table = SavedTable(written);
+  }
+  const auto ranking = ScreenLists::Get("leaderboard")->rows("points", 9);
+  EXPECT_EQ(ranking.size(), std::size(learners)) << "the trainer isn't one of them";
+  const std::vector<std::string> board = Rows("Player_");
+  ScoreHost::Open("past");
+  const std::string session = "Session_" + QueltSessions::Current();
+  ASSERT_TRUE(Until([&] { return stage.Find("QueltScoreHost").Find(session); }));
+  stage.Run(0.3);
+  stage.Click(*stage.Find("QueltScoreHost").Find(session));
+  ASSERT_TRUE(Until([&] { return !Rows("Person").empty(); }));
+  stage.Run(0.3);
+  const std::vector<std::string> page = Rows("Person");
+  for (Learner& one : learners) {
+    EXPECT_TRUE(isInTable(one)) << one.name << " in\n" << written;
+    const auto place = std::ranges::find(ranking, one.name, &ScreenLists::Row::left);
+    EXPECT_TRUE(place != ranking.end() && place->right == one.points) << one.name << " in the ranking";
+    if (one.mark == "Not finished") continue;  // the others say how far emil is
+    const std::string result = one.points + " / 40", card = one.device->Ask("quiz card", *this);
+    for (const std::string& words : {card, RowOf(board, one.name), RowOf(page, one.name)}) {
+      EXPECT_NE(words.find(result), words.npos) << one.name << ": " << words;
+      EXPECT_NE(words.find(one.mark), words.npos) << one.name << ": " << words;
+    }
+  }
+}
+
+}  // namespace
