@@ -57,7 +57,7 @@ void StartMakingToolbox(Start& start) {
     RoomTools::Add({.id = "MoreModels",
                     .group = Group::Toolbox,
                     .icon = "add_box",
-                    .label = "toolbox.title",
+                    .label = "toolbox.open",
                     .press = &QueltSpawnDock::Toggle,
                     .lit = &QueltSpawnDock::IsOpen});
     RoomTools::Add({.id = "Objects",
