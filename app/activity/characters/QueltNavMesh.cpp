@@ -17,7 +17,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float AfterLoad = 2, AfterEditing = 1, AfterChange = 3;  // seconds
+constexpr float AfterLoad = 2, AfterEditing = 1, AfterChange = 3, NotNeeded = 0.5f;  // seconds
 
 // The bounds of everything that makers have placed, with some room around.
 Bounds Area() {
@@ -67,6 +67,7 @@ void AddLeg(Vector3 from, Vector3 to, std::vector<Vector3>& way) {
 }  // namespace
 
 bool QueltNavMesh::Ready() { return instance_ && *instance_->mesh_; }
+int QueltNavMesh::Built() { return instance_ ? instance_->built_ : 0; }
 
 bool QueltNavMesh::Needed() {
   return (*AskedFor)() || std::ranges::any_of(QueltCharacter::Present(), [](const QueltCharacter* character) {
@@ -106,8 +107,8 @@ void QueltNavMesh::OnFrame() {
   if (std::exchange(seenObjects_, objects) != objects) Soon(AfterChange);
   if (const int changes = *Presence::Changes; std::exchange(seenChanges_, changes) != changes) Soon(AfterChange);
   if (builds_ || buildAt_ < 0 || Clock::RealTime() < buildAt_) return;
-  buildAt_ = -1;
-  if (Needed()) Build().Forget();
+  buildAt_ = Needed() ? -1 : Clock::RealTime() + NotNeeded;  // it stays due until somebody asks for ways
+  if (buildAt_ < 0) Build().Forget();
 }
 
 Task<> QueltNavMesh::Build() {
@@ -121,7 +122,9 @@ Task<> QueltNavMesh::Build() {
   Own<WalkingMesh> mesh = co_await WalkingMesh::Build(area, {}, &StandsThere, cancel);
   if (!self) co_return;
   builds_ = false;
-  if (!cancel.Requested()) *mesh_ = std::move(mesh);
+  if (cancel.Requested()) co_return;
+  *mesh_ = std::move(mesh);
+  ++built_;
 }
 
 std::vector<Vector3> QueltNavMesh::Route(Vector3 from, Vector3 to) {
@@ -141,9 +144,6 @@ std::vector<Vector3> QueltNavMesh::Route(Vector3 from, Vector3 to) {
 
 void QueltNavMesh::Boot() {
   instance_ = Scenes::Kept().Add("QueltNavMesh").Add<QueltNavMesh>();
-  QueltCharacter::PresentChanged->Listen(instance_.Get(), [] {
-    if (!Ready() && !instance_->builds_ && Needed()) Soon(AfterEditing);
-  });
   *QueltRouter::Around = [](const Node& walker, Vector3 from, Vector3 to) {
     const auto* character = walker.Get<QueltCharacter>();
     const bool around =

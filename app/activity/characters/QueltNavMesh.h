@@ -14,7 +14,8 @@ class QueltNavMesh final : public Component {
   static inline PerRun<AnyOf<const Collider&>> PassesOver;
 
   static bool Ready();
-  static inline PerRun<AnyOf<>> AskedFor;  // others than characters need ways: call Soon as well
+  static int Built();                      // how often: ways may lead elsewhere since
+  static inline PerRun<AnyOf<>> AskedFor;  // others than characters need ways
   static bool Needed();                    // there is a character that walks around obstacles, or it is asked for
   static void Soon(float seconds);         // something has changed
   // The places to walk through, without the first. Empty where the mesh knows no way.
@@ -33,6 +34,7 @@ class QueltNavMesh final : public Component {
   double loadedAt_ = -1, buildAt_ = -1;  // below 0: it isn't; nothing is due
   size_t seenObjects_ = 0;
   int seenChanges_ = 0;  // of what is taken and put back
+  int built_ = 0;
   bool builds_ = false, wasEditing_ = false;
 };
 

@@ -1,5 +1,6 @@
 #include "app/activity/guides/GuideTrail.h"
 
+#include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/guides/GuideWay.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -38,7 +39,8 @@ void GuideTrail::Lead(Vector3 feet, Vector3 to) {
   constexpr float Walked = 2, Still = 0.05f;  // metres
   const double now = Clock::RealTime();
   const float moved = std::max(Distance(feet, foundFrom_), Distance(to, foundTo_));
-  if (foundAt_ >= 0 && moved < Walked && (now - foundAt_ < Every || moved < Still)) return;
+  const bool changed = std::exchange(foundIn_, QueltNavMesh::Built()) != QueltNavMesh::Built();
+  if (foundAt_ >= 0 && !changed && moved < Walked && (now - foundAt_ < Every || moved < Still)) return;
   way_ = GuideWay::Find(feet, to);
   foundFrom_ = feet;
   foundTo_ = to;

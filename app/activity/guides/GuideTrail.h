@@ -24,6 +24,7 @@ class GuideTrail {
   std::vector<Vector3> way_;
   Vector3 foundFrom_, foundTo_;
   double foundAt_ = -1;
+  int foundIn_ = 0;  // the walking mesh of then
   bool stale_ = true;
   Ref<Node> node_;
   struct Part {

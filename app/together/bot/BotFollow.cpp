@@ -17,7 +17,6 @@ void BotFollow::SetFollowPlayer(bool on) {
   *following += on ? 1 : -1;
   way_.clear();
   nextPlan_ = 0;
-  if (on && !QueltNavMesh::Ready()) QueltNavMesh::Soon(0);
   if (!on) PlayAnimation(false);
 }
 

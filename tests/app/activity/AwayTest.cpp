@@ -200,8 +200,8 @@ TEST_F(AwayTest, IsAsGoodAsDeleted) {
 TEST_F(AwayTest, CharactersWalkWhereItStood) {
   Open();
   Box().SetElementBlob(R"({"item":{}})");
+  Until([] { return false; }, 3);  // nobody needs ways yet
   QueltNavMesh::AskedFor->Add([] { return true; });
-  QueltNavMesh::Soon(0);
   const auto aside = [&] {  // how far from the straight way
     float most = -1;
     for (Vector3 corner : QueltNavMesh::Route(place - Right * 1.5f, place + Right * 1.5f))
