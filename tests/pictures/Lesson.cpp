@@ -1,8 +1,6 @@
 #include <cstdio>
 
 #include "app/activity/present/CutscenePlayer.h"
-#include "app/activity/quizzes/QueltQuizzes.h"
-#include "app/activity/quizzes/QuizPlayer.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -95,14 +93,12 @@ PICTURE("lesson") {
   Stand(mila, -3.6, 0, 2.4, 0);
   Show(mila, "14-visitors");
   PlanetsLesson::TalkTo("Emil");
-  mila.Until(&QuizPlayer::IsOpen, 10);
-  mila.Run(1);
+  mila.Until([&] { return mila.stage.Has("Reply_q1.four"); }, 20);
   Show(mila, "15-question");
-  QueltQuizzes::Playing()->Finish();
-  mila.Run(3);
+  mila.stage.Click("Reply_q1.four");
+  mila.Run(1.5);
   Show(mila, "15-question-end");
   lesson.GoTo(11);
-  QuizPlayer::Close();
   Stand(mila, -1.4, 0, 1.6, 240);
   Show(mila, "16-lever");
   PlanetsLesson::Control("Lever").Pressed();
@@ -146,7 +142,6 @@ PICTURE("films-of-the-lesson") {
     lesson.GoTo(9);
     Stand(mila, sizes ? 3.4 : -3.4, 0, 2.5, 0);
     lesson.GoTo(11);
-    QuizPlayer::Close();
     Stand(mila, 0.6, 0, 1, 210);
     PlanetsLesson::Control("Lever").Pressed();
     lesson.Reaches(12);

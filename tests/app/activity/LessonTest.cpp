@@ -5,7 +5,6 @@
 #include "app/activity/kit/KitCamera.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/present/CutscenePlayer.h"
-#include "app/activity/quizzes/QuizRuns.h"
 #include "app/activity/results/PastSessions.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreResults.h"
@@ -30,10 +29,6 @@
 using namespace Quelt::Creator;
 
 namespace {
-
-QuizAttempt::Quiz Round() {
-  return QuizRuns::All().empty() ? nullptr : QuizRuns::Ready(QuizRuns::All()[0]).value_or(nullptr);
-}
 
 struct EightPlanetsTest : testing::Test {
   explicit EightPlanetsTest(const std::string& name = "mila") : mila(name) {}
@@ -97,15 +92,17 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
     ASSERT_TRUE(lesson.WaitUntil(14));
     PlanetsLesson::Value("clock")->Set(60);
     mila.Run(2.5);
-    EXPECT_FALSE(Round()) << "the visitors wait until she talks to them";
+    EXPECT_FALSE(DialogueHud::IsOpen()) << "the visitors wait until she talks to them";
     PlanetsLesson::TalkTo("Emil");
-    ASSERT_TRUE(mila.Until([] { return Round() != nullptr; }, 20));
-    for (const QuizItem& item : Round()->items)
-      EXPECT_TRUE(QueltScore::Setup().Skill(item.skill.value_or(""))) << item.id << " counts for no skill";
-    EXPECT_EQ(Round()->items[0].options.timeSec, 0) << "alone, one takes one's time";
+    ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("Reply_q1.four"); }, 30));
+    mila.Run(0.5);
+    mila.stage.Click("Reply_q1.four");
+    EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Value("answered")->Int() == 1; }, 30));
+    EXPECT_EQ(QueltScore::Skill("e.observe"), 100);
+    EXPECT_EQ(PlanetsLesson::Part(), 10) << "two others have a question, too";
   }
-  EXPECT_TRUE(ResultFigures::Tasks().starts_with("2 of ")) << ResultFigures::Tasks() << ", but she only rang the bell "
-                                                           << "and chose a side: the story did the rest";
+  EXPECT_TRUE(ResultFigures::Tasks().starts_with("3 of "))
+      << ResultFigures::Tasks() << ", but she only rang the bell, chose a side and answered a visitor";
   EXPECT_TRUE(DayNightManager::IsNight());
   KitCamera::Open();  // the photo is taken, and the camera still there
   PlanetsLesson::Value("clock")->Set(1000);

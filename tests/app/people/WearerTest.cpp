@@ -9,6 +9,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/kit/KitScanner.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizTaking.h"
 #include "app/activity/results/ScoreResults.h"
@@ -97,6 +98,18 @@ struct WearerTest : testing::Test {
     }
     return nullptr;
   }
+  void TalkToTheEnd() {
+    for (int presses = 0; DialogueHud::IsOpen() && presses < 60; ++presses) {
+      mila.Run(0.5);
+      if (const Node* button = Offered()) {
+        const Node& eye = mila.Rig().Head()->node();
+        const Vector3 way = button->position() - eye.position();
+        EXPECT_GT(Dot(way.Unit(), eye.forward()), 0.6f) << button->name << " hangs out of sight";
+        Press(button->position());
+      }
+    }
+    EXPECT_FALSE(DialogueHud::IsOpen());
+  }
   // With the right hand, from where it is.
   void Press(Vector3 place, float Controller::* button = &Controller::trigger) {
     Controller& hand = mila.headset.hand(Hand::Right);
@@ -141,6 +154,24 @@ TEST_F(WearerTest, PressesAPictureAndSeesItLarge) {
   EXPECT_TRUE(QueltVirtualScreen::Instance->IsShowing());
 }
 
+TEST_F(WearerTest, AnswersAQuestionWithANumber) {
+  Enter("Sunstroke");
+  if (HasFatalFailure()) return;
+  ASSERT_TRUE(mila.Until([] { return !QueltVirtualScreen::Instance->IsShowing(); }, 30));
+  QuizDef quiz = QuizLibrary::Blank("Neptune", QuizDef::Graded, "en");
+  quiz.items[0].type = "number";
+  quiz.items[0].text.Set("en", "How many steps is it to Neptune?");
+  quiz.items[0].data = {{"value", 30}, {"margin", 3}};
+  QueltQuizzes::Preview(quiz, "", "en");
+  ASSERT_TRUE(mila.Until(&QuizPlayer::IsOpen, 10));
+  mila.Run(1);
+  Press(OnPanel(mila.stage.Find("QueltQuizCard").Below<TextField>()->node()));
+  const Node& keys = QueltVirtualKeyboard::Instance->node();
+  for (const char* key : {"Pages", "Key_3", "Key_0", "Return"}) Press(keys.Find(key)->position());
+  ASSERT_TRUE(mila.Until([] { return QuizTaking::Now()->Now() != QuizAttempt::Step::Asking; }, 5));
+  EXPECT_TRUE(QuizTaking::Now()->LastAnswer()->right);
+}
+
 // With nothing but hands: a role, the bell, Ada's question, and two planets back to their stands.
 void WearerTest::PlayTheFirstLesson() {
   Enter("The eight planets");
@@ -166,16 +197,7 @@ void WearerTest::PlayTheFirstLesson() {
   ASSERT_TRUE(Focus(QueltControl::Get("Bell")->node()));
   Hold(&Controller::primary);
   ASSERT_TRUE(mila.Until(&DialogueHud::IsOpen, 30)) << "after the film, wherever one stands";
-  for (int presses = 0; DialogueHud::IsOpen() && presses < 60; ++presses) {
-    mila.Run(0.5);
-    if (const Node* button = Offered()) {
-      const Node& eye = mila.Rig().Head()->node();
-      const Vector3 way = button->position() - eye.position();
-      EXPECT_GT(Dot(way.Unit(), eye.forward()), 0.6f) << button->name << " hangs out of sight";
-      Press(button->position());
-    }
-  }
-  EXPECT_FALSE(DialogueHud::IsOpen());
+  TalkToTheEnd();
 
   // Whatever she gave to read is put away.
   mila.Run(2);
@@ -206,40 +228,17 @@ void WearerTest::PlayTheFirstLesson() {
   ASSERT_TRUE(lesson.GoTo(3));
   bringHome("Blue ball", "Neptune");  // it lies beside a bench
 
-  // The visitors ask whoever talks to one of them. One wants a number, before her clock runs out.
+  // Each visitor asks whoever talks to them.
   ASSERT_TRUE(lesson.GoTo(10));
-  ASSERT_TRUE(lesson.WaitUntil(45));
-  ASSERT_TRUE(mila.Until([] { return !QueltMoveLock::Held(); }, 30));
-  QueltCharacter& emil = *QueltCharacter::Get("Emil");
-  Stand(emil.node().position() + emil.node().forward() * 1.2f, emil.node().position());
-  ASSERT_TRUE(Focus(emil.node()));
-  Hold(&Controller::primary);
-  ASSERT_TRUE(mila.Until(&QuizPlayer::IsOpen, 60));
-  const auto press = [&](const std::string& name) {
-    Node* control = mila.stage.Find("QueltQuizCard").Find(name);
-    ASSERT_TRUE(control && control->shown()) << name << " at question " << QuizTaking::Now()->Number();
-    Press(OnPanel(*control));
-  };
-  const std::vector<std::string> answers[] = {{"Answer_0"}, {"Answer_1"}, {"30"}, {"Answer_0", "Answer_1", "Answer_2"},
-                                              {"Answer_0"}, {"Answer_0"}};
-  for (const std::vector<std::string>& answer : answers) {
-    ASSERT_TRUE(mila.Until([] { return QuizTaking::Now()->Now() == QuizAttempt::Step::Asking; }, 10));
-    mila.Run(1);
-    if (answer[0] == "30") {
-      Press(OnPanel(mila.stage.Find("QueltQuizCard").Below<TextField>()->node()));
-      const Node& keys = QueltVirtualKeyboard::Instance->node();
-      for (const char* key : {"Pages", "Key_3", "Key_0", "Return"}) Press(keys.Find(key)->position());
-    } else {
-      for (const std::string& one : answer) press(one);
-    }
-    if (answer.size() > 1) press("Confirm");
-    ASSERT_TRUE(mila.Until([] { return QuizTaking::Now()->Now() != QuizAttempt::Step::Asking; }, 5));
-    EXPECT_TRUE(QuizTaking::Now()->LastAnswer()->right) << answer[0];
-    press("Next");
+  ASSERT_TRUE(lesson.WaitUntil(14));
+  for (const char* name : {"Emil", "Noor", "Rosa"}) {
+    const Node& visitor = QueltCharacter::Get(name)->node();
+    ASSERT_TRUE(mila.Until([&] { return Focus(visitor); }, 40)) << name;
+    Hold(&Controller::primary);
+    ASSERT_TRUE(mila.Until(&DialogueHud::IsOpen, 10)) << name;
+    TalkToTheEnd();
   }
   ASSERT_TRUE(lesson.Reaches(11));
-  press("Next");  // she has read her result
-  EXPECT_TRUE(mila.Until([] { return !QuizPlayer::IsOpen(); }, 5));
 
   // The lever brings the night, and after the last film one reads what came of it all.
   ASSERT_TRUE(mila.Until([] { return QueltControl::Get("Lever")->node().shown(); }, 10));
