@@ -8,6 +8,7 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Presence.h"
+#include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/physics/Mover.h"
 #include "engine/scene/Clock.h"
@@ -19,11 +20,12 @@ namespace {
 
 constexpr float AfterLoad = 2, AfterEditing = 1, AfterChange = 3, NotNeeded = 0.5f;  // seconds
 
-// The bounds of everything that makers have placed, with some room around.
+// The bounds of everything that makers have placed, with some room around. Records lie far below it.
 Bounds Area() {
   constexpr Vector3 Around{4, 2, 4}, Largest{400, 60, 400};
   Bounds area;
   for (const RuntimeMadeObject* element : *RuntimeMadeObject::All) {
+    if (element->node().position().y < QueltRecords::Nowhere.y / 2) continue;
     for (const Collider* collider : element->node().AllBelow<Collider>()) {
       const Bounds bounds = collider->ActiveAndEnabled() && !collider->trigger() ? collider->bounds() : Bounds();
       if (!bounds.Empty()) area.Add(bounds);

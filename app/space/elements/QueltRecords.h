@@ -49,6 +49,7 @@ class QueltRecords {
   }
 
   // ---- what belongs to the scene, not to a thing in it: words that stand there for their block alone
+  static constexpr Vector3 Nowhere{0, -500, 0};  // where it is placed, out of everybody's way
   struct SavedRecord {
     std::shared_ptr<const TPTexte> record;
     Json block;

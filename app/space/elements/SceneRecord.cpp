@@ -26,7 +26,7 @@ void SceneRecord::Make(const std::string& kind, std::string_view nameKey, Json b
 Task<> SceneRecord::Create(std::string kind, std::string name, Json block, Action<bool> done) {
   coming.Get()[kind].creating = true;
   const Ref<RuntimeMadeObject> record =
-      co_await QueltRecords::Create(kind, std::move(block), std::move(name), {0, -500, 0});
+      co_await QueltRecords::Create(kind, std::move(block), std::move(name), QueltRecords::Nowhere);
   done(bool(record));
   // It counts once the room has told of it; a second one would compete with it.
   while (record && !QueltRecords::OfScene(kind)) co_await NextFrame();

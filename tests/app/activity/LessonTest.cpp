@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/dialogues/DialogueHud.h"
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/kit/KitCamera.h"
@@ -214,6 +215,13 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_TRUE(mila.Until([&] { return mila.stage.Has("QueltCall"); }, 20)) << "her phone rings, and she lets it";
   PlanetsLesson::Control("Lock").EnterCode("458");
   ASSERT_TRUE(lesson.Reaches(7));
+  const auto leadsUpTheStairs = [] {
+    PlanetsLesson::Value("clock")->Set(0);
+    return std::ranges::any_of(QueltNavMesh::Route({2.9f, 0, 0.4f}, {-4.2f, 2.55f, -3.2f}), [](Vector3 corner) {
+      return corner.x < -2 && corner.z < -3.5f && corner.y > 2;  // where they end, behind the rail
+    });
+  };
+  EXPECT_TRUE(mila.Until(leadsUpTheStairs, 60)) << "the gate before them is open";
   Stand(4.2f, 2.6f, -3.2f);
   ASSERT_TRUE(lesson.Reaches(8));
 
