@@ -83,6 +83,7 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
     }
     if (part == 9) {
       // Who is alone decides in ten seconds. They look at the other side, and come back to their own.
+      Stand(0, 0, 0.5f);                 // between both sides
       ASSERT_TRUE(lesson.WaitUntil(3));  // before, one only happens to stand there
       Stand(-3.4f, 0, 2.5f);
       ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("asked")->Int() == 2; }, 20));
