@@ -83,6 +83,11 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
     }
     if (part == 9) {
       // Who is alone decides in ten seconds. They look at the other side, and come back to their own.
+      const auto isOver = [] {  // a zone tells nothing of those who still watch the film
+        PlanetsLesson::Value("clock")->Set(0);
+        return CutscenePlayer::Watching().empty();
+      };
+      ASSERT_TRUE(mila.Until(isOver, 90));
       Stand(0, 0, 0.5f);                 // between both sides
       ASSERT_TRUE(lesson.WaitUntil(3));  // before, one only happens to stand there
       Stand(-3.4f, 0, 2.5f);
