@@ -6,7 +6,8 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/QuietPlate.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -45,11 +46,10 @@ void MainSceneUI::Build(Node& root) {
   root.Add<PointerTester>();
   MainSceneUI& screen = root.Add<MainSceneUI>();
   Image& bar = Factory::Panel(root, "UpperMenu", ColorRole::Surface, 16);
-  bar.node().Get<QueltThemedImage>()->opacity = 0.92f;
+  QuietPlate::Make(bar);
   bar.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition(Hud::Corner(Hud::Top)).SetSize({300, Hud::Height});
   bar.node().SetLocalScale(One * Hud::Growth());
-  ScreenPlaces::Avoid(bar.box());
-  Factory::Outline(bar.node(), "Edge", ColorRole::Border, 16).node().Need<LayoutSize>().SetIgnored(true);
+  ScreenPieces::Add(bar.box(), {.rank = ScreenRank::Bar});
   Factory::Row(bar.node(), 6, {8, 18, 6, 6});
   bar.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
   screen.upperMenu = bar.node().Add<Group>();

@@ -1,14 +1,13 @@
 #include "app/room/PlayerNotificationManager.h"
 
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
-#include "app/room/QueltSharedHud.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -32,9 +31,14 @@ void PlayerNotificationManager::OnCreate() {
 void PlayerNotificationManager::OnStart() {
   Canvas& canvas = MakeOverlay("[NotificationCanvas]", canvasSortOrder, false);
   Box& container = Factory::Rect(canvas.node(), "Container");
-  container.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize({maxWidth, 0});
+  container.SetSize({maxWidth, 0});
   Factory::Column(container, stackSpacing, {}, Align::UpperCenter).SetExpand(true, false);
   container_ = container;
+  ScreenPieces::Add(container, {.rank = ScreenRank::Toast,
+                                .spots = {{.corner = {0.5f, 1}, .inwards = {0, topOffset}, .aside = 400, .down = 500}},
+                                .forms = [&container, width = maxWidth](std::vector<Vector2>& sizes) {
+                                  sizes.push_back({width, Layout::Preferred(container, 1)});
+                                }});
   while (free_.size() < maxConcurrent) free_.push_back(Make());
 }
 
@@ -89,7 +93,8 @@ void PlayerNotificationManager::RPC_Display(const std::string& message, const in
 
 void PlayerNotificationManager::Display(const std::string& message, int32_t severity) {
   if (message.empty() || (free_.empty() && active_.empty())) return;
-  if (DeviceManager::IsHeadset()) {  // who wears one sees what floats before their eyes, not the edge of a screen
+  // Who wears a headset sees what floats before their eyes, and nobody reads what is said behind a window's veil.
+  if (DeviceManager::IsHeadset() || QueltHoldsFocus::Current()) {
     QueltToasts::Show(message, static_cast<ToastKind>(std::clamp(severity, 0, 3)), showDuration);
     return OnNotificationDisplayed(message, severity);
   }
@@ -105,23 +110,12 @@ void PlayerNotificationManager::Display(const std::string& message, int32_t seve
   item.node->SetActive(true);
   item.shownAt = Clock::RealTime();
   active_.push_back(item);
-  Place();
   if (audioSource && notificationSound) audioSource->PlayOnce(*notificationSound, notificationVolume);
   OnNotificationDisplayed(message, severity);
 }
 
-// Below the room's bar, and what stands there: "You are muted".
-void PlayerNotificationManager::Place() {
-  constexpr float BelowBar = 92, BelowBarOnPhones = 111, Gap = 10;
-  float top = topOffset;
-  if (QueltSharedHud::TopIsShown()) top = DeviceManager::IsMobile() ? BelowBarOnPhones : BelowBar;
-  top = std::max(top + QueltStandingNotice::Reach(), ScreenPlaces::NewsReach(0) + Gap);
-  container_->SetAnchoredPosition({0, -top});
-}
-
 void PlayerNotificationManager::OnFrame() {
   if (active_.empty()) return;
-  Place();
   std::erase_if(active_, [&](const NotificationItem& item) {
     const auto age = static_cast<float>(Clock::RealTime() - item.shownAt), left = fadeInDuration + showDuration - age;
     const float in = fadeInDuration > 0 ? age / fadeInDuration : 1, out = left >= 0 ? 1

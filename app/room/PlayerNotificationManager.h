@@ -52,7 +52,6 @@ class PlayerNotificationManager final : public Component {
   void Display(const std::string& message, int32_t severity);
   NotificationItem Make();
   bool MaySend() const;
-  void Place();
 
   Ref<Box> container_;
   std::vector<NotificationItem> free_, active_;  // the latter: the oldest first

@@ -3,8 +3,10 @@
 #include <ranges>
 
 #include "app/backend/session/SceneData.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/QuietPlate.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltCounts.h"
@@ -33,6 +35,10 @@ Node* QueltSharedHud::Find(Bar bar, std::string_view name) {
   return Current ? Current->Panel(bar).node().Child(name) : nullptr;
 }
 
+bool QueltSharedHud::IsFolded(const KeptTool& tool) {
+  return Current && std::ranges::find(Current->folded_, tool) != Current->folded_.end();
+}
+
 float QueltSharedHud::Growth() { return QueltUiScale::PhoneBars(); }
 
 float QueltSharedHud::PanelGrowth(float width) {
@@ -48,15 +54,14 @@ Vector2 QueltSharedHud::Corner(float top) {
 
 Box& QueltSharedHud::BuildBar(std::string name, Bar bar) {
   Image& panel = Factory::Panel(node(), std::move(name), ColorRole::Surface, 16);
-  panel.node().Get<QueltThemedImage>()->opacity = 0.92f;
-  Factory::Size(Factory::Outline(panel, "Edge", ColorRole::Border, 16)).SetIgnored(true);
+  QuietPlate::Make(panel);
   Box& box = panel.box();
   const float right = bar == Bar::Top;
   Vector2 corner = Corner(bar == Bar::Top ? Top : 100);
   if (right) corner.x = -corner.x;
   box.SetAnchors({right, 1}).SetPivot({right, 1}).SetAnchoredPosition(corner).SetSize({Height, Height});
   box.node().SetLocalScale(One * Growth());
-  ScreenPlaces::Avoid(box);
+  ScreenPieces::Add(box, {.rank = ScreenRank::Bar});
   if (bar == Bar::Top) {
     Factory::Row(box, 6, {8, 8, 6, 6});
     box.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
@@ -84,8 +89,7 @@ void QueltSharedHud::ShowBars() {
   for (Box* bar : {top_.Get(), rail_.Get()}) {
     const bool used = std::ranges::any_of(
         bar->node().children(), [](const Node* child) { return child->active() && child->Get<QueltButton>(); });
-    const bool covered = bar == rail_ && (*RailCovered)();
-    bar->node().SetActive(shown_ && used && !covered && !DeviceManager::IsHeadset());
+    bar->node().SetActive(shown_ && used && !DeviceManager::IsHeadset());
   }
 }
 
@@ -94,8 +98,28 @@ void QueltSharedHud::OnLateFrame() {
   if (Clock::RealTime() < nextLook_ && !anew) return;
   nextLook_ = Clock::RealTime() + Every;
   version_ = RoomTools::Version();
+  FoldRail();
   for (const Bar bar : {Bar::Top, Bar::Rail}) ShowTools(bar, anew);
   ShowBars();
+}
+
+// On phones the rail ends above the stick for walking, which has the same place in every room. What tells of something
+// new stays.
+void QueltSharedHud::FoldRail() {
+  constexpr float AboveStick = 0.69f, Button = 50, Own = 125;  // of the screen; units: what the rail has by itself
+  folded_.clear();
+  if (!DeviceManager::IsMobile() || EditMode::IsOn()) return;
+  const float room = AboveStick * rail_->node().parent()->Get<Box>()->height() + rail_->anchoredPosition().y;
+  auto most = static_cast<int>(std::max(room / Growth() - Own, 0.0f) / Button);
+  RoomTools::List shown;
+  std::ranges::copy_if(ToolsOf(Bar::Rail), std::back_inserter(shown), [](const auto& tool) { return tool->IsShown(); });
+  most -= static_cast<int>(shown.size());
+  for (const KeptTool& tool : std::views::reverse(shown)) {
+    if (most >= 0) break;
+    if (tool->badge) continue;
+    folded_.push_back(tool);
+    ++most;
+  }
 }
 
 // From the last to the first: one that is shown later comes before those that follow it.
@@ -120,7 +144,7 @@ void QueltSharedHud::ShowTools(Bar bar, bool anew) {
 }
 
 Node* QueltSharedHud::ShowTool(Node& panel, const KeptTool& tool, const Node* next) {
-  const bool shown = tool->IsShown();
+  const bool shown = tool->IsShown() && !IsFolded(tool);
   Node* node = panel.Child(tool->id);
   if (!node && !shown) return nullptr;
   if (!node) {

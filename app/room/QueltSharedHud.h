@@ -1,9 +1,7 @@
 #pragma once
 #include "app/interface/widgets/QueltButton.h"
 #include "app/room/RoomTool.h"
-#include "base/AnyOf.h"
 #include "base/Only.h"
-#include "base/PerRun.h"
 
 namespace Quelt::UI {
 
@@ -14,10 +12,10 @@ class QueltSharedHud final : public Component {
   enum class Bar : uint8_t { Top, Rail };
   static constexpr float Side = 22, Top = 28, Height = 56;
   static inline Only<QueltSharedHud> Current;
-  static inline PerRun<AnyOf<>> RailCovered;  // a panel lies over its place: half of it would only be in the way
 
   static void Refresh();  // at once, when what a tool answers has changed
   static Node* Find(Bar bar, std::string_view name);
+  static bool IsFolded(const KeptTool& tool);  // the rail has no room for it: the card "Tools" shows it
 
   static QueltSharedHud& Build(Node& screen);
   Box& Panel(Bar bar) const { return bar == Bar::Top ? *top_ : *rail_; }
@@ -35,11 +33,13 @@ class QueltSharedHud final : public Component {
 
  private:
   Box& BuildBar(std::string name, Bar bar);
+  void FoldRail();
   void ShowTools(Bar bar, bool anew);
   Node* ShowTool(Node& panel, const KeptTool& tool, const Node* next);
   void ShowBars();
   bool shown_ = true;
   Ref<Box> top_, rail_;
+  RoomTools::List folded_;
   int version_ = 0;  // of the tools that have buttons
   double nextLook_ = 0;
 };

@@ -1,6 +1,6 @@
 #include "app/room/QueltToolsPanel.h"
 
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/room/QueltSharedHud.h"
@@ -19,7 +19,7 @@ QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
   card.node().Add<QueltAppear>([](QueltAppear& rise) { rise.distance = 14; });
   QueltToolsPanel& panel = screen.Add<QueltToolsPanel>();
   panel.card_ = card.box();
-  ScreenPlaces::Avoid(card.box());
+  ScreenPieces::Add(card.box());
 
   Box& head = Factory::Rect(card, "Head");
   Factory::Row(head, 10, {18, 10, 8, 8});
@@ -63,7 +63,8 @@ void QueltToolsPanel::Open(bool open) {
 }
 
 void QueltToolsPanel::AddRow(const KeptTool& tool) {
-  QueltButton& row = Factory::Button(*list_, tool->id, tool->label, ButtonVariant::Ghost, ControlSize::Medium, 0xE429);
+  QueltButton& row = Factory::Button(*list_, tool->id, tool->label.empty() ? tool->tip : tool->label,
+                                     ButtonVariant::Ghost, ControlSize::Medium, 0xE429);
   row.ShowPicture(tool->icon);
   Factory::FillWidth(row.node());
   row.label->SetAlign(AlignX::Left, AlignY::Middle);
@@ -77,8 +78,9 @@ void QueltToolsPanel::AddRow(const KeptTool& tool) {
 void QueltToolsPanel::OnFrame() {
   if (!IsOpen()) return;
   bool any = false;
-  for (const KeptTool& tool : RoomTools::Of(RoomTool::Group::Card)) {
-    const bool shown = tool->IsShown();
+  for (const KeptTool& tool : RoomTools::Of(RoomTool::Group::Rail, RoomTool::Group::Card)) {
+    if (tool->group == RoomTool::Group::Top) continue;
+    const bool shown = tool->IsShown() && (tool->group == RoomTool::Group::Card || QueltSharedHud::IsFolded(tool));
     any = any || shown;
     Node* row = list_->node().Child(tool->id);
     if (!row && shown) AddRow(tool);

@@ -1,4 +1,3 @@
-#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorModal.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/LeftMenuManager.h"
@@ -6,7 +5,6 @@
 #include "app/room/PlayerNotificationManager.h"
 #include "app/room/QueltMicIndicator.h"
 #include "app/room/QueltOnePanel.h"
-#include "app/room/QueltSharedHud.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/RaiseHand.h"
 #include "app/room/WalkHint.h"
@@ -33,8 +31,6 @@ void StartRoom(Start& start) {
   start.Loaded(&LeftMenuManager::AddTools);
   start.Loaded(
       [] { QueltOnePanel::Add({"LeftMenu", &QueltToolsPanel::IsOpen, Action<>([] { QueltToolsPanel::Toggle(); })}); });
-  // Toasts would lie over the microphone's button.
-  start.Loaded([] { Quelt::UI::QueltToasts::BarShown->Add(&Quelt::UI::QueltSharedHud::TopIsShown); });
   start.Loaded([] { Quelt::Creator::CreatorModal::Covers->Listen(Action<Node&>(&QueltMicIndicator::AddTo)); });
   start.Loaded([] {
     Templates::Extend("PC/Player", [](Node& player) {

@@ -34,11 +34,6 @@ bool HasNeighbours(const Node& card) {
   return std::ranges::any_of(card.parent()->children(), [&](const Node* one) { return one != &card && one->active(); });
 }
 
-// On phones, the panels beside the rail reach that far.
-bool LiesOnPanel(const Box& card) {
-  return !ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(ClearOfCards::AreaOf(card)), ScreenPlace::Bottom);
-}
-
 // What can be pressed in the room, such as the pages of a poster that one stands before.
 bool LiesOnButtons(const Box& card) {
   constexpr float Reach = 5;  // metres
@@ -86,7 +81,7 @@ void WalkHint::OnFrame() {
     onButtons_ = LiesOnButtons(box);
   }
   card_->node().SetActive(!HasNeighbours(card_->node()));
-  card_->body().Get<Box>()->SetOffstage(onButtons_ || LiesOnPanel(box));  // it keeps its place, or it would come back
+  card_->body().Get<Box>()->SetOffstage(onButtons_);  // it keeps its place, or it would come back
 }
 
 void WalkHint::OnDisable() { Hide(); }

@@ -50,7 +50,6 @@ void Draw(const std::string& name, QueltUiScale::Size letters, bool phone) {
   MainSceneUI::Build(screen);
   QueltMiniMap::Build(screen);
   screen.SetActive(true);
-  QueltToasts::MapShown->Add([] { return true; });
   stage.Run(0.3);
   FillPlaces();
   stage.Run(0.5);

@@ -6,12 +6,10 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/hub/QueltSessions.h"
-#include "app/room/QueltOnePanel.h"
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Scene.h"
@@ -30,24 +28,10 @@ char Comma() { return QueltLoc::Language() == "fr" ? ',' : '.'; }
 
 }  // namespace
 
-void KitCalculator::Boot() {
-  Scenes::Kept().Add("QueltKitCalculator").Add<KitCalculator>();
-  const auto coversMap = [] {
-    constexpr float WithMap = 840;  // the height of a screen that has room for both
-    return IsOpen() && !DeviceManager::IsHeadset() &&
-           (DeviceManager::IsMobile() || UI::ScreenPlaces::AreaOfShare({0, 0, 1, 1}).height < WithMap);
-  };
-  QueltOnePanel::Add({"Calculator", coversMap, Action<>(&KitCalculator::Close), "map"});
-}
+void KitCalculator::Boot() { Scenes::Kept().Add("QueltKitCalculator").Add<KitCalculator>(); }
 
 void KitCalculator::OnCreate() {
   instance_ = this;
-  UI::QueltToasts::Reached->Listen(this, [this](Vector2& reached) {
-    const Node* over = card_ ? card_->Child("Card") : nullptr;
-    if (!over || !DeviceManager::IsMobile()) return;
-    const Box& card = *over->Get<Box>();
-    reached.x = std::max(reached.x, card.width() - card.anchoredPosition().x);
-  });
   QueltLoc::Changed().Listen(Action<>(this, [this] {  // its comma too
     if (!card_) return;
     Node& body = *screen_->node().Above<Group>()->node().parent();
@@ -80,7 +64,7 @@ void KitCalculator::OpenOverWindow() {
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   if (DeviceManager::IsMobile()) {
     card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-62, -98});  // over all of the map, not half of it
-    UI::ScreenPlaces::Avoid(card);
+    UI::ScreenPieces::Add(card, {.covers = true});
   }
   instance_->card_ = canvas.node();
   instance_->Build(card);

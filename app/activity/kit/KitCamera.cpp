@@ -8,6 +8,7 @@
 #include "app/files/pictures/ReadBack.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "app/people/headset/QueltVirtualScreen.h"
@@ -195,9 +196,7 @@ void KitCamera::BuildSaved() {
   savedWords_ = CreatorUI::Words(*saved_, "", TextRole::Caption, ColorRole::TextSecondary);
   savedWords_->SetTags(false).SetWrap(true);
   saved_->node().SetActive(false);
-  UI::QueltToasts::Reached->Listen(this, [this](Vector2& reached) {
-    if (saved_->node().shown()) reached.x = std::max(reached.x, saved_->width() - saved_->anchoredPosition().x);
-  });
+  UI::ScreenPieces::Add(*saved_);
 }
 
 void KitCamera::Count() {

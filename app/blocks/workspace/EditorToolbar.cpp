@@ -7,6 +7,7 @@
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/questions/QueltPrompt.h"
@@ -44,6 +45,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
       .SetPivot({0.5f, 1})
       .SetSizeDelta({0, T::ToolbarHeight})
       .SetAnchoredPosition({0, 0});
+  ScreenPieces::Add(plate.box(), {.rank = ScreenRank::Bar});
   Node& bar = plate.node();
   bar.Add<Canvas>();
   bar.Add<PointerTester>();

@@ -4,6 +4,7 @@
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltEffects.h"
@@ -28,6 +29,7 @@ HoldBanner& HoldBanner::Build(Node& workspace) {
   Node& card = node.AddHiddenChild("Banner");
   float edge = DeviceManager::IsMobile() ? 0 : 1;  // notices take the upper one of a phone
   card.Add<Box>().SetAnchors({0.5f, edge}).SetPivot({0.5f, edge}).SetAnchoredPosition({0, 20 - 40 * edge});
+  ScreenPieces::Add(*card.Get<Box>());
   AddCardBack(card, ColorRole::SurfaceRaised, 10, QueltLift::Menu);
   Factory::Row(card, 14, {22, 10, 0, 0});
   Factory::Size(card, -1, 64);

@@ -2,7 +2,6 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/WorldScene.h"
@@ -18,11 +17,6 @@ void StartBlocksWorkspace(Start& start) {
     BlockFields::Add<ColourField>();
     BlockMenu::AddBasics();
     BlockMenu::Add(&CommandsManager::AddToMenu);
-    Quelt::UI::QueltToasts::BarShown->Add(&CommandsManager::EditorShown);
-    Quelt::UI::QueltToasts::Reached->Listen(Action<Vector2&>([](Vector2& reached) {
-      constexpr float BelowNotice = 190;  // that says why a page can't be changed
-      if (CommandsManager::Hold()) reached.y = std::max(reached.y, BelowNotice);
-    }));
     QueltEditPresenter::covered->Add(&CommandsManager::Covers);
     PageHolds::Add(&CommandsManager::Hold);
     AddToRooms([](Scene& scene) { scene.Add("CobbleEditor").Add<CommandsManager>(); });

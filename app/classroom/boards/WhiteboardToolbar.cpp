@@ -3,6 +3,7 @@
 #include "app/classroom/boards/WhiteboardDesk.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -90,7 +91,7 @@ void WhiteboardToolbar::Build() {
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Image& edge = Factory::Outline(pill, "Edge", ColorRole::Border, Corner);
   edge.node().Need<LayoutSize>().SetIgnored(true);
-  ScreenPlaces::Avoid(pill.box());
+  ScreenPieces::Add(pill.box(), {.covers = true});
 
   for (size_t i = 0; i < WhiteboardDesk::Inks.size(); ++i) {
     const auto& [name, ink] = WhiteboardDesk::Inks[i];

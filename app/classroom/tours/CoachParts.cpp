@@ -6,7 +6,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "base/Only.h"
@@ -88,7 +88,6 @@ void QueltCoach::Build() {
     group.SetBlocksHits(false);
     group.SetInteractable(false);
   });
-  QueltToasts::Reached->Listen(this, &QueltCoach::KeepToastsClear);
   root_ = Factory::Rect(node(), "Root");
   Factory::Stretch(*root_);
   BuildSpotlight();
@@ -122,6 +121,7 @@ void QueltCoach::BuildCard() {
   card_ = Factory::Rect(*root_, "Card");
   Node& card = *card_;
   card_->SetSize({CardWidth, 200});
+  ScreenPieces::Add(*card_, {.rank = ScreenRank::Invitation});
   cardGroup_ = card.Add<Group>();
   card.Add<Image>().SetColor({0, 0, 0, 0});  // clicks on it reach nothing below
   Factory::Column(card, 14, {24, 24, 20, 20});

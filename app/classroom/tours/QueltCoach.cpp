@@ -298,15 +298,6 @@ void QueltCoach::PlaceCard(bool now) {
   PlaceCaret(place.caret, hole.value_or(Rect{}));
 }
 
-// They would come where the card is, or half below it.
-void QueltCoach::KeepToastsClear(Vector2& reach) {
-  if (!Explains() || placement_ != CoachPlacement::Top) return;
-  const CoachLayout layout = LayoutHere();
-  const Rect &screen = layout.screen, card = CoachLayout::Around(cardGoal_, card_->size());
-  const float toasts = screen.width < QueltUiScale::Narrow ? 290 : 440;
-  if (card.right() > screen.right() - layout.map - toasts) reach.y = std::max(reach.y, screen.top() - card.y);
-}
-
 void QueltCoach::PlaceCaret(CoachLayout::Edge side, const Rect& hole) {
   using Edge = CoachLayout::Edge;
   constexpr float FromCorner = 28;

@@ -80,7 +80,6 @@ class QueltCoach final : public Component {
   void UpdateHole(float step);
   CoachLayout LayoutHere() const;
   void PlaceCard(bool now);
-  void KeepToastsClear(Vector2& reach);
   void PlaceCaret(CoachLayout::Edge side, const Rect& hole);
   void PlaceArrow();
   void LookAround();  // for what the arrow must not cover

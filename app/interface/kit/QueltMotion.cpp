@@ -65,6 +65,8 @@ void ComesBack(Box& box, Vector2 place, float reach, const Ref<Tween>& moving) {
 
 }  // namespace
 
+Vector2 QueltMotion::GoalOf(const Box& box) { return away->empty() ? box.anchoredPosition() : PlaceOf(box); }
+
 bool QueltMotion::Reduced() { return Settings::Int(ReducedMotionPref) == 1; }
 void QueltMotion::SetReduced(bool reduced) {
   Settings::SetInt(ReducedMotionPref, reduced);

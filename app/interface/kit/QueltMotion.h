@@ -26,6 +26,7 @@ class QueltMotion {
   static Ref<Tween> Nudge(Box* box);
   static Ref<Tween> ColorTo(Graphic* graphic, const Color& color, float seconds = -1);
 
+  static Vector2 GoalOf(const Box& box);  // where it stands once a movement that still runs has ended
   // Lays out what places the box, so that its position can be read; answers the topmost group that does.
   static Box* SettleLayout(Box* box);
   static Box* LayoutRootAbove(Box* box);

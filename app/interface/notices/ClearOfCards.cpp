@@ -12,20 +12,11 @@ namespace Quelt::UI {
 namespace {
 
 constexpr double LookEvery = 0.15;  // seconds
-PerRun<std::vector<Ref<Box>>> notices;
 
 }  // namespace
 
-void ClearOfCards::AddNotice(Box& notice) {
-  std::erase_if(*notices, [](const Ref<Box>& one) { return !one; });
-  notices->push_back(notice);
-}
-
 bool ClearOfCards::ShowsRoom(const Rect& share, ScreenPlace but) {
-  const auto covers = [&](const Ref<Box>& notice) {
-    return notice && notice->node().shown() && Overlap(AreaOf(*notice), share);
-  };
-  return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share), but) && std::ranges::none_of(*notices, covers);
+  return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share), but);
 }
 
 bool ClearOfCards::Cover::LiesOver(const Box& plate, const Camera& eye, float middle) {

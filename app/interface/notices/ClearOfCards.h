@@ -20,8 +20,6 @@ class ClearOfCards final : public Component {
   // Call it in each frame, once the node is where it would stand if nothing covered the plate.
   void Keep(const Box& plate, const Camera& eye, const Ways& ways);
   bool Moves() const { return (wanted_ - aside_).Length() > 0.1f; }
-  // Notices that find their own place on the screen: what hangs in the room keeps clear of them, too.
-  static void AddNotice(Box& notice);
   // Whether one sees the room in an area, given as shares of the picture. The cards of one place may not matter.
   static bool ShowsRoom(const Rect& share, ScreenPlace but = ScreenPlace::Count);
   // Looks now and then whether a bar, a map or a stick lies over the middle of a plate: nobody can read what looks out

@@ -4,8 +4,8 @@
 
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "base/Numbers.h"
 #include "base/Only.h"
@@ -17,6 +17,8 @@ namespace Quelt::UI {
 namespace {
 Only<QueltStandingNotice> instance;
 using Factory = QueltUIFactory;
+
+constexpr float BelowBars = 100, Between = 12, Larger = 1.25f;  // the last on phones
 
 Color ColorOf(ColorRole role, Color plain) {
   QueltTheme* theme = QueltThemes::Current();
@@ -59,10 +61,15 @@ QueltStandingNotice& QueltStandingNotice::Ensure() {
   edge.node().Add<Group>();
   AddColdEdges(edge.node());
   Box& stack = Factory::Rect(root, "Signs");
-  stack.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize(0, 760).SetAnchoredPosition({0, -From});
-  Factory::Column(stack.node(), 12, {}, Align::UpperCenter).SetExpand(false, false).SetControl(false, false);
+  stack.SetSize(0, 760);
+  if (DeviceManager::IsMobile()) stack.node().SetLocalScale(One * Larger);
+  Factory::Column(stack.node(), Between, {}, Align::UpperCenter).SetExpand(false, false).SetControl(false, false);
   stack.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   notice.stack_ = stack.node();
+  ScreenPieces::Add(stack, {.rank = ScreenRank::Standing,
+                            .spots = {{.corner = {0.5f, 1}, .inwards = {0, BelowBars}, .aside = 400, .down = 300}},
+                            .covers = true,
+                            .forms = {[&notice](std::vector<Vector2>& sizes) { notice.Measure(sizes); }}});
   instance = notice;
   return notice;
 }
@@ -70,7 +77,6 @@ QueltStandingNotice& QueltStandingNotice::Ensure() {
 QueltStandingNotice::Sign QueltStandingNotice::Build(char32_t glyph, ColorRole tint) {
   Image& pill = Factory::Panel(*stack_, "Sign", ColorRole::SurfaceRaised, LargeRadius());
   pill.pointerTarget = false;
-  ClearOfCards::AddNotice(pill.box());
   Factory::Size(pill.node(), -1, 56);
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Factory::Size(Factory::Outline(pill.node(), "Outline", tint, LargeRadius()).node()).SetIgnored(true);
@@ -124,12 +130,18 @@ void QueltStandingNotice::Lower(std::string_view key) {
   if (notice.signs_.empty()) notice.node().SetActive(false);
 }
 
-float QueltStandingNotice::Reach(float left) {
+// As wide as the widest of them: something may stand beside them.
+void QueltStandingNotice::Measure(std::vector<Vector2>& sizes) const {
+  Vector2 size{0, stack_->Get<Box>()->height()};
+  for (const auto& [key, sign] : signs_) {
+    if (sign.pill) size.x = std::max(size.x, sign.pill->width());
+  }
+  if (size.x > 0) sizes.push_back(size);
+}
+
+float QueltStandingNotice::Reach() {
   if (!instance || !instance->node().shown()) return 0;
-  const float middle = instance->node().Get<Box>()->width() / 2;
-  const auto ends = [&](const auto& sign) { return sign.second.pill && middle + sign.second.pill->width() / 2 > left; };
-  if (left > 0 && std::ranges::none_of(instance->signs_, ends)) return 0;
-  return instance->stack_->Get<Box>()->height() + 12;
+  return instance->stack_->Get<Box>()->height() * instance->stack_->localScale().y + Between;
 }
 
 void QueltStandingNotice::Progress(std::string_view key, float through) {

@@ -1,8 +1,8 @@
 #pragma once
 #include <map>
+#include <vector>
 
 #include "app/interface/kit/QueltTheme.h"
-#include "base/Event.h"
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Image.h"
@@ -20,11 +20,7 @@ class QueltStandingNotice final : public Component {
                     ColorRole tint = ColorRole::Info, bool edge = false);
   static void Progress(std::string_view key, float through);  // 0 to 1; below 0 takes its line away
   static void Lower(std::string_view key);
-  static constexpr float From = 100;  // below the top of the screen
-  // How much room they take, down from there; nothing for what begins further right than any of them ends.
-  static float Reach(float left = 0);
-  // Others that stand there say the same to what must not cover them, but from the top of the screen.
-  static inline PerRun<Event<float, float&>> Others;
+  static float Reach();  // how much room they take below the bars
 
   void OnEnable() override { shown_ = 0; }
   void OnFrame() override;
@@ -38,6 +34,7 @@ class QueltStandingNotice final : public Component {
   static QueltStandingNotice& Ensure();
   Sign Build(char32_t glyph, ColorRole tint);
   void ShowEdge(bool cold);
+  void Measure(std::vector<Vector2>& sizes) const;
 
   std::map<std::string, Sign, std::less<>> signs_;
   Ref<Node> stack_;

@@ -9,8 +9,8 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/ToastPlace.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -26,8 +26,10 @@ namespace Quelt::UI {
 namespace {
 
 Only<QueltToasts> theToasts;
+PerRun<std::optional<bool>> standsInRoom;  // or on a window, or before the eyes of who wears a headset
 
 constexpr int UsualOrder = 30001;  // above the loading cover
+constexpr float PhoneGrowth = 1.25f, AtTheEdge = 28;
 
 struct Look {
   ColorRole color;
@@ -100,6 +102,7 @@ QueltToasts& QueltToasts::Ensure() {
   Box& stack = QueltUIFactory::Rect(canvas.node(), "Stack");
   QueltUIFactory::Column(stack.node(), 10, {}, Align::UpperRight);
   stack.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  if (DeviceManager::IsMobile()) stack.node().SetLocalScale(One * PhoneGrowth);
   toasts.stack_ = stack;
   toasts.Place();
   theToasts = toasts;
@@ -118,8 +121,26 @@ void QueltToasts::Place() {
     const Canvas* of = window ? Canvas::Of(*window) : nullptr;
     node().Get<Canvas>()->SetOrder(of ? std::max(UsualOrder, of->Root().order() + 1) : UsualOrder);
   }
-  const ToastPlace place = ToastPlace::Of(*stack_, window);
-  for (size_t i = 0; i + place.most < live_.size(); ++i) {
+  const bool floats = node().Get<Canvas>()->kind() == Canvas::Kind::World, inRoom = !window && !floats;
+  if (standsInRoom.Get() != inRoom) {
+    standsInRoom = std::optional(inRoom);
+    // Left of the map of a room, and below its bars.
+    const ScreenSpot corner{.corner = {1, 1}, .inwards = {AtTheEdge, AtTheEdge}, .aside = 900, .down = 700};
+    ScreenPieces::Add(*stack_, inRoom ? ScreenPiece{.rank = ScreenRank::Toast, .spots = {corner}}
+                                      : ScreenPiece{.rank = ScreenRank::Toast});
+  }
+  if (inRoom) {
+    constexpr float Alone = 460, BesideMap = 440, Narrow = 290;
+    const bool narrow = node().Get<Box>()->width() < QueltUiScale::Narrow && !DeviceManager::IsMobile();
+    const float width = narrow ? Narrow : stack_->anchoredPosition().x < -AtTheEdge ? BesideMap : Alone;
+    if (stack_->width() != width) stack_->SetSize(0, width);
+    // Where there is no room for all of them, the oldest go.
+    if (live_.size() > 1 && live_[0] && ScreenPieces::Waits(*stack_)) live_[0]->Dismiss();
+    return;
+  }
+  constexpr size_t OnWindows = 2;
+  const ToastPlace place = window ? ToastPlace::On(*window, *stack_) : ToastPlace::Floating();
+  for (size_t i = 0; window && i + OnWindows < live_.size(); ++i) {
     if (live_[i]) live_[i]->Dismiss();
   }
   const bool turned = stack_->pivot() != place.from;
@@ -156,7 +177,6 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
 
   Box& box = QueltUIFactory::Rect(stack_->node(), "Toast");
   box.SetPivot({0, 0.5f});
-  ClearOfCards::AddNotice(box);
   Node& row = box.node();
   Image& background =
       AddCardBack(row, ColorRole::SurfaceRaised, theme ? theme->metrics.radiusMedium : 10, QueltLift::Menu);
@@ -253,6 +273,7 @@ void QueltToastItem::Settle() {
 
 void QueltToastItem::OnFrame() {
   float time = Clock::RealDelta(), normal = QueltMotion::Reduced() ? 0 : QueltMotion::Normal();
+  if (!leaving_ && ScreenPieces::Waits(*node().parent()->Get<Box>())) return;  // nobody sees it yet
   if (!leaving_) {
     age_ += time;
     float come = 1 - std::pow(1 - Clamp01(age_ / std::max(normal, 1e-3f)), 3.0f);

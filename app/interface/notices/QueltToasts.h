@@ -35,10 +35,6 @@ class QueltToasts final : public Component {
   // Takes the one with these words away: what it said is over, or shown elsewhere.
   static void Dismiss(std::string_view message);
   static void DismissAll();
-  static inline PerRun<AnyOf<>> MapShown;  // toasts give way to the map of a room
-  static inline PerRun<AnyOf<>> BarShown;  // and stand below a bar along the upper edge
-  // Panels in that corner say how far they reach into the screen, from its right and from its upper edge.
-  static inline PerRun<Event<Vector2&>> Reached;
 
   void OnEnable() override;
   void OnDisable() override;
@@ -60,7 +56,7 @@ class QueltToasts final : public Component {
 
   Ref<Box> stack_;
   std::vector<Ref<QueltToastItem>> live_;  // the oldest first
-  Vector2 corner_;                         // where they begin, from the right and the upper edge
+  Vector2 corner_;                         // where they begin on a window
 };
 
 // One of them: comes, stays while the pointer or the focus is on it or its time lasts, and goes.

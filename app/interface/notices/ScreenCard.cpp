@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"
@@ -18,9 +19,13 @@ constexpr float PillHeight = 40;
 constexpr float BetweenBars = 150, BesideRail = 250;  // the longest line of a short card: the task stands between bars
 PerRun<uint32_t> shown{0u};
 
-// Like the bars of a room.
-Node& Plate(Node& parent, std::string name, float radius) {
+// Scores step back as the bars beside them do: what to do now is louder.
+Node& Plate(Node& parent, std::string name, float radius, bool isQuiet = false) {
   Image& plate = Factory::Panel(parent, std::move(name), ColorRole::Surface, radius);
+  if (isQuiet) {
+    QuietPlate::Make(plate);
+    return plate.node();
+  }
   plate.node().Get<QueltThemedImage>()->opacity = 0.92f;
   Factory::Size(Factory::Outline(plate, "Edge", ColorRole::Border, radius)).SetIgnored(true);
   return plate.node();
@@ -61,7 +66,7 @@ void SetWords(Label& label, std::string_view words, float longLine) {
 void ScreenCard::Build() {
   Factory::Column(node(), 0).SetExpand(false, false);
   const bool score = place_ == ScreenPlace::Scores;
-  Node& body = Plate(node(), "Body", score ? PillHeight / 2 : 16);
+  Node& body = Plate(node(), "Body", score ? PillHeight / 2 : 16, score);
   body_ = body;
   if (score) {
     Factory::Row(body, 8, {14, 14, 0, 0});
@@ -115,7 +120,8 @@ ScreenCard& ScreenCard::FillWidth() {
 
 bool ScreenCard::IsSeen() const {
   const Canvas* canvas = Canvas::Of(node());
-  return !away_ && node().shown() && canvas && canvas->enabled() && !Quiet::Hides(*canvas);
+  return !away_ && node().shown() && !node().parent()->Get<Box>()->offstage() && canvas && canvas->enabled() &&
+         !Quiet::Hides(*canvas);
 }
 
 void ScreenCard::OnEnable() {
@@ -128,6 +134,16 @@ void ScreenCard::OnPointerClick(PointerEvent&) {
   opened_ = !opened_;
   ShowForm();
   if (auto* places = node().Above<ScreenPlaces>()) places->Sort(*this);
+}
+
+void ScreenCard::Want(bool wanted) {
+  wanted_ = wanted;
+  if (!wanted) GiveWay(true);
+}
+
+bool ScreenCard::HasLeft() const {
+  const auto* size = node().Get<LayoutSize>();
+  return !away_ && size && size->ignored();
 }
 
 void ScreenCard::GiveWay(bool away) {

@@ -26,7 +26,9 @@ class ScreenCard final : public Component, public ClickHandler {
  private:
   friend class ScreenPlaces;
   void Build();
+  void Want(bool wanted);
   void GiveWay(bool away);
+  bool HasLeft() const;  // it flies to where it belongs
   void Shorten(bool shorter);
   void ShowForm();
   void FitWords(float room);  // half a word tells nothing: without room for them, the figure stands alone
@@ -35,6 +37,7 @@ class ScreenCard final : public Component, public ClickHandler {
   int rank_ = 0;
   Ref<Node> body_, summary_;
   uint32_t shownAt_ = 0;
+  bool wanted_ = true;  // it may show if there is room
   bool away_ = false, short_ = false, opened_ = false, figureAlone_ = false;
 };
 

@@ -57,7 +57,7 @@ void ScreenNews::OnFrame() {
     // Under what has come since, nobody reads it: it goes on afterwards.
     const bool covered = now_.kind != Barred && now_.kind != TaskNow && (Quiet::Now() || (*ScreenPlaces::WindowOpen)());
     card_->node().Get<Box>()->SetOffstage(covered);
-    if (covered) {
+    if (covered || ScreenPieces::Waits(*card_->node().parent()->Get<Box>())) {
       least_ += Clock::RealDelta();
       until_ += Clock::RealDelta();
       return;

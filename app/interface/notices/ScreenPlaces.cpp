@@ -1,13 +1,11 @@
 #include "app/interface/notices/ScreenPlaces.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "base/Only.h"
-#include "base/Rects.h"
-#include "engine/scene/Loop.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
 
@@ -16,7 +14,6 @@ using Factory = QueltUIFactory;
 namespace {
 
 Only<ScreenPlaces> thePlaces;
-PerRun<std::vector<Ref<Box>>> pieces;
 
 constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16, BarsMiddle = 50;
 constexpr size_t MostScores = 3;
@@ -91,11 +88,6 @@ ScreenCard& ScreenPlaces::Add(ScreenPlace place, std::string name, int rank) {
   return card;
 }
 
-void ScreenPlaces::Avoid(Box& piece) {
-  std::erase_if(*pieces, [](const Ref<Box>& one) { return !one; });
-  pieces->push_back(piece);
-}
-
 // Phones have the task between the bars, and beside the rail what others have at their sides.
 Box& ScreenPlaces::HostOf(const ScreenCard& card) const {
   const bool phone = DeviceManager::IsMobile();
@@ -125,10 +117,10 @@ void ScreenPlaces::Sort(ScreenCard& card) {
 
 // ---- once in each frame, before it is drawn
 
-void ScreenPlaces::OnEnable() { Loop::Now().beforeCanvases.Listen(this, &ScreenPlaces::Arrange); }
-void ScreenPlaces::OnDisable() { Loop::Now().beforeCanvases.Stop(this); }
+void ScreenPlaces::OnEnable() { ScreenPieces::Begins->Listen(this, &ScreenPlaces::Prepare); }
+void ScreenPlaces::OnDisable() { ScreenPieces::Begins->Stop(this); }
 
-void ScreenPlaces::Arrange() {
+void ScreenPlaces::Prepare() {
   Canvas& canvas = *node().Get<Canvas>();
   const bool plays = !(*Away)();
   for (Canvas* one : {&canvas, &NewsCanvas()})
@@ -138,32 +130,113 @@ void ScreenPlaces::Arrange() {
   size_ = canvas.node().Get<Box>()->size();
   phone_ = DeviceManager::IsMobile();
   narrow_ = size_.x < QueltUiScale::Narrow;
+  ChooseCards();
+  ArrangeScores();
+  now_.size = size_;
+  now_.phone = phone_;
+  now_.floats = NewsFloat();
+  if (asked_ == now_) return;
+  asked_ = now_;
+  AskForPlaces();
+}
 
-  const Box& news = BoxOf(ScreenPlace::News);
-  const float newsTop = NewsFloat() ? 0 : (phone_ ? 111 : Top) + QueltStandingNotice::Reach();
-  float half = 0, aside = 0;  // from the middle, where a panel of the rail reaches that far
-  EachCard(news, [&](ScreenCard& card) { half = std::max(half, Layout::Preferred(*card.node().Get<Box>(), 0) / 2); });
-  half = std::min(half, news.width() / 2) * news.node().localScale().x;
-  if (half > 0 && !NewsFloat()) {
-    EachPiece({size_.x / 2 - half, newsTop, half, 100}, [&](const Rect& panel) {
-      if (panel.center().x < size_.x / 2) aside = std::max(aside, panel.right() + Air - size_.x / 2 + half);
-    });
-  }
-  Put(ScreenPlace::News, {aside, -newsTop});
-  Put(ScreenPlace::Conversation, {0, phone_ ? 23.0f : 36});
-  Put(ScreenPlace::Bottom, {0, phone_ ? 23.0f : Edge});
-  Put(ScreenPlace::Bag, {-177, 246});
-  bool talk = false;
+// Which cards may show now, as far as others matter.
+void ScreenPlaces::ChooseCards() {
+  now_.talk = now_.alone = false;
   EachCard(BoxOf(ScreenPlace::Conversation),
-           [&](ScreenCard& card) { talk = talk || card.place_ == ScreenPlace::Conversation; });
+           [&](ScreenCard& card) { now_.talk = now_.talk || card.place_ == ScreenPlace::Conversation; });
   EachCard(BoxOf(ScreenPlace::Conversation),
-           [&](ScreenCard& card) { card.GiveWay(talk && card.place_ == ScreenPlace::Narration); });
+           [&](ScreenCard& card) { card.Want(!now_.talk || card.place_ == ScreenPlace::Conversation); });
   const bool covered = Talking() || (*WindowOpen)();
   for (ScreenPlace place : {ScreenPlace::Bottom, ScreenPlace::Bag})
-    EachCard(BoxOf(place), [&](ScreenCard& card) { card.GiveWay(covered); });
-  ArrangeLeft();
-  ArrangeRight();
-  ArrangeScores();
+    EachCard(BoxOf(place), [&](ScreenCard& card) { card.Want(!covered); });
+
+  const ScreenCard* newest = nullptr;
+  EachCard(BoxOf(ScreenPlace::Right), [&](ScreenCard& card) {
+    if (card.place_ == ScreenPlace::RightAlone && (!newest || card.shownAt_ > newest->shownAt_)) newest = &card;
+  });
+  now_.alone = newest;
+  EachCard(BoxOf(ScreenPlace::Right), [&](ScreenCard& card) { card.Want(!newest || newest == &card); });
+
+  // Where there is no room beside a panel of the rail, only the first is left, as a pill above it.
+  const bool squeezed = narrow_ && !phone_ && HasPanelAtLeft();
+  const ScreenCard* first = nullptr;
+  EachCard(BoxOf(ScreenPlace::Left), [&](ScreenCard& card) {
+    if (!first) first = &card;
+    card.Shorten(phone_ || squeezed);
+    card.Want(!squeezed || first == &card);
+  });
+}
+
+bool ScreenPlaces::HasPanelAtLeft() const {
+  constexpr Rect Usual{96, Top, 300, 200};
+  return !ScreenPieces::IsFree(InPixels(Usual), nullptr, ScreenRank::Panel);
+}
+
+// ---- where the places are
+
+void ScreenPlaces::AskForPlaces() {
+  constexpr float Far = 700;
+  const float foot = phone_ ? 23 : 36, news = now_.floats ? 0 : phone_ ? 111 : Top;
+  const bool talk = now_.talk;
+  Ask(ScreenPlace::Conversation, {.rank = ScreenRank::Talk,
+                                  .spots = {{.corner = {0.5f, 0}, .inwards = {0, foot}, .aside = 300, .up = Far}},
+                                  .covers = talk});
+  Ask(ScreenPlace::News,
+      {.rank = ScreenRank::News, .spots = {{.corner = {0.5f, 1}, .inwards = {0, news}, .aside = 400, .down = 300}}});
+  // Beside panels of the rail, but never far below the bars.
+  const float besideRail = phone_ ? 157 : 96;
+  Ask(ScreenPlace::Left,
+      {.rank = ScreenRank::Task,
+       .spots = {
+           {.corner = {0, 1}, .inwards = {besideRail, Top}, .aside = narrow_ && !phone_ ? 0 : Far, .down = 180}}});
+  // Below the map. A calculator without its lowest keys is worse than a covered map.
+  Ask(ScreenPlace::Right, {.rank = now_.alone ? ScreenRank::Panel : ScreenRank::Score,
+                           .spots = {{.corner = {1, 1}, .inwards = {22, Top}, .down = Far}},
+                           .covers = now_.alone});
+  Ask(ScreenPlace::Bottom,
+      {.rank = ScreenRank::Keys,
+       .spots = {{.corner = {0.5f, 0}, .inwards = {0, phone_ ? foot : Edge}, .aside = 300, .up = 120}}});
+  if (phone_)
+    Ask(ScreenPlace::Bag,
+        {.rank = ScreenRank::Keys, .spots = {{.corner = {1, 0}, .inwards = {177, 246}}}, .isRound = true});
+  ScreenPieces::Add(BoxOf(ScreenPlace::Scores), {.rank = ScreenRank::Score});
+}
+
+void ScreenPlaces::Ask(ScreenPlace place, ScreenPiece piece) {
+  constexpr float Sticks = 516;  // what they take at both sides of a phone
+  const Spot& spot = SpotOf(place);
+  const float phone = spot.align == Align::LowerCenter ? std::min(spot.phone, size_.x - Sticks) : spot.phone;
+  BoxOf(place).SetSize(0, phone_ ? phone / spot.growth : narrow_ ? spot.narrow : spot.wide);
+  piece.forms = [this, place](std::vector<Vector2>& sizes) { Measure(place, sizes); };
+  piece.take = [this, place](size_t dropped) { Take(place, dropped); };
+  ScreenPieces::Add(BoxOf(place), std::move(piece));
+}
+
+// All cards of a place, then without the last one, and so on. What is said, and what belongs together, isn't parted.
+void ScreenPlaces::Measure(ScreenPlace place, std::vector<Vector2>& sizes) const {
+  Vector2 size;
+  EachCard(BoxOf(place), [&](const ScreenCard& card) {
+    if (!card.wanted_ || card.HasLeft()) return;
+    Box& box = *card.node().Get<Box>();
+    if (size.y > 0) size.y += SpotOf(place).spacing;
+    size = {std::max(size.x, box.width()), size.y + Layout::Preferred(box, 1)};
+    sizes.push_back(size);
+  });
+  std::ranges::reverse(sizes);
+  if (!sizes.empty() && place != ScreenPlace::Left && place != ScreenPlace::Right) sizes.resize(1);
+}
+
+void ScreenPlaces::Take(ScreenPlace place, size_t dropped) const {
+  size_t shown = 0;
+  EachCard(BoxOf(place), [&](const ScreenCard& card) { shown += card.wanted_ && !card.HasLeft(); });
+  shown -= std::min(dropped, shown);
+  EachCard(BoxOf(place), [&](ScreenCard& card) {
+    if (card.HasLeft()) return;
+    const bool shows = card.wanted_ && shown > 0;
+    shown -= shows;
+    card.GiveWay(!shows);
+  });
 }
 
 bool ScreenPlaces::Talking() {
@@ -183,108 +256,24 @@ const ScreenCard* ScreenPlaces::Task() {
   return task;
 }
 
-void ScreenPlaces::Put(ScreenPlace place, Vector2 corner) {
-  constexpr float Sticks = 516;  // what they take at both sides of a phone
-  const Spot& spot = SpotOf(place);
-  const float phone = spot.align == Align::LowerCenter ? std::min(spot.phone, size_.x - Sticks) : spot.phone;
-  const float widest = phone_ ? phone / spot.growth : narrow_ ? spot.narrow : spot.wide;
-  BoxOf(place).SetSize(0, widest).SetAnchoredPosition(corner);
+Rect ScreenPlaces::InPixels(const Rect& area) const {
+  const float unit = node().Get<Canvas>()->Scale();
+  return {area.x * unit, Screen::Size().y - area.top() * unit, area.width * unit, area.height * unit};
 }
 
-Rect ScreenPlaces::AreaOf(const Box& piece) const {
-  const Rect all = node().Get<Box>()->rect();
-  const Matrix4 inside = node().world().Inverse();
-  const std::array<Vector3, 4> corners = piece.Corners();
-  const Vector3 low = inside.Point(corners[0]), high = inside.Point(corners[2]);
-  return {low.x - all.x, all.top() - high.y, high.x - low.x, high.y - low.y};
-}
-
-template <class F>
-void ScreenPlaces::EachPiece(const Rect& within, F call) const {
-  for (const Ref<Box>& piece : *pieces) {
-    if (!piece || !piece->node().shown()) continue;
-    const Rect area = AreaOf(*piece);
-    if (Overlap(area, within)) call(area);
-  }
-}
-
-// Shows as many as there is room for, the first in any case.
-template <class F>
-void ScreenPlaces::Stack(ScreenPlace place, float top, F givesWay) {
-  const Box& box = BoxOf(place);
-  const Rect own = AreaOf(box);
-  const float growth = box.node().localScale().y;
-  float lowest = size_.y - Edge;
-  EachCard(BoxOf(ScreenPlace::Conversation), [&](ScreenCard& card) {
-    const Rect talk = AreaOf(*card.node().Get<Box>());
-    if (talk.x < own.right() && talk.right() > own.x) lowest = std::min(lowest, talk.y - Air);
-  });
-  bool first = true;
-  EachCard(box, [&](ScreenCard& card) {
-    bool away = givesWay(card);
-    if (!away) {
-      top += Layout::Preferred(*card.node().Get<Box>(), 1) * growth;
-      away = top > lowest && !first;
-      top += Air * growth;
-      first = false;
-    }
-    card.GiveWay(away);
-  });
-}
-
-// Beside a panel of the rail; where there is no room for both, only the first is left, as a pill above the panel.
-void ScreenPlaces::ArrangeLeft() {
-  const float widest = narrow_ ? 300 : 360;
-  const float usual = phone_ ? 157 : 96;
-  float left = usual, top = Top;
-  bool squeezed = false;
-  EachPiece({left, Top, widest, 200}, [&](const Rect& panel) {
-    if (narrow_ && !phone_) {
-      squeezed = true;
-    } else {
-      left = std::max(left, panel.right() + Air);
-    }
-  });
-  if (phone_ && left > usual) top = std::max(Top + QueltStandingNotice::Reach(), NewsReach(left) + Air);
-  Put(ScreenPlace::Left, {left, -top});
-  const ScreenCard* first = nullptr;
-  Stack(ScreenPlace::Left, top, [&](ScreenCard& card) {
-    if (!first) first = &card;
-    card.Shorten(phone_ || squeezed);
-    return squeezed && first != &card;
-  });
-}
-
-// Below the map.
-void ScreenPlaces::ArrangeRight() {
-  constexpr float Side = 22;
-  const float widest = narrow_ ? 280 : 340;
-  float top = Top;
-  EachPiece({size_.x - Side - widest, Top, widest, 240},
-            [&](const Rect& map) { top = std::max(top, map.top() + BesideBars); });
-  const ScreenCard* newest = nullptr;
-  EachCard(BoxOf(ScreenPlace::Right), [&](ScreenCard& card) {
-    if (card.place_ == ScreenPlace::RightAlone && (!newest || card.shownAt_ > newest->shownAt_)) newest = &card;
-  });
-  // A calculator without its lowest keys is worse than a covered map.
-  if (newest) {
-    const float height =
-        Layout::Preferred(*newest->node().Get<Box>(), 1) * BoxOf(ScreenPlace::Right).node().localScale().y;
-    top = std::max(Top, std::min(top, size_.y - Side - height));
-  }
-  Put(ScreenPlace::Right, {-Side, -top});
-  Stack(ScreenPlace::Right, top, [&](ScreenCard& card) { return newest && newest != &card; });
-}
+// ---- scores
 
 ScreenPlaces::Span ScreenPlaces::BetweenBars() {
   const ScreenPlaces& places = Ensure();
-  const float width = places.node().Get<Box>()->width();
+  const float unit = places.node().Get<Canvas>()->Scale(), width = places.node().Get<Box>()->width(),
+              middle = Screen::Size().y - BarsMiddle * unit;
   Span free{BesideBars, width - BesideBars};
-  places.EachPiece({0, BarsMiddle, width, 1}, [&](const Rect& bar) {
-    if (bar.center().x < width / 2) {
-      free.from = std::max(free.from, bar.right() + BesideBars);
+  ScreenPieces::Each(ScreenRank::Panel, [&](const Rect& bar) {
+    if (bar.y > middle || bar.top() < middle) return;
+    if (bar.center().x / unit < width / 2) {
+      free.from = std::max(free.from, bar.right() / unit + BesideBars);
     } else {
-      free.to = std::min(free.to, bar.x - BesideBars);
+      free.to = std::min(free.to, bar.x / unit - BesideBars);
     }
   });
   return free;
@@ -316,19 +305,13 @@ void ScreenPlaces::ArrangeScores() {
   row.SetSize(0, std::max(used, 0.0f) / growth).SetAnchoredPosition({centre - middle, -top});
 }
 
-float ScreenPlaces::NewsReach(float from) {
-  float reach = 0;
-  if (!thePlaces) return reach;
-  const bool floats = thePlaces->NewsFloat();  // then other notices float at the same height
-  EachCard(thePlaces->BoxOf(ScreenPlace::News), [&](ScreenCard& card) {
-    if (floats) {
-      reach = std::max(reach, card.node().Get<Box>()->height());
-      return;
-    }
-    const Rect area = thePlaces->AreaOf(*card.node().Get<Box>());
-    if (area.right() + Air > from) reach = std::max(reach, area.top());
-  });
-  return reach;
+float ScreenPlaces::FloatingNews() {
+  float height = 0;
+  if (thePlaces && thePlaces->NewsFloat()) {
+    EachCard(thePlaces->BoxOf(ScreenPlace::News),
+             [&](ScreenCard& card) { height = std::max(height, card.node().Get<Box>()->height()); });
+  }
+  return height;
 }
 
 Rect ScreenPlaces::AreaOfShare(const Rect& share) {
@@ -337,28 +320,8 @@ Rect ScreenPlaces::AreaOfShare(const Rect& share) {
 }
 
 bool ScreenPlaces::IsFree(const Rect& area, ScreenPlace but) {
-  Ensure();
-  bool free = true;
-  thePlaces->EachPiece(area, [&](const Rect&) { free = false; });
-  for (size_t i = 0; i < thePlaces->boxes_.size(); ++i) {
-    const Ref<Box>& place = thePlaces->boxes_[i];
-    if (!place || !free || i == static_cast<size_t>(but)) continue;
-    if (i == static_cast<size_t>(ScreenPlace::News) && thePlaces->NewsFloat()) continue;
-    EachCard(*place, [&](const ScreenCard& card) {
-      free = free && !(card.IsSeen() && Overlap(thePlaces->AreaOf(*card.node().Get<Box>()), area));
-    });
-  }
-  return free;
-}
-
-float ScreenPlaces::RightReach() {
-  float reach = 0;
-  if (!thePlaces) return reach;
-  EachCard(thePlaces->BoxOf(ScreenPlace::Right), [&](ScreenCard& card) {
-    const Rect area = thePlaces->AreaOf(*card.node().Get<Box>());
-    if (card.IsSeen() && area.y < 2 * Top) reach = std::max(reach, thePlaces->size_.x - area.x);
-  });
-  return reach;
+  const ScreenPlaces& places = Ensure();
+  return ScreenPieces::IsFree(places.InPixels(area), but == ScreenPlace::Count ? nullptr : &places.BoxOf(but));
 }
 
 }  // namespace Quelt::UI

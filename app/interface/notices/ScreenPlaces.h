@@ -1,7 +1,9 @@
 #pragma once
 #include <array>
+#include <optional>
 
 #include "app/interface/notices/ScreenCard.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "base/AnyOf.h"
 #include "base/PerRun.h"
 
@@ -21,7 +23,7 @@ enum class ScreenPlace : uint8_t {
   Count
 };
 
-// Decides where cards stand on the screen of people who play, how wide they may be, and what gives way to what.
+// The places of cards on the screen of people who play: how wide they may be, their order, and what gives way to what.
 // Features hand in a card and its rank; they never set a position themselves:
 //
 //   ScreenCard& card = ScreenPlaces::Add(ScreenPlace::Right, "HiddenStars");
@@ -37,25 +39,21 @@ class ScreenPlaces final : public Component {
   static constexpr int AllOfPlay = 28490;
   static ScreenCard& Add(ScreenPlace place, std::string name, int rank = 0);
 
-  // Bars, maps and panels that stand elsewhere: as long as one is shown, cards keep clear of it.
-  static void Avoid(Box& piece);
   static inline PerRun<AnyOf<>> Away;        // people don't play now, but edit, for example: nothing is shown
   static inline PerRun<AnyOf<>> WindowOpen;  // keys and bag give way to it, and news wait
   static inline PerRun<AnyOf<>> TalkInRoom;  // what is said hangs in the room, as in a headset
   static inline PerRun<AnyOf<>> ToldInRoom;  // subtitles hang there: notices keep clear of them
   static bool Talking();                     // somebody talks with the player, or tells something
   static const ScreenCard* Task();           // the card of the tasks, if it is seen
+  static float FloatingNews();               // how high they are where they float before the eyes
 
-  // How far down news reach where they get in the way of something that begins at this distance from the left.
-  static float NewsReach(float from);
-  // Counted from the upper left corner down, as all that stands there. The cards of one place may not matter.
+  // Areas are counted from the upper left corner down, in units. The cards of one place may not matter.
   static bool IsFree(const Rect& area, ScreenPlace but = ScreenPlace::Count);
   static Rect AreaOfShare(const Rect& share);  // of the screen, from its lower left corner
   struct Span {
     float from, to;
   };
   static Span BetweenBars();  // what the bars at the top leave free in the middle of the screen
-  static float RightReach();  // how far cards reach into the upper right corner: nothing below a map
 
   void OnEnable() override;
   void OnDisable() override;
@@ -69,20 +67,26 @@ class ScreenPlaces final : public Component {
   Canvas& NewsCanvas() const;
   bool NewsFloat() const;
   void Sort(ScreenCard& card);
-  void Arrange();
-  void ArrangeLeft();
-  void ArrangeRight();
+  void Prepare();
+  void ChooseCards();
   void ArrangeScores();
-  void Put(ScreenPlace place, Vector2 corner);
-  template <class F>
-  void Stack(ScreenPlace place, float top, F givesWay);
-  Rect AreaOf(const Box& piece) const;  // counted from the upper left corner down: its top() is the lower edge
-  template <class F>
-  void EachPiece(const Rect& within, F call) const;
+  bool HasPanelAtLeft() const;
+  Rect InPixels(const Rect& area) const;
+  void AskForPlaces();
+  void Ask(ScreenPlace place, ScreenPiece piece);
+  void Measure(ScreenPlace place, std::vector<Vector2>& sizes) const;
+  void Take(ScreenPlace place, size_t dropped) const;
 
   std::array<Ref<Box>, static_cast<size_t>(ScreenPlace::Count)> boxes_;
   Vector2 size_;
   bool phone_ = false, narrow_ = false;
+  struct Asked {  // what the places that were asked for depend on
+    Vector2 size;
+    bool phone = false, alone = false, talk = false, floats = false;
+    bool operator==(const Asked&) const = default;
+  };
+  Asked now_;
+  std::optional<Asked> asked_;
 };
 
 }  // namespace Quelt::UI

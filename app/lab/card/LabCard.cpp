@@ -4,7 +4,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -148,10 +148,8 @@ Node& LabCard::BuildOnScreen() {
                 below = editing ? Editing::EditBar::Top() + RightEdge::AboveTools : 40;
     sheet.SetAnchors({1, 0}, {1, 1}).SetPivot({1, 0.5f}).SetSizeDelta({460, -Above - below});
     sheet.SetAnchoredPosition({-aside, (below - Above) / 2});
-    QueltToasts::Reached->Listen(&sheet,
-                                 [reach = aside + 460](Vector2& reached) { reached.x = std::max(reached.x, reach); });
   }
-  UI::ScreenPlaces::Avoid(sheet);
+  UI::ScreenPieces::Add(sheet, {.covers = true});
   return sheet.node();
 }
 

@@ -4,7 +4,6 @@
 #include "app/lab/card/LabInput.h"
 #include "app/lab/core/LabObject.h"
 #include "app/room/QueltOnePanel.h"
-#include "app/room/QueltSharedHud.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/scene/Program.h"
 
@@ -17,7 +16,6 @@ void StartLabCard(Start& start) {
   start.Loaded([] {
     const auto coversRoom = [] { return DeviceManager::IsMobile() && LabCard::Showing(); };
     QueltOnePanel::Add({"LabCard", coversRoom, Action<>(&LabCard::CloseCard)});
-    Quelt::UI::QueltSharedHud::RailCovered->Add(coversRoom);
   });
   start.AfterFirstScene([] {
     QueltFlatGrab::UsedByClick->Add([](const Node& thing) { return thing.Get<LabInput>() != nullptr; });

@@ -1,14 +1,11 @@
 #include "app/links/agents/QueltMcpChip.h"
 
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/notices/ClearOfCards.h"
-#include "app/interface/notices/QueltStandingNotice.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/links/agents/QueltMcpLink.h"
 #include "app/links/agents/play/QueltMcpPlayTest.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
-#include "engine/scene/Screen.h"
 
 using Quelt::Creator::CreatorUI;
 using namespace Quelt::UI;
@@ -23,41 +20,6 @@ void QueltMcpChip::OnCreate() {
   instance = this;
   QueltMcpLink::AgentActivity->Listen(this, &QueltMcpChip::OnActivity);
   QueltMcpLink::StoppedChanged->Listen(this, &QueltMcpChip::OnStopped);
-  QueltStandingNotice::Others->Listen(this, &QueltMcpChip::KeepToastsBelow);
-}
-
-namespace {
-
-constexpr float FromTop = QueltStandingNotice::From;
-
-Rect AreaOf(const Box& card) {
-  const std::array<Vector3, 4> corners = card.Corners();
-  const Vector2 screen = Screen::Size();
-  return ScreenPlaces::AreaOfShare({corners[0].x / screen.x, corners[0].y / screen.y,
-                                    (corners[2].x - corners[0].x) / screen.x,
-                                    (corners[2].y - corners[0].y) / screen.y});
-}
-
-}  // namespace
-
-// Other notices stand at the same place, and must not hide the way to stop.
-void QueltMcpChip::FindPlace() {
-  constexpr float Step = 12, Lowest = 400;
-  const float top = FromTop + QueltStandingNotice::Reach(), now = -card_->anchoredPosition().y;
-  const Rect area = AreaOf(*card_);
-  const auto isFree = [&](float down) {
-    return ScreenPlaces::IsFree({area.x, area.y + down - now, area.width, area.height});
-  };
-  float down = top;
-  while (down <= Lowest && !isFree(down)) down += Step;
-  if (down > Lowest) down = top;
-  if (down != now) card_->SetAnchoredPosition({0, -down});
-}
-
-void QueltMcpChip::KeepToastsBelow(float left, float& down) {
-  if (!card_ || !card_->node().active()) return;
-  const Rect area = AreaOf(*card_);
-  if (area.right() > left) down = std::max(down, area.top());
 }
 
 void QueltMcpChip::Build() {
@@ -65,10 +27,12 @@ void QueltMcpChip::Build() {
   canvas.node().SetParent(&node());
   Box& card = CreatorUI::Card(canvas, "Chip", ColorRole::Surface, 14, 14, 8);
   CreatorUI::Loose(card);
-  card.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -FromTop});
   card.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   card_ = card;
-  ClearOfCards::AddNotice(card);
+  // Nothing may hide the way to stop.
+  ScreenPieces::Add(card, {.rank = ScreenRank::Standing,
+                           .spots = {{.corner = {0.5f, 1}, .inwards = {0, 100}, .aside = 400, .down = 400}},
+                           .covers = true});
   Box& row = CreatorUI::Row(card, "Row", 12);
   CreatorUI::Icon(row, "auto_awesome", 20, ColorRole::Accent);
   words_ = CreatorUI::Words(row, "", TextRole::BodySmall).SetWrap(false);
@@ -84,7 +48,6 @@ void QueltMcpChip::Show(std::string_view key, const QueltLoc::Arguments& argumen
   if (!card_) Build();
   LocalizedText::Say(words_.Get(), key, arguments);
   ShowButtons();
-  if (!card_->node().active()) card_->SetAnchoredPosition({0, -FromTop});
   card_->node().SetActive(true);
 }
 
@@ -109,11 +72,9 @@ void QueltMcpChip::OnStopped(bool stopped) {
 }
 
 void QueltMcpChip::OnFrame() {
-  if (card_ && card_->node().active()) {
-    // A play-through opens windows over the whole screen, and can be stopped there too.
+  // A play-through opens windows over the whole screen, and can be stopped there too.
+  if (card_ && card_->node().active())
     card_->node().Above<Canvas>()->SetOrder(QueltMcpPlayTest::Running() ? OverWindows : ChipOrder);
-    FindPlace();
-  }
   if (hideAt_ < 0 || Clock::RealTime() < hideAt_) return;
   hideAt_ = -1;
   if (card_) card_->node().SetActive(false);

@@ -22,8 +22,6 @@ class QueltMcpChip final : public Component {
   void Show(std::string_view key, const Creator::QueltLoc::Arguments& arguments = {});
   void ShowButtons();
   void Build();
-  void FindPlace();
-  void KeepToastsBelow(float left, float& down);
 
   Ref<Box> card_;
   Ref<Label> words_;

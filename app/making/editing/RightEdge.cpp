@@ -1,5 +1,6 @@
 #include "app/making/editing/RightEdge.h"
 
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditBar.h"
 #include "app/room/QueltSharedHud.h"
@@ -19,6 +20,7 @@ float RightEdge::Taken() {
 }
 
 void RightEdge::Place(Box& card, float width) {
+  if (placed->Get() != &card) Quelt::UI::ScreenPieces::Add(card);
   *placed = card;
   const float growth = Quelt::UI::QueltSharedHud::PanelGrowth(width),
               screen = card.node().parent()->Get<Box>()->height();

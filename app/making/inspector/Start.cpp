@@ -1,4 +1,3 @@
-#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -69,9 +68,6 @@ void JoinEditing() {
   VirtualWorldManager::leaving->Listen(Action<>(&PacedChanges::FlushAll));
   CreatorPanel::taken = &TakenAtTheRight;
   CreatorPanel::toolsTop = &Quelt::Editing::EditBar::Top;
-  Quelt::UI::QueltToasts::Reached->Listen(Action<Vector2&>([](Vector2& reached) {
-    if (!QueltEditPresenter::IsCovered()) reached.x = std::max(reached.x, TakenAtTheRight());
-  }));
   *CreatorEdit::move = &PlaceObject;
   CreatorEdit::flying->Add([] {
     return QueltEditPresenter::Instance &&

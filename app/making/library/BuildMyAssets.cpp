@@ -2,7 +2,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
@@ -166,7 +166,7 @@ void QueltMyAssets::BuildFooter() {
   QueltButton& stop = Cards::IconButton(footer, "Stop", "close", 36, "assets.uploads.stop", 1);
   stop.node().Need<Box>().SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-12, 0});
   stop.clicked.Listen(Action<>(&AssetUploads::DismissAll));
-  ScreenPlaces::Avoid(footer);
+  ScreenPieces::Add(footer);
   footer_ = footer.node();
   footer_->SetActive(false);
 }

@@ -2,7 +2,7 @@
 
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -40,17 +40,7 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   list.content.node().Get<ColumnLayout>()->SetSpacing(6);
   list_ = list.content;
   scroll_ = list.view.node();
-  UI::QueltToasts::Reached->Listen(this, [this](Vector2& reached) {
-    constexpr float LeastBelow = 220, LeastBeside = 330, Rail = 96;
-    if (!IsOpen() || !card_->node().active()) return;
-    const Vector2 screen = canvas_->node().Get<Box>()->size(), corner = card_->anchoredPosition();
-    const float right = card_->width() * card_->node().localScale().x - corner.x;
-    const bool chosen = QueltInspectorTabs::Selected() && !DeviceManager::IsMobile();  // its panel stands at the left
-    if (screen.x - right - Rail - (chosen ? ObjectPanel::Width : 0) >= LeastBeside)
-      reached.x = std::max(reached.x, right);
-    else
-      reached.y = std::max(reached.y, std::min(card_->height() - corner.y, screen.y - LeastBelow));
-  });
+  UI::ScreenPieces::Add(card);
 }
 
 bool CreatorPanel::IsOpen() const { return canvas_ && canvas_->enabled(); }

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -45,6 +46,7 @@ void ObjectPanel::Build() {
   canvas_ = node().Get<Canvas>();
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 0, 0);
+  UI::ScreenPieces::Add(card);
   card.SetSize({Width, 100});
   card.node().Add<UI::QueltCalmPanel>();
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);

@@ -1,8 +1,8 @@
 #include "app/making/topview/TopViewBar.h"
 
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/ObjectPanel.h"
@@ -40,9 +40,7 @@ TopViewBar& TopViewBar::Build(QueltTopView& top) {
   bar.Fill(top);
   bar.ShowCut();
   bar.OnFrame();
-  Quelt::UI::QueltToasts::Reached->Listen(&bar, [&bar](Vector2& reached) {
-    reached.y = std::max(reached.y, RightEdge::Top + bar.card_->height() * bar.card_->node().localScale().y);
-  });
+  Quelt::UI::ScreenPieces::Add(card.box());
   return bar;
 }
 

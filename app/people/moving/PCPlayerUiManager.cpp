@@ -11,7 +11,6 @@
 #include "base/Numbers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/HitTester.h"
-#include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -19,7 +18,6 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float Side = 242, Bottom = 190, StickSize = 250, HandleShare = 0.42f, ButtonSize = 118, PlateOpacity = 0.55f;
-constexpr double LookEvery = 0.2;  // seconds
 constexpr char32_t JumpGlyph = 0xE5D8, RunGlyph = 0xE566;
 
 Image& Disc(Node& parent, std::string name, ColorRole role, float size, float opacity) {
@@ -34,74 +32,14 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
   return disc;
 }
 
-FixedJoystick& AddStick(Node& screen, std::string name, float edge) {
+FixedJoystick& AddStick(Node& screen, std::string name) {
   Image& plate = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0.42f);
-  plate.box().SetAnchors({edge, 0}).SetAnchoredPosition({edge > 0 ? -Side : Side, Bottom});
   Disc(plate.node(), "Rim", ColorRole::BorderStrong, StickSize + 14, 0.55f).pointerTarget = false;
   plate.node().Child("Rim")->SetIndex(0);
   Image& handle = Disc(plate.node(), "Handle", ColorRole::Accent, StickSize * HandleShare, 0.9f);
   handle.pointerTarget = false;
   return plate.node().Add<FixedJoystick>([&](FixedJoystick& stick) { stick.handle = handle.box(); });
 }
-
-// Whether a round control at the lower edge has its place for itself. What others keep clear of it doesn't count.
-bool HasPlace(const Node& screen, Vector2 middle, float size, Node& taken) {
-  const Vector2 all = screen.Get<Box>()->size();
-  taken.SetActive(false);
-  const bool free = ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(
-      {(middle.x - size / 2) / all.x, (middle.y - size / 2) / all.y, size / all.x, size / all.y}));
-  taken.SetActive(true);
-  return free;
-}
-
-void ShowControl(Node& control, bool on) {
-  control.Need<Group>().SetAlpha(on ? 1 : 0);
-  control.Need<Group>().SetBlocksHits(on);
-}
-
-// Moves the left stick aside where a long rail, or a narrow panel beside it, reaches down to its usual place. A wide
-// panel hides it: further to the right, it would cover the player's own avatar.
-class BesidePanels final : public Component {
- public:
-  Ref<FixedJoystick> stick;
-  Ref<Node> taken;  // what others keep clear of
-
-  void OnLateFrame() override {
-    if (!stick || stick->isSelected || Clock::RealTime() < nextLook_) return;
-    nextLook_ = Clock::RealTime() + LookEvery;
-    constexpr float Step = 8, HalfAvatar = 110;
-    const Node& screen = Canvas::Of(node())->node();
-    const float furthest = screen.Get<Box>()->width() / 2 - HalfAvatar - StickSize / 2 - Side;
-    float aside = 0;
-    while (aside < furthest && !HasPlace(screen, {Side + aside, Bottom}, StickSize, *taken)) aside += Step;
-    Box& box = *node().Get<Box>();
-    ShowControl(node(), aside < furthest);
-    if (aside >= furthest) aside = 0;
-    if (box.anchoredPosition().x != Side + aside) box.SetAnchoredPosition({Side + aside, Bottom});
-  }
-
- private:
-  double nextLook_ = 0;
-};
-
-// Hides a control at the right while a panel covers it: half of it would only be in the way.
-class UnderPanels final : public Component {
- public:
-  Ref<Node> taken;
-
-  void OnLateFrame() override {
-    if (Clock::RealTime() < nextLook_) return;
-    nextLook_ = Clock::RealTime() + LookEvery;
-    constexpr float Core = 0.5f;  // what may lie beside it touches its edge
-    const Node& screen = Canvas::Of(node())->node();
-    const Box& box = *node().Get<Box>();
-    const Vector2 middle{screen.Get<Box>()->width() + box.anchoredPosition().x, box.anchoredPosition().y};
-    ShowControl(node(), HasPlace(screen, middle, box.width() * Core, *taken));
-  }
-
- private:
-  double nextLook_ = 0;
-};
 
 }  // namespace
 
@@ -119,30 +57,31 @@ void PCPlayerUiManager::BuildScreen() {
   Node& screen = node().AddChild("JoystickCanvas");
   screen.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}, 1}); });
   screen.Add<PointerTester>();
-  movean = AddStick(screen, "Move", 0);
-  rotationan = AddStick(screen, "Look", 1);
-  const auto take = [](Node& control) -> Node& {
-    Box& taken = Factory::Rect(control, "Taken");
-    Factory::Stretch(taken);
-    ScreenPlaces::Avoid(taken);
-    return taken.node();
+  movean = AddStick(screen, "Move");
+  rotationan = AddStick(screen, "Look");
+  // The left one moves aside where a narrow panel reaches down to it. Beside a wide one it would cover the player's own
+  // avatar, so it hides.
+  constexpr float Furthest = 480;
+  const auto place = [](Box& control, Vector2 corner, Vector2 middle, float aside, ScreenRank rank) {
+    const Vector2 half = control.size() / 2;
+    const auto* stick = control.node().Get<FixedJoystick>();
+    ScreenPieces::Add(control, {.rank = rank,
+                                .spots = {{.corner = corner, .inwards = middle - half, .aside = aside}},
+                                .isRound = corner.x > 0,
+                                .isHeld = [stick] { return stick && stick->isSelected; }});
   };
-  movean->node().Add<BesidePanels>([&](BesidePanels& beside) {
-    beside.stick = movean;
-    beside.taken = take(movean->node());
-  });
+  place(*movean->node().Get<Box>(), {0, 0}, {Side, Bottom}, Furthest, ScreenRank::Stick);
+  place(*rotationan->node().Get<Box>(), {1, 0}, {Side, Bottom}, 0, ScreenRank::Stick);
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
     Image& plate = Disc(screen, std::move(name), ColorRole::BorderStrong, ButtonSize, 0.55f);
-    plate.box().SetAnchors({1, 0}).SetAnchoredPosition(at);
+    place(plate.box(), {1, 0}, at, 0, ScreenRank::Keys);  // what is said may lie there
     Disc(plate.node(), "Image", ColorRole::Background, ButtonSize - 12, PlateOpacity).pointerTarget = false;
     Factory::Stretch(Factory::Icon(plate.node(), "Icon", glyph, 48, ColorRole::TextPrimary).box());
     plate.node().Add<Button>([&](Button& made) { made.tinted = false; }).clicked.Listen(this, press);
     return plate.node();
   };
-  jumpBtn = button("Jump", JumpGlyph, {-473, 125}, &PCPlayerUiManager::onClickJump);
-  runbtn = button("Run", RunGlyph, {-438, 315}, &PCPlayerUiManager::onClickRun);
-  for (Node* control : {&rotationan->node(), jumpBtn.Get(), runbtn.Get()})
-    control->Add<UnderPanels>([&](UnderPanels& under) { under.taken = take(*control); });
+  jumpBtn = button("Jump", JumpGlyph, {473, 125}, &PCPlayerUiManager::onClickJump);
+  runbtn = button("Run", RunGlyph, {438, 315}, &PCPlayerUiManager::onClickRun);
   BuildLeavePanel(screen);
   if (PlayerMovement* player = PlayerMovement::Instance()) {
     player->positionJoystick = movean;
@@ -172,7 +111,6 @@ void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
 }
 
 void PCPlayerUiManager::OnFrame() {
-  if (jumpBtn) jumpBtn->Get<Box>()->SetOffstage(Quelt::UI::ScreenPlaces::Talking());  // what is said lies there
   ShowRunning();
   if (Keyboard::WentDown(Key::PadPlus)) setZoomValue(true);
   if (Keyboard::WentDown(Key::PadMinus)) setZoomValue(false);

@@ -1,10 +1,12 @@
 #include "app/room/map/QueltMiniMap.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Presence.h"
@@ -45,7 +47,7 @@ QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   const Vector2 corner = QueltSharedHud::Corner(BelowBar);
   root.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-corner.x, corner.y}).SetSize({Diameter, Height});
   root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
-  ScreenPlaces::Avoid(root);
+  ScreenPieces::Add(root, {.rank = ScreenRank::Bar});
   return screen.Add<QueltMiniMap>([&](QueltMiniMap& map) {
     map.root_ = root;
     map.BuildDisc();
@@ -96,6 +98,7 @@ void QueltMiniMap::BuildMarks() {
 void QueltMiniMap::BuildControls() {
   Image& bar = Factory::Panel(*root_, "MapControls", ColorRole::Surface, 10);
   bar.node().Get<QueltThemedImage>()->opacity = 0.92f;
+  controls_ = bar.node().Add<Group>();
   bar.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({}).SetSize({112, 34});
   Factory::Size(Factory::Outline(bar, "Edge", ColorRole::Border, 10)).SetIgnored(true);
   Factory::Row(bar, 2, {4, 4, 0, 0}, Align::MiddleCenter);
@@ -131,14 +134,23 @@ void QueltMiniMap::Fold() {
 
 // While one edits the space there is a larger map, and panels take the place of this one.
 bool QueltMiniMap::Seen() const {
-  return QueltSharedHud::IsShown() && !EditMode::IsOn() && !QueltOnePanel::AnyOpen() &&
-         !QueltOnePanel::AnyOpen("map") && !DeviceManager::IsHeadset();
+  return QueltSharedHud::IsShown() && !EditMode::IsOn() && !QueltOnePanel::AnyOpen() && !DeviceManager::IsHeadset();
+}
+
+// With a pointer, its buttons come when that is on the map; a folded one needs its button to be found again.
+void QueltMiniMap::ShowControls() {
+  const bool shown =
+      DeviceManager::IsMobile() || !open_ || !QueltScreen::HasHoverPointer() || QueltScreen::PointerOver(root_.Get());
+  const float step = Clock::RealDelta() / std::max(QueltMotion::Fast(), 0.01f), goal = shown ? 1 : 0,
+              now = controls_->alpha();
+  if (now != goal) controls_->SetAlpha(now + std::clamp(goal - now, -step, step));
 }
 
 void QueltMiniMap::OnLateFrame() {
   const PlayerNetworkSetup* person = PlayerNetworkSetup::Instance.Get();
   const bool seen = person && Seen();
   if (root_->node().active() != seen) root_->node().SetActive(seen);
+  if (seen) ShowControls();
   if (!seen || !open_ || Clock::RealTime() < next_) return;
   next_ = Clock::RealTime() + Every;
   const Canvas* canvas = Canvas::Of(node());

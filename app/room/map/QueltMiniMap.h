@@ -33,6 +33,7 @@ class QueltMiniMap final : public Component {
   void BuildControls();
   void SetSize(float metres);
   bool Seen() const;
+  void ShowControls();
   void Take(const Node& person, int pixels);
   void PlaceMarks();
 
@@ -40,6 +41,7 @@ class QueltMiniMap final : public Component {
   Ref<Image> picture_;
   Ref<Camera> above_;
   Ref<Quelt::UI::QueltButton> fold_;
+  Ref<Group> controls_;
   std::vector<Ref<Image>> dots_;
   Own<RenderTarget> taken_;
   float size_ = Across;

@@ -1,4 +1,3 @@
-#include "app/interface/notices/QueltToasts.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/MainSceneUI.h"
 #include "app/room/WorldScene.h"
@@ -19,7 +18,6 @@ struct OthersOnMap final : Component {
 }  // namespace
 
 void StartRoomMap(Start& start) {
-  start.Loaded([] { Quelt::UI::QueltToasts::MapShown->Add(&QueltMiniMap::Showing); });
   start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<OthersOnMap>(); }); });
   start.Loaded([] {
     AddToRooms([](Scene& scene) {

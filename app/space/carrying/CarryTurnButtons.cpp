@@ -1,5 +1,6 @@
 #include "app/space/carrying/CarryTurnButtons.h"
 
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -28,8 +29,10 @@ void CarryTurnButtons::OnCreate() {
   instance = this;
   group_ = node().Need<Group>();
   group_->SetAlpha(0);
+  group_->SetBlocksHits(false);
   Box& row = Factory::Rect(node(), "Row");
   row.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({320, 132}).SetAnchoredPosition({0, 150});
+  Quelt::UI::ScreenPieces::Add(row);
   for (const int steps : {-1, 1}) {
     Image& button = Factory::Panel(row, steps < 0 ? "TurnLeft" : "TurnRight", ColorRole::Surface, Size / 2);
     button.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize({Size, Size});

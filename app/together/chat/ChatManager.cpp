@@ -4,7 +4,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
@@ -62,7 +62,7 @@ void ChatManager::Fill(Node& root) {
   Image& card = Factory::Panel(root, "BG", ColorRole::Surface, 16);
   card_ = card.node();
   card.box().SetAnchors({0, 1}).SetPivot({0, 1});
-  ScreenPlaces::Avoid(card.box());
+  ScreenPieces::Add(card.box());
   Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 16)).SetIgnored(true);
   Factory::Column(card, 10, {12, 12, 8, 12});
   card.node().Add<QueltAppear>([](QueltAppear& rise) { rise.distance = 14; });

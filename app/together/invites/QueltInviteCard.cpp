@@ -2,8 +2,7 @@
 
 #include "app/home/lists/QueltSpaceCatalog.h"
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/notices/QueltStandingNotice.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
@@ -127,7 +126,7 @@ Box& QueltInviteCard::BuildAtHome() {
   Factory::Row(card, 16, {16, 12, 0, 0}, Align::MiddleLeft);
   card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, HomeGap});
   card.SetSize({std::min(node().Get<Box>()->width() - 2 * Side, Widest), HomeHeight});
-  UI::ScreenPlaces::Avoid(card);
+  UI::ScreenPieces::Add(card);
   if (item_.sceneId > 0) ScenePicture(card, item_, {110, HomeHeight - 24}, 10);
   BuildHead(card, true);
   BuildAnswers(CreatorUI::Row(card, "Buttons", 10, 40));
@@ -140,11 +139,11 @@ Box& QueltInviteCard::BuildInRoom() {
   const bool phone = DeviceManager::IsMobile();
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 18, 18, 12);
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  const Vector2 corner = phone ? Vector2{0.5f, 1} : Vector2{1, 1};
-  card.SetAnchors(corner).SetPivot(corner).SetSize({phone ? 620.0f : 440.0f, 200});
-  card.SetAnchoredPosition(phone ? Vector2() : Vector2{-40, -344});
+  card.SetSize({phone ? 620.0f : 440.0f, 200});
   if (phone) card.node().SetLocalScale(One * 1.15f);  // as the bars above it are larger too
-  UI::ScreenPlaces::Avoid(card);
+  const UI::ScreenSpot top{.corner = {0.5f, 1}, .inwards = {0, 111}, .aside = 500, .down = 400};
+  const UI::ScreenSpot belowMap{.corner = {1, 1}, .inwards = {40, 344}, .aside = 700, .down = 500, .up = 244};
+  UI::ScreenPieces::Add(card, {.rank = UI::ScreenRank::Invitation, .spots = {phone ? top : belowMap}});
   // In small windows and on phones, those who play need the room more than a picture.
   constexpr float RoomForPicture = 860;
   if (item_.sceneId > 0 && node().Get<Box>()->height() >= RoomForPicture)
@@ -179,8 +178,7 @@ void QueltInviteCard::OnFrame() {
   if (!card_) return;
   const bool waits = held_ || Quiet::Now();  // a film has the screen
   if (card_->node().active() == waits) card_->node().SetActive(!waits);
-  if (waits) until_ += Clock::RealDelta();
-  if (hint_ && DeviceManager::IsMobile()) card_->SetAnchoredPosition({0, -111 - UI::QueltStandingNotice::Reach()});
+  if (waits || UI::ScreenPieces::Waits(*card_)) until_ += Clock::RealDelta();
   if (const std::string hint = Hint(); hint_ && hint != hint_->text()) {
     hint_->SetText(hint);
     hint_->node().SetActive(!hint.empty());

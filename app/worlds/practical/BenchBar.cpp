@@ -1,5 +1,6 @@
 #include "app/worlds/practical/BenchBar.h"
 
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/HoldPress.h"
@@ -48,6 +49,7 @@ void BenchBar::Build() {
   const ControlSize size = fingers ? ControlSize::Large : ControlSize::Medium;
   Image& plate = Factory::Panel(*canvas_, "Bar", ColorRole::Surface, 16);
   plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 28});
+  Quelt::UI::ScreenPieces::Add(plate.box());
   Factory::Row(plate, 10, {14, 14, 10, 10}, Align::MiddleCenter);
   plate.node().Add<ContentFitter>([](ContentFitter& fit) {
     fit.SetWidth(ContentFitter::Preferred);

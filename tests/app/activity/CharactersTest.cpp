@@ -225,19 +225,17 @@ TEST_F(Characters, TheirWordsStandBesideWhatWouldCoverThem) {
   const auto readable = [](const Rect& share) { return ClearOfCards::ShowsRoom(share); };
   const Rect above = seen();
   ASSERT_TRUE(above.x > 0 && above.right() < 1 && above.top() < 1 && readable(above)) << above.x << " " << above.y;
-  for (void (*cover)(Box&) : {&ScreenPlaces::Avoid, &ClearOfCards::AddNotice}) {
-    Box& card = Quelt::UI::QueltUIFactory::Rect(Quelt::UI::MakeOverlay("Tasks", 100).node(), "Card");
-    card.SetAnchors({0, above.y}, {above.x + above.width / 3, 1}).SetSizeDelta({});
-    cover(card);
-    space.stage.Frame();
-    ASSERT_FALSE(readable(above));
-    Pass(1.5);
-    EXPECT_TRUE(readable(seen()));
-    EXPECT_LT(seen().x - above.x, above.width) << "still beside her";
-    Destroy(card.node());
-    Pass(1.5);
-    EXPECT_NEAR(seen().x, above.x, 0.02);
-  }
+  Box& card = Quelt::UI::QueltUIFactory::Rect(Quelt::UI::MakeOverlay("Tasks", 100).node(), "Card");
+  card.SetAnchors({0, above.y}, {above.x + above.width / 3, 1}).SetSizeDelta({});
+  Quelt::UI::ScreenPieces::Add(card);
+  space.stage.Frame();
+  ASSERT_FALSE(readable(above));
+  Pass(1.5);
+  EXPECT_TRUE(readable(seen()));
+  EXPECT_LT(seen().x - above.x, above.width) << "still beside her";
+  Destroy(card.node());
+  Pass(1.5);
+  EXPECT_NEAR(seen().x, above.x, 0.02);
 }
 
 TEST_F(Characters, WordsThatOneCannotReadBecomeASubtitle) {
@@ -246,7 +244,7 @@ TEST_F(Characters, WordsThatOneCannotReadBecomeASubtitle) {
   PlayerMovement::Instance()->changeMyPosition({0, 0, -4});  // looking at her
   Node& screen = CreatorUI::Canvas("Room", 0, false).node();
   Box& card = Quelt::UI::QueltUIFactory::Rect(screen, "Card");
-  Quelt::UI::ScreenPlaces::Avoid(card);
+  Quelt::UI::ScreenPieces::Add(card);
   const auto covers = [&](float share) {
     card.SetAnchors({0, 0}, {share, 1}).SetSizeDelta({}).SetAnchoredPosition({});
   };

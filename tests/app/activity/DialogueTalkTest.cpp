@@ -147,7 +147,7 @@ TEST_F(DialogueTalkTest, TheLabelKeepsClearOfTheTasks) {
   ASSERT_TRUE(seen().width > 0 && readable());
   Box& tasks = Quelt::UI::QueltUIFactory::Rect(Quelt::UI::MakeOverlay("Tasks", 100).node(), "Card");
   tasks.SetAnchors({0, 0}, {seen().center().x, 1}).SetSizeDelta({});
-  ScreenPlaces::Avoid(tasks);
+  Quelt::UI::ScreenPieces::Add(tasks);
   space.stage.Frame();
   ASSERT_FALSE(readable());
   EXPECT_TRUE(Until(readable, 3));
@@ -165,7 +165,7 @@ TEST_F(DialogueTalkTest, WordsWhoseSpeakerACardHidesBecomeASubtitle) {
   const Rect seen = Quelt::UI::ClearOfCards::AreaOf(name, *QueltViewer::Camera()).value_or(Rect());
   Box& tasks = Quelt::UI::QueltUIFactory::Rect(Quelt::UI::MakeOverlay("Tasks", 100).node(), "Card");
   tasks.SetAnchors({seen.x, seen.y}, {seen.right(), 1}).SetSizeDelta({});
-  Quelt::UI::ScreenPlaces::Avoid(tasks);
+  Quelt::UI::ScreenPieces::Add(tasks);
   EXPECT_TRUE(Until([] { return !DialogueBubble::IsOver(Ada()); }, 3));
   EXPECT_EQ(QueltDialogues::Current()->State(), Phase::Line);
 }

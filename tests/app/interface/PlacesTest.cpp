@@ -34,7 +34,7 @@ struct PlacesTest : testing::Test {
     Node& screen = CreatorUI::Canvas("Room", 0, false).node();
     Box& piece = Factory::Rect(screen, "Piece").node().Need<Box>();
     piece.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({area.x, -area.y}).SetSize(area.size());
-    ScreenPlaces::Avoid(piece);
+    ScreenPieces::Add(piece);
     return piece;
   }
 };
@@ -56,7 +56,7 @@ TEST_F(PlacesTest, NothingLiesOnTheMapOrOnAPanel) {
   task.SetShort("flag", "2 / 5");
   stage.Run(0.1);
   EXPECT_NEAR(AreaOf(hunt).top(), 1080 - 338, 0.5f);
-  EXPECT_NEAR(AreaOf(task).x, 92 + 300 + 12, 0.5f);
+  EXPECT_NEAR(AreaOf(task).x, 92 + 300 + 16, 0.5f);
   QueltUiScale::Set(QueltUiScale::Size::Larger);  // no room for both: the task becomes a pill above the panel
   stage.Run(0.2);
   EXPECT_TRUE(task.IsShort());
@@ -64,6 +64,8 @@ TEST_F(PlacesTest, NothingLiesOnTheMapOrOnAPanel) {
   panel.node().SetActive(false);
   stage.Run(0.1);
   EXPECT_FALSE(task.IsShort());
+  EXPECT_LT(AreaOf(hunt).top(), 1080 - 340) << "the map may come back at once";
+  stage.Run(1);
   EXPECT_NEAR(AreaOf(hunt).top(), 1080 - 150, 0.5f);
 }
 

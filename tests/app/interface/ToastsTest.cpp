@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Screen.h"
@@ -67,13 +68,16 @@ TEST_F(ToastsTest, StayUnderThePointerAndDoWhatTheyOffer) {
 TEST_F(ToastsTest, GiveWayToPanelsAndToTheMap) {
   QueltToasts::Show("Saved");
   stage.Run(0.3);
-  float right = stage.Find("Stack").Get<Box>()->Corners()[2].x;
-  QueltToasts::MapShown->Add([] { return true; });
-  stage.Run(0.1);
-  EXPECT_LT(stage.Find("Stack").Get<Box>()->Corners()[2].x, right - 90);
-  QueltToasts::Reached->Listen(Action<Vector2&>([](Vector2& reached) { reached.x = 600; }));
-  stage.Run(0.1);
-  EXPECT_LT(stage.Find("Stack").Get<Box>()->Corners()[2].x, right - 250);
+  const auto right = [&] { return stage.Find("Stack").Get<Box>()->Corners()[2].x; };
+  const float alone = right();
+  for (const float width : {176.0f, 460.0f}) {  // a map, then the card of a lab thing
+    Box& panel = QueltUIFactory::Rect(Quelt::Creator::CreatorUI::Canvas("Room", 0, false), "Panel");
+    panel.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({width, 900}).SetAnchoredPosition({-22, -20});
+    ScreenPieces::Add(panel);
+    stage.Run(0.1);
+    EXPECT_NEAR(right(), panel.Corners()[0].x - 16, 1);
+  }
+  EXPECT_GT(alone, right());
 }
 
 TEST_F(ToastsTest, SayOnceWhatIsTheSame) {
@@ -133,8 +137,7 @@ TEST_F(ToastsTest, DoNotLieOnNoticesThatStay) {
   stage.Run(0.5);
   const auto notice = stage.Find("QueltStandingNotice/Signs").Get<Box>()->Corners(),
              toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
-  EXPECT_LT(toast[2].y, notice[0].y);
-  EXPECT_NEAR(toast[0].x + toast[2].x, notice[0].x + notice[2].x, 2) << "on the same axis";
+  EXPECT_TRUE(toast[2].y < notice[0].y || toast[0].y > notice[2].y);
 }
 
 TEST_F(ToastsTest, MoveUpSoftlyWhenOneGoes) {

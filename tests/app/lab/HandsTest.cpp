@@ -1,6 +1,7 @@
 // Taking things of the laboratory into one's hands, and putting them where they belong: one aims and presses a key.
 #include <gtest/gtest.h>
 
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/HoldPress.h"
@@ -235,10 +236,10 @@ TEST_F(LabFingers, PutThingsWhereTheyTap) {
   StandBefore(thermometer.node().position());
   mila.stage.Tap(Seen(MiddleOf(thermometer)));
   ASSERT_TRUE(mila.Until([&] { return LabCard::Showing() == &thermometer; }, 5));
-  const Node& rail = mila.stage.Find("ToolRail");  // the card would cover half of it
-  EXPECT_TRUE(mila.Until([&] { return !rail.shown(); }, 1));
+  const Box& rail = *mila.stage.Find("ToolRail").Get<Box>();  // the card would cover half of it
+  EXPECT_TRUE(mila.Until([&] { return Quelt::UI::ScreenPieces::Waits(rail); }, 1));
   LabCard::CloseCard();
-  EXPECT_TRUE(mila.Until([&] { return rail.shown(); }, 1));
+  EXPECT_TRUE(mila.Until([&] { return !Quelt::UI::ScreenPieces::Waits(rail); }, 1));
   ASSERT_TRUE(mila.Until([&] { return QueltFlatGrab::Offers() == &thermometer.node(); }, 5));
   mila.Run(0.5);
   mila.stage.Tap(Seen(QueltInteractable::Focused()->PromptTransform()->position()));

@@ -1,4 +1,4 @@
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -99,17 +99,17 @@ TEST_F(ReactionsTest, TheStickToWalkStandsBesidePanels) {
   Node& screen = Quelt::Creator::CreatorUI::Canvas("Room", 0, false).node();
   Box& panel = Quelt::UI::QueltUIFactory::Rect(screen, "Panel");
   panel.SetAnchors({0, 0}, {0.2f, 1}).SetSizeDelta({}).SetAnchoredPosition({});
-  Quelt::UI::ScreenPlaces::Avoid(panel);
+  Quelt::UI::ScreenPieces::Add(panel);
   stage.Run(0.5);
   EXPECT_GE(stick.Corners()[0].x, panel.Corners()[3].x);
   EXPECT_LT(stick.Corners()[0].x, panel.Corners()[3].x + 40);
   panel.SetAnchors({0, 0}, {0.45f, 1});
-  stage.Run(0.5);
-  EXPECT_EQ(Group::Of(stick.node()).alpha, 0) << "beside a wide panel, it would stand before the player";
+  stage.Run(0.1);
+  EXPECT_TRUE(Quelt::UI::ScreenPieces::Waits(stick)) << "beside a wide panel, it would stand before the player";
   panel.node().SetActive(false);
-  stage.Run(0.5);
+  stage.Run(0.1);
   EXPECT_EQ(stick.anchoredPosition().x, usual);
-  EXPECT_EQ(Group::Of(stick.node()).alpha, 1);
+  EXPECT_FALSE(Quelt::UI::ScreenPieces::Waits(stick));
 }
 
 TEST_F(ReactionsTest, FingersTurnTheViewOnlyWhereTheyBeganInTheRoom) {

@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -114,7 +115,7 @@ TEST_F(GrowPrompts, RiseAboveASubtitleThatHasNoRoomBeside) {
   ASSERT_TRUE(ClearOfCards::ShowsRoom(before));
   Box& subtitle = Quelt::UI::QueltUIFactory::Rect(Quelt::UI::MakeOverlay("Talk", 100).node(), "Subtitle");
   subtitle.SetAnchors({0, 0}, {1, before.center().y}).SetSizeDelta({}).SetAnchoredPosition({});
-  ScreenPlaces::Avoid(subtitle);
+  Quelt::UI::ScreenPieces::Add(subtitle);
   stage.Run(1.5);
   EXPECT_TRUE(ClearOfCards::ShowsRoom(seen()));
 }

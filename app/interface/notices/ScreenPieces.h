@@ -1,0 +1,62 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "base/Event.h"
+#include "base/PerRun.h"
+#include "engine/interface/canvas/Box.h"
+
+namespace Quelt::UI {
+
+// Who gets a place first: whoever comes later keeps clear of it.
+enum class ScreenRank : uint8_t {
+  Bar,       // bars, rail and map of a room
+  Panel,     // what the player has opened: tools, chat, the card of a lab thing
+  Stick,     // with which thumbs walk
+  Talk,      // what is said, and the replies
+  Standing,  // "You are muted", "An agent works here"
+  Task,
+  News,
+  Invitation,
+  Score,  // hunts and gauges, too
+  Keys,   // and the bag
+  Toast,
+  Last = Toast
+};
+
+// A place that a piece would take, and how far from there it may go to lie on nothing, in units of its canvas.
+struct ScreenSpot {
+  Vector2 corner;        // of the screen, as anchor and pivot: {1, 1} is the upper right
+  Vector2 inwards = {};  // from there
+  float aside = 0, down = 0, up = 0;
+};
+
+struct ScreenPiece {
+  ScreenRank rank = ScreenRank::Panel;
+  std::vector<ScreenSpot> spots = {};  // the best first
+  bool covers = false;                 // without room it takes the first spot, and what it covers waits
+  bool isRound = false;                // others may come near its corners
+  // Sizes of the forms that it can take, the best first; without them, the size of its box. `take` is told which.
+  std::function<void(std::vector<Vector2>& sizes)> forms = {};
+  std::function<void(size_t form)> take = {};
+  std::function<bool()> isHeld = {};  // by a finger: it stays where it is
+};
+
+// Gives all that lies over the room while people play its place, once in each frame:
+//
+//   ScreenPieces::Add(card, {.rank = ScreenRank::Invitation, .spots = {{.corner = {1, 1}, .inwards = {40, 344}}}});
+//
+// A piece keeps its place as long as that is free, and waits out of sight where there is no room. Without spots it
+// stands where it was put, and others keep clear of it. Its parent is as large as the screen.
+class ScreenPieces {
+ public:
+  static void Add(Box& box, ScreenPiece piece = {});  // until the box ends; again: it has other spots now
+  static bool Waits(const Box& box);                  // its time stands still meanwhile
+  // Whether nothing lies on an area, in pixels. One piece may not matter, nor all after a rank.
+  static bool IsFree(const Rect& area, const Box* but = nullptr, ScreenRank last = ScreenRank::Last);
+  // The areas of all pieces up to a rank.
+  static void Each(ScreenRank last, const std::function<void(const Rect& area)>& tell);
+  static inline PerRun<Event<>> Begins;  // the places are given out now: the last moment to change sizes and spots
+};
+
+}  // namespace Quelt::UI

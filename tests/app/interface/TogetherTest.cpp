@@ -1,0 +1,277 @@
+#include <gtest/gtest.h>
+
+#include "app/classroom/boards/WhiteboardDesk.h"
+#include "app/classroom/boards/WhiteboardToolbar.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenNews.h"
+#include "app/interface/screen/QueltUiScale.h"
+#include "app/interface/screen/VisualArea.h"
+#include "app/lab/card/LabCard.h"
+#include "app/links/agents/QueltMcpLink.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/room/QueltToolsPanel.h"
+#include "app/together/invites/QueltInviteCard.h"
+#include "base/Rects.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/Quiet.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/app/PutLab.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+// Something that lies over the room while people play.
+struct Piece {
+  std::string name;
+  Ref<Box> plate;
+  Ref<Canvas> canvas;  // its own, if it has one: it is switched off with it
+  bool isRound = false, mustBeSeen = false;
+
+  void Turn(bool on) const {
+    if (canvas)
+      canvas->SetEnabled(on);
+    else
+      plate->node().SetActive(on);
+  }
+  bool IsOn() const { return canvas ? canvas->enabled() : plate->node().active(); }
+  bool IsSeen() const {
+    const Canvas* on = plate ? Canvas::Of(plate->node()) : nullptr;
+    if (!on || !plate->node().shown() || !on->enabled() || Quiet::Hides(on->Root())) return false;
+    for (const Node* one = &plate->node(); one; one = one->parent()) {
+      if (const Box* box = one->Get<Box>(); box && box->offstage()) return false;
+    }
+    return Group::Of(plate->node()).alpha > 0.3f && plate->width() > 1 && plate->height() > 1;
+  }
+  Rect Area() const {
+    const Rect area = PixelArea(plate->node(), plate->rect());
+    const float in = isRound ? 0.146f * area.width : 1;  // the corners of a round one are air
+    return {area.x + in, area.y + in, area.width - 2 * in, area.height - 2 * in};
+  }
+};
+
+struct Room {
+  explicit Room(DeviceManager::device device) { DeviceManager::Ordered = device; }
+  ~Room() { DeviceManager::Ordered = DeviceManager::AUTO; }
+};
+
+class ScreenTogether : public testing::Test {
+ protected:
+  void Enter(DeviceManager::device device) {
+    room_.emplace(device);
+    mila_.emplace();
+    if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
+    ASSERT_TRUE(mila_->EnterStudio() && mila_->Appear());
+    lab_ = PutLab("laser", PlayerMovement::Instance()->node().position() + Vector3{0.5f, 1, 1});
+    mila_->Run(1);
+  }
+
+  void ExpectNothingCovered(Vector2 size, QueltUiScale::Size letters) {
+    for (const char* language : {"en", "fr"}) {
+      Screen::Set(size);
+      QueltUiScale::Set(letters);
+      QueltLoc::SetLanguage(language);
+      where_ = std::to_string(static_cast<int>(size.x)) + " x " + std::to_string(static_cast<int>(size.y)) + " " +
+               language + ", ";
+      mila_->Run(0.3);
+      ShowAll(language == std::string_view("fr"));
+      Frames(40);
+      Look("all");
+      WatchHops();
+      for (size_t i = 0; i < pieces_.size(); ++i) {
+        for (size_t j = i + 1; j < pieces_.size(); ++j) {
+          for (size_t k = 0; k < pieces_.size(); ++k) {
+            if (const bool on = k == i || k == j; pieces_[k].IsOn() != on) pieces_[k].Turn(on);
+          }
+          Frames(4);
+          Look("two");
+        }
+      }
+      HideAll();
+    }
+  }
+
+  std::set<std::string> faults_;
+
+ private:
+  void Frames(int count) {
+    for (int i = 0; i < count; ++i) mila_->stage.Frame();
+  }
+
+  void Add(std::string name, Box& plate, bool ownCanvas = true) {
+    pieces_.push_back({.name = std::move(name), .plate = plate});
+    if (ownCanvas) pieces_.back().canvas = Ref<Canvas>(&Canvas::Of(plate.node())->Root());
+  }
+
+  // As a feature does, with words of which some are long.
+  ScreenCard& AddCard(ScreenPlace place, const char* name, int rank, const std::string& title,
+                      const std::string& line = "") {
+    ScreenCard& card = ScreenPlaces::Add(place, name, rank);
+    Factory::Text(card.body(), "Title", TextRole::BodyStrong, "", title, Align::MiddleLeft);
+    if (!line.empty()) Factory::Text(card.body(), "Line", TextRole::Body, "", line, Align::MiddleLeft);
+    cards_.emplace_back(card);
+    Add(name, *card.node().Get<Box>(), false);
+    return card;
+  }
+
+  void ShowAll(bool french) {
+    const auto say = [&](const char* english, const char* words) { return std::string(french ? words : english); };
+    const std::string task = say("Bring Mars back to Ada", "Rapportez Mars à Ada");
+    AddCard(ScreenPlace::Left, "Task", 0, task, say("She knows where it belongs.", "Elle sait où va chaque planète."))
+        .FillWidth()
+        .SetShort("flag", "2 / 5", task);
+    AddCard(ScreenPlace::Left, "Zone", 10, say("You talk with the red team", "Vous parlez avec l’équipe rouge"))
+        .SetShort("mic", "", say("Red team", "Équipe rouge"));
+    AddCard(ScreenPlace::Right, "Hunt", 0, say("Hidden stars", "Étoiles cachées"), "3 / 8")
+        .FillWidth()
+        .SetShort("search", "3 / 8");
+    AddCard(ScreenPlace::Right, "Gauge", 10, say("Oxygen", "Oxygène"), "72 %").FillWidth().SetShort("air", "72 %");
+    AddCard(ScreenPlace::Scores, "Score", 0, say("Red team 340", "Équipe rouge 340"));
+    AddCard(ScreenPlace::Bottom, "Keys", 10, say("E  give it to Ada    Q  bag", "E  le donner à Ada    Q  sac"));
+    AddCard(ScreenPlace::Conversation, "Talk", 0, "Ada",
+            say("We have fuel for one flight. Where shall we land, and who comes along?",
+                "Nous avons du carburant pour un seul vol. Où allons-nous nous poser, et qui vient avec nous ?"))
+        .FillWidth();
+    pieces_.back().mustBeSeen = true;
+    AddCard(ScreenPlace::News, "News", 0, say("BADGE EARNED", "BADGE OBTENU"), say("Good listener", "Bonne oreille"));
+
+    QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, QueltLoc::Get("admin.standing.muted"),
+                               QueltLoc::Get("admin.standing.by", {"Jonas"}), ColorRole::Warning);
+    Frames(1);
+    Add("Muted", *mila_->stage.Find("QueltStandingNotice/Signs/Sign").Get<Box>());
+    pieces_.back().mustBeSeen = true;
+    (*Quelt::Mcp::QueltMcpLink::AgentActivity)(true, "Nirk");
+    Add("Agent", *mila_->stage.Find("QueltMcpChipCanvas/Chip").Get<Box>());
+    QueltToasts::Show(QueltLoc::Get("lab.toast.inUse", {"Inès"}), ToastKind::Info, 600);
+    Frames(1);
+    Add("Toast", *mila_->stage.Find("QueltToasts/Stack").Get<Box>());
+
+    invitation_ = Quelt::Invites::QueltInviteCard::Make();
+    Quelt::Social::Asked asked;
+    asked.id = "sinv_1";
+    asked.fromName = "Inès Marchand";
+    asked.sceneId = 1;
+    asked.sceneTitle = say("First aid in the garden", "Premiers secours au jardin");
+    asked.message = say("We need a fourth person!", "Il nous manque une quatrième personne !");
+    invitation_->Show(asked);
+    Add("Invitation", *invitation_->node().Child("Card")->Get<Box>());
+    const bool both = !DeviceManager::IsMobile();  // a phone has one such panel open at a time
+    if (both || french) {
+      QueltToolsPanel::Toggle();
+      Add("Tools", *mila_->stage.Find("ToolsCard").Get<Box>(), false);
+    }
+    if (both || !french) {
+      Quelt::Interactables::LabCard::Open(*lab_);
+      Add("LabCard", *mila_->stage.Shown("QueltLabCard/Card").Get<Box>());
+    }
+    toolbar_ = Quelt::Whiteboard::WhiteboardToolbar::Create(*Quelt::Whiteboard::WhiteboardDesk::Instance.Get());
+    toolbar_->Show(true);
+    Add("Board", *mila_->stage.Shown("WhiteboardToolbarCanvas/Pill").Get<Box>());
+
+    for (const char* name : {"UpperMenu", "TopBar", "ToolRail", "MainSceneUI/Map"})
+      own_.push_back({.name = name, .plate = mila_->stage.Find(name).Get<Box>()});
+    if (!DeviceManager::IsMobile()) return;
+    for (const char* name : {"JoystickCanvas/Move", "JoystickCanvas/Look", "JoystickCanvas/Run", "JoystickCanvas/Jump"})
+      own_.push_back({.name = name, .plate = mila_->stage.Find(name).Get<Box>(), .isRound = true});
+  }
+
+  void HideAll() {
+    for (const Piece& piece : pieces_) {
+      if (piece.plate) piece.Turn(true);
+    }
+    for (const Ref<ScreenCard>& card : cards_) {
+      if (card) DestroyNow(card->node());
+    }
+    QueltStandingNotice::Lower(QueltStandingNotice::Muted);
+    (*Quelt::Mcp::QueltMcpLink::AgentActivity)(false, "");
+    QueltToasts::DismissAll();
+    DestroyNow(invitation_->node());
+    if (QueltToolsPanel::IsOpen()) QueltToolsPanel::Toggle();
+    Quelt::Interactables::LabCard::CloseCard();
+    DestroyNow(mila_->stage.Shown("WhiteboardToolbarCanvas"));
+    DestroyNow(toolbar_->node());
+    pieces_.clear();
+    own_.clear();
+    cards_.clear();
+    mila_->Run(3);
+  }
+
+  void Look(const char* when) {
+    std::vector<const Piece*> seen;
+    for (const std::vector<Piece>* list : {&own_, &pieces_}) {
+      for (const Piece& piece : *list) {
+        if (piece.IsSeen())
+          seen.push_back(&piece);
+        else if (piece.mustBeSeen && piece.IsOn())
+          Fault(piece.name + " isn't seen", when);
+      }
+    }
+    const Rect screen{0, 0, Screen::Size().x, Screen::Size().y};
+    for (size_t i = 0; i < seen.size(); ++i) {
+      const Rect area = seen[i]->Area(), inside = Common(area, screen);
+      if (inside.width < area.width - 1 || inside.height < area.height - 1)
+        Fault(seen[i]->name + " leaves the screen", when);
+      for (const Label* words : seen[i]->plate->node().AllBelow<Label>(false)) {
+        if (words->layout().cut()) Fault(seen[i]->name + " cuts \"" + words->text() + "\"", when);
+      }
+      for (size_t j = i + 1; j < seen.size(); ++j) {
+        if (Overlap(area, seen[j]->Area())) Fault(seen[i]->name + " and " + seen[j]->name, when);
+      }
+    }
+  }
+
+  void WatchHops() {
+    constexpr float Far = 30;  // pixels within a frame
+    std::map<std::string, int> hops;
+    std::map<std::string, Vector2> before;
+    for (int frame = 0; frame < 60; ++frame) {
+      Frames(1);
+      for (const Piece& piece : pieces_) {
+        if (!piece.IsSeen()) continue;
+        const Vector2 now = piece.Area().center();
+        if (before.contains(piece.name) && (now - before[piece.name]).Length() > Far && ++hops[piece.name] == 2)
+          Fault(piece.name + " hops", "all");
+        before[piece.name] = now;
+      }
+    }
+  }
+
+  void Fault(const std::string& words, const char* when) { faults_.insert(where_ + when + ": " + words); }
+
+  std::optional<Room> room_;
+  std::optional<Visitor> mila_;
+  Ref<Quelt::Interactables::LabObject> lab_;
+  Ref<Quelt::Invites::QueltInviteCard> invitation_;
+  Ref<Quelt::Whiteboard::WhiteboardToolbar> toolbar_;
+  std::vector<Piece> pieces_, own_;  // `own_`: what the room always has
+  std::vector<Ref<ScreenCard>> cards_;
+  std::string where_;
+};
+
+std::string Lines(const std::set<std::string>& all) {
+  std::string lines;
+  for (const std::string& one : all) lines += one + "\n";
+  return lines;
+}
+
+TEST_F(ScreenTogether, OnADesktopNothingLiesOnAnything) {
+  Enter(DeviceManager::PC);
+  if (HasFatalFailure()) return;
+  for (const Vector2 size : {Vector2{1920, 1080}, {1600, 900}, {1280, 720}})
+    ExpectNothingCovered(size, QueltUiScale::ForHeight(size.y));
+  EXPECT_EQ(Lines(faults_), "");
+}
+
+TEST_F(ScreenTogether, OnAPhoneNothingLiesOnAnything) {
+  Enter(DeviceManager::MOBILE);
+  if (HasFatalFailure()) return;
+  for (const Vector2 size : {Vector2{1600, 720}, {1280, 720}}) ExpectNothingCovered(size, QueltUiScale::Size::Large);
+  ExpectNothingCovered({1600, 720}, QueltUiScale::Size::Larger);
+  EXPECT_EQ(Lines(faults_), "");
+}
+
+}  // namespace
