@@ -52,10 +52,10 @@ Box& ScoreHud::RowCard(Node& parent, std::string name, ColorRole fill, float rad
 Box& ScoreHud::Tile(Node& row, std::string_view value, std::string_view caption) {
   Box& card = CreatorUI::Card(row, "Stat", ColorRole::SurfaceSunken, 12, 18, 2);
   card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft);
-  Factory::Size(card, 10, 84, 1);
+  Factory::Size(card, 10, -1, 1).SetMinHeight(84);
   CreatorUI::Words(card, value, TextRole::Title).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   ::Label& words = CreatorUI::Words(card, caption, TextRole::BodySmall, ColorRole::TextSecondary);
-  words.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  words.SetWrap(true).SetMaxLines(2).SetTags(false).SetOverflow(Overflow::Ellipsis);
   return card;
 }
 

@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <map>
+#include <set>
+
 #include "app/classroom/boards/WhiteboardDesk.h"
 #include "app/classroom/boards/WhiteboardToolbar.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/lab/card/LabCard.h"
