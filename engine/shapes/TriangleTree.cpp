@@ -227,7 +227,7 @@ bool TriangleTree::Cast(Vector3 origin, Vector3 direction, float length, Hit& hi
     const Branch& branch = branches_[next.branch];
     Four enter = 0, leave = length;
     for (int axis = 0; axis < 3; ++axis) {
-      bool back = direction[axis] < 0;
+      bool back = share[axis] < 0;  // also along a zero below zero, as straight down has them
       enter = Most(enter, (Load(back ? branch.high[axis] : branch.low[axis]) - origin[axis]) * share[axis]);
       leave = Least(leave, (Load(back ? branch.low[axis] : branch.high[axis]) - origin[axis]) * share[axis]);
     }

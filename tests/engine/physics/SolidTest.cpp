@@ -45,6 +45,13 @@ TEST(Solid, BoxHullAndMeshAnswerRaysAlike) {
   EXPECT_GT(hits, 200);
 }
 
+// Down is minus up: its zeros are below zero.
+TEST(Solid, AMeshIsMetFromStraightAbove) {
+  TriangleTree::Hit hit;
+  ASSERT_TRUE(Cube()->Hollow()->Cast({0.2f, 3, 0.1f}, -Up, 5, hit));
+  EXPECT_FLOAT_EQ(hit.distance, 2.5f);
+}
+
 TEST(Solid, RaysMeetSurfacesExactlyAndNeverFromInside) {
   Solid ball = Solid::Ball({0, 0, 10}, 1), capsule = Solid::Capsule({0, 0, 10}, {0, 0.5f, 0}, 0.5f);
   struct Case {
