@@ -11,8 +11,10 @@
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
+#include "engine/shapes/MeshShape.h"
 
 namespace {
 
@@ -29,13 +31,34 @@ bool Counts(const Collider& collider) {
   });
 }
 
+// Bodies are boxes around things. What lies on a bench is within that of the bench, and before what is drawn of it.
+bool IsDrawnBefore(const Physics::Hit& hit, const Ray& ray, float distance) {
+  const auto* shown = hit.collider->node().Get<Renderer>();
+  const TriangleTree* triangles = shown && shown->mesh() ? shown->mesh()->Solid()->Hollow() : nullptr;
+  if (!triangles) return true;
+  const Matrix4 into = shown->node().world().Inverse();
+  TriangleTree::Hit drawn;
+  return triangles->Cast(into.Point(ray.origin), into.Direction(ray.direction), distance, drawn);
+}
+
 }  // namespace
 
 Node* QueltInteractable::Under(Vector2 pixel) {
   Camera* camera = QueltViewer::Camera();
   if (!camera) return nullptr;
-  const auto nearest =
-      Physics::Nearest(camera->Through(pixel), PickReach, {Physics::Filter::Usual, Physics::Filter::Count}, Counts);
+  const Ray ray = camera->Through(pixel);
+  std::array<Physics::Hit, 16> all;
+  const std::span hits =
+      std::span(all).first(Physics::CastAll(ray, all, PickReach, {Physics::Filter::Usual, Physics::Filter::Count}));
+  std::ranges::sort(hits, {}, &Physics::Hit::distance);
+  const Physics::Hit* nearest = nullptr;
+  for (const Physics::Hit& hit : hits) {
+    if (!Counts(*hit.collider)) continue;
+    const bool isWithin = nearest && nearest->collider->bounds().Contains(hit.point) &&
+                          !hit.collider->node().IsBelow(nearest->collider->node());
+    if (nearest && (!isWithin || IsDrawnBefore(*nearest, ray, hit.distance))) break;
+    nearest = &hit;
+  }
   return nearest ? &nearest->collider->node() : nullptr;
 }
 
