@@ -14,6 +14,8 @@
 #include "app/making/portal/MySceneDocumentsUpload.h"
 #include "app/making/portal/QueltApprovalSheet.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
+#include "base/Assets.h"
+#include "base/Files.h"
 #include "base/Numbers.h"
 #include "engine/scene/Waits.h"
 
@@ -57,11 +59,11 @@ void MySceneCreator::Open(bool making) {
   node().SetActive(true);
 }
 
-void MySceneCreator::ActivateCreate(int space) {
+void MySceneCreator::ActivateCreate(int space, bool isHidden) {
   currentTpId = space;
   updateData = nullptr;
   who->node().SetActive(true);
-  who->ForNew();
+  who->ForNew(isHidden ? QueltSceneVisibility::SceneUnlisted : "");
   Open(true);
   GetEnvironements(turn_).Forget();
 }
@@ -136,11 +138,17 @@ void MySceneCreator::SetSelectedEnvironementByName(std::string_view identifier) 
 
 // ---- sending
 
-bool MySceneCreator::CheckFields(bool isUpdate) {
+bool MySceneCreator::CheckFields() {
   const bool said = CheckWords();
-  if (!CheckWho() || !said || currentTpId < 0) return false;
-  if (!isUpdate) ChoosePicture();
-  return true;
+  return CheckWho() && said && currentTpId >= 0;
+}
+
+// Without a picture of its own, a scene shows where it plays.
+void MySceneCreator::ShowSurroundings(const std::string& id) {
+  if (!choosenImagePath.empty() || id.empty()) return;
+  choosenImagePath = Assets::Path("catalogue/covers/" + id + ".webp");
+  if (!Files::Exists(choosenImagePath)) choosenImagePath.clear();
+  ChoosePicture();
 }
 
 // Without a password in it, the scene keeps the one that it has; a null takes it away.
@@ -164,8 +172,9 @@ SceneCreation MySceneCreator::Request() const {
 }
 
 void MySceneCreator::OnClickCreateScene() {
-  if (!CheckFields(false)) return;
+  if (!CheckFields()) return;
   if (!latestEnvironemntSelected) return (void)Refuse("form.noEnvironments");
+  ShowSurroundings(latestEnvironemntSelected->id);
   if (!PictureIsThere()) return;
   SceneCreation request = Request();
   request.environnementUnity = latestEnvironemntSelected->id;
@@ -174,7 +183,7 @@ void MySceneCreator::OnClickCreateScene() {
 }
 
 void MySceneCreator::OnClickUpdateScene() {
-  if (!CheckFields(true)) return;
+  if (!CheckFields()) return;
   if (!PictureIsThere()) return;
   SceneCreation request = Request();
   request.Id = updateData->Id;

@@ -26,7 +26,7 @@ class MySceneCreator final : public PortalForm {
   int currentTpId = -1;                 // the space
   std::shared_ptr<TPScene> updateData;  // none while a new one is made
 
-  void ActivateCreate(int space);
+  void ActivateCreate(int space, bool isHidden = false);  // a space that others don't find
   void ActivateUpdate(const std::shared_ptr<TPScene>& scene);
   void ClearAllFields() { ClearCommon(); }
   void OnSelectEnvironement(SceneEnvironementSelection& entry);
@@ -42,7 +42,8 @@ class MySceneCreator final : public PortalForm {
   Task<> GetEnvironements(int turn);
   SceneEnvironementSelection& AddEnvironement();
   void Apply(SceneCreation& request, bool hadPassword) const;
-  bool CheckFields(bool isUpdate);
+  bool CheckFields();
+  void ShowSurroundings(const std::string& id);
   SceneCreation Request() const;
   Task<> Send(SceneCreation request, int turn);
   void OfferApproval(const SceneCreation& request, const std::string& id);

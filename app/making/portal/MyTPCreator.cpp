@@ -181,6 +181,7 @@ void MyTPCreator::Created(const TPCreation& request, const std::string& id) {
   SimpleTP space;
   space.Id = id;
   space.Titre = *request.Titre;
+  space.See = std::to_string(request.See.value_or(1));
   ClearAllFields();
   const int number = MyTpLister::Number(space);
   if (number < 1) return windowsManager->ShowTpListInterface();

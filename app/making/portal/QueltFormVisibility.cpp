@@ -15,7 +15,7 @@ QueltFormVisibility& QueltFormVisibility::Make(Node& parent, int index, bool for
   return made;
 }
 
-void QueltFormVisibility::ForNew() { ForExisting("", false); }
+void QueltFormVisibility::ForNew(std::string_view begins) { ForExisting(begins, false); }
 
 void QueltFormVisibility::ForExisting(std::string_view visibility, bool hasPassword, int inside) {
   inside_ = inside;

@@ -12,7 +12,7 @@ class QueltFormVisibility final : public Component {
   static QueltFormVisibility& Make(Node& parent, int index, bool forSpace);
   Event<> Changed;
 
-  void ForNew();
+  void ForNew(std::string_view begins = {});                                        // none: everybody
   void ForExisting(std::string_view visibility, bool hasPassword, int inside = 0);  // how many people are in it
   const std::string& Visibility() const { return choice_->chosen; }
   bool Asks() const { return choice_->Asks(); }

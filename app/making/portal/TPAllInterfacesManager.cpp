@@ -1,5 +1,6 @@
 #include "app/making/portal/TPAllInterfacesManager.h"
 
+#include "app/backend/access/QueltSceneVisibility.h"
 #include "app/home/lists/ComingHome.h"
 #include "app/home/lists/QueltPanelTabs.h"
 #include "app/making/portal/MySceneCreator.h"
@@ -8,6 +9,7 @@
 #include "app/making/portal/MyTPCreator.h"
 #include "app/making/portal/MyTpLister.h"
 
+using Quelt::Approval::QueltSceneVisibility;
 using Quelt::UI::QueltPanelTabs;
 
 std::vector<Node*> TPAllInterfacesManager::Panels() const {
@@ -86,7 +88,9 @@ void TPAllInterfacesManager::ShowUpdateTPInterface(const std::shared_ptr<SimpleT
 void TPAllInterfacesManager::ShowCreateSceneInterface(int space) {
   HideInterfaces();
   createSceneInterface->ClearAllFields();
-  createSceneInterface->ActivateCreate(space);
+  const bool isHidden = opened_.Id == std::to_string(space) && !opened_.See.empty() &&
+                        QueltSceneVisibility::OfSpace(opened_) == QueltSceneVisibility::Unlisted;
+  createSceneInterface->ActivateCreate(space, isHidden);
 }
 
 void TPAllInterfacesManager::ShowUpdateSceneInterface(const std::shared_ptr<TPScene>& scene) {
