@@ -62,7 +62,9 @@ void CheckParent(Database& database, int64_t scene, const std::string& number, s
     const std::optional<Saved> found = Find(database, scene, parent);
     if (!found) throw Refusal{400, "refused", "The thing under which it shall hang is not saved in this scene."};
     if (!above.insert(parent).second) throw Refusal{400, "refused", "It can't hang under itself."};
-    parent = TextOf(found->record.content, "parent");
+    // Programs save what hangs under nothing as its own parent.
+    const std::string next = TextOf(found->record.content, "parent");
+    parent = next == parent ? "" : next;
   }
 }
 
@@ -81,7 +83,7 @@ std::vector<std::string> HangingUnder(Database& database, int64_t scene, const s
   std::vector<std::string> numbers;
   Rows rows = database.Ask(
       "SELECT number FROM elements WHERE scene = ? AND content ->> 'parent' = ? AND content ->> 'parent' <> ''"
-      " AND number <> ''",
+      " AND number <> '' AND number <> content ->> 'parent'",
       scene, number);
   while (rows.Next()) numbers.emplace_back(rows.Text(0));
   return numbers;

@@ -160,7 +160,15 @@ Task<std::string> AgentObjects::Spawn(Json change) {
   const JoinedRoom* room = Multiplayer::Client().room();
   const auto people = static_cast<float>(room ? std::max<size_t>(room->players.size(), 1) : 1);
   co_await RealSeconds(people * MessagesPerSpawn / MessagesPerSecond);
+  if (const std::string parent = TextOf(PartOf(change, "data"), "parent"); !parent.empty() && parent != id)
+    co_await HangUp(Ref<RuntimeMadeObject>(made ? made->Get<RuntimeMadeObject>() : nullptr), parent);
   co_return "";
+}
+
+Task<> AgentObjects::HangUp(Ref<RuntimeMadeObject> element, std::string under) {
+  const Ref<RuntimeMadeObject> parent = co_await Find(std::move(under));
+  const AsSaved saved;
+  if (element) element->SetMyParent(parent ? &parent->node() : nullptr);
 }
 
 void AgentObjects::Remove(const std::string& id) {
@@ -216,10 +224,7 @@ Task<std::string> AgentObjects::Update(Json change) {
   }
   // That lasts as long as the room: when the scene opens again, all of it is there.
   if (const auto active = AsFlag(PartOf(change, "active"))) element->Play("RPC_SetActive", *active);
-  if (!change.contains("parent")) co_return "";
-  const Ref<RuntimeMadeObject> parent = co_await Find(TextOf(change, "parent"));
-  const AsSaved saved;
-  if (element) element->SetMyParent(parent ? &parent->node() : nullptr);
+  if (change.contains("parent")) co_await HangUp(element, TextOf(change, "parent"));
   co_return "";
 }
 

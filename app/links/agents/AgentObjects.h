@@ -32,6 +32,7 @@ class AgentObjects final : public Object {
   static bool Moves(const Json& change);
   void NoteAsSaved(const Json& changes);
   Task<Ref<RuntimeMadeObject>> Find(std::string id);
+  Task<> HangUp(Ref<RuntimeMadeObject> element, std::string under);  // empty: under nothing
   Task<bool> TakeOwnership(Ref<RuntimeMadeObject> element);
   std::string MergedProps(const std::string& id, const std::string& live, const std::string& wanted) const;
 

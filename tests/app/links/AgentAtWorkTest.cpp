@@ -54,6 +54,8 @@ TEST(AgentAtWorkTest, FurnishesARoomAndIsStoppedAndUndone) {
   EXPECT_TRUE(mila.Until([] { return !TextSaying("Question 1")->IsSeen(); }, 5)) << "placed hidden";
   EXPECT_TRUE(Scenes::Find("QueltMcpChipCanvas")->Child("Chip")->active());
   const std::string id = TextSaying("Question 1")->objectApiID;
+  agent.Use("spawn", {{"things", {{{"text", "Hint"}, {"pos", {0, 0.5f, 1}}, {"parent", id}}}}});
+  EXPECT_TRUE(mila.Until([] { return TextSaying("Hint") && TextSaying("Hint")->HangsUnder(); }, 10));
   agent.Use("update", {{"things", {{{"id", id}, {"text", "Question 2"}}}}});
   ASSERT_TRUE(mila.Until([] { return TextSaying("Question 2"); }, 10));
   mila.Run(3);

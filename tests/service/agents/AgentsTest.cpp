@@ -41,6 +41,10 @@ TEST_F(AgentsTest, FurnishASceneAndItIsTakenBackButForWhatPeopleHaveChanged) {
 
 TEST_F(AgentsTest, ARemovedThingComesBackWithWhatHungOnItAndItsAnimation) {
   const std::string table = Use(key, "spawn", Things({"Table"}))["done"][0];
+  // A program has saved it since. It says of what hangs under nothing that it hangs under itself.
+  Json saved = Texts()["Table"];
+  saved["parent"] = table;
+  ada.Post("/scenes/saveObjects", {{"Id", scene}, {"Textes", {saved}}});
   Json cup = Things({"Cup"});
   cup["things"][0]["parent"] = table;
   const std::string hanging = Use(key, "spawn", cup)["done"][0];
