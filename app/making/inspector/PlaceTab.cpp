@@ -7,6 +7,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/inspector/PivotSection.h"
 #include "app/making/inspector/SelectionRows.h"
+#include "app/space/nodes/EditBounds.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
@@ -32,7 +33,10 @@ Vector3 PlaceTab::Read(const EditPose& pose, Group group) {
 
 EditPose PlaceTab::With(EditPose pose, Group group, int axis, float value) {
   Vector3 changed = Read(pose, group);
-  (axis == 0 ? changed.x : axis == 1 ? changed.y : changed.z) = value;
+  if (group == Size && *keepsShape_ && changed[axis] > 0 && value > 0)
+    changed *= value / changed[axis];
+  else
+    changed[axis] = value;
   if (group == Position) pose.Position = EditTransformBounds::ClampPosition(changed);
   if (group == Rotation) pose.Rotation = Quaternion::Euler(changed);
   if (group == Size) pose.Scale = EditTransformBounds::ClampScale(changed);
@@ -85,6 +89,7 @@ void PlaceTab::AddRow(Node& page, Group group) {
 void PlaceTab::Show() {
   if (!target_) return;
   const std::vector<Ref<IEditTarget>> all = Targets();
+  ShowMeasures();
   if (const bool several = all.size() > 1; many_ && (several || many_->node().active()))
     SelectionRows::SayMany(*many_, all.size(), all.size());
   for (Group group : {Position, Rotation, Size}) {
@@ -108,8 +113,8 @@ void PlaceTab::Show() {
 
 // Lost things come back to the middle of the room, and fallen ones are put upright.
 void PlaceTab::AddRepairs(Node& head, Group group) {
-  if (group == Size) return;
   CreatorUI::Spring(head);
+  if (group == Size) return AddMeasures(head);
   const auto add = [&](std::string name, std::string_view icon, std::string_view tip,
                        const Action<>& press) -> QueltButton& {
     QueltButton& button =
@@ -128,6 +133,32 @@ void PlaceTab::AddRepairs(Node& head, Group group) {
     add("Reset", "restart_alt", "object.rotation.reset.tip",
         Action<>(this, [this] { Put([](EditPose pose) { return EditPose{pose.Position, {}, pose.Scale}; }); }));
   }
+}
+
+// Nobody knows how much 0.1 is of a picture.
+void PlaceTab::AddMeasures(Node& head) {
+  metres_ = CreatorUI::Words(head, "", TextRole::Caption, ColorRole::TextSecondary);
+  metres_->SetWrap(false);
+  measured_ = {};
+  QueltButton& keeps =
+      CreatorUI::IconButton(head, "Keep", "link", "object.size.keep.tip", {}, ControlSize::Small, ButtonVariant::Ghost);
+  UI::QueltUIFactory::Size(keeps, 24, 20, 0, 0);
+  keeps.SetSelected(*keepsShape_);
+  keeps.clicked.Listen(Action<>(&keeps, [&keeps] {
+    keepsShape_ = !*keepsShape_;
+    keeps.SetSelected(*keepsShape_);
+  }));
+}
+
+void PlaceTab::ShowMeasures() {
+  const Vector3 size = target_->node().worldScale();
+  if (!metres_ || size == measured_) return;
+  const EditPose pose = target_->Pose();
+  const Bounds box = EditBounds::Exact(Matrix4::Pose(pose.Position, pose.Rotation, One).Inverse(), target_->node());
+  if (box.Empty()) return;
+  measured_ = size;
+  const auto say = [&](float metres) { return QueltNumbers::Say(metres, "0.##"); };
+  metres_->SetText(QueltLoc::Get("object.size.metres", {say(box.size().x), say(box.size().y), say(box.size().z)}));
 }
 
 void PlaceTab::Type(Group group, int axis) {
