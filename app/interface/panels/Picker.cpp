@@ -148,15 +148,19 @@ void Picker::Filter(const std::string& typed) {
   built_ = 0;
   highlighted_ = SIZE_MAX;
   const std::string wanted = Text::Folded(Text::Trim(typed));
-  for (size_t group = 0; group < setup_->groups.size(); ++group) {
-    const Group& one = setup_->groups[group];
-    bool titled = one.titleKey.empty();
-    for (size_t row = 0; row < one.rows.size(); ++row) {
-      const Row& it = one.rows[row];
-      if (!wanted.empty() && Text::Folded(it.name + " " + it.line + " " + it.find).find(wanted) == std::string::npos)
-        continue;
-      if (!std::exchange(titled, true)) shown_.push_back({.group = group});
-      shown_.push_back({.group = group, .row = static_cast<int>(row)});
+  // Whoever types "number" wants what has that name, and not what has any number of answers.
+  for (const bool byName : {true, false}) {
+    for (size_t group = 0; group < setup_->groups.size(); ++group) {
+      const Group& one = setup_->groups[group];
+      bool titled = one.titleKey.empty();
+      for (size_t row = 0; row < one.rows.size(); ++row) {
+        const Row& it = one.rows[row];
+        const bool named = Text::Folded(it.name).find(wanted) != std::string::npos;
+        const bool found = named || Text::Folded(it.line + " " + it.find).find(wanted) != std::string::npos;
+        if (!found || named != byName) continue;
+        if (!std::exchange(titled, true)) shown_.push_back({.group = group});
+        shown_.push_back({.group = group, .row = static_cast<int>(row)});
+      }
     }
   }
   More();

@@ -12,8 +12,14 @@
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/making/catalogue/QueltMediaCard.h"
 #include "app/making/documents/FollowsDocuments.h"
+#include "app/making/library/QueltCatalogueSearch.h"
 #include "app/making/library/QueltModelBrowser.h"
+#include "app/making/panels/AlikeWords.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/toolbox/QueltSpawnLanding.h"
+#include "app/making/toolbox/ToolboxTiles.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Text.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Interactables {
@@ -52,11 +58,16 @@ void AddKitTag(QueltCardView& card) {
   CreatorUI::Label(tag, "lab.kit.tag", TextRole::BodyStrong).SetColor({1, 1, 1, 1});
 }
 
+Task<Ref<RuntimeMadeObject>> PlaceAt(std::string prefab, std::string name, CreatorEdit::Spot spot) {
+  return PrefabPhotonSpawnManager::Place(std::move(prefab), std::move(name),
+                                         {spot.place, Quaternion::Around(Up, spot.heading), One});
+}
+
 Task<> PlaceThing(LabMenu::Entry entry) {
   UI::QueltModelBrowser::Close();
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
-  co_await PrefabPhotonSpawnManager::Place(entry.prefab, entry.name,
-                                           {spot.place, Quaternion::Around(Up, spot.heading), One});
+  const Ref<RuntimeMadeObject> made = co_await PlaceAt(entry.prefab, entry.name, spot);
+  if (made) QueltSpawnLanding::WhereOneLooks(made->node(), spot.place);
 }
 
 }  // namespace
@@ -90,12 +101,29 @@ void LabMenu::Place(const Entry& entry) {
     PlaceThing(entry).Forget();
 }
 
+// General things have tiles of their own.
+void LabMenu::AddToToolbox() {
+  for (const KindDef& kind : LabKinds::All()) {
+    if (!kind.listed || kind.category == LabKinds::General || !Templates::Has(kind.prefab)) continue;
+    ToolboxTiles::Add({.id = "lab." + kind.id,
+                       .icon = kind.icon,
+                       .key = kind.NameKey(),
+                       .place = [prefab = kind.prefab, key = kind.NameKey()](
+                                    CreatorEdit::Spot spot) { return PlaceAt(prefab, QueltLoc::Get(key), spot); },
+                       .standsOnTables = true,
+                       .isOnlyFound = true});
+  }
+}
+
 // ---- the page
 
 void LabMenu::Build(Node& page) {
   auto& menu = page.Add<LabMenu>();
   Factory::Column(page, 14, {40, 40, 20, 24});
-  menu.chips_ = CreatorUI::Row(page, "LabCategories", 8, 44).node();
+  Box& head = CreatorUI::Row(page, "Head", 16, 44);
+  menu.chips_ = CreatorUI::Row(head, "LabCategories", 8, 44).node();
+  CreatorUI::Spring(head);
+  UI::QueltCatalogueSearch::Box(head, 1, "list.search", {&menu, &LabMenu::Find});
   menu.shelf_ = CreatorShelf::Build(
       page, "LabCatalogue",
       {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight + SecondLine},
@@ -112,8 +140,25 @@ void LabMenu::Build(Node& page) {
 void LabMenu::Show() {
   if (!shelf_) return;  // it is being built
   BuildChips();
-  entries_ = Entries(*category_);
+  // Whoever types looks for it among all.
+  entries_ = Entries(typed_.empty() ? std::string_view(*category_) : "all");
+  if (!typed_.empty()) {
+    const std::vector<std::string> words = AlikeWords::Of(typed_);
+    std::erase_if(*entries_, [&](const Entry& entry) { return !Finds(entry, words); });
+    std::ranges::stable_partition(
+        *entries_, [this](const Entry& entry) { return Text::Folded(entry.name).find(typed_) != std::string::npos; });
+  }
   shelf_->Show(entries_->size());
+}
+
+bool LabMenu::Finds(const Entry& entry, const std::vector<std::string>& words) {
+  return AlikeWords::Any(Text::Folded(entry.name + " " + entry.line), words);
+}
+
+void LabMenu::Find(const std::string& words) {
+  typed_ = Text::Folded(Text::Trim(words));
+  Show();
+  shelf_->ScrollTo(0);
 }
 
 void LabMenu::BuildChips() {

@@ -16,6 +16,7 @@ class LabMenu final : public Component {
   };
   static std::vector<Entry> Entries(std::string_view category);
   static void Place(const Entry& entry);
+  static void AddToToolbox();  // where one finds them by name
 
   static void Build(Node& page);
   void OnEnable() override { Show(); }
@@ -23,10 +24,13 @@ class LabMenu final : public Component {
  private:
   void Show();
   void BuildChips();
+  void Find(const std::string& words);
   Node& BuildCard(Node& shelf);
   void Fill(Node& card, size_t item);
 
   static inline PerRun<std::string> category_{std::string("all")};  // the one looked at last
+  static bool Finds(const Entry& entry, const std::vector<std::string>& words);
+  std::string typed_;
   Ref<Node> chips_;
   Ref<Creator::CreatorShelf> shelf_;
   Live<std::vector<Entry>> entries_;

@@ -7,6 +7,7 @@ using namespace Quelt::Interactables;
 
 void StartLabKits(Start& start) {
   start.Loaded(&OwnKits::Boot);
+  start.BeforeFirstScene(&LabMenu::AddToToolbox);
   start.BeforeFirstScene(
       [] { Quelt::UI::QueltCatalogueTabs::Add({"Laboratory", "lab.catalogue", 55, Action<Node&>(&LabMenu::Build)}); });
 }

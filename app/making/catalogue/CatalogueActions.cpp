@@ -9,6 +9,7 @@
 #include "app/making/library/LibraryNames.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltOnDevice.h"
+#include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -159,6 +160,7 @@ std::optional<ToolBoxBTN> CatalogueActions::Shelve(const Item& item, bool say) {
   }
   const ToolBoxBTN tile = TileOf(item);
   ToolsGenerator::Instance->GenerateUI(tile);
+  if (say && QueltSpawnDock::Instance) QueltSpawnDock::Instance->ShowNew(tile.link);
   if (say) QueltToasts::ShowKeyWith("models.added", ToastKind::Success, {item->Name()});
   return tile;
 }

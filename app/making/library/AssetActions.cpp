@@ -8,6 +8,7 @@
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/making/library/FilePreview.h"
 #include "app/making/library/QueltOnDevice.h"
+#include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/SceneMaker.h"
@@ -166,6 +167,7 @@ void AssetActions::Shelve(const LibraryItem& item) {
                    .link = item.fichier,
                    .imageLink = record.Image.value_or(""),
                    .data = record});
+  if (QueltSpawnDock::Instance) QueltSpawnDock::Instance->ShowNew(item.fichier);
   QueltToasts::ShowKey("models.added", ToastKind::Success);
   (*MediaLibrary::Changed)();
 }

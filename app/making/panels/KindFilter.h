@@ -19,6 +19,7 @@ class KindFilter final : public Component {
   void Choose(std::optional<Kind> kind);  // again: all of them
   void Typed(const std::string& words);
   void Clear();  // what was typed
+  bool HasWords() const { return !words_.empty(); }
   std::optional<Kind> only() const { return only_; }
   // The places of those that fit; `look` gives the kind and the name of each. Where no name has the words that were
   // typed, other names for the same thing count, and its kind. Names are compared without accents (Text::Folded):

@@ -138,6 +138,17 @@ void QueltSpawnDock::OnFrame() {
 
 // ---- which tiles
 
+// An old search would hide what was just put there.
+void QueltSpawnDock::ShowNew(std::string_view link) {
+  if (!box_ || !sift_) return;
+  const bool shown = std::ranges::any_of(matching_, [&](size_t i) {
+    return i < box_->ObjectsInSpawnlist.size() && box_->ObjectsInSpawnlist[i].link == link;
+  });
+  if (shown) return;
+  sift_->Clear();
+  if (sift_->only()) sift_->Choose({});
+}
+
 void QueltSpawnDock::TakeTiles() {
   names_.clear();
   std::vector<Kind> kinds;
@@ -157,6 +168,12 @@ void QueltSpawnDock::Sift() {
   matching_ = sift_->Fitting(names_.size(), [this](size_t i) {
     return std::pair(KindOf(box_->ObjectsInSpawnlist[i]), std::string_view(names_[i]));
   });
+  if (!sift_->HasWords()) {
+    std::erase_if(matching_, [this](size_t i) {
+      const ToolboxTiles::Tile* own = ToolboxTiles::Of(box_->ObjectsInSpawnlist[i]);
+      return own && own->isOnlyFound;
+    });
+  }
   nothing_->SetActive(matching_.empty());
   shelf_->node().SetActive(!matching_.empty());
   shelf_->Show(matching_.size());

@@ -23,6 +23,7 @@ class QueltSpawnDock final : public Component {
   static inline PerRun<AnyOf<>> Covered;
 
   void Open(bool open);
+  void ShowNew(std::string_view link);  // the tile of this file was just added
   const Box* Card() const { return card_.Get(); }
   size_t Showing() const { return matching_.size(); }
   void OnFrame() override;

@@ -14,6 +14,8 @@ class ToolboxTiles {
   struct Tile {
     std::string id, icon, key;
     std::function<Task<Ref<RuntimeMadeObject>>(Quelt::Creator::CreatorEdit::Spot)> place;  // none: it couldn't
+    bool standsOnTables = false;  // else its place is on the floor
+    bool isOnlyFound = false;     // by who types its name: there are many like it
   };
   static void Add(Tile tile);                     // one with the same id takes the place of the first
   static const Tile* Of(const ToolBoxBTN& tile);  // none for things that no feature places
