@@ -8,6 +8,7 @@
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/making/toolbox/QueltSpawnLanding.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/SceneMaker.h"
@@ -114,6 +115,7 @@ Task<bool> ItemMaking::Place(ItemDef def) {
     QueltToasts::ShowKey("items.placeFailed", ToastKind::Error);
     co_return false;
   }
+  QueltSpawnLanding::WhereOneLooks(made->node(), spot.place);
   QueltToasts::ShowKeyWith("items.placed", ToastKind::Success, {def.Name()});
   CreatorEdit::SelectNew(made, QueltItem::Kind).Forget();
   co_return true;

@@ -1,11 +1,13 @@
 #pragma once
 #include "app/making/editing/EditSession.h"
 #include "app/making/editing/EditTransformWriter.h"
+#include "app/making/editing/RestingPlace.h"
 #include "app/making/editing/handles/EditNudgePolicy.h"
 
 namespace Quelt::Editing {
 
-// Moves all that is selected as one, for as long as a hand or a key moves it. What it did becomes one thing to undo.
+// Moves all that is selected as one, with what stands on it, for as long as a hand or a key moves it. What it did
+// becomes one thing to undo.
 class EditGroupMove {
  public:
   // Before any of them moves. Those that aren't ours yet stay behind, or are asked for and follow as soon as they come.
@@ -15,10 +17,20 @@ class EditGroupMove {
   bool Follow(const IEditTarget& leading, const EditPose& before, const EditPose& now);
   // Each by one step of the keys.
   void Nudge(const EditSession& session, const EditNudgePolicy::Ask& ask, float metres, float degrees, Vector3 view);
-  void PutBack();              // as if nothing had been moved
-  Own<IEditCommand> Finish();  // lets go of them; none when nothing has really moved
+  RestingPlace::Skips Moving() const;  // what belongs to the things that move
+  void PutBack();                      // as if nothing had been moved
+  // Lets go of them; what ended up inside something comes out above it. None when nothing has really moved.
+  Own<IEditCommand> Finish();
 
  private:
+  struct Rider {
+    EditTransformWriter writer;
+    Ref<IEditTarget> on;
+  };
+  void TakeAlong();
+  void Carry();
+  bool ComeOut(EditTransformWriter& writer) const;
+  std::vector<Rider> riders_;
   std::vector<EditTransformWriter> writers_;  // those in use come first: what others hang under before them
   size_t used_ = 0;
 };

@@ -80,6 +80,8 @@ void Look(Vector3 from, Vector3 direction, float reach, const Node* ignore,
 
 }  // namespace
 
+bool EditSnapPolicy::IsPanel(Vector3 size) { return ThinAxis(size) >= 0; }
+
 float EditSnapPolicy::Drop(Quaternion turn, const Bounds& box, Vector3 normal) {
   const Vector3 half = box.size() / 2;
   float reach = 0;

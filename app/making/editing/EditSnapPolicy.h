@@ -26,6 +26,7 @@ class EditSnapPolicy {
   static Placement Settle(Vector3 loose, Quaternion facing, const Bounds& box, const std::optional<Surface>& found,
                           EditSnapTo to, float grid);
   static Quaternion Align(Quaternion facing, Vector3 normal, Vector3 size);
+  static bool IsPanel(Vector3 size);  // thin in one direction, as a picture is
   // How far the middle of the thing's axes stays off a surface that its box touches.
   static float Drop(Quaternion turn, const Bounds& box, Vector3 normal);
 };

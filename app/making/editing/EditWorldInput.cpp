@@ -78,29 +78,51 @@ void EditWorldInput::Press(Vector2 point) {
   if (!press.claim) Grab(press);
 }
 
+namespace {
+// The ground, or a building that somebody has placed.
+bool Surrounds(const IEditTarget& target) { return target.IsSurroundings() || target.node().Get<Surroundings>(); }
+}  // namespace
+
 EditTool EditWorldInput::ToolInHand() const { return session_->IsPivotFreeMove() ? EditTool::Move : session_->Tool(); }
 
-GizmoHitPolicy::Grabbed EditWorldInput::HandleAt(Vector2 point) const {
+GizmoHitPolicy::Grabbed EditWorldInput::HandleAt(Vector2 point, float reach) const {
   const bool any = session_->Selection() && gizmo_ && gizmo_->IsAttached() && session_->CanWriteSelection();
   if (!any || ToolInHand() == EditTool::Select) return {};
-  return GizmoHitPolicy::Grab(ToolInHand(), point, gizmo_->ReadPoints(), EditGizmoView::Reach());
+  const float pixel = std::max(view_->PixelSize().y / 1080, 1.0f);
+  return GizmoHitPolicy::Grab(ToolInHand(), point, gizmo_->ReadPoints(), reach * pixel * EditGizmoView::Reach());
 }
 
 void EditWorldInput::Grab(PressState& press) {
-  IEditTarget* target = session_->Selection();
   press.pivot = session_->IsPivotFreeMove();
-  const auto [grab, axis] = HandleAt(press.at);
+  if (GrabHandle(press, Exact()) || press.pivot || !session_->Selection() || !session_->CanWriteSelection()) return;
+  IEditTarget* below = EditPicker::Pick(*view_, press.at);
+  if (!below || Surrounds(*below)) {
+    if (onFinger_) GrabHandle(press, 1);
+  } else if (session_->IsSelected(*below) && ToolInHand() != EditTool::Select && !view_->flat) {
+    press.target = below;
+    press.thing = true;
+  }
+}
+
+bool EditWorldInput::GrabHandle(PressState& press, float reach) {
+  IEditTarget* target = session_->Selection();
+  const auto [grab, axis] = HandleAt(press.at, reach);
   const EditTool tool = EditToolResolution::Resolve(ToolInHand(), grab);
-  if (axis == GizmoAxis::None || tool == EditTool::Select) return;
+  if (axis == GizmoAxis::None || tool == EditTool::Select) return false;
   press.target = target;
+  press.handle = true;
+  // The ball in the middle is the thing itself, for lamps and others that have no shape.
+  press.thing = tool == EditTool::Move && axis == GizmoAxis::Screen && !press.pivot && !view_->flat;
+  if (press.thing) return true;
   press.before = target->Pose();
   press.anchor = gizmo_->Origin();
   if (!Handles.Begin(tool, axis,
                      {view_->Through(press.at), press.at, gizmo_->ReadPoints().Centre, press.before,
                       gizmo_->Orientation(), -view_->node().forward()}))
-    return;
+    return false;
   if (!press.pivot) group_.Begin(*session_);
   gizmo_->SetHeld(axis);
+  return true;
 }
 
 void EditWorldInput::Hold(Vector2 point) {
@@ -112,7 +134,9 @@ void EditWorldInput::Hold(Vector2 point) {
     if (EditPointerClaims::Has(press.claim)) press.claim->Drag(point, *view_);
     return;
   }
-  if (!press.moved || !Handles.IsActive()) return;
+  if (!press.moved) return;
+  if (press.thing) return Slide(press, point);
+  if (!Handles.IsActive()) return;
   const std::optional<EditPose> dragged = Handles.Update(view_->Through(point), point);
   if (!dragged || !press.target) return;
   if (press.pivot) {
@@ -121,6 +145,17 @@ void EditWorldInput::Hold(Vector2 point) {
     return;
   }
   if (group_.Follow(*press.target, press.before, OnSurfaces(AboutAnchor(*dragged)))) DragMoved(*press.target);
+}
+
+void EditWorldInput::Slide(PressState& press, Vector2 point) {
+  if (!IEditTarget::Lives(press.target)) return;
+  if (!press.slide) {
+    press.before = press.target->Pose();
+    group_.Begin(*session_);
+    press.slide.emplace(press.target->node(), group_.Moving(), press.at, *view_);
+  }
+  const auto pose = press.slide->To(point, *view_, EditSurfaceSnap::ToGrid() ? Handles.PositionStep : 0);
+  if (pose && group_.Follow(*press.target, press.before, *pose)) DragMoved(*press.target);
 }
 
 // ---- where a drag leads
@@ -160,28 +195,29 @@ void EditWorldInput::Release(Vector2 point, bool aimed) {
     if (EditPointerClaims::Has(press.claim)) press.claim->Release(aimed);
     return;
   }
-  const bool dragged = Handles.IsActive();
+  const bool pulled = Handles.IsActive();
   Handles.End();
   if (gizmo_) gizmo_->SetHeld(GizmoAxis::None);
-  if (dragged && press.pivot) {
+  if (pulled && press.pivot) {
     PivotReleased();
-  } else if (dragged) {
+  } else if (pulled || press.slide) {
     session_->Record(group_.Finish());
     DragEnded();
   }
-  const bool tapped = aimed && !dragged && !press.moved && !session_->IsHeldForPicking();
-  if (tapped && !EditPointerOverUi::Chrome(point)) Tap(point);
+  const bool tapped = aimed && !press.moved && !(press.handle && press.pivot) && !session_->IsHeldForPicking();
+  if (tapped && !EditPointerOverUi::Chrome(point)) Tap(point, press.handle);
 }
 
-void EditWorldInput::Tap(Vector2 point) {
+// Who taps a handle means what is seen behind it, or nothing at all.
+void EditWorldInput::Tap(Vector2 point, bool onHandle) {
   const double now = Clock::RealTime();
   const double since = now - std::exchange(tappedLast_, now);
   const float away = (point - std::exchange(tappedAt_, point)).Length();
   const bool twice = since < DoubleTapSeconds && away <= TapSlopPixels;
   IEditTarget* target = EditPicker::Pick(*view_, point);
-  // One taps beside things to let go of them: on the ground, or on a building that somebody has placed.
-  const bool surrounds = target && (target->IsSurroundings() || target->node().Get<Surroundings>());
-  if (surrounds && !twice) target = nullptr;
+  // One taps beside things to let go of them.
+  if (target && Surrounds(*target) && (!twice || onHandle)) target = nullptr;
+  if (!target && onHandle) return;
   if (target && (Keyboard::Control() || Keyboard::Meta() || Keyboard::Shift()))
     return session_->ToggleSelect(target, now);
   session_->Select(target, now);

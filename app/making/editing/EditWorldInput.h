@@ -1,13 +1,14 @@
 #pragma once
 #include "app/making/editing/EditGroupMove.h"
+#include "app/making/editing/EditSlide.h"
 #include "app/making/editing/handles/EditGizmoDrag.h"
 #include "app/making/editing/handles/EditGizmoView.h"
 #include "app/making/editing/marks/EditPointerClaims.h"
 
 namespace Quelt::Editing {
 
-// What mouse and finger do to the world while somebody edits: a tap selects, a handle moves what is selected, and tools
-// with handles of their own come first.
+// What mouse and finger do to the world while somebody edits: a tap selects, what is selected slides over floors and
+// walls, a handle moves it exactly, and tools with handles of their own come first.
 class EditWorldInput final : public Component {
  public:
   static constexpr float TapSlopPixels = 16;       // within which a press is still a tap
@@ -17,11 +18,12 @@ class EditWorldInput final : public Component {
   void Bind(Camera* view) { view_ = view; }
   const Camera* View() const { return view_.Get(); }
   bool IsListening = true;  // off while something else needs the pointer
-  bool OnHandle(Vector2 point) const { return HandleAt(point).Axis != GizmoAxis::None; }  // one that can be used
+  bool OnHandle(Vector2 point) const { return HandleAt(point, Exact()).Axis != GizmoAxis::None; }  // that can be used
   EditGizmoDrag Handles;  // its steps are those of the snap settings
   bool IsPressed() const { return press_.has_value(); }
   GizmoAxis Held() const { return Handles.Axis(); }
-  bool HoldsThing() const { return press_ && (press_->claim || Handles.IsActive()); }
+  bool HoldsThing() const { return press_ && (press_->claim || press_->thing || Handles.IsActive()); }
+  bool MovesThing() const { return press_ && (press_->slide || Handles.IsActive()); }
   bool MayTap() const { return press_ && !press_->moved; }
 
   // All that is selected goes along, and can be undone as one. Told of the thing that leads.
@@ -39,6 +41,9 @@ class EditWorldInput final : public Component {
     bool moved = false, ignored = false;  // ignored: it went to the interface
     IEditPointerClaim* claim = nullptr;
     Ref<IEditTarget> target;  // that is dragged
+    bool thing = false;       // as a whole, and not exactly along a handle
+    bool handle = false;      // the press was on a handle
+    std::optional<EditSlide> slide;
     EditPose before;
     Vector3 anchor;  // about which the handles turn
     bool pivot = false;
@@ -50,11 +55,16 @@ class EditWorldInput final : public Component {
   std::optional<Pointer> ReadPointer();
   void Press(Vector2 point);
   EditTool ToolInHand() const;
-  GizmoHitPolicy::Grabbed HandleAt(Vector2 point) const;
+  // Neighbours of what is selected can be clicked: the mouse takes the handle on which it is. A finger hides what it
+  // touches, so a handle near it will do where there is nothing else.
+  float Exact() const { return onFinger_ ? 0.6f : 0.3f; }
+  GizmoHitPolicy::Grabbed HandleAt(Vector2 point, float reach) const;
   void Grab(PressState& press);
+  bool GrabHandle(PressState& press, float reach);
+  void Slide(PressState& press, Vector2 point);
   void Hold(Vector2 point);
   void Release(Vector2 point, bool aimed);
-  void Tap(Vector2 point);
+  void Tap(Vector2 point, bool onHandle);
   EditPose AboutAnchor(EditPose pose) const;
   EditPose OnSurfaces(EditPose pose) const;
 

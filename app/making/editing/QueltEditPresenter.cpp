@@ -268,7 +268,7 @@ void QueltEditPresenter::FrameSelection(const EditSession::Selected& selected) {
 
 // ---- undoing
 
-bool QueltEditPresenter::IsHolding() const { return input_->Held() != GizmoAxis::None || nudges_->Busy(); }
+bool QueltEditPresenter::IsHolding() const { return input_->MovesThing() || nudges_->Busy(); }
 
 void QueltEditPresenter::Step(bool undoing) {
   if (IsHolding()) return;

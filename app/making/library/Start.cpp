@@ -1,3 +1,5 @@
+#include "app/backend/client/Online.h"
+#include "app/files/downloads/CacheSystem.h"
 #include "app/home/start/LoginManager.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/CreatorMediaPicker.h"
@@ -17,6 +19,23 @@ using namespace Quelt::UI;
 
 namespace {
 
+void LookAtTile(const ToolBoxBTN& tile, const Own<Sprite>& poster);
+
+// Models come first, and are looked at then.
+void Fetch(const ToolBoxBTN& tile, const Own<Sprite>& poster) {
+  CacheSystem* files = CacheSystem::Instance.Get();
+  if (!files || files->progressOf(tile.link) >= 0) return;
+  files->DownloadWithoutQueue({.links = {tile.link},
+                               .callback = Action<>([tile, poster] {
+                                 if (QueltOnDevice::Has(tile.link)) LookAtTile(tile, poster);
+                               }),
+                               .onFail = Action<const std::string&>([name = tile.name](const std::string&) {
+                                 QueltToasts::ShowKeyWith("preview.needsDownload", ToastKind::Info, {name});
+                               }),
+                               .showAcceptanceUi = !Online::Backend().here,
+                               .subject = tile.name});
+}
+
 void LookAtTile(const ToolBoxBTN& tile, const Own<Sprite>& poster) {
   QueltPreviewRequest request{
       .link = tile.link, .title = tile.name, .kind = QueltObjectKinds::OfTool(tile.objtype), .poster = poster};
@@ -24,8 +43,7 @@ void LookAtTile(const ToolBoxBTN& tile, const Own<Sprite>& poster) {
   if (tile.builtinIndex >= 0) plain.link.clear();  // its file is that shape
   if (QueltObjectKinds::Shape shape; QueltObjectKinds::TryShape(&plain, shape)) request.shape = shape;
   const bool needsFile = !request.shape && request.kind == QueltObjectKinds::Kind::Model;
-  if (needsFile && !QueltOnDevice::Has(tile.link))
-    return QueltToasts::ShowKeyWith("preview.needsDownload", ToastKind::Info, {tile.name});
+  if (needsFile && !QueltOnDevice::Has(tile.link)) return Fetch(tile, poster);
   request.act = Action<>([tile] { TileSpawner::Place(tile).Forget(); });
   request.actKey = "menu.place";
   (*FilePreview::open)(request);

@@ -7,6 +7,7 @@
 #include "app/space/nodes/DrawnSurface.h"
 #include "app/space/nodes/EditBounds.h"
 #include "app/space/surroundings/Surroundings.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
@@ -29,18 +30,12 @@ bool Counts(const Physics::Hit& hit) {
   return !element || element->features.empty() || element->mytype != "mytext";
 }
 
-// What lets people pass has a box around it. Below the crown of a tree one sees the ground.
-bool IsSeen(const Physics::Hit& hit, const Ray& ray, float length) {
-  const auto* element = hit.collider->trigger() ? hit.collider->node().Above<RuntimeMadeObject>() : nullptr;
-  return !element || !DrawnSurface::Any(element->node()) ||
-         DrawnSurface::DistanceTo(element->node(), ray, length).has_value();
-}
-
-CreatorEdit::Surface Nearest(const Ray& ray, float length, Physics::Filter::Triggers triggers = Physics::Filter::Pass) {
-  const std::vector<Physics::Hit> hits = Physics::CastAll(ray, length, {.triggers = triggers});
+// The nearest body that holds people up.
+CreatorEdit::Surface Nearest(const Ray& ray, float length) {
+  const std::vector<Physics::Hit> hits = Physics::CastAll(ray, length, {.triggers = Physics::Filter::Pass});
   const Physics::Hit* nearest = nullptr;
   for (const Physics::Hit& hit : hits) {
-    if (Counts(hit) && (!nearest || hit.distance < nearest->distance) && IsSeen(hit, ray, length)) nearest = &hit;
+    if (Counts(hit) && (!nearest || hit.distance < nearest->distance)) nearest = &hit;
   }
   return nearest ? std::optional(CreatorEdit::Met{nearest->point, nearest->normal}) : std::nullopt;
 }
@@ -95,8 +90,36 @@ CreatorEdit::Spot CreatorEdit::Here() {
   return {Floor(at), heading < 0 ? heading + 360 : heading};
 }
 
+// The bodies of things are boxes around them, or missing: one sees the ground below the crown of a tree, and the boards
+// of a shelf.
+CreatorEdit::Surface CreatorEdit::See(const Ray& ray, float length, const Skips& skips) {
+  Surface nearest;
+  const auto take = [&](const SurfacePoint& met, const Node* thing) {
+    length = met.distance;
+    nearest = Met{met.point, met.normal, thing};
+  };
+  const Surroundings* building = Surroundings::Here.Get();
+  const bool drawn = building && DrawnSurface::Ready(building->node());
+  if (drawn) {
+    if (const auto met = DrawnSurface::Meet(building->node(), ray, length)) take(*met, nullptr);
+  }
+  std::vector<const Node*> asked;
+  for (const Physics::Hit& hit : Physics::CastAll(ray, length, {.triggers = Physics::Filter::Count})) {
+    const Node& node = hit.collider->node();
+    const auto* element = node.Above<RuntimeMadeObject>();
+    const Node* thing = element ? &element->node() : nullptr;
+    if (!Counts(hit) || (skips && skips(node)) || (drawn && node.IsBelow(building->node()))) continue;
+    const bool exact = !thing || hit.collider->kind() == Collider::Kind::Hollow || !DrawnSurface::Any(*thing);
+    if (exact && hit.distance < length) take(hit, thing);
+    if (exact || std::ranges::find(asked, thing) != asked.end()) continue;
+    asked.push_back(thing);
+    if (const auto met = DrawnSurface::Meet(*thing, ray, length)) take(*met, thing);
+  }
+  return nearest;
+}
+
 CreatorEdit::Surface CreatorEdit::Meet(const Ray& ray, float length, bool passable) {
-  if (auto met = Nearest(ray, length, passable ? Physics::Filter::Count : Physics::Filter::Pass)) return met;
+  if (auto met = passable ? See(ray, length) : Nearest(ray, length)) return met;
   // Where there is no floor, the height of the ground below the person counts.
   PlayerMovement* player = PlayerMovement::Instance();
   const float height = player ? player->node().position().y : 0;

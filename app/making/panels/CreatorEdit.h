@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 
 #include "base/AnyOf.h"
@@ -27,10 +28,14 @@ class CreatorEdit {
   static Spot Here();                                    // where the person stands and looks
   static Vector3 Floor(Vector3 at, float above = 0.6f);  // below it; people and things without a body don't count
   struct Met {
-    Vector3 point, normal;  // the normal points out of what was met
+    Vector3 point, normal;        // the normal points out of what was met
+    const Node* thing = nullptr;  // the element, as `See` tells it; none: the building
   };
   using Surface = std::optional<Met>;
-  // The first thing with a body, or also what lets people pass, where one sees it; else the ground, going on.
+  using Skips = std::function<bool(const Node&)>;
+  // The nearest surface that one sees along a ray with a direction of length 1, whether or not people bump into it.
+  static Surface See(const Ray& ray, float length, const Skips& skips = {});
+  // The first thing with a body, or what one sees there; else the ground, going on.
   static Surface Meet(const Ray& ray, float length, bool passable = false);
   static std::optional<Vector3> PointerOnWorld(Vector2 pixel);
   static std::optional<Vector3> Looked();            // on the floor, by who flies over the space

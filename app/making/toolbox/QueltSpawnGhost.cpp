@@ -5,6 +5,7 @@
 
 #include "app/files/downloads/CacheSystem.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/RestingPlace.h"
 #include "app/making/editing/handles/EditGizmoDrag.h"
 #include "app/making/editing/handles/EditSurfaceSnap.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -77,7 +78,14 @@ void QueltSpawnGhost::Aim(Vector2 pixel) {
   if (!view) return;
   const Ray ray = view->Through(pixel);
   CreatorEdit::Surface met = CreatorEdit::Meet(ray, Reach, true);
-  if (met && !spot_.readable && !Holds(*met, box_.size())) {
+  // Where its true size is known, a chair stands before the wall, and beside the table.
+  const bool isMadeSo = !spot_.readable && spot_.size == 0 && RestingPlace::IsMadeToStand(box_);
+  const RestingPlace::Thing thing{.pose = {{}, {}, One}, .box = box_, .level = CreatorEdit::Here().place.y};
+  const auto stands = isMadeSo ? RestingPlace::Along(ray, ray, thing) : std::nullopt;
+  if (stands) {
+    const Vector3 middle = stands->pose.Position + box_.center();
+    met = {Vector3{middle.x, stands->level, middle.z}, Up};
+  } else if (met && !spot_.readable && !Holds(*met, box_.size())) {
     const Vector3 beside = met->point + met->normal * (std::max(box_.size().x, box_.size().z) / 2);
     met = {CreatorEdit::Floor(beside, 0), Up};
   }

@@ -4,6 +4,8 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/EditSnapPolicy.h"
 #include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/editing/RestingPlace.h"
+#include "app/making/editing/TurnToThing.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
 #include "app/making/toolbox/RoomyFloor.h"
@@ -20,6 +22,12 @@ using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
 void QueltSpawnLanding::OnCreate() {
   if (auto* element = node().Get<RuntimeMadeObject>())
     element->ContentBuilt.Listen(this, [this] { built_ = Clock::RealTime(); });
+}
+
+void QueltSpawnLanding::WhereOneLooks(Node& thing, Vector3 otherwise) {
+  auto& lands = thing.Add<QueltSpawnLanding>();
+  lands.onFloor = otherwise;
+  lands.nearby = true;
 }
 
 void QueltSpawnLanding::TakeAway() {
@@ -47,20 +55,48 @@ void QueltSpawnLanding::OnFrame() {
   const float scale = target == 0 ? arrived_->Scale.x : target < 0 ? 1 : QueltSpawnSizing::Fit(*box, target);
   if (scale <= 0) return;
   EditPose pose = EditPose::Of(node());
-  if (pose.Scale == arrived_->Scale) pose.Scale = One * scale;
+  if (target != 0 && pose.Scale == arrived_->Scale) pose.Scale = One * scale;
   if (pose.Position == arrived_->Position) {
-    const Bounds large{box->min * pose.Scale.x, box->max * pose.Scale.x};
-    // Only now is it known that it needs more room, as a tree does.
+    const Bounds large{box->min * pose.Scale, box->max * pose.Scale};
+    // Only now is it known how much room it needs.
     const Vector3 size = large.size();
-    if (onFloor && nearby && std::max({size.x, size.y, size.z}) > Usual)
+    if (const auto looked = onFloor && nearby ? RoomyFloor::Looked(size, &node()) : std::nullopt)
+      onFloor = looked;
+    else if (onFloor && nearby && std::max({size.x, size.y, size.z}) > Usual)
       onFloor = RoomyFloor::Near(*onFloor, size, &node());
     if (onFloor)
       Rest(pose, large, *onFloor, outwards);
-    else if (settles)
+    else if (!(hangs && HangUp(pose, large)) && settles)
       Settle(pose, *box);
   }
   thing->MoveTo(pose);
   Destroy(*this);
+}
+
+// Pictures keep clear of each other: the next one hangs beside the last.
+bool QueltSpawnLanding::HangUp(EditPose& pose, const Bounds& box) const {
+  constexpr float Near = 7, Apart = 0.15f;  // metres
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera || camera->flat) return false;
+  const auto gap = TurnToThing::WidestGap();
+  const Vector2 middle = camera->PixelSize() * Vector2{gap ? (gap->middle + 1) / 2 : 0.5f, 0.5f};
+  const auto own = [this](const Node& part) { return part.IsBelow(node()); };
+  const RestingPlace::Thing thing{.pose = pose, .box = box, .own = own, .node = &node()};
+  const auto wall = CreatorEdit::See(camera->Through(middle), Near, own);
+  if (!wall || std::abs(wall->normal.y) > 0.5f) return false;
+  const Vector3 along = Cross(Up, wall->normal).Unit(), eye = camera->node().position();
+  for (const float aside : {0, 1, -1, 2, -2}) {
+    const Vector3 way = wall->point + along * (aside * (std::max(box.size().x, box.size().z) + Apart)) - eye;
+    const Ray sight{eye, way.Unit()};
+    const auto found = RestingPlace::Along(sight, sight, thing);
+    if (!found || !found->hangs) continue;
+    const Bounds place = box.Transformed(Matrix4::Pose(found->pose.Position, found->pose.Rotation, One));
+    if (!RoomyFloor::IsFree(place, &node()) || !RestingPlace::IsSeenFrom(eye, found->pose, thing)) continue;
+    pose.Position = found->pose.Position;
+    pose.Rotation = found->pose.Rotation;
+    return true;
+  }
+  return false;
 }
 
 namespace {

@@ -8,9 +8,12 @@ class QueltSpawnLanding final : public Component {
   static constexpr double ContentSeconds = 45, ShownSeconds = 1;  // until it is here; from then until it is seen
   float target = 0;                // metres along its largest side, or QueltSpawnSizing::KeepSize; 0: as it came
   std::optional<Vector3> onFloor;  // below its middle
-  bool nearby = false;             // or where there is room for it, if it is large
+  bool nearby = false;             // or on what one looks at, where there is room for it
+  bool hangs = false;              // at the wall at which one looks, if one is near
   Vector3 outwards = Up;           // away from that floor, or from a wall
   bool settles = false;            // on what is near, where things do so
+  // For things that others have made: onto what one looks at, or onto that floor.
+  static void WhereOneLooks(Node& thing, Vector3 otherwise);
   // As a thing with this box, in metres along its own axes, rests on a surface: upright on a floor, flat on a wall.
   static void Rest(Quelt::Editing::EditPose& pose, const Bounds& box, Vector3 point, Vector3 outwards);
   void OnCreate() override;
@@ -19,6 +22,7 @@ class QueltSpawnLanding final : public Component {
  private:
   using EditPose = Quelt::Editing::EditPose;
   void Settle(EditPose& pose, const Bounds& box) const;
+  bool HangUp(EditPose& pose, const Bounds& box) const;
   void TakeAway();
   std::optional<EditPose> arrived_;
   std::optional<double> built_;

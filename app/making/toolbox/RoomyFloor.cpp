@@ -1,6 +1,8 @@
 #include "app/making/toolbox/RoomyFloor.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/making/editing/RestingPlace.h"
+#include "app/making/editing/TurnToThing.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -9,7 +11,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 
-using Quelt::Creator::CreatorEdit;
+using Quelt::Creator::CreatorEdit, Quelt::Editing::RestingPlace;
 
 bool RoomyFloor::IsSeen(Vector3 place, Vector3 size, const Node* own) {
   constexpr float Low = 0.1f;  // of its height
@@ -61,4 +63,52 @@ Vector3 RoomyFloor::Near(Vector3 start, Vector3 size, const Node* own) {
     }
   }
   return start;
+}
+
+namespace {
+
+// There, or beside it on the same surface.
+std::optional<Vector3> RoomAround(Vector3 start, const RestingPlace::Thing& thing, const Node* own) {
+  constexpr float Rim = 0.1f, Above = 0.3f, Level = 0.05f, Lift = 0.02f;  // metres
+  constexpr int Rows = 3;
+  const Vector3 size = thing.box.size(), eye = QueltViewer::Eye()->position();
+  Vector3 away = start - eye;
+  away.y = 0;
+  away = away.LengthSquared() > 0.01f ? away.Unit() : Forward;
+  const Vector3 side = Cross(Up, away);
+  const float step = std::max(size.x, size.z) + Rim;
+  for (int row = 0; row < Rows; ++row) {
+    for (const float aside : {0, -1, 1, -2, 2}) {
+      const Vector3 place = start + away * (static_cast<float>(row) * step) + side * (aside * step);
+      const auto ground = CreatorEdit::See({place + Up * Above, -Up}, 2 * Above, thing.own);
+      if (!ground || std::abs(ground->point.y - start.y) > Level) continue;
+      const auto found = RestingPlace::On(ground->point, thing);
+      if (!found) continue;
+      const Vector3 at = found->pose.Position;
+      const Bounds filled{at + thing.box.min + Up * Lift, at + thing.box.max};
+      if (RoomyFloor::IsFree(filled, own) && RoomyFloor::IsSeen(at, size, own)) return at;
+    }
+  }
+  return {};
+}
+
+}  // namespace
+
+std::optional<Vector3> RoomyFloor::Looked(Vector3 size, const Node* own) {
+  constexpr float Middle = 0.5f, Lowest = 0.2f, Step = 0.05f;  // of the screen's height
+  constexpr float Straight = 8, Near = 5;                      // metres: in the middle of the picture, and below that
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera || camera->flat) return {};
+  const Vector3 half{size.x / 2, 0, size.z / 2};
+  RestingPlace::Thing thing{.box = {-half, half + Up * size.y}, .level = CreatorEdit::Here().place.y};
+  if (own) thing.own = [own](const Node& part) { return part.IsBelow(*own); };
+  const auto gap = TurnToThing::WidestGap();
+  const float across = gap ? (gap->middle + 1) / 2 : Middle;
+  for (float high = Middle; high > Lowest; high -= Step) {
+    const auto met = CreatorEdit::See(camera->Through(camera->PixelSize() * Vector2{across, high}),
+                                      high == Middle ? Straight : Near, thing.own);
+    if (!met || !RestingPlace::On(met->point, thing)) continue;
+    if (const auto place = RoomAround(met->point, thing, own)) return place;
+  }
+  return {};
 }

@@ -198,7 +198,12 @@ CreatorEdit::Spot SpotOf(const SpawnSpot& spot) {
 }  // namespace
 
 Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, SpawnSpot spot, std::string properties) {
-  if (const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile)) co_return co_await own->place(SpotOf(spot));
+  if (const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile)) {
+    constexpr float Small = 0.2f;  // metres
+    CreatorEdit::Spot there = SpotOf(spot);
+    if (!spot.pose && own->standsOnTables) there.place = RoomyFloor::Looked(One * Small).value_or(there.place);
+    co_return co_await own->place(there);
+  }
   if (properties.empty()) properties = tile.properties;
   SceneMaker* maker = SceneMaker::Instance.Get();
   EditPose pose = spot.pose ? *spot.pose : UsualPose(tile.objtype);
@@ -222,6 +227,7 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
     lands.outwards = spot.outwards;
     lands.settles = !spot.pose;
     lands.nearby = spot.nearby;
+    lands.hangs = !spot.pose && IsFlat(tile.objtype) && tile.objtype != ToolBoxBTN::mytext;
   }
   // On a phone its panel would take the place of the toolbox, from which one goes on placing.
   if (!DeviceManager::IsMobile()) CreatorEdit::SelectNew(made).Forget();
@@ -244,7 +250,10 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::Place(ToolBoxBTN tile, As as, std::opt
   if (at) co_return co_await SpawnGameObject(std::move(tile), std::move(*at));
   SpawnSpot spot{.size = QueltSpawnSizing::Target(&tile)};
   if (tile.objtype == ToolBoxBTN::myobject) {
-    spot.onFloor = RoomyFloor::Near(CreatorEdit::NewSpot(Ahead, Aside).place, One * QueltSpawnSizing::Solid);
+    constexpr float Small = 0.2f;  // how large it is will be known when it is here
+    const auto looked = RoomyFloor::Looked(One * Small);
+    spot.onFloor =
+        looked ? *looked : RoomyFloor::Near(CreatorEdit::NewSpot(Ahead, Aside).place, One * QueltSpawnSizing::Solid);
     spot.nearby = true;
   }
   co_return co_await SpawnGameObject(std::move(tile), std::move(spot));

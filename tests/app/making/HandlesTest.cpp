@@ -147,9 +147,9 @@ TEST_F(HandlesTest, HandlesMoveTurnAndStretch) {
 
   session->SetTool(EditTool::Scale);
   stage.Frame();
-  Drag(along(Up, 0.5f), along(Up, 1));
+  Drag(along(Up, 0.7f), along(Up, 1.4f));
   ExpectNear(block.Pose().Scale, {1, 2, 1}, "stretched");
-  Drag(along(Up, 0.5f), along(Up, -3));
+  Drag(along(Up, 0.7f), along(Up, -3));
   ExpectNear(block.Pose().Scale, {1, 0.02f, 1}, "never turned inside out");
 
   before.PutOn(block.node());
@@ -161,6 +161,90 @@ TEST_F(HandlesTest, HandlesMoveTurnAndStretch) {
   Drag(ring(20), ring(-40));
   ExpectNear(block.Pose().Rotation * Forward, Quaternion::Around(Up, -60) * Forward, "turned");
   EXPECT_EQ(history->UndoCount(), 4u);
+}
+
+// A table on the floor, a cup and a picture, as somebody sees them who stands before them.
+struct FurnishingTest : HandlesTest {
+  static constexpr float Top = 0.75f;
+  Block& cup = Add("cup", {0.9f, 0.1f, 4}, {0.1f, 0.2f, 0.1f});
+
+  FurnishingTest() {
+    eye.SetLocalPose({0, 1.6f, 0}, Quaternion::Euler({15, 0, 0}), One);
+    PutWall("Floor", {0, -0.5f, 0}, {20, 1, 20});
+    PutWall("Wall", {0, 2, 8}, {20, 6, 1});
+    PutWall("Table", {-0.4f, Top / 2, 4}, {1.2f, Top, 0.8f});
+    session->SetTool(EditTool::Move);
+    stage.Frame();
+  }
+  void PutWall(const char* name, Vector3 place, Vector3 size) { DestroyNow(Add(name, place, size)); }
+  void Slide(Block& thing, Vector3 foot) {
+    session->Select(&thing, 0);
+    stage.Frame();
+    const Vector3 now = thing.Pose().Position;
+    Drag(PixelOf(now), PixelOf(now) + PixelOf(foot) - PixelOf(now - Up * (thing.node().localScale().y / 2)));
+  }
+};
+
+TEST_F(FurnishingTest, WhatIsDraggedStandsOnWhatIsUnderThePointer) {
+  Slide(cup, {-0.4f, Top, 4.1f});
+  ExpectNear(cup.Pose().Position, {-0.4f, Top + 0.1f, 4.1f}, "on the table");
+  EXPECT_EQ(history->UndoCount(), 1u);
+  Slide(cup, {1, 0, 3});
+  ExpectNear(cup.Pose().Position, {1, 0.1f, 3}, "on the floor");
+  Slide(cup, {1, 1.2f, 7.5f});
+  ExpectNear(cup.Pose().Position, {1, 0.1f, 7.44f}, "before the wall, and not in it");
+  history->Undo();
+  ExpectNear(cup.Pose().Position, {1, 0.1f, 3});
+}
+
+// Its feet are behind the table, where one doesn't see them.
+TEST_F(FurnishingTest, FurnitureGoesBehindTablesAndNotOntoThem) {
+  Block& chair = Add("chair", {1.5f, 0.5f, 3}, {0.5f, 1, 0.5f});
+  stage.Frame();
+  Slide(chair, {-0.4f, 0, 5});
+  ExpectNear(chair.Pose().Position, {-0.4f, 0.5f, 5});
+}
+
+TEST_F(FurnishingTest, WhatHangsOnAWallStaysThere) {
+  Block& box = Add("first aid", {0.5f, 1.8f, 7.4f}, {0.4f, 0.4f, 0.2f});
+  stage.Frame();
+  session->Select(&box, 0);
+  stage.Frame();
+  const Vector2 from = PixelOf({0.5f, 1.8f, 7.3f});
+  Drag(from, from + PixelOf({1.5f, 2.2f, 7.5f}) - PixelOf({0.5f, 1.8f, 7.5f}));
+  ExpectNear(box.Pose().Position, {1.5f, 2.2f, 7.4f});
+}
+
+TEST_F(FurnishingTest, WhatFloatsKeepsItsHeight) {
+  Block& planet = Add("planet", {0, 2.4f, 5}, One * 0.3f);
+  Slide(planet, {1, 2.25f, 4});
+  EXPECT_NEAR(planet.Pose().Position.y, 2.4f, 0.01f);
+  EXPECT_NEAR(planet.Pose().Position.x, 1, 0.1f);
+}
+
+// An arrow pushes it there; nobody would find it.
+TEST_F(FurnishingTest, NothingEndsUpInsideOfSomethingOrBelowTheFloor) {
+  for (const Vector3& hidden : {Vector3{-0.4f, 0.3f, 4}, Vector3{1, -0.6f, 3}}) {
+    session->Select(&cup, 0);
+    EditGroupMove group;
+    const EditPose before = cup.Pose();
+    group.Begin(*session);
+    EXPECT_TRUE(group.Follow(cup, before, {hidden, {}, before.Scale}));
+    history->Push(group.Finish());
+    const float floor = hidden.y > 0 ? Top : 0;
+    ExpectNear(cup.Pose().Position, {hidden.x, floor + 0.1f, hidden.z});
+  }
+}
+
+// The arrows lie over it, and still one can choose it.
+TEST_F(FurnishingTest, NeighboursOfWhatIsSelectedCanBeClicked) {
+  Block& other = Add("other", {1.2f, 0.1f, 4}, {0.1f, 0.2f, 0.1f});
+  stage.Frame();
+  session->Select(&cup, 0);
+  stage.Frame();
+  stage.ClickAt(PixelOf(other.Pose().Position));
+  EXPECT_EQ(session->Selection(), &other);
+  ExpectNear(cup.Pose().Position, {0.9f, 0.1f, 4});
 }
 
 TEST(GizmoDrag, StepsAndWholeTurnsAddUp) {

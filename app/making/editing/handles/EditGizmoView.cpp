@@ -3,6 +3,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/handles/GizmoShapes.h"
 #include "app/space/nodes/EditBounds.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Editing {
 
@@ -20,7 +21,7 @@ EditGizmoView& EditGizmoView::Build(Node& parent) {
   Node& root = parent.AddHiddenChild("EditGizmo");
   return root.Add<EditGizmoView>([](EditGizmoView& view) {
     view.handles_ = {};
-    const Own<Mesh> stalk = GizmoShapes::Rod(0.12f, 0.83f, 0.014f), cone = GizmoShapes::Cone(0.82f, 1, 0.058f),
+    const Own<Mesh> stalk = GizmoShapes::Rod(Inside, ArmEnd, 0.014f), cone = GizmoShapes::Cone(0.82f, 1, 0.058f),
                     ring = GizmoShapes::Ring(RingRadius, 0.0095f);
     const struct {
       const char* name;
@@ -75,6 +76,7 @@ void EditGizmoView::Attach(Camera* view, Node& target) {
   view_ = view;
   target_ = target;
   node().SetActive(true);
+  Measure();
   Place();
 }
 
@@ -118,14 +120,15 @@ void EditGizmoView::SetHeld(GizmoAxis axis) {
 }
 
 void EditGizmoView::ShowParts() {
-  const EditTool tool = pivotMode_ ? EditTool::Move : tool_;
+  const EditTool tool = Shown();
   const auto show = [](const Ref<Node>& part, bool shown) {
     if (part) part->SetActive(shown);
   };
   for (size_t i = 0; i < handles_.size(); ++i) {
     Handle& handle = handles_[i];
     show(handle.stalk, EditToolResolution::DrawsArms(tool) && tool != EditTool::Select);
-    show(handle.cone, tool == EditTool::Move || (tool == EditTool::All && i != Centre));
+    show(handle.cone,
+         i == Centre ? tool == EditTool::Move && HasMiddle() : tool == EditTool::Move || tool == EditTool::All);
     show(handle.cube, tool == EditTool::Scale || (tool == EditTool::All && i == Centre));
     show(handle.ring, EditToolResolution::DrawsRings(tool));
   }
@@ -138,8 +141,6 @@ void EditGizmoView::Repaint() {
     const Color color = held ? Held : !writable_ ? Locked : pivotMode_ ? Pivot : handle.color;
     if (handle.solid) handle.solid->SetColor(color);
     if (handle.round) handle.round->SetColor(color);
-    // An arm grows in thickness alone, or its end would run away from the pointer.
-    if (handle.stalk) handle.stalk->SetLocalScale(held ? Vector3{HeldScale, 1, HeldScale} : One);
   }
 }
 
@@ -156,14 +157,43 @@ Quaternion EditGizmoView::Orientation() const {
   return EditSpacePolicy::OrientationFor(space_, tool_, target_ ? target_->rotation() : Quaternion());
 }
 
+// Things come later than they are selected, and others make them larger.
+void EditGizmoView::Measure() {
+  constexpr double Every = 0.5;  // seconds
+  nextMeasure_ = Clock::RealTime() + Every;
+  const Bounds now = EditBounds::Exact(target_->world().Inverse(), *target_);
+  const bool same = now.Empty() == box_.Empty();
+  box_ = now;
+  if (!same) ShowParts();
+}
+
+void EditGizmoView::PlaceArms(Vector3 origin, float size) {
+  constexpr float Apart = 0.06f;
+  for (int i = 0; i < 3; ++i) {
+    const Vector3 way = Orientation() * (i == 0 ? Right : i == 1 ? Up : Forward);
+    float reach = 0;
+    for (int corner = 0; !box_.Empty() && corner < 8; ++corner) {
+      const Vector3 at{(corner & 1 ? box_.min : box_.max).x, (corner & 2 ? box_.min : box_.max).y,
+                       (corner & 4 ? box_.min : box_.max).z};
+      reach = std::max(reach, Dot(target_->world().Point(at) - origin, way));
+    }
+    from_[i] = std::clamp(reach / std::max(size, 0.0001f) + Apart, Inside, Outside);
+    // A held arm grows in thickness alone, or its end would run away from the pointer.
+    const float wide = held_ == GizmoAxis(i + 1) ? HeldScale : 1, length = (ArmEnd - from_[i]) / (ArmEnd - Inside);
+    handles_[i].stalk->SetLocalPose(Up * (from_[i] - Inside * length), {}, {wide, length, wide});
+  }
+}
+
 void EditGizmoView::Place() {
   if (!target_) return;
+  if (Clock::RealTime() >= nextMeasure_) Measure();
   const Vector3 at = target_->world().Point(anchor_);
   const float pixels = ScreenPixels * Reach();
   const float size = !view_        ? 0.5f
                      : view_->flat ? view_->size / 1080 * pixels
                                    : WorldRadius(Distance(view_->node().position(), at), view_->fieldOfView, pixels);
   node().SetLocalPose(at, Orientation(), One * size);
+  PlaceArms(at, size);
   if (!view_) return;
   const Quaternion facing = Quaternion::Between(Up, Orientation().Inverse() * view_->node().forward());
   handles_[Centre].ring->SetLocalRotation(facing);
@@ -183,6 +213,8 @@ GizmoHitPolicy::Points EditGizmoView::ReadPoints() const {
   const Vector3 origin = Origin(), right = turn * Right, up = turn * Up, forward = turn * Forward;
   GizmoHitPolicy::Points points;
   points.Centre = PointOf(origin);
+  points.HasMiddle = HasMiddle();
+  std::ranges::copy(from_, points.From);
   const Vector3 arms[] = {right, up, forward};
   for (int i = 0; i < 3; ++i) points.Tips[i] = PointOf(origin + arms[i] * size);
   const struct {

@@ -5,7 +5,8 @@
 
 namespace Quelt::Editing {
 
-// The handles by which a thing is moved, turned and stretched, always equally large on the screen.
+// The handles by which a thing is moved, turned and stretched, always equally large on the screen. Arms begin beside
+// the thing, so that one sees a small one between them.
 class EditGizmoView final : public Component {
  public:
   static constexpr float RingRadius = 0.78f, ScreenRingRadius = 0.98f;  // where an arm is 1 long
@@ -33,6 +34,8 @@ class EditGizmoView final : public Component {
   void OnLateFrame() override { Place(); }
 
  private:
+  static constexpr float Inside = 0.12f, Outside = 0.6f,
+                         ArmEnd = 0.83f;  // of an arm: where its rod may begin, and ends
   struct Handle {
     Ref<Node> root, stalk, cone, cube, ring;
     Own<Material> solid, round;  // of its arm and its ring
@@ -42,6 +45,11 @@ class EditGizmoView final : public Component {
   void ShowParts();
   void Repaint();
   void Place();
+  void Measure();
+  void PlaceArms(Vector3 origin, float size);
+  EditTool Shown() const { return pivotMode_ ? EditTool::Move : tool_; }
+  // The thing itself can be taken instead. What has no shape has a ball.
+  bool HasMiddle() const { return Shown() != EditTool::Move || pivotMode_ || box_.Empty(); }
   Vector2 PointOf(Vector3 world) const;
 
   std::array<Handle, 4> handles_;  // x, y, z and the middle; its ring faces the viewer
@@ -52,6 +60,9 @@ class EditGizmoView final : public Component {
   EditSpace space_ = EditSpace::Local;
   bool pivotMode_ = false, writable_ = true;
   Vector3 anchor_;
+  Bounds box_;  // of what is drawn, in the thing's own measure
+  double nextMeasure_ = 0;
+  float from_[3]{Inside, Inside, Inside};  // where the arms begin
 };
 
 }  // namespace Quelt::Editing

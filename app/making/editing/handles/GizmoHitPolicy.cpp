@@ -29,11 +29,12 @@ float DistanceToRing(Vector2 point, std::span<const Vector2> ring) {
 GizmoHitPolicy::Found GizmoHitPolicy::Pick(Vector2 pointer, const Points& points, float grab, float centre) {
   if (!IsUsable(points.Centre)) return {};
   const float away = (pointer - points.Centre).Length();
-  if (away <= centre) return {GizmoAxis::Screen, away};
+  if (points.HasMiddle && away <= centre) return {GizmoAxis::Screen, away};
   Found best;
   for (int arm = 0; arm < 3; ++arm) {
     if (!IsUsable(points.Tips[arm])) continue;
-    const float distance = DistanceToSegment(pointer, points.Centre, points.Tips[arm]);
+    const Vector2 tip = points.Tips[arm];
+    const float distance = DistanceToSegment(pointer, Lerp(points.Centre, tip, points.From[arm]), tip);
     if (distance <= std::min(best.Distance, grab)) best = {GizmoAxis(arm + 1), distance};
   }
   return best;

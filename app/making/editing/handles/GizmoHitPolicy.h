@@ -13,13 +13,15 @@ class GizmoHitPolicy {
 
   struct Points {
     Vector2 Centre, Tips[3];
+    float From[3]{};        // of the way to its tip, where an arm begins
+    bool HasMiddle = true;  // a handle of its own there
     std::array<Vector2, size_t{RingSamples} * RingCount> Rings;
   };
   struct Found {
     GizmoAxis Axis = GizmoAxis::None;
     float Distance = std::numeric_limits<float>::infinity();
   };
-  // The centre comes before the arms; of arms that are equally near, the last.
+  // The middle comes before the arms; of arms that are equally near, the last.
   static Found Pick(Vector2 pointer, const Points& points, float grab = DefaultGrabPixels,
                     float centre = DefaultCentrePixels);
   static Found PickRing(Vector2 pointer, const Points& points, float grab = DefaultGrabPixels);
