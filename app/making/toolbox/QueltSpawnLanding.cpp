@@ -5,7 +5,6 @@
 #include "app/making/editing/EditSnapPolicy.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/RestingPlace.h"
-#include "app/making/editing/TurnToThing.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
 #include "app/making/toolbox/RoomyFloor.h"
@@ -78,11 +77,9 @@ bool QueltSpawnLanding::HangUp(EditPose& pose, const Bounds& box) const {
   constexpr float Near = 7, Apart = 0.15f;  // metres
   const Camera* camera = QueltViewer::Camera();
   if (!camera || camera->flat) return false;
-  const auto gap = TurnToThing::WidestGap();
-  const Vector2 middle = camera->PixelSize() * Vector2{gap ? (gap->middle + 1) / 2 : 0.5f, 0.5f};
   const auto own = [this](const Node& part) { return part.IsBelow(node()); };
   const RestingPlace::Thing thing{.pose = pose, .box = box, .own = own, .node = &node()};
-  const auto wall = CreatorEdit::See(camera->Through(middle), Near, own);
+  const auto wall = CreatorEdit::See(camera->Through(camera->PixelSize() / 2), Near, own);
   if (!wall || std::abs(wall->normal.y) > 0.5f) return false;
   const Vector3 along = Cross(Up, wall->normal).Unit(), eye = camera->node().position();
   for (const float aside : {0, 1, -1, 2, -2}) {

@@ -2,7 +2,6 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/making/editing/RestingPlace.h"
-#include "app/making/editing/TurnToThing.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -94,21 +93,28 @@ std::optional<Vector3> RoomAround(Vector3 start, const RestingPlace::Thing& thin
 
 }  // namespace
 
+// Small things rather stand on a table near the middle of the picture than on the floor before it.
 std::optional<Vector3> RoomyFloor::Looked(Vector3 size, const Node* own) {
   constexpr float Middle = 0.5f, Lowest = 0.2f, Step = 0.05f;  // of the screen's height
-  constexpr float Straight = 8, Near = 5;                      // metres: in the middle of the picture, and below that
+  constexpr float Straight = 8, Near = 5, Raised = 0.3f;       // metres; straight: in the middle of the picture
   const Camera* camera = QueltViewer::Camera();
   if (!camera || camera->flat) return {};
   const Vector3 half{size.x / 2, 0, size.z / 2};
   RestingPlace::Thing thing{.box = {-half, half + Up * size.y}, .level = CreatorEdit::Here().place.y};
   if (own) thing.own = [own](const Node& part) { return part.IsBelow(*own); };
-  const auto gap = TurnToThing::WidestGap();
-  const float across = gap ? (gap->middle + 1) / 2 : Middle;
-  for (float high = Middle; high > Lowest; high -= Step) {
+  const auto find = [&](float across, float high, float least) -> std::optional<Vector3> {
     const auto met = CreatorEdit::See(camera->Through(camera->PixelSize() * Vector2{across, high}),
-                                      high == Middle ? Straight : Near, thing.own);
-    if (!met || !RestingPlace::On(met->point, thing)) continue;
-    if (const auto place = RoomAround(met->point, thing, own)) return place;
+                                      high == Middle && across == Middle ? Straight : Near, thing.own);
+    const bool fits = met && met->normal.y > 0.7f && met->point.y >= least && RestingPlace::On(met->point, thing);
+    return fits ? RoomAround(met->point, thing, own) : std::nullopt;
+  };
+  for (float high = Middle; high > Lowest; high -= Step) {
+    for (const float aside : {0.0f, -0.08f, 0.08f, -0.16f, 0.16f}) {
+      if (const auto table = find(Middle + aside, high, thing.level + Raised)) return table;
+    }
+  }
+  for (float high = Middle; high > Lowest; high -= Step) {
+    if (const auto floor = find(Middle, high, -std::numeric_limits<float>::max())) return floor;
   }
   return {};
 }

@@ -43,6 +43,13 @@ TEST_F(PickerTest, OneTypesRestsAndTakesIt) {
   EXPECT_FALSE(Picker::IsOpen());
 }
 
+TEST_F(PickerTest, ANameComesBeforeWhatIsSaidOfOthers) {
+  Open({{"", {{"several", "Several answers", "any number of answers"}, {"number", "Number"}}}});
+  stage.Type("number");
+  stage.Press(Key::Enter);
+  EXPECT_EQ(heard, "pick number");
+}
+
 TEST_F(PickerTest, EscapeTakesNothing) {
   Open(Groups());
   stage.Press(Key::Down);

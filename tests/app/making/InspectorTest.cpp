@@ -293,6 +293,14 @@ TEST_F(InspectorTest, TypedNumbersMoveAThingAndCanBeUndone) {
   EXPECT_NEAR(target->Pose().Rotation.ToEuler().y, 90, 0.01f);
   type("PositionController/Fields/Y", "-");  // no number
   EXPECT_FLOAT_EQ(target->Pose().Position.y, before.y);
+  const Vector3 size = target->Pose().Scale;
+  type("ScaleController/Fields/X", "2");
+  EXPECT_LT(Distance(target->Pose().Scale, size * (2 / size.x)), 0.001f) << "it keeps its proportions";
+  stage.Click("ScaleController/Head/Keep");
+  type("ScaleController/Fields/X", "3");
+  EXPECT_LT(Distance(target->Pose().Scale, {3, size.y * 2 / size.x, size.z * 2 / size.x}), 0.001f);
+  QueltEditPresenter::Ensure().UndoOnce();
+  QueltEditPresenter::Ensure().UndoOnce();
   QueltEditPresenter::Ensure().UndoOnce();
   QueltEditPresenter::Ensure().UndoOnce();
   stage.Run(0.5);

@@ -48,11 +48,12 @@ struct Maker : Visitor {
     ASSERT_FALSE(FileDialog::IsOpen());
   }
   std::string Status(const std::string& page) { return stage.Find(page + "/Body/Side/Status").Get<Label>()->text(); }
-  void CreateSpace(const std::string& title) {
+  void CreateSpace(const std::string& title, bool isHidden = false) {
     stage.Click("home.createSpace");
     ASSERT_TRUE(Until([&] { return !Pages().createTpInterface->categories.empty(); }));
     Run(0.3);
     stage.TypeInto("SpaceName", title);
+    if (isHidden) stage.Click("SpaceVisibility/See/Choice2");
     stage.Click("SpaceForm/Body/Side/Submit");  // a name is all it takes
     ASSERT_TRUE(Until([&] { return Pages().createSceneInterface->node().shown(); }, 20)) << Status("SpaceForm");
   }
@@ -272,6 +273,25 @@ TEST(Portal, AfterAFailureOnlyTheMissingFilesGoAgain) {
   std::vector<std::string> sent;
   for (const Json& file : mine.web.saved) sent.push_back(TextOf(file, "Titre"));
   EXPECT_EQ(sent, (std::vector<std::string>{"board", "garden", "garden", "planets"}));
+}
+
+// Its maker has just said that others shall not find it.
+TEST(Portal, ASceneInAHiddenSpaceIsHiddenAndShowsItsSurroundings) {
+  Maker nora("nora");
+  nora.stage.Click("Tabs/PortalPanel");
+  nora.Run(0.3);
+  nora.CreateSpace("Titration", true);
+  if (testing::Test::HasFatalFailure()) return;
+  MySceneCreator& form = *nora.Pages().createSceneInterface;
+  ASSERT_TRUE(nora.Until([&] { return bool(form.latestEnvironemntSelected); }));
+  nora.Run(0.5);
+  form.SetSelectedEnvironementByName("laboratory");
+  nora.stage.Click("SceneForm/Body/Side/Submit");
+  const SceneElement* card = nullptr;
+  ASSERT_TRUE(nora.Until([&] { return (card = nora.stage.Find("Levels").Below<SceneElement>(false)); }));
+  EXPECT_FALSE(QueltPopup::IsOpen()) << "nobody asks whether all shall find it";
+  EXPECT_EQ(card->sceneData->Visibility, "unlisted");
+  EXPECT_TRUE(card->sceneData->Image.value_or("").ends_with(".webp")) << card->sceneData->Image.value_or("");
 }
 
 TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {

@@ -3,6 +3,7 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/making/editing/EditGroupMove.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -172,6 +173,60 @@ TEST_F(ToolboxTest, TheDockKnowsWhatPeopleCallThings) {
   stage.TypeInto("ToolBox/Card/Search/Field/Box", "sign");
   stage.Run(0.1);
   EXPECT_EQ(dock.Showing(), 2u) << "nobody can write on the board";
+}
+
+// There are too many to look around among them.
+TEST_F(ToolboxTest, TheDockFindsTheLaboratoryByItsNames) {
+  Open();
+  ToolsGenerator::Instance = box.Get();
+  QueltSpawnDock& dock = QueltSpawnDock::Make();
+  stage.Run(0.2);
+  EXPECT_LT(dock.Showing(), box->ObjectsInSpawnlist.size());
+  for (const char* typed : {"burette", "acid", "drop"}) {
+    stage.Find("ToolBox").Below<TextField>()->SetQuietly("");
+    stage.TypeInto("ToolBox/Card/Search/Field/Box", typed);
+    stage.Run(0.1);
+    EXPECT_TRUE(stage.Find("Shelf").Find("Dropper bottle")) << typed;
+  }
+  EXPECT_TRUE(Place(Tile("Dropper bottle")));
+}
+
+// A cup on the table that one looks at. It goes along with the table, and comes back with it.
+TEST_F(ToolboxTest, SmallThingsStandOnTheTableThatOneLooksAt) {
+  Open();
+  const Camera& camera = *QueltViewer::Camera();
+  Node& eye = camera.node();
+  const Vector3 far = eye.position() + Quaternion::Euler({0, eye.rotation().ToEuler().y, 0}) * Forward * 3;
+  const Vector3 floor = Quelt::Creator::CreatorEdit::Floor(far);
+  Task<Ref<RuntimeMadeObject>> placing = TileSpawner::SpawnGameObject(Tile("Cube"), {.onFloor = floor, .size = 0.6f});
+  ASSERT_TRUE(Until([&] { return placing.Done(); }) && placing.Result());
+  RuntimeMadeObject& table = *placing.Result();
+  Until([] { return false; }, 2);  // until it can be stood on
+  const Bounds top = *EditBounds::TryMeasureWorld(table.node());
+  EXPECT_NEAR(top.max.y - floor.y, 0.6f, 0.05f);
+  eye.SetRotation(Quaternion::Looking(Vector3{top.center().x, top.max.y, top.center().z} - eye.position()));
+  stage.Run(0.1);
+  RuntimeMadeObject* cup = Place({.name = "Cup", .link = Tile("Capsule").link, .scale = 0.1f});
+  ASSERT_TRUE(cup);
+  const auto foot = [&] { return EditBounds::TryMeasureWorld(cup->node())->min.y; };
+  EXPECT_TRUE(Until([&] { return std::abs(foot() - top.max.y) < 0.03f; }, 5)) << foot() << " " << top.max.y;
+  Until([] { return false; }, 2);
+
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  session.Select(table.node().Get<QueltEditTarget>(), Clock::RealTime());
+  stage.Run(2);
+  const Vector3 before = cup->node().position(), stood = table.node().position();
+  EditGroupMove group;
+  EditPose now = table.node().Get<QueltEditTarget>()->Pose();
+  const EditPose from = now;
+  now.Position += Right * 0.5f;
+  group.Begin(session);
+  EXPECT_TRUE(group.Follow(*table.node().Get<QueltEditTarget>(), from, now));
+  session.Record(group.Finish());
+  EXPECT_LT(Distance(cup->node().position(), before + Right * 0.5f), 0.02f);
+  QueltEditPresenter::Ensure().UndoOnce();
+  EXPECT_LT(Distance(cup->node().position(), before), 0.02f);
+  EXPECT_LT(Distance(table.node().position(), stood), 0.02f);
 }
 
 TEST_F(ToolboxTest, TheListFollowsWhatStandsInTheRoom) {

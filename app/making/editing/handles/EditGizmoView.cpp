@@ -167,20 +167,36 @@ void EditGizmoView::Measure() {
   if (!same) ShowParts();
 }
 
+// An arm begins where one no longer sees the thing behind it. One that points at the viewer would lie before it, and
+// nobody could pull at it.
 void EditGizmoView::PlaceArms(Vector3 origin, float size) {
-  constexpr float Apart = 0.06f;
+  constexpr float Step = 0.04f, Air = 6, Shortest = 0.2f;  // of an arm; pixels; of the longest arm
+  Rect thing{0, 0, -1, -1};
+  for (int corner = 0; !box_.Empty() && corner < 8; ++corner) {
+    const Vector2 at = PointOf(target_->world().Point({(corner & 1 ? box_.min : box_.max).x,
+                                                       (corner & 2 ? box_.min : box_.max).y,
+                                                       (corner & 4 ? box_.min : box_.max).z}));
+    if (thing.width < 0) thing = {at.x, at.y, 0, 0};
+    const Vector2 low{std::min(thing.x, at.x), std::min(thing.y, at.y)},
+        high{std::max(thing.right(), at.x), std::max(thing.top(), at.y)};
+    thing = {low.x, low.y, high.x - low.x, high.y - low.y};
+  }
+  if (thing.width >= 0) thing = {thing.x - Air, thing.y - Air, thing.width + 2 * Air, thing.height + 2 * Air};
+  const Vector3 ways[]{Orientation() * Right, Orientation() * Up, Orientation() * Forward};
+  float lengths[3]{}, longest = 0;
   for (int i = 0; i < 3; ++i) {
-    const Vector3 way = Orientation() * (i == 0 ? Right : i == 1 ? Up : Forward);
-    float reach = 0;
-    for (int corner = 0; !box_.Empty() && corner < 8; ++corner) {
-      const Vector3 at{(corner & 1 ? box_.min : box_.max).x, (corner & 2 ? box_.min : box_.max).y,
-                       (corner & 4 ? box_.min : box_.max).z};
-      reach = std::max(reach, Dot(target_->world().Point(at) - origin, way));
-    }
-    from_[i] = std::clamp(reach / std::max(size, 0.0001f) + Apart, Inside, Outside);
+    lengths[i] = (PointOf(origin + ways[i] * size) - PointOf(origin)).Length();
+    longest = std::max(longest, lengths[i]);
+  }
+  for (int i = 0; i < 3; ++i) {
+    from_[i] = Inside;
+    while (from_[i] < Outside && thing.Contains(PointOf(origin + ways[i] * (size * from_[i])))) from_[i] += Step;
     // A held arm grows in thickness alone, or its end would run away from the pointer.
-    const float wide = held_ == GizmoAxis(i + 1) ? HeldScale : 1, length = (ArmEnd - from_[i]) / (ArmEnd - Inside);
+    const bool held = held_ == GizmoAxis(i + 1);
+    const float wide = held ? HeldScale : 1, length = (ArmEnd - from_[i]) / (ArmEnd - Inside);
     handles_[i].stalk->SetLocalPose(Up * (from_[i] - Inside * length), {}, {wide, length, wide});
+    isSeen_[i] = held || EditToolResolution::DrawsRings(Shown()) || !(lengths[i] < longest * Shortest);
+    handles_[i].root->SetActive(isSeen_[i]);
   }
 }
 
@@ -216,7 +232,9 @@ GizmoHitPolicy::Points EditGizmoView::ReadPoints() const {
   points.HasMiddle = HasMiddle();
   std::ranges::copy(from_, points.From);
   const Vector3 arms[] = {right, up, forward};
-  for (int i = 0; i < 3; ++i) points.Tips[i] = PointOf(origin + arms[i] * size);
+  constexpr float Nowhere = std::numeric_limits<float>::quiet_NaN();
+  for (int i = 0; i < 3; ++i)
+    points.Tips[i] = isSeen_[i] ? PointOf(origin + arms[i] * size) : Vector2{Nowhere, Nowhere};
   const struct {
     Vector3 first, second;
     float radius;

@@ -63,6 +63,7 @@ class EditGizmoView final : public Component {
   Bounds box_;  // of what is drawn, in the thing's own measure
   double nextMeasure_ = 0;
   float from_[3]{Inside, Inside, Inside};  // where the arms begin
+  bool isSeen_[3]{true, true, true};
 };
 
 }  // namespace Quelt::Editing
