@@ -130,6 +130,7 @@ void EditWorldInput::Hold(Vector2 point) {
   if (press.ignored) return;
   const bool flies = Fingers::All().size() > 1;  // two fingers push the camera
   press.moved = press.moved || flies || (point - press.at).Length() > TapSlopPixels;
+  if (flies && !press.slide) press.thing = false;
   if (press.claim) {
     if (EditPointerClaims::Has(press.claim)) press.claim->Drag(point, *view_);
     return;
