@@ -2,6 +2,7 @@
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/QueltPhotonAuth.h"
+#include "app/network/UnsavedForm.h"
 #include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
 #include "engine/scene/Application.h"
@@ -23,6 +24,7 @@ void HoldWhileScenesOpen() {
 void StartNetwork(Start& start) {
   start.BeforeFirstScene(QueltPhotonAuth::Bootstrap);
   start.BeforeFirstScene(HoldWhileScenesOpen);
+  start.BeforeFirstScene(UnsavedForm::Boot);
   start.BeforeFirstScene([] {
     Application::Now().mayClose.push_back(&UnsavedWork::MayGo);
     Application::Now().ending.Listen(Action<>([] { (*VirtualWorldManager::leaving)(); }));

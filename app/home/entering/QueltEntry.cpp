@@ -4,12 +4,30 @@
 #include "app/home/entering/LoadingManager.h"
 #include "app/interface/cover/QueltEntryClock.h"
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/UnsavedWork.h"
+#include "base/Task.h"
 #include "engine/scene/Scene.h"
 
 using Quelt::UI::QueltLoadingCover;
 
+namespace {
+
+// The home screen takes its half-filled forms along.
+PerRun<bool> mayTakeThem;
+Task<> BeginOnceAsked() {
+  if (!co_await UnsavedWork::MayGo()) co_return;
+  mayTakeThem = true;
+  QueltEntry::Begin();
+  mayTakeThem = false;
+}
+
+}  // namespace
+
 void QueltEntry::Begin() {
-  if (std::exchange(IsEntering.Get(), true)) return;
+  if (IsEntering.Get()) return;
+  if (!*mayTakeThem && !Multiplayer::InRoom() && UnsavedWork::Count()) return BeginOnceAsked().Forget();
+  IsEntering = true;
   (*Began)();
   SceneData* chosen = SceneData::instance.Get();
   QueltEntryClock::Continue(chosen ? "entering " + chosen->sceneName + " (" + chosen->SceneToLoadName + ")"

@@ -20,6 +20,7 @@
 #include "app/interface/widgets/QueltBrand.h"
 #include "app/interface/widgets/QueltTopBar.h"
 #include "app/network/RoomManager.h"
+#include "app/network/UnsavedWork.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
@@ -28,6 +29,10 @@ using namespace Quelt::UI;
 using Factory = QueltUIFactory;
 
 namespace {
+
+Task<> SignOut() {
+  if (co_await UnsavedWork::MayGo()) LogoutManager::SignOut();
+}
 
 Node& BuildCanvas(Scene& scene) {
   Node& eye = scene.Add("Camera");
@@ -115,7 +120,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
   Factory::Size(name, -1, 28, 1);
   Factory::Divider(panel);
   MenuRow(panel, "Avatar", "home.menu.avatar", 0xF19E);
-  MenuRow(panel, "SignOut", "home.signOut", 0xE9BA).clicked.Listen(Action<>(&LogoutManager::SignOut));
+  MenuRow(panel, "SignOut", "home.signOut", 0xE9BA).clicked.Listen(Action<>([] { SignOut().Forget(); }));
   MenuRow(panel, "Quit", "home.quit", 0xF8C7).node().Add<QueltQuitAction>();
   panel.node().SetActive(false);
 

@@ -31,7 +31,7 @@ void LabReactionEditor::Fill(Node& footer) {
   AddEffects();
   CreatorUI::Button(footer, "lab.studio.try", ButtonVariant::Secondary, "play_arrow",
                     {this, [this] { LabTry::Run(Result()); }});
-  CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, &LabReactionEditor::Save});
+  CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, [this] { Save().Forget(); }});
   before_ = Record::Write(Result());
 }
 
@@ -126,18 +126,18 @@ ReactionDef LabReactionEditor::Result() const {
   return result;
 }
 
-void LabReactionEditor::Save() {
-  if (a_.id.empty() || b_.id.empty() || a_.id == b_.id)
-    return QueltToasts::ShowKey("lab.studio.needTwo", ToastKind::Warning);
-  if (!std::exchange(saving_, true)) Send().Forget();
-}
-
-Task<> LabReactionEditor::Send() {
+Task<bool> LabReactionEditor::Save() {
+  if (a_.id.empty() || b_.id.empty() || a_.id == b_.id) {
+    QueltToasts::ShowKey("lab.studio.needTwo", ToastKind::Warning);
+    co_return false;
+  }
+  if (std::exchange(saving_, true)) co_return false;
   const Ref<LabReactionEditor> self(*this);
   const bool kept = co_await LabLibrary::Save(Result());
-  if (!self) co_return;
+  if (!self) co_return kept;
   saving_ = false;
   if (kept) Saved();
+  co_return kept;
 }
 
 }  // namespace Quelt::Interactables

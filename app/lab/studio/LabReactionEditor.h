@@ -16,7 +16,7 @@ class LabReactionEditor final : public Component {
   Event<> Saved;
   void Fill(Node& footer);
   bool IsChanged() const;
-  void Save();
+  Task<bool> Save();  // false, and says why, if something is missing or it couldn't be kept
   ReactionDef Result() const;
 
  private:
@@ -29,7 +29,6 @@ class LabReactionEditor final : public Component {
   void AddSolid();
   void Pick(const char* key, std::string& id);
   void Check();
-  Task<> Send();
 
   Share a_, b_, product_;
   ByName<float> otherUses_, otherMakes_;

@@ -2,13 +2,12 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/studio/LabLibrary.h"
 #include "app/lab/studio/LabReactionEditor.h"
 #include "app/lab/studio/LabTry.h"
 #include "app/lab/studio/SubstanceEditor.h"
-#include "app/network/UnsavedWork.h"
+#include "app/network/UnsavedForm.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Scene.h"
 
@@ -105,14 +104,16 @@ void LabStudio::ListReactions(Node& page) {
 
 // Escape, the cross and a click beside the window lose nothing.
 template <class Editor>
-Task<> LabStudio::Leave(Ref<Editor> editor, Page page) {
-  if (editor && editor->IsChanged()) {
-    const UI::Answer answer = co_await UnsavedWork::AskToSave(1);
-    if (!editor) co_return;
-    if (answer == UI::Answer::Yes) co_return editor->Save();  // that leads back to the list
-    if (answer != UI::Answer::Other) co_return;
-  }
-  Open(page);
+void LabStudio::Guard(Editor& editor, Page page) {
+  auto& form = editor.node().template Add<UnsavedForm>([&editor](UnsavedForm& made) {
+    made.isChanged = [&editor] { return editor.IsChanged(); };
+    made.save = [&editor] { return editor.Save(); };
+  });
+  modal_->Closing.Listen(&form, [&form, page] { Leave(Ref(form), page).Forget(); });
+}
+
+Task<> LabStudio::Leave(Ref<UnsavedForm> form, Page page) {
+  if (co_await form->MayClose()) Open(page);
 }
 
 void LabStudio::EditSubstance(const SubstanceDef& substance) {
@@ -120,7 +121,7 @@ void LabStudio::EditSubstance(const SubstanceDef& substance) {
   Node& body = studio.Show("QueltLabSubstance", "lab.studio.substance", {720, 820}, {});
   auto& editor = body.Add<SubstanceEditor>([&](SubstanceEditor& made) { made.draft = SubstanceDef(substance); });
   editor.Saved.Listen(Action<>(&studio, [] { Open(Page::Substances); }));
-  studio.modal_->Closing.Listen(&editor, [&editor] { Leave(Ref(editor), Page::Substances).Forget(); });
+  studio.Guard(editor, Page::Substances);
   editor.Fill(studio.modal_->footer->node());
   studio.modal_->Show(true);
 }
@@ -130,7 +131,7 @@ void LabStudio::EditReaction(const ReactionDef& reaction) {
   Node& body = studio.Show("QueltLabReaction", "lab.studio.reaction", {760, 840}, {});
   auto& editor = body.Add<LabReactionEditor>([&](LabReactionEditor& made) { made.draft = ReactionDef(reaction); });
   editor.Saved.Listen(Action<>(&studio, [] { Open(Page::Reactions); }));
-  studio.modal_->Closing.Listen(&editor, [&editor] { Leave(Ref(editor), Page::Reactions).Forget(); });
+  studio.Guard(editor, Page::Reactions);
   editor.Fill(studio.modal_->footer->node());
   studio.modal_->Show(true);
 }

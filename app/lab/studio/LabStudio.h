@@ -4,6 +4,8 @@
 #include "base/Only.h"
 #include "base/Task.h"
 
+class UnsavedForm;
+
 namespace Quelt::Interactables {
 
 // The window in which makers of spaces invent substances and reactions. An editor changes a draft; only "Save" counts.
@@ -31,7 +33,8 @@ class LabStudio final : public Component {
   void FillList();
   void Close() { modal_ = nullptr; }
   template <class Editor>
-  static Task<> Leave(Ref<Editor> editor, Page page);
+  void Guard(Editor& editor, Page page);
+  static Task<> Leave(Ref<UnsavedForm> form, Page page);
 
   static inline Only<LabStudio> instance_;
   Own<Creator::CreatorModal> modal_;

@@ -23,7 +23,7 @@ void SubstanceEditor::Fill(Node& footer) {
   Box& note = CreatorUI::LabelledRow(node(), "lab.studio.note", LabStudio::LabelWidth);
   CreatorUI::Field(note, "", draft.note.In("en"),
                    {this, [this](const std::string& typed) { draft.note.Set("en", typed); }});
-  CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, &SubstanceEditor::Save});
+  CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, [this] { Save().Forget(); }});
   before_ = Record::Write(draft);
 }
 
@@ -68,17 +68,18 @@ void SubstanceEditor::FillHazards() {
   }
 }
 
-void SubstanceEditor::Save() {
-  if (Text::IsBlank(draft.name.Get())) return QueltToasts::ShowKey("lab.studio.needName", ToastKind::Warning);
-  if (!std::exchange(saving_, true)) Send().Forget();
-}
-
-Task<> SubstanceEditor::Send() {
+Task<bool> SubstanceEditor::Save() {
+  if (Text::IsBlank(draft.name.Get())) {
+    QueltToasts::ShowKey("lab.studio.needName", ToastKind::Warning);
+    co_return false;
+  }
+  if (std::exchange(saving_, true)) co_return false;
   const Ref<SubstanceEditor> self(*this);
   const bool kept = co_await LabLibrary::Save(draft);
-  if (!self) co_return;
+  if (!self) co_return kept;
   saving_ = false;
   if (kept) Saved();
+  co_return kept;
 }
 
 }  // namespace Quelt::Interactables

@@ -15,13 +15,12 @@ class SubstanceEditor final : public Component {
   Event<> Saved;
   void Fill(Node& footer);
   bool IsChanged() const;
-  void Save();
+  Task<bool> Save();  // false, and says why, if something is missing or it couldn't be kept
 
  private:
   void AddMeasures();
   void AddHazards();
   void FillHazards();
-  Task<> Send();
   Ref<Node> hazards_;
   std::string before_;  // as it was when the window opened
   bool saving_ = false;

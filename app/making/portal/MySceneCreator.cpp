@@ -57,6 +57,11 @@ void MySceneCreator::Open(bool making) {
   unsure_ = false;
   Sending(false);
   node().SetActive(true);
+  Opened();
+}
+
+std::string MySceneCreator::Written() const {
+  return PortalForm::Written() + (latestEnvironemntSelected ? latestEnvironemntSelected->id : "");
 }
 
 void MySceneCreator::ActivateCreate(int space, bool isHidden) {
@@ -81,13 +86,17 @@ void MySceneCreator::ActivateUpdate(const std::shared_ptr<TPScene>& scene) {
 }
 
 void MySceneCreator::OnClickReturn() {
-  const int space = std::exchange(currentTpId, -1);
-  updateData = nullptr;
-  windowsManager->ShowSceneList(space);
+  windowsManager->LeaveForm(Action<>(this, [this] {
+    const int space = std::exchange(currentTpId, -1);
+    updateData = nullptr;
+    windowsManager->ShowSceneList(space);
+  }));
 }
 
 void MySceneCreator::OnClickEditResources() {
-  if (updateData) windowsManager->ShowSceneUploadDocuments(updateData);
+  if (!updateData) return;
+  windowsManager->LeaveForm(
+      Action<>(this, [this, scene = updateData] { windowsManager->ShowSceneUploadDocuments(scene); }));
 }
 
 // ---- what it begins with

@@ -36,6 +36,9 @@ class MySceneCreator final : public PortalForm {
   void OnClickReturn();
   void OnClickEditResources();
 
+ protected:
+  std::string Written() const override;
+
  private:
   void Open(bool making);
   void ClearEnvironementContent();

@@ -12,6 +12,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
+#include "app/network/UnsavedForm.h"
 #include "base/Files.h"
 #include "base/Log.h"
 
@@ -50,9 +51,18 @@ void MySceneDocumentsUpload::Activate(const std::shared_ptr<TPScene>& scene) {
   List(++turn_).Forget();
 }
 
+void MySceneDocumentsUpload::OnCreate() {
+  node().Add<UnsavedForm>([this](UnsavedForm& form) {
+    form.isChanged = [this] { return node().active() && !filesToUpload_.empty(); };
+    form.save = [this] { return Send(turn_); };
+  });
+}
+
 void MySceneDocumentsUpload::Return() {
-  ++turn_;
-  windowsManager->ShowUpdateSceneInterface(std::exchange(currentScene, nullptr));
+  windowsManager->LeaveForm(Action<>(this, [this] {
+    ++turn_;
+    windowsManager->ShowUpdateSceneInterface(std::exchange(currentScene, nullptr));
+  }));
 }
 
 Task<> MySceneDocumentsUpload::List(int turn) {
@@ -113,19 +123,20 @@ void MySceneDocumentsUpload::Upload() {
 }
 
 // A sent file leaves the queue at once: after a failure only the rest goes again.
-Task<> MySceneDocumentsUpload::Send(int turn) {
+Task<bool> MySceneDocumentsUpload::Send(int turn) {
   EnableCanvas(false);
   const size_t count = filesToUpload_.size();
   bool sent = true;
   for (size_t place = 0; sent && place < count; ++place) {
     const Ref<DocumentElement> row = filesToUpload_.front();
     sent = !row || co_await Send(row, place, count);
-    if (Ended() || turn != turn_) co_return;
+    if (Ended() || turn != turn_) co_return false;
     if (sent) filesToUpload_.erase(filesToUpload_.begin());
   }
   EnableCanvas(true);
   ShowWaiting();
   if (sent) errorTxt->Say(QueltLoc::Get("docs.allUploaded"), PortalStatus::Done);
+  co_return sent;
 }
 
 Task<bool> MySceneDocumentsUpload::Send(Ref<DocumentElement> row, size_t place, size_t count) {

@@ -44,13 +44,15 @@ class MySceneDocumentsUpload final : public Component {
   void Upload();
   void Return();
 
+  void OnCreate() override;
+
  private:
   void EnableCanvas(bool usable) { uiGroup->SetInteractable(usable); }
   Task<> List(int turn);
   DocumentElement& AddRow(size_t kind, const std::string& name);
   void Chosen(size_t kind, const std::string& path);
   void ShowWaiting();
-  Task<> Send(int turn);
+  Task<bool> Send(int turn);
   Task<bool> Send(Ref<DocumentElement> row, size_t place, size_t count);
   Task<> Delete(Ref<DocumentElement> row);
   std::vector<Ref<DocumentElement>> filesToUpload_;

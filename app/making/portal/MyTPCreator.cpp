@@ -29,6 +29,12 @@ void MyTPCreator::Open(bool making) {
   if (making && DeviceManager::IsDesktop()) title->StartTyping();
   AskForCategories();
   QueltLoc::Changed().Listen(this, &MyTPCreator::AskForCategories);  // their names
+  Opened();
+}
+
+std::string MyTPCreator::Written() const {
+  const std::vector<std::string> words = QueltTagField::On(tags.Get(), MostTags)->Tags();
+  return PortalForm::Written() + WriteJson(Json{category_, tags->text(), words});
 }
 
 void MyTPCreator::ActivateCreate() {
@@ -54,8 +60,10 @@ void MyTPCreator::ClearAllFields() {
 }
 
 void MyTPCreator::OnClickReturn() {
-  updateTPData = nullptr;
-  windowsManager->ShowTpListInterface();
+  windowsManager->LeaveForm(Action<>(this, [this] {
+    updateTPData = nullptr;
+    windowsManager->ShowTpListInterface();
+  }));
 }
 
 // ---- categories
@@ -85,12 +93,14 @@ Task<> MyTPCreator::GetCategories() {
 }
 
 void MyTPCreator::SetCategories() {
+  const bool wasChanged = IsChanged();
   std::vector<std::string> names;
   for (const TPCategory& category : categories) names.push_back(category.categorie);
   categoryDropDown->SetOptions(names);
   categoryDropDown->changed.Listen(
       {this, [this](int place) { category_ = categories[static_cast<size_t>(place)].id; }});
   ChooseCategory(category_);
+  if (!wasChanged) Opened();
 }
 
 void MyTPCreator::ChooseCategory(const std::string& id) {
@@ -189,6 +199,7 @@ void MyTPCreator::Created(const TPCreation& request, const std::string& id) {
   windowsManager->ShowSceneList(space);
   windowsManager->ShowCreateSceneInterface(number);
   windowsManager->createSceneInterface->title->SetText(space.Titre);
+  windowsManager->createSceneInterface->Opened();
   // Beside the button that comes next.
   windowsManager->createSceneInterface->errorTxt->Say(QueltLoc::Get("upload.tpCreated"), PortalStatus::Done);
 }

@@ -23,6 +23,9 @@ class MyTPCreator final : public PortalForm {
   void OnClickUpdateTP();
   void OnClickReturn();
 
+ protected:
+  std::string Written() const override;
+
  private:
   void Open(bool making);
   void AskForCategories();

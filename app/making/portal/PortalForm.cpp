@@ -8,13 +8,38 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/making/portal/TPAllInterfacesManager.h"
+#include "app/network/UnsavedForm.h"
 #include "base/Assets.h"
 #include "base/Files.h"
 #include "base/Text.h"
+#include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
 
 void PortalForm::SetError(std::string_view text) { errorTxt->SetError(text); }
+
+// ---- half-filled
+
+void PortalForm::OnCreate() {
+  node().Add<UnsavedForm>([this](UnsavedForm& form) {
+    form.isChanged = [this] { return IsChanged(); };
+    form.save = [this] { return SaveNow(); };
+  });
+}
+
+std::string PortalForm::Written() const {
+  Json all{title->text(), description->text(), choosenImagePath};
+  if (who) all.push_back(Json{who->Visibility(), who->Asks(), who->Password()});
+  return WriteJson(all);
+}
+
+Task<bool> PortalForm::SaveNow() {
+  TPAllInterfacesManager::Choose();  // what is missing is said there
+  createBtn->Press();
+  while (!Ended() && !thisUI->interactable()) co_await NextFrame();
+  co_return Ended() || !IsChanged();
+}
 
 void PortalForm::Words(std::string_view headingKey, std::string_view submitKey) {
   LocalizedText::Say(heading.Get(), headingKey);
@@ -22,6 +47,7 @@ void PortalForm::Words(std::string_view headingKey, std::string_view submitKey) 
 }
 
 void PortalForm::ClearCommon() {
+  before_.reset();
   ++picked_;
   title->SetText("");
   description->SetText("");

@@ -30,8 +30,13 @@ class PortalForm : public Component {
   void OnClickSelectFile();
   Task<> OnFinishSelectImage(std::string path);
   void OnProgressUpload(float fraction, uint64_t bytes);
+  void Opened() { before_ = Written(); }  // what changes from now on is the person's
+
+  void OnCreate() override;
 
  protected:
+  virtual std::string Written() const;
+  bool IsChanged() const { return node().active() && before_ && *before_ != Written(); }
   template <class Form>
   void Bind(Form* form, void (Form::*send)(), void (Form::*back)()) {
     for (const Ref<Button>& button : {createBtn, returnBtn, selectImgBtn}) button->clicked.Clear();
@@ -61,6 +66,8 @@ class PortalForm : public Component {
   bool unsure_ = false;
 
  private:
+  Task<bool> SaveNow();
+  std::optional<std::string> before_;  // none while nobody has it open
   void ShowFileName(const std::string& name);
   void Selected(const std::string& path) { OnFinishSelectImage(path).Forget(); }
   int picked_ = 0;  // the last one counts

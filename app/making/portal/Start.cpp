@@ -12,7 +12,8 @@ namespace {
 
 void AddCreateButton(Node&, Node& topBar) {
   const Action<> create([] {
-    if (TPAllInterfacesManager* portal = TPAllInterfacesManager::Choose()) portal->ShowCreateTPInterface();
+    if (TPAllInterfacesManager* portal = TPAllInterfacesManager::Choose())
+      portal->LeaveForm({portal, &TPAllInterfacesManager::ShowCreateTPInterface});
   });
   Quelt::Creator::CreatorUI::Button(topBar, "home.createSpace", ButtonVariant::Secondary, "add", create)
       .node()

@@ -8,6 +8,7 @@
 #include "app/making/portal/MySceneLister.h"
 #include "app/making/portal/MyTPCreator.h"
 #include "app/making/portal/MyTpLister.h"
+#include "app/network/UnsavedForm.h"
 
 using Quelt::Approval::QueltSceneVisibility;
 using Quelt::UI::QueltPanelTabs;
@@ -27,7 +28,16 @@ void TPAllInterfacesManager::ChosenAgain(Node& panel) {
     const Group* group = page->active() ? page->Get<Group>() : nullptr;
     return group && !group->interactable();
   });
-  if (&panel == &node() && !sending && !tpLister->node().active()) ShowTpListInterface();
+  if (&panel == &node() && !sending && !tpLister->node().active())
+    LeaveForm({this, &TPAllInterfacesManager::ShowTpListInterface});
+}
+
+Task<> TPAllInterfacesManager::GoOnceAsked(Action<> go) {
+  for (const Node* page : Panels()) {
+    UnsavedForm* form = page->active() ? page->Get<UnsavedForm>() : nullptr;
+    if (form && !co_await form->MayClose()) co_return;
+  }
+  if (!Ended()) go();
 }
 
 // People who come back from another tab find what they left, also a half-filled form.

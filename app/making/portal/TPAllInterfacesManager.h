@@ -3,6 +3,7 @@
 
 #include "app/backend/records/Spaces.h"
 #include "app/making/portal/PortalStatus.h"
+#include "base/Task.h"
 
 class MySceneCreator;
 class MySceneDocumentsUpload;
@@ -22,6 +23,8 @@ class TPAllInterfacesManager final : public Component {
 
   static TPAllInterfacesManager* Choose();  // the tab of the home screen with it; none elsewhere
   void HideInterfaces();
+  // Goes on with `go` once nothing is lost that somebody has written on the open page.
+  void LeaveForm(const Action<>& go) { GoOnceAsked(go).Forget(); }
   void ShowTpListInterface();
   void ShowSceneList(int space);  // the heading stays as it is
   void ShowSceneList(const SimpleTP& space);
@@ -35,6 +38,7 @@ class TPAllInterfacesManager final : public Component {
   void OnEnable() override;
 
  private:
+  Task<> GoOnceAsked(Action<> go);
   void ChosenAgain(Node& panel);
   std::vector<Node*> Panels() const;
   SimpleTP opened_;  // the space whose scenes were listed last

@@ -4,6 +4,7 @@
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/network/UnsavedForm.h"
 #include "app/older/editor/OlderEventWords.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
 #include "app/older/events/LegacyEvents.h"
@@ -38,7 +39,11 @@ QueltTriggerEventsUiManager& QueltTriggerEventsUiManager::Ensure() {
 
 void QueltTriggerEventsUiManager::Build(Studio& studio) {
   studio_ = studio;
-  studio.Dropped.Listen(this, &QueltTriggerEventsUiManager::Hide);
+  studio.Dropped.Listen(Action<>(this, [this] { DropOnceAsked().Forget(); }));
+  form_ = node().Add<UnsavedForm>([this](UnsavedForm& form) {
+    form.isChanged = [this] { return IsChanged(); };
+    form.save = [this] { return Save(); };
+  });
   errorLabel_ = CreatorUI::Words(studio.detailsFoot(), "", TextRole::BodySmall, ColorRole::Danger);
   errorLabel_->SetWrap(true);
   errorLabel_->node().name = "Error";
@@ -52,16 +57,47 @@ void QueltTriggerEventsUiManager::Build(Studio& studio) {
 
 // ---- what it shows
 
+Task<> QueltTriggerEventsUiManager::BeginOnceAsked(QueltEventTrigger event, bool isUpdate) {
+  if (co_await form_->MayClose()) Begin(std::move(event), isUpdate);
+}
+
 void QueltTriggerEventsUiManager::Begin(QueltEventTrigger event, bool isUpdate) {
   waits_.reset();
   studio_->OpenTab("events");
   draft_ = std::move(event);
+  before_ = ::Record::Write(draft_, ::Record::Blocks);
   isUpdate_ = isUpdate;
   errorLabel_->SetText("");
   UI::LocalizedText::Say(addEventBtn_->label.Get(), isUpdate ? "events.older.update" : "events.older.create");
   studio_->detailsFoot().node().SetActive(true);
-  studio_->Choose("bolt", QueltLoc::Get(isUpdate ? "events.older.edit" : "events.older.new"));
+  Name();
   ShowFields();
+}
+
+void QueltTriggerEventsUiManager::Name() {
+  studio_->Choose("bolt", QueltLoc::Get(isUpdate_ ? "events.older.edit" : "events.older.new"));
+}
+
+bool QueltTriggerEventsUiManager::IsOpen() const { return waits_ || studio_->detailsFoot().node().active(); }
+
+bool QueltTriggerEventsUiManager::IsChanged() const {
+  return IsOpen() && ::Record::Write(draft_, ::Record::Blocks) != before_;
+}
+
+// What is missing is said in the window.
+Task<bool> QueltTriggerEventsUiManager::Save() {
+  Ensure();
+  studio_->OpenTab("events");
+  PhotonCreateEvent();
+  co_return !IsOpen();
+}
+
+// Escape has left the event.
+Task<> QueltTriggerEventsUiManager::DropOnceAsked() {
+  if (co_await form_->MayClose())
+    Hide();
+  else if (IsOpen())
+    Name();
 }
 
 void QueltTriggerEventsUiManager::Hide() {
@@ -75,7 +111,11 @@ void QueltTriggerEventsUiManager::Hide() {
 void QueltTriggerEventsUiManager::GiveWay(bool toTasks) {
   if (!toTasks) {
     const std::optional<bool> wasUpdate = std::exchange(waits_, {});
-    return wasUpdate ? Begin(QueltEventTrigger(draft_), *wasUpdate) : Hide();
+    if (!wasUpdate) return Hide();
+    const std::string before = before_;
+    Begin(QueltEventTrigger(draft_), *wasUpdate);
+    before_ = before;
+    return;
   }
   if (studio_->detailsFoot().node().active()) waits_ = isUpdate_;
   Hide();
@@ -88,7 +128,7 @@ void QueltTriggerEventsUiManager::ShowEventsUI() {
   fresh.groupName = draft_.groupName;
   fresh.trigger = NameOf(QueltTriggersType::ClickObject);
   fresh.mainObject = Selected();
-  Begin(std::move(fresh), false);
+  BeginOnceAsked(std::move(fresh), false).Forget();
 }
 
 // Without its element there is nothing to copy it for. The room passes over events that are alike: the name differs.
@@ -100,14 +140,14 @@ void QueltTriggerEventsUiManager::CloneParams(const QueltEventTrigger& source) {
   copy.trigger = source.trigger;
   copy.mainObject = EventTargets::NameOf(source.mainObject).empty() ? Selected() : source.mainObject;
   copy.targetObjects = source.targetObjects;
-  Begin(std::move(copy), false);
+  BeginOnceAsked(std::move(copy), false).Forget();
 }
 
 void QueltTriggerEventsUiManager::Edit(const QueltEventTrigger& event) {
   QueltEditTarget* thing = QueltEditTarget::Find(event.mainObject);
   if (thing && QueltEditPresenter::IsEditing())
     QueltEditPresenter::Instance->Session().Select(thing, Clock::RealTime());
-  Begin(event, true);
+  BeginOnceAsked(event, true).Forget();
 }
 
 void QueltTriggerEventsUiManager::ShowFields() {

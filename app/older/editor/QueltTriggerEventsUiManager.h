@@ -3,6 +3,9 @@
 
 #include "app/making/panels/CreatorPick.h"
 #include "app/older/events/QueltEventTrigger.h"
+#include "base/Task.h"
+
+class UnsavedForm;
 
 namespace Quelt::Creator {
 
@@ -34,7 +37,13 @@ class QueltTriggerEventsUiManager final : public Component {
 
  private:
   friend class QueltEventListUI;
+  Task<> BeginOnceAsked(QueltEventTrigger event, bool isUpdate);
   void Begin(QueltEventTrigger event, bool isUpdate);
+  void Name();
+  Task<> DropOnceAsked();
+  bool IsOpen() const;
+  bool IsChanged() const;
+  Task<bool> Save();
   void ShowFields();
   void ShowGroups();
   void AskForGroup();
@@ -45,7 +54,9 @@ class QueltTriggerEventsUiManager final : public Component {
   void SetError(std::string_view key);
 
   Ref<Studio> studio_;
+  Ref<UnsavedForm> form_;
   QueltEventTrigger draft_;
+  std::string before_;  // the draft, as it began
   bool isUpdate_ = false;
   std::optional<bool> waits_;  // behind the tasks, with `isUpdate_`
   Ref<Node> groups_, steps_;

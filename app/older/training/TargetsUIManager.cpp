@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/network/UnsavedForm.h"
 #include "app/older/training/ScrollField.h"
 #include "app/older/training/TargetsCreator.h"
 #include "engine/interface/controls/TextField.h"
@@ -26,8 +27,12 @@ void TargetsUIManager::Build() {
   savedSteps_.clear();
   errorAt_ = -1;
   window_ = CreatorUI::MakeModal("QueltTargets", "targets.title", Width, Height, false);
-  window_->Closing.Listen(this, &TargetsUIManager::closeMenu);
+  window_->Closing.Listen(this, &TargetsUIManager::AskToClose);
   Node& body = *window_->body;
+  form_ = body.Add<UnsavedForm>([this](UnsavedForm& form) {
+    form.isChanged = [this] { return IsChanged(); };
+    form.save = [this] { return SaveAll(); };
+  });
   CreatorUI::Hint(body, "targets.hint");
   Box& row = CreatorUI::Row(body, "Targets", 10, 40);
   myScrollField_ = ScrollField::Build(row);
@@ -43,8 +48,9 @@ void TargetsUIManager::Build() {
   errorMessage_->SetAlign(AlignX::Right, AlignY::Middle);
   hideErrorMessage();
   Show(Form::None);
+  before_ = Written();
   CreatorUI::Spring(*window_->footer);
-  CreatorUI::Button(*window_->footer, "common.close", ButtonVariant::Ghost, "", {this, &TargetsUIManager::closeMenu});
+  CreatorUI::Button(*window_->footer, "common.close", ButtonVariant::Ghost, "", {this, &TargetsUIManager::AskToClose});
 }
 
 void TargetsUIManager::BuildTarget(Node& body) {
@@ -112,8 +118,28 @@ void TargetsUIManager::ShowSteps() {
   if (number == 0) CreatorUI::Hint(*steps_, "targets.steps.none");
 }
 
+std::string TargetsUIManager::Written() const {
+  std::vector<std::string> all = savedSteps_;
+  for (const Ref<TextField>& field :
+       {targetTitle_, targetTime_, stepTitle_, stepDescription_, stepPicture_, stepEstimatedTime_})
+    all.push_back(field->text());
+  return WriteJson(all);
+}
+
+// With the step at which one is.
+Task<bool> TargetsUIManager::SaveAll() {
+  if (stepsUI_->active()) onClickSaveStep();
+  if (!stepsUI_->active()) onClickSaveTarget();
+  co_return !window_;
+}
+
+Task<> TargetsUIManager::CloseOnceAsked() {
+  if (co_await form_->MayClose()) closeMenu();
+}
+
 void TargetsUIManager::onClickAddTarget() {
   ClearTarget();
+  before_ = Written();
   Show(Form::Target);
   myScrollField_->setSelectedText(QueltLoc::Get("targets.new"));
 }
@@ -123,6 +149,7 @@ void TargetsUIManager::onSelectTarget(const Target& target) {
   ClearTarget();
   targetTitle_->SetQuietly(target.title);
   targetTime_->SetQuietly(QueltNumbers::Say(target.time, "0.#####"));
+  before_ = Written();
   Show(Form::Target);
 }
 

@@ -2,9 +2,11 @@
 #include "app/interface/panels/CreatorModal.h"
 #include "app/older/training/Target.h"
 #include "base/Only.h"
+#include "base/Task.h"
 
 class ScrollField;
 class TextField;
+class UnsavedForm;
 
 // The window in which an administrator writes training targets: a target with its time, and its steps one by one.
 class TargetsUIManager final : public Component {
@@ -15,6 +17,7 @@ class TargetsUIManager final : public Component {
   bool IsOpen() const { return window_ && window_->IsShown(); }
   void Open();
   void closeMenu();
+  void AskToClose() { CloseOnceAsked().Forget(); }  // if nothing is lost by it
 
   void reloadTargets();
   void onSelectTarget(const Target& target);
@@ -36,6 +39,10 @@ class TargetsUIManager final : public Component {
   void ClearTarget();
   void ClearStep();
   void ShowSteps();
+  std::string Written() const;
+  bool IsChanged() const { return window_ && Written() != before_; }
+  Task<bool> SaveAll();
+  Task<> CloseOnceAsked();
   void showErrorMessage(std::string_view key);
   void hideErrorMessage();
   std::optional<float> Minutes(const TextField& field, std::string_view missingKey);  // none: it was said why
@@ -46,6 +53,8 @@ class TargetsUIManager final : public Component {
   Ref<TextField> targetTitle_, targetTime_, stepTitle_, stepDescription_, stepPicture_, stepEstimatedTime_;
   Ref<Label> errorMessage_;
   Ref<Group> thisGroup_;
+  Ref<UnsavedForm> form_;
   std::vector<std::string> savedSteps_;
+  std::string before_;   // what stood in the form at first
   double errorAt_ = -1;  // below 0: none is shown
 };

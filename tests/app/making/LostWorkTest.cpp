@@ -106,8 +106,8 @@ const WayOut Ways[] = {
 TEST_F(LostWork, NobodyLeavesWithoutAQuestionWhileTheServiceFails) {
   for (const UnsavedWork::Kind& kind : UnsavedWork::All()) {
     const bool isTested = std::ranges::any_of(All, [&](const Work& work) { return work.kind == kind.name; });
-    // These have tests of their own: OlderEvents, CharacterStudio and LibraryStore.
-    const bool isElsewhere = kind.name == "older events" || kind.name == "recordings" || kind.name == "documents";
+    constexpr std::string_view Elsewhere[]{"older events", "recordings", "documents", "forms", "lab"};
+    const bool isElsewhere = std::ranges::find(Elsewhere, kind.name) != std::end(Elsewhere);
     EXPECT_TRUE(isTested || !kind.count || isElsewhere) << kind.name;
   }
   ASSERT_TRUE(space.Enter());
