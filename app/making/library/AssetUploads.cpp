@@ -1,11 +1,13 @@
 #include "app/making/library/AssetUploads.h"
 
 #include <filesystem>
+#include <fstream>
 
 #include "app/backend/session/PersonMemory.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "base/Files.h"
+#include "base/Text.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::UI {
@@ -20,6 +22,18 @@ struct AssetUploads::Queue {
 namespace {
 
 constexpr const char* Left = "quelt.assets.uploads";
+
+// Pictures, models and PDFs tell what they are by their first bytes.
+bool IsWhatItsNameSays(const std::string& path, Kind kind) {
+  std::string begins(12, '\0');
+  std::ifstream(path, std::ios::binary).read(begins.data(), static_cast<std::streamsize>(begins.size()));
+  const std::string ending = Text::Lower(std::filesystem::path(path).extension().string());
+  if (ending == ".glb") return begins.starts_with("glTF");
+  if (ending == ".pdf") return begins.starts_with("%PDF");
+  if (kind != Kind::Image) return true;
+  return begins.starts_with("\x89PNG") || begins.starts_with("\xFF\xD8") ||
+         (begins.starts_with("RIFF") && begins.ends_with("WEBP"));
+}
 
 struct LeftUpload {
   std::string path, folder;
@@ -76,6 +90,7 @@ void AssetUploads::Add(const std::vector<std::string>& paths, const std::string&
     const char* problem = kind == Kind::Other              ? "assets.unknownKind"
                           : size == 0                      ? "assets.isEmpty"
                           : size > MediaLibrary::MostBytes ? "assets.isTooLarge"
+                          : !IsWhatItsNameSays(path, kind) ? "assets.isSomethingElse"
                                                            : nullptr;
     if (problem) {
       QueltToasts::ShowKeyWith(problem, ToastKind::Error, {name});

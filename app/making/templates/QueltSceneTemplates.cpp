@@ -129,6 +129,18 @@ std::vector<Ref<PageData>> WritePages(const SceneTemplate& scene, const std::str
   return written;
 }
 
+// An empty scene gets the surroundings of the template, and then everything stands in them as it did. Without the right
+// to change the scene itself, its maker gets the things alone.
+Task<bool> BringSurroundings(std::string place) {
+  if (place.empty() || !SceneTemplate::Place().empty()) co_return false;
+  const auto reply = co_await QueltCreatorApi::Post(
+      "/scenes/edit", {{"Id", std::to_string(QueltOrganizer::SceneId())}, {"environnementUnity", place}});
+  const Own<SceneMaker> maker(SceneMaker::Instance.Get());
+  if (!reply.ok || !maker) co_return false;
+  co_await maker->SpawnEnvironmentIfMissing({.identifier = place, .scaleX = "1", .scaleY = "1", .scaleZ = "1"});
+  co_return true;
+}
+
 // The backend may have got some of it before the line went. It must not come back with the next save.
 Task<> Withdraw(std::vector<std::string> ids, std::string scene) {
   constexpr float Longest = 30;  // seconds between two tries
@@ -236,7 +248,8 @@ Task<bool> QueltSceneTemplates::Place(std::shared_ptr<const SceneTemplate> scene
   const QueltEditRecorder::Together oneEntry;
   std::vector<Ref<RuntimeMadeObject>> placed;
   std::string missing;
-  const Vector3 shift = scene->Shift();
+  const Vector3 shift = co_await BringSurroundings(scene->env) ? Vector3() : scene->Shift();
+  if (maker->Ended()) co_return false;
   double begun = Clock::SinceStart();
   for (const SceneTemplate::Element& element : scene->objects) {
     const auto holds = [&](const RuntimeMadeObject* other) {

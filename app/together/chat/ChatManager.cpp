@@ -9,13 +9,17 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
+#include "app/making/panels/ObjectPanel.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/System.h"
 
 using namespace Quelt::UI;
+using Quelt::Creator::ObjectPanel, Quelt::Creator::QueltInspectorTabs;
 using Factory = QueltUIFactory;
 
 namespace {
@@ -120,8 +124,25 @@ void ChatManager::Fill(Node& root) {
   send.clicked.Listen(this, &ChatManager::OnClickSendMessage);
 }
 
-// The chat stands where the card of tools does, and no lower than the screen. On phones it ends above the stick for
-// walking.
+// How far the panel of a selected thing reaches from the left, in the units of the chat's canvas.
+float ChatManager::Beside() const {
+  const ObjectPanel* thing = QueltInspectorTabs::Selected() ? ObjectPanel::Instance.Get() : nullptr;
+  if (!thing || DeviceManager::IsMobile()) return 0;
+  return QueltScreen::ScreenCorners(*thing->node().Child("Card")->Get<Box>())[2].x / Canvas::Of(*panel_)->Scale();
+}
+
+bool ChatManager::IsSeen() {
+  if (!IsOpen()) return false;
+  const Node& card = *Instance->card_;
+  if (card.parent() != Instance->panel_.Get()) return true;  // on the wrist
+  const auto corners = QueltScreen::ScreenCorners(*card.Get<Box>());
+  const Vector3 middle = (corners[0] + corners[2]) * 0.5f;
+  const Hit hit = Hits::First({middle.x, middle.y});
+  return !hit || hit.node->IsBelow(card);
+}
+
+// The chat stands where the card of tools does, beside the panel of a selected thing, and no lower than the screen. On
+// phones it ends above the stick for walking.
 void ChatManager::Place() {
   constexpr float Below = 20;
   const float top = DeviceManager::IsMobile() ? 100 : 156;  // a phone has room for a few lines only
@@ -134,7 +155,9 @@ void ChatManager::Place() {
   if (card_->parent() != panel_.Get()) return;  // a headset shows it elsewhere
   Box& card = *card_->Get<Box>();
   const float beside = DeviceManager::IsMobile() ? 6 : 14;
-  const Vector2 corner = QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::Height + beside) * growth, 0};
+  Vector2 corner = QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::Height + beside) * growth, 0};
+  beside_ = Beside();
+  if (beside_ > 0) corner.x = std::max(corner.x, beside_ + beside);
   card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - floor) / growth)});
   card.node().SetLocalScale(One * growth);
 }
@@ -184,8 +207,13 @@ void ChatManager::scrollDownDirectly() {
 // ---- the messages
 
 void ChatManager::OnLateFrame() {
-  const ChatPhotonManager* carrier = ChatPhotonManager::Instance.Get();
+  ChatPhotonManager* carrier = ChatPhotonManager::Instance.Get();
   if (!IsOpen() || !carrier) return;
+  if (Beside() != beside_) Place();
+  if (carrier->unread && IsSeen()) {
+    carrier->unread = 0;
+    DismissNotices(*carrier);
+  }
   if (std::exchange(writesOn_, false) && !field_->typing()) field_->StartTyping();
   const auto& messages = carrier->messages;
   if (end_ != messages.size()) {

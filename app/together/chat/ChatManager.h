@@ -14,6 +14,7 @@ class ChatManager final : public Component {
 
   static void Build(Node& screen);
   static bool IsOpen() { return Instance && Instance->panel_->active(); }
+  static bool IsSeen();  // open, and nothing lies over it
   static Node* Card() { return IsOpen() ? Instance->card_.Get() : nullptr; }
   static void Toggle() {
     if (Instance) Instance->OnClickChat(!IsOpen());
@@ -29,6 +30,7 @@ class ChatManager final : public Component {
  private:
   void Fill(Node& root);
   void Place();
+  float Beside() const;
   void ShowFrom(size_t first);
   void AddRow(const ChatPhotonManager::Message& message);
   void Submitted(const std::string&);
@@ -38,6 +40,7 @@ class ChatManager final : public Component {
   Ref<Box> rows_;
   Ref<ScrollView> scroll_;
   Ref<TextField> field_;
+  float beside_ = 0;            // how much of the left is taken by the panel of a thing
   size_t first_ = 0, end_ = 0;  // of the messages that have a row
   bool writesOn_ = false;       // Enter has sent: the keyboard stays with the field
 };

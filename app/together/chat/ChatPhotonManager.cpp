@@ -93,7 +93,7 @@ void ChatPhotonManager::sendChatMessage(const std::string& text, const std::stri
 }
 
 void ChatPhotonManager::Notify(const Message& message) {
-  if (ChatManager::IsOpen()) return;
+  if (ChatManager::IsSeen()) return;
   ++unread;
   // It would lie over a film, or over the clock of a question.
   if (Quiet::Now() || *QueltLoadingCover::IsShowing || (*ScreenPlaces::WindowOpen)()) return;

@@ -321,12 +321,15 @@ TEST_F(MyFilesTest, UploadsStandWhereTheyGoFailAloneAndCanBeTriedAgain) {
   // Nothing else is asked any more.
   ASSERT_TRUE(SmallWeb::Until(stage, [] { return QueltMyAssets::live->node().Find("Empty")->active(); }));
   service.When("/libraries", MoodyService::Broken, 1);
-  AssetUploads::Add({File("one.png").path, File("two.png").path, File("notes.txt").path, File("none.png", "").path},
+  const std::string png = "\x89PNG, and so on";
+  AssetUploads::Add({File("one.png", png).path, File("two.png", png).path, File("notes.txt").path,
+                     File("none.png", "").path, File("letter.png", "Dear Ada").path},
                     "Trips");
   stage.Frame();
   stage.Frame();
   EXPECT_TRUE(Says("“notes.txt” is of a kind that can’t be added here"));
   EXPECT_TRUE(Says("“none.png” is empty or can’t be read"));
+  EXPECT_TRUE(Says("“letter.png” is damaged, or isn’t what its name says"));
   ASSERT_TRUE(SmallWeb::Until(stage, [] { return !AssetUploads::Sending(); }));
   stage.Run(0.5);
   EXPECT_TRUE(Shows("one (Not added. Click to try again), two (Ready to use)")) << Cards();
@@ -337,7 +340,7 @@ TEST_F(MyFilesTest, UploadsStandWhereTheyGoFailAloneAndCanBeTriedAgain) {
 
   // Whoever signs out takes the queue along.
   service.When("/libraries", MoodyService::Silent);
-  AssetUploads::Add({File("late.png").path}, "Trips");
+  AssetUploads::Add({File("late.png", png).path}, "Trips");
   stage.Frame();
   SignOut();
   EXPECT_TRUE(AssetUploads::All().empty());
