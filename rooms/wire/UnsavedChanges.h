@@ -6,4 +6,6 @@ namespace UnsavedChanges {
 inline constexpr const char* Before = "quelt.before.";
 // The last maker has left and didn't want to save: the room needs to wait for nobody.
 inline constexpr const char* LetGo = "quelt.letGo";
+// Scenes from before the scripts: how often makers have changed their events, and up to which change they are saved.
+inline constexpr const char *EventsChanged = "older.turn", *EventsSaved = "older.saved";
 }  // namespace UnsavedChanges

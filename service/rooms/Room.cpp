@@ -38,7 +38,11 @@ void Room::NoteDocuments(const std::string& user, std::string_view said) {
 
 bool Room::HoldsUnsavedWork() const {
   const RoomTable& info = state_->properties();
-  return !info.Find(UnsavedChanges::LetGo) && std::ranges::any_of(info.begin(), info.end(), [](const auto& entry) {
+  if (info.Find(UnsavedChanges::LetGo)) return false;
+  const auto *changed = info.Get<std::string>(UnsavedChanges::EventsChanged),
+             *saved = info.Get<std::string>(UnsavedChanges::EventsSaved);
+  if (changed && !(saved && *saved == *changed)) return true;
+  return std::ranges::any_of(info.begin(), info.end(), [](const auto& entry) {
     return entry.key.text() && entry.key.text()->starts_with(UnsavedChanges::Before);
   });
 }

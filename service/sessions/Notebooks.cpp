@@ -89,7 +89,13 @@ Notebook BookAt(Database& database, const Place& place) {
 struct Merged {
   std::string before, after;
   Merged(std::string written, const Notebook& change) : before(std::move(written)) {
-    Notebook mine = ReadBook(before);
+    Notebook mine;
+    if (!before.empty()) {
+      Reading<Notebook> read = Record::Read<Notebook>(before);
+      // Nothing takes its place. The change waits on the device that sent it.
+      if (!read) throw Refusal{503, "unreadable", "What stands in this notebook can't be read: " + read.why};
+      mine = *std::move(read);
+    }
     mine.Merge(change);
     after = Record::Write(mine);
     if (after.size() > Largest) throw Refusal{413, "too_large", "This notebook is full."};

@@ -51,6 +51,7 @@ void KitNotebook::OnCreate() {
   Realtime::QueltRealtime::Connected->Listen(Action<>(this, [this] { loaded_ = false; }));
   Realtime::QueltRealtime::On<News>("notebook.changed", this, &KitNotebook::HearDevice);
   PlayValues::PersonForgets->Listen(this, &KitNotebook::LoseClues);
+  Outbox::Refused->Listen(this, &KitNotebook::HearRefused);
   Net::KeepUntilHeard(TeamNotice);
   Net::OnNotice(TeamNotice, this, &KitNotebook::HearTeam, [](const RoomPlayer* by) {
     return by && QueltKit::TeamBook() && QueltPlayers::TeamOf(by) == QueltPlayers::TeamOf();
@@ -212,6 +213,15 @@ Task<> KitNotebook::SendPicture(std::string route, std::string photo, std::strin
     return Base64::Encode({reinterpret_cast<const uint8_t*>(jpeg.data()), jpeg.size()});
   });
   Outbox::Post(route, {{"photo", photo}, {"jpeg", text}});
+}
+
+// It is full, or its session is long over.
+void KitNotebook::HearRefused(const std::string& route) {
+  constexpr double Pause = 60;  // seconds; it may be many things at once
+  const bool isNote = route.starts_with("Sessions/notebook/") || route.starts_with("Sessions/keptNotebook/");
+  if (!isNote || Clock::RealTime() < refusalTold_ + Pause) return;
+  refusalTold_ = Clock::RealTime();
+  UI::QueltToasts::ShowKey("kit.toast.refused", UI::ToastKind::Warning, 10);
 }
 
 void KitNotebook::HearTeam(RoomPlayer*, const Shared& shared) {

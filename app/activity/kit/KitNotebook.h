@@ -54,6 +54,7 @@ class KitNotebook final : public Component {
   void Follow(const Place& place);
   void LoseClues();
   Task<> Load(Place place);
+  void HearRefused(const std::string& route);
   void HearTeam(RoomPlayer* by, const Shared& shared);
   void HearDevice(const News& news);
   static void Take(const Notebook& change);
@@ -62,7 +63,7 @@ class KitNotebook final : public Component {
   static inline Only<KitNotebook> instance_;
   std::optional<Place> place_;
   bool look_ = true, loaded_ = false, loading_ = false;
-  double loadAt_ = 0;
+  double loadAt_ = 0, refusalTold_ = -100;
   int failures_ = 0;
 };
 

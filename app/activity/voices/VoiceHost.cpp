@@ -22,6 +22,8 @@ using UI::ToastKind;
 
 namespace {
 
+PerRun<Ref<VoiceHost>> recorder;  // there is one microphone
+
 constexpr size_t Shortest = QueltVoices::Frequency / 4;  // samples
 constexpr float QuietAfter = 4, QuietBelow = 0.04f;
 
@@ -128,6 +130,7 @@ void VoiceHost::ToggleRecording(const std::string& place, const std::string& lan
   if (!QueltVoices::CanRecord()) return QueltToasts::ShowKey("characters.voice.noMicHere", ToastKind::Warning);
   if (!QueltVoices::StartRecording()) return QueltToasts::ShowKey("characters.voice.noMic", ToastKind::Error);
   recording_ = {place, language};
+  recorder = Ref<VoiceHost>(this);
   Redraw();
   Watch().Forget();
 }
@@ -210,7 +213,11 @@ void VoiceHost::Refuse(std::string_view key, const QueltLoc::Arguments& argument
 void VoiceHost::Boot() {
   UnsavedWork::Add({.name = "recordings",
                     .count = [] { return unsent_->size(); },
-                    .isSaving = [] { return *sendings_ > 0; },
+                    .isSaving =
+                        [] {
+                          if (*recorder) recorder->Get()->StopRecording();  // who leaves has said what they wanted to
+                          return *sendings_ > 0;
+                        },
                     .save = &VoiceHost::SendAgain,
                     .letGo = [] { unsent_->clear(); }});
 }

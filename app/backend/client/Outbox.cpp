@@ -130,6 +130,7 @@ Task<Outbox::Outcome> Outbox::Send(SharedLine line) {
   if (!reply.ok) {
     Log::Warning("[Outbox] " + letter->route + " was refused: " + std::to_string(reply.status) + " " + reply.reason +
                  " " + reply.error);
+    (*Refused)(letter->route);
   }
   Files::Remove(letter->file);
   line->letters.pop_front();

@@ -5,6 +5,7 @@
 #include "base/Event.h"
 #include "base/Json.h"
 #include "base/Only.h"
+#include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/scene/Component.h"
 
@@ -24,6 +25,7 @@ class Outbox final : public Component {
   static void Add(const std::string& route, const std::string& list, Json item);
   // Sends what waits for a route now. False if some of it still waits.
   static Task<bool> Flush(std::string route);
+  static inline PerRun<Event<const std::string&>> Refused;  // what went to this route was not taken, and is gone
 
   // A route may lead to something whose id isn't known yet: "Sessions/events/{session:scene-7-a1}". Whoever writes such
   // routes says how to find it, perhaps in a later run. No answer: not now. An empty one: there is none, so give up.

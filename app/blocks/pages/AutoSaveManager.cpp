@@ -1,6 +1,7 @@
 #include "app/blocks/pages/AutoSaveManager.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/PersonMemory.h"
 #include "app/blocks/pages/LeftPages.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
@@ -24,6 +25,8 @@ using Quelt::UI::ToastKind;
 
 namespace {
 
+PerRun<std::string> person;  // who is here; they may have signed out when the world closes
+
 constexpr double LongestWord = 1, LongestReturn = 20;  // seconds until the room, or who comes back, tells of a save
 
 // "409: somebody saved it"
@@ -40,17 +43,19 @@ std::string NameOf(const std::string& pageId) {
 
 void AutoSaveManager::OnCreate() {
   Instance = this;
+  person = PersonMemory::Who();
   Application::Now().pauseChanged.Listen(this, [this](bool paused) {
     if (paused) FlushAll();
   });
 }
 
 void AutoSaveManager::MarkDirty(const std::string& pageId) {
-  if (pageId.empty() || readOnly_) return;
+  if (pageId.empty()) return;
   Page& page = pages_[pageId];
   page.edited = Clock::RealTime();
   page.edit = ++edits_;
-  page.parked = page.failed = page.forOthers = page.beside = page.letGo = false;
+  page.forOthers = page.beside = page.letGo = false;
+  page.parked = page.failed = readOnly_;  // then it stays here
 }
 
 void AutoSaveManager::SaveForOthers(const std::string& pageId) {
@@ -107,7 +112,8 @@ void AutoSaveManager::SaveBeforeEnd() {
   if (!asked_.empty()) QueltPopup::Close();
   for (const auto& [id, page] : pages_) {
     const bool left = PageManager::Instance && page.edited && !page.letGo && !page.deleted;
-    if (const auto document = left ? PageManager::Instance->Document(id) : std::nullopt) LeftPages::Keep(*document);
+    if (const auto document = left ? PageManager::Instance->Document(id) : std::nullopt)
+      LeftPages::Keep(*person, *document);
   }
   FlushAll();
 }
@@ -145,10 +151,13 @@ void AutoSaveManager::LetGo() {
 }
 
 Task<bool> AutoSaveManager::SaveAll() {
-  if (Instance) Instance->FlushAll();
+  if (Instance) {
+    Instance->readOnly_ = false;  // the owner may have let them save meanwhile
+    Instance->FlushAll();
+  }
   co_await UnsavedWork::SavesEnd();
   const bool saved = CountUnsaved() == 0;
-  if (!saved) QueltToasts::ShowKey("flow.saveFailed", ToastKind::Error);
+  if (!saved && !Instance->readOnly_) QueltToasts::ShowKey("flow.saveFailed", ToastKind::Error);
   co_return saved;
 }
 
@@ -170,7 +179,7 @@ Task<> AutoSaveManager::Save(std::string pageId, int64_t over, How how) {
   if (Ended() || ending_) {  // the person is gone, and can't be asked
     const bool conflict = !saved && ApiPageStore::IsVersionConflict(saved.why);
     const bool kept = saved ? pages_[pageId].edit == last : conflict && co_await LeftPages::SaveBeside(*document);
-    if (kept) LeftPages::Forget(*document);
+    if (kept) LeftPages::Forget(*person, *document);
   } else if (saved) {
     Saved(pageId, last, *saved, how);
   } else {

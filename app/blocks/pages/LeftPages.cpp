@@ -9,12 +9,12 @@
 
 namespace {
 
-std::string Folder(const std::string& sceneId) {
-  return Files::Data() + "/scripts/" + PersonMemory::Who() + "/" + Text::Hex(sceneId);
+std::string Folder(const std::string& who, const std::string& sceneId) {
+  return Files::Data() + "/scripts/" + who + "/" + Text::Hex(sceneId);
 }
 
-std::string Place(const UnifiedPageDocument& page) {
-  return Folder(page.SceneId) + "/" + Text::Hex(page.PageId) + ".json";
+std::string Place(const std::string& who, const UnifiedPageDocument& page) {
+  return Folder(who, page.SceneId) + "/" + Text::Hex(page.PageId) + ".json";
 }
 
 // Only the answer to the last save may have been lost.
@@ -28,14 +28,16 @@ bool SameWork(UnifiedPageDocument a, const UnifiedPageDocument& b) {
 
 }  // namespace
 
-void LeftPages::Keep(const UnifiedPageDocument& page) { Files::Write(Place(page), Record::Write(page)); }
+void LeftPages::Keep(const std::string& who, const UnifiedPageDocument& page) {
+  Files::Write(Place(who, page), Record::Write(page));
+}
 
-void LeftPages::Forget(const UnifiedPageDocument& page) {
-  if (const std::string place = Place(page); Files::Exists(place)) Files::Remove(place);
+void LeftPages::Forget(const std::string& who, const UnifiedPageDocument& page) {
+  if (const std::string place = Place(who, page); Files::Exists(place)) Files::Remove(place);
 }
 
 Task<> LeftPages::Send(std::string sceneId) {
-  const std::string folder = Folder(sceneId);
+  const std::string folder = Folder(PersonMemory::Who(), sceneId);
   if (!Files::Exists(folder)) co_return;
   for (const std::string& name : Files::List(folder)) {
     const std::string place = folder + "/" + name;

@@ -15,6 +15,64 @@ constexpr std::string_view VersionMark = "currentVersion=";
 
 PerRun<std::shared_ptr<IPageStore>> current;
 
+// What newer programs have written into pages, by the guid of its block, or the id of the page. This one doesn't know
+// it, and writes it back with the rest.
+using Newer = std::map<std::string, Json>;
+PerRun<Newer> newer;
+
+template <class T>
+void NoteNewer(Newer& noted, const std::string& id, const Json& from) {
+  static const std::vector<std::string> known = Record::Names<T>();
+  for (const auto& [name, value] : from.items()) {
+    if (!id.empty() && std::ranges::find(known, name) == known.end()) noted[id][name] = value;
+  }
+}
+
+void NoteNewerBlocks(Newer& noted, const Json& in) {
+  if (in.is_object() && in.contains("guid") && in.contains("type"))
+    NoteNewer<UnifiedBlock>(noted, TextOf(in, "guid"), in);
+  if (!in.is_structured()) return;
+  for (const Json& part : in) NoteNewerBlocks(noted, part);
+}
+
+// In any of the forms that backends send.
+void NoteNewerPages(Newer& noted, const Json& in) {
+  const Json whole = in.is_string() ? ReadJson(in.get_ref<const std::string&>()).OrDefault() : Json();
+  const Json& page = in.is_string() ? whole : in;
+  if (page.is_object() && page.contains("roots")) {
+    // What else stands in a row is the backend's.
+    if (!page.contains("page_id")) NoteNewer<UnifiedPageDocument>(noted, TextOf(page, "pageId"), page);
+    return NoteNewerBlocks(noted, page["roots"]);
+  }
+  if (!in.is_structured()) return;
+  for (const Json& part : in) {
+    if (part.is_structured() || (part.is_string() && in.contains("scenario_json"))) NoteNewerPages(noted, part);
+  }
+}
+
+void AddMissing(Json& to, const std::string& id) {
+  const auto found = newer->find(id);
+  if (id.empty() || found == newer->end()) return;
+  for (const auto& [name, value] : found->second.items()) {
+    if (!to.contains(name)) to[name] = value;
+  }
+}
+
+void AddNewerToBlocks(Json& in) {
+  if (in.is_object()) AddMissing(in, TextOf(in, "guid"));
+  if (!in.is_structured()) return;
+  for (Json& part : in) AddNewerToBlocks(part);
+}
+
+std::string WithNewer(const UnifiedPageDocument& page) {
+  Json tree = Record::ToTree(page);
+  if (!newer->empty()) {
+    AddMissing(tree, page.PageId);
+    AddNewerToBlocks(tree["roots"]);
+  }
+  return WriteJson(tree);
+}
+
 // The first of two names by which backends call a member.
 std::string Either(const Json& row, std::string_view name, std::string_view other) {
   return TextOf(row, name, TextOf(row, other));
@@ -78,6 +136,7 @@ Task<Page> ApiPageStore::Load(std::string sceneId, std::string pageId) {
   const Json& row = data.is_object() ? data : *envelope;
   const Json& document = PartOf(row, "scenario_json");
   Page page = UnifiedPageDocument::FromTree(document.is_null() ? row : document);
+  NoteNewerPages(*newer, document.is_null() ? row : document);
   if (!page) co_return Page::Failed("Failed to parse page payload: " + page.why);
   TakeNews(*page, row);
   co_return page;
@@ -88,7 +147,7 @@ Task<Page> ApiPageStore::Save(std::string sceneId, UnifiedPageDocument page) {
   if (page.PageId.empty()) co_return Page::Failed("name is required");
   UnifiedPageDocument sent = page;
   sent.Version = std::max<int64_t>(page.Version, 1);
-  auto answer = co_await QueltCreatorApi::Ask(std::string(Base), Record::Write(sent));
+  auto answer = co_await QueltCreatorApi::Ask(std::string(Base), WithNewer(sent));
   Json envelope = ReadJson(answer->body).OrDefault();
   bool good = answer->status >= 200 && answer->status < 300 && answer->error.empty();
   if (good && FlagOf(envelope, "success")) {
@@ -110,7 +169,13 @@ Task<Reading<std::vector<PageMetadata>>> ApiPageStore::List(std::string sceneId)
   if (!envelope->is_object()) co_return Pages::Failed("empty response");
   if (!FlagOf(*envelope, "success")) co_return Pages::Failed(Why(*envelope, 0, "list failed"));
   auto data = std::make_shared<Json>(PartOf(*envelope, "data"));
-  co_return co_await Workers::Run([data] { return ApiPageStore::Pages(*data); });
+  auto noted = std::make_shared<Newer>();
+  std::vector<PageMetadata> pages = co_await Workers::Run([data, noted] {
+    NoteNewerPages(*noted, *data);
+    return ApiPageStore::Pages(*data);
+  });
+  for (auto& [id, members] : *noted) newer->insert_or_assign(id, std::move(members));
+  co_return pages;
 }
 
 Task<Reading<bool>> ApiPageStore::Delete(std::string sceneId, std::string pageId) {

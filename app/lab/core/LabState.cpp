@@ -9,6 +9,7 @@
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/core/LabScene.h"
+#include "app/network/Multiplayer.h"
 #include "app/network/UnsavedWork.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Dates.h"
@@ -89,8 +90,8 @@ void Show(const Json& state, Over over) {
 
 PerRun<int> rooms;
 struct Keeping {
-  int room = ++rooms.Get();  // an answer that comes after one has left it says nothing about the next
-  bool busy = false;
+  int room = ++rooms.Get();           // an answer that comes after one has left it says nothing about the next
+  bool busy = false, failed = false;  // the last time it was kept
   double next = 0;
   double leavesUntil = -1000;  // somebody who leaves waits for it until then
   size_t version = 0;          // of what the keepers have
@@ -188,6 +189,7 @@ Task<> KeepNow(std::string scene, Marks marks, Json before, Json state) {
       co_await Api::Post("Labs/state/" + scene, {{"before", std::move(before)}, {"state", std::move(state)}});
   if (keeping->room != room) co_return;
   keeping->busy = false;
+  keeping->failed = !reply.ok && reply.status != 403;  // then it is up to somebody else
   if (reply.ok && Same(scene))
     WriteMarks(marks);
   else if (!reply.ok)
@@ -223,7 +225,10 @@ void KeepChanges() {
   now.next = Clock::RealTime() + LabState::KeepEvery;
   const Marks marks = MarksOf(others);
   const Marks known = ReadMarks();
-  if (marks == known) return;
+  if (marks == known) {
+    now.failed = false;
+    return;
+  }
   Json state = StateOf(LabScene::Settings().keepState ? Objects() : Json::object()), before = Json::object();
   for (auto& [name, kept] : others.items()) state[name] = std::move(kept);
   for (const auto& [part, mark] : marks) {
@@ -253,10 +258,30 @@ void OnSlowTick() {
 bool KeepsBeforeLeaving() {
   constexpr double Patience = 2, Pause = 10;
   const double now = Clock::RealTime();
-  if (now > keeping->leavesUntil + Pause) keeping->leavesUntil = now + Patience;
+  if (now > keeping->leavesUntil + Pause) {
+    keeping->leavesUntil = now + Patience;
+    keeping->failed = false;  // it is tried once more
+  }
   if (now > keeping->leavesUntil) return false;
-  if (MayKeep() && !Net::RoomInfo(Kept).empty()) KeepChanges();
+  if (MayKeep() && !keeping->failed && !Net::RoomInfo(Kept).empty()) KeepChanges();
   return keeping->busy;
+}
+
+// Whoever is alone there takes along what couldn't be kept.
+size_t CountUnkept() {
+  const JoinedRoom* room = Multiplayer::Client().room();
+  return room && room->players.size() == 1 && (keeping->failed || keeping->busy) ? 1 : 0;
+}
+
+Task<bool> KeepAgain() {
+  if (MayKeep()) KeepChanges();
+  for (const double until = Clock::RealTime() + UnsavedWork::LongestSave; keeping->busy && Clock::RealTime() < until;)
+    co_await NextFrame();
+  const bool kept = !keeping->busy && !keeping->failed;
+  if (!kept)
+    UI::QueltToasts::ShowKeyWith("tools.saveFailed", UI::ToastKind::Error,
+                                 {UI::QueltLoc::Get("tools.saveWhy.offline")});
+  co_return kept;
 }
 
 // ---- by name: whoever wants it asks the device that decides, and hears what came of it
@@ -366,7 +391,7 @@ void LabState::Boot() {
     for (const auto& [number, done] : std::exchange(askedValues.Get(), {})) done(false);
   });
   LabRunner::SlowTicks->Listen(&OnSlowTick);
-  UnsavedWork::Add({.name = "lab", .isSaving = &KeepsBeforeLeaving});
+  UnsavedWork::Add({.name = "lab", .count = &CountUnkept, .isSaving = &KeepsBeforeLeaving, .save = &KeepAgain});
   LabScene::Changed->Listen(Action<>([] {
     if (MayKeep() && !Net::RoomInfo(Kept).empty()) WriteMarks(ReadMarks());
   }));

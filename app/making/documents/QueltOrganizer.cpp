@@ -49,7 +49,7 @@ void KeepHere() {
 struct AccountFile {
   int64_t id = 0;
   std::string link;
-  std::optional<OrganizerData> data;  // none if it makes no sense: then it will be replaced
+  std::optional<OrganizerData> data;  // none if it can't be read here
 };
 
 // False when it can't be read right now.
@@ -77,7 +77,8 @@ Task<std::optional<std::vector<AccountFile>>> ReadAccount() {
   for (const Json& row : reply.data) {
     auto file = std::make_shared<AccountFile>(AsWhole(PartOf(row, "id")).value_or(0), TextOf(row, "fichier"));
     if (!co_await Fetch(file)) co_return std::nullopt;
-    files.push_back(std::move(*file));
+    // A newer program may have written it: it stays as it is, and this one keeps a file of its own.
+    if (file->data) files.push_back(std::move(*file));
   }
   co_return files;
 }
@@ -92,12 +93,11 @@ Task<Exchange> ExchangeOnce(std::string who) {
   if (!IsHere(who)) co_return Exchange::Failed;
   std::optional<std::vector<AccountFile>> files = co_await ReadAccount();
   if (!files || !IsHere(who)) co_return Exchange::Failed;
-  const bool any = !files->empty(), known = any && files->front().data;
+  const bool known = !files->empty();
   const OrganizerData there = known ? *files->front().data : OrganizerData();
   OrganizerData merged = OrganizerData::Merge(known ? organizer->synced : OrganizerData(), organizer->data, there);
   // Two devices may have made the first one at the same time.
-  for (size_t i = 1; i < files->size(); ++i)
-    merged = OrganizerData::Merge({}, merged, (*files)[i].data.value_or(OrganizerData()));
+  for (size_t i = 1; i < files->size(); ++i) merged = OrganizerData::Merge({}, merged, *(*files)[i].data);
   if (!(merged == organizer->data)) {
     organizer->data = merged;
     KeepHere();
@@ -110,8 +110,8 @@ Task<Exchange> ExchangeOnce(std::string who) {
                                  .mime = "application/json",
                                  .folder = std::string(QueltOrganizer::ServerFolder)};
     QueltLibraryFiles::Stored stored =
-        any ? co_await QueltLibraryFiles::Replace(files->front().id, files->front().link, std::move(file))
-            : co_await QueltLibraryFiles::Store(std::move(file));
+        known ? co_await QueltLibraryFiles::Replace(files->front().id, files->front().link, std::move(file))
+              : co_await QueltLibraryFiles::Store(std::move(file));
     if (!stored && stored.why == QueltLibraryFiles::Refused) co_return Exchange::Again;
     if (!stored) {
       Log::Warning("[QueltOrganizer] Not saved to the account: " + stored.why);
@@ -159,8 +159,12 @@ OrganizerData& Current() {
   if (!organizer->loaded || organizer->loadedFor != who) {
     organizer->loaded = true;
     organizer->loadedFor = who;
-    organizer->data = Parse(Settings::Text(std::string(QueltOrganizer::PrefKey) + who)).value_or(OrganizerData());
-    organizer->synced = Parse(Settings::Text(std::string(QueltOrganizer::SyncedKey) + who)).value_or(OrganizerData());
+    const std::optional<OrganizerData> kept = Parse(Settings::Text(std::string(QueltOrganizer::PrefKey) + who));
+    organizer->data = kept.value_or(OrganizerData());
+    // Without what was here, nothing was removed here either.
+    organizer->synced =
+        kept ? Parse(Settings::Text(std::string(QueltOrganizer::SyncedKey) + who)).value_or(OrganizerData())
+             : OrganizerData();
     Sync().Forget();
   }
   return organizer->data;

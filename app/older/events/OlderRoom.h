@@ -1,5 +1,6 @@
 #pragma once
 #include "app/network/hub/RoomEntries.h"
+#include "rooms/wire/UnsavedChanges.h"
 
 namespace Quelt::Creator {
 
@@ -7,12 +8,12 @@ namespace Quelt::Creator {
 struct OlderRoom {
   static constexpr const char *EventKey = "older.event.", *RunKey = "older.run.";  // with the event's id
   static constexpr const char* TasksKey = "older.tasks";
-  static constexpr const char* ReadKey = "older.read";    // all that was stored is here
-  static constexpr const char* OddKey = "older.odd";      // stored records that the program can't read
-  static constexpr const char* TurnKey = "older.turn";    // counts what makers change
-  static constexpr const char* WasKey = "older.was.";     // with the key of what they changed: as it is stored
-  static constexpr const char* None = "-";                // it isn't
-  static constexpr const char* SavedKey = "older.saved";  // the turn that was saved last
+  static constexpr const char* ReadKey = "older.read";                   // all that was stored is here
+  static constexpr const char* OddKey = "older.odd";                     // stored records that the program can't read
+  static constexpr const char* TurnKey = UnsavedChanges::EventsChanged;  // counts what makers change
+  static constexpr const char* WasKey = "older.was.";  // with the key of what they changed: as it is stored
+  static constexpr const char* None = "-";             // it isn't
+  static constexpr const char* SavedKey = UnsavedChanges::EventsSaved;  // the turn that was saved last
 
   static constexpr const char *AskPut = "older.put", *AskDelete = "older.delete", *AskArm = "older.arm",
                               *AskFire = "older.fire", *AskSaved = "older.saved";

@@ -136,6 +136,17 @@ TEST_F(OrganizerTest, TwoDevicesOrderTheSameDocumentsWhileAnswersGetLost) {
   EXPECT_TRUE(QueltOrganizer::IsFavourite("documents", "a"));
 }
 
+// As a newer program writes them.
+TEST_F(OrganizerTest, FoldersThatCannotBeReadStay) {
+  QueltLibraryFiles::File newer = FileOf({});
+  newer.bytes = R"({"v":2,"kinds":"in another form"})";
+  ASSERT_TRUE(Wait(QueltLibraryFiles::Store(newer)));
+  QueltOrganizer::AddFolder("documents", "Ours");
+  const auto ours = [](const OnAccount& file) { return file.data.kinds.contains("documents"); };
+  ASSERT_TRUE(Until([&] { return std::ranges::any_of(Account(), ours); }));
+  EXPECT_EQ(Account().size(), 2u);
+}
+
 TEST_F(OrganizerTest, FoldersNeverGoToTheAccountOfWhoSignsInNext) {
   service.AddPerson("omar");
   service.When("/libraries", MoodyService::Broken);

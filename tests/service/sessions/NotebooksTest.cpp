@@ -75,6 +75,18 @@ TEST_F(Notebooks, AreWrittenForTeamsThatThereAre) {
   EXPECT_EQ(Find(bob, Red(), "x"), 200);
 }
 
+// As a newer service has written it, or as a damaged disk returns it.
+TEST_F(Notebooks, OneThatCannotBeReadIsNotReplaced) {
+  EXPECT_EQ(Find(bob, Of(bob), "a"), 200);
+  const std::string odd = R"({"clues":"in another form"})";
+  backend.storage.Write([&](Database& database) { database.Run("UPDATE notebooks SET content = ?", odd); });
+  EXPECT_EQ(Find(bob, Of(bob), "b"), 503) << "the program keeps it, and tries again";
+  backend.storage.Read([&](Database& database) {
+    Rows rows = database.Ask("SELECT content FROM notebooks");
+    EXPECT_TRUE(rows.Next() && rows.Text(0) == odd);
+  });
+}
+
 TEST_F(Notebooks, TakeSomeEntriesAtOnce) {
   Notebook change;
   for (int i = 0; i < 3000; ++i) change.notes.push_back({.id = std::to_string(i)});
