@@ -197,7 +197,7 @@ inline constexpr Row Table[]{
     // ---- the laboratory
     {Room, "lb.*", Master, Scene},    // what stands in it
     {Room, "lu.*", Master, Session},  // who uses what
-    {Room, "lc.*", Master, Session},  // who owns which station
+    {Room, "lc.*", Master, Scene},    // who owns which station
     {Room, "ld.*", Master, Moment},   // what came of somebody's last deed
     {Room, "lab.kept", Master, Closed},
     {Person, "lw", Own, Session},  // coat, goggles, gloves

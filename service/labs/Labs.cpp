@@ -108,7 +108,9 @@ HttpResponse ClearState(Call& call) {
     Rows rows = database.Ask("SELECT state FROM labStates WHERE scene = ?", call.Number(0));
     if (!rows.Next()) return Reply::Done();
     Json state = ReadJson(rows.Text(0)).OrDefault();
-    if (state.is_object()) state["objects"] = Json::object();
+    for (const char* part : {"objects", "places", "stations"}) {
+      if (state.is_object()) state[part] = Json::object();
+    }
     database.Run("UPDATE labStates SET state = ?, hostAt = 0 WHERE scene = ?", WriteJson(state), call.Number(0));
     return Reply::Done();
   });

@@ -119,13 +119,13 @@ bool IsOfTheMakers(const RuntimeMadeObject& element) {
          (!element.MadeByPlay() || QueltRemovedObjects::IsGone(element.objectApiID));
 }
 
-Task<> GoHome(Ref<RuntimeMadeObject> element) {
+Task<> GoHome(Ref<RuntimeMadeObject> element, bool stays = false) {
   (*PutBack::Ending)(element->node());
   if (!element || !element->objectData) co_return;
   StopWhatRuns(*element);
   Undo(*element, *element->objectData);
   const auto* pose = element->node().Get<QueltNetworkTransform>();
-  if (!pose || !pose->IsDisplaced() || pose->IsHeld()) co_return;
+  if (stays || !pose || !pose->IsDisplaced() || pose->IsHeld()) co_return;
   const bool ours = co_await SceneTargets::TakeOwnership(Ref<Node>(element->node()), {});
   if (ours && element) element->node().Get<QueltNetworkTransform>()->GoHome();
 }
@@ -152,7 +152,7 @@ Task<> PutAllBack(Words words) {
 
 void PutBack::All() {
   for (RuntimeMadeObject* element : std::vector(*RuntimeMadeObject::All)) {
-    if (IsOfTheMakers(*element)) GoHome(Ref(element)).Forget();
+    if (IsOfTheMakers(*element)) GoHome(Ref(element), (*Stays)(element->node())).Forget();
   }
 }
 

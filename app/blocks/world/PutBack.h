@@ -22,6 +22,8 @@ class PutBack {
   static Task<> Deleted();
   static bool Misses();                                                // any of it isn't back yet
   static inline PerRun<AnyOf<const RuntimeMadeObject&>> BeginsHidden;  // though its record shows it
+  // The scene keeps it for the next group where people have put it.
+  static inline PerRun<AnyOf<const Node&>> Stays;
   // Whatever else moves this thing for the page is to stop; or for the person here alone.
   static inline PerRun<Event<Node&>> Ending, EndingHere;
 };

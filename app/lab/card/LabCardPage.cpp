@@ -70,7 +70,7 @@ std::string LabCardPage::ContentsOf(const LabObject& lab) {
 LabCardPage LabCardPage::Of(const LabObject& lab) {
   LabCardPage page;
   page.editing = LabEdit::Owner();
-  page.mayUse = lab.MayUse() && !LabNet::TakenByOther(lab);
+  page.mayUse = lab.MayUse() && (!LabNet::TakenByOther(lab) || QueltPlayers::HostsHere());
   page.name = page.editing ? lab.RealName() : lab.Shown();
   page.status = Status(lab, page);
   page.info = lab.Block().info.value_or("");

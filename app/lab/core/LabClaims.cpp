@@ -5,6 +5,8 @@
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabScene.h"
+#include "app/lab/core/LabState.h"
 
 namespace Quelt::Interactables {
 
@@ -60,7 +62,7 @@ bool LabClaims::MayUse(const LabObject& lab, Player player) {
 }
 
 bool LabClaims::Claim(LabObject& lab) {
-  if (!Personal(lab)) return true;
+  if (!Personal(lab) || Hosts(nullptr)) return true;
   if (const std::string claim = ClaimOf(ClaimId(lab)); !claim.empty()) return IsFor(claim);
   LabDeeds::Ask(lab, "claim", {}, [](const Json& claimed) {
     if (claimed.is_string()) (*LabEvents::Claimed)(claimed.get<std::string>(), Net::Me());
@@ -110,7 +112,7 @@ Json DoFree(LabDeed& deed) {
 
 Json DoTake(LabDeed& deed) {
   const int32_t actor = deed.by ? deed.by->actor : -1, holder = LabNet::Holder(deed.lab());
-  if (holder && holder != actor && !Hosts(deed.by)) return {};
+  if (holder && holder != actor) return {};
   const auto now = static_cast<int64_t>(LabNet::Clock());
   deed.Tell(LabNet::LockPrefix + deed.lab().Id(), std::to_string(actor) + ":" + std::to_string(now));
   return true;
@@ -124,9 +126,29 @@ Json DoRelease(LabDeed& deed) {
 
 bool Anybody(const LabDeed&) { return true; }
 
+// ---- the next time
+
+Json KeptClaims() {
+  if (!LabScene::Settings().keepState) return {};
+  Json claims = Json::object();
+  for (const auto& [key, claim] : Net::RoomInfoStartingWith(LabNet::ClaimPrefix))
+    claims[key.substr(std::string_view(LabNet::ClaimPrefix).size())] = claim;
+  return claims;
+}
+
+void RestoreClaims(const Json& kept) {
+  RoomTable claims;
+  for (const auto& [id, claim] : kept.items()) {
+    if (claim.is_string() && LabObject::Find(id) && LabClaims::ClaimOf(id).empty())
+      claims[LabNet::ClaimPrefix + id] = claim.get<std::string>();
+  }
+  if (!claims.empty()) Net::SetRoomInfo(claims);
+}
+
 }  // namespace
 
 void LabClaims::Boot() {
+  LabState::Keep("stations", {.capture = &KeptClaims, .restore = &RestoreClaims});
   LabDeeds::Add("claim", &DoClaim, {.preview = false});
   LabDeeds::Add("free", &DoFree, {.blocks = {"lab_station_free"}, .preview = false});
   LabDeeds::Add("take", &DoTake, {.preview = false});

@@ -11,7 +11,8 @@ class LabClaims {
   static bool Personal(const LabObject& lab);
   static bool ByTeam(const LabObject& lab);
   static bool MayUse(const LabObject& lab, Player player = nullptr);
-  static bool Claim(LabObject& lab);  // for who plays here. False: it is somebody else's
+  // For who plays here. False: it is somebody else's. Hosts use everything, and nothing becomes theirs by it.
+  static bool Claim(LabObject& lab);
   static void Free(const std::string& claimId);
 
   static std::string ClaimOf(std::string_view claimId);           // "a:" and an account, or "t:" and a team; or nothing

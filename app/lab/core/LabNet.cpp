@@ -108,15 +108,16 @@ bool LabNet::TakenByOther(const LabObject& lab) {
 
 bool LabNet::TryTake(LabObject& lab) {
   if (lab.Id().empty()) return false;
-  if (lab.Block().locking == LabBlock::Together || LabEdit::Owner()) return true;
-  if (TakenByOther(lab) && !QueltPlayers::HostsHere()) return false;
+  if (lab.Block().locking == LabBlock::Together || LabEdit::Owner() || QueltPlayers::HostsHere()) return true;
+  if (TakenByOther(lab)) return false;
   if (lab.MayUse()) LabDeeds::Ask(lab, "take");  // others only read its card
   return true;
 }
 
 // Also if it isn't known yet that we have it: who closes a card at once would keep everybody else away.
 void LabNet::Release(LabObject& lab) {
-  if (lab.Block().locking != LabBlock::Together && !TakenByOther(lab)) LabDeeds::Ask(lab, "release");
+  if (lab.Block().locking != LabBlock::Together && !TakenByOther(lab) && !QueltPlayers::HostsHere())
+    LabDeeds::Ask(lab, "release");
 }
 
 }  // namespace Quelt::Interactables

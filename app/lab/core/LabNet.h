@@ -15,7 +15,8 @@ class LabNet {
 
   // ---- one at a time
   static int32_t Holder(const LabObject& lab);  // who has it: their number in the room. 0: nobody
-  static bool TryTake(LabObject& lab);          // also to be called every few seconds, for as long as it is used
+  // Also to be called every few seconds, for as long as it is used. Hosts look and help without taking it from others.
+  static bool TryTake(LabObject& lab);
   static void Release(LabObject& lab);
   static bool TakenByOther(const LabObject& lab);
 

@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/core/LabBatch.h"
 #include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabPlaces.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/core/LabScene.h"
 #include "app/network/Multiplayer.h"
@@ -241,6 +242,9 @@ void KeepChanges() {
     before[part.first][part.second] = Json::object();
     if (!state.contains(part.first)) state[part.first] = Json::object();
   }
+  for (const auto& [sort, parts] : state.items()) {
+    if (parts.is_object()) before[sort];  // what isn't here at all stays: another room may have kept it
+  }
   for (Json& parts : before) {
     if (parts.is_null()) parts = Json::object();
   }
@@ -322,8 +326,10 @@ void Tell(int32_t actor, Outcome outcome) {
 Task<> SaveFor(int32_t actor, ValueWish wish) {
   std::string name = Text::Trim(wish.name);
   if (name.empty()) name = Dates::FormatLocal(Dates::Now(), "yyyy-MM-dd HH:mm");
+  Json state = StateOf(Objects());
+  state["places"] = LabPlaces::Now();
   const Api::Reply reply =
-      co_await Api::Post("Labs/snapshot/" + SceneId(), {{"name", name}, {"state", StateOf(Objects())}});
+      co_await Api::Post("Labs/snapshot/" + SceneId(), {{"name", name}, {"state", std::move(state)}});
   Tell(actor, {wish.number, reply.ok});
 }
 
@@ -347,6 +353,8 @@ Task<> RestoreFor(int32_t actor, ValueWish wish) {
     const Json& state = PartOf(reply.data, "state");
     done = reply.ok && state.is_object() && SceneId() == scene && Net::Decides();
     if (done) Show(state, Over::Everything);
+    if (const Json& places = PartOf(state, "places"); done && places.is_object())
+      LabPlaces::Restore(places, LabPlaces::Others::GoHome);
   }
   Tell(actor, {wish.number, done});
 }

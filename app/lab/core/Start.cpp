@@ -3,6 +3,7 @@
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabPlaces.h"
 #include "app/lab/core/LabScene.h"
 #include "app/lab/core/LabState.h"
 #include "app/lab/core/LabTurn.h"
@@ -57,6 +58,9 @@ void StartLabCore(Start& start) {
       const auto* lab = thing.Get<LabObject>();
       return lab && !lab->PickUp();
     });
+    CarryRules::Names->Listen(Action<const Node&, std::string&>([](const Node& thing, std::string& name) {
+      if (const auto* lab = thing.Get<LabObject>()) name = lab->Shown();
+    }));
     CarryRules::Refuses->Add([](const Node& thing) {
       const auto* lab = thing.Get<LabObject>();
       if (!lab || lab->MayUse()) return false;
@@ -66,5 +70,6 @@ void StartLabCore(Start& start) {
     LabDeeds::Boot();
     LabNet::Boot();
     LabState::Boot();
+    LabPlaces::Boot();
   });
 }

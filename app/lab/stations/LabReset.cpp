@@ -3,14 +3,20 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/stations/LabStation.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/room/RoomTool.h"
 #include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 
 namespace Quelt::Interactables {
+
+using UI::QueltLoc;
 
 namespace {
 
@@ -19,6 +25,13 @@ constexpr const char* Name = "lab.reset";
 Json Reset(LabDeed& deed) {
   for (LabObject* thing : deed.things) thing->ResetToSetup();
   return true;
+}
+
+// Where there is more than boards, counters and dice, which one also finds elsewhere.
+bool MayResetLab() {
+  return Creator::QueltCreatorNet::Online() && Creator::QueltPlayers::HostsHere() &&
+         std::ranges::any_of(LabObject::Present(),
+                             [](const LabObject* one) { return one->Def() && one->Def()->listed; });
 }
 
 bool MayResetAll(const LabDeed& deed) {
@@ -65,6 +78,33 @@ void LabReset::BringHome(const std::vector<Ref<LabObject>>& things) {
   }
 }
 
-void LabReset::Boot() { LabDeeds::Add(Name, &Reset, {.may = &MayResetAll}); }
+Task<> LabReset::AskForAll() {
+  const auto answer = co_await UI::QueltPopup::Ask({.title = QueltLoc::Get("lab.resetAll.title"),
+                                                    .message = QueltLoc::Get("lab.resetAll.body"),
+                                                    .confirm = QueltLoc::Get("lab.resetAll.confirm"),
+                                                    .cancel = QueltLoc::Get("common.cancel"),
+                                                    .destructive = true});
+  if (answer != UI::Answer::Yes) co_return;
+  const std::vector<LabObject*> things = LabObject::Present();
+  for (const LabObject* thing : things) {
+    if (!LabClaims::ClaimOf(thing->Id()).empty()) LabClaims::Free(thing->Id());
+  }
+  Ask(things, Action<>([things = std::vector<Ref<LabObject>>(things.begin(), things.end())] {
+        BringHome(things);
+        UI::QueltToasts::ShowKey("lab.resetAll.done", UI::ToastKind::Success);
+      }));
+}
+
+void LabReset::Boot() {
+  LabDeeds::Add(Name, &Reset, {.may = &MayResetAll});
+  RoomTools::Add({.id = "labReset",
+                  .group = RoomTool::Group::Leading,
+                  .order = 8,
+                  .icon = "science",
+                  .label = "lab.resetAll",
+                  .tip = "lab.resetAll.tip",
+                  .press = [] { AskForAll().Forget(); },
+                  .shown = &MayResetLab});
+}
 
 }  // namespace Quelt::Interactables

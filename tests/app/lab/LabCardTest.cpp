@@ -93,6 +93,7 @@ struct LabCardTest : LabBenchTest {
 TEST_F(LabCardTest, OneUsesAnObjectAtATime) {
   Open();
   LabObject &laser = PutProbe("laser"), &mirror = PutProbe("mirror", {0.5f, 0, 2});
+  OnlyPlay();
   LabCard::Open(laser);
   stage.Run(0.3);
   EXPECT_EQ(LabCard::Showing(), &laser);
@@ -132,6 +133,7 @@ TEST_F(LabCardTest, FiguresChangeInPlace) {
 TEST_F(LabCardTest, WhoOnlyLooksOnChangesNothing) {
   Open();
   LabObject& lab = PutProbe("laser");
+  OnlyPlay();
   Guest& ben = Come("ben");
   const Json takes{{"number", 1}, {"name", "take"}, {"things", {lab.Id()}}, {"with", nullptr}};
   ben.client->Raise(70, RoomList{"lab.do", WriteJson(takes)}, RoomClient::To::Master);

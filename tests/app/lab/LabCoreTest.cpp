@@ -15,6 +15,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Collider.h"
@@ -293,6 +294,7 @@ TEST_F(LabTest, APersonalThingBelongsToAnAccount) {
 
 TEST_F(LabTest, OnePersonAtATime) {
   Open();
+  OnlyPlay();
   Guest& lena = Come("lena");
   Guest& ben = Come("ben");
   AskAs(lena, Wish(1, "take", {}));
@@ -313,6 +315,7 @@ TEST_F(LabTest, OnePersonAtATime) {
 TEST_F(LabTest, WhoLetsGoAtOnceKeepsNobodyAway) {
   Guest& lena = Come("lena");
   Open();
+  OnlyPlay();
   ASSERT_FALSE(Net::Decides());
   lena.heard.clear();
   ASSERT_TRUE(LabNet::TryTake(*lab));
@@ -390,6 +393,12 @@ TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
   LabScene::Save(settings);
   ASSERT_TRUE(Until([] { return LabScene::Settings().keepState && !Net::RoomInfo("lab.kept").empty(); }));
   lab->SetStates({{"n", 7}, {"since", LabNet::Clock() - 12}});
+  auto& pose = *lab->node().Get<QueltNetworkTransform>();
+  const Vector3 home = lab->node().position(), table = home + Vector3{1, 0.9f, 0};
+  pose.MarkDisplaced();
+  lab->node().SetPosition(table);
+  const std::string claim = LabNet::ClaimPrefix + lab->Id();
+  Net::SetRoomInfo(claim, "a:lena");
   Json kept;
   const auto isKept = [&] {
     auto asked = Quelt::Creator::QueltCreatorApi::Get("Labs/state/42");
@@ -425,14 +434,20 @@ TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
   EXPECT_EQ(IntOf(PartOf(PartOf(PartOf(all.Result().data, "state"), "objects"), "another"), "s.n"), 3);
 
   CatchUp();
+  EXPECT_LT(Distance(lab->node().position(), table), 0.001f) << "a new session leaves it there";
+  EXPECT_EQ(Net::RoomInfo(claim), "a:lena");
   // Told together: otherwise the lab would be kept as emptied.
-  Net::SetRoomInfo({{LabNet::LivePrefix + lab->Id(), nullptr}, {"lab.kept", nullptr}});
+  pose.GoHome();
+  Net::SetRoomInfo({{LabNet::LivePrefix + lab->Id(), nullptr}, {claim, nullptr}, {"lab.kept", nullptr}});
   CatchUp();  // the stage's clock runs ahead of the room's answer
   stage.Run(LabState::KeepEvery);
   ASSERT_TRUE(Until([&] { return Shown() == 7; }));
   const double ago = LabNet::Clock() - lab->State("since").get<double>();
   EXPECT_GE(ago, 12);
   EXPECT_LT(ago, 600);
+  EXPECT_TRUE(Until([&] { return Distance(lab->node().position(), table) < 0.001f; }));
+  EXPECT_TRUE(pose.IsDisplaced()) << "its makers still have it elsewhere";
+  EXPECT_TRUE(Until([&] { return Net::RoomInfo(claim) == "a:lena"; }));
 }
 
 }  // namespace

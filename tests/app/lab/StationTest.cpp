@@ -1,6 +1,9 @@
 // Stations: what stands on them, whose they are, and what they do for all of it.
 #include "app/interface/kit/QueltLoc.h"
+#include "app/lab/card/LabCard.h"
+#include "app/lab/card/LabCardPage.h"
 #include "app/lab/core/LabClaims.h"
+#include "app/lab/core/LabNet.h"
 #include "app/lab/kits/LabMenu.h"
 #include "app/lab/kits/OwnKits.h"
 #include "app/lab/stations/LabReadings.h"
@@ -72,6 +75,7 @@ TEST_F(StationTest, UnnamedBottlesAreExchangedOnceAfterEachReset) {
   station.Used();
   EXPECT_EQ(now(), contents) << "it is nobody's";
   Set(station.Lab(), {{"own", "personal"}, {"shuffle", true}});
+  OnlyPlay();
   ASSERT_TRUE(LabClaims::Claim(station.Lab()));
   station.Used();
   ASSERT_TRUE(Until([&] { return station.Lab().State("shuffled") == true; }));
@@ -83,6 +87,27 @@ TEST_F(StationTest, UnnamedBottlesAreExchangedOnceAfterEachReset) {
   station.RequestReset();
   ASSERT_TRUE(Until([&] { return now() == contents; }));
   EXPECT_NE(station.Lab().State("shuffled"), true);
+}
+
+// A teacher walks along the tables and looks at what her learners do.
+TEST_F(StationTest, WhoLeadsTakesNothingByLooking) {
+  Open();
+  LabStation& station = PutStation({0, 0, 2});
+  Set(station.Lab(), {{"own", "personal"}});
+  LabObject& laser = Put("laser", {0, 0.9f, 2});
+  Guest& ben = Come("ben");
+  const Json takes{{"number", 1}, {"name", "take"}, {"things", {laser.Id()}}, {"with", nullptr}};
+  ben.client->Raise(70, RoomList{"lab.do", WriteJson(takes)}, RoomClient::To::Master);
+  ASSERT_TRUE(Until([&] { return LabNet::Holder(laser) == ben.actor(); }));
+  LabCard::Open(laser);
+  stage.Run(0.5);
+  CatchUp();
+  EXPECT_EQ(LabClaims::ClaimOf(station.Lab().Id()), "");
+  EXPECT_EQ(LabNet::Holder(laser), ben.actor());
+  EXPECT_TRUE(LabCardPage::Of(laser).mayUse) << "she can still help";
+  LabCard::CloseCard();
+  CatchUp();
+  EXPECT_EQ(LabNet::Holder(laser), ben.actor());
 }
 
 // It faces along the world's x axis: what is there stands before it.

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/activity/players/QueltPlayers.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/PlainWorld.h"
 
@@ -10,4 +11,9 @@ struct LearnersTest : ElementsTest {
 // The same, where the one who plays here makes the space.
 struct AmongLearnersTest : ElementsTest {
   AmongLearnersTest() { PlainWorld::LetOnlyPlay(backend.service); }
+  // From now on, this one is a learner as well.
+  void OnlyPlay() {
+    PlainWorld::LetOnlyPlay(backend.service, 42, "tester");
+    ASSERT_TRUE(Until([] { return !Quelt::Creator::QueltPlayers::HostsHere(); }));
+  }
 };
