@@ -39,7 +39,7 @@ std::vector<SubstanceDef> BuiltInSubstances::Substances() {
        .colour = "#E4F0FF",
        .opacity = 0.2f,
        .conc = 0.1f,
-       .acidity = -0.002f,
+       .acidity = -0.0043f,
        .hazards = {"harmful"},
        .acid = &carbonic},
       {.id = "limewater",
@@ -49,12 +49,13 @@ std::vector<SubstanceDef> BuiltInSubstances::Substances() {
        .acidity = -0.04f,
        .hazards = {"corrosive"}},
       {.id = "nacl", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true},
-      {.id = "vinegar", .colour = "#F3EED9", .opacity = 0.2f, .conc = 0.83f, .acidity = 0.00126f, .acid = &acetic},
+      {.id = "vinegar", .colour = "#F3EED9", .opacity = 0.2f, .conc = 0.83f, .acidity = 0.0038f, .acid = &acetic},
       {.id = "lemon", .colour = "#F4E7A1", .opacity = 0.45f, .conc = 0.3f, .acidity = 0.005f, .acid = &citric},
       {.id = "soapy", .colour = "#EEF2F6", .opacity = 0.35f, .acidity = -0.000032f},
       {.id = "detergent", .colour = "#CFE3F6", .opacity = 0.35f, .acidity = -0.001f, .hazards = {"harmful"}},
       {.id = "acetate", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true, .acid = &acetic, .salt = 1},
       {.id = "citrate", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true, .acid = &citric, .salt = 3},
+      {.id = "na2so4", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true},
   };
   for (SubstanceDef& one : all) {
     one.builtIn = true;
@@ -67,7 +68,16 @@ std::vector<SubstanceDef> BuiltInSubstances::Substances() {
 std::vector<ReactionDef> BuiltInSubstances::Reactions() {
   std::vector<ReactionDef> all{
       {.id = "neutralisation", .uses = {{"hcl", 1}, {"naoh", 1}}, .makes = {{"nacl", 1}}, .heat = 57},
-      {.id = "copper_hydroxide", .uses = {{"cuso4", 1}, {"naoh", 2}}, .solid = "#8CC8F0", .solidMlPerMmol = 0.12f},
+      {.id = "copper_hydroxide",
+       .uses = {{"cuso4", 1}, {"naoh", 2}},
+       .makes = {{"na2so4", 1}},
+       .solid = "#8CC8F0",
+       .solidMlPerMmol = 0.12f},
+      {.id = "copper_carbonate",
+       .uses = {{"cuso4", 1}, {"na2co3", 1}},
+       .makes = {{"na2so4", 1}},
+       .solid = "#86CDBB",
+       .solidMlPerMmol = 0.12f},
       {.id = "carbonate_acid",
        .uses = {{"na2co3", 1}, {"hcl", 2}},
        .makes = {{"nacl", 2}},
@@ -77,6 +87,11 @@ std::vector<ReactionDef> BuiltInSubstances::Reactions() {
        .foam = true,
        .heat = 12},
       {.id = "limewater_milky", .uses = {{"limewater", 1}, {"co2", 1}}, .solid = "#F4F6F8", .solidMlPerMmol = 0.6f},
+      {.id = "limewater_carbonate",
+       .uses = {{"limewater", 1}, {"na2co3", 1}},
+       .makes = {{"naoh", 2}},
+       .solid = "#F4F6F8",
+       .solidMlPerMmol = 0.6f},
   };
   for (ReactionDef& one : all) {
     one.builtIn = true;

@@ -224,9 +224,11 @@ Color LabChem::Colour(const LabMix& mix) {
   }
   const Color base = weights > 1e-6f ? Color{sum.r / weights, sum.g / weights, sum.b / weights, sum.a} : ClearLiquid;
   if (indicator <= LeastMl) return base;
-  const float share = Clamp01(static_cast<float>(30 * indicator / volume));  // a little of it colours all
-  const Color shown = LabSubstances::IndicatorAt(Ph(mix)).WithAlpha(Lerp(base.a, 0.85f, share));
-  return Lerp(base, shown, share);
+  // A drop colours a test tube, and half as much in each mL still colours well.
+  constexpr float Strongest = 0.85f, Strength = 150;
+  const float share = 1 - static_cast<float>(std::exp(-Strength * indicator / volume));
+  const float dye = Strongest * share, rest = base.a * (1 - share);
+  return Lerp(base, LabSubstances::IndicatorAt(Ph(mix)), dye / (dye + rest)).WithAlpha(Lerp(base.a, Strongest, share));
 }
 
 namespace {

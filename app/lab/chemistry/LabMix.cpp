@@ -67,6 +67,25 @@ bool LabMix::Contains(std::string_view id) const {
   return held != gas.end() && held->second > 1e-6;
 }
 
+ByName<double> LabMix::Liquids() const {
+  ByName<double> liquids, made;  // made: as much as it would be from its bottle
+  double usedUp = 0, allMade = 0;
+  for (const auto& [id, part] : parts) {
+    const SubstanceDef* substance = LabSubstances::Get(id);
+    const double whole = substance && substance->conc > 0 ? part.mmol / substance->conc : part.ml;
+    const double left = std::min(part.ml, whole);
+    if (left > Nothing) liquids[id] += left;
+    usedUp += part.ml - left;
+    if (whole - left <= Nothing) continue;
+    made[id] = whole - left;
+    allMade += whole - left;
+  }
+  if (usedUp <= Nothing) return liquids;
+  if (made.empty()) liquids["water"] += usedUp;
+  for (const auto& [id, ml] : made) liquids[id] += usedUp * ml / allMade;
+  return liquids;
+}
+
 void LabMix::Add(std::string_view id, double ml) {
   const SubstanceDef* substance = LabSubstances::Get(id);
   if (!(ml > 0) || !substance) return;

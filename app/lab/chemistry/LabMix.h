@@ -13,6 +13,8 @@ class LabMix {
   static constexpr float Room = 20;           // °C
   static constexpr double SettleSeconds = 6;  // until a solid lies on the ground
   static constexpr double MlPerDrop = 0.05;
+  // What people pour comes in whole drops: only then can as much base as acid ever be in a glass.
+  static double WholeDrops(double ml) { return std::floor(ml / MlPerDrop + 1e-6) * MlPerDrop; }
 
   // One of the liquids. A reaction changes what is dissolved and leaves the liquid; boiling does the opposite. What a
   // reaction has made has no liquid of its own.
@@ -42,6 +44,9 @@ class LabMix {
   double Amount(std::string_view id) const;     // mL of the liquid as it comes in its bottle, of what has not reacted
   double Strength(std::string_view id) const;   // 1: the mix has as much of it in each mL as the pure liquid
   bool Contains(std::string_view id) const;     // also a gas
+  // What one would say is in it, in mL; together its volume. What reactions have made lies in the liquid that they
+  // used.
+  ByName<double> Liquids() const;
 
   void Add(std::string_view id, double ml);  // from its bottle, at room temperature
   LabMix Take(double ml, double now);        // pours it out

@@ -150,11 +150,17 @@ void LabSubstances::Offer(std::vector<std::string> substances) {
   Quelt::Interactables::All().offered = std::move(substances);
 }
 
-Json LabSubstances::CarryFor(const std::vector<std::string>& substances) {
+Json LabSubstances::CarryFor(const std::vector<std::string>& substances, std::string_view saved) {
   const Catalogue& catalogue = Quelt::Interactables::All();
-  Definitions newest = catalogue.mine;  // the scene may have an older version
-  AddNew(newest.substances, catalogue.scene.substances);
-  AddNew(newest.reactions, catalogue.scene.reactions);
+  Definitions newest;
+  std::ranges::copy_if(catalogue.mine.substances, std::back_inserter(newest.substances),
+                       [&](const SubstanceDef& one) { return one.id == saved; });
+  std::ranges::copy_if(catalogue.mine.reactions, std::back_inserter(newest.reactions),
+                       [&](const ReactionDef& one) { return one.id == saved; });
+  for (const Definitions* more : {&catalogue.scene, &catalogue.mine}) {
+    AddNew(newest.substances, more->substances);
+    AddNew(newest.reactions, more->reactions);
+  }
   const auto isBuiltIn = [](const auto* one) { return one && one->builtIn; };
   const auto carries = [&](std::string_view id) { return std::ranges::count(substances, id) > 0; };
   const auto isThere = [&](const auto& used) {

@@ -41,8 +41,9 @@ class LabSubstances {
   // ---- what belongs to the scene. Each call replaces what the last scene had
   static void Carry(const Json& carried);                  // "subs" and "reactions"; a null: it has none
   static void Offer(std::vector<std::string> substances);  // none: all
-  // For a scene: these of the substances, and all reactions between them and those of the program.
-  static Json CarryFor(const std::vector<std::string>& substances);
+  // For a scene: these of the substances, and all reactions between them and those of the program. What the scene has
+  // stays as it is, as another maker may have changed it; but for `saved`, which whoever plays here has just made.
+  static Json CarryFor(const std::vector<std::string>& substances, std::string_view saved = {});
 
   static Color IndicatorAt(float ph);  // of the universal indicator
 };

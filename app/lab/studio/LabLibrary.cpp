@@ -40,13 +40,13 @@ void TakeOver(LabLibrary::Store<Def>& store) {
   LabSubstances::SetMine(std::move(all));
 }
 
-void CarryIntoScene() {
+void CarryIntoScene(std::string_view saved = {}) {
   if (!EditMode::IsOn()) return;
   std::vector<std::string> own;
   for (const SubstanceDef& one : LabSubstances::All()) {
     if (!one.builtIn) own.push_back(one.id);
   }
-  Json carried = LabSubstances::CarryFor(own);
+  Json carried = LabSubstances::CarryFor(own, saved);
   LabSceneSettings settings = LabScene::Settings();
   if (settings.carried == carried) return;
   settings.carried = std::move(carried);
@@ -61,6 +61,7 @@ Task<bool> SaveIn(LabLibrary::Store<Def>& store, Def definition) {
   for (const LabLibrary::Document<Def>& mine : store.Mine()) {
     if (mine.definition.id == definition.id) document = LabLibrary::Document<Def>(mine);
   }
+  const std::string saved = definition.id;
   document.definition = std::move(definition);
   bool kept = false;
   if (document.id.empty())
@@ -73,7 +74,7 @@ Task<bool> SaveIn(LabLibrary::Store<Def>& store, Def definition) {
   }
   UI::QueltToasts::ShowKey("lab.studio.saved", UI::ToastKind::Success);
   TakeOver(store);
-  CarryIntoScene();
+  CarryIntoScene(saved);
   co_return true;
 }
 

@@ -38,15 +38,15 @@ TEST(Chemistry, ExperimentsEndAsInATrueLaboratory) {
       // Pure liquids have the pH of their labels.
       {{{"hcl", 10}}, "", 1, 0.01f, true},
       {{{"naoh", 10}}, "", 13, 0.01f, true},
-      {{{"vinegar", 10}}, "", 2.9f, 0.01f},
+      {{{"vinegar", 10}}, "", 2.42f, 0.01f},
       {{{"lemon", 10}}, "", 2.3f, 0.01f},
       {{{"limewater", 10}}, "", 12.6f, 0.01f, true},
-      {{{"na2co3", 10}}, "", 11.3f, 0.01f},
+      {{{"na2co3", 10}}, "", 11.63f, 0.01f},
       {{{"soapy", 10}}, "", 9.5f, 0.02f},
       {{{"hcl", 10}, {"naoh", 10}}, "neutralisation", 7, 0.01f},
       {{{"hcl", 10}, {"naoh", 9}}, "neutralisation", 2.28f, 0.02f, true},
       // Vinegar takes more than 80 mL of the base: half way it holds its pH, in the end a few drops decide.
-      {{{"vinegar", 10}, {"naoh", 0.13}}, "neutralisation", 2.98f, 0.05f},
+      {{{"vinegar", 10}, {"naoh", 0.13}}, "neutralisation", 2.49f, 0.05f},
       {{{"vinegar", 10}, {"naoh", 41}}, "neutralisation", 4.76f},
       {{{"vinegar", 10}, {"naoh", 82.5}}, "neutralisation", 7, 0.1f},
       {{{"vinegar", 10}, {"naoh", 83}}, "neutralisation", 8.9f, 0.1f},
@@ -55,6 +55,8 @@ TEST(Chemistry, ExperimentsEndAsInATrueLaboratory) {
       {{{"limewater", 10}, {"hcl", 4}}, "neutralisation", 7, 0.01f},
       {{{"cuso4", 10}, {"naoh", 10}}, "copper_hydroxide", 4.6f},
       {{{"cuso4", 10}, {"limewater", 50}}, "copper_hydroxide", 7, 0.1f},
+      {{{"cuso4", 10}, {"na2co3", 10}}, "copper_carbonate", 7, 0.1f},
+      {{{"limewater", 10}, {"na2co3", 2}}, "limewater_carbonate", 12.52f, 0.02f, true},
       {{{"na2co3", 10}, {"hcl", 20}}, "carbonate_acid", 7, 0.5f},
       {{{"na2co3", 10}, {"vinegar", 2.41}}, "carbonate_acid", 8.7f, 0.3f},
       {{{"na2co3", 10}, {"lemon", 5}}, "carbonate_acid", 4, 1},
@@ -183,6 +185,47 @@ TEST(Chemistry, IndicatorShowsThePh) {
   EXPECT_EQ(LabSubstances::IndicatorAt(20), LabSubstances::IndicatorAt(14));
 }
 
+// The finer the indicator is spread, the paler; but nobody loses sight of it half way through a titration.
+TEST(Chemistry, DilutionFadesAColourOnce) {
+  LabMix mix = Mixed({{"indicator", 0.35}, {"hcl", 10}});
+  const Color before = LabChem::Colour(mix);
+  mix.Add("naoh", 8);
+  LabChem::React(mix, 0);
+  const Color after = LabChem::Colour(mix);
+  EXPECT_LT(after.a, before.a);
+  EXPECT_GT(after.a, 0.75f * before.a);
+  EXPECT_GT(after.r - after.b, 0.6f);
+}
+
+TEST(Chemistry, WhatIsInAGlassAddsUp) {
+  const struct {
+    std::vector<Pour> pours;
+    ByName<double> liquids;
+  } cases[]{{{{"hcl", 10}, {"naoh", 10.2}, {"indicator", 0.35}}, {{"naoh", 0.2}, {"indicator", 0.35}, {"nacl", 20}}},
+            {{{"hcl", 10}, {"naoh", 4}, {"water", 5}}, {{"hcl", 6}, {"water", 5}, {"nacl", 8}}},
+            {{{"cuso4", 10}, {"naoh", 10}}, {{"cuso4", 5}, {"na2so4", 15}}},
+            {{{"vinegar", 10}, {"naoh", 83}}, {{"acetate", 93}}},
+            {{{"water", 3}}, {{"water", 3}}}};
+  for (const auto& [pours, liquids] : cases) {
+    LabMix mix;
+    for (const Pour& pour : pours) mix.Add(pour.id, pour.ml);
+    LabChem::React(mix, 0);
+    const ByName<double> found = mix.Liquids();
+    double sum = 0;
+    size_t seen = 0;
+    for (const auto& [id, ml] : found) {
+      sum += ml;
+      seen += ml > 1e-3;
+    }
+    EXPECT_NEAR(sum, mix.Volume(), 1e-6);
+    EXPECT_EQ(seen, liquids.size()) << pours[0].id;
+    for (const auto& [id, ml] : liquids) EXPECT_NEAR(found.count(id) ? found.at(id) : -1, ml, 1e-3) << id;
+  }
+  LabMix boiled = Mixed({{"hcl", 10}});
+  boiled.Evaporate(9);
+  EXPECT_NEAR(boiled.Liquids().at("hcl"), 1, 1e-6);
+}
+
 TEST(Chemistry, MixesAreKeptAndBadOnesDoNoHarm) {
   LabMix mix = Mixed({{"cuso4", 10}, {"naoh", 10}});
   LabChem::React(mix, 12.5);
@@ -219,7 +262,8 @@ TEST(Chemistry, EachSceneHasItsOwnDefinitions) {
 
   const Json carried = LabSubstances::CarryFor({"pink"});
   ASSERT_EQ(carried["subs"].size(), 1u);
-  EXPECT_EQ(carried["subs"][0]["c"], Json(0.3)) << "the newest version goes along";
+  EXPECT_EQ(carried["subs"][0]["c"], Json(0.1)) << "another maker may have changed it since";
+  EXPECT_EQ(LabSubstances::CarryFor({"pink"}, "pink")["subs"][0]["c"], Json(0.3)) << "it has just been saved";
   EXPECT_EQ(carried["reactions"].size(), 3u) << "also those between substances of the program";
 
   LabSubstances::Carry({});
