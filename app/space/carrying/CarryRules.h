@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <vector>
 
 #include "base/AnyOf.h"
@@ -11,6 +12,8 @@ class Node;
 struct CarryRules {
   // It can't be taken at this moment, though it may be: who says so shows why.
   static inline PerRun<AnyOf<const Node&>> Refuses;
+  // What a thing is called, for the label beside it. Without a name, that says what one does with it.
+  static inline PerRun<Event<const Node&, std::string&>> Names;
   // Things that stand in or on a thing, and go along when it is taken. Features add those that they know.
   static inline PerRun<Event<const Node&, std::vector<Node*>&>> Riders;
   // Somebody here lets go of it. Who knows where it belongs puts it there and says so; then it stays there. Nobody else

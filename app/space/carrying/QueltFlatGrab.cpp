@@ -137,7 +137,19 @@ void QueltFlatGrab::Available(bool& may) {
   if (!may) return;
   prompt_->target = about->node();
   prompt_->SetHint(!(*UsedByClick)(about->node()) ? "" : held_ ? "interact.hint.putWhere" : "interact.hint.takeOrUse");
-  if (!held_) PlacePrompt(DrawnBox(about->node()));
+  if (held_) return;
+  NameAimed();
+  PlacePrompt(DrawnBox(about->node()));
+}
+
+void QueltFlatGrab::NameAimed() {
+  std::string name;
+  (*CarryRules::Names)(aimed_->node(), name);
+  if (std::exchange(named_, name) == name) return;
+  if (name.empty())
+    prompt_->SetPrompt("interact.pickUp", "front_hand");
+  else
+    prompt_->SetPrompt("interact.named", "front_hand", {name});
 }
 
 void QueltFlatGrab::Scan() {
@@ -355,6 +367,7 @@ void QueltFlatGrab::Release(bool setDown) {
   claimed_ = false;
   if (!prompt_) return;
   prompt_->first = false;
+  named_.clear();
   prompt_->SetPrompt("interact.pickUp", "front_hand");
 }
 

@@ -51,8 +51,10 @@ class QueltFlatGrab final : public Component {
   std::optional<Vector3> Wall(Vector3 from, Vector3 to) const;
   void IgnoreMe(bool ignore);
   void PlacePrompt(const Bounds& box);
+  void NameAimed();
 
   Ref<QueltInteractable> prompt_;
+  std::string named_;  // what the prompt calls the thing that can be taken
   Ref<Node> spot_;
   std::vector<Ref<RuntimeMadeObject>> candidates_;
   Ref<RuntimeMadeObject> aimed_, tapped_, held_;
