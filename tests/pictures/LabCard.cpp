@@ -1,6 +1,8 @@
 #include "app/lab/card/LabCard.h"
 
 #include "app/interface/kit/QueltLoc.h"
+#include "app/lab/core/LabNet.h"
+#include "app/lab/glass/LabPour.h"
 #include "app/lab/kits/LabMenu.h"
 #include "app/lab/stations/LabStation.h"
 #include "app/lab/studio/StationCopies.h"
@@ -9,6 +11,7 @@
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
@@ -17,6 +20,7 @@
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Interactables;
+using Net = Quelt::Creator::QueltCreatorNet;
 
 namespace {
 
@@ -51,6 +55,29 @@ PICTURE("lab-card") {
     if (phone) continue;
     if (LabObject* bottle = Put(mila, "bottle", {0, 0.9f, 0.6f})) LabCard::Open(*bottle);
     SaveLabCard(mila, "bottle");
+  }
+}
+
+// Drop by drop into an acid, with some indicator.
+PICTURE("lab-drops") {
+  for (bool phone : {false, true}) {
+    Visitor mila;
+    Picture::OnDevice(mila.stage, phone);
+    if (!mila.EnterStudio() || !mila.Appear()) return;
+    Stand(mila, {0, 0, -0.5f}, 0);
+    Put(mila, "bench", {0, 0, 0.4f});
+    LabObject *beaker = Put(mila, "beaker", {0, 0.9f, 0.3f}), *base = Put(mila, "bottle", {0.16f, 0.9f, 0.35f});
+    if (!beaker || !base) return;
+    LabContainer &acid = *beaker->node().Get<LabContainer>(), &dropper = *base->node().Get<LabContainer>();
+    acid.Fill("hcl", 10);
+    acid.Add("indicator", 0.25, LabContainer::As::Script);
+    base->SetSetup("substance", "naoh");
+    LabCard::Open(*base);
+    mila.Run(0.5);
+    LabPour::Show(dropper, acid, true);
+    SaveLabCard(mila, phone ? "drops-phone" : "drops");
+    acid.Add("naoh", 10, LabContainer::As::Script);
+    SaveLabCard(mila, phone ? "drops-phone-green" : "drops-green");
   }
 }
 
@@ -92,9 +119,8 @@ PICTURE("lab-stations") {
     LabObject::OfKind("station", all);
     return all.size() == 4;
   });
-  LabCard::Open(*first);  // claims it
+  Net::SetRoomInfo(LabNet::ClaimPrefix + first->Id(), "a:" + Net::Find(LabNet::MyActor())->userId);
   mila.Run(0.5);
-  LabCard::CloseCard();
   Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
     camera.depth = 10;
     camera.near = 0.05f;

@@ -230,8 +230,8 @@ void LabCard::Fill() {
   AddHead(content);
   if (!Text::IsBlank(shown_.info))
     CreatorUI::Words(content, shown_.info, TextRole::Body, ColorRole::TextSecondary).SetWrap(true);
-  AddReadings(content);
   if ((*filled)(content, *lab_)) return;
+  AddReadings(content, *lab_);
   if (!shown_.editing) AddDeeds(content);
   if (!shown_.editing) AddHazards(content);
   AddRows(content);
@@ -240,28 +240,29 @@ void LabCard::Fill() {
 }
 
 void LabCard::AddHead(Node& content) {
-  Box& head = CreatorUI::Row(content, "Head", 10, 58);
+  Box& head = CreatorUI::Row(content, "Head", 10);
   if (const KindDef* kind = lab_->Def()) CreatorUI::Icon(head, kind->icon, 28, ColorRole::Accent);
   Box& words = CreatorUI::Column(head, "Words", 2);
   Factory::Size(words, -1, -1, 1);
-  LabRows::Fit(CreatorUI::Words(words, shown_.name, TextRole::Heading));
+  CreatorUI::Words(words, shown_.name, TextRole::Heading).SetTags(false).SetWrap(true);  // a solution has a long name
   if (!shown_.status.empty())
     LabRows::Fit(CreatorUI::Words(words, shown_.status, TextRole::Caption, ColorRole::TextSecondary));
   if (ResetsInHead()) AddReset(head, ButtonVariant::Secondary);
   CreatorUI::IconButton(head, "Close", "close", "common.close", {this, &LabCard::Close});
 }
 
-void LabCard::AddReadings(Node& content) {
-  if (!shown_.readings.empty()) {
+void LabCard::AddReadings(Node& content, LabObject& lab) {
+  const std::vector<ILabReadout::Reading> readings = LabCardPage::ReadingsOf(lab);
+  if (!readings.empty()) {
     Box& row = CreatorUI::Row(content, "Readings", 8, 64);
-    for (const ILabReadout::Reading& reading : LabCardPage::ReadingsOf(*lab_)) {
+    for (const ILabReadout::Reading& reading : readings) {
       Box& tile = CreatorUI::StatTile(row, "", reading.key);
       Follow(*tile.node().Below<Label>(), reading.value);
     }
   }
   Label& inside = CreatorUI::Words(content, "", TextRole::Caption, ColorRole::TextSecondary);
   inside.SetWrap(true).node().name = "Contents";
-  Follow(inside, [lab = lab_, &inside] {
+  Follow(inside, [lab = Ref<LabObject>(lab), &inside] {
     const std::string words = lab ? LabCardPage::ContentsOf(*lab) : "";
     inside.node().SetActive(!words.empty());
     return words;

@@ -19,10 +19,11 @@ class LabCard final : public Component {
   static void CloseCard();
 
   // ---- for a device that needs the card for itself for a while, as pouring does
-  // Asked after the readings were shown. Who answers true has filled the rest of the card.
+  // Asked once its head is there. Who answers true has filled the rest of the card.
   static inline PerRun<AnyOf<Node&, LabObject&>> filled;
   static inline PerRun<AnyOf<>> inUse;  // something on the card is held: it must not be built anew now
   static void Refresh();                // builds it anew, as soon as nothing on it is held
+  static void AddReadings(Node& content, LabObject& lab);                // with what is in it
   static void Follow(Label& label, std::function<std::string()> words);  // shown again four times a second
 
   void OnFrame() override;
@@ -40,7 +41,6 @@ class LabCard final : public Component {
   void KeepUp();
   void Fill();
   void AddHead(Node& content);
-  void AddReadings(Node& content);
   void AddHazards(Node& content);
   void AddDeeds(Node& content);
   bool ResetsInHead() const;

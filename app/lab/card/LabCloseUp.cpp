@@ -28,12 +28,15 @@ CameraOrbit* OrbitOf(const CameraManager* views) {
   return orbit && orbit->ActiveAndEnabled() ? orbit : nullptr;
 }
 
-}  // namespace
+// Past one's own shoulder, unless one stands in it.
+void TurnTowards(CameraOrbit& orbit, Vector3 place) {
+  constexpr float Aside = 30, AtOnce = 0.1f;
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  const Vector3 way = me ? place - me->node().position() : Vector3{};
+  if (std::hypot(way.x, way.z) > AtOnce) orbit.xDeg = std::atan2(way.x, way.z) * ToDegrees + Aside;
+}
 
-bool LabCloseUp::Active() { return before->active; }
-
-void LabCloseUp::Begin(LabObject& lab) {
-  constexpr float Sizes = 4;  // as far away as four times its largest side
+void Look(const Bounds& area, float distance) {
   CameraManager* views = CameraManager::Instance.Get();
   CameraOrbit* orbit = OrbitOf(views);
   if (!orbit || DeviceManager::IsHeadset() || EditMode::IsOn() || LabEdit::Owner()) return;
@@ -49,32 +52,60 @@ void LabCloseUp::Begin(LabObject& lab) {
              .yaw = orbit->xDeg,
              .height = orbit->targetHeight,
              .active = true};
+    TurnTowards(*orbit, area.center());
   }
-  const Bounds bounds = LabParts::BoundsOf(lab.node());
   if (!state.focus) state.focus = Scenes::Active().Add("QueltLabCloseUp");
   if (state.zoom) state.zoom->SetEnabled(false);
   views->Set3RDCameraTarget(state.focus.Get());
   orbit->targetHeight = 0;
-
-  const Vector3 size = bounds.size();
-  const bool optics = lab.Def() && lab.Def()->sub == "optics";
-  const float distance =
-      std::clamp(Sizes * std::max({size.x, size.y, size.z}), optics ? NearestForOptics : Nearest, Farthest);
   orbit->SetDesiredDistance(distance);
   // The card of a phone has the lower half of the screen: the object stands in the upper one.
   constexpr float UnderIt = 0.42f;  // of the distance
-  state.focus->SetPosition(bounds.center() - Up * (DeviceManager::IsMobile() ? UnderIt * distance : 0));
-  orbit->yDeg = Pitch;
-  if (const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get()) {
-    constexpr float Aside = 30, AtOnce = 0.1f;  // past one's own shoulder, unless one stands in it
-    const Vector3 way = bounds.center() - me->node().position();
-    if (std::hypot(way.x, way.z) > AtOnce) orbit->xDeg = std::atan2(way.x, way.z) * ToDegrees + Aside;
-  }
+  state.focus->SetPosition(area.center() - Up * (DeviceManager::IsMobile() ? UnderIt * distance : 0));
+  orbit->yDeg = LabCloseUp::Pitch;
 }
 
-void LabCloseUp::Around(LabObject& lab) {
-  Begin(lab);
-  if (before->active && before->orbit) before->orbit->SetDesiredDistance(Farthest);
+float LargestSide(const Bounds& area) {
+  const Vector3 size = area.size();
+  return std::max({size.x, size.y, size.z});
+}
+
+bool IsOptic(const LabObject& lab) { return lab.Def() && lab.Def()->sub == "optics"; }
+
+// Whoever turns a mirror wants to see where the light comes from and where it goes.
+Bounds AreaOf(const LabObject& lab) {
+  constexpr float Together = 1.3f;  // metres
+  Bounds area = LabParts::BoundsOf(lab.node());
+  if (!IsOptic(lab)) return area;
+  for (const LabObject* other : LabObject::Present()) {
+    if (IsOptic(*other) && other->Station == lab.Station &&
+        Distance(other->node().position(), lab.node().position()) < Together)
+      area.Add(LabParts::BoundsOf(other->node()));
+  }
+  return area;
+}
+
+}  // namespace
+
+bool LabCloseUp::Active() { return before->active; }
+
+void LabCloseUp::Begin(LabObject& lab) {
+  constexpr float Sizes = 4;  // as far away as four times its largest side
+  const Bounds area = AreaOf(lab);
+  Look(area, std::clamp(Sizes * LargestSide(area), Nearest, Farthest));
+}
+
+void LabCloseUp::Around(const std::vector<LabObject*>& things) {
+  constexpr float Sizes = 1.5f;
+  Bounds area;
+  for (const LabObject* thing : things) area.Add(LabParts::BoundsOf(thing->node()));
+  Look(area, std::clamp(Sizes * LargestSide(area), Nearest, Farthest));
+}
+
+void LabCloseUp::OnDrops(LabObject& lab) {
+  constexpr float Sizes = 3.5f, AsNearAsOneGets = 0.3f;
+  const Bounds area = LabParts::BoundsOf(lab.node());
+  Look(area, std::clamp(Sizes * LargestSide(area), AsNearAsOneGets, Nearest));
 }
 
 void LabCloseUp::End() {
@@ -97,7 +128,9 @@ void LabCloseUp::End() {
 
 void LabCloseUp::Boot() {
   LabCard::Opened->Listen(&LabCloseUp::Begin);
-  LabCard::Closed->Listen(&LabCloseUp::End);
+  LabCard::Closed->Listen([] {
+    if (!(*stays)()) End();
+  });
 }
 
 }  // namespace Quelt::Interactables

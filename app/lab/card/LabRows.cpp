@@ -21,7 +21,7 @@ using UI::QueltNumbers;
 namespace {
 
 constexpr float LabelWidth = 150;
-constexpr size_t MostLetters = 28;  // of choices side by side
+constexpr size_t MostLetters = 22;  // of choices side by side
 
 float NumberIn(const Json& value) { return value.is_number() ? value.get<float>() : 0; }
 
@@ -142,8 +142,8 @@ void Substance(const Row& row) {
     for (const SubstanceDef* one : LabSubstances::Offered()) all.push_back({one->id, one->Name()});
     return all;
   };
-  Box& line = CreatorUI::LabelledRow(row.parent, row.label, LabelWidth);
-  DropDown& list = CreatorLists::Dropdown(line, offered, AsText(row.value).value_or(""),
+  CreatorUI::Label(row.parent, row.label);  // names of solutions are long
+  DropDown& list = CreatorLists::Dropdown(row.parent, offered, AsText(row.value).value_or(""),
                                           {[set = row.set](const std::string& id) { set(Json(id)); }});
   LabRows::Fit(*list.caption);
 }
@@ -174,6 +174,12 @@ void Substances(const Row& row) {
 
 void LabRows::Build(Node& parent, const LabObject& lab, const ParamDef& param, const Json& value, bool enabled,
                     const Set& set, const Set& moving) {
+  if (!param.limit.empty()) {
+    ParamDef fits = param;
+    fits.limit.clear();
+    fits.max = std::min(param.max, lab.Number(param.limit, param.max));
+    return Build(parent, lab, fits, value, enabled, set, moving);
+  }
   const Row row{parent, lab, param, value, set, moving, param.LabelKey(lab.kind)};
   if (!enabled) return Read(row);
   switch (param.type) {

@@ -132,9 +132,10 @@ void AddInstruments(Builder& to) {
 
 // Tubes and beakers hold whatever is poured into them.
 void MakeContainer(KindDef& kind, ParamDef capacity, double startMl) {
-  kind.parameters = {
-      std::move(capacity),   Substance("start", ""), If(&IsFilled, Number("startMl", startMl, {0, 500, 1, "mL"})),
-      Substances("allowed"), Flag("receive", true),  Flag("graduations", true)};
+  ParamDef amount = If(&IsFilled, Number("startMl", startMl, {0, 500, 1, "mL"}));
+  amount.limit = capacity.key;
+  kind.parameters = {std::move(capacity),   Substance("start", ""), std::move(amount),
+                     Substances("allowed"), Flag("receive", true),  Flag("graduations", true)};
   kind.actions = {{"pour", "water_full"}, {"add", "add_circle"}, {"shake", "vibration"}, {"empty", "delete_sweep"}};
 }
 

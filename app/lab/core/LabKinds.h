@@ -34,6 +34,7 @@ struct ParamDef {
   ParamType type = ParamType::Bool;
   Json def;
   float min = 0, max = 1, step = 0;  // of a number
+  std::string limit;                 // the parameter that says how much it may be at most: no more than fits
   std::string unit;                  // empty: none
   std::vector<std::string> choices;
   bool live = false;  // learners may change it, unless its maker says otherwise

@@ -2,6 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabBatch.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
@@ -185,11 +186,20 @@ bool LabObject::Set(std::string_view key, Json value) {
 void LabObject::SetSetup(std::string_view key, Json value) {
   LabBlock changed = block_;
   const KindDef* def = Def();
-  const ParamDef* parameter = def ? def->Param(key) : nullptr;
-  if (value.is_null() || (parameter && value == parameter->def))
-    changed.values.erase(std::string(key));
-  else
-    changed.values[std::string(key)] = std::move(value);
+  const auto set = [&](std::string_view name, Json to) {
+    const ParamDef* parameter = def ? def->Param(name) : nullptr;
+    if (to.is_null() || (parameter && to == parameter->def))
+      changed.values.erase(std::string(name));
+    else
+      changed.values[std::string(name)] = std::move(to);
+  };
+  set(key, value);
+  const std::optional<float> most = Numbers::ParseFloat(AsText(value).value_or(""));
+  if (def && most) {  // what was to fill a larger glass fills the smaller one
+    for (const ParamDef& other : def->parameters) {
+      if (other.limit == key && AsNumber(SetupValue(other.key)).value_or(0) > *most) set(other.key, FromFloat(*most));
+    }
+  }
   Save(changed);
 }
 
@@ -312,7 +322,9 @@ std::string LabObject::RealName() const {
 
 std::string LabObject::Shown() const {
   if (block_.labelMode == LabBlock::Custom && block_.label && !Text::IsBlank(*block_.label)) return *block_.label;
-  return block_.labelMode == LabBlock::Hidden ? QueltLoc::Get("lab.label.hidden") : RealName();
+  if (block_.labelMode == LabBlock::Hidden) return QueltLoc::Get("lab.label.hidden");
+  const SubstanceDef* held = kind == "bottle" ? LabSubstances::Get(Text("substance")) : nullptr;
+  return held ? held->Name() : RealName();
 }
 
 std::string LabObject::Movement() const {

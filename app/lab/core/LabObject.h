@@ -65,7 +65,7 @@ class LabObject final : public Listed<LabObject> {
   void Allow(std::string_view key, bool change);  // learners may change it, or only see it, while this room lasts
 
   // ---- words and handling
-  std::string Shown() const;     // its label
+  std::string Shown() const;     // its label; a bottle is called by what it holds
   std::string RealName() const;  // its kind
   std::string Movement() const;
   bool PickUp() const;

@@ -135,10 +135,9 @@ std::string LabContainer::ContentsWords() const {
   std::string words;
   const bool isSecret = IsSecret(Lab()) || LabReadings::Rule(Lab()) != Readings::Always;
   if (isSecret && !LabEdit::Owner()) return words;
-  for (const auto& [id, part] : mix_->parts) {
+  for (const auto& [id, ml] : mix_->Liquids()) {
     const SubstanceDef* substance = LabSubstances::Get(id);
-    const double ml = mix_->Amount(id);
-    if (!substance || ml < 0.01 || mix_->Strength(id) < 1e-4) continue;
+    if (!substance || ml < 0.01) continue;
     words += (words.empty() ? "" : " · ") + substance->Name() + " " + Shown(ml, "0.##") + " mL";
   }
   return words;

@@ -1,6 +1,7 @@
 #include "app/lab/glass/LabPour.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/HoldPress.h"
@@ -12,6 +13,7 @@
 #include "app/lab/core/LabWear.h"
 #include "app/making/editing/EditSession.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -27,6 +29,19 @@ using UI::QueltToasts, UI::ToastKind;
 namespace {
 constexpr float WalkedAway = 5;       // metres
 constexpr double LeastPoured = 1e-6;  // mL
+
+std::string Millilitres(double ml) { return UI::QueltNumbers::Say(ml, "0.00") + " mL"; }
+
+// The glass from which one pours, and those that one may mean.
+std::vector<LabObject*> ChoiceFor(const LabContainer& from) {
+  constexpr float Near = 0.7f;  // metres
+  std::vector<LabObject*> things;
+  for (const LabContainer* glass : LabContainer::Present()) {
+    const bool fits = glass == &from || (glass->Receives() && glass->Lab().MayUse());
+    if (fits && Distance(glass->node().position(), from.node().position()) < Near) things.push_back(&glass->Lab());
+  }
+  return things;
+}
 
 // Parts of a tube stand behind the rails of its rack: whoever clicks there means the tube.
 LabContainer* TubeInRack(const LabObject& rack) {
@@ -53,6 +68,8 @@ LabPour& LabPour::Ensure() {
   return *instance_;
 }
 
+void LabPour::OnCreate() { LabContainer::Poured->Listen(this, &LabPour::HearPoured); }
+
 // ---- choosing the other glass
 
 bool LabPour::Picking() { return instance_ && instance_->waiting_.from; }
@@ -69,7 +86,7 @@ void LabPour::Begin(LabObject& source, bool drops) {
   Ensure().waiting_ = {.from = Ref<LabContainer>(from), .drops = drops};
   if (LabCloseUp::Active()) {  // the other glass may be out of sight, or behind the card
     LabCard::CloseCard();
-    LabCloseUp::Around(source);
+    LabCloseUp::Around(ChoiceFor(*from));
     const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
     if (me) instance_->stood_ = me->node().position();
   }
@@ -93,7 +110,7 @@ bool LabPour::Pick(LabObject& target) {
     QueltToasts::ShowKey("lab.toast.notAllowed", ToastKind::Warning);
     return true;
   }
-  Cancel();
+  instance_->waiting_ = {};
   Show(*chosen.from, *into, chosen.drops);
   return true;
 }
@@ -103,7 +120,7 @@ bool LabPour::Pick(LabObject& target) {
 void LabPour::Show(LabContainer& from, LabContainer& into, bool drops) {
   if (LabCard::Showing() != &from.Lab()) LabCard::Open(from.Lab());
   Ensure().pair_ = {Ref<LabContainer>(from), Ref<LabContainer>(into), drops};
-  if (LabCloseUp::Active()) LabCloseUp::Begin(into.Lab());  // there one sees what comes of it
+  if (LabCloseUp::Active()) LabCloseUp::OnDrops(into.Lab());  // there one sees what comes of it
   LabCard::Refresh();
 }
 
@@ -115,66 +132,112 @@ bool LabPour::FillCard(Node& content, LabObject& lab) {
 }
 
 void LabPour::AddPanel(Node& content) {
-  const bool drops = pair_.drops;
   Box& card = CreatorUI::Card(content, "Pour", ColorRole::SurfaceSunken, 14, 14, 10);
-  CreatorUI::Label(card, drops ? "lab.pour.dropsInto" : "lab.pour.into", TextRole::BodyStrong, ColorRole::TextPrimary,
-                   {pair_.into->Lab().Shown()})
+  CreatorUI::Label(card, pair_.drops ? "lab.pour.dropsInto" : "lab.pour.into", TextRole::BodyStrong,
+                   ColorRole::TextPrimary, {pair_.into->Lab().Shown()})
       .SetWrap(true);
-  Label& now = CreatorUI::Words(card, "", TextRole::Caption, ColorRole::TextSecondary);
-  LabCard::Follow(
-      now, [into = pair_.into] { return into ? QueltLoc::Get("lab.pour.now", {into->VolumeWords()}) : std::string(); });
-  QueltButton& pour = CreatorUI::Button(card, drops ? "lab.pour.drop" : "lab.pour.hold", ButtonVariant::Primary,
-                                        drops ? "water_drop" : "water_full", {}, ControlSize::Large);
-  UI::QueltUIFactory::Size(pour, -1, 64, 1);
-  pour.node().Add<UI::HoldPress>([this](UI::HoldPress& hold) {
-    hold.down = {this, &LabPour::Press};
-    hold.up = {this, &LabPour::Release};
-  });
-  CreatorUI::Hint(card, drops ? "lab.pour.dropHint" : "lab.pour.holdHint").SetWrap(true);
+  AddMeasures(card);
+  AddTaps(card);
+  LabCard::AddReadings(card, pair_.into->Lab());
+  CreatorUI::Hint(card, pair_.drops ? "lab.pour.dropHint" : "lab.pour.holdHint").SetWrap(true);
   CreatorUI::Button(card, "lab.pour.done", ButtonVariant::Secondary, "check", {this, &LabPour::Done});
+}
+
+// The colour of the glass that receives, and how much went into it.
+void LabPour::AddMeasures(Node& card) {
+  static constexpr Color Paper{1, 1, 1, 1};  // behind the liquid, as one holds it up in a laboratory
+  Box& row = CreatorUI::Row(card, "Colour", 8, 64);
+  Image& colour = CreatorUI::Dot(row, Paper, 64, false);
+  const auto show = [&colour, into = pair_.into] {
+    const Color liquid = into ? into->Colour() : Paper;
+    colour.SetColor(Lerp(Paper, liquid.WithAlpha(1), liquid.a));
+  };
+  show();
+  pair_.into->MixChanged.Listen(&colour, show);
+  Box& added = CreatorUI::StatTile(row, "", "lab.pour.added");
+  LabCard::Follow(*added.node().Below<Label>(), [this, from = pair_.from, into = pair_.into] {
+    return from && into ? Millilitres(Known(*from, *into).ml) : std::string();
+  });
+}
+
+// One for most of it, and one for the end.
+void LabPour::AddTaps(Node& card) {
+  Box& row = CreatorUI::Row(card, "Taps", 8, 64);
+  const auto add = [&](const char* key, const char* icon, ButtonVariant look, bool quick) {
+    QueltButton& tap = CreatorUI::Button(row, key, look, icon, {}, ControlSize::Large);
+    UI::QueltUIFactory::Size(tap, 10, 64, 1);
+    tap.node().Add<UI::HoldPress>([&](UI::HoldPress& hold) {
+      hold.down = {this, [this, quick] { Press(quick); }};
+      hold.up = {this, &LabPour::Release};
+    });
+  };
+  add(pair_.drops ? "lab.pour.drop" : "lab.pour.slowly", "water_drop",
+      pair_.drops ? ButtonVariant::Primary : ButtonVariant::Secondary, false);
+  add(pair_.drops ? "lab.pour.quick" : "lab.pour.hold", "water_full",
+      pair_.drops ? ButtonVariant::Secondary : ButtonVariant::Primary, true);
 }
 
 void LabPour::Done() {
   Release();
-  if (LabCloseUp::Active() && pair_.from) LabCloseUp::Begin(pair_.from->Lab());
   pair_ = {};
   LabCard::Refresh();
 }
 
+LabPour::Given& LabPour::Known(LabContainer& from, LabContainer& into) {
+  constexpr double Spilled = 0.5;  // mL: less than that comes and goes while the room hasn't decided yet
+  auto found = std::ranges::find_if(
+      given_, [&](const Given& one) { return one.from.Get() == &from && one.into.Get() == &into; });
+  if (found == given_.end()) {
+    std::erase_if(given_, [](const Given& one) { return !one.from || !one.into; });
+    found = given_.insert(given_.end(), {Ref<LabContainer>(from), Ref<LabContainer>(into)});
+  }
+  if (into.Volume() < found->held - Spilled) found->ml = found->held = 0;
+  found->held = std::max(found->held, into.Volume());
+  return *found;
+}
+
+void LabPour::HearPoured(LabContainer& from, LabContainer& into, double ml, LabObject::Player by) {
+  if (by == QueltCreatorNet::Me()) Known(from, into).ml += ml;
+}
+
 // ---- the liquid
 
-void LabPour::Press() {
+void LabPour::Press(bool quick) {
   if (!pair_.from || !pair_.into) return;
   Wake();
   held_ = true;
+  quick_ = quick;
   buffer_ = 0;
-  next_ = Clock::RealTime() + (pair_.drops ? DropEvery : ShareEvery);
-  dropped_ = 0;
+  next_ = Clock::RealTime() + ShareEvery;
   if (pair_.drops) Drop();
 }
 
 // People who may not pour are told once, however long they hold the button.
 void LabPour::Drop() {
-  if (pair_.from->DropInto(*pair_.into, ++dropped_ > SlowDrops ? QuickDrops : 1) <= 0) Release();
+  next_ = Clock::RealTime() + (quick_ ? QuickDropEvery : DropEvery);
+  if (pair_.from->DropInto(*pair_.into, 1) <= 0) Release();
 }
 
 void LabPour::Release() {
   if (!std::exchange(held_, false)) return;
-  if (!pair_.drops && buffer_ > LeastPoured && pair_.from && pair_.into) pair_.from->PourInto(*pair_.into, buffer_);
+  const double rest = LabMix::WholeDrops(buffer_);
+  if (!pair_.drops && rest > LeastPoured && pair_.from && pair_.into) pair_.from->PourInto(*pair_.into, rest);
   buffer_ = 0;
 }
 
 void LabPour::Flow() {
   if (!pair_.from || !pair_.into) return Release();
   const double now = Clock::RealTime();
-  if (!pair_.drops) buffer_ += std::max(1.0f, pair_.from->vessel().capacityMl / 12) * Clock::RealDelta();
-  if (now < next_) return;
-  if (pair_.drops) {
-    next_ = now + DropEvery;
-    return Drop();
+  if (!pair_.drops) {
+    const double quick = std::max(1.0f, pair_.from->vessel().capacityMl / 12);
+    buffer_ += (quick_ ? quick : Slowly) * Clock::RealDelta();
   }
+  if (now < next_) return;
+  if (pair_.drops) return Drop();
   next_ = now + ShareEvery;
-  const bool flows = pair_.from->PourInto(*pair_.into, std::exchange(buffer_, 0)) > LeastPoured;
+  const double share = LabMix::WholeDrops(buffer_);
+  buffer_ -= share;
+  const bool flows = share < LeastPoured || pair_.from->PourInto(*pair_.into, share) > LeastPoured;
   if (!flows) Release();
 }
 
@@ -230,6 +293,7 @@ void LabPour::Boot() {
   LabInput::taken->Add(&LabPour::Pick);
   LabCard::filled->Add(&LabPour::FillCard);
   LabCard::inUse->Add([] { return instance_ && instance_->held_; });
+  LabCloseUp::stays->Add(&LabPour::Picking);
   LabCard::Closed->Listen([] {
     if (!instance_) return;
     instance_->Release();

@@ -5,13 +5,14 @@
 namespace Quelt::Interactables {
 
 // Pouring by hand without a headset: one chooses it on the card of a glass, then the other glass in the room, and then
-// holds a button on the card for as long as it shall flow.
+// holds a button on the card for as long as it shall flow. The card shows the glass that receives, and the view stays
+// with it.
 class LabPour final : public Component {
  public:
   static constexpr int Order = -10;          // hears Escape before the card, which would close
   static constexpr double ShareEvery = 0.2;  // seconds
-  static constexpr double DropEvery = 0.45;
-  static constexpr int SlowDrops = 4, QuickDrops = 10;  // whoever holds on wants more: then so many come at once
+  static constexpr double DropEvery = 0.45, QuickDropEvery = 0.2;
+  static constexpr double Slowly = 1;  // mL a second, of what flows
 
   static bool Picking();
   static void Begin(LabObject& source, bool drops);
@@ -21,17 +22,28 @@ class LabPour final : public Component {
   static void AskWhat(LabObject& target);  // a list of what may be added to it
   static void Boot();
 
+  void OnCreate() override;
   void OnFrame() override;
 
  private:
+  // How much whoever plays here has put from one glass into another, until some of that is poured away.
+  struct Given {
+    Ref<LabContainer> from, into;
+    double ml = 0, held = 0;  // held: by the other glass, then
+  };
+
   static LabPour& Ensure();
   static bool FillCard(Node& content, LabObject& lab);
   void AddPanel(Node& content);
-  void Press();
+  void AddMeasures(Node& card);
+  void AddTaps(Node& card);
+  void Press(bool quick);
   void Release();
   void Flow();
   void Drop();
   void Done();
+  Given& Known(LabContainer& from, LabContainer& into);
+  void HearPoured(LabContainer& from, LabContainer& into, double ml, LabObject::Player by);
 
   static inline Only<LabPour> instance_;
   struct Chosen {
@@ -39,10 +51,10 @@ class LabPour final : public Component {
     bool drops = false;
   };
   Chosen waiting_, pair_;
+  std::vector<Given> given_;
   Vector3 stood_;  // where whoever plays here began to choose
-  bool held_ = false;
+  bool held_ = false, quick_ = false;
   double buffer_ = 0;  // mL that have left, and wait for the next share
-  int dropped_ = 0;    // times, since it is held
   double next_ = 0;
 };
 

@@ -41,7 +41,9 @@ float Tilt(const LabContainer& glass) {
 
 void PassOn(LabContainer* into) {
   if (pour->pending <= 1e-4 || pour->refused || !pour->glass) return;
-  const double ml = std::exchange(pour->pending, 0);
+  const double ml = LabMix::WholeDrops(pour->pending);
+  pour->pending -= ml;
+  if (ml <= 0) return;
   LabContainer& from = *pour->glass;
   if (into)
     pour->refused = from.PourInto(*into, ml) <= 0;

@@ -30,20 +30,21 @@ bool OwnBodyFade::Fades(const Node& player) {
 
 void OwnBodyFade::Fade(float seen) {
   static const uint32_t own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
-  std::erase_if(faded_, [](const Faded& one) { return !one.renderer || one.renderer->materials != one.now; });
+  std::erase_if(*faded_, [](const Faded& one) { return !one.renderer || one.renderer->materials != one.now; });
   for (Renderer* renderer : node().AllBelow<Renderer>()) {
     if (!(own >> renderer->node().layer & 1)) continue;
-    auto found = std::ranges::find(faded_, renderer, [](const Faded& one) { return one.renderer.Get(); });
-    if (found == faded_.end()) {
-      Faded& made = faded_.emplace_back(*renderer, renderer->materials);
+    auto found = std::ranges::find(*faded_, renderer, [](const Faded& one) { return one.renderer.Get(); });
+    if (found == faded_->end()) {
+      Faded& made = faded_->emplace_back(*renderer, renderer->materials);
       for (Own<Material>& material : renderer->materials) {
         if (!material) continue;
+        if (!material->Has("_Fade")) made.hidden.emplace(*renderer);
         material = material->Copy();
         material->SetKeyword("_FADING", true);
         copies_.push_back(material);
       }
       made.now = renderer->materials;
-      found = faded_.end() - 1;
+      found = faded_->end() - 1;
     }
     for (const Own<Material>& material : found->now) {
       if (material) material->Set("_Fade", seen);
@@ -54,7 +55,7 @@ void OwnBodyFade::Fade(float seen) {
 // Other effects, such as that of arriving, may have taken a copy for the body's own look and put it back later.
 void OwnBodyFade::Restore() {
   for (const Own<Material>& copy : std::exchange(copies_, {})) copy->SetKeyword("_FADING", false);
-  for (const Faded& one : std::exchange(faded_, {})) {
+  for (const Faded& one : std::exchange(*faded_, {})) {
     if (one.renderer && one.renderer->materials == one.now) one.renderer->materials = one.before;
   }
 }

@@ -12,11 +12,12 @@ class OwnBodyFade final : public Component {
   struct Faded {
     Ref<Renderer> renderer;
     std::vector<Own<Material>> before, now;
+    std::optional<Renderer::Hide> hidden;  // what can't fade, such as the glass of goggles, is gone at once
   };
   void Fade(float seen);
   void Restore();
 
-  std::vector<Faded> faded_;
+  Live<std::vector<Faded>> faded_;
   std::vector<Own<Material>> copies_;  // all that fade
   float seen_ = 1;
   bool away_ = false;

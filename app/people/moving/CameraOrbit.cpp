@@ -307,18 +307,18 @@ void CameraOrbit::OnLateFrame() {
   const bool looksAtOwn = target->IsBelow(own->node());
   // Who looks at a thing closely may have the view right behind their own shoulder.
   OwnBodyFade::At(own->node(), looksAtOwn ? current_ : Distance(BodyNear(own->node(), eye), eye));
-  if (looksAtOwn)
-    HideOthersBefore(eye);
-  else
-    others_->clear();
+  HideOthersBefore(eye);
 }
 
 // Somebody who stands between the camera and its own person would fill the picture. What counts is how large they look,
-// compared with one's own person.
+// compared with one's own person. Before a small thing, even an arm would hide it.
 void CameraOrbit::HideOthersBefore(Vector3 eye) {
   constexpr float Share = 0.65f, Middle = 0.9f, Corner = 1.5f;  // of the way to one's own person; a cosine; 1 / cosine
   constexpr float BeforeOwn = 0.5f, AtSide = 1.7f, Shoulders = 0.3f, Slack = 0.2f;  // metres
-  const float between = std::min(Share * current_, current_ - BeforeOwn);
+  constexpr float ShareOfThing = 0.8f, Close = 0.9f;
+  const bool looksAtOwn = target->IsBelow(PlayerNetworkSetup::Instance->node());
+  const float between = looksAtOwn ? std::min(Share * current_, current_ - BeforeOwn)
+                                   : std::min(current_ + Slack, std::max(ShareOfThing * current_, Close));
   const auto isBefore = [&](const Node& person, float slack) {
     const Vector3 way = BodyNear(person, eye) - eye;
     const float away = way.Length(), deep = Dot(way, node().forward());

@@ -265,7 +265,7 @@ TEST_F(GlassTest, ANewSetUpFillsAUsedGlassAgain) {
   EXPECT_EQ(beaker.Ph(), 7);
   beaker.Lab().SetSetup("capacity", "50");
   CatchUp();
-  EXPECT_NEAR(beaker.Volume(), 72.05, 0.01);
+  EXPECT_NEAR(beaker.Volume(), 50, 1e-6) << "as much as fits";
 }
 
 // Its maker's own substance follows a moment after the glass.
@@ -362,7 +362,7 @@ TEST_F(GlassTest, ItFlowsWhileTheButtonIsHeld) {
   LabPour::Begin(from.Lab(), false);
   ASSERT_TRUE(LabPour::Pick(into.Lab()));
   stage.Run(1);
-  stage.Hover("Pour/lab.pour.hold");
+  stage.Hover("Pour/Taps/lab.pour.hold");
   stage.HoldMouse(true);
   stage.Run(1);
   const double held = into.Volume();

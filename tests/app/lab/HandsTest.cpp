@@ -4,7 +4,6 @@
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/HoldPress.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabWear.h"
 #include "app/lab/core/Who.h"
@@ -365,7 +364,7 @@ TEST_F(LabWearer, MakesLimewaterMilkyWithGas) {
   StandBefore(soda.node().position());
   Press(LabHands::MiddleOf(soda));
   mila.Run(1);
-  Press(OnCard("Pour").Below<Quelt::UI::HoldPress>()->node(), 8);
+  Press(OnCard("Pour/Taps/lab.pour.quick"), 8);
   EXPECT_FALSE(limewater.node().Get<LabContainer>()->Mix().solids.empty()) << "it is still clear";
 }
 

@@ -3,14 +3,18 @@
 
 #include "app/lab/card/LabCard.h"
 #include "app/lab/card/LabCloseUp.h"
+#include "app/lab/core/LabParts.h"
 #include "app/lab/core/LabTurn.h"
 #include "app/lab/optics/LabTarget.h"
 #include "app/lab/stations/LabStation.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Material.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Interactables;
@@ -58,11 +62,35 @@ TEST(Laboratory, TheCameraLooksAtTheLaserAndGoesBackWhenItIsGone) {
   LabObject& laser = *All("laser").front();
   LabCard::Open(laser);
   ASSERT_TRUE(LabCloseUp::Active());
-  EXPECT_LT(Distance(orbit.target->position(), laser.node().position()), 0.2f) << "not at the middle of its beam";
+  EXPECT_LT(Distance(orbit.target->position(), laser.node().position()), 1) << "not at the middle of its beam";
   DestroyNow(laser.node());
   mila.Run(0.1);
   EXPECT_FALSE(LabCard::Showing() || LabCloseUp::Active());
   EXPECT_EQ(orbit.target, before);
+}
+
+TEST(Laboratory, WhoTurnsAMirrorSeesWhereTheLightGoes) {
+  Visitor mila;
+  mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive() && mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return All("target").size() == 1 && All("target").front()->Station; }));
+  const Ref<LabObject> maze = All("target").front()->Station;
+  std::vector<LabObject*> optics = All("target");
+  for (const char* kind : {"mirror", "laser"}) {
+    for (LabObject* thing : All(kind)) {
+      if (thing->Station == maze) optics.push_back(thing);
+    }
+  }
+  ASSERT_EQ(optics.size(), 5u);
+  LabCard::Open(*optics[1]);
+  mila.Run(2);
+  for (const LabObject* thing : optics) {
+    const Vector3 seen = Camera::Main()->ToScreen(LabParts::BoundsOf(thing->node()).center());
+    const Vector2 size = Screen::Size();
+    EXPECT_TRUE(Rect(0, 0, size.x, size.y).Contains({seen.x, seen.y})) << thing->kind;
+    const Hit covers = Hits::First({seen.x, seen.y});
+    EXPECT_FALSE(covers && covers.node->IsBelow(mila.stage.Find("QueltLabCard"))) << thing->kind;
+  }
 }
 
 TEST(Laboratory, OnesOwnHeadDoesNotHideTheDeviceOneLooksAt) {
