@@ -165,7 +165,7 @@ void LabPour::AddTaps(Node& card) {
   Box& row = CreatorUI::Row(card, "Taps", 8, 64);
   const auto add = [&](const char* key, const char* icon, ButtonVariant look, bool quick) {
     QueltButton& tap = CreatorUI::Button(row, key, look, icon, {}, ControlSize::Large);
-    UI::QueltUIFactory::Size(tap, 10, 64, 1);
+    UI::QueltUIFactory::FillWidth(tap);
     tap.node().Add<UI::HoldPress>([&](UI::HoldPress& hold) {
       hold.down = {this, [this, quick] { Press(quick); }};
       hold.up = {this, &LabPour::Release};

@@ -141,7 +141,7 @@ const char* OfAScene = R"({
   "subs": [{"id": "oil", "boil": 230}, {"id": "spirit", "boil": 78},
            {"id": "pink", "colour": "#FF3090", "opacity": 0.9, "c": 0.1},
            {"id": "hcl", "h": 0}, {"id": "bad", "c": {}}],
-  "reactions": [{"id": "blush", "uses": {"cuso4": 1, "na2co3": 1}, "makes": {"pink": 1}, "minTemp": 60},
+  "reactions": [{"id": "blush", "uses": {"cuso4": 1, "hcl": 1}, "makes": {"pink": 1}, "minTemp": 60},
                 {"id": "endless", "uses": {"water": 0}, "heat": 900}]})";
 
 TEST(Chemistry, EachLiquidBoilsAtItsOwnPointAndGetsNoHotter) {
@@ -162,7 +162,7 @@ TEST(Chemistry, EachLiquidBoilsAtItsOwnPointAndGetsNoHotter) {
 
 TEST(Chemistry, WhatAReactionMakesIsSeen) {
   LabSubstances::Carry(*ReadJson(OfAScene));
-  LabMix mix = Mixed({{"cuso4", 10}, {"na2co3", 10}});
+  LabMix mix = Mixed({{"cuso4", 10}, {"hcl", 10}});
   EXPECT_EQ(ReactionsIn(mix), "");
   mix.temp = 60;
   EXPECT_EQ(ReactionsIn(mix), "blush");
