@@ -49,7 +49,7 @@ uint64_t Mix(uint64_t before, const void* values, size_t bytes) {
     mix(word);
   }
   word = bytes;
-  std::memcpy(&word, from, bytes);
+  if (bytes) std::memcpy(&word, from, bytes);
   mix(word);
   return before;
 }

@@ -29,12 +29,13 @@ Quaternion RotationOf(const btTransform& pose) {
 
 // The triangles of a hollow mesh, straight from its tree.
 struct MeshSurface final : btConcaveShape {
+  const std::shared_ptr<const MeshShape> mesh;  // the collider may have another one by now
   const TriangleTree& tree;
   Matrix4 pose, back;
   bool mirrored;
 
-  MeshSurface(const TriangleTree& tree, const Matrix4& pose)
-      : tree(tree), pose(pose), back(pose.Inverse()), mirrored(pose.Determinant3() < 0) {
+  MeshSurface(std::shared_ptr<const MeshShape> itsMesh, const TriangleTree& tree, const Matrix4& pose)
+      : mesh(std::move(itsMesh)), tree(tree), pose(pose), back(pose.Inverse()), mirrored(pose.Determinant3() < 0) {
     m_shapeType = FAST_CONCAVE_MESH_PROXYTYPE;
     m_collisionMargin = Margin;
   }
@@ -370,7 +371,7 @@ void BodySimulation::Place(Collider& collider) {
     simulated.turn = {};
     Vector3 across = stretch.Point(collider.center());
     if (hollow) {
-      shape = std::make_unique<MeshSurface>(*placed.tree, stretch);
+      shape = std::make_unique<MeshSurface>(placed.mesh, *placed.tree, stretch);
     } else if (solid.core == Solid::Core::Box) {
       simulated.offset = across;
       Vector3 half{solid.axes[0].Length(), solid.axes[1].Length(), solid.axes[2].Length()};

@@ -106,6 +106,7 @@ const Rights& Rights::Standard() {
       {Call, "RPC_ReplayVariableBatch", Master | Asked},
       {Call, "RPC_LateJoinComplete", Master | Asked},
       {Call, "RPC_Effect", Write | Hosts | Master, Script},
+      {Notice, "effects.late", Write | Hosts | Master, Script},
       {Request, "effects.keep", All},
       {Request, "script.had", All},  // what has happened to the sender once
       {Notice, "script.ran", Master},

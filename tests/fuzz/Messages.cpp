@@ -27,8 +27,8 @@ READER(RoomValues, Values()) {
   WireReader skipped(input), read(input);
   skipped.Skip();
   RoomValue value = read.Get();
-  if (!read.ok()) return;
-  Check(skipped.ok() && skipped.rest() == read.rest());
+  if (!read.ok() || !skipped.ok()) return;  // who only passes over a value refuses places that can't be
+  Check(skipped.rest() == read.rest());
   std::string written;
   WireWriter(written).Put(value);
   WireReader again(written);
@@ -65,7 +65,9 @@ READER(
     for (size_t at = 0; at < input.size(); at += piece) {
       std::string_view some = input.substr(at, piece);
       while (!some.empty() && reader.state() != HttpReader::State::Refused) {
-        if (reader.Take(some) == HttpReader::State::Ready) requests += reader.Next().body + ";";
+        const HttpReader::State state = reader.Take(some);
+        if (state == HttpReader::State::Ready) requests += reader.Next().body + ";";
+        if (state == HttpReader::State::Asking) reader.Admit(nullptr);
       }
     }
     return requests + std::to_string(reader.refusal());

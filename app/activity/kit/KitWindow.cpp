@@ -42,9 +42,7 @@ void KitWindow::Boot() { Scenes::Kept().Add("QueltKitWindow").Add<KitWindow>(); 
 void KitWindow::OnCreate() {
   instance_ = this;
   QueltKit::Changed->Listen(Action<>(this, [this] { changed_ = true; }));
-  QueltKit::ToolsChanged->Listen(Action<>(this, [this] {
-    if (IsOpen()) Build();
-  }));
+  QueltKit::ToolsChanged->Listen(Action<>(this, [this] { toolsChanged_ = true; }));
   QueltKit::OpenAsked->Listen(Action<const std::string&>(&KitWindow::UseTool));
 }
 
@@ -70,9 +68,9 @@ void KitWindow::UseTool(const std::string& tool) {
 
 void KitWindow::OnFrame() {
   // While somebody types, the page isn't built anew: it follows afterwards.
-  if (!changed_ || !IsOpen() || Editing::EditTypingFocus::Active()) return;
-  changed_ = false;
-  Refresh();
+  if (!IsOpen() || Editing::EditTypingFocus::Active()) return;
+  if (toolsChanged_) return Build();
+  if (std::exchange(changed_, false)) Refresh();
 }
 
 // ---- the window
@@ -93,7 +91,7 @@ void KitWindow::Show(const std::string& tab) {
 }
 
 void KitWindow::Build() {
-  changed_ = false;
+  changed_ = toolsChanged_ = false;
   notebook_ = nullptr;
   Box& body = *modal_->body;
   CreatorUI::Clear(body);

@@ -40,7 +40,7 @@ class KitWindow final : public Component {
   Ref<Box> page_;
   Ref<Node> notes_;
   std::string newNote_;  // just made: it is shown although it is empty
-  bool changed_ = false;
+  bool changed_ = false, toolsChanged_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -7,6 +7,7 @@
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -117,12 +118,15 @@ void PointTab::AddUses(Node& page) {
                       }});
   Factory::Divider(page);
   usedBy_ = CreatorUI::Words(page, "", TextRole::Caption, ColorRole::TextMuted);
+  readsUsesAt_ = 0;
 }
 
 void PointTab::Tick(RuntimeMadeObject&) {
   if (!feature() || !facing_ || !usedBy_) return;
   const float yaw = feature()->Yaw();
   facing_->SetText(QueltLoc::Get("paths.facing.value", {Numbers::RoundToInt(PositiveDegrees(yaw))}));
+  if (Clock::RealTime() < readsUsesAt_) return;
+  readsUsesAt_ = Clock::RealTime() + 0.5;
   const std::vector<std::string> uses = QueltPaths::UsedBy(*feature());
   usedBy_->SetText(uses.empty() ? QueltLoc::Get("paths.usedBy.nothing")
                                 : QueltLoc::Get("paths.usedBy", {Text::Join(uses, ", ")}));

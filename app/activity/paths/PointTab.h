@@ -27,6 +27,7 @@ class PointTab final : public FeatureTab<QueltPoint> {
   void AddPlace(Node& page);
   void AddUses(Node& page);
   Ref<Label> facing_, usedBy_;
+  double readsUsesAt_ = 0;  // seconds since the start
 };
 
 }  // namespace Quelt::Creator

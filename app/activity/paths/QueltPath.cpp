@@ -186,7 +186,21 @@ void QueltPaths::PointMoved(const QueltPoint& point) {
   Tell();
 }
 
+namespace {
+// Tasks, characters, films and whatever else keeps the point's number among its settings.
+std::string ThingsWith(const QueltPoint& point) {
+  const std::string number = '"' + point.Id() + '"';
+  std::vector<std::string> names;
+  for (const RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
+    if (element == &point.element() || element->node().Get<QueltPath>()) continue;
+    if (element->CurrentProps().find(number) != std::string::npos) names.push_back(element->myName);
+  }
+  return Text::Join(names, ", ");
+}
+}  // namespace
+
 void QueltPaths::Boot() {
+  usedByMore->push_back(&ThingsWith);
   QueltPoint::Moved->Listen(Action<QueltPoint&>([](QueltPoint& point) { PointMoved(point); }));
   // Points come in any order, also after the paths that stop there.
   QueltRecords::Changed->Listen(Action<std::string_view, RuntimeMadeObject&>([](auto kind, RuntimeMadeObject& element) {

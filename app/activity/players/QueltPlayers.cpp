@@ -297,8 +297,8 @@ void QueltPlayers::CheckEveryone() {
 }
 
 bool QueltPlayers::Needs() const {
-  const RoleDef* role = RoleDefOf();
-  return (Setup().HasRoles() && !role) || (Setup().HasTeams() && !TeamDefOf() && !(role && role->host));
+  return (Setup().HasRoles() && !RoleDefOf()) ||
+         (Setup().HasTeams() && !TeamDefOf() && !RoleDesk::OnlyLeads(Net::Me(), RoleOf()));
 }
 
 // Asks for what is missing until it is there: a place may become free, and the device that decides may change.

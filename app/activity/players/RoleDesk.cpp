@@ -83,11 +83,6 @@ bool MayLead(const RoomPlayer* who) {
   return !setup.HostRole() && setup.assign.hosts != AssignRules::HostsLikeEveryone && People::MayHost(who);
 }
 
-// They are in no team, unless they choose one: it would be full too early, or wait for them.
-bool OnlyLeads(const RoomPlayer* who, std::string_view role) {
-  return IsHostRole(role) || (MayLead(who) && !std::ranges::all_of(Net::EveryoneNow(), &People::MayHost));
-}
-
 int Members(std::string_view team, const RoomPlayer* ignoring) {
   const auto all = People::InTeam(team);
   return static_cast<int>(all.size()) - static_cast<int>(std::ranges::count(all, ignoring));
@@ -170,7 +165,7 @@ void Decide(Decision& decision, RoomPlayer* who, bool starting) {
     names.role = hosts->id;
 
   const bool picks = starting || People::SessionStarted() || rules.when == AssignRules::OnArrival;
-  const bool asHost = OnlyLeads(who, names.role);
+  const bool asHost = RoleDesk::OnlyLeads(who, names.role);
   if (asHost && std::exchange(names.lent, false)) names.team.clear();
   const auto needsTeam = [&] { return setup.HasTeams() && names.team.empty() && !asHost; };
   if (needsTeam() && !teamOut) {
@@ -218,7 +213,7 @@ void Arrive(RoomPlayer* who, const std::string&) {
   if (!People::Setup().HasRoles() && !People::Setup().HasTeams()) return;
   Decision decision;
   for (RoomPlayer* other : Net::Everyone()) {
-    if (other != who && decision.Remembered(other).lent && OnlyLeads(other, People::RoleOf(other)))
+    if (other != who && decision.Remembered(other).lent && RoleDesk::OnlyLeads(other, People::RoleOf(other)))
       Decide(decision, other, false);
   }
   Decide(decision, who, false);
@@ -252,7 +247,8 @@ void ChooseFor(RoomPlayer* who, const std::string&) {
   if (IsGone(who)) return;
   const PlayersSetup& setup = People::Setup();
   Names names = Decision::Now(who);
-  if (names.team.empty() && setup.HasTeams() && !OnlyLeads(who, names.role)) names.team = PickTeam(who, names.role);
+  if (names.team.empty() && setup.HasTeams() && !RoleDesk::OnlyLeads(who, names.role))
+    names.team = PickTeam(who, names.role);
   if (names.role.empty() && setup.HasRoles()) names.role = PickRole(who, names.team);
   Decision().Give(who, names);
   if (names.role.empty() && setup.HasRoles()) Refuse(who, "full");  // nobody waits for an answer that doesn't come
@@ -282,7 +278,7 @@ void Shuffle(RoomPlayer*, const std::string&) {
     return role && role->limit.perTeam > 0 ? role->limit.perTeam : std::numeric_limits<int>::max();
   };
   std::vector<RoomPlayer*> players = Net::Online() ? Net::Everyone() : std::vector<RoomPlayer*>{nullptr};
-  std::erase_if(players, [](const RoomPlayer* player) { return OnlyLeads(player, People::RoleOf(player)); });
+  std::erase_if(players, [](const RoomPlayer* player) { return RoleDesk::OnlyLeads(player, People::RoleOf(player)); });
   Random::Shared().Shuffle(players);
   std::ranges::stable_sort(players, {}, perTeam);
 
@@ -326,6 +322,11 @@ void Forget(RoomPlayer& gone) {
 }
 
 }  // namespace
+
+// They are in no team, unless they choose one: it would be full too early, or wait for them.
+bool RoleDesk::OnlyLeads(const RoomPlayer* who, std::string_view role) {
+  return IsHostRole(role) || (MayLead(who) && !std::ranges::all_of(Net::EveryoneNow(), &People::MayHost));
+}
 
 void RoleDesk::Boot() {
   Net::OnRequest(AskArrive, &Arrive);

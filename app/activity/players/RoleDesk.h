@@ -41,6 +41,8 @@ class RoleDesk {
   static constexpr const char *SayPick = "players.pick", *SayWait = "players.wait", *SayRefused = "players.refused",
                               *SayBriefing = "players.briefing";
 
+  // Leads the others here, with a role for hosts or in a scene without one: they need no team.
+  static bool OnlyLeads(const RoomPlayer* who, std::string_view role);
   static void Boot();
 };
 

@@ -220,6 +220,7 @@ void CallCard::Move() {
     if (status_ && status_->text() != words) status_->SetText(words);
     return;
   }
+  if (IsAway()) givesUpAt_ += Clock::RealDelta();  // nobody could answer it
   if (now > givesUpAt_) return Close();
   ring_->volume = IsAway() ? 0 : RingVolume;
   constexpr float Pulse = 1.2f, Swing = 14;  // seconds, degrees

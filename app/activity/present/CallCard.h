@@ -34,7 +34,7 @@ class CallCard final : public Object {
   Ref<Node> badge_;
   Ref<::Label> status_, words_;
   Own<DialogueSaying> saying_;
-  const double givesUpAt_;
+  double givesUpAt_;
   double answeredAt_ = -1;
   bool closing_ = false;
 };

@@ -80,6 +80,7 @@ void QueltNameBadge::Boot() {
   Net::OnNotice(
       ShowNotice, [](RoomPlayer*, const std::string& title) { Show(title); },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"players_show_badge"}); });
+  Net::KeepUntilHeard(ShowNotice);
   ScreenBusy::With->Add(&QueltNameBadge::IsOpen);
 }
 

@@ -37,10 +37,11 @@ bool IsOpenRole(const std::string& role, std::string_view team) {
   return role == People::RoleOf() || People::FreeFor(role, team, Net::Me()) != 0;
 }
 
-// Somebody else may have given it meanwhile. Who leads needs no team.
+bool NeedsTeam() { return People::TeamOf().empty() && !RoleDesk::OnlyLeads(Net::Me(), People::RoleOf()); }
+
+// Somebody else may have given it meanwhile.
 bool IsMissing(const PickNotice& notice) {
-  const RoleDef* role = People::RoleDefOf();
-  return (notice.roles && !role) || (notice.teams && People::TeamOf().empty() && !(role && role->host));
+  return (notice.roles && !People::RoleDefOf()) || (notice.teams && NeedsTeam());
 }
 
 bool IsOpenTeam(const std::string& team) { return team == People::TeamOf() || People::TeamHasRoom(team, Net::Me()); }
@@ -311,9 +312,7 @@ void QueltRolePicker::OnFrame() {
 void QueltRolePicker::Settle() {
   if (!IsOpen() && !IsWaiting()) return;
   const PlayersSetup& setup = People::Setup();
-  const RoleDef* role = People::RoleDefOf();
-  const bool needsRole = setup.HasRoles() && !role;
-  const bool needsTeam = setup.HasTeams() && People::TeamOf().empty() && !(role && role->host);
+  const bool needsRole = setup.HasRoles() && !People::RoleDefOf(), needsTeam = setup.HasTeams() && NeedsTeam();
   if (!needsRole && !needsTeam) {
     Wait(false);
     if (IsOpen() && !(wanted_.change && !asked_)) modal_->Show(false);

@@ -3,6 +3,7 @@
 #include "app/activity/paths/QueltRouter.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
@@ -12,6 +13,7 @@
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Physics.h"
@@ -531,6 +533,11 @@ bool QueltSitting::Blocked(Vector3 aside) const {
                              [](const Collider* one) { return !one->node().Above<PlayerNetworkSetup>(); });
 }
 
-bool QueltSitting::Wishes() const { return !Editing::EditTypingFocus::Active() && mover_->MoveInput().Length() > Wish; }
+// The keys may mean something else: a window is open, or a script holds people where they are.
+bool QueltSitting::Wishes() const {
+  const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  const bool held = QueltMoveLock::Held() || *PlayerMovement::heldByScript || (player && player->isFrozen);
+  return !held && !Editing::EditTypingFocus::Active() && mover_->MoveInput().Length() > Wish;
+}
 
 }  // namespace Quelt::Creator

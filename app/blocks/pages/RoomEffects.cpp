@@ -13,7 +13,8 @@ using Quelt::Creator::QueltCreatorNet;
 
 namespace {
 constexpr std::string_view KeepRequest = "effects.keep";
-}
+constexpr const char* LateNotice = "effects.late";
+}  // namespace
 
 void RoomEffects::OnCreate() {
   Instance = this;
@@ -21,6 +22,8 @@ void RoomEffects::OnCreate() {
   ScriptEffects::Transport = ScriptEffects::Carrier(this, &RoomEffects::SendEffect);
   Multiplayer::Client().Disconnected.Listen(this, &RoomEffects::NoteKept);
   QueltCreatorNet::OnRequest(std::string(KeepRequest), &RoomEffects::KeepForLaterPlayers);
+  QueltCreatorNet::OnNotice(LateNotice, this, &RoomEffects::HearLate);
+  QueltCreatorNet::KeepUntilHeard(LateNotice);
 }
 
 void RoomEffects::OnDestroy() { ScriptEffects::Transport = ScriptEffects::Carrier(); }
@@ -32,21 +35,31 @@ void RoomEffects::SendEffect(const std::string& kind, const std::string& payload
     if (!SceneBlocks::Allow(&Multiplayer::Client().me(), ScriptEffects::BlocksOf(kind)))
       Log::Error("[Rights] '" + kind + "' is sent by somebody who may not, and the scene has no such block.");
   };
+  const bool kept = kind == "freeze" || kind == "highlight", sound = kind == "sfx";
+  const auto tellLater = [&](RoomPlayer& away) {
+    QueltCreatorNet::Notice(LateNotice, Late{kind, payload, actor, run.Depth}, &away);
+  };
   if (!audience.IsGroup() && (!run.IsPersonal() || audience == Audience::Everyone)) {
     checkOwn();
-    if (kind == "freeze" || kind == "highlight") QueltCreatorNet::Request(KeepRequest, Kept{kind, payload});
+    if (kept) QueltCreatorNet::Request(KeepRequest, Kept{kind, payload});
     view().Call(CallTo::Everyone, "RPC_Effect", kind, payload, actor, run.Depth);
+    for (const auto& [number, player] : Multiplayer::Client().room()->players) {
+      if (player->inactive && !kept && !sound) tellLater(*player);
+    }
     return;
   }
   bool checked = false;
   for (const auto& [number, player] : Multiplayer::Client().room()->players) {
-    if (player->inactive || !(audience.IsGroup() ? audience.Contains(number) : run.IsAbout(number))) continue;
+    if (!(audience.IsGroup() ? audience.Contains(number) : run.IsAbout(number))) continue;
     if (number == me) {
       ScriptEffects::Apply(kind, payload, actor, run.Depth);
-    } else {
-      if (!std::exchange(checked, true)) checkOwn();
-      view().CallOne(*player, "RPC_Effect", kind, payload, actor, run.Depth);
+      continue;
     }
+    if (!std::exchange(checked, true)) checkOwn();
+    if (!player->inactive)
+      view().CallOne(*player, "RPC_Effect", kind, payload, actor, run.Depth);
+    else if (!sound)
+      tellLater(*player);
   }
 }
 
@@ -56,6 +69,11 @@ void RoomEffects::RPC_Effect(const std::string& kind, const std::string& payload
     Run(ApplyOnceKnown(kind, payload, triggerActor, depth, by.sender));
   else
     ScriptEffects::Apply(kind, payload, triggerActor, depth);
+}
+
+// It was meant for us while our line was down.
+void RoomEffects::HearLate(RoomPlayer* by, const Late& effect) {
+  Run(ApplyOnceKnown(effect.kind, effect.payload, effect.actor, effect.depth, Ref<RoomPlayer>(by)));
 }
 
 // Somebody who may only play sent it: there must be a script that does so, and its page may still be on its way.

@@ -29,6 +29,12 @@ class RoomEffects final : public Component {
     FIELDS(kind, payload)
   };
   static void KeepForLaterPlayers(RoomPlayer* by, const Kept& effect);
+  struct Late {
+    std::string kind, payload;
+    int32_t actor = 0, depth = 0;
+    FIELDS(kind, payload, actor, depth)
+  };
+  void HearLate(RoomPlayer* by, const Late& effect);
   void RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth,
                   const SentBy& by);
   Routine ApplyOnceKnown(std::string kind, std::string payload, int32_t triggerActor, int32_t depth,

@@ -110,6 +110,7 @@ void QueltWorldTour::OnDestroy() {
     instance = nullptr;
     CurrentLine->clear();
   }
+  Do(std::exchange(exit_, nullptr));
   FreePointer(false);
   QueltTutorialVoice::Hush();
   HideCard();
@@ -164,11 +165,11 @@ Routine QueltWorldTour::ShowAround() {
     QueltTutorialVoice::Hush();
     if (ending == Ending::Skipped) {
       Do(step.onSkip);
-      Do(step.exit);
+      Do(std::exchange(exit_, nullptr));
       beacon_->Hide();
       co_await RealSeconds(0.3f);
     } else {
-      Do(step.exit);
+      Do(std::exchange(exit_, nullptr));
       beacon_->Burst();
       Chime(MyFeet().value_or(Vector3()), 1);
       if (vrCard_)
@@ -192,6 +193,7 @@ void QueltWorldTour::OnFrame() {
 
 void QueltWorldTour::Begin(const TourStep& step, size_t number, size_t total) {
   Do(step.enter);
+  exit_ = step.exit;
   skipPressed_ = false;
   CurrentLine = step.line;
   ShowBeacon(step);

@@ -48,6 +48,7 @@ class QueltWorldTour final : public Component {
   Ref<QueltTourBeacon> beacon_;
   Ref<QueltTourCardVR> vrCard_;  // in a headset alone
   Vector3 stoodAt_;              // at the last reminder
+  std::function<void()> exit_;   // puts back what the step here has changed
   bool leaving_ = false, skipPressed_ = false, holdsPointer_ = false, begun_ = false;
   int reminders_ = 0;
   double began_ = 0, remindAt_ = 0, nextRescue_ = 0;

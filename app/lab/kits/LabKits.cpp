@@ -74,7 +74,7 @@ float Reach(const KitDef& kit) {
   constexpr float OfAThing = 0.15f;
   float reach = 0;
   for (const KitItem& item : kit.items) {
-    const Json& setup = PartOf(item.block.value_or(Json::object()), "p");
+    const Json setup = PartOf(item.block.value_or(Json::object()), "p");
     reach = std::max({reach, std::hypot(item.x, item.z) + OfAThing, NumberOf(setup, "width") / 2});
   }
   return reach;

@@ -29,7 +29,8 @@ QueltEditTarget* QueltEditTarget::Find(std::string_view id) {
 
 void QueltEditTarget::OnCreate() {
   all->push_back(this);
-  node().Need<EditPivotAnchor>();
+  auto& anchor = node().Need<EditPivotAnchor>();
+  element().ContentBuilt.Listen(&anchor, &EditPivotAnchor::Renew);
   element().PropsChanged.Listen(this, &QueltEditTarget::ShowPivot);
   if (auto* pose = node().Get<QueltNetworkTransform>())
     pose->AuthorityChanged.Listen(this, [this] { AuthorityChanged(); });

@@ -210,7 +210,10 @@ Node& SelectionRows::Paint(std::string_view key, Value<Color> value) {
         made.tinted = false;
       })
       .clicked.Listen(Action<>(&swatch, [&swatch, show, write = value.write] {
-        UI::QueltColourPicker::Open(swatch.color(), &swatch.box(), Action<Color>(&swatch, [show, write](Color now) {
+        UI::QueltColourPicker::Open(swatch.color(), &swatch.box(),
+                                    Action<Color>(&swatch, [&swatch, show, write](Color now) {
+                                      if (UI::QueltTheme::ToHex(now) == UI::QueltTheme::ToHex(swatch.color()))
+                                        return;  // only opened
                                       show(now, false);
                                       write(now, true);
                                     }));

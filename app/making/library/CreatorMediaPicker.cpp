@@ -186,6 +186,7 @@ void CreatorMediaPicker::Choose(const std::string& link, const std::string& name
   Own<CreatorMediaPicker> keep(this);
   if (*open == this) open = nullptr;
   modal_ = nullptr;
+  picked_ = true;
   chosen_(link, name);
 }
 
@@ -207,7 +208,7 @@ Task<> CreatorMediaPicker::Upload(std::string path) {
     co_return;
   }
   QueltToasts::ShowKey(SendText(".uploaded"), ToastKind::Success);
-  Choose(stored->fichier, NameOf(name));
+  if (!picked_) Choose(stored->fichier, NameOf(name));
 }
 
 }  // namespace Quelt::Creator

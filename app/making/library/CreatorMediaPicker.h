@@ -39,6 +39,7 @@ class CreatorMediaPicker final : public Object {
   const Kind* kind_ = nullptr;
   std::string type_;
   Chosen chosen_;
+  bool picked_ = false;
   std::vector<File> files_;
   std::vector<std::pair<std::string, Ref<Node>>> shown_;  // by their words
 };

@@ -30,6 +30,7 @@ const std::optional<Bounds>& EditPivotAnchor::RestBounds() {
 
 void EditPivotAnchor::Measure() {
   Node* visual = Visual();
+  if (shifted_.Get() != visual) offset_ = {};
   const Vector3 shown = visual ? visual->localPosition() : Vector3{};
   if (visual) visual->SetLocalPosition(shown - offset_);
   bounds_ = EditBounds::TryMeasure(node(), node());
@@ -47,7 +48,13 @@ Vector3 EditPivotAnchor::Apply(Vector3 pivot) {
   const Vector3 offset = -(bounds_->center() + pivot_ * bounds_->size()), more = offset - offset_;
   visual->SetLocalPosition(visual->localPosition() + more);
   offset_ = offset;
+  shifted_ = visual;
   return node().position() - node().world().Direction(more);
+}
+
+void EditPivotAnchor::Renew() {
+  Forget();
+  if (set_ && !waits_) Apply(pivot_);
 }
 
 // The element's content may be loaded late.

@@ -10,7 +10,8 @@ class EditPivotAnchor final : public Component {
   static Vector3 Clamp(Vector3 pivot);
 
   const std::optional<Bounds>& RestBounds();  // without the shift; none until something is to be seen
-  void Forget() { bounds_.reset(); }          // something else is seen now
+  void Forget() { bounds_.reset(); }          // it has another size now
+  void Renew();                               // something else is seen, with the same pivot
   Vector3 Pivot() const { return pivot_; }
   bool HasPivot() const { return set_; }
   bool CanMovePivot() const { return Visual() != nullptr; }
@@ -25,5 +26,6 @@ class EditPivotAnchor final : public Component {
   Routine ApplyInTime();
   std::optional<Bounds> bounds_;
   Vector3 pivot_, offset_;
+  Ref<Node> shifted_;  // by that offset
   bool set_ = false, waits_ = false;
 };

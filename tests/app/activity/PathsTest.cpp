@@ -349,6 +349,16 @@ TEST_F(Ways, StopsGoWhereTheirPathIsPut) {
 }
 
 // Everybody finds a place of their own without asking the others.
+TEST_F(Ways, WhoLooksAtAPointReadsWhatNeedsIt) {
+  ASSERT_TRUE(space.Enter());
+  const QueltPoint& point = *QueltPoints::Get("25");
+  ASSERT_EQ(QueltPaths::UsedBy(point).size(), 1u) << "the path that stops there";
+  RuntimeMadeObject& tasks = *RuntimeMadeObject::WithId("11");
+  tasks.SetElementBlob(R"({"objectives":{"tasks":[{"id":"go","do":{"kind":"reach","target":"25"}}]}})");
+  ASSERT_EQ(QueltPaths::UsedBy(point).size(), 2u);
+  EXPECT_EQ(QueltPaths::UsedBy(point)[1], tasks.myName);
+}
+
 TEST_F(Ways, PeopleArriveOnPointsAndAroundThem) {
   ASSERT_TRUE(space.Enter());
   QueltPoint* point = QueltPoints::Get("25");

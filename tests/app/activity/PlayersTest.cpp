@@ -243,6 +243,19 @@ TEST_F(PlayersTest, WhoLeadsLearnersIsInNoTeamUnlessTheyChooseOne) {
   EXPECT_EQ(QueltPlayers::TeamOf(), "blue");
 }
 
+TEST_F(PlayersTest, WhoLeadsLearnersWaitsForNoTeamOnceTheyHaveARole) {
+  PlainWorld::LetHost(backend.service, "tester");
+  Open(R"({"roles":[{"id":"cook"},{"id":"pilot"}],"teams":[{"id":"red"},{"id":"blue"}],
+           "assign":{"roles":"choose","teams":"auto"}})");
+  Ask(Come("lena"), "players.arrive");
+  Net::Request(RoleDesk::AskArrive);
+  ASSERT_TRUE(Until(&QueltRolePicker::IsOpen, 5));
+  QueltPlayers::Take("cook", {});
+  EXPECT_TRUE(Until([] { return QueltPlayers::RoleOf() == "cook" && !QueltRolePicker::IsOpen(); }, 5));
+  stage.Run(1);
+  EXPECT_FALSE(QueltRolePicker::IsWaiting());
+}
+
 TEST_F(PlayersTest, MakersDecideWhetherSmallNewsAreShown) {
   Open(R"({"roles":[{"id":"cook"}],"assign":{"roles":"host"}})");
   const auto reads = [&] {

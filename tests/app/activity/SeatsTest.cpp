@@ -3,6 +3,7 @@
 #include "app/activity/seats/SeatTab.h"
 #include "app/activity/zones/QueltZone.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/focus/QueltMoveLock.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/InteractionsManager.h"
@@ -93,9 +94,16 @@ TEST_F(SeatsTest, OneWalksThereSitsDownAndGetsUp) {
   QueltRecords::Change(Seat(), [&](auto& now) { now = block; });
   stage.Run(0.2);
   EXPECT_TRUE(Sits());
-  stage.Hold(Key::W);
-  stage.Run(0.2);
-  stage.Hold(Key::W, false);
+  const auto pressForward = [&] {
+    stage.Hold(Key::W);
+    stage.Run(0.2);
+    stage.Hold(Key::W, false);
+  };
+  QueltMoveLock::Hold(&Seat());
+  pressForward();
+  EXPECT_TRUE(Sits()) << "a window is open, where the key means something else";
+  QueltMoveLock::Drop(&Seat());
+  pressForward();
   EXPECT_EQ(QueltSitting::phase(), QueltSitting::Phase::Rise);
   stage.Run(4);
   EXPECT_EQ(told, "0 -1 ");

@@ -244,6 +244,28 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   EXPECT_TRUE(hears("turns10"));
 }
 
+TEST_F(WorldScripts, WhoIsAwayForAMomentIsTakenAlong) {
+  Enter();
+  Open({AtStart({Block("appearance_set_visibility", {{"action", "Hide"}, {"target", "11"}})})});
+  Guest& lena = Come("lena");
+  lena.patience = 1000;
+  lena.client->line()->Break();
+  const int32_t number = lena.client->place().actor;
+  ASSERT_TRUE(Until([&] { return QueltCreatorNet::IsAway(QueltCreatorNet::Find(number)); }));
+  ScriptEffects::Send("teleport", "Box", Audience::Everyone, nullptr);
+  ScriptEffects::Send("sfx", "bell", Audience::Everyone, nullptr);
+  lena.client->ReconnectAndRejoin();
+  const auto late = [&](std::string_view kind) {
+    return std::ranges::any_of(lena.heard, [&](const RoomEvent& event) {
+      const RoomList* notice = event.code == 71 ? event.content.As<RoomList>() : nullptr;
+      return notice && (*notice)[0] == RoomValue(std::string("effects.late")) &&
+             (*notice)[1].Or<std::string>("").find(kind) != std::string::npos;
+    });
+  };
+  EXPECT_TRUE(Until([&] { return late("teleport"); }));
+  EXPECT_FALSE(late("sfx")) << "nobody wants a sound of before";
+}
+
 // The players see it; what the space's makers want stays as it is.
 TEST_F(WorldScripts, PlayWithThings) {
   Enter();

@@ -347,6 +347,14 @@ TEST_F(HandlesTest, APivotMovesNothingThatIsSeen) {
   ExpectNear(seen.position(), before);
   ExpectNear(block.node().position(), {2, 2, 5});
 
+  // Another model with other measures stands by the same pivot.
+  DestroyNow(seen);
+  Node& other = block.node().AddChild("Other");
+  other.Add<MeshRenderer>([](MeshRenderer& shown) { shown.SetMesh(Mesh::Box()); });
+  other.SetLocalScale({0.5f, 0.5f, 0.5f});
+  anchor.Renew();
+  ExpectNear(other.position(), Vector3{2, 2, 5} - Vector3{0.5f, 0.5f, 0});
+
   // What comes late is shifted when it comes.
   Node& late = stage.Add("late");
   auto& waiting = late.Add<EditPivotAnchor>();

@@ -238,8 +238,8 @@ TEST_F(WebTest, ALineThatHoldsPartOfAMessageLetsItsThreadRest) {
   // Both records leave in one piece.
   BIO* together = BIO_new(BIO_s_mem());
   SSL_set0_wbio(line, together);
-  SSL_write(line, "GET / HTTP/1.1\r\nHost: a\r\n\r\n", 29);
-  SSL_write(line, "GET / HT", 8);
+  for (const std::string_view text : {"GET / HTTP/1.1\r\nHost: a\r\n\r\n", "GET / HT"})
+    SSL_write(line, text.data(), static_cast<int>(text.size()));
   char* bytes;
   const long size = BIO_get_mem_data(together, &bytes);
   ASSERT_EQ(size, send(socket, bytes, static_cast<size_t>(size), 0));

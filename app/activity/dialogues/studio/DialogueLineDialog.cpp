@@ -21,6 +21,7 @@ DialogueLineDialog::DialogueLineDialog(DialogueStudio& studio, std::string step,
   modal_->Closing.Listen(this, [this] {
     modal_ = nullptr;
     studio_->voices().StopRecording();
+    studio_->Looked();  // the other places show the line as it is now
   });
   studio.voices().Redraw.Listen(this, &DialogueLineDialog::Build);
   Build();

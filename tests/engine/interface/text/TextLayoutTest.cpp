@@ -205,7 +205,8 @@ TEST(TextLayout, WhatIsReadFromTheRightStandsSo) {
 TEST(TextLayout, ArabicLettersJoin) {
   auto glyphs = [](const char* text) {
     std::vector<uint16_t> all;
-    for (const auto& glyph : Laid(text).glyphs()) all.push_back(glyph.glyph);
+    const TextLayout layout = Laid(text);
+    for (const auto& glyph : layout.glyphs()) all.push_back(glyph.glyph);
     return all;
   };
   EXPECT_EQ(glyphs("سلام").size(), 3u);  // lam and alef are one letter
