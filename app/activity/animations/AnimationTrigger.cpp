@@ -59,7 +59,7 @@ class AnimationTrigger final : public EventCommand {
   Task<> OnEnterAsync(ScriptRun) override {
     Ref<Node> thing = co_await WaitForTargetAsync(target_);
     if (!thing) co_return;
-    co_await ListenOnAsync(target_, thing, TriggerScope::Room, [this](Node& node) -> Disarm {
+    co_await ListenOnAsync(target_, thing, TriggerScope::Local, [this](Node& node) -> Disarm {
       watched_ = node;
       clips_.clear();
       AnimationSystem::Told->Listen(this, &AnimationTrigger::Hear);

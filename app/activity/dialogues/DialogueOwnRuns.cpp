@@ -7,6 +7,8 @@
 #include "app/making/documents/QueltOrganizer.h"
 #include "base/Numbers.h"
 #include "base/PerRoom.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -65,6 +67,16 @@ void DialogueOwnRuns::HearStart(RoomPlayer*, const Begin& begin) {
   if (!begin.d.empty()) Play(begin).Forget();
 }
 
+// Whoever walks away from a character may come back to it, but others don't wait for that for ever.
+Task<> DialogueOwnRuns::TellOnceAway(Ref<DialogueRun> run, std::string key) {
+  constexpr double Patience = 20, Look = 0.5;  // seconds
+  for (double since = Clock::RealTime(); run && run->State() != DialogueRun::Phase::Ended;) {
+    if (run->State() != DialogueRun::Phase::Paused) since = Clock::RealTime();
+    if (Clock::RealTime() - since > Patience) co_return Tell(key, DialogueRun::Left);
+    co_await RealSeconds(Look);
+  }
+}
+
 // If the dialogue can't begin here, this device says so: a script may be waiting for it.
 Task<> DialogueOwnRuns::Play(Begin begin) {
   QueltDialogues::Dialogue dialogue = co_await QueltDialogues::Resolve(begin.d + "@" + std::to_string(begin.v));
@@ -82,6 +94,7 @@ Task<> DialogueOwnRuns::Play(Begin begin) {
     co_return Tell(begin.k, run ? run->Outcome() : DialogueRun::Left);
   const std::string key = begin.k;
   run->Ended.Listen(Action<const std::string&>([key](const std::string& outcome) { Tell(key, outcome); }));
+  if (!key.empty()) TellOnceAway(run, key).Forget();
 }
 
 void DialogueOwnRuns::Tell(const std::string& key, const std::string& outcome) {

@@ -6,6 +6,7 @@ class RoomPlayer;
 namespace Quelt::Creator {
 
 class DialogueHandle;
+class DialogueRun;
 
 // Lets several people have the same dialogue, each alone on their own device. Their devices say how it ended to whoever
 // waits for that under a key.
@@ -28,6 +29,7 @@ class DialogueOwnRuns {
     FIELDS(d, v, c, Via<TextOrNull>(k), rec)
   };
   static Task<> Play(Begin begin);
+  static Task<> TellOnceAway(Ref<DialogueRun> run, std::string key);
   static void Tell(const std::string& key, const std::string& outcome);
   static void HearStart(RoomPlayer* by, const Begin& begin);
   static void HearStop(RoomPlayer* by, const std::string& dialogue);

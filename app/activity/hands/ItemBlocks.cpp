@@ -148,17 +148,36 @@ class HuntDone final : public FeatureTrigger {
   explicit HuntDone(BlockParameters& inputs) : hunt_(inputs.GetDropdown("hunt")) {}
 
  private:
-  void Hook() override { Hear(*QueltHunt::Done, &HuntDone::OnDone); }
-  void OnDone(QueltHunt& hunt, const std::string& who) {
+  void Hook() override {
+    done_.clear();
+    LookAtTeams(false);
+    Hear(*QueltHunt::Done, &HuntDone::OnDone);
+    Hear(*QueltHunt::ProgressChanged, &HuntDone::OnProgress);
+  }
+  void OnDone(QueltHunt& hunt, const std::string&) {
     if (hunt.Id() != hunt_) return;
-    const std::string& scope = hunt.block().scope;
-    if (scope == HuntBlock::Each) return Fire();
-    if (scope == HuntBlock::Room) return FireForRoom(hunt_);
-    // The device that decides may be of another team and hear nothing of it: whoever found the last thing runs it.
-    if (hunt.Progress().last == QueltItemRoom::MyActor())
-      FireAsync(TriggerScope::Local, {}, ScriptRun::About(QueltPlayers::InTeam(who))).Forget();
+    if (hunt.block().scope == HuntBlock::Each) Fire();
+    if (hunt.block().scope == HuntBlock::Room) FireForRoom(hunt_);
+  }
+  void OnProgress() { LookAtTeams(true); }
+
+  // Every device sees how far each team is: the one that decides needn't be of the team that is done.
+  void LookAtTeams(bool fires) {
+    const QueltHunt* hunt = QueltHunt::Find(hunt_);
+    if (!hunt || hunt->block().scope != HuntBlock::Team) return;
+    // Those who are in none hunt together as well.
+    std::map<std::string, std::vector<RoomPlayer*>> teams;
+    for (RoomPlayer* player :
+         QueltCreatorNet::Online() ? QueltCreatorNet::Everyone() : std::vector<RoomPlayer*>{nullptr})
+      teams[std::string(QueltPlayers::TeamOf(player))].push_back(player);
+    for (const auto& [team, people] : teams) {
+      const bool done = hunt->IsDone(people.front());
+      if (std::exchange(done_[team], done) != done && done && fires)
+        FireForRoom(hunt_ + team, ScriptRun::About(people));
+    }
   }
   std::string hunt_;
+  std::map<std::string, bool> done_;  // teams
 };
 
 // ---- lists

@@ -29,7 +29,7 @@ void EventCommand::Signal(const ScriptRun* cause) {
   ScriptEngine::Start(body_, std::move(*run), {this, &EventCommand::BodyEnded});
 }
 
-Task<bool> EventCommand::FireAsync(TriggerScope scope, Ref<Node> target, std::optional<ScriptRun> cause) {
+Task<bool> EventCommand::RunBody(TriggerScope scope, Ref<Node> target, std::optional<ScriptRun> cause) {
   std::optional<ScriptRun> run = RunFor(scope, target.Get(), cause ? &*cause : nullptr);
   if (!run) co_return false;
   Own<RunningScript> script = ScriptEngine::Start(body_, std::move(*run));
@@ -44,7 +44,7 @@ std::string EventCommand::EventName(const std::string& what) const {
 
 void EventCommand::FireForRoom(const std::string& what, const ScriptRun& cause) {
   if (run_.Token.Requested() || !run_.Context) return;
-  RoomRuns::Once(EventName(what), {this, [this, cause] { FireAsync(TriggerScope::Room, {}, cause).Forget(); }});
+  RoomRuns::Once(EventName(what), {this, [this, cause] { RunBody(TriggerScope::Room, {}, cause).Forget(); }});
 }
 
 void EventCommand::SignalForRoom(const ScriptRun& cause) {
@@ -56,8 +56,8 @@ bool EventCommand::FirstTime(const std::string& what, const RoomPlayer* who) con
   return run_.Context && RoomRuns::FirstTime(EventName(what), run_.Context->Page().StartNumber, who);
 }
 
-Task<> EventCommand::ListenAsync(TriggerScope scope, std::function<Node*()> scopeTarget) {
-  scope_ = scope;
+Task<> EventCommand::ListenAsync(Scope scope, std::function<Node*()> scopeTarget) {
+  scope_ = scope.value;
   scopeTarget_ = std::move(scopeTarget);
   listening_ = true;
   TaskSource<> never;
@@ -82,7 +82,7 @@ Task<Ref<Node>> EventCommand::WaitForTargetAsync(std::string selector) {
   }
 }
 
-Task<> EventCommand::ListenOnAsync(std::string selector, Ref<Node> target, TriggerScope scope,
+Task<> EventCommand::ListenOnAsync(std::string selector, Ref<Node> target, Scope scope,
                                    std::function<Disarm(Node&)> arm, bool scopeOnTarget) {
   arm_ = std::move(arm);
   armedOn_ = target;

@@ -20,6 +20,14 @@
 class EventCommand : public ExecutableCommand {
  public:
   using Disarm = std::function<void()>;
+  // Whose devices run the script. What concerns the whole room goes through FireForRoom and SignalForRoom instead,
+  // which see to it that it happens once: anything else doesn't compile.
+  struct Scope {
+    TriggerScope value;
+    consteval Scope(TriggerScope scope) : value(scope) {
+      if (scope == TriggerScope::Room) throw "Use FireForRoom or SignalForRoom";
+    }
+  };
   bool IsTrigger() const final { return true; }
 
   // Runs the script, unless it still runs or nobody listens yet. Begins before it returns, but within a step of
@@ -28,12 +36,14 @@ class EventCommand : public ExecutableCommand {
 
  protected:
   // Until the page stops; then it returns like any other. For the scope of an owner, say whose.
-  Task<> ListenAsync(TriggerScope scope, std::function<Node*()> scopeTarget = {});
+  Task<> ListenAsync(Scope scope, std::function<Node*()> scopeTarget = {});
   // The same on a thing, and on its successor when it goes away and another of that name comes.
-  Task<> ListenOnAsync(std::string selector, Ref<Node> target, TriggerScope scope, std::function<Disarm(Node&)> arm,
+  Task<> ListenOnAsync(std::string selector, Ref<Node> target, Scope scope, std::function<Disarm(Node&)> arm,
                        bool scopeOnTarget = false);
   // Runs the script at once, also while it runs already. False where this device doesn't run it.
-  Task<bool> FireAsync(TriggerScope scope, Ref<Node> target = {}, std::optional<ScriptRun> cause = {});
+  Task<bool> FireAsync(Scope scope, Ref<Node> target = {}, std::optional<ScriptRun> cause = {}) {
+    return RunBody(scope.value, target, std::move(cause));
+  }
 
   // For what every device sees alike: a task that is done, a film that ends. The script runs once in the room, and also
   // if the device that decides is gone in that moment. `what` tells the event from others that this trigger hears;
@@ -54,6 +64,7 @@ class EventCommand : public ExecutableCommand {
   friend class BlockCompiler;
   void Begin(ScriptRun run);
   void BodyEnded() { running_ = false; }
+  Task<bool> RunBody(TriggerScope scope, Ref<Node> target, std::optional<ScriptRun> cause);
   std::optional<ScriptRun> RunFor(TriggerScope scope, const Node* target, const ScriptRun* cause) const;
   Task<> KeepArmed(std::string selector, Cancel over);
 

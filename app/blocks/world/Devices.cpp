@@ -22,7 +22,7 @@ class OnIotTriggerCommand final : public EventCommand {
   Task<> OnEnterAsync(ScriptRun) override {
     Ref<Node> target = co_await WaitForTargetAsync(target_);
     if (!target || !target->Get<RuntimeMadeObject>()) co_return;
-    co_await ListenOnAsync(target_, target, TriggerScope::Room, [this](Node& thing) -> Disarm {
+    co_await ListenOnAsync(target_, target, TriggerScope::Local, [this](Node& thing) -> Disarm {
       if (!thing.Get<RuntimeMadeObject>()) return {};
       Ref<DeviceLink> link(thing.Need<DeviceLink>());
       link->Changed.Listen(this, &OnIotTriggerCommand::Hear);

@@ -22,7 +22,7 @@ class OnVisibilityChangeTriggerCommand final : public EventCommand {
   Task<> OnEnterAsync(ScriptRun run) override {
     Ref<Node> target = co_await WaitForTargetAsync(target_);
     if (!target || !target->Get<RuntimeMadeObject>()) co_return;
-    co_await ListenOnAsync(target_, target, TriggerScope::Room, [this](Node& thing) -> Disarm {
+    co_await ListenOnAsync(target_, target, TriggerScope::Local, [this](Node& thing) -> Disarm {
       Ref<RuntimeMadeObject> element(thing.Get<RuntimeMadeObject>());
       if (!element) return {};
       was_ = element->isMeshVisible;
@@ -50,7 +50,7 @@ class MediaTriggerCommand final : public EventCommand {
   Task<> OnEnterAsync(ScriptRun run) override {
     Ref<Node> target = co_await WaitForTargetAsync(target_);
     if (!target) co_return;
-    co_await ListenOnAsync(target_, target, TriggerScope::Room, [this](Node& thing) { return Arm(thing); });
+    co_await ListenOnAsync(target_, target, TriggerScope::Local, [this](Node& thing) { return Arm(thing); });
   }
 
  private:

@@ -24,10 +24,10 @@ struct Doorbell final : EventCommand {
   static inline PerRun<Event<>> Rung;
   Task<> OnEnterAsync(ScriptRun run) override {
     Rung->Listen(this, &Doorbell::OnRing);
-    co_await ListenAsync(TriggerScope::Room);
+    co_await ListenAsync(TriggerScope::Local);
     Rung->Stop(this);
   }
-  void OnRing() { Signal(); }
+  void OnRing() { SignalForRoom(); }
 };
 
 UnifiedBlock Say(Json text) { return Block("test_say", {{"text", std::move(text)}}); }

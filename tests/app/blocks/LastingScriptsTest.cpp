@@ -96,10 +96,11 @@ TEST(LastingScripts, GoOnForWhoPressedSomething) {
     const UnifiedBlock pressed = Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}});
     const UnifiedBlock away = Block("motion_move_to", {{"target", "11"}, {"x", 5}, {"y", 1}, {"z", 2}, {"dur", 8}});
     const UnifiedBlock around = Block("motion_rotate_by", {{"target", "11"}, {"ry", 450}, {"dur", 8}});
-    ASSERT_TRUE(
-        SpaceScripts::Keep(space, {"before", "after", "moved", "turned"},
-                           {Script(pressed, {CountUp("before"), Pause(8), CountUp("after")}),
-                            Script(pressed, {away, CountUp("moved")}), Script(pressed, {around, CountUp("turned")})}));
+    const UnifiedBlock large = Block("motion_scale_to", {{"target", "11"}, {"x", 3}, {"y", 2}, {"z", 4}, {"dur", 8}});
+    ASSERT_TRUE(SpaceScripts::Keep(
+        space, {"before", "after", "moved", "turned", "grown"},
+        {Script(pressed, {CountUp("before"), Pause(8), CountUp("after")}), Script(pressed, {away, CountUp("moved")}),
+         Script(pressed, {around, CountUp("turned")}), Script(pressed, {large, CountUp("grown")})}));
     OtherDevice other(space.service.address(), space.scene);
     ASSERT_EQ(other.Ask("enter", space), "there");
     other.Ask("play", space);
@@ -110,7 +111,7 @@ TEST(LastingScripts, GoOnForWhoPressedSomething) {
       if (SpaceScripts::Count("before") == 0) other.Ask("click 12", space);  // its script may not listen yet
       return SpaceScripts::Count("before") == 1;
     }));
-    ASSERT_TRUE(space.Until([] { return QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).size() == 3; }));
+    ASSERT_TRUE(space.Until([] { return QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).size() == 4; }));
     ASSERT_EQ(SpaceScripts::Count("after"), 0);
     ASSERT_EQ(SpaceScripts::Count("moved"), 0);
     if (dies) {
@@ -120,7 +121,7 @@ TEST(LastingScripts, GoOnForWhoPressedSomething) {
       space.Until([] { return false; }, 17);
       other.Freeze(false);
     }
-    const std::vector<std::string> ends{"after", "moved", "turned"};
+    const std::vector<std::string> ends{"after", "moved", "turned", "grown"};
     EXPECT_TRUE(space.Until(
         [&] { return std::ranges::all_of(ends, [](auto& end) { return SpaceScripts::Count(end) > 0; }); }, 40));
     space.Until([] { return false; }, 3);
@@ -129,11 +130,17 @@ TEST(LastingScripts, GoOnForWhoPressedSomething) {
     const Node& thing = SpaceVisit::Element("11").node();
     EXPECT_LT(Distance(thing.position(), {5, 1, 2}), 0.05f);
     EXPECT_LT(Angle(thing.rotation(), Quaternion::Euler({0, 450, 0}) * from), 1);
+    EXPECT_LT(Distance(thing.localScale(), {3, 2, 4}), 0.05f);
   }
 }
 
-// Every block that can stand in a script, with a wait behind it.
-TEST(LastingScripts, GoOnAfterEveryBlock) {
+// Every block that can stand in a script, with a wait behind it. The device that runs them dies, or sleeps so long that
+// others go on.
+struct Parting : testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(LastingScripts, Parting, testing::Bool(),
+                         [](const auto& how) { return how.param ? "Dies" : "Sleeps"; });
+
+TEST_P(Parting, EndsNoScriptWhicheverBlockIsInIt) {
   // They end the script, its page or the session, or wait for what never comes.
   const auto ends = [](const BlockDefinition& block) {
     const std::string& id = block.blockId;
@@ -164,8 +171,10 @@ TEST(LastingScripts, GoOnAfterEveryBlock) {
   const auto waiting = [] { return QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).size(); };
   ASSERT_TRUE(space.Until([&] { return waiting() >= counts.size(); }));
   ASSERT_FALSE(QueltCreatorNet::Decides());
-  other.Kill();
-  space.Until([&] { return std::ranges::all_of(counts, [](auto& count) { return SpaceScripts::Count(count) > 0; }); });
+  GetParam() ? other.Kill() : other.Freeze(true);
+  const auto all = [&] { return std::ranges::all_of(counts, [](auto& one) { return SpaceScripts::Count(one) > 0; }); };
+  space.Until(all, 45);
+  if (!GetParam()) other.Freeze(false);
   space.Until([] { return false; }, 2);
   for (const std::string& count : counts) EXPECT_EQ(SpaceScripts::Count(count), 1) << count;
 }
