@@ -5,6 +5,7 @@
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/results/QueltGauges.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/SharedValues.h"
 #include "base/Numbers.h"
@@ -24,15 +25,18 @@ const ScoreDef* Find(const Choice& score) {
   return found;
 }
 
+ScoreReason Why(const ScriptRun& run, const std::string& typed = {}) {
+  ScoreReason why = typed.empty() ? ScoreReason("score.why.script", {}) : ScoreReason(typed);
+  if (run.Context) why.page = run.Context->PageId();
+  return why;
+}
+
 void Add(ScriptRun run, float n, Choice score, std::optional<Choice> audience, std::optional<std::string> why) {
-  const std::string reason = Text::Trim(why.value_or(""));
-  if (Find(score))
-    Score::Add(score, n, Flow::PlayersOf(audience, run),
-               reason.empty() ? ScoreReason("score.why.script", {}) : ScoreReason(reason));
+  if (Find(score)) Score::Add(score, n, Flow::PlayersOf(audience, run), Why(run, Text::Trim(why.value_or(""))));
 }
 
 void Set(ScriptRun run, float n, Choice score, std::optional<Choice> audience) {
-  if (Find(score)) Score::Set(score, n, Flow::PlayersOf(audience, run), {"score.why.script", {}});
+  if (Find(score)) Score::Set(score, n, Flow::PlayersOf(audience, run), Why(run));
 }
 
 void CountSkill(ScriptRun run, float n, float max, Choice skill, std::optional<Choice> audience) {

@@ -6,6 +6,7 @@
 #include "app/activity/scoring/QueltScoreEvents.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/activity/scoring/ScoreValues.h"
+#include "app/blocks/world/PutBack.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/EndedSession.h"
@@ -130,6 +131,7 @@ void Write(const Holder& holder, const ScoreDef& score, const ScoreChange& chang
   if (!clipped && Same(before, now) && known != values.v.end()) return;
   values.v[score.id] = now;
   values.t[score.id] = QueltObjectivesClock::Now();
+  if (!change.why.page.empty()) values.by[change.why.page][score.id] += now - before;
   holder.Write(values);
 
   Json data{{"delta", FromFloat(now - before)},
@@ -154,6 +156,26 @@ void ChangeScore(const std::string& id, const ScoreChange& change, const Learner
   const ScoreDef* score = Score::Setup().Score(id);
   if (!score || people.empty()) return;
   for (const Holder& holder : HoldersOf(*score, people, forWho)) Write(holder, *score, change, people[0]);
+}
+
+// A maker has stopped this page, and goes on with the space as it was: without the points that its scripts gave.
+void TakeBack(RoomPlayer*, const std::string& page) {
+  std::vector<Holder> holders{{.shared = true}};
+  for (const TeamDef& team : QueltPlayers::Setup().teams) holders.push_back({.team = team.id, .shared = true});
+  if (!Net::Online()) holders.push_back({});
+  for (RoomPlayer* player : Net::Online() ? Net::Everyone() : Learners()) holders.push_back({.player = player});
+  for (const Holder& holder : holders) {
+    ScoreValues values = Record::Read<ScoreValues>(holder.Read(), Record::Blocks).OrDefault();
+    const auto known = values.by.find(page);
+    if (known == values.by.end()) continue;
+    const ByName<float> given = known->second;
+    values.by.erase(known);
+    holder.Write(values);
+    const ScoreReason why("score.why.stopped", {});
+    for (const auto& [id, points] : given) {
+      if (const ScoreDef* score = Score::Setup().Score(id)) Write(holder, *score, {-points, false, why}, nullptr);
+    }
+  }
 }
 
 // ---- skills and badges
@@ -186,6 +208,8 @@ void GiveBadge(const BadgeDef& badge, const Learners& people) {
     }
   }
 }
+
+constexpr const char* AskBack = "score.back";
 
 // ---- what is asked
 
@@ -385,6 +409,8 @@ void ScoreDesk::Boot() {
   Net::OnRequest(Score::EndRequest, &OnEndAsked,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_end"}); });
   Net::OnRequest(AskForgetEnd, &ForgetEnd);
+  Net::OnRequest(AskBack, &TakeBack, [](const RoomPlayer* by) { return QueltPlayers::HostsHere(by); });
+  PutBack::Stopped->Listen(Action<const std::string&>([](const std::string& page) { Net::Request(AskBack, page); }));
   ends = Make<RoomRecord<EndNews>>(EndsKey);
   for (auto* event : {&Net::AwayChanged, &Net::PlayerLeft})
     (*event)->Listen(Action<RoomPlayer&>([](RoomPlayer&) { ReplaceCloser(); }));

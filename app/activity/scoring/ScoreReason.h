@@ -9,7 +9,8 @@ struct ScoreReason {
   std::string text;                // as somebody typed it
   std::string key;                 // else
   std::vector<std::string> about;  // names
-  FIELDS(text, key, about)
+  std::string page;                // of scripts, if one of them gives them
+  FIELDS(text, key, about, page)
 
   ScoreReason() = default;
   ScoreReason(std::string typed) : text(std::move(typed)) {}

@@ -7,7 +7,8 @@ namespace Quelt::Creator {
 struct ScoreValues {
   ByName<float> v;
   ByName<int64_t> t;
-  FIELDS(v, t)
+  ByName<ByName<float>> by;  // of these, what each page of scripts has given
+  FIELDS(v, t, by)
 };
 
 using SkillValues = ByName<std::vector<float>>;  // what was earned, and what could have been

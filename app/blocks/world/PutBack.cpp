@@ -5,7 +5,9 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/QueltEditRecorder.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/DeviceLink.h"
 #include "app/space/elements/ElementCalls.h"
@@ -23,6 +25,9 @@
 #include "app/space/nodes/ElementText.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/scene/Waits.h"
+
+using Net = Quelt::Creator::QueltCreatorNet;
+using Quelt::UI::QueltLoc, Quelt::UI::QueltToasts;
 
 namespace {
 
@@ -130,8 +135,9 @@ Task<> GoHome(Ref<RuntimeMadeObject> element, bool stays = false) {
   if (ours && element) element->node().Get<QueltNetworkTransform>()->GoHome();
 }
 
-Task<> PutAllBack(Words words) {
+Task<> PutAllBack(Words words, std::string page) {
   co_await RealSeconds(Settles);
+  PutBack::Stopped.Get()(page);
   for (const std::string& id : PageExecutionRegistry::RunningIds()) {
     for (const std::string& kept : WordsOf(id)) words.erase(kept);
   }
@@ -148,7 +154,30 @@ Task<> PutAllBack(Words words) {
   }
 }
 
+constexpr const char* SayStopped = "scripts.stopped";
+
+// The others may be in the middle of it.
+void TellWhoStops(const PageData& page) {
+  if (!Net::Online()) return;
+  std::vector<std::string> others;
+  for (const RoomPlayer* player : Net::EveryoneNow()) {
+    if (player != Net::Me() && !Net::IsAway(player)) others.push_back(Net::NameOf(player));
+  }
+  if (others.empty()) return;
+  const int count = static_cast<int>(others.size());
+  QueltToasts::Show(
+      QueltLoc::Plural("flow.stopped", count, {page.Name, count == 1 ? others[0] : std::to_string(count)}));
+  Net::Notice(SayStopped);
+}
+
+void HearWhoStopped(RoomPlayer* by, const std::string&) {
+  if (by && by != Net::Me() && PageExecutionRegistry::RunningIds().empty())
+    QueltToasts::ShowKeyWith("flow.stopped.by", Quelt::UI::ToastKind::Info, {Net::NameOf(by)});
+}
+
 }  // namespace
+
+void PutBack::Boot() { Net::OnNotice(SayStopped, &HearWhoStopped); }
 
 void PutBack::All() {
   for (RuntimeMadeObject* element : std::vector(*RuntimeMadeObject::All)) {
@@ -210,5 +239,7 @@ void PutBack::Stop(PageData& page) {
   const Words words = WordsOf(page.Id);
   const bool ran = page.IsExecuting;
   PageManager::Instance->StopPage(page);
-  if (ran && ScenePermissionService::Instance().CanEditScene()) PutAllBack(words).Forget();
+  if (!ran) return;
+  TellWhoStops(page);
+  if (ScenePermissionService::Instance().CanEditScene()) PutAllBack(words, page.Id).Forget();
 }

@@ -26,4 +26,6 @@ class PutBack {
   static inline PerRun<AnyOf<const Node&>> Stays;
   // Whatever else moves this thing for the page is to stop; or for the person here alone.
   static inline PerRun<Event<Node&>> Ending, EndingHere;
+  static inline PerRun<Event<const std::string&>> Stopped;  // a page, by a maker here who goes on with the space
+  static void Boot();
 };

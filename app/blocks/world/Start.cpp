@@ -1,3 +1,4 @@
+#include "app/blocks/world/PutBack.h"
 #include "app/blocks/world/ScriptCopies.h"
 #include "app/blocks/world/World.h"
 #include "engine/scene/Program.h"
@@ -18,4 +19,5 @@ void StartBlocksWorld(Start& start) {
   start.Loaded(RegisterTextPlates);
   start.Loaded(RegisterScriptCopies);
   start.BeforeFirstScene(ScriptCopies::Begin);
+  start.BeforeFirstScene(PutBack::Boot);
 }
