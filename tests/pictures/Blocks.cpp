@@ -88,7 +88,6 @@ PICTURE("blocks") {
   Stage& stage = writer.mila.stage;
   writer.Save("");
   stage.Click("Category (Variables)");
-  stage.Click("ShowPages");
   writer.mila.Run(0.3);
   Vector2 from = writer.On(stage.Find("variables_change_variable"), {10, -16});
   const Ref<BlockStack>& script = Workspace::Instance->stacks()[0];

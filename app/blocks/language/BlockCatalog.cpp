@@ -29,8 +29,9 @@ struct ApiParameter {
   Json Default;
   std::optional<std::string> ProviderKey;
   std::string LinkedDropdownName, Nothing;  // "first" or "last"
+  Json Begins;
   FIELDS(Named("name", Name), Named("type", Type), Named("default", Default), Named("providerKey", ProviderKey),
-         Named("linkedDropdownName", LinkedDropdownName), Named("nothing", Nothing))
+         Named("linkedDropdownName", LinkedDropdownName), Named("nothing", Nothing), Named("begins", Begins))
 };
 struct ApiInnerBlock {
   std::string Name, Label;
@@ -45,10 +46,12 @@ struct ApiBlock {
   std::vector<ApiParameter> Parameters;
   std::vector<ApiInnerBlock> InnerBlocks;
   std::optional<bool> PaletteOnly;
+  std::string Cause;  // "nobody" or "perhaps"
   FIELDS(Named("identifier", Identifier), Named("commandKind", CommandKind), Named("categoryId", CategoryId),
          Named("subcategoryId", SubcategoryId), Named("active", Active), Named("sortOrder", SortOrder),
          Named("label", Label), Named("description", Description), Named("shape", Shape), Named("color", Color),
-         Named("parameters", Parameters), Named("innerBlocks", InnerBlocks), Named("paletteOnly", PaletteOnly))
+         Named("parameters", Parameters), Named("innerBlocks", InnerBlocks), Named("paletteOnly", PaletteOnly),
+         Named("cause", Cause))
 };
 struct ApiCategory {
   std::string Id, Name, Color, TextColor, Icon;
@@ -162,7 +165,8 @@ std::vector<ParameterDefinition> Parameters(const ApiBlock& block) {
                           .linkedDropdownName = record.LinkedDropdownName,
                           .empty = record.Nothing.empty()     ? ParameterDefinition::Empty::Never
                                    : record.Nothing == "last" ? ParameterDefinition::Empty::Last
-                                                              : ParameterDefinition::Empty::First});
+                                                              : ParameterDefinition::Empty::First,
+                          .begins = ToStringDefault(record.Begins)});
   }
   for (const ApiInnerBlock& inner : block.InnerBlocks) {
     if (inner.Name.empty()) continue;
@@ -215,6 +219,8 @@ void Build(CatalogResponse source) {
     block->isActive = record.Active;
     block->sortOrder = record.SortOrder;
     block->paletteOnly = record.PaletteOnly.value_or(false);
+    if (record.Cause == "nobody") block->cause = BlockDefinition::Cause::Nobody;
+    if (record.Cause == "perhaps") block->cause = BlockDefinition::Cause::Perhaps;
     built.byId.try_emplace(block->blockId, block.Get());
     built.definitions.push_back(std::move(block));
   }

@@ -23,6 +23,7 @@ struct ParameterDefinition {
   std::string dynamicProviderKey, linkedDropdownName;
   // Whether one may choose nothing, and where that stands among the choices. A new block has the first.
   enum class Empty : uint8_t { Never, First, Last } empty = Empty::Never;
+  std::string begins;  // what a new block has instead of the default, so that one sees at once what it does
 };
 
 // Where other blocks may join.
@@ -60,6 +61,8 @@ struct BlockDefinition : Object {
   std::string description;
   bool isActive = true, paletteOnly = false;
   int32_t sortOrder = 0;
+  // Of events: whether it is somebody's doing. "Whoever caused it" means nothing where nobody does.
+  enum class Cause : uint8_t { Somebody, Perhaps, Nobody } cause = Cause::Somebody;
 
   const std::string& CommandKind() const { return commandKind.empty() ? blockId : commandKind; }
   Color GetEffectiveColor() const;

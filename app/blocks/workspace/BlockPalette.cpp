@@ -13,6 +13,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltScroll.h"
 #include "base/Text.h"
 
@@ -23,7 +24,7 @@ using T = CobbleTheme;
 
 namespace {
 
-constexpr float Margin = 15, BlockGap = 20, WrapAt = 251;
+constexpr float Margin = 15, BlockGap = 20, WrapAt = 251, RailWidth = 44;
 
 bool Runs(const BlockDefinition& block) {
   return BlockCommandRegistry::IsRegistered(block.CommandKind()) || BlockCompiler::IsOperator(block.CommandKind());
@@ -33,7 +34,21 @@ bool HasVariables(const BlockCategoryDefinition& category) {
   return Text::EqualIgnoringCase(category.categoryName, "Variables");
 }
 
+Image& Chip(Node& parent, const BlockCategoryDefinition& category) {
+  Image& chip = parent.AddChild("CategoryDot").Add<Image>();
+  chip.SetSprite(QueltSprites::Rounded(8)).SetMode(Image::Mode::Sliced).SetColor(category.color);
+  chip.box().SetSize({28, 28});
+  chip.pointerTarget = false;
+  Image& icon = QueltIconSprites::Make(chip.node(), "Icon", category.icon, 18, {1, 1, 1});
+  icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, 0});
+  icon.pointerTarget = false;
+  return chip;
+}
+
 }  // namespace
+
+// A phone has no room for the rail.
+float BlockPalette::Width() { return T::PaletteWidth + (DeviceManager::IsMobile() ? 0 : RailWidth); }
 
 BlockPalette& BlockPalette::Build(Node& editor) {
   Image& panel = Factory::Panel(editor, "SideMenu", ColorRole::Surface, 0);
@@ -77,6 +92,10 @@ BlockPalette& BlockPalette::Build(Node& editor) {
       .SetAnchoredPosition({0, -line});
   palette.list_ = Factory::ScrollView(node, "Blocks");
   palette.list_->node().Need<Box>().Fill(0, 0, 2, line + 2);
+  Box& rail = Factory::Rect(node, "Rail");
+  rail.SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({RailWidth, -line - 2});
+  Factory::Column(rail, 3, {0, 0, 12, 0});
+  palette.rail_ = rail.node();
   Factory::Column(palette.list_->content()->node(), 0, {0, 0, 15, 45});
   QueltScrollCanvas::Isolate(palette.list_.Get());
   QueltSmoothWheel::On(palette.list_.Get());
@@ -190,9 +209,9 @@ void BlockPalette::Search(const std::string& typed) {
 }
 
 void BlockPalette::Fill() {
-  std::map<std::string, std::set<std::string>> open;  // with the parts of each
   for (Section& section : sections_) {
-    if (section.open) open[section.category->categoryName] = std::move(section.parts);
+    open_.erase(section.category->categoryName);
+    if (section.open) open_[section.category->categoryName] = std::move(section.parts);
     if (section.heading) DestroyNow(*section.heading);
     if (section.body) DestroyNow(*section.body);
   }
@@ -205,9 +224,9 @@ void BlockPalette::Fill() {
     const std::vector<const BlockDefinition*> blocks = BlocksOf(*category);
     if (blocks.empty() && !(anyVariables && HasVariables(*category))) continue;
     bool wanted = !wanted_.empty() && HasVariables(*category);
-    const auto before = open.find(category->categoryName);
-    sections_.push_back({.category = category, .open = wanted || before != open.end()});
-    if (before != open.end()) sections_.back().parts = before->second;
+    const auto before = open_.find(category->categoryName);
+    sections_.push_back({.category = category, .open = wanted || before != open_.end()});
+    if (before != open_.end()) sections_.back().parts = before->second;
     if (!blocks.empty()) sections_.back().far = Farness(*blocks.front()).value_or(0);
   }
   std::ranges::stable_sort(sections_, {}, &Section::far);
@@ -216,6 +235,49 @@ void BlockPalette::Fill() {
     if (section.open || !typed_.empty()) AddBody(section);
   }
   nothing_->SetActive(sections_.empty());
+  AddRail();
+}
+
+void BlockPalette::AddRail() {
+  CreatorUI::Clear(*rail_);
+  jumps_.clear();
+  for (const Section& section : sections_) {
+    Image& spot = rail_->AddChild("Jump (" + section.category->categoryName + ")").Add<Image>();
+    spot.SetSprite(QueltSprites::Rounded(8)).SetMode(Image::Mode::Sliced);
+    jumps_.emplace_back(spot);
+    Factory::Size(spot, RailWidth, 32);
+    Chip(spot.node(), *section.category).box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({2, 0});
+    spot.node().Add<QueltTooltipTarget>(
+        [&](QueltTooltipTarget& tip) { tip.text = BlockText::Category(section.category->categoryName); });
+    ::Button& button = spot.node().Add<::Button>([&](::Button& made) {
+      made.target = spot;
+      made.tinted = false;
+    });
+    button.clicked.Listen(Action<>(this, [this, key = section.category] { Open(*key); }));
+  }
+  ShowRail();
+}
+
+void BlockPalette::ShowRail() {
+  const bool shown = !DeviceManager::IsMobile() && typed_.empty() && std::ranges::any_of(sections_, &Section::open);
+  rail_->SetActive(shown);
+  Box& list = list_->node().Need<Box>();
+  list.SetOffsetMin({shown ? RailWidth : 0, list.offsetMin().y});
+  for (size_t i = 0; i < sections_.size(); ++i)
+    jumps_[i]->SetColor(sections_[i].open ? T::P().surfaceRaised : Color{0, 0, 0, 0});
+}
+
+void BlockPalette::Open(const BlockCategoryDefinition& category) {
+  const Section* wanted = nullptr;
+  for (Section& section : sections_) {
+    const bool is = section.category == &category;
+    if (section.open != is) Toggle(*section.category);
+    if (is) wanted = &section;
+  }
+  if (!wanted) return;
+  Layout::Update();
+  list_->SetPosition({0, 0});
+  list_->Show(wanted->heading->Need<Box>());  // from below, so that it comes to the top
 }
 
 void BlockPalette::AddHeading(Section& section) {
@@ -233,11 +295,7 @@ void BlockPalette::AddHeading(Section& section) {
   put(QueltIconSprites::Make(heading.node(), "CollapseArrow", open ? "expand_more" : "chevron_right", 20,
                              T::P().textSecondary),
       11);
-  Image& chip = heading.node().AddChild("CategoryDot").Add<Image>();
-  chip.SetSprite(QueltSprites::Rounded(8)).SetMode(Image::Mode::Sliced).SetColor(category.color);
-  chip.box().SetSize({28, 28});
-  put(chip, 37);
-  put(QueltIconSprites::Make(chip.node(), "Icon", category.icon, 18, {1, 1, 1}), 5);
+  put(Chip(heading.node(), category), 37);
   Label& name = heading.node().AddChild("Name").Add<Label>();
   name.SetText(BlockText::Category(category.categoryName)).SetSize(T::FontCategory).SetBold(true).SetWrap(false);
   name.SetAlign(AlignX::Left, AlignY::Middle).SetOverflow(Overflow::Ellipsis).SetColor(T::TextPrimary());
@@ -261,6 +319,7 @@ void BlockPalette::Toggle(const BlockCategoryDefinition& category) {
     QueltIconSprites::Set(section.heading->Child("CollapseArrow")->Get<Image>(),
                           section.open ? "expand_more" : "chevron_right");
   }
+  ShowRail();
 }
 
 void BlockPalette::TogglePart(const BlockCategoryDefinition& category, const std::string& name) {
@@ -304,7 +363,7 @@ void BlockPalette::AddBody(Section& section) {
         std::exchange(part, block->subcategory.Get()) != block->subcategory.Get())
       top += AddPart(section, *part, top);
     if (!block->subcategory || !typed_.empty() || section.parts.contains(part->subcategoryName))
-      add(Make<BlockView>(*block));
+      add(BlockView::New(*block));
   }
   if (HasVariables(*section.category)) {
     for (const Variable* variable : Variables(VariablesManager::Instance())) add(BlockView::OfVariable(*variable));
@@ -391,7 +450,7 @@ void PaletteHands::OnDragBegin(PointerEvent& event) {
   const BlockStack& stack = node().Need<BlockStack>();
   const BlockView& shown = *stack.blocks.front();
   Variable* variable = shown.VariableKey.empty() ? nullptr : VariableLabel::Resolve(shown.VariableKey, nullptr);
-  Own<BlockView> block = variable ? BlockView::OfVariable(*variable) : Make<BlockView>(*shown.definition);
+  Own<BlockView> block = variable ? BlockView::OfVariable(*variable) : BlockView::New(*shown.definition);
   Workspace::Instance->drag().LiftNew(block, node().position(), event);
 }
 

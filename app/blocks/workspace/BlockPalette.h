@@ -29,6 +29,7 @@ class BlockPalette final : public Component {
   // Adds entries to the menu of a block that is still in the palette.
   static void AddToMenu(BlockMenu::Maker maker) { makers->push_back(std::move(maker)); }
   static void OpenMenu(BlockView& block, Vector2 pixel);
+  static float Width();
   void Toggle(const BlockCategoryDefinition& category);
   void Refresh();                         // what it lists has changed
   void Reveal(const Variable& variable);  // a new one, which may lie far down
@@ -51,6 +52,9 @@ class BlockPalette final : public Component {
   static inline PerRun<std::vector<Button>> buttons;
   static inline PerRun<std::vector<BlockMenu::Maker>> makers;
   void Fill();
+  void AddRail();
+  void ShowRail();
+  void Open(const BlockCategoryDefinition& category);
   void AddHeading(Section& section);
   void AddBody(Section& section);
   float AddTitle(Node& body, std::string_view words, float top);
@@ -63,6 +67,10 @@ class BlockPalette final : public Component {
   std::vector<const Variable*> Variables(const VariableTable& table) const;
 
   std::vector<Section> sections_;
+  std::map<std::string, std::set<std::string>> open_;  // categories, with their parts
+  // Once a category is open, all others can be reached from here, however far down they have gone.
+  Ref<Node> rail_;
+  std::vector<Ref<Image>> jumps_;  // on it, one for each section
   Ref<ScrollView> list_;
   Ref<TextField> search_;
   Ref<Node> nothing_;

@@ -8,6 +8,7 @@
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageLockRequestRouter.h"
 #include "app/blocks/pages/PageStateLoader.h"
+#include "app/blocks/pages/PageVariables.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/EditPayloads.h"
@@ -16,6 +17,7 @@
 #include "app/blocks/workspace/HoldBanner.h"
 #include "app/blocks/workspace/PagesBar.h"
 #include "app/blocks/workspace/SaveLoadButtons.h"
+#include "app/blocks/workspace/ScenePane.h"
 #include "app/blocks/workspace/ZoomPanel.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
@@ -38,9 +40,23 @@ using T = CobbleTheme;
 
 namespace {
 
-constexpr int AboveTheBars = 2600;            // and below dialogs
-PerRun<std::vector<UnifiedBlock>> clipboard;  // scripts, with their places
-PerRun<std::set<std::string>> noticed;        // pages of which it was said that some of their scripts can't be shown
+constexpr int AboveTheBars = 2600;  // and below dialogs
+struct Copied {
+  std::vector<UnifiedBlock> scripts;       // with their places
+  std::vector<UnifiedVariable> variables;  // of the page that they come from, as far as they use them
+};
+PerRun<Copied> clipboard;
+PerRun<std::set<std::string>> noticed;  // pages of which it was said that some of their scripts can't be shown
+
+// Blocks name them in a list, and texts in braces.
+std::vector<UnifiedVariable> VariablesIn(const UnifiedBlock& script) {
+  const std::string text = Record::Write(script);
+  std::vector<UnifiedVariable> used = VariablesManager::Instance().Stored();
+  std::erase_if(used, [&](const UnifiedVariable& one) {
+    return text.find('"' + one.Key + '"') == std::string::npos && text.find('{' + one.Key + '}') == std::string::npos;
+  });
+  return used;
+}
 
 // Whoever has written a script and goes to try it would wonder why nothing happens.
 void OfferToRun(const Own<PageData>& page) {
@@ -95,6 +111,7 @@ void CommandsManager::Scale() {
       DeviceManager::IsMobile() ? screen_.y / 675 : std::max(std::min(screen_.x / 1920, screen_.y / 1080), 0.8f);
   canvas_->SetScaler({.scaling = Canvas::Scaling::Pixels, .factor = factor});
   canvas_->Fit();
+  if (PagesBar::Instance && PagesBar::Instance->node().shown()) PagesBar::Instance->Arrange();
 }
 
 void CommandsManager::Build() {
@@ -109,7 +126,7 @@ void CommandsManager::Build() {
   Box& over = root.AddChild("DragLayer").Add<Box>().Fill();
   workspace_ = Workspace::Build(edit, over);
   palette_ = BlockPalette::Build(edit);
-  float side = DeviceManager::IsMobile() ? 37.5f : 0, palette = T::PaletteWidth + side;
+  float side = DeviceManager::IsMobile() ? 37.5f : 0, palette = BlockPalette::Width() + side;
   workspace_->board().viewport().Fill(palette, 0, 0, T::ToolbarHeight);
   palette_->node()
       .Need<Box>()
@@ -126,7 +143,8 @@ void CommandsManager::Build() {
   EmptyPage::Build(*workspace_);
   (*Built)(*workspace_);
   HoldBanner::Build(workspace_->node());
-  PagesBar::Build(edit);
+  ScenePane::Build(edit);
+  PagesBar::Build(edit).node().SetActive(ScenePane::SizeIn(edit.Need<Box>()).x > 0);
   workspace_->edited.Listen(this, &CommandsManager::HearEdit);
   workspace_->shown.Listen(this, &CommandsManager::NoticeHeldBack);
   root.SetActive(true);
@@ -315,7 +333,7 @@ Task<> CommandsManager::GiveUp(std::string id, double since) {
   std::string who = holder && !holder->UserName.empty() ? holder->UserName : QueltLoc::Get("flow.anotherUser");
   QueltToasts::Show(QueltLoc::Get(missing.empty() ? "flow.lock.lost" : "flow.lock.lostCopy", {who, name}),
                     ToastKind::Warning, 10);
-  if (!missing.empty()) *clipboard = std::move(missing);
+  if (!missing.empty()) *clipboard = {.scripts = std::move(missing)};
 }
 
 // ---- saving and running
@@ -408,17 +426,25 @@ void CommandsManager::Keys() {
 }
 
 void CommandsManager::Copy() {
-  if (const BlockView* block = workspace_->selected()) *clipboard = {workspace_->Copy(*block)};
+  const BlockView* block = workspace_->selected();
+  if (!block) return;
+  UnifiedBlock script = workspace_->Copy(*block);
+  std::vector<UnifiedVariable> variables = VariablesIn(script);
+  *clipboard = {{std::move(script)}, std::move(variables)};
 }
 
 void CommandsManager::Paste(std::optional<Vector2> at) {
-  if (clipboard->empty()) return;
+  if (clipboard->scripts.empty() || !Workspace::MayEdit()) return;
+  for (const UnifiedVariable& one : clipboard->variables) {
+    if (!VariableLabel::Resolve(one.Key, nullptr))
+      PageVariables::Create(false, one.Key, Variable::Word::Type(one.Type), one.Default);
+  }
   Rect seen = workspace_->board().Seen();
   float inset = 80 / workspace_->board().zoom();
   Vector2 place = at.value_or(Vector2{seen.x + inset, seen.top() - inset});
-  Vector2 first{*clipboard->front().X, *clipboard->front().Y};
+  Vector2 first{*clipboard->scripts.front().X, *clipboard->scripts.front().Y};
   std::vector<BlockEdit> edits;
-  for (const UnifiedBlock& script : *clipboard)
+  for (const UnifiedBlock& script : clipboard->scripts)
     edits.push_back(
         {.kind = BlockEdit::Create, .spot = {.at = place + Vector2{*script.X, *script.Y} - first}, .script = script});
   workspace_->Do(edits);
@@ -442,9 +468,9 @@ void CommandsManager::AddToMenu(BlockView* block, BlockMenu::Items& items) {
   } else {
     Workspace& workspace = *manager->workspace_;
     auto paste = [manager, &workspace] { manager->Paste(workspace.board().PlaceAt(BlockMenu::OpenedAt())); };
-    items.push_back(Item::Keyed(clipboard->empty() ? "flow.menu.pasteEmpty" : "flow.menu.paste", "content_paste",
-                                {&workspace, paste})
-                        .Off(clipboard->empty())
+    items.push_back(Item::Keyed(clipboard->scripts.empty() ? "flow.menu.pasteEmpty" : "flow.menu.paste",
+                                "content_paste", {&workspace, paste})
+                        .Off(clipboard->scripts.empty())
                         .WithHint("Ctrl+V"));
     items.push_back(Item::Line());
     items.push_back(Item::Keyed("flow.menu.deleteAll", "delete_sweep", {&workspace, &Workspace::DeleteAll}, true)

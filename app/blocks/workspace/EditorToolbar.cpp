@@ -1,5 +1,6 @@
 #include "app/blocks/workspace/EditorToolbar.h"
 
+#include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/PagesBar.h"
@@ -66,7 +67,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   toolbar.tick_ = QueltIconSprites::Make(mark.node(), "Tick", "check", 17.5f, T::P().success);
   toolbar.saved_ = Words(mark, "State", T::FontSmall, T::P().success);
 
-  Box& page = RowAt(bar, "PageName", 0, side + 332.5f, 8);
+  Box& page = RowAt(bar, "PageName", 0, side + BlockPalette::Width() + 20, 8);
   toolbar.name_ = Words(page, "Name", T::FontToolbar, T::TextPrimary());
   CreatorUI::IconButton(page, "Edit", "edit", "flow.rename.tip", {&toolbar, &EditorToolbar::Rename}, ControlSize::Small,
                         ButtonVariant::Ghost);

@@ -25,5 +25,8 @@ EmptyPage& EmptyPage::Build(Workspace& workspace) {
 
 void EmptyPage::Look() {
   const Workspace& workspace = *Workspace::Instance;
-  words_->SetActive(workspace.stacks().empty() && workspace.Ready());
+  const bool empty = workspace.stacks().empty() && workspace.Ready();
+  if (std::exchange(wasEmpty_, empty) == empty) return;
+  words_->SetActive(empty);
+  if (empty) workspace.board().Fit();  // what comes next has its usual size
 }

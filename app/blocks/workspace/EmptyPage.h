@@ -9,4 +9,5 @@ class EmptyPage final : public Component {
  private:
   void Look();
   Ref<Node> words_;
+  bool wasEmpty_ = true;
 };

@@ -4,6 +4,7 @@
 
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/EditorParts.h"
+#include "app/blocks/workspace/ScenePane.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/blocks/world/PutBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -104,12 +105,24 @@ PagesBar& PagesBar::Build(Node& editor) {
 }
 
 void PagesBar::OnEnable() {
-  CommandsManager::Instance->MakeRoom(T::PagesWidth);
+  Arrange();
   Fill();
 }
 
 void PagesBar::OnDisable() {
+  if (ScenePane::Instance) ScenePane::Instance->node().SetActive(false);
   if (CommandsManager::Instance) CommandsManager::Instance->MakeRoom(0);
+}
+
+// Below the picture of the room, where there is one.
+void PagesBar::Arrange() {
+  constexpr float Overlap = 1;  // or something shines through between the two
+  const Vector2 room = ScenePane::SizeIn(node().parent()->Need<Box>());
+  const float width = room.x > 0 ? room.x : T::PagesWidth;
+  node().Need<Box>().SetOffsetMin({-width, 0}).SetOffsetMax({0, -T::ToolbarHeight - room.y});
+  ScenePane::Instance->node().Need<Box>().SetSize(room);
+  ScenePane::Instance->node().SetActive(room.x > 0);
+  CommandsManager::Instance->MakeRoom(width - Overlap);
 }
 
 void PagesBar::Toggle() {

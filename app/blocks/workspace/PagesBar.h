@@ -15,6 +15,7 @@ class PagesBar final : public Component {
   static PagesBar& Build(Node& editor);
   static void Toggle();
   static void Rename(PageData& page);
+  void Arrange();  // in a window of another size
 
   void OnEnable() override;
   void OnDisable() override;

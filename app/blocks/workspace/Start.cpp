@@ -15,6 +15,7 @@ void StartBlocksWorkspace(Start& start) {
     BlockFields::Add<ChoiceField>();
     BlockFields::Add<TypedField>();
     BlockFields::Add<ColourField>();
+    BlockFields::Add<AudienceField>();
     BlockMenu::AddBasics();
     BlockMenu::Add(&CommandsManager::AddToMenu);
     QueltEditPresenter::covered->Add(&CommandsManager::Covers);

@@ -11,10 +11,12 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/EditPayloads.h"
 #include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
+#include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/Visitor.h"
@@ -484,8 +486,11 @@ TEST_F(Editor, NewBlocksComeFromThePalette) {
   EXPECT_TRUE(stage.Has("control_wait_seconds"));
   EXPECT_FALSE(stage.Has("control_repeat"));
   // Words that stand on no block.
-  for (const auto& [word, block] :
-       {std::pair{"door", "zones_open_gate"}, {"lock", "zones_close_gate"}, {"points", "score_add"}}) {
+  for (const auto& [word, block] : {std::pair{"door", "zones_open_gate"},
+                                    {"lock", "zones_close_gate"},
+                                    {"points", "score_add"},
+                                    {"countdown", "variables_change_variable"},
+                                    {"jump", "motion_move_by"}}) {
     stage.Find("SearchInput").Below<TextField>()->SetText(word);
     stage.Run(0.1);
     EXPECT_TRUE(stage.Has(block)) << word;
@@ -495,6 +500,34 @@ TEST_F(Editor, NewBlocksComeFromThePalette) {
   stage.Run(0.1);
   EXPECT_TRUE(stage.Has("events_when_condition"));
   EXPECT_FALSE(stage.Has("control_wait_seconds"));
+  stage.Find("SearchInput").Below<TextField>()->SetText("");
+  stage.Run(0.1);
+  EXPECT_TRUE(stage.Has("control_repeat")) << "what was open before is open again";
+  // However long a group is, all others are one click away.
+  stage.Click("Jump (Score)");
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Has("control_repeat"));
+  EXPECT_TRUE(stage.Has("score_add"));
+}
+
+TEST_F(Editor, WhereNobodyCausesAnEventBlocksAreForEveryone) {
+  BlockPalette& palette = BlockPalette::Build(root);
+  palette.node().Need<Box>().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({300, 0});
+  root.Child("Over")->SetIndex(5);
+  Show({Named(Block("events_when_page_starts"), "start"), Named(Block("trigger_selection_on_mouse"), "click")});
+  stage.Find("SearchInput").Below<TextField>()->SetText("message");
+  stage.Run(0.1);
+  const Vector3 shown = stage.Find("events_send_notification").position();
+  for (const auto& [hat, whom, offers] :
+       {std::tuple("start", "All users connected", false), {"click", "User who triggered event", true}}) {
+    Drag({shown.x + 12, shown.y - 16}, At(hat, {18, -86}));
+    const BlockView::Chain& script = workspace->Find(hat)->stack->blocks;
+    ASSERT_EQ(script.size(), 2u) << hat;
+    const BlockSlot& target = *script[1]->Input("target");
+    EXPECT_EQ(target.value, whom);
+    const auto options = dynamic_cast<const ChoiceField&>(*target.field).Options();
+    EXPECT_EQ(std::ranges::count(options, "User who triggered event", &ChoiceField::Option::value), offers) << hat;
+  }
 }
 
 // However many pages a scene has.
@@ -507,7 +540,6 @@ TEST(PagesOfAScene, AreListedInFoldableGroups) {
   editor.Add<CommandsManager>();
   stage.Frame();
   CommandsManager::Toggle();
-  stage.Click("ShowPages");
   stage.Run(0.1);
   auto rows = [&] {
     std::vector<std::pair<float, std::string>> seen;
@@ -589,9 +621,12 @@ TEST(EditorInARoom, WhatIsDraggedTogetherHappens) {
   ASSERT_TRUE(mila.EnterStudio());
   ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
   CommandsManager::Toggle();
-  stage.Click("ShowPages");
+  mila.Run(0.2);
+  const auto shownWidth = [] { return Camera::Main()->viewport.width; };
+  EXPECT_NEAR(shownWidth(), 0.27, 0.01) << "the room is beside the blocks";
   stage.Click("NewProject");
   stage.Click("HidePages");
+  EXPECT_EQ(shownWidth(), 1);
   auto drag = [&](const char* search, const char* block, Vector2 to) {
     CommandsManager& editor = *CommandsManager::Instance;
     TextField& field = *editor.node().Find("SearchInput")->Below<TextField>();

@@ -9,6 +9,7 @@
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/names/FlowNames.h"
+#include "app/blocks/workspace/names/VariableCreatorPanel.h"
 #include "app/blocks/workspace/picking/ObjectPickerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -202,6 +203,27 @@ TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
   EXPECT_EQ(workspace.Count(), 0u);
   UndoRedoManager::Instance().Undo();
   EXPECT_EQ(workspace.Count(), 4u);
+  // A variable that was deleted comes back, and a script takes its own along to another page.
+  const Ref<Variable> deleted(VariablesManager::Instance().GetVariableByKey("ready"));
+  VariableCreatorPanel::AskToDelete(deleted).Forget();
+  mila.Run(0.5);
+  stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  mila.Run(0.2);
+  const auto kept = [] { return VariablesManager::Instance().GetVariableByKey("ready"); };
+  EXPECT_FALSE(kept());
+  UndoRedoManager::Instance().Undo();
+  ASSERT_TRUE(kept());
+  EXPECT_EQ(kept()->Type, VariableType::Bool);
+  workspace.Select(workspace.Find(turned)->stack->blocks.front().Get());
+  CommandsManager::Instance->Copy();
+  PageManager::Instance->SwitchToPage(PageManager::Instance->CreatePage("Other"));
+  mila.Run(0.2);
+  EXPECT_FALSE(kept());
+  CommandsManager::Instance->Paste();
+  EXPECT_TRUE(kept() && kept()->Type == VariableType::Bool);
+  PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage("Tools"));
+  mila.Run(0.2);
+
   // Who leaves while pointing leaves nothing behind.
   workspace.Find(turned)->Input("target")->field->PressBeside();
   EXPECT_TRUE(ObjectPickerMode::IsPicking());

@@ -201,6 +201,13 @@ void BlockDrag::Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 
     return page_->changed();
   }
   bool moved = from_.has_value();
+  if (!moved && target) {
+    const BlockDefinition& event = *target.block->stack->blocks.front()->definition;
+    for (BlockSlot& input : blocks.front()->inputs) {
+      if (input.field) input.value = input.field->Below(event);
+    }
+    blocks.front()->Touch();
+  }
   BlockEdit edit{.kind = moved ? BlockEdit::Move : BlockEdit::Create, .first = first, .last = last, .spot = spot};
   if (!moved) edit.script = BlockView::Write(blocks);
   if (target && target.kind != SnapTarget::Above) page_->Put(page_->Take(*blocks.front(), *blocks.back()), spot);

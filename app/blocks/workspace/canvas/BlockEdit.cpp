@@ -19,10 +19,18 @@ UndoRedoManager& UndoRedoManager::Instance() {
 UndoRedoManager::History& UndoRedoManager::Open() const { return pages_[PageOpenRegistry::OpenPageId()]; }
 
 void UndoRedoManager::Record(Step back) {
-  if (back.empty()) return;
+  if (!back.empty()) Keep({.step = std::move(back)});
+}
+
+void UndoRedoManager::Record(Action<> back, Action<> again) {
+  Keep({.deed = std::move(back), .opposite = std::move(again)});
+}
+
+void UndoRedoManager::Keep(Recorded done) {
   History& history = Open();
   if (history.undo.size() >= MaxHistorySize) history.undo.erase(history.undo.begin());
-  history.undo.push_back({std::move(back), ++now_});
+  done.at = ++now_;
+  history.undo.push_back(std::move(done));
   history.redo.clear();
 }
 
@@ -36,11 +44,16 @@ void UndoRedoManager::Go(std::vector<Recorded> History::* from, std::vector<Reco
   while (!(history.*from).empty()) {
     Recorded last = std::move((history.*from).back());
     (history.*from).pop_back();
+    if (last.deed) {
+      last.deed();
+      (history.*to).push_back({.at = ++now_, .deed = last.opposite, .opposite = last.deed});
+      return;
+    }
     if (std::ranges::any_of(last.step, [&](const BlockEdit& edit) { return IsTheirs(history, edit, last.at); }))
       continue;
     Step back = Workspace::Instance->Carry(last.step);
     if (back.empty()) continue;
-    (history.*to).push_back({std::move(back), ++now_});
+    (history.*to).push_back({.step = std::move(back), .at = ++now_});
     return;
   }
 }

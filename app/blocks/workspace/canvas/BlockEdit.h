@@ -5,6 +5,7 @@
 
 #include "app/blocks/language/PageDocument.h"
 #include "app/blocks/pages/EditDeltas.h"
+#include "base/Action.h"
 #include "base/Math.h"
 #include "base/PerRun.h"
 
@@ -34,6 +35,7 @@ class UndoRedoManager {
   static UndoRedoManager& Instance();
 
   void Record(Step back);
+  void Record(Action<> back, Action<> again);  // something else that was done to the page
   bool CanUndo() const { return !Open().undo.empty(); }
   bool CanRedo() const { return !Open().redo.empty(); }
   void Undo();
@@ -45,12 +47,14 @@ class UndoRedoManager {
  private:
   struct Recorded {
     Step step;
-    int64_t at;
+    int64_t at = 0;
+    Action<> deed, opposite;  // instead of a step
   };
   struct History {
     std::vector<Recorded> undo, redo;
     std::unordered_map<std::string, int64_t> others;  // when they changed a block, and what of it
   };
+  void Keep(Recorded done);
   History& Open() const;  // of the open page
   static bool IsTheirs(const History& history, const BlockEdit& edit, int64_t since);
   void Go(std::vector<Recorded> History::* from, std::vector<Recorded> History::* to);

@@ -26,6 +26,7 @@ PerRun<std::map<std::string, std::string>> chosen;  // by list
 const std::string& BlockField::value() const { return input_.value; }
 std::string BlockField::Shown() const { return value(); }
 std::string BlockField::Fitting() const { return value(); }
+std::string BlockField::Below(const BlockDefinition&) const { return value(); }
 
 const std::string& BlockField::Lately() const { return (*chosen)[input_.parameter->dynamicProviderKey]; }
 

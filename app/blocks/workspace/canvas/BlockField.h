@@ -40,8 +40,9 @@ class BlockField : public Object {
   virtual void Press() {}                                 // it was clicked or tapped
   virtual std::string_view Beside() const { return {}; }  // the icon of a button behind it
   virtual void PressBeside() {}
-  virtual std::string Fitting() const;            // its value, or another where that isn't to be had any more
-  virtual bool IsTyped() const { return false; }  // Tab comes here
+  virtual std::string Fitting() const;  // its value, or another where that isn't to be had any more
+  virtual std::string Below(const BlockDefinition& event) const;  // what a new block begins with in a script of that
+  virtual bool IsTyped() const { return false; }                  // Tab comes here
 
   BlockView& block() const { return block_; }
   BlockSlot& input() const { return input_; }

@@ -160,7 +160,19 @@ void StackShapes::Paint(Brush& brush) {
   if (stack->lifted) {
     for (const Own<BlockView>& block : stack->blocks) Paint(brush, *block, true);
   }
-  for (const Own<BlockView>& block : stack->blocks) Paint(brush, *block, false);
+  Paint(brush, stack->blocks);
+}
+
+// With the selected block those below it are deleted, copied and moved, so one outline goes around them all.
+void StackShapes::Paint(Brush& brush, const BlockView::Chain& chain) {
+  const auto chosen = std::ranges::find_if(chain, [&](const auto& block) { return *stack->selected == block.Get(); });
+  for (auto block = chain.begin(); block != chosen; ++block) Paint(brush, **block, false);
+  for (auto block = chosen; block != chain.end(); ++block) Outline(brush, **block);
+  for (auto block = chosen; block != chain.end(); ++block) Paint(brush, **block, false);
+}
+
+void StackShapes::Outline(Brush& brush, const BlockView& block) {
+  CobbleShapes::Paint(brush, block.outline(), CobbleShapes::Halo, T::TextPrimary());
 }
 
 void StackShapes::Paint(Brush& brush, const BlockView& block, bool shadow) {
@@ -174,13 +186,13 @@ void StackShapes::Paint(Brush& brush, const BlockView& block, bool shadow) {
     return CobbleShapes::Paint(brush, outline, CobbleShapes::Fill, T::DropShadow);
   }
   Color color = block.color();
-  if (*stack->selected == &block) CobbleShapes::Paint(brush, outline, CobbleShapes::Halo, T::TextPrimary());
   CobbleShapes::Paint(brush, outline, CobbleShapes::Fill, color);
   CobbleShapes::Paint(brush, outline, CobbleShapes::Stroke, T::Tertiary(color));
   for (const BlockView::Item& item : block.items()) {
     if (item.kind != BlockView::Item::Input) continue;
     const BlockSlot& input = block.inputs[item.input];
     if (input.block) {
+      if (*stack->selected == input.block.Get()) Outline(brush, *input.block);
       Paint(brush, *input.block, false);
     } else if (!input.field) {
       BlockOutline slot{.kind = BlockOutline::Boolean, .area = input.area};
@@ -188,9 +200,7 @@ void StackShapes::Paint(Brush& brush, const BlockView& block, bool shadow) {
     }
   }
   if (block.folded()) return;
-  for (const BlockView::Mouth& mouth : block.mouths) {
-    for (const Own<BlockView>& below : mouth.blocks) Paint(brush, *below, false);
-  }
+  for (const BlockView::Mouth& mouth : block.mouths) Paint(brush, mouth.blocks);
 }
 
 // ---- words

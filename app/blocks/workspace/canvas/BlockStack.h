@@ -57,7 +57,9 @@ class StackShapes final : public Graphic {
   const Texture* Picture() const override { return &CobbleShapes::Masks(); }
 
  private:
+  void Paint(Brush& brush, const BlockView::Chain& chain);
   void Paint(Brush& brush, const BlockView& block, bool shadow);
+  static void Outline(Brush& brush, const BlockView& block);
 };
 
 // What is written on them, with their fields and comments.

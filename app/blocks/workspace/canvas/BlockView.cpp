@@ -79,6 +79,10 @@ Json Stored(const BlockSlot& input) {
   return number;
 }
 
+// A comma belongs to what stands before it.
+bool IsComma(const BlockView::Item& item) { return item.kind == BlockView::Item::Word && item.word->text() == ","; }
+float GapBefore(const BlockView::Item& item) { return IsComma(item) ? 1 : T::BlockItemSpacing; }
+
 }  // namespace
 
 std::string BlockSlot::Socket() const { return Text::Lower(parameter->paramName); }
@@ -86,6 +90,14 @@ std::string BlockSlot::Socket() const { return Text::Lower(parameter->paramName)
 std::string BlockView::NewGuid() { return Secure::HexId().substr(0, 12); }
 
 BlockView::BlockView(const BlockDefinition& made) : definition(&made), Guid(NewGuid()) { Build(); }
+
+Own<BlockView> BlockView::New(const BlockDefinition& definition) {
+  auto view = Make<BlockView>(definition);
+  for (BlockSlot& input : view->inputs) {
+    if (!input.parameter->begins.empty()) input.value = input.parameter->begins;
+  }
+  return view;
+}
 
 Own<BlockView> BlockView::OfVariable(const Variable& variable) {
   auto view = Make<BlockView>(VariableDefinition(&variable));
@@ -134,6 +146,10 @@ void BlockView::Build() {
     size_t open = template_.find('{', at), close = open == std::string::npos ? open : template_.find('}', open);
     if (close == std::string::npos) open = template_.size();
     std::string word = Text::Trim(std::string_view(template_).substr(at, open - at));
+    if (word.starts_with(',') && !inputs.empty()) {
+      items_.push_back({.word = BlockWord::Of(",", BlockWord::OnBlock)});
+      word = Text::Trim(std::string_view(word).substr(1));
+    }
     if (!word.empty()) items_.push_back({.word = BlockWord::Of(word, BlockWord::OnBlock)});
     if (close == std::string::npos) break;
     at = close + 1;
@@ -210,7 +226,7 @@ std::string BlockView::Summary() const {
       if (part.empty()) part = "-";
     }
     if (part.empty()) continue;
-    line += (line.empty() ? "" : " ") + part;
+    line += (line.empty() || part == "," ? "" : " ") + part;
   }
   return line;
 }
@@ -383,10 +399,11 @@ float BlockView::Flow(float wrap) {
   std::vector<Row> rows{{0, 0, 0, 0}};
   for (size_t i = 0; i < items_.size(); ++i) {
     Row* row = &rows.back();
-    float width = items_[i].size.x, more = row->from == row->to ? width : width + T::BlockItemSpacing;
-    if (row->from != row->to && row->width + more > wrap - 2 * side && items_[i].kind != Item::Beside) {
+    float width = items_[i].size.x, more = row->from == row->to ? width : width + GapBefore(items_[i]);
+    const bool stays = items_[i].kind == Item::Beside || IsComma(items_[i]);
+    if (row->from != row->to && row->width + more > wrap - 2 * side && !stays) {
       size_t from = i;
-      if (row->to - row->from >= 3 && items_[i - 1].kind == Item::Word) {
+      if (row->to - row->from >= 3 && items_[i - 1].kind == Item::Word && !IsComma(items_[i - 1])) {
         --from;
         --row->to;
         row->width -= items_[from].size.x + T::BlockItemSpacing;
@@ -420,8 +437,9 @@ float BlockView::Flow(float wrap) {
   for (const Row& row : rows) {
     float x = side;
     for (size_t i = row.from; i < row.to; ++i) {
+      if (i > row.from) x += GapBefore(items_[i]);
       items_[i].at = {x, top + (row.height - items_[i].size.y) / 2};
-      x += items_[i].size.x + T::BlockItemSpacing;
+      x += items_[i].size.x;
     }
     top += row.height + T::BlockRowSpacing;
   }

@@ -39,7 +39,8 @@ class BlockView final : public Object {
   std::vector<BlockSlot> inputs;  // in the order in which they are read
   std::vector<Mouth> mouths;
 
-  explicit BlockView(const BlockDefinition& definition);  // with the values that it begins with
+  explicit BlockView(const BlockDefinition& definition);         // with its defaults
+  static Own<BlockView> New(const BlockDefinition& definition);  // with values that show at once what it does
   static Own<BlockView> OfVariable(const Variable& variable);
 
   // ---- documents. The head of a script comes with all that hangs below it. None if it has blocks that this program

@@ -4,7 +4,8 @@
 #include "app/blocks/language/BlockText.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
-#include "app/blocks/workspace/canvas/BlockView.h"
+#include "app/blocks/language/ScriptAuthority.h"
+#include "app/blocks/workspace/canvas/BlockStack.h"
 #include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
@@ -166,6 +167,26 @@ void ChoiceField::Press() {
                               if (static_cast<size_t>(index) < options.size())
                                 Choose(options[static_cast<size_t>(index)].value);
                             }));
+}
+
+// ---- people
+
+bool AudienceField::Suits(const BlockDefinition&, const ParameterDefinition& asked) {
+  return asked.dynamicProviderKey.starts_with("audience.");
+}
+
+std::vector<ChoiceField::Option> AudienceField::Options() const {
+  std::vector<Option> options = ChoiceField::Options();
+  const std::string causer = Audience::TriggeringPlayer.Write();
+  const BlockStack* script = block().stack.Get();
+  const bool nobody = script && script->blocks.front()->definition->cause == BlockDefinition::Cause::Nobody;
+  if (nobody && value() != causer) std::erase_if(options, [&](const Option& option) { return option.value == causer; });
+  return options;
+}
+
+std::string AudienceField::Below(const BlockDefinition& event) const {
+  const bool caused = event.cause == BlockDefinition::Cause::Somebody;
+  return caused || value() != Audience::TriggeringPlayer.Write() ? value() : Audience::Everyone.Write();
 }
 
 // ---- colours

@@ -49,6 +49,15 @@ class ChoiceField : public BlockField {
   mutable BlockWord::Shared word_;
 };
 
+// Whom something is for. "Whoever caused it" isn't offered in scripts whose event nobody causes.
+class AudienceField final : public ChoiceField {
+ public:
+  using ChoiceField::ChoiceField;
+  static bool Suits(const BlockDefinition& block, const ParameterDefinition& asked);
+  std::vector<Option> Options() const override;
+  std::string Below(const BlockDefinition& event) const override;
+};
+
 // A colour, which shows before its name.
 class ColourField final : public ChoiceField {
  public:

@@ -1,8 +1,8 @@
 #include "app/blocks/workspace/names/VariableCreatorPanel.h"
 
-#include "app/blocks/pages/PageManager.h"
-#include "app/blocks/pages/WorkspaceEditSync.h"
+#include "app/blocks/pages/PageVariables.h"
 #include "app/blocks/workspace/BlockPalette.h"
+#include "app/blocks/workspace/canvas/BlockEdit.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -17,21 +17,14 @@ namespace {
 constexpr std::pair<VariableType, const char*> Kinds[]{{VariableType::Float, "flow.variable.kind.float"},
                                                        {VariableType::Bool, "flow.variable.kind.bool"},
                                                        {VariableType::String, "flow.variable.kind.string"}};
-constexpr const char* TypeNames[]{"Float", "Int", "Bool", "String"};
 
-std::string PageOf(bool ofScene) {
-  if (ofScene) return std::string(SceneVariablesManager::ReservedPageId);
-  PageManager* pages = PageManager::Instance.Get();
-  return pages && pages->CurrentPage ? pages->CurrentPage->Id : "";
-}
-
-VariableTable& TableOf(bool ofScene) {
-  if (ofScene) return SceneVariablesManager::Instance();
-  return VariablesManager::Instance();
-}
-
-void Tell(const VariableCrudPayload& edit) {
-  if (!edit.PageId.empty() && WorkspaceEditSync::Instance) WorkspaceEditSync::Instance->BroadcastVariableCrud(edit);
+// Blocks that use it find it by its name.
+void RecordDeletion(bool ofScene, const Variable& variable) {
+  const Action<> back([ofScene, key = variable.Key, type = variable.Type, value = variable.DeclaredDefault] {
+    if (!PageVariables::Table(ofScene).GetVariableByKey(key)) PageVariables::Create(ofScene, key, type, value);
+  });
+  UndoRedoManager::Instance().Record(back,
+                                     Action<>([ofScene, key = variable.Key] { PageVariables::Delete(ofScene, key); }));
 }
 
 }  // namespace
@@ -79,13 +72,8 @@ void VariableCreatorPanel::ChooseKind(int index) {
 void VariableCreatorPanel::Create(const std::string& key) {
   std::string value = kind_ == VariableType::Bool ? truth_->value() == 1 ? "True" : "False" : value_->Value();
   if (kind_ == VariableType::Float && value.empty()) value = "0";
-  const Variable& made = TableOf(ofScene_).AddVariable(key, kind_, value);
+  const Variable& made = PageVariables::Create(ofScene_, key, kind_, value);
   if (BlockPalette::Instance) BlockPalette::Instance->Reveal(made);
-  Tell({.PageId = PageOf(ofScene_),
-        .Op = "create",
-        .Key = made.Key,
-        .VarType = TypeNames[static_cast<size_t>(kind_)],
-        .DefaultValue = value});
 }
 
 Task<> VariableCreatorPanel::AskToDelete(Ref<Variable> variable) {
@@ -97,6 +85,6 @@ Task<> VariableCreatorPanel::AskToDelete(Ref<Variable> variable) {
   const Answer answer =
       co_await QueltPopup::Ask({.title = title, .message = message, .confirm = yes, .cancel = no, .destructive = true});
   if (answer != Answer::Yes || !variable) co_return;
-  TableOf(ofScene).RemoveVariable(key);
-  Tell({.PageId = PageOf(ofScene), .Op = "delete", .Key = key});
+  RecordDeletion(ofScene, *variable);
+  PageVariables::Delete(ofScene, key);
 }

@@ -1,0 +1,36 @@
+#include "app/blocks/pages/PageVariables.h"
+
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
+
+namespace {
+
+constexpr const char* TypeNames[]{"Float", "Int", "Bool", "String"};
+
+void Tell(bool ofScene, VariableCrudPayload edit) {
+  const PageManager* pages = PageManager::Instance.Get();
+  edit.PageId = ofScene                       ? std::string(SceneVariablesManager::ReservedPageId)
+                : pages && pages->CurrentPage ? pages->CurrentPage->Id
+                                              : "";
+  if (!edit.PageId.empty() && WorkspaceEditSync::Instance)
+    WorkspaceEditSync::Instance->BroadcastVariableCrud(std::move(edit));
+}
+
+}  // namespace
+
+VariableTable& PageVariables::Table(bool ofScene) {
+  if (ofScene) return SceneVariablesManager::Instance();
+  return VariablesManager::Instance();
+}
+
+Variable& PageVariables::Create(bool ofScene, const std::string& key, VariableType type, const std::string& value) {
+  Variable& made = Table(ofScene).AddVariable(key, type, value);
+  Tell(ofScene,
+       {.Op = "create", .Key = made.Key, .VarType = TypeNames[static_cast<size_t>(type)], .DefaultValue = value});
+  return made;
+}
+
+void PageVariables::Delete(bool ofScene, const std::string& key) {
+  Table(ofScene).RemoveVariable(key);
+  Tell(ofScene, {.Op = "delete", .Key = key});
+}

@@ -1,0 +1,10 @@
+#pragma once
+#include "app/blocks/language/VariablesManager.h"
+
+// Makes and deletes variables for whoever writes the open page: the others in the room hear of it.
+class PageVariables {
+ public:
+  static VariableTable& Table(bool ofScene);  // of the scene, or of the open page
+  static Variable& Create(bool ofScene, const std::string& key, VariableType type, const std::string& value);
+  static void Delete(bool ofScene, const std::string& key);
+};
