@@ -123,7 +123,8 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
     field.limit = TextLength;
     fields.push_back(field);
     if (rows.pictures) AddPicture(row, at, word.picture.has_value());
-    if (rows.reacts) (*WordTools)(row.node(), context, rows.key, word);
+    (*WordTools)(row.node(), context, rows.key, word);
+    if (rows.reacts) (*ReactionTools)(row.node(), context, rows.key, word);
     auto remove = [&context, key = rows.key, id = at.id, least = rows.least] {
       Edit(context, key, true, [&](QuizWords& all) {
         if (all.size() > least) std::erase_if(all, [&](const QuizWord& one) { return one.Id() == id; });

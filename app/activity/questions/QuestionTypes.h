@@ -45,13 +45,13 @@ class QuestionTypes {
     size_t least = 0, most = 8;
     std::function<void(Node& row, const QuizWord& word)> mark;  // adds controls of the type
     bool pictures = false, feedback = false;
-    bool reacts = false;  // picking one can do something: see `WordTools`
+    bool reacts = false;  // picking one can do something: see `ReactionTools`
     std::string placeholderKey = "quiz.answer.placeholder";
   };
   // A card for each word of a list, and a button for one more. Enter goes to the next, and from the last to a new one.
   static void WordRows(Node& parent, QuizEditContext& context, Rows rows);
-  // For features that add a button to such rows. Text: the key of the list.
-  static inline PerRun<Event<Node&, QuizEditContext&, const std::string&, const QuizWord&>> WordTools;
+  // For features that add a button to such rows: to all, or where picking one can do something. Text: the list's key.
+  static inline PerRun<Event<Node&, QuizEditContext&, const std::string&, const QuizWord&>> WordTools, ReactionTools;
   // The rows of answers to choose from, with a tick at what is right.
   static void AnswerRows(Node& parent, QuizEditContext& context, size_t most, bool onlyOneRight);
   // `only`: the others are wrong then.

@@ -356,7 +356,8 @@ void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
     const QuizRunState asked = AsAsked(*run, place);
     points = QuizAttempt::PointsOf(*quiz, *item, given.answer, 1, &asked, SecondsOf(asked, given));
     if (item->type == "text" && FreeText::PointsOnceAccepted(*item) && HasOtherHost(by)) {
-      PartIn(scores, Held)[given.review] = {{"who", actor}, {"points", points}};
+      // Nobody gets the points of another's answer by using its name.
+      if (Json& held = PartIn(scores, Held)[given.review]; held.is_null()) held = {{"who", actor}, {"points", points}};
       points = 0;
     }
   }

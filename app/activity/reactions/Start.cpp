@@ -8,7 +8,7 @@ using namespace Quelt::Creator;
 void StartActivityReactions(Start& start) {
   start.AfterFirstScene([] {
     QuizReactions::Boot();
-    QuestionTypes::WordTools->Listen(
+    QuestionTypes::ReactionTools->Listen(
         Action<Node&, QuizEditContext&, const std::string&, const QuizWord&>(&ReactionEditor::AddButton));
   });
 }

@@ -181,6 +181,17 @@ TEST_F(QuizStudioTest, AnAnswerHasAVoiceOfItsOwn) {
   EXPECT_TRUE(QuestionTypes::Words(quiz().items[0].data, "choices")[0].sound.empty());
 }
 
+TEST_F(QuizStudioTest, WhateverIsWrittenCanBeSpoken) {
+  for (const char* type : {"poll", "order", "keys", "sort", "words"}) {
+    QuizDef draft = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+    draft.items[0] = QuizLibrary::NewQuestion(draft, type, "s1");
+    Open(draft);
+    const Node& row = stage->Shown("Word/Row");
+    EXPECT_TRUE(row.Child("Voice")) << type;
+    EXPECT_FALSE(row.Child("Reaction")) << type << ": nobody picks one of them";
+  }
+}
+
 TEST_F(QuizStudioTest, RowsOfASpreadsheetBecomeQuestions) {
   Open(QuizLibrary::Blank("Planets", QuizDef::Graded, "en"));
   Click("quiz.paste");
