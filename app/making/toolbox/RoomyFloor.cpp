@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/making/editing/RestingPlace.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
@@ -24,7 +25,9 @@ bool RoomyFloor::IsSeen(Vector3 place, Vector3 size, const Node* own) {
     const Vector3 way = point - eye;
     for (const Physics::Hit& hit :
          Physics::CastAll({eye, way.Unit()}, way.Length() - 0.05f, {.triggers = Physics::Filter::Pass})) {
-      if (!own || !hit.collider->node().IsBelow(*own)) return false;
+      const Node& node = hit.collider->node();
+      // People walk away, and the camera may look over one's own head.
+      if ((!own || !node.IsBelow(*own)) && !node.Above<PlayerNetworkSetup>()) return false;
     }
   }
   return true;

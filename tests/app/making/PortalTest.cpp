@@ -277,18 +277,18 @@ TEST(Portal, AfterAFailureOnlyTheMissingFilesGoAgain) {
 
 // Its maker has just said that others shall not find it.
 TEST(Portal, ASceneInAHiddenSpaceIsHiddenAndShowsItsSurroundings) {
-  Maker nora("nora");
-  nora.stage.Click("Tabs/PortalPanel");
-  nora.Run(0.3);
-  nora.CreateSpace("Titration", true);
+  Maker greta("greta");
+  greta.stage.Click("Tabs/PortalPanel");
+  greta.Run(0.3);
+  greta.CreateSpace("Titration", true);
   if (testing::Test::HasFatalFailure()) return;
-  MySceneCreator& form = *nora.Pages().createSceneInterface;
-  ASSERT_TRUE(nora.Until([&] { return bool(form.latestEnvironemntSelected); }));
-  nora.Run(0.5);
+  MySceneCreator& form = *greta.Pages().createSceneInterface;
+  ASSERT_TRUE(greta.Until([&] { return bool(form.latestEnvironemntSelected); }));
+  greta.Run(0.5);
   form.SetSelectedEnvironementByName("laboratory");
-  nora.stage.Click("SceneForm/Body/Side/Submit");
+  greta.stage.Click("SceneForm/Body/Side/Submit");
   const SceneElement* card = nullptr;
-  ASSERT_TRUE(nora.Until([&] { return (card = nora.stage.Find("Levels").Below<SceneElement>(false)); }));
+  ASSERT_TRUE(greta.Until([&] { return (card = greta.stage.Find("Levels").Below<SceneElement>(false)); }));
   EXPECT_FALSE(QueltPopup::IsOpen()) << "nobody asks whether all shall find it";
   EXPECT_EQ(card->sceneData->Visibility, "unlisted");
   EXPECT_TRUE(card->sceneData->Image.value_or("").ends_with(".webp")) << card->sceneData->Image.value_or("");
