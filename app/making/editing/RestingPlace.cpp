@@ -62,11 +62,11 @@ bool Carries(Vector3 point, Vector3 size, const Thing& thing) {
   return held >= Enough;
 }
 
-bool IsWall(const CreatorEdit::Met& met, const Thing& thing) {
+bool IsWall(const CreatorEdit::Met& met, float level, const Thing& thing) {
   constexpr float Before = 0.2f, Behind = 0.4f;  // metres
   const Vector3 out = Sideways(met.normal);
   Vector3 from = met.point + out * Before;
-  from.y = std::max(from.y, thing.level + HeadHeight);
+  from.y = std::max(from.y, level + HeadHeight);
   return CreatorEdit::See({from, -out}, Before + Behind, thing.own).has_value();
 }
 
@@ -128,14 +128,19 @@ Found HangAt(const CreatorEdit::Met& met, const Thing& thing) {
   return RestingPlace::Place{pose, met.normal, thing.level};
 }
 
+// None before a lamp, which hangs above the floor and holds up nothing.
 Found StandBefore(const CreatorEdit::Met& met, const Thing& thing) {
-  constexpr float Gap = 0.005f;
+  constexpr float Gap = 0.005f, Low = 0.05f, Behind = 0.3f;  // metres
   const Vector3 out = Sideways(met.normal);
-  Ray down{met.point + out * (Reach(thing.pose.Rotation, thing.box, out) + Gap), -Up};
+  const float reach = Reach(thing.pose.Rotation, thing.box, out) + Gap;
+  Ray down{met.point + out * reach, -Up};
   for (int i = 0; i < Layers; ++i) {
     const auto below = CreatorEdit::See(down, Far, thing.own);
     if (!below) break;
-    if (Found found = IsFloor(*below) ? RestingPlace::On(below->point, thing) : std::nullopt) return found;
+    if (Found found = IsFloor(*below) ? RestingPlace::On(below->point, thing) : std::nullopt) {
+      const bool isHeld = CreatorEdit::See({below->point + Up * Low, -out}, reach + Behind, thing.own).has_value();
+      return isHeld ? found : std::nullopt;
+    }
     down.origin = below->point - Up * Gap;
   }
   return {};
@@ -223,8 +228,9 @@ Found RestingPlace::Along(const Ray& foot, const Ray& back, const Thing& thing) 
     if (IsFloor(*met)) {
       if (Found found = On(met->point, thing); found && IsSeenFrom(foot.origin, found->pose, thing)) return found;
     } else if (IsSide(*met)) {
-      if (!before) before = StandBefore(*met, thing);
-      if (!furniture || IsWall(*met, thing)) break;
+      const Found held = StandBefore(*met, thing);
+      if (!before) before = held;
+      if (held && (!furniture || IsWall(*met, held->level, thing))) break;
     }
   }
   return before && IsSeenFrom(foot.origin, before->pose, thing) ? before : std::nullopt;

@@ -63,6 +63,7 @@ void QueltSpawnLanding::OnFrame() {
       onFloor = looked;
     else if (onFloor && nearby && std::max({size.x, size.y, size.z}) > Usual)
       onFloor = RoomyFloor::Near(*onFloor, size, &node());
+    if (onFloor && !nearby && target == 0 && RestingPlace::IsMadeToStand(large)) StandAsFurniture(pose, large);
     if (onFloor)
       Rest(pose, large, *onFloor, outwards);
     else if (!(hangs && HangUp(pose, large)) && settles)
@@ -70,6 +71,21 @@ void QueltSpawnLanding::OnFrame() {
   }
   thing->MoveTo(pose);
   Destroy(*this);
+}
+
+// It may have been let go before its ghost knew how large it is: a shelf doesn't stand on the table.
+void QueltSpawnLanding::StandAsFurniture(const EditPose& pose, const Bounds& box) {
+  const Node* eye = QueltViewer::Eye();
+  if (!eye || outwards != Up) return;
+  const Ray sight{eye->position(), (*onFloor - eye->position()).Unit()};
+  const RestingPlace::Thing thing{
+      .pose = pose, .box = box, .level = CreatorEdit::Here().place.y, .own = [this](const Node& part) {
+        return part.IsBelow(node());
+      }};
+  const auto found = RestingPlace::Along(sight, sight, thing);
+  if (!found) return;
+  const Vector3 middle = found->pose.Position + found->pose.Rotation * box.center();
+  onFloor = Vector3{middle.x, found->level, middle.z};
 }
 
 // Pictures keep clear of each other: the next one hangs beside the last.

@@ -173,9 +173,9 @@ void EditGizmoView::PlaceArms(Vector3 origin, float size) {
   constexpr float Step = 0.04f, Air = 6, Shortest = 0.2f;  // of an arm; pixels; of the longest arm
   Rect thing{0, 0, -1, -1};
   for (int corner = 0; !box_.Empty() && corner < 8; ++corner) {
-    const Vector2 at = PointOf(target_->world().Point({(corner & 1 ? box_.min : box_.max).x,
-                                                       (corner & 2 ? box_.min : box_.max).y,
-                                                       (corner & 4 ? box_.min : box_.max).z}));
+    const Vector2 at =
+        PointOf(target_->world().Point({(corner & 1 ? box_.min : box_.max).x, (corner & 2 ? box_.min : box_.max).y,
+                                        (corner & 4 ? box_.min : box_.max).z}));
     if (thing.width < 0) thing = {at.x, at.y, 0, 0};
     const Vector2 low{std::min(thing.x, at.x), std::min(thing.y, at.y)},
         high{std::max(thing.right(), at.x), std::max(thing.top(), at.y)};
