@@ -197,6 +197,17 @@ TEST_F(FurnishingTest, WhatIsDraggedStandsOnWhatIsUnderThePointer) {
   ExpectNear(cup.Pose().Position, {1, 0.1f, 3});
 }
 
+TEST_F(FurnishingTest, AFingerMovesItAsAMouseDoes) {
+  session->Select(&cup, 0);
+  stage.Frame();
+  const Vector3 now = cup.Pose().Position;
+  const Vector2 by = PixelOf({-0.4f, Top, 4.1f}) - PixelOf(now - Up * 0.1f);
+  for (const float share : {0.0f, 0.3f, 0.7f, 1.0f}) stage.Touch(PixelOf(now) + by * share);
+  stage.LiftFinger();
+  stage.Frame();
+  ExpectNear(cup.Pose().Position, {-0.4f, Top + 0.1f, 4.1f});
+}
+
 // Its feet are behind the table, where one doesn't see them.
 TEST_F(FurnishingTest, FurnitureGoesBehindTablesAndNotOntoThem) {
   Block& chair = Add("chair", {1.5f, 0.5f, 3}, {0.5f, 1, 0.5f});
