@@ -44,6 +44,10 @@ void InfoBadge::Use() {
   if (card_) card_->Use();
 }
 
+void InfoBadge::OnLateFrame() {
+  if (!card_ || !card_->ActiveAndEnabled()) node().SetActive(false);
+}
+
 void InfoBadge::OnPointerClick(PointerEvent& event) {
   if (event.button == PointerEvent::Left && !QueltWorldClicks::Blocked()) Use();
 }

@@ -14,6 +14,7 @@ class InfoBadge final : public Component, public ClickHandler {
   void Place(Vector3 top, float size, bool pressed);  // pressed: a click on it opens the card
   void Use();
   void OnPointerClick(PointerEvent& event) override;
+  void OnLateFrame() override;  // it goes with its thing
 
  private:
   Ref<QueltInfo> card_;

@@ -13,7 +13,6 @@
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/files/models/QueltPartMerge.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltInteractable.h"
@@ -42,22 +41,26 @@ struct AwayTest : AmongLearnersTest {
   const Vector3 place{0, 0.5f, 1.2f}, elsewhere{0, 0.5f, -40};
   Own<RenderTarget> target = Make<RenderTarget>(96, 96);
   Ref<Camera> aside;
-  Vector2 keypad;  // on the screen
+  Ref<Node> store;        // of what hasn't been loaded yet
+  Ref<Node> body, panes;  // of the box
 
   void Open() {
     Enter();
     Furnish();
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
     Add("Floor", {0, -0.5f, 0}, {100, 1, 100});
-    Thing("11").SetElementBlob(R"({"zone":{"name":"Hall","shape":{"size":[4,3,4]},"notices":["objects"]}})");
+    Thing("11").SetElementBlob(R"({"zone":{"name":"Hall","shape":{"size":[4,3,4]},"notices":["objects"]},)"
+                               R"("players":{"roles":[],"teams":[],"kit":{"tools":["scanner"]}}})");
     Thing("11").node().SetLocalPose({0, 0, 1}, {}, One);
     Thing("12").SetElementBlob(R"({"control":{"kind":"keypad"}})");
     Node& behind = Add("Keypad", {0, 0.5f, 2.4f}, One * 0.4f);
     Thing("12").node().SetLocalPose(behind.position(), {}, One);
     behind.SetParent(&Thing("12").node());
-    PutBeforeEyes(Thing("13").node(), place, 1);
+    body = PutBeforeEyes(Thing("13").node(), place, 1);
+    Node& eye = stage.Find("Eye");
+    eye.SetRotation(Quaternion::Looking(behind.position() - eye.position()));
     const Vector3 seen = Camera::Main()->ToScreen(behind.position());
-    keypad = {seen.x, seen.y};
+    stage.MoveMouse({seen.x, seen.y});
     aside = stage.Add("Aside").Add<Camera>([this](Camera& made) {
       made.clear = Camera::Clear::Color;
       made.background = {0.2f, 0.2f, 0.2f, 1};
@@ -65,6 +68,8 @@ struct AwayTest : AmongLearnersTest {
       made.SetEnabled(false);
     });
     aside->node().SetLocalPose({1.7f, 0.7f, 1}, Quaternion::Looking(-Right), One);
+    store = stage.Add("Store");
+    store->SetActive(false);
   }
   Node& Add(const char* name, Vector3 at, Vector3 size) {
     Node& node = stage.Add(name);
@@ -79,12 +84,18 @@ struct AwayTest : AmongLearnersTest {
   static RuntimeMadeObject& Thing(const char* id) { return *RuntimeMadeObject::WithId(id); }
   static RuntimeMadeObject& Box() { return Thing("13"); }
 
+  // Without the cube that turns where something still loads.
   std::vector<uint8_t> Picture() {
+    std::vector<Off> off;
+    for (const char* mark : {"SpawnPlaceholder", "SpawnPercent"}) {
+      if (Node* node = Box().node().Child(mark))
+        for (Renderer* part : node->AllBelow<Renderer>()) off.emplace_back(*part);
+    }
     aside->Render();
     return Device::Read(*target).rgba;
   }
-  // Four small panes that are drawn as one mesh, before two sides of a thing.
-  void AddPanes(Node& thing) {
+  // Four small panes that are drawn as one mesh, before two sides of the box.
+  void AddPanes() {
     GlbFile file;
     file.Add("materials", {{"doubleSided", true}});
     file.Add("meshes", {{"primitives", Json::array({{{"attributes",
@@ -102,11 +113,17 @@ struct AwayTest : AmongLearnersTest {
       stage.Frame();
     };
     while (!model->Done()) wait();
-    Node* placed = model->Place(thing);
-    placed->SetActive(true);
-    QUELT::GlbTools::QueltPartMerge::Attach(model, Ref<Node>(placed)).Forget();
+    panes = model->Place(Box().node());
+    panes->SetActive(true);
+    QUELT::GlbTools::QueltPartMerge::Attach(model, panes).Forget();
     for (int i = 0; i < 8; ++i) wait();
-    ASSERT_TRUE(placed->Get<QUELT::GlbTools::QueltPartMerge>());
+    ASSERT_TRUE(panes->Get<QUELT::GlbTools::QueltPartMerge>());
+  }
+  // What it shows is on its way, or has come.
+  void Load(bool loads) {
+    Node* to = loads ? store.Get() : &Box().node();
+    for (const auto& part : {body, panes}) part->SetParent(to, Keep::Local);
+    if (loads) QueltSpawnPlaceholder::Show(Box().node());
   }
   static bool Offered(const char* id) {
     const QueltInteractable* one = QueltInteractable::Focused();
@@ -129,32 +146,42 @@ struct AwayTest : AmongLearnersTest {
     add("it is in the area", std::ranges::count(QueltZonePresence::ObjectsIn(QueltZone::Find("11")), "13") > 0);
     return finds;
   }
-  void ExpectGone(const std::vector<uint8_t>& empty, const std::string& how, bool keepsPlace = false) {
-    EXPECT_TRUE(Until([&] { return Finds(keepsPlace).empty(); }, 3)) << how << ": " << Finds(keepsPlace);
-    EXPECT_TRUE(Until([&] { return Picture() == empty; }, 3)) << how << ": something of it is still seen";
+  // While the scanner is open, nothing can be pressed.
+  bool Scans() {
+    KitScanner::Open();
+    stage.Run(0.3);
+    KitScanner& scanner = *stage.Find("QueltKitScanner").Get<KitScanner>();
+    const bool reads = scanner.aimed() && scanner.aimed()->node().IsBelow(Box().node());
+    scanner.Close();
+    return reads;
   }
 };
 
 TEST_F(AwayTest, IsAsGoodAsDeleted) {
   Open();
-  stage.MoveMouse(keypad);
+  AddPanes();
   Box().node().SetPosition(elsewhere);
+  ASSERT_TRUE(Until([] { return KitSettings::Now() != nullptr; }));
   stage.Run(1);
   const std::vector<uint8_t> empty = Picture();
   Box().node().SetPosition(place);
+  std::string all;  // that it is found by
+  ASSERT_TRUE(Until([&] { return std::ranges::count(all = Finds(), ',') == 8; })) << all;
 
   const std::string lena = std::to_string(Come("lena").actor());
-  const auto hide = [](bool hidden) { Box().Play("RPC_SetMeshRenderer", !hidden); };
+  constexpr const char *Any = "{}", *Item = R"({"item":{}})",
+                       *Door = R"({"gate":{"kind":"door","admins":"same","opens":{"by":"fade","seconds":0.2}}})";
   const struct {
-    const char* how;
+    const char *how, *what;         // what can be away so: everything, items, or doors
     std::function<void(bool)> put;  // away, or back
-    bool item, keepsPlace;
-  } ways[]{
-      {"taken", [&](bool away) { Net::SetRoomInfo("it.13", away ? RoomValue(lena) : RoomValue()); }, true, false},
-      {"to be found", [&](bool away) { Net::SetRoomInfo("ih.13", away ? RoomValue("0") : RoomValue()); }, true, false},
-      {"hidden by a script", hide, false, true},
-      {"hidden for one", [&](bool away) { Box().node().Get<ElementCalls>()->ShowHere(!away); }, false, true},
-      {"inactive", [](bool away) { Box().node().SetActive(!away); }, false, false}};
+    bool keepsPlace = false;
+  } ways[]{{"taken", Item, [&](bool away) { Net::SetRoomInfo("it.13", away ? RoomValue(lena) : RoomValue()); }},
+           {"to be found", Item, [&](bool away) { Net::SetRoomInfo("ih.13", away ? RoomValue("0") : RoomValue()); }},
+           {"faded open", Door, [](bool away) { GateState::Ask("13", away, nullptr); }, true},
+           {"hidden by a script", Any, [](bool away) { Box().Play("RPC_SetMeshRenderer", !away); }, true},
+           {"hidden for one", Any, [](bool away) { Box().node().Get<ElementCalls>()->ShowHere(!away); }, true},
+           {"still loading", Any, [&](bool away) { Load(away); }, true},
+           {"inactive", Any, [](bool away) { Box().node().SetActive(!away); }}};
 
   // So that they show something beside the box.
   DocDef sheet;
@@ -165,36 +192,44 @@ TEST_F(AwayTest, IsAsGoodAsDeleted) {
   const std::map<std::string, Json> more{
       {"document", {{"doc", made.Result().document->Ref()}, {"face", "right"}}},
       {"info", {{"hint", "always"}}},
+      {"gate", {{"admins", "same"}}},  // or it opens for its makers
       {"screen", {{"face", "right"}, {"content", {{"lines", {{{"text", {{"en", "Welcome"}}}}}}}}}}};
 
-  int tried = 0;
-  for (const bool item : {false, true}) {
-    if (item) Box().SetElementBlob(R"({"item":{}})");
+  std::set<std::string> untried;
+  for (const ObjectRole* role : QueltObjectRoles::All()) untried.insert(role->id);
+  for (const char* what : {Any, Item, Door}) {
+    Box().SetElementBlob(what);
     for (const ObjectRole* role : QueltObjectRoles::All()) {
-      if (!role->make || role->id == QueltItem::Kind || !QueltObjectRoles::Can(*role, Box())) continue;
-      SCOPED_TRACE(role->id + (item ? " that is an item" : ""));
+      if (role->id == QueltItem::Kind || !QueltObjectRoles::Can(*role, Box())) continue;
+      SCOPED_TRACE(role->id + " " + what);
       role->make(Box(), Action<bool>([](bool) {}));
-      if (!Until([&] { return QueltObjectRoles::Has(*role, Box()); }, 3)) continue;  // it asks its maker something
-      ++tried;
+      ASSERT_TRUE(Until([&] { return QueltObjectRoles::Has(*role, Box()); }, 3));
+      untried.erase(role->id);
       if (more.contains(role->id)) {
         const std::string kind = role->block.empty() ? role->id : role->block;
         Json block = QueltRecords::Read(Box(), kind).value_or(Json::object());
         block.update(more.at(role->id));
         QueltRecords::Write(Box(), kind, block);
-        stage.Run(0.5);
       }
-      EXPECT_TRUE(Until([&] { return Picture() != empty; }, 3));
+      const bool isRead = what == Item || role->id == "info";
+      const auto isThere = [&] { return Finds() == all && Picture() != empty && Scans() == isRead; };
+      EXPECT_TRUE(Until(isThere, 10)) << Finds();
       for (const auto& way : ways) {
-        if (way.item != item) continue;
+        if (way.what != Any && way.what != what) continue;
+        SCOPED_TRACE(way.how);
         way.put(true);
-        ExpectGone(empty, way.how, way.keepsPlace);
+        EXPECT_TRUE(Until([&] { return Finds(way.keepsPlace).empty(); }, 10)) << Finds(way.keepsPlace);
+        EXPECT_TRUE(Until([&] { return Picture() == empty; }, 10)) << "something of it is still seen";
+        EXPECT_FALSE(Scans()) << "the scanner reads it";
         way.put(false);
-        EXPECT_TRUE(Until([&] { return Picture() != empty; }, 3)) << way.how;
+        EXPECT_TRUE(Until(isThere, 10)) << "not back: " << Finds();
       }
       QueltObjectRoles::RemoveNow(*role, Box());
     }
   }
-  EXPECT_GT(tried, 10);
+  // An item is one of the three. The others are for words, films, models and points.
+  EXPECT_EQ(untried, (std::set<std::string>{"animation", "body", "facing", "ground", QueltItem::Kind, "plate",
+                                            "playButtons", "spawn"}));
 }
 
 TEST_F(AwayTest, CharactersWalkWhereItStood) {
@@ -213,24 +248,8 @@ TEST_F(AwayTest, CharactersWalkWhereItStood) {
   EXPECT_TRUE(Until([&] { return aside() >= 0 && aside() < 0.3f; }, 10)) << aside();
 }
 
-TEST_F(AwayTest, ADoorThatFadedOpenLeavesNothing) {
-  Open();
-  stage.MoveMouse(keypad);
-  Box().node().SetPosition(elsewhere);
-  stage.Run(1);
-  const std::vector<uint8_t> empty = Picture();
-  Box().node().SetPosition(place);
-  AddPanes(Box().node());
-  Box().SetElementBlob(
-      R"({"gate":{"kind":"door","admins":"same","opens":{"by":"fade","seconds":0.2}},"info":{"title":{"en":"Door"}}})");
-  ASSERT_TRUE(Until([&] { return Picture() != empty; }, 3));
-  GateState::Ask("13", true, nullptr);
-  ExpectGone(empty, "open", true);
-}
-
 TEST_F(AwayTest, APictureThatIsTheSkyHangsNowhere) {
   Open();
-  stage.MoveMouse(keypad);
   const auto isMet = [&] {
     const std::string finds = Finds(true);
     return finds.find("keypad") != finds.npos || finds.find("camera") != finds.npos;
@@ -238,41 +257,6 @@ TEST_F(AwayTest, APictureThatIsTheSkyHangsNowhere) {
   ASSERT_TRUE(Until(isMet, 3));
   Box().SetElementBlob(R"({"mode":"sky"})");
   EXPECT_TRUE(Until([&] { return !isMet(); }, 3)) << Finds(true);
-}
-
-TEST_F(AwayTest, TheScannerReadsOnlyWhatIsSeen) {
-  Open();
-  Thing("11").SetElementBlob(R"({"players":{"roles":[],"teams":[],"kit":{"tools":["scanner"]}}})");
-  Box().SetElementBlob(R"({"item":{}})");
-  ASSERT_TRUE(Until([] { return KitSettings::Now() != nullptr; }));
-  Node& eye = stage.Find("Eye");
-  eye.SetRotation(Quaternion::Looking(place - eye.position()));
-  stage.MoveMouse(Screen::Size() / 2);
-  KitScanner::Open();
-  const auto reads = [&] {
-    return stage.Find("QueltKitScanner/Pointer/Plate").Below<Label>()->text() !=
-           Quelt::UI::QueltLoc::Get("kit.scanner.nothing");
-  };
-  ASSERT_TRUE(Until(reads, 3));
-  const std::string lena = std::to_string(Come("lena").actor());
-  const struct {
-    const char* how;
-    std::function<void(bool)> put;  // away, or back
-  } ways[]{{"taken", [&](bool away) { Net::SetRoomInfo("it.13", away ? RoomValue(lena) : RoomValue()); }},
-           {"to be found", [&](bool away) { Net::SetRoomInfo("ih.13", away ? RoomValue("0") : RoomValue()); }},
-           {"hidden", [&](bool away) { Box().Play("RPC_SetMeshRenderer", !away); }}};
-  for (const auto& way : ways) {
-    way.put(true);
-    EXPECT_TRUE(Until([&] { return !reads(); }, 3)) << way.how;
-    way.put(false);
-    EXPECT_TRUE(Until(reads, 3)) << way.how;
-  }
-  // While it loads, a cube turns there.
-  DestroyNow(*Box().node().Child("Body"));
-  QueltSpawnPlaceholder::Show(Box().node());
-  stage.Run(0.5);
-  ASSERT_TRUE(Box().node().Child("SpawnPlaceholder"));
-  EXPECT_FALSE(reads());
 }
 
 TEST_F(AwayTest, WhatWasTakenIsSilentAndNoAgentIsToldToPressIt) {
