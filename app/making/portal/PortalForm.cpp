@@ -35,7 +35,7 @@ std::string PortalForm::Written() const {
 }
 
 Task<bool> PortalForm::SaveNow() {
-  TPAllInterfacesManager::Choose();  // what is missing is said there
+  if (!node().shown()) TPAllInterfacesManager::Choose();  // what is missing is said there
   createBtn->Press();
   while (!Ended() && !thisUI->interactable()) co_await NextFrame();
   co_return Ended() || !IsChanged();

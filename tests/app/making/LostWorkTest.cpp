@@ -1,4 +1,5 @@
 // No way out of a room, and no mood of the service, costs a maker their work.
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -142,6 +143,27 @@ TEST_F(LostWork, NobodyLeavesWithoutAQuestionWhileTheServiceFails) {
     space.stage.Press(Key::Escape);
     space.stage.Run(0.5);
   }
+}
+
+TEST_F(LostWork, AScriptKeepsWhatANewerProgramWroteIntoIt) {
+  const std::string scene = space.scene["Id"].get<std::string>();
+  const Json block{{"guid", "b1"}, {"type", "control_wait_seconds"}, {"colour", "red"}};
+  const Json page{{"sceneId", scene}, {"pageId", "newer"}, {"pageName", "Newer"},
+                  {"version", 1},     {"mood", "calm"},    {"roots", Json::array({block})}};
+  const auto wait = [&](const Task<Reading<Json>>& asked) {
+    EXPECT_TRUE(space.Until([&] { return asked.Done(); }));
+    return asked.Result();
+  };
+  wait(QueltCreatorApi::Post<Json>("/SceneScenarios", page));
+  ASSERT_TRUE(space.Enter());
+  const auto mine = [] { return PageManager::Instance ? PageManager::Instance->GetPage("newer") : nullptr; };
+  ASSERT_TRUE(space.Until([&] { return mine(); }));
+  PageManager::Instance->RenamePage(*mine(), "Ours");
+  AutoSaveManager::Instance->FlushAll();
+  ASSERT_TRUE(space.Until([] { return !AutoSaveManager::Instance->IsDirty("newer"); }));
+  const auto kept = wait(QueltCreatorApi::Get<Json>("/SceneScenarios/" + scene));
+  const std::string text = kept ? WriteJson(*kept) : kept.why;
+  for (const char* word : {"Ours", "calm", "red"}) EXPECT_NE(text.find(word), std::string::npos) << text;
 }
 
 // Nobody can be asked, since nobody answers. The script waits on this device.

@@ -18,6 +18,7 @@
 #include "app/making/sharing/QueltShareSheet.h"
 #include "app/network/Multiplayer.h"
 #include "engine/interface/controls/DropDown.h"
+#include "engine/scene/Application.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/HomeWeb.h"
 #include "tests/support/app/OwnSpace.h"
@@ -191,6 +192,33 @@ TEST(Portal, AfterAFailureEverythingIsSent) {
     EXPECT_EQ(TextOf(sent, "Titre"), title);
     EXPECT_FALSE(PartOf(sent, ofSpace ? "See" : "Visibility").is_null()) << sent;
     EXPECT_TRUE(sent.contains("Password")) << "one that was set meanwhile goes";
+  }
+}
+
+TEST(Portal, AHalfFilledFormGoesOnlyAfterAQuestion) {
+  Pages mine;
+  Stage& stage = mine.stage;
+  MyTPCreator& form = *mine.pages->createTpInterface;
+  mine.pages->ShowCreateTPInterface();
+  ASSERT_TRUE(mine.Until([&] { return !form.categories.empty(); }));
+  stage.Run(0.5);
+  stage.Click("SpaceForm/TopBar/Back");
+  EXPECT_FALSE(QueltPopup::IsOpen() || form.node().active()) << "nothing was written";
+
+  mine.pages->ShowCreateTPInterface();
+  stage.Run(0.5);
+  stage.TypeInto("SpaceName", "Quay");
+  const std::function<void()> ways[]{[&] { stage.Click("SpaceForm/TopBar/Back"); },
+                                     [&] { stage.Click("Tabs/PortalPanel"); }, [&] { stage.Click("home.createSpace"); },
+                                     [] { Application::Now().AskToClose(); }};
+  for (const std::function<void()>& leave : ways) {
+    leave();
+    ASSERT_TRUE(mine.Until([] { return QueltPopup::IsOpen(); })) << &leave - ways;
+    stage.Run(0.5);
+    stage.Press(Key::Escape);
+    stage.Run(0.5);
+    EXPECT_EQ(form.title->text(), "Quay");
+    EXPECT_TRUE(form.node().shown() && !Application::Now().quitting);
   }
 }
 

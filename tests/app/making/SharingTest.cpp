@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/backend/access/QueltSceneVisibility.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -178,6 +179,67 @@ TEST(Sharing, TheLinkOfASceneWithAPasswordAsksForIt) {
     EXPECT_TRUE(jonas.Arrive());
   }
   protect(false);
+}
+
+// Its owner shares a scene of each kind, and a second person tries its code and its link.
+TEST(Sharing, ASecondPersonGetsInOrReadsWhyNot) {
+  struct Kind {
+    std::string title, visibility, password;
+    const char *code, *link;  // the question that comes, or why none does
+  };
+  const Kind kinds[]{{"Open day", "listed", "", "link.ask.title", "link.ask.title"},
+                     {"Friends only", "unlisted", "", "link.ask.title", "link.ask.title"},
+                     {"My drafts", "private", "", "code.error.notFound", "link.unavailable"},
+                     {"Exam", "listed", "open sesame", "code.error.locked", "visibility.ask.title"}};
+  std::map<std::string, std::pair<std::string, std::string>> shared;  // code and number
+  {
+    Visitor mila;
+    const auto ask = [&](const std::string& route, const Json& record) {
+      auto asked = QueltCreatorApi::Post<Json>(route, record);
+      EXPECT_TRUE(mila.Until([&] { return asked.Done(); }) && asked.Result()) << route;
+      return asked.Result() ? *asked.Result() : Json();
+    };
+    const std::string space = TextOf(ask("/tps/add", {{"Titre", "School"}, {"See", 1}}), "id");
+    for (const Kind& kind : kinds) {
+      Json scene{{"idTp", space}, {"Titre", kind.title}, {"Visibility", kind.visibility}};
+      if (!kind.password.empty()) scene["Password"] = kind.password;
+      const std::string id = TextOf(ask("/scenes/add", scene), "id");
+      shared[kind.title] = {TextOf(PartOf(ask("/Scenes/shareLink", {{"Id", id}}), "data"), "code"), id};
+    }
+  }
+  Visitor jonas("jonas");
+  Stage& stage = jonas.stage;
+  const auto says = [&](const std::string& words) {
+    return jonas.Until(
+        [&] {
+          for (const char* window : {"QueltPopup", "QueltPrompt", "QueltJoinCode"}) {
+            if (!stage.Has(window)) continue;
+            for (Label* label : stage.Find(window).AllBelow<Label>(false)) {
+              if (label->node().shown() && label->text() == words) return true;
+            }
+          }
+          return false;
+        },
+        15);
+  };
+  for (const Kind& kind : kinds) {
+    SCOPED_TRACE(kind.title);
+    const auto& [code, id] = shared[kind.title];
+    jonas.Run(0.5);
+    stage.Click("JoinCode");
+    jonas.Run(0.5);
+    stage.TypeInto("QueltJoinCode/Card/Body/Field", code);
+    stage.Click("QueltJoinCode/Card/Footer/code.open");
+    EXPECT_TRUE(says(QueltLoc::Get(kind.code))) << "by its code";
+    jonas.Run(0.5);
+    stage.Press(Key::Escape);
+    jonas.Run(0.5);
+    DeepLinkRouter::Submit(DeepLinkRequest::Build(DeepLinkRequest::LearningMode, id));
+    EXPECT_TRUE(says(QueltLoc::Get(kind.link))) << "by its link";
+    jonas.Run(0.5);
+    stage.Press(Key::Escape);
+    jonas.Run(0.5);
+  }
 }
 
 TEST(Sharing, AReadyMadeSpaceIsSharedWhereOneReadsAboutItAndEnteredByItsLink) {

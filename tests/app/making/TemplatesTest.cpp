@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/making/documents/QueltFlowWriter.h"
@@ -84,6 +85,31 @@ TEST_F(TemplatesTest, AnotherSpaceBeginsFromItWithRolesAndScripts) {
   ASSERT_TRUE(hint && QueltRecords::Read(*Named("Roles")[0], "players"));
   EXPECT_EQ(TextOf(*hint, "at"), Named("Here").at(0)->objectApiID) << "what names another thing names the new one";
   EXPECT_EQ(TextOf(*hint, "quiz"), "q_abcd1234");
+}
+
+TEST_F(TemplatesTest, AnEmptySceneGetsItsSurroundingsToo) {
+  space.service.AddWorld("studio");
+  const auto become = [&](const char* place) {
+    Done(QueltCreatorApi::Post("/scenes/edit", {{"Id", space.scene["Id"]}, {"environnementUnity", place}}));
+  };
+  become("studio");
+  ASSERT_TRUE(space.Enter());
+  ASSERT_EQ(SceneTemplate::Place(), "studio");
+  const Vector3 place = Named("Here").at(0)->node().position();
+  ASSERT_EQ(Done(QueltSceneTemplates::Save("First day", "", false)), "");
+  ASSERT_TRUE(space.GoHome());
+  become("");
+  space.ForgetRooms();
+  space.Delete("20000002");
+  ASSERT_TRUE(space.Enter());
+  ASSERT_EQ(SceneTemplate::Place(), "");
+  ASSERT_TRUE(Done(QueltSceneTemplates::Apply(Done(QueltSceneTemplates::List()).at(0))));
+  const auto surroundings = [] {
+    return std::ranges::count(*RuntimeMadeObject::All, true, &RuntimeMadeObject::isSceneEnvironment);
+  };
+  EXPECT_TRUE(space.Until([&] { return surroundings() == 1; }));
+  EXPECT_EQ(Named("Here").at(0)->node().position(), place);
+  EXPECT_EQ(space.Saved().environnementUnity.identifier, "studio");
 }
 
 TEST_F(TemplatesTest, NothingStaysOfOneThatCanNotBeAddedWhole) {

@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
 #include "app/together/chat/ChatManager.h"
 #include "app/together/chat/QueltChatBubble.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/scene/Clock.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::UI;
@@ -59,6 +63,53 @@ TEST(Chat, ARoomTalks) {
   EXPECT_TRUE(chat.messages[1].mine && !chat.messages[0].mine);
   stage.Click("MainSceneUI/Chat/BG/Close");
   EXPECT_FALSE(ChatManager::IsOpen());
+}
+
+// While somebody edits, the panel of a thing stands where the chat would.
+TEST(Chat, StandsInSightAndCountsWhatNobodySaw) {
+  Visitor mila;
+  Stage& stage = mila.stage;
+  ASSERT_TRUE(mila.EnterStudio());
+  auto nora = Make<Stroller>("Nora", 3);
+  nora->Follow(Multiplayer::Client());
+  const auto until = [&](const std::function<bool()>& holds) {
+    return mila.Until(
+        [&] {
+          nora->Pump();
+          return holds();
+        },
+        10);
+  };
+  ASSERT_TRUE(until([&] { return nora->In(); }));
+  stage.Click("ToolRail/Edit");
+  auto& session = QueltEditPresenter::Ensure().Session();
+  session.Select(QueltEditTarget::All().front(), Clock::RealTime());
+  mila.Run(0.5);
+  stage.Click("ToolRail/Chat");
+  mila.Run(0.5);
+  EXPECT_TRUE(ChatManager::IsSeen());
+  stage.Click("MainSceneUI/Chat/BG/Writing/Field");
+  session.Deselect();
+  mila.Run(0.5);
+  session.Select(QueltEditTarget::All().front(), Clock::RealTime());
+  mila.Run(0.5);
+  EXPECT_TRUE(ChatManager::IsSeen()) << "also of a thing that is selected later";
+
+  ChatPhotonManager& chat = *ChatPhotonManager::Instance;
+  const auto say = [&](const char* words) {
+    const size_t before = chat.messages.size();
+    nora->Say(words);
+    return until([&] { return chat.messages.size() > before; });
+  };
+  ASSERT_TRUE(say("Hello"));
+  EXPECT_EQ(chat.unread, 0);
+  QueltPopup::Notify("A window", "lies over the chat");
+  mila.Run(0.5);
+  ASSERT_TRUE(say("Are you there?"));
+  EXPECT_EQ(chat.unread, 1);
+  QueltPopup::Close();
+  mila.Run(0.5);
+  EXPECT_EQ(chat.unread, 0) << "now it is read";
 }
 
 TEST(Chat, ADroppedLineLosesAndRepeatsNothing) {
