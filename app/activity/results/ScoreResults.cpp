@@ -226,6 +226,7 @@ void ScoreResults::Fill() {
 void ScoreResults::FillFacts(Node& body) const {
   Box& facts = CreatorUI::Row(body, "Facts", 12);
   facts.node().Get<RowLayout>()->SetExpand(false, true);  // equally high, also beside a long name
+  Factory::Size(facts, -1, -1, 1, 0);
   for (const ScoreDef& score : Score::Setup().scores | std::views::take(MostFacts))
     ScoreHud::Tile(facts, ScoreHud::Words(score, Score::Get(score.id)), CaptionOf(score));
   ScoreHud::Tile(facts, TimeSpent(), QueltLoc::Get("score.results.time"));

@@ -29,7 +29,7 @@ Only<QueltToasts> theToasts;
 PerRun<std::optional<bool>> standsInRoom;  // or on a window, or before the eyes of who wears a headset
 
 constexpr int UsualOrder = 30001;  // above the loading cover
-constexpr float PhoneGrowth = 1.25f, AtTheEdge = 28;
+constexpr float PhoneGrowth = 1.25f, AtTheEdge = 28, BesideFingers = 63;
 
 struct Look {
   ColorRole color;
@@ -125,14 +125,18 @@ void QueltToasts::Place() {
   if (standsInRoom.Get() != inRoom) {
     standsInRoom = std::optional(inRoom);
     // Left of the map of a room, and below its bars.
-    const ScreenSpot corner{.corner = {1, 1}, .inwards = {AtTheEdge, AtTheEdge}, .aside = 900, .down = 700};
+    const float side = DeviceManager::IsMobile() ? BesideFingers : AtTheEdge;
+    const ScreenSpot corner{.corner = {1, 1}, .inwards = {side, AtTheEdge}, .aside = 900, .down = 700};
     ScreenPieces::Add(*stack_, inRoom ? ScreenPiece{.rank = ScreenRank::Toast, .spots = {corner}}
                                       : ScreenPiece{.rank = ScreenRank::Toast});
   }
   if (inRoom) {
-    constexpr float Alone = 460, BesideMap = 440, Narrow = 290;
-    const bool narrow = node().Get<Box>()->width() < QueltUiScale::Narrow && !DeviceManager::IsMobile();
-    const float width = narrow ? Narrow : stack_->anchoredPosition().x < -AtTheEdge ? BesideMap : Alone;
+    constexpr float Alone = 460, BesideMap = 440, Narrow = 290, OnPhone = 340;
+    const bool narrow = node().Get<Box>()->width() < QueltUiScale::Narrow;
+    const float width = DeviceManager::IsMobile()                   ? OnPhone
+                        : narrow                                    ? Narrow
+                        : stack_->anchoredPosition().x < -AtTheEdge ? BesideMap
+                                                                    : Alone;
     if (stack_->width() != width) stack_->SetSize(0, width);
     // Where there is no room for all of them, the oldest go.
     if (live_.size() > 1 && live_[0] && ScreenPieces::Waits(*stack_)) live_[0]->Dismiss();

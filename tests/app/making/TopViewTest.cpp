@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/topview/QueltTopView.h"
 #include "engine/interface/controls/TextField.h"
@@ -72,6 +73,8 @@ TEST_F(TopViewTest, OpensOverWhatIsSelectedAndGivesTheCameraBackWhole) {
 
 TEST_F(TopViewTest, NoticesLeaveItsBarFree) {
   Open();
+  Quelt::UI::QueltToasts::Show("Saved");
+  stage.Run(0.3);
   const auto bar = stage.Find("QueltTopViewBar/Card").Get<Box>()->Corners();
   const auto notices = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
   EXPECT_LT(notices[1].y, bar[0].y);
