@@ -94,7 +94,7 @@ GizmoHitPolicy::Grabbed EditWorldInput::HandleAt(Vector2 point, float reach) con
 
 void EditWorldInput::Grab(PressState& press) {
   press.pivot = session_->IsPivotFreeMove();
-  if (GrabHandle(press, Exact()) || press.pivot || !session_->Selection() || !session_->CanWriteSelection()) return;
+  if (GrabHandle(press, Exact) || press.pivot || !session_->Selection() || !session_->CanWriteSelection()) return;
   IEditTarget* below = EditPicker::Pick(*view_, press.at);
   if (!below || Surrounds(*below)) {
     if (onFinger_) GrabHandle(press, 1);

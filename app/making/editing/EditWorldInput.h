@@ -18,7 +18,7 @@ class EditWorldInput final : public Component {
   void Bind(Camera* view) { view_ = view; }
   const Camera* View() const { return view_.Get(); }
   bool IsListening = true;  // off while something else needs the pointer
-  bool OnHandle(Vector2 point) const { return HandleAt(point, Exact()).Axis != GizmoAxis::None; }  // that can be used
+  bool OnHandle(Vector2 point) const { return HandleAt(point, Exact).Axis != GizmoAxis::None; }  // that can be used
   EditGizmoDrag Handles;  // its steps are those of the snap settings
   bool IsPressed() const { return press_.has_value(); }
   GizmoAxis Held() const { return Handles.Axis(); }
@@ -55,9 +55,9 @@ class EditWorldInput final : public Component {
   std::optional<Pointer> ReadPointer();
   void Press(Vector2 point);
   EditTool ToolInHand() const;
-  // Neighbours of what is selected can be clicked: the mouse takes the handle on which it is. A finger hides what it
-  // touches, so a handle near it will do where there is nothing else.
-  float Exact() const { return onFinger_ ? 0.6f : 0.3f; }
+  // Neighbours of what is selected can be clicked: a handle is taken by who is on it. A finger hides what it touches,
+  // so one near it will do where there is nothing else.
+  static constexpr float Exact = 0.3f;
   GizmoHitPolicy::Grabbed HandleAt(Vector2 point, float reach) const;
   void Grab(PressState& press);
   bool GrabHandle(PressState& press, float reach);

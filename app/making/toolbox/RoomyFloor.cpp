@@ -71,7 +71,7 @@ namespace {
 
 // There, or beside it on the same surface.
 std::optional<Vector3> RoomAround(Vector3 start, const RestingPlace::Thing& thing, const Node* own) {
-  constexpr float Rim = 0.1f, Above = 0.3f, Level = 0.05f, Lift = 0.02f;  // metres
+  constexpr float Rim = 0.1f, Above = 0.3f, Level = 0.05f, Lift = 0.02f, Small = 0.7f;  // metres
   constexpr int Rows = 3;
   const Vector3 size = thing.box.size(), eye = QueltViewer::Eye()->position();
   Vector3 away = start - eye;
@@ -88,7 +88,10 @@ std::optional<Vector3> RoomAround(Vector3 start, const RestingPlace::Thing& thin
       if (!found) continue;
       const Vector3 at = found->pose.Position;
       const Bounds filled{at + thing.box.min + Up * Lift, at + thing.box.max};
-      if (RoomyFloor::IsFree(filled, own) && RoomyFloor::IsSeen(at, size, own)) return at;
+      // The window from which one places it may still be open.
+      const bool isSeen = std::max({size.x, size.y, size.z}) < Small ? RestingPlace::IsSeenFrom(eye, found->pose, thing)
+                                                                     : RoomyFloor::IsSeen(at, size, own);
+      if (isSeen && RoomyFloor::IsFree(filled, own)) return at;
     }
   }
   return {};

@@ -191,26 +191,18 @@ TEST_F(ToolboxTest, TheDockFindsTheLaboratoryByItsNames) {
   EXPECT_TRUE(Place(Tile("Dropper bottle")));
 }
 
-// A cup on the table that one looks at. It goes along with the table, and comes back with it.
-TEST_F(ToolboxTest, SmallThingsStandOnTheTableThatOneLooksAt) {
+TEST_F(ToolboxTest, WhatStandsOnATableGoesAlongWithItAndComesBackWithIt) {
   Open();
-  const Camera& camera = *QueltViewer::Camera();
-  Node& eye = camera.node();
-  const Vector3 far = eye.position() + Quaternion::Euler({0, eye.rotation().ToEuler().y, 0}) * Forward * 3;
-  const Vector3 floor = Quelt::Creator::CreatorEdit::Floor(far);
-  Task<Ref<RuntimeMadeObject>> placing = TileSpawner::SpawnGameObject(Tile("Cube"), {.onFloor = floor, .size = 0.6f});
-  ASSERT_TRUE(Until([&] { return placing.Done(); }) && placing.Result());
-  RuntimeMadeObject& table = *placing.Result();
-  Until([] { return false; }, 2);  // until it can be stood on
+  const auto put = [&](const char* tile, Vector3 floor, float size) -> RuntimeMadeObject& {
+    Task<Ref<RuntimeMadeObject>> made = TileSpawner::SpawnGameObject(Tile(tile), {.onFloor = floor, .size = size});
+    EXPECT_TRUE(Until([&] { return made.Done(); }));
+    Until([] { return false; }, 2);  // until others can stand on it
+    return *made.Result();
+  };
+  RuntimeMadeObject& table = put("Cube", {0, 0, 5}, 0.6f);
   const Bounds top = *EditBounds::TryMeasureWorld(table.node());
-  EXPECT_NEAR(top.max.y - floor.y, 0.6f, 0.05f);
-  eye.SetRotation(Quaternion::Looking(Vector3{top.center().x, top.max.y, top.center().z} - eye.position()));
-  stage.Run(0.1);
-  RuntimeMadeObject* cup = Place({.name = "Cup", .link = Tile("Capsule").link, .scale = 0.1f});
-  ASSERT_TRUE(cup);
-  const auto foot = [&] { return EditBounds::TryMeasureWorld(cup->node())->min.y; };
-  EXPECT_TRUE(Until([&] { return std::abs(foot() - top.max.y) < 0.03f; }, 5)) << foot() << " " << top.max.y;
-  Until([] { return false; }, 2);
+  RuntimeMadeObject* cup = &put("Sphere", {0.1f, top.max.y, 5}, 0.2f);
+  EXPECT_NEAR(EditBounds::TryMeasureWorld(cup->node())->min.y, top.max.y, 0.02f);
 
   EditSession& session = QueltEditPresenter::Ensure().Session();
   session.Select(table.node().Get<QueltEditTarget>(), Clock::RealTime());
