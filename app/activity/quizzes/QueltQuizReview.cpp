@@ -129,15 +129,16 @@ void QueltQuizReview::Apply(const std::string& id, const Decision& decision) {
     Accept(*attempt, attempt->answers[waiting.answer]);
   else
     Refuse(*attempt, attempt->answers[waiting.answer], decision.note.value_or(""));
-  QuizMemory::Correct(*attempt);
+  const QuizResult result = QuizMemory::Correct(*attempt);
   QuizMemory::Keep(*attempt);
   attempt->Rescore();
   QuizTaking::Publish(*attempt);
   QuizTaking::PublishResult(*attempt->def);
-  if (attempt->Over()) QuizLog::Finished(*attempt, attempt->Result());
+  if (attempt->Over()) QuizLog::Finished(*attempt, result);
   const QuizItem* item = attempt->def->Item(before.q);
   const QuizAnswer& now = attempt->answers[waiting.answer];
-  if (item && now.points > before.points) (*QueltQuizzes::Reviewed)(*attempt, *item, now);
+  const bool isAskedAgain = now.review == QuizAnswer::Refused && !attempt->Over() && !attempt->Live();
+  if (item && before.held > 0 && !isAskedAgain) (*QueltQuizzes::Reviewed)(*attempt, *item, now);
 }
 
 void QueltQuizReview::Accept(QuizAttempt& attempt, QuizAnswer& answer) {
@@ -181,8 +182,10 @@ void QueltQuizReview::HearEntry(RoomPlayer* by, const QuizReviewEntry& entry) {
     known->actor = entry.actor;  // the learner is back, under another number
     return;
   }
-  instance_->pending_.push_back(entry);
-  (*Arrived)(entry);
+  QuizReviewEntry read = entry;
+  read.who = entry.attempt ? Net::NameOf(by) : QueltLoc::Get("quiz.anonymous");  // nobody writes in another's name
+  instance_->pending_.push_back(read);
+  (*Arrived)(read);
   (*Changed)();
 }
 

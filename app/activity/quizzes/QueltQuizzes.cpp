@@ -206,7 +206,9 @@ std::optional<QuizResult> QueltQuizzes::ResultOf(const std::string& quiz, Player
     const std::string_view text = Net::Info(player, QuizRuns::ResultKey + quiz);
     if (text.empty()) return {};
     const Reading<QuizResult> read = Record::Read<QuizResult>(text);
-    const Quiz known = read ? Known(quiz) : nullptr;
+    const QuizRunState* run = read ? State(read->run.value_or("")) : nullptr;
+    Quiz known = run && run->quiz == quiz ? QuizRuns::Here(*run) : nullptr;  // it may have other questions by now
+    if (read && !known) known = Known(quiz);
     return !read ? std::nullopt : std::optional(known ? Checked(*read, *known) : *read);
   }
   const std::vector<QuizResult>& results = QuizMemory::Results(quiz);

@@ -65,7 +65,7 @@ class QueltQuizzes : public QuizLibrary {
   // ---- news of the person here; previews too, which say so
   static inline PerRun<Event<QuizAttempt&, const QuizItem&>> QuestionShown;
   static inline PerRun<Event<QuizAttempt&, const QuizItem&, const QuizAnswer&>> Answered;  // for good
-  static inline PerRun<Event<QuizAttempt&, const QuizItem&, const QuizAnswer&>> Reviewed;  // a host gave held points
+  static inline PerRun<Event<QuizAttempt&, const QuizItem&, const QuizAnswer&>> Reviewed;  // by a host, for good
   static inline PerRun<Event<QuizAttempt&, const QuizResult&>> Finished;
   // ---- news of the room. The first two are told where it was done, the last on every device, once for each run.
   static inline PerRun<Event<const QuizRunState&>> Launched, Stopped, AllFinished;

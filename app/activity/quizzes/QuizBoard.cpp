@@ -15,6 +15,19 @@ namespace {
 
 constexpr float RowHeight = 58, BarHeight = 5;
 
+// Those who are still here. Whoever leads the class isn't ranked among learners, nor is who doesn't count for scores.
+std::vector<QuizRuns::Score> Ranked(const std::string& run) {
+  std::vector<QuizRuns::Score> scores = QuizRuns::ScoresOf(run);
+  if (!Net::Online()) return scores;
+  const auto learns = [](const QuizRuns::Score& one) {
+    const RoomPlayer* player = Net::Find(one.actor);
+    return player && !QueltPlayers::IsHost(player) && QueltPlayers::Counted(player);
+  };
+  const bool areLearners = std::ranges::any_of(scores, learns);
+  std::erase_if(scores, [&](const auto& one) { return areLearners ? !learns(one) : !Net::Find(one.actor); });
+  return scores;
+}
+
 void DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, bool mine) {
   constexpr std::array<Color, 3> Medals{Color{0.984f, 0.749f, 0.141f, 1}, Color{0.796f, 0.835f, 0.882f, 1},
                                         Color{0.851f, 0.584f, 0.388f, 1}};
@@ -33,8 +46,7 @@ void DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, 
 
   Box& middle = CreatorUI::Column(row, "Middle", 4);
   Factory::Size(middle, -1, -1, 1).SetMinWidth(10);
-  const RoomPlayer* player = Net::Online() ? Net::Find(score.actor) : nullptr;
-  const std::string name = player || !Net::Online() ? Net::NameOf(player) : "#" + std::to_string(score.actor);
+  const std::string name = Net::NameOf(Net::Online() ? Net::Find(score.actor) : nullptr);
   ::Label& who = CreatorUI::Words(middle, name, TextRole::BodyStrong);
   who.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(who, -1, 26, 1).SetMinWidth(10);
@@ -57,7 +69,7 @@ void QuizBoard::Draw(CreatorModal& modal, const QuizAttempt& attempt) {
   Node& body = modal.body->node();
   CreatorUI::Label(body, "quiz.play.afterQuestion", TextRole::BodySmall, ColorRole::TextSecondary,
                    {run.index + 1, run.Questions()});
-  const std::vector<QuizRuns::Score> scores = QuizRuns::ScoresOf(run.run);
+  const std::vector<QuizRuns::Score> scores = Ranked(run.run);
   const int32_t me = Net::Me() ? Net::Me()->actor : 0;
   Box& list = CreatorUI::Column(body, "Ranking", 8);
   for (size_t i = 0; i < scores.size(); ++i) {

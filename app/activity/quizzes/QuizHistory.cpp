@@ -1,5 +1,6 @@
 #include "app/activity/quizzes/QuizHistory.h"
 
+#include <ranges>
 #include <set>
 
 #include "app/interface/kit/ClockText.h"
@@ -32,9 +33,11 @@ int64_t QuizHistory::Attempt::Ms() const {
   return finish ? ms(finish->data()) : static_cast<int64_t>(Sum(answers, ms));
 }
 
-std::optional<bool> QuizHistory::Attempt::Passed() const {
-  const bool judged = finish && NumberOf(finish->data(), "total") > 0;
-  return judged ? AsFlag(PartOf(finish->data(), "passed")) : std::nullopt;
+QuizResult::Mark QuizHistory::Attempt::Mark() const {
+  if (!finish || !AsFlag(PartOf(finish->data(), "passed"))) return QuizResult::Mark::None;
+  QuizResult result = Record::Read<QuizResult>(finish->data(), Record::Blocks).OrDefault();
+  if (!finish->data().contains("needed")) result.needed = 1;  // from before it was kept
+  return result.Verdict();
 }
 
 std::vector<QuizHistory::Event> QuizHistory::Read(const Json& page) {
@@ -93,12 +96,35 @@ std::vector<QuizHistory::Attempt> QuizHistory::Attempts() const {
   return attempts;
 }
 
-const QuizHistory::Event* QuizHistory::Decision(const Attempt& attempt, const std::string& question) const {
-  const auto found = std::ranges::find_if(events, [&](const Event& event) {
-    return event.type == "review" && event.q() == question && !attempt.who.empty() &&
-           TextOf(event.data(), "who") == attempt.who;
-  });
-  return found == events.end() ? nullptr : &*found;
+// A question that is asked again has several answers, with a decision on each.
+const QuizHistory::Event* QuizHistory::Decision(const Attempt& attempt, const Event& answer) const {
+  const auto isRead = [&](const Event& one) {
+    return one.q() == answer.q() && TextOf(one.data(), "review") == QuizAnswer::Pending;
+  };
+  if (attempt.who.empty() || !isRead(answer)) return nullptr;
+  size_t before = 0;
+  for (const Event* one : attempt.answers) {
+    if (one == &answer) break;
+    before += isRead(*one);
+  }
+  for (const Event& event : std::views::reverse(events)) {
+    const bool isOne = event.type == "review" && event.q() == answer.q() && TextOf(event.data(), "who") == attempt.who;
+    if (isOne && before-- == 0) return &event;
+  }
+  return nullptr;
+}
+
+std::optional<bool> QuizHistory::Right(const Attempt& attempt, const Event& answer) const {
+  const std::optional<bool> right = AsFlag(PartOf(answer.data(), "right"));
+  if (!right || TextOf(answer.data(), "review") != QuizAnswer::Pending) return right;
+  const Event* decision = Decision(attempt, answer);
+  return decision ? AsFlag(PartOf(decision->data(), "accepted")) : std::nullopt;
+}
+
+float QuizHistory::Points(const Attempt& attempt, const Event& answer) const {
+  const Event* decision = Decision(attempt, answer);
+  const bool accepted = decision && FlagOf(decision->data(), "accepted");
+  return NumberOf(answer.data(), "points") + (accepted ? NumberOf(answer.data(), "held") : 0);
 }
 
 const QuizItem* QuizHistory::Asked(const Event& event) const {

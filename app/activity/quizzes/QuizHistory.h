@@ -27,7 +27,7 @@ class QuizHistory {
 
     float Score() const;
     int64_t Ms() const;
-    std::optional<bool> Passed() const;
+    QuizResult::Mark Mark() const;
   };
   struct Filter {
     int64_t scene = 0;    // 0: all
@@ -43,7 +43,11 @@ class QuizHistory {
   static std::vector<Event> Read(const Json& page);
   bool Keeps(const Event& event) const;
   std::vector<Attempt> Attempts() const;  // of what the filter keeps; the newest first
-  const Event* Decision(const Attempt& attempt, const std::string& question) const;  // a host's, the last one
+  // What a host decided on an answer of this attempt; none if nobody had to, or has yet.
+  const Event* Decision(const Attempt& attempt, const Event& answer) const;
+  // As it stands now: a host's decision counts more than what was logged with the answer.
+  std::optional<bool> Right(const Attempt& attempt, const Event& answer) const;
+  float Points(const Attempt& attempt, const Event& answer) const;
   // The question as it was asked. None if its version can't be had.
   const QuizItem* Asked(const Event& event) const;
   // Whether an answer is one to this question: another one may have had its id before.

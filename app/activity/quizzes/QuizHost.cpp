@@ -55,6 +55,25 @@ std::vector<RoomPlayer*> PeopleOf(const QuizRunState& watched) {
   return people;
 }
 
+// In the order and with the letters of everybody's card, so that a host can ask "Who took B?".
+std::vector<QuizBar> BarsOf(const QuizRunState& run, const QuizDef& quiz, QuizItem item, const Json& given) {
+  struct Cards : QuestionTypeBase {
+    using QuestionTypeBase::InOrder;
+  };
+  const bool hasLetters = item.type == "single" || item.type == "multi" || item.type == "poll";
+  if (hasLetters || item.type == "picture") {
+    const auto context = Make<QuizPlayContext>();
+    context->random = Random(run.SeedOf(item.id));
+    context->shuffle = quiz.settings.shuffleAnswers;
+    const QuizWords words = Cards::InOrder(*context, QuestionTypes::Words(item.data, "choices"));
+    QuestionTypes::SetWords(item.data, "choices", words);
+  }
+  std::vector<QuizBar> bars = QuizDesk::Bars(item, given, QueltLoc::Language());
+  for (size_t i = 0; hasLetters && i < bars.size(); ++i)
+    bars[i].label = std::string(1, static_cast<char>('A' + i % 26)) + "  " + bars[i].label;
+  return bars;
+}
+
 size_t ToRead(const QuizRunState& listed) {
   size_t count = 0;
   for (const QuizRunState& run : QueltQuizzes::Runs(true))
@@ -75,6 +94,7 @@ void QuizHost::Boot() {
                   .shown = [] { return Net::Online() && QueltPlayers::HostsHere(); },
                   .lit = &QuizHost::IsOpen});
   QuizRuns::Changed->Listen(Action<const QuizRunState&, const QuizRunState*>(&HearRun));
+  for (auto* event : {&Net::PlayerLeft, &Net::AwayChanged}) (*event)->Listen(Action<RoomPlayer&>(&HearGone));
   QueltQuizReview::Arrived->Listen(Action<const QuizReviewEntry&>([](const QuizReviewEntry& entry) {
     UI::QueltToasts::ShowAction(QueltLoc::Get("quiz.review.arrived", {entry.who}), "keyboard",
                                 QueltLoc::Get("quiz.review.see"), Action<>(&QuizHost::Open), 10);
@@ -86,6 +106,13 @@ void QuizHost::HearRun(const QuizRunState& run, const QuizRunState* before) {
   if (before || !run.live || run.Over() || !Net::Online() || !run.IsMine() || run.IsFor(Net::Me())) return;
   Ensure().watching_ = run.run;
   instance_->Show();
+}
+
+// Another host leads then, and the class waits for them.
+void QuizHost::HearGone(RoomPlayer& player) {
+  for (const QuizRunState& run : QueltQuizzes::Runs()) {
+    if (player.actor == run.runner || (!run.by.empty() && player.userId == run.by)) HearRun(run, nullptr);
+  }
 }
 
 QuizHost& QuizHost::Ensure() {
@@ -372,8 +399,7 @@ void QuizHost::ShowBars(const QuizRunState& run) {
   Write(answered_, QueltLoc::Get("quiz.play.answeredOf", {QuizDesk::Answers(given), people_.size()}));
   if (const std::string now = WriteJson(given); std::exchange(counted_, now) == now) return;
   CreatorUI::Clear(*bars_);
-  QuestionTypes::Bars(*bars_, QuizDesk::Bars(*item, given, QueltLoc::Language()),
-                      std::max(IntOf(given, QuizDesk::Number), 1));
+  QuestionTypes::Bars(*bars_, BarsOf(run, *quiz_, *item, given), std::max(IntOf(given, QuizDesk::Number), 1));
   modal_->Hug(Least, Most);
 }
 

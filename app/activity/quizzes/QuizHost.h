@@ -32,6 +32,7 @@ class QuizHost final : public Component {
   static Task<> ConfirmEnd(std::string run);
   static QuizHost& Ensure();
   static void HearRun(const QuizRunState& run, const QuizRunState* before);
+  static void HearGone(RoomPlayer& player);
   void Show();
   void Draw();
   void Fill();

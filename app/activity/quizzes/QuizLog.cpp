@@ -68,6 +68,8 @@ void QuizLog::Answered(const QuizAttempt& attempt, const QuizItem& item, const Q
 void QuizLog::Finished(const QuizAttempt& attempt, const QuizResult& result) {
   Json data{{"score", result.score}, {"total", FromFloat(result.total)}, {"percent", result.percent}};
   data["passed"] = attempt.def->IsGraded() ? Json(result.passed) : Json();
+  data["needed"] = result.needed;
+  for (const auto& [question, points] : result.waiting) data["waiting"][question] = FromFloat(points);
   data["right"] = result.right;
   data["asked"] = result.asked;
   data["ms"] = result.ms;

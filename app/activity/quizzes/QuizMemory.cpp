@@ -112,21 +112,22 @@ std::vector<std::string> QuizMemory::Played() {
   return played;
 }
 
-void QuizMemory::Correct(const QuizAttempt& attempt) {
-  const QuizResult now = attempt.Result();
+QuizResult QuizMemory::Correct(const QuizAttempt& attempt) {
+  QuizResult now = attempt.Result();
   const auto correct = [&](std::vector<QuizResult>& results) {
     const auto known = std::ranges::find_if(results.rbegin(), results.rend(), [&](const QuizResult& one) {
       return one.attempt == now.attempt && one.run == now.run;
     });
     if (known == results.rend()) return;
-    const int took = known->ms;
+    now.ms = known->ms;  // they didn't take the time until it was read
     *known = now;
-    known->ms = took;
   };
   correct(Results(attempt.def->id));
-  if (!now.run) return;
-  correct(EntryOf(*now.run).results);
-  Write(*now.run);
+  if (now.run) {
+    correct(EntryOf(*now.run).results);
+    Write(*now.run);
+  }
+  return now;
 }
 
 const std::string& QuizMemory::KeepOf(const std::string& quiz) { return memory->keep[quiz]; }

@@ -18,8 +18,8 @@ class QuizMemory {
 
   static void Add(const QuizResult& result, const std::string& keep);  // keep: which of them stands
   static std::vector<QuizResult>& Results(const std::string& quiz);
-  static std::vector<std::string> Played();         // quizzes that there are results of
-  static void Correct(const QuizAttempt& attempt);  // its result, after a host has read an answer
+  static std::vector<std::string> Played();               // quizzes that there are results of
+  static QuizResult Correct(const QuizAttempt& attempt);  // its result, after a host has read an answer
   static const std::string& KeepOf(const std::string& quiz);
   static void Forget();                           // the results: whoever begins anew has none
   static void Forget(const std::string& run);     // all of it, for good

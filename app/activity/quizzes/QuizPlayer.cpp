@@ -176,11 +176,14 @@ void QuizPlayer::Draw() {
   CreatorUI::Clear(modal.footer->node());
   modal.footer->node().SetActive(true);
   const bool onBoard = attempt->Live() && attempt->run->phase == QuizRunState::Board;
+  if (attempt->Over() && question_) endedAt_ = Clock::RealTime();
   if (attempt->Over() || onBoard) question_ = nullptr;
   if (!question_) modal.body->node().Need<LayoutSize>().SetMinHeight(0);
   if (attempt->Over()) {
     if (QuizEndCard::Floats(*attempt)) return QuizEndCard::FloatAndClose(*attempt);
     QuizEndCard::Draw(modal, *attempt, nextFrom_, nextTask_);
+    // "Finish" stood where "Go on" is: a double click would close the result unread.
+    for (::Button* button : modal.footer->node().AllBelow<::Button>()) button->restsUntil = endedAt_ + DoubleClick;
   } else if (onBoard) {
     QuizBoard::Draw(modal, *attempt);
   } else {

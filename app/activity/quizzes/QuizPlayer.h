@@ -13,6 +13,7 @@ class QuizQuestionView;
 // it went. It is built anew when the attempt goes on; numbers that others change are changed in place.
 class QuizPlayer final : public Component {
  public:
+  static constexpr double DoubleClick = 0.3;  // seconds
   static bool IsOpen();
   static void Show(QuizAttempt& attempt);
   static void Close();
@@ -47,6 +48,7 @@ class QuizPlayer final : public Component {
   Own<QuizAttempt> attempt_;
   Own<QuizQuestionView> question_;
   std::string nextTask_, nextFrom_;
+  double endedAt_ = 0;  // real time at which the last question gave way to the result
   bool redraw_ = false, counted_ = false, seenPhone_ = false;  // counted: others have answered
 };
 

@@ -366,10 +366,13 @@ void QuizQuestionView::AddButtons(Node& frame) {
     if (!attempt.ShowsFeedback()) return attempt.Next();  // one question follows another without a stop
     const bool last = attempt.IsLast() && std::ranges::find(attempt.def->links, attempt.Current(), &QuizLink::from) ==
                                               attempt.def->links.end();
-    CreatorUI::Button(frame, last ? "quiz.play.finish" : "quiz.play.next", ButtonVariant::Primary,
-                      last ? "flag" : "arrow_forward", {&attempt, &QuizAttempt::Next}, ControlSize::Large)
-        .node()
-        .name = "Next";
+    QueltButton& next =
+        CreatorUI::Button(frame, last ? "quiz.play.finish" : "quiz.play.next", ButtonVariant::Primary,
+                          last ? "flag" : "arrow_forward", {&attempt, &QuizAttempt::Next}, ControlSize::Large);
+    next.node().name = "Next";
+    // "Confirm" stood there: a double click would skip whether the answer was right.
+    if (const QuizAnswer* answer = attempt.LastAnswer())
+      next.restsUntil = attempt.ShownAt() + answer->ms / 1000.0 + QuizPlayer::DoubleClick;
   }
   const bool empty = frame_->children().empty() && actions_->children().empty() && hint_->text().empty();
   modal_->footer->node().SetActive(!empty);

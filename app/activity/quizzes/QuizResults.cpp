@@ -227,8 +227,9 @@ void QuizResults::DrawTiles(Node& body, const Attempts& attempts) {
     ++finished;
     score += attempt.Score();
     ms += static_cast<double>(attempt.Ms());
-    judged += attempt.Passed().has_value();
-    passed += attempt.Passed().value_or(false);
+    const QuizResult::Mark mark = attempt.Mark();
+    judged += mark == QuizResult::Mark::Passed || mark == QuizResult::Mark::NotPassed;
+    passed += mark == QuizResult::Mark::Passed;
   }
   CreatorUI::StatTile(row, std::to_string(attempts.size()), "quiz.results.tile.attempts",
                       QueltLoc::Get("quiz.results.tile.finished", {finished}));
@@ -266,7 +267,7 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
       if (answer == attempt.answers.end()) continue;
       const Json& data = (*answer)->data();
       ++row.answers;
-      row.right += FlagOf(data, "right") && IntOf(data, "tries", 1) < 2;  // at the first try
+      row.right += history_.Right(attempt, **answer).value_or(true) && IntOf(data, "tries", 1) < 2;  // at the first try
     }
     rows.push_back(row);
   }
@@ -391,10 +392,12 @@ void QuizResults::DrawPeople(Node& body, const Attempts& attempts) {
     button.node().Get<RowLayout>()->SetPadding({14, 14, 4, 4}).SetSpacing(10);
     std::string person = PersonOf(attempt);
     if (attempt.number > 1) person += " (" + QueltLoc::Get("quiz.results.attemptN", {attempt.number}) + ")";
-    const std::string result = !attempt.finish     ? "quiz.results.result.unfinished"
-                               : !attempt.Passed() ? "quiz.results.result.finished"
-                               : *attempt.Passed() ? "quiz.end.passed"
-                                                   : "quiz.end.notPassed";
+    const QuizResult::Mark mark = attempt.Mark();
+    const std::string result = !attempt.finish                       ? "quiz.results.result.unfinished"
+                               : mark == QuizResult::Mark::Passed    ? "quiz.end.passed"
+                               : mark == QuizResult::Mark::Waiting   ? "quiz.end.waitingPill"
+                               : mark == QuizResult::Mark::NotPassed ? "quiz.end.notPassed"
+                                                                     : "quiz.results.result.finished";
     DrawCells(button.node(), false,
               {person, SceneOf(attempt.scene), UI::QueltDates::DayTime(attempt.first),
                quiz_->HasPoints() ? QuizVerdict::Points(attempt.Score()) : "-", QuizHistory::Duration(attempt.Ms()),
@@ -411,9 +414,8 @@ std::string QuizResults::QuestionOf(const Happened& answer) const {
   return item ? QuestionTypes::Say(item->text, QueltLoc::Language()) : answer.q();
 }
 
-std::string QuizResults::DecisionOf(const QuizHistory& history, const Attempt& attempt,
-                                    const std::string& question) const {
-  const Happened* decision = history.Decision(attempt, question);
+std::string QuizResults::DecisionOf(const QuizHistory& history, const Attempt& attempt, const Happened& answer) const {
+  const Happened* decision = history.Decision(attempt, answer);
   if (!decision) return {};
   if (FlagOf(decision->data(), "accepted")) return QueltLoc::Get("quiz.results.decision.accepted");
   const std::string note = TextOf(decision->data(), "note");
@@ -442,18 +444,19 @@ void QuizResults::DrawAnswer(Node& body, const Attempt& attempt, const Happened&
   const Json& data = answer.data();
   Box& card = CreatorUI::Card(body, "Answer", ColorRole::SurfaceSunken, 12, 12, 4);
   Box& top = CreatorUI::Row(card, "Top", 8, 22);
-  if (const auto right = AsFlag(PartOf(data, "right")))
+  if (const auto right = history_.Right(attempt, answer))
     CreatorUI::Icon(top, *right ? "check_circle" : "close", 18, *right ? ColorRole::Success : ColorRole::Danger);
   Factory::Size(Short(CreatorUI::Words(top, QuestionOf(answer), TextRole::BodyStrong)), -1, 22, 1).SetMinWidth(10);
   if (quiz_->IsGraded())
-    CreatorUI::Words(top, QuizVerdict::Points(NumberOf(data, "points")), TextRole::BodyStrong, ColorRole::Accent);
+    CreatorUI::Words(top, QuizVerdict::Points(history_.Points(attempt, answer)), TextRole::BodyStrong,
+                     ColorRole::Accent);
   const Json& given = PartOf(data, "answer");
   const bool none = FlagOf(data, "skipped") || given.is_null();
   CreatorUI::Words(card, none ? QueltLoc::Get("quiz.play.notAnswered") : TextOf(data, "text", WriteJson(given, true)),
                    TextRole::BodySmall, ColorRole::TextSecondary)
       .SetTags(false)
       .SetWrap(true);
-  if (const std::string decision = DecisionOf(history_, attempt, answer.q()); !decision.empty())
+  if (const std::string decision = DecisionOf(history_, attempt, answer); !decision.empty())
     CreatorUI::Words(card, decision, TextRole::Caption, ColorRole::Info).SetTags(false).SetWrap(true);
 }
 
@@ -477,7 +480,7 @@ Task<> QuizResults::WriteFile() {
     for (const Happened* answer : attempt.answers) {
       const Json& data = answer->data();
       const QuizItem* item = history.Asked(*answer);
-      const auto right = AsFlag(PartOf(data, "right"));
+      const auto right = history.Right(attempt, *answer);
       const Json& given = PartOf(data, "answer");
       const std::string name = item ? item->name.value_or("") : "";
       table.Add(quiz->Name());
@@ -491,9 +494,9 @@ Task<> QuizResults::WriteFile() {
       table.Add(TextOf(data, "qtype", item ? item->type : ""));
       table.Add(TextOf(data, "text", given.is_null() ? "" : WriteJson(given)));
       table.Add(right ? *right ? "yes" : "no" : "");
-      table.AddNumber(NumberOf(data, "points"), "0.##");
+      table.AddNumber(history.Points(attempt, *answer), "0.##");
       table.Add(AsWhole(PartOf(data, "ms")).value_or(0));
-      table.Add(DecisionOf(history, attempt, answer->q()));
+      table.Add(DecisionOf(history, attempt, *answer));
       table.Add(attempt.number);
       table.Add(attempt.finish ? Dates::Utc(attempt.finish->at) : std::string());
       table.EndRow();

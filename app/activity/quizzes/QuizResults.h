@@ -42,7 +42,7 @@ class QuizResults final : public Component {
   std::string SceneOf(int64_t scene) const;
   std::string PersonOf(const QuizHistory::Attempt& attempt) const;
   std::string DecisionOf(const QuizHistory& history, const QuizHistory::Attempt& attempt,
-                         const std::string& question) const;
+                         const QuizHistory::Event& answer) const;
   std::string QuestionOf(const QuizHistory::Event& answer) const;
   void Export() { WriteFile().Forget(); }
   Task<> WriteFile();

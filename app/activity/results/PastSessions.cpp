@@ -154,7 +154,10 @@ void PastSession::AddQuizzes(const Json& events) {
     if (type == "review") {
       for (auto& [user, theirs] : quizzes) {
         for (Quiz& quiz : theirs) {
-          if (quiz.id != id || !quiz.result || !quiz.attempts.contains(who)) continue;
+          if (quiz.id != id || !quiz.attempts.contains(who)) continue;
+          const auto held = quiz.waiting.extract(question);
+          if (held && FlagOf(data, "accepted")) quiz.points += held.mapped();
+          if (!quiz.result) continue;
           const auto waiting = quiz.result->waiting.find(question);
           if (waiting == quiz.result->waiting.end()) continue;  // they have heard of it
           const double points = FlagOf(data, "accepted") ? static_cast<double>(waiting->second) : 0;
@@ -171,12 +174,15 @@ void PastSession::AddQuizzes(const Json& events) {
     if (type == "answer") {
       if (isNew) quiz.answers = 0;
       if (isNew) quiz.points = 0;
+      if (isNew) quiz.waiting.clear();
       ++quiz.answers;
       quiz.points += NumberOf(data, "points");
+      if (const float held = NumberOf(data, "held"); held > 0) quiz.waiting[question] = held;
     } else if ((!quiz.result || quiz.result->quiz.empty()) && WholeOf(event, "user")) {  // the record has none yet
       const auto known = QueltQuizzes::Known(id);
       quiz.result = Record::Read<QuizResult>(data, Record::Blocks).OrDefault();
-      quiz.result->needed = known ? known->settings.passMark : AsFlag(PartOf(data, "passed")) ? 1 : 0;
+      if (!data.contains("needed"))  // from before it was kept
+        quiz.result->needed = known ? known->settings.passMark : AsFlag(PartOf(data, "passed")) ? 1 : 0;
     }
   }
 }

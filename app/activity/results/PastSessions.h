@@ -25,8 +25,9 @@ struct PastSession {
     std::string id, name;
     std::optional<QuizResult> result;
     int answers = 0;
-    double points = 0;               // so far
-    std::set<std::string> attempts;  // as the log calls them
+    double points = 0;                      // so far
+    std::map<std::string, double> waiting;  // the same, for a host; by question
+    std::set<std::string> attempts;         // as the log calls them
     std::string Words() const;
   };
   std::string id;

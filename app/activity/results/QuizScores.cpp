@@ -80,11 +80,11 @@ void HearRun(const QuizRunState& run, const QuizRunState*) {
   }
 }
 
-// A host has given points that were held back.
+// A host has decided on points that were held back.
 void HearReview(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
   if (!Counts(attempt)) return;
   Tell(attempt, item, answer);
-  if (!attempt.Over()) return;
+  if (!attempt.Over() || answer.points <= 0) return;
   ScoreEvents::Raise({.id = "quiz.finished",
                       .target = attempt.def->id,
                       .value = answer.points,

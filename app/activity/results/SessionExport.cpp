@@ -1,5 +1,7 @@
 #include "app/activity/results/SessionExport.h"
 
+#include <deque>
+
 #include "app/activity/pdf/KitPdf.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizVerdict.h"
@@ -159,11 +161,12 @@ void WriteClass(CsvWriter& table, const PastSession& session, const Json& events
 // ---- what people did
 
 void WriteAnswers(CsvWriter& table, const PastSession& session, const Json& events) {
-  std::map<std::string, std::string> decisions;  // by the answer's attempt and question; the last one counts
+  // By attempt and question. One that is asked again has several answers, with a decision on each.
+  std::map<std::string, std::deque<Json>> decisions;
   for (const Json& event : events) {
     const Json& data = PartOf(event, "data");
     if (TextOf(event, "sys") == "quiz" && TextOf(event, "type") == "review")
-      decisions[TextOf(data, "who") + "/" + TextOf(data, "q")] = YesOrNo(PartOf(data, "accepted"));
+      decisions[TextOf(data, "who") + "/" + TextOf(data, "q")].push_back(PartOf(data, "accepted"));
   }
   Titles(table, {"person", "account", "quiz", "question", "answer", "right", "points", "accepted", "attempt", "at"});
   table.EndRow();
@@ -171,16 +174,19 @@ void WriteAnswers(CsvWriter& table, const PastSession& session, const Json& even
     if (!IsAnswer(event)) continue;
     const Json& data = PartOf(event, "data");
     const std::string quiz = TextOf(event, "name"), question = TextOf(data, "question");
-    const auto decision = decisions.find(TextOf(data, "who") + "/" + TextOf(data, "q"));
-    const bool given = decision != decisions.end() && !PartOf(data, "review").is_null();
-    const bool accepted = given && decision->second == QueltLoc::Get("score.csv.yes");
+    const bool isRead = TextOf(data, "review") == QuizAnswer::Pending;
+    Json accepted;
+    if (auto& theirs = decisions[TextOf(data, "who") + "/" + TextOf(data, "q")]; isRead && !theirs.empty()) {
+      accepted = theirs.front();
+      theirs.pop_front();
+    }
     Who(table, session, AsWhole(PartOf(event, "user")).value_or(0));
     table.Add(quiz.empty() ? TextOf(event, "ref") : quiz);
     table.Add(question.empty() ? TextOf(data, "q") : question);
     table.Add(TextOf(data, "text"));
-    table.Add(YesOrNo(PartOf(data, "right")));
-    table.Add(NumberOf(data, "points") + (accepted ? NumberOf(data, "held") : 0));
-    table.Add(given ? decision->second : "");
+    table.Add(YesOrNo(isRead && !PartOf(data, "right").is_null() ? accepted : PartOf(data, "right")));
+    table.Add(NumberOf(data, "points") + (accepted == true ? NumberOf(data, "held") : 0));
+    table.Add(YesOrNo(accepted));
     table.Add(IntOf(data, "attempt"));
     table.Row(When(event));
   }

@@ -41,20 +41,29 @@ struct Histories : testing::Test {
 // Nobody is named there; and yet twenty people are twenty.
 TEST_F(Histories, TellAnonymousPeopleApartAndWhatAHostSaidToEach) {
   Add("answer", "a1", "q1", {{"points", 3}, {"ms", 1500}});
-  Add("answer", "b2", "q1", {{"points", 5}});
+  Add("answer", "b2", "q1", {{"points", 0}, {"held", 5}, {"right", true}, {"review", "pending"}});
   Add("answer", "a1", "q2", {{"points", 4}, {"ms", 1000}});
+  Add("review", "b2", "q1", {{"accepted", false}});
+  Add("answer", "b2", "q1", {{"points", 0}, {"held", 9}, {"right", true}, {"review", "pending"}});
+  Add("finish", "b2", "", {{"score", 0}, {"total", 9}, {"passed", false}, {"needed", 60}, {"waiting", {{"q1", 9}}}});
+  EXPECT_EQ(history.Attempts()[0].Mark(), QuizResult::Mark::Waiting);
   Add("review", "b2", "q1", {{"accepted", true}});
-  Add("finish", "b2", "", {{"score", 9}, {"passed", true}});
+  Add("finish", "b2", "", {{"score", 9}, {"total", 9}, {"passed", true}, {"needed", 60}});
   const std::vector<QuizHistory::Attempt> attempts = history.Attempts();
   ASSERT_EQ(attempts.size(), 2u);
   const QuizHistory::Attempt &b = attempts[0], &a = attempts[1];
   EXPECT_EQ(a.answers.size(), 2u);
   EXPECT_EQ(a.Score(), 7);
   EXPECT_EQ(a.Ms(), 2500);
-  EXPECT_FALSE(a.Passed());
+  EXPECT_EQ(a.Mark(), QuizResult::Mark::None);
   EXPECT_EQ(b.Score(), 9);
-  EXPECT_TRUE(history.Decision(b, "q1"));
-  EXPECT_FALSE(history.Decision(a, "q1"));
+  EXPECT_EQ(b.Mark(), QuizResult::Mark::Passed);
+  ASSERT_EQ(b.answers.size(), 2u) << "the first one was refused";
+  EXPECT_EQ(history.Right(b, *b.answers[0]), false);
+  EXPECT_EQ(history.Points(b, *b.answers[0]), 0);
+  EXPECT_EQ(history.Right(b, *b.answers[1]), true);
+  EXPECT_EQ(history.Points(b, *b.answers[1]), 9);
+  EXPECT_FALSE(history.Decision(a, *a.answers[0]));
 }
 
 TEST_F(Histories, KeepAnswersToADeletedQuestionFromTheOneThatHasItsIdNow) {
