@@ -39,6 +39,7 @@ constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *AskOn
                      *SayAgain = "session.again", *SayOver = "session.over", *SayTidyUp = "session.things",
                      *Once = "again",                  // of AskMine: though the room goes on
                          *Trial = "trial";             // of AskAll
+constexpr const char* Came = "came";                   // of AskMine: into the room, where scripts greet them anyway
 constexpr const char* StartKey = ScoreDesk::StartKey;  // of the room, and of what a person's own device keeps
 constexpr const char* RestartsKey = "restarts";        // of the room, until its scripts have begun again
 constexpr double LateNews = 4;  // seconds in which what somebody did while they were away still arrives
@@ -139,6 +140,14 @@ struct Restarting {
   Restarting(const Restarting&) = delete;
 };
 
+std::string StartNow() { return std::string(Net::RoomInfo(StartKey)); }
+
+// Whose line was down as the session ended still has its values, and loses with them what scripts give now.
+bool BeginsLater(const RoomPlayer* player) {
+  const std::string start = StartNow();
+  return Net::Info(player, StartKey) != start && Net::Info(player, ScoreDesk::ScoresStartKey) != start;
+}
+
 // Scripts that begin by themselves begin again, and greet everybody. If this device leaves meanwhile, the next one does
 // it from the start.
 Task<> RestartScripts() {
@@ -161,7 +170,9 @@ Task<> RestartScripts() {
   NewSession::StartScripts();
   co_await RealSeconds(Arrives);
   if (!goesOn() || !PhotonCobblenewSync::Instance) co_return;
-  for (const RoomPlayer* player : Net::Everyone()) PhotonCobblenewSync::Instance->Greet(player->actor);
+  for (const RoomPlayer* player : Net::Everyone()) {
+    if (!BeginsLater(player)) PhotonCobblenewSync::Instance->Greet(player->actor);
+  }
   Net::SetRoomInfo(RestartsKey, RoomValue());
   co_await RealSeconds(Arrives);  // the film with which they are met has begun
 }
@@ -169,8 +180,6 @@ Task<> RestartScripts() {
 void RestartForWhoLeft() {
   if (Net::Online() && Net::Decides() && !Net::RoomInfo(RestartsKey).empty()) RestartScripts().Forget();
 }
-
-std::string StartNow() { return std::string(Net::RoomInfo(StartKey)); }
 
 // Those of a person's values that end when they begin anew, and that `writer` may remove.
 std::vector<std::string> Ending(const RoomPlayer* player, WhoMay::Who writer) {
@@ -267,10 +276,12 @@ void NewSession::HearAgain(RoomPlayer*, const std::string&) {
 
 // Clears what the deciding device keeps of this person.
 void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
-  if (by && (why == Once || Net::Info(by, ScoreDesk::ScoresStartKey) != StartNow())) ForgetDecided(by, StartNow());
+  const bool isLate = by && Net::Info(by, ScoreDesk::ScoresStartKey) != StartNow();
+  if (by && (why == Once || isLate)) ForgetDecided(by, StartNow());
   ForgetEnded();
-  // Scripts that gave them something as they joined give it once more.
-  if (by && why == Once && PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->Greet(by->actor);
+  // Scripts that gave them something as they joined give it once more. Those that are about to begin greet them too.
+  const bool missedIt = isLate && why != Came && Net::RoomInfo(RestartsKey).empty();
+  if (by && (why == Once || missedIt) && PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->Greet(by->actor);
 }
 
 // ---- here
@@ -339,7 +350,7 @@ void NewSession::Begin(bool alone) {
   (*Begins)();
   if (alone) (*PlayValues::PersonForgets)();
   Net::SetInfo(Net::Me(), mine());
-  Net::Request(AskMine, std::string(alone ? Once : ""));
+  Net::Request(AskMine, std::string(alone ? Once : came ? Came : ""));
   (*Net::InRoomChanged)(false);
   PerRoomState::EndRoom();
   // Only now: what has just ended for them, as a talk, left its traces.

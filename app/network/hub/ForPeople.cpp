@@ -43,7 +43,9 @@ struct ForPeople::Parts {
     (*kept)->Put(KeyOf(said.kind, said.about), last);
   }
 
+  // While the things that it may be about are on their way, what the room keeps waits there.
   static void HearNotice(RoomPlayer* by, const Said& said) {
+    if (!said.id.empty() && (*Net::NotReady)()) return;
     if (HubRoom::MayTell(said.kind, by)) Hear(by, said);
   }
 
@@ -58,11 +60,13 @@ struct ForPeople::Parts {
   static bool IsNew(const std::string& id) {
     std::vector<std::string> heard = Text::Split(Net::Info(Net::Me(), HeardKey), ",");
     if (std::ranges::count(heard, id)) return false;
-    constexpr size_t Many = 50;
+    constexpr size_t Many = 50, Latest = 20;  // the room may have yet to hear of these
     if (heard.size() > Many) {
-      std::erase_if(heard, [](const std::string& one) {
+      const auto latest = heard.end() - Latest;
+      const auto isGone = [](const std::string& one) {
         return std::ranges::none_of((*kept)->all(), [&](const auto& entry) { return entry.second->id == one; });
-      });
+      };
+      heard.erase(std::remove_if(heard.begin(), latest, isGone), latest);
     }
     std::erase(heard, "");
     heard.push_back(id);
@@ -70,25 +74,31 @@ struct ForPeople::Parts {
     return true;
   }
 
+  static RoomPlayer* Decider() {
+    JoinedRoom* room = HubRoom::Now().Here();
+    return room ? room->Find(room->master) : nullptr;
+  }
+
   static void HearMissed() {
     std::vector<std::shared_ptr<const Said>> all;
     for (const auto& [key, one] : (*kept)->all()) all.push_back(one);
     std::ranges::sort(all, {}, [](const auto& one) { return one->order; });
-    JoinedRoom* room = HubRoom::Now().Here();
-    for (const auto& one : all) Hear(room ? room->Find(room->master) : nullptr, *one);
+    for (const auto& one : all) Hear(Decider(), *one);
   }
 
+  // It was allowed then. The scripts that say so may still be on their way, and learners may send nothing without them.
   static void HearOwnAgain() {
     for (const auto& [key, text] : Net::InfoStartingWith(Net::Me(), Prefix)) {
       const std::string kind = key.substr(Prefix.size(), key.find('/') - Prefix.size());
-      if (heardAgain_->contains(kind)) HubRoom::Tell(kind, Net::Me(), text);
+      if (heardAgain_->contains(kind)) HubRoom::Tell(kind, Decider(), text);
     }
   }
 
-  // Once all that the room keeps is known here, and every feature has begun in it.
+  // Once all that the room keeps is known here, every feature has begun in it, and its things stand here.
   static Task<> LookSoon() {
     if (std::exchange(looks.Get(), true)) co_return;
-    co_await NextFrame();
+    do co_await NextFrame();
+    while (Net::Here() && (*Net::NotReady)());
     looks = false;
     const bool again = std::exchange(arrived.Get(), false);
     if (!Net::Here()) co_return;
