@@ -1,6 +1,6 @@
 #include "app/activity/controls/ControlBlocks.h"
 
-#include "app/activity/controls/QueltControl.h"
+#include "app/activity/controls/ControlDesk.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonValues.h"
@@ -11,6 +11,7 @@
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/SharedValues.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/network/hub/ForPeople.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 
@@ -36,7 +37,12 @@ Wanted Split(const std::string& value) {
 
 void Set(QueltControl& control, const std::string& state, const std::optional<Choice>& audience, const ScriptRun& run) {
   if (!control.block().IsPersonal()) return control.SetState(state);
-  for (RoomPlayer* player : CreatorFlowBlocks::PlayersOf(audience, run)) control.SetStateFor(player, state);
+  const auto people = CreatorFlowBlocks::PlayersOrAll(audience, run);
+  if (!people) {
+    const ControlDesk::Personal all{control.Id(), state};
+    return ForPeople::Tell(ControlDesk::SayPersonal, all.id, all, std::nullopt);
+  }
+  for (RoomPlayer* player : *people) control.SetStateFor(player, state);
 }
 
 void SetState(ScriptRun run, Choice state, std::optional<Choice> audience) {

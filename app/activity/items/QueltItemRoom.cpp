@@ -34,6 +34,7 @@ struct RoomState {
   double nextLabels = 0, nextClock = 0, nextTypes = 0;
 };
 PerRun<RoomState> roomState;
+PerRun<int> beginnings;  // of the person here: in a room, and anew in it
 
 void BagIsFull() { QueltToasts::ShowKey("items.bag.full", ToastKind::Warning); }
 
@@ -237,12 +238,12 @@ void QueltItemRoom::HearForget() {
   for (const ItemUnit& unit : QueltBag::All()) GiveBack(unit);
 }
 
-// How many share a slot says the kind of thing: it has to be known first.
+// How many share a slot says the kind of thing: it has to be known first. Whoever begins anew meanwhile has none of it.
 Task<> QueltItemRoom::BringBack(std::vector<ItemUnit> given) {
-  const int me = MyActor();
+  const int beginning = *beginnings;
   for (const ItemUnit& unit : given) {
     if (!unit.Def()) co_await QueltItems::Resolve(unit.type);
-    if (me != MyActor()) co_return;
+    if (beginning != *beginnings) co_return;
     QueltBag::Add(unit);
   }
 }
@@ -250,6 +251,7 @@ Task<> QueltItemRoom::BringBack(std::vector<ItemUnit> given) {
 // Nothing is carried from one room to the next. Who comes back has what they were given there.
 void QueltItemRoom::HearInRoom(bool in) {
   if (in && *Net::Rejoined) return LookAgain();
+  ++beginnings.Get();
   std::vector<ItemUnit> given = in ? QueltBag::LeftHere() : std::vector<ItemUnit>();
   for (const Own<WorldItem>& lying : roomState->lying) Drop(lying);
   *roomState = {};

@@ -1,6 +1,7 @@
 #include "app/space/elements/ElementCalls.h"
 
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/pointing/Presence.h"
 #include "app/space/elements/DeviceLink.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
@@ -58,6 +59,7 @@ void ElementCalls::RPC_SetMeshRenderer(bool visible, const SentBy& by) {
 }
 
 void ElementCalls::RPC_SetActive(bool active, const SentBy& by) {
+  if (active != node().active()) ++Presence::Changes.Get();
   node().SetActive(active);
   element().Author(by, [&](IQueltRecord& record) { record.isActive = active; });
 }
