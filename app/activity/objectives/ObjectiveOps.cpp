@@ -270,7 +270,7 @@ void QueltObjectives::TellOthers(const std::string& id, const People& people, Op
                                  const T& message) {
   const QueltObjectives* list = Find(id);
   if (!list || !list->block().IsShared() || !Net::Online())
-    return ForPeople::Tell(notice, id + "/" + op.task, message, people);
+    return ForPeople::Tell(notice, id + "/" + (op.added ? op.added->id : op.task), message, people);
   const std::vector<RoomPlayer*> all = people ? *people : QueltPlayers::Of(Audience::Everyone);
   op.at = Now();
   std::set<std::string> keys;
