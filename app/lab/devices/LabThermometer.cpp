@@ -11,14 +11,14 @@ namespace Quelt::Interactables {
 
 namespace {
 constexpr float RoomTemperature = 20, Coldest = -10, Span = 120;  // °C: the scale is 0 to 110, and a little more
-constexpr float Bottom = 0.0384f, Height = 0.22f;                 // metres: of the column, when it is full
+constexpr float Bottom = 0.02f, Height = 0.22f;                   // metres: of the column, when it is full
 
 // Beside each long line of the scale, on the side from which one reads it.
 void AddNumbers(Node& root) {
   constexpr float Finer = 0.1f;
   for (int degrees = 0; degrees <= 100; degrees += 20) {
     Node& holder = root.AddChild("Number");
-    const float up = Bottom - 0.02f + (static_cast<float>(degrees) - Coldest) / Span * Height;
+    const float up = Bottom + (static_cast<float>(degrees) - Coldest) / Span * Height;
     holder.SetLocalPose({0.0125f, up, -0.004f}, {}, One * Finer);
     ElementText& words = ElementText::Build(holder);
     words.SetSize(0.07f / Finer);
@@ -34,7 +34,7 @@ void LabThermometer::Build(Node& root) {
   plan.Hang(root, "thermometer");
   Node& column = plan.Hang(root, "thermometer column");
   column.name = "_Column";
-  column.SetLocalPose({0, Bottom - 0.02f, -0.0005f}, {}, {1, (RoomTemperature - Coldest) / Span * Height, 1});
+  column.SetLocalPose({0, Bottom, -0.0005f}, {}, {1, (RoomTemperature - Coldest) / Span * Height, 1});
   AddNumbers(root);
   Node& tip = root.AddChild("_Tip");
   tip.SetLocalPosition({0, 0.008f, 0});

@@ -6,6 +6,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/HoldPress.h"
 #include "app/lab/card/LabCard.h"
+#include "app/lab/card/LabCardPage.h"
 #include "app/lab/card/LabCloseUp.h"
 #include "app/lab/card/LabInput.h"
 #include "app/lab/chemistry/LabChem.h"
@@ -119,6 +120,8 @@ bool LabPour::Pick(LabObject& target) {
 
 void LabPour::Show(LabContainer& from, LabContainer& into, bool drops) {
   if (LabCard::Showing() != &from.Lab()) LabCard::Open(from.Lab());
+  const LabCardPage page = LabCardPage::Of(from.Lab());
+  if (!page.mayUse && !page.editing) return;  // somebody else took it while the other glass was being chosen
   Ensure().pair_ = {Ref<LabContainer>(from), Ref<LabContainer>(into), drops};
   if (LabCloseUp::Active()) LabCloseUp::OnDrops(into.Lab());  // there one sees what comes of it
   LabCard::Refresh();

@@ -57,6 +57,7 @@ LabKits::Kit AcidBase() {
   }
   kit.items.push_back(
       {.kind = "bottle", .x = -0.12f, .z = -0.12f, .block = Setup({{"substance", "indicator"}, {"unlimited", true}})});
+  kit.items.push_back({.kind = "goggles", .x = 0.1f, .z = -0.12f});  // without them, nobody may pour A or B
   return OnBench(std::move(kit), 1.5f, 0.75f);
 }
 

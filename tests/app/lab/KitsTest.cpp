@@ -1,5 +1,6 @@
 // Ready-made arrangements of lab objects, and how they are placed.
 #include "app/interface/kit/QueltLoc.h"
+#include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabObject.h"
 #include "app/lab/kits/LabKits.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -16,6 +17,7 @@ TEST(LabKits, AreListedAndNamed) {
   for (const LabKits::Kit& kit : LabKits::All()) {
     ids.push_back(kit->id);
     EXPECT_NE(kit->Name(), "lab.kit." + kit->id);
+    bool corrosive = false;
     for (const KitItem& item : kit->items) {
       const KindDef* kind = LabKinds::Get(item.kind);
       ASSERT_TRUE(kind) << item.kind;
@@ -23,8 +25,11 @@ TEST(LabKits, AreListedAndNamed) {
       for (const auto& [key, value] : PartOf(block, "p").items()) {
         const ParamDef* param = kind->Param(key);
         EXPECT_TRUE(param && param->Accepts(value)) << kit->id << ": " << item.kind << " " << key;
+        const SubstanceDef* liquid = LabSubstances::Get(AsText(value).value_or(""));
+        corrosive |= liquid && liquid->Corrosive();
       }
     }
+    EXPECT_TRUE(!corrosive || std::ranges::count(kit->items, "goggles", &KitItem::kind)) << kit->id;
   }
   EXPECT_EQ(ids, (std::vector<std::string>{"acidbase", "lasermaze", "heating"}));
   EXPECT_FALSE(LabKits::Find("nothing"));
