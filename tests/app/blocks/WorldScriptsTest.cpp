@@ -16,6 +16,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -251,7 +252,8 @@ TEST_F(WorldScripts, WhoIsAwayForAMomentIsTakenAlong) {
   lena.patience = 1000;
   lena.client->line()->Break();
   const int32_t number = lena.client->place().actor;
-  ASSERT_TRUE(Until([&] { return QueltCreatorNet::IsAway(QueltCreatorNet::Find(number)); }));
+  ASSERT_TRUE(
+      Until([&] { return Quelt::Creator::QueltCreatorNet::IsAway(Quelt::Creator::QueltCreatorNet::Find(number)); }));
   ScriptEffects::Send("teleport", "Box", Audience::Everyone, nullptr);
   ScriptEffects::Send("sfx", "bell", Audience::Everyone, nullptr);
   lena.client->ReconnectAndRejoin();

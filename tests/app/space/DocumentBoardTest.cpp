@@ -6,6 +6,7 @@
 #include "engine/device/Texture.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/PlainWorld.h"
 
 namespace {
 
@@ -103,8 +104,16 @@ TEST_F(BoardTest, TheLastWishCounts) {
   EXPECT_EQ(board->Page(), 3);
   board->node().Get<QueltElementTraits>()->Adopt(QueltElementProps::Read(R"({"turners":"editors"})"));
   EXPECT_TRUE(board->Turn(1)) << "one of its makers";
+}
+
+TEST_F(BoardTest, LearnersTurnThePagesOfItsMakersOnlyWhileNobodyLeads) {
+  PlainWorld::LetOnlyPlay(backend.service, "teacher");
+  Enter();
+  Furnish(R"({"turners":"editors"})");
   ScenePermissionService::Instance().canEditScene = false;
-  EXPECT_FALSE(board->Turn(2)) << "a learner";
+  EXPECT_TRUE(board->Turn(2));
+  Meet("teacher");
+  EXPECT_TRUE(Until([&] { return !board->Turn(3); }));
 }
 
 TEST_F(BoardTest, AnotherDocumentBeginsOnItsOwnPage) {
