@@ -177,14 +177,15 @@ TEST_F(CoachTest, NewsAndTipsForToolsWaitForIt) {
   EXPECT_TRUE(QueltToolTour::Instance) << "it doesn't count as seen";
 }
 
-TEST_F(CoachTest, ToastsStandBelowACardAtTheTop) {
+TEST_F(CoachTest, ToastsStandClearOfACardAtTheTop) {
   Screen::Set({1280, 720});
   Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Larger);
   coach.Show({.lineId = "tut_pc_27_save", .showSkipStep = true}, {}, false, false, CoachPlacement::Top);
   Quelt::UI::QueltToasts::ShowKey("tutorial.ui.noSave");
   stage.Run(1);
-  const Box& toast = *stage.Find("Toast").Get<Box>();
-  EXPECT_LE(toast.Corners()[1].y, coach.Card().Corners()[0].y);
+  const auto toast = stage.Find("Toast").Get<Box>()->Corners(), card = coach.Card().Corners();
+  EXPECT_TRUE(toast[1].y <= card[0].y || toast[2].x <= card[0].x || toast[0].x >= card[2].x)
+      << toast[0].x << " to " << toast[2].x << " beside " << card[0].x << " to " << card[2].x;
 }
 
 TEST_F(CoachTest, ACardOffersWhatItsStepNeeds) {

@@ -107,7 +107,7 @@ TEST_F(BoardTest, TheLastWishCounts) {
 }
 
 TEST_F(BoardTest, LearnersTurnThePagesOfItsMakersOnlyWhileNobodyLeads) {
-  PlainWorld::LetOnlyPlay(backend.service, "teacher");
+  PlainWorld::LetOnlyPlay(backend.service, 42, "tester");
   Enter();
   Furnish(R"({"turners":"editors"})");
   ScenePermissionService::Instance().canEditScene = false;
