@@ -87,6 +87,27 @@ void KeepOffWalls(EditPose& pose, const Thing& thing, float level, bool furnitur
   }
 }
 
+// With its back, if one is as near as its own half width.
+void PutToWall(EditPose& pose, const Thing& thing, float level) {
+  constexpr float Gap = 0.005f, Beside = 0.02f;  // metres
+  const Vector3 size = thing.box.size();
+  Vector3 from = MiddleOf(pose, thing.box);
+  from.y = std::max(from.y, level + HeadHeight);
+  float nearest = std::max(size.x, size.z) / 2 + Beside;
+  CreatorEdit::Surface wall;
+  for (const Vector3& way : {Right, -Right, Forward, -Forward}) {
+    const auto met = CreatorEdit::See({from, way}, nearest, thing.own);
+    if (!met || !IsSide(*met)) continue;
+    nearest = Distance(from, met->point);
+    wall = met;
+  }
+  if (!wall) return;
+  const Vector3 out = Sideways(wall->normal);
+  pose.Rotation = Quaternion::Looking(out);
+  const Vector3 place = Touching(pose.Rotation, thing.box, wall->point + out * Gap, out);
+  pose.Position = {place.x, pose.Position.y, place.z};
+}
+
 bool MayHang(const Thing& thing) {
   return thing.hangs || RestingPlace::IsMadeToHang(thing.box) ||
          (thing.node && EditSnapPolicy::IsPanel(thing.box.size()) && UI::QueltFlatFace::Of(*thing.node));
@@ -196,6 +217,7 @@ Found RestingPlace::On(Vector3 point, const Thing& thing) {
   EditPose pose = thing.pose;
   if (thing.hangs) pose.Rotation = EditSnapPolicy::Align(pose.Rotation, Up, thing.box.size());
   pose.Position = Touching(pose.Rotation, thing.box, point, Up);
+  if (furniture && thing.isNew) PutToWall(pose, thing, point.y);
   KeepOffWalls(pose, thing, point.y, furniture);
   return RestingPlace::Place{pose, {}, point.y};
 }

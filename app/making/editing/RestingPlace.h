@@ -17,6 +17,7 @@ class RestingPlace {
     float level = 0;               // the height of the floor or the table on which it stands, or above which it floats
     Skips own;                     // its parts, and what goes along with it, are nothing to stand on
     const Node* node = nullptr;
+    bool isNew = false;    // nobody has turned it yet: furniture is put with its back to the wall
     float Lowest() const;  // of its corners
   };
   static Thing Of(const Node& node, Skips own = {});

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <optional>
 
 #include "app/files/downloads/QueltObjectKinds.h"
@@ -23,19 +24,22 @@ class KindFilter final : public Component {
   std::optional<Kind> only() const { return only_; }
   // The places of those that fit; `look` gives the kind and the name of each. Where no name has the words that were
   // typed, other names for the same thing count, and its kind. Names are compared without accents (Text::Folded):
-  // whoever has long lists keeps them so.
-  template <class F>
-  std::vector<size_t> Fitting(size_t count, F look) const {
+  // whoever has long lists keeps them so. Things that are `rare` don't keep the others away: who types "glass" may want
+  // a cup, and not only the block of glass from the laboratory.
+  template <class F, class R = bool (*)(size_t)>
+  std::vector<size_t> Fitting(size_t count, F look, R rare = [](size_t) { return false; }) const {
     std::vector<size_t> fitting;
     const std::vector<std::string> alike = AlikeWords::Of(words_);
     for (const bool widely : {false, true}) {
+      const bool named = !fitting.empty();
       for (size_t i = 0; i < count; ++i) {
         const auto& [kind, name] = look(i);
-        const bool fits = widely ? AlikeWords::Any(name, alike) || AlikeWords::Any(WordsOf(kind), alike)
-                                 : name.find(words_) != name.npos;
+        const bool fits =
+            widely ? !(named && rare(i)) && (AlikeWords::Any(name, alike) || AlikeWords::Any(WordsOf(kind), alike))
+                   : name.find(words_) != name.npos;
         if (fits && (!only_ || *only_ == kind)) fitting.push_back(i);
       }
-      if (!fitting.empty()) break;
+      if (!std::ranges::all_of(fitting, rare)) break;
     }
     return fitting;
   }

@@ -165,15 +165,15 @@ void QueltSpawnDock::TakeTiles() {
 
 void QueltSpawnDock::Sift() {
   if (!box_) return;
-  matching_ = sift_->Fitting(names_.size(), [this](size_t i) {
+  const auto isOnlyFound = [this](size_t i) {
+    const ToolboxTiles::Tile* own = ToolboxTiles::Of(box_->ObjectsInSpawnlist[i]);
+    return own && own->isOnlyFound;
+  };
+  const auto look = [this](size_t i) {
     return std::pair(KindOf(box_->ObjectsInSpawnlist[i]), std::string_view(names_[i]));
-  });
-  if (!sift_->HasWords()) {
-    std::erase_if(matching_, [this](size_t i) {
-      const ToolboxTiles::Tile* own = ToolboxTiles::Of(box_->ObjectsInSpawnlist[i]);
-      return own && own->isOnlyFound;
-    });
-  }
+  };
+  matching_ = sift_->Fitting(names_.size(), look, isOnlyFound);
+  if (!sift_->HasWords()) std::erase_if(matching_, isOnlyFound);
   nothing_->SetActive(matching_.empty());
   shelf_->node().SetActive(!matching_.empty());
   shelf_->Show(matching_.size());

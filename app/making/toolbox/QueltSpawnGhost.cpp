@@ -80,16 +80,17 @@ void QueltSpawnGhost::Aim(Vector2 pixel) {
   CreatorEdit::Surface met = CreatorEdit::Meet(ray, Reach, true);
   // Where its true size is known, a chair stands before the wall, and beside the table.
   const bool isMadeSo = !spot_.readable && spot_.size == 0 && RestingPlace::IsMadeToStand(box_);
-  const RestingPlace::Thing thing{.pose = {{}, {}, One}, .box = box_, .level = CreatorEdit::Here().place.y};
+  const RestingPlace::Thing thing{
+      .pose = {{}, {}, One}, .box = box_, .level = CreatorEdit::Here().place.y, .isNew = true};
   const auto stands = isMadeSo ? RestingPlace::Along(ray, ray, thing) : std::nullopt;
   if (stands) {
-    const Vector3 middle = stands->pose.Position + box_.center();
+    const Vector3 middle = stands->pose.Position + stands->pose.Rotation * box_.center();
     met = {Vector3{middle.x, stands->level, middle.z}, Up};
   } else if (met && !spot_.readable && !Holds(*met, box_.size())) {
     const Vector3 beside = met->point + met->normal * (std::max(box_.size().x, box_.size().z) / 2);
     met = {CreatorEdit::Floor(beside, 0), Up};
   }
-  EditPose pose{ray.At(Fallback), {}, One};
+  EditPose pose{ray.At(Fallback), stands ? stands->pose.Rotation : Quaternion(), One};
   const Vector3 away{ray.direction.x, 0, ray.direction.z};
   if (spot_.readable && away.LengthSquared() > 0.0001f) pose.Rotation = Quaternion::Looking(away.Unit());
   spot_.onFloor.reset();

@@ -73,17 +73,21 @@ void QueltSpawnLanding::OnFrame() {
   Destroy(*this);
 }
 
-// It may have been let go before its ghost knew how large it is: a shelf doesn't stand on the table.
-void QueltSpawnLanding::StandAsFurniture(const EditPose& pose, const Bounds& box) {
+// It may have been let go before its ghost knew how large it is: a shelf neither stands on the table nor hangs halfway
+// in the floor where somebody has let it go at the wall.
+void QueltSpawnLanding::StandAsFurniture(EditPose& pose, const Bounds& box) {
   const Node* eye = QueltViewer::Eye();
-  if (!eye || outwards != Up) return;
+  if (!eye) return;
   const Ray sight{eye->position(), (*onFloor - eye->position()).Unit()};
-  const RestingPlace::Thing thing{
-      .pose = pose, .box = box, .level = CreatorEdit::Here().place.y, .own = [this](const Node& part) {
-        return part.IsBelow(node());
-      }};
+  const RestingPlace::Thing thing{.pose = pose,
+                                  .box = box,
+                                  .level = CreatorEdit::Here().place.y,
+                                  .own = [this](const Node& part) { return part.IsBelow(node()); },
+                                  .isNew = true};
   const auto found = RestingPlace::Along(sight, sight, thing);
   if (!found) return;
+  pose.Rotation = found->pose.Rotation;
+  outwards = Up;
   const Vector3 middle = found->pose.Position + found->pose.Rotation * box.center();
   onFloor = Vector3{middle.x, found->level, middle.z};
 }

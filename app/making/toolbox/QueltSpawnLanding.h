@@ -23,7 +23,7 @@ class QueltSpawnLanding final : public Component {
   using EditPose = Quelt::Editing::EditPose;
   void Settle(EditPose& pose, const Bounds& box) const;
   bool HangUp(EditPose& pose, const Bounds& box) const;
-  void StandAsFurniture(const EditPose& pose, const Bounds& box);
+  void StandAsFurniture(EditPose& pose, const Bounds& box);
   void TakeAway();
   std::optional<EditPose> arrived_;
   std::optional<double> built_;

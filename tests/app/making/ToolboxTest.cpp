@@ -26,6 +26,7 @@
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Files.h"
 #include "base/Text.h"
+#include "content/people/PersonModel.h"
 #include "engine/files/Pixels.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Image.h"
@@ -189,6 +190,12 @@ TEST_F(ToolboxTest, TheDockFindsTheLaboratoryByItsNames) {
     EXPECT_TRUE(stage.Find("Shelf").Find("Dropper bottle")) << typed;
   }
   EXPECT_TRUE(Place(Tile("Dropper bottle")));
+
+  box->GenerateUI({.name = "Paper cup"});
+  stage.Find("ToolBox").Below<TextField>()->SetQuietly("");
+  stage.TypeInto("ToolBox/Card/Search/Field/Box", "glass");
+  stage.Run(0.1);
+  for (const char* found : {"Glass block", "Paper cup"}) EXPECT_TRUE(stage.Find("Shelf").Find(found)) << found;
 }
 
 TEST_F(ToolboxTest, WhatStandsOnATableGoesAlongWithItAndComesBackWithIt) {
@@ -425,6 +432,39 @@ TEST_F(ToolboxTest, ADraggedTileLandsWhereItsGhostStood) {
   const Vector3 hung = drag(floor + ahead * 1.9f + Up * 1.5f).center();
   EXPECT_NEAR(Dot(hung - floor, ahead), 1.4f, 0.05f);
   EXPECT_NEAR(hung.y - floor.y, 1.5f, 0.1f);
+}
+
+// Its file was still on the way, so the ghost had neither its size nor its foot.
+TEST_F(ToolboxTest, WhatIsLetGoAtAWallEarlyStandsWithItsBackToIt) {
+  Open();
+  const std::vector<uint8_t> person = PersonModel(PersonLook{}).Glb();
+  ASSERT_TRUE(Files::Write((backend.service.Certificate().parent_path() / "assets/statue.glb").string(),
+                           std::string(person.begin(), person.end())));
+  const Node& eye = QueltViewer::Camera()->node();
+  Vector3 ahead = eye.forward();
+  ahead.y = 0;
+  ahead = ahead.Unit();
+  const Vector3 floor{eye.position().x, Quelt::Creator::CreatorEdit::Here().place.y, eye.position().z},
+      wall = floor + ahead * 4;
+  const auto put = [&](const char* name, Vector3 at, Vector3 size) {
+    Node& node = stage.Add(name);
+    node.SetLocalPose(at, Quaternion::Looking(ahead), One);
+    node.Add<Collider>().SetBox({}, size);
+  };
+  put("Ground", floor - Up * 0.5f, {40, 1, 40});
+  put("Wall", wall + ahead * 0.5f + Up * 2, {40, 4, 1});
+  stage.Run(0.2);
+  const Vector3 let = wall + Up * 0.9f;
+  const ToolBoxBTN statue{.name = "Statue", .link = Text::Replace(Tile("Cube").link, "shapes/cube.glb", "statue.glb")};
+  Task<Ref<RuntimeMadeObject>> placed = TileSpawner::Place(
+      statue, TileSpawner::As::Thing, SpawnSpot{.pose = EditPose{let, {}, One}, .onFloor = let, .outwards = -ahead});
+  ASSERT_TRUE(Until([&] { return placed.Done(); }) && placed.Result());
+  const Node& node = placed.Result()->node();
+  ASSERT_TRUE(Until([&] { return !node.Get<QueltSpawnLanding>(); }, 10));
+  const Bounds stands = EditBounds::TryMeasureWorld(node).value_or(Bounds());
+  EXPECT_NEAR(stands.min.y, floor.y, 0.03f);
+  EXPECT_GT(Dot(node.forward(), -ahead), 0.99f);
+  EXPECT_NEAR(Dot(wall - stands.center(), ahead), 0.2f, 0.15f) << "close to the wall, and not in it";
 }
 
 TEST_F(ToolboxTest, AFingerPlacesOneThingAfterAnotherOnAPhone) {
