@@ -134,18 +134,32 @@ TEST(LastingScripts, GoOnForWhoPressedSomething) {
   }
 }
 
-// Every block that can stand in a script, with a wait behind it. The device that runs them dies, or sleeps so long that
-// others go on.
-struct Parting : testing::TestWithParam<bool> {};
-INSTANTIATE_TEST_SUITE_P(LastingScripts, Parting, testing::Bool(),
-                         [](const auto& how) { return how.param ? "Dies" : "Sleeps"; });
+// Every block that can stand in a script, with a wait behind it. They begin with the page, or somebody has clicked a
+// thing. The device that runs them dies, sleeps so long that others go on, or leaves as people do.
+enum class Away { Dies, Sleeps, Leaves };
+struct Parting : testing::TestWithParam<std::tuple<bool, Away>> {
+  static std::string Name(const testing::TestParamInfo<ParamType>& one) {
+    const std::string ways[] = {"Dies", "Sleeps", "Leaves"};
+    return (std::get<bool>(one.param) ? "WhoClicked" : "TheDecidingDevice") +
+           ways[static_cast<size_t>(std::get<Away>(one.param))];
+  }
+};
+INSTANTIATE_TEST_SUITE_P(LastingScripts, Parting,
+                         testing::Values(std::tuple(false, Away::Dies), std::tuple(false, Away::Sleeps),
+                                         std::tuple(true, Away::Dies), std::tuple(true, Away::Leaves)),
+                         &Parting::Name);
 
 TEST_P(Parting, EndsNoScriptWhicheverBlockIsInIt) {
+  const auto [clicked, away] = GetParam();
   // They end the script, its page or the session, or wait for what never comes.
   const auto ends = [](const BlockDefinition& block) {
     const std::string& id = block.blockId;
     return !(block.connection & Connection::Bottom) || id.starts_with("pages_") || id == "score_end" ||
            id == "control_wait_until";
+  };
+  const auto begin = [&](Blocks below) {
+    return clicked ? Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}}, std::move(below))
+                   : AtStart(std::move(below));
   };
   OwnSpace space(ElementsTest::Level());
   std::vector<std::string> counts;
@@ -153,28 +167,39 @@ TEST_P(Parting, EndsNoScriptWhicheverBlockIsInIt) {
   for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
     if (!block->output.empty() || !(block->connection & Connection::Top) || ends(*block)) continue;
     counts.push_back(block->blockId);
-    scripts.push_back(AtStart({Block(block->blockId), Pause(6), CountUp(block->blockId)}));
+    scripts.push_back(begin({Block(block->blockId), Pause(6), CountUp(block->blockId)}));
   }
   ASSERT_GT(counts.size(), 100u);
-  ASSERT_TRUE(SpaceScripts::Keep(space, counts, std::move(scripts)));
+  std::vector<std::string> all = counts;
+  all.push_back("begun");
+  scripts.push_back(begin({CountUp("begun")}));
+  ASSERT_TRUE(SpaceScripts::Keep(space, all, std::move(scripts)));
   OtherDevice other(space.service.address(), space.scene);
   ASSERT_EQ(other.Ask("enter", space), "there");
   other.Ask("play", space);
   ASSERT_TRUE(space.Enter());
   ASSERT_TRUE(space.Until([&] { return SpaceScripts::Count(counts[0]) >= 0; }));
-  // From the start, now that both are here.
-  PageData& page = *PageManager::Instance->GetPage("Scripts");
-  PageManager::Instance->StopPage(page);
-  ASSERT_TRUE(space.Until([&] { return !page.IsExecuting; }));
-  space.Until([] { return false; }, 1);
-  PageManager::Instance->ExecutePage(page);
+  if (clicked) {
+    ASSERT_TRUE(space.Until([&] {
+      other.Ask("click 12", space);  // its scripts may not listen yet
+      return other.Ask("count begun", space) == "1";
+    }));
+  } else {  // from the start, now that both are here
+    PageData& page = *PageManager::Instance->GetPage("Scripts");
+    PageManager::Instance->StopPage(page);
+    ASSERT_TRUE(space.Until([&] { return !page.IsExecuting; }));
+    space.Until([] { return false; }, 1);
+    PageManager::Instance->ExecutePage(page);
+  }
   const auto waiting = [] { return QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).size(); };
-  ASSERT_TRUE(space.Until([&] { return waiting() >= counts.size(); }));
+  ASSERT_TRUE(space.Until([&] { return waiting() >= counts.size(); })) << waiting() << " of " << counts.size();
   ASSERT_FALSE(QueltCreatorNet::Decides());
-  GetParam() ? other.Kill() : other.Freeze(true);
-  const auto all = [&] { return std::ranges::all_of(counts, [](auto& one) { return SpaceScripts::Count(one) > 0; }); };
-  space.Until(all, 45);
-  if (!GetParam()) other.Freeze(false);
+  if (away == Away::Dies) other.Kill();
+  if (away == Away::Sleeps) other.Freeze(true);
+  if (away == Away::Leaves) other.Tell("leave");
+  const auto done = [&] { return std::ranges::all_of(counts, [](auto& one) { return SpaceScripts::Count(one) > 0; }); };
+  space.Until(done, 45);
+  if (away == Away::Sleeps) other.Freeze(false);
   space.Until([] { return false; }, 2);
   for (const std::string& count : counts) EXPECT_EQ(SpaceScripts::Count(count), 1) << count;
 }

@@ -5,6 +5,8 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/LastingScripts.h"
+#include "app/blocks/world/WorldPointerListener.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
@@ -88,6 +90,33 @@ TEST(QuizScripts, GoOnAfterTheQuizThoughWhoStartedItHasGone) {
   EXPECT_EQ(after(), 0);
   QueltQuizzes::Stop(run);
   EXPECT_TRUE(space.Until([&] { return after() == 1; }, 10));
+}
+
+// The script runs here and waits for both. The other one leaves without an answer.
+TEST(QuizScripts, WaitForNobodyWhoHasLeft) {
+  OwnSpace space(ElementsTest::Level());
+  const std::string quiz = MakeQuiz(space);
+  ASSERT_TRUE(SpaceScripts::Keep(
+      space, {"after"},
+      {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
+              {Block("quiz_start",
+                     {{"quiz", quiz}, {"audience", "All users connected"}, {"pacing", "Self paced"}, {"wait", "Wait"}}),
+               CountUp("after")})}));
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  OtherDevice other(space.service.address(), space.scene);
+  ASSERT_EQ(other.Ask("enter", space), "there");
+  other.Ask("play", space);
+  const auto thing = [] { return SpaceVisit::Element("12").node().Get<WorldPointerListener>(); };
+  ASSERT_TRUE(space.Until([&] { return thing() && thing()->HasClick(); }));
+  thing()->Clicked();
+  ASSERT_TRUE(space.Until([] { return QueltQuizzes::Playing(); }));
+  QueltQuizzes::Playing()->Finish();
+  QuizPlayer::Close();
+  space.Until([] { return false; }, 2);
+  EXPECT_EQ(SpaceScripts::Count("after"), 0);
+  other.Tell("leave");
+  EXPECT_TRUE(space.Until([] { return SpaceScripts::Count("after") == 1; }, 10));
 }
 
 }  // namespace
