@@ -10,6 +10,7 @@
 #include "base/Files.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 #include "engine/sound/SoundSource.h"
@@ -212,27 +213,47 @@ void VoiceHost::Refuse(std::string_view key, const QueltLoc::Arguments& argument
 
 void VoiceHost::Boot() {
   UnsavedWork::Add({.name = "recordings",
-                    .count = [] { return unsent_->size(); },
+                    .count = [] { return unsent_->size() + underWay_->size(); },
                     .isSaving =
                         [] {
                           if (*recorder) recorder->Get()->StopRecording();  // who leaves has said what they wanted to
-                          return *sendings_ > 0;
+                          return !underWay_->empty();
                         },
-                    .save = &VoiceHost::SendAgain,
-                    .letGo = [] { unsent_->clear(); }});
+                    .save = &VoiceHost::SaveAll,
+                    .letGo =
+                        [] {
+                          unsent_->clear();
+                          underWay_->clear();
+                        }});
 }
 
+// An upload may take minutes to fail. Nobody waits that long at the door, and it goes on while they stay.
+Task<bool> VoiceHost::SaveAll() {
+  constexpr double Patience = 15;  // seconds
+  const Task<bool> again = SendAgain();
+  const auto isOver = [&] { return again.Done() && underWay_->empty(); };
+  for (const double until = ::Clock::RealTime() + Patience; !isOver() && ::Clock::RealTime() < until;)
+    co_await NextFrame();
+  if (!isOver()) QueltToasts::ShowKey("characters.voice.failed", ToastKind::Error);
+  co_return isOver() && unsent_->empty();
+}
+
+// Those that wait for their turn still count as unsent. What fails again goes to the end.
 Task<bool> VoiceHost::SendAgain() {
-  std::vector<Unsent> left = std::exchange(*unsent_, {});
-  for (Unsent& one : left) co_await one.host->Send(std::move(one.voice), std::move(one.file));
+  for (size_t left = unsent_->size(); left > 0 && !unsent_->empty(); --left) {
+    Unsent next = std::move(unsent_->front());
+    unsent_->erase(unsent_->begin());
+    co_await next.host->Send(std::move(next.voice), std::move(next.file));
+  }
   co_return unsent_->empty();
 }
 
 Task<> VoiceHost::Send(Voice voice, File file) {
   struct Sending {
-    Sending() { ++*sendings_; }
-    ~Sending() { --*sendings_; }
-  } const counted;
+    const File* file;
+    explicit Sending(const File& sent) : file(&sent) { underWay_->insert(file); }
+    ~Sending() { underWay_->erase(file); }
+  } const counted(file);
   std::erase_if(*unsent_, [&](const Unsent& one) { return one.host == this && one.voice == voice; });
   sending_ = voice;
   Redraw();

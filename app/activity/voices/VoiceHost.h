@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <set>
 
 #include "app/activity/voices/IVoiced.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -79,7 +80,8 @@ class VoiceHost final : public Object {
     File file;
   };
   static inline PerRun<std::vector<Unsent>> unsent_;
-  static inline PerRun<int> sendings_;
+  static inline PerRun<std::set<const File*>> underWay_;
+  static Task<bool> SaveAll();
   Task<> Watch();
   Task<> ReadFile(Voice voice, std::string path);
   Task<> Send(Voice voice, File file);

@@ -3,15 +3,18 @@
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/characters/studio/PhrasesPage.h"
 #include "app/activity/voices/VoiceHost.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/network/UnsavedWork.h"
 #include "app/people/voice/QueltMicrophone.h"
 #include "base/Files.h"
 #include "content/people/PersonModel.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Application.h"
 #include "engine/sound/Microphone.h"
 #include "tests/support/app/SignedIn.h"
 
 using namespace Quelt::Creator;
+using Quelt::UI::QueltPopup;
 
 namespace {
 
@@ -35,6 +38,14 @@ struct CharacterStudioTest : SignedIn {
     return static_cast<PhrasesPage&>(*studio->page(CharacterStudio::Phrases));
   }
   const CharacterDef& Kept() { return *Library().FindMine(id()); }
+  void Speak(const std::string& place) {  // and doesn't stop
+    std::vector<float> tone(48000);
+    for (size_t i = 0; i < tone.size(); ++i) tone[i] = std::sin(static_cast<float>(i) * 0.04f) * 0.3f;
+    Microphones::Play("Desk", std::vector<float>(10), 48000);
+    Quelt::UI::QueltMicrophone::Select("Desk", "Desk");
+    studio->voices().ToggleRecording(place, "en");
+    Microphones::Play("Desk", tone, 48000);
+  }
   std::string id() const { return studio->character().id; }
   static std::string Model(const char* name, std::string_view bone, std::string_view instead) {
     const std::vector<uint8_t> glb = PersonModel(PersonLook{}).Glb();
@@ -136,13 +147,8 @@ TEST_F(CharacterStudioTest, AVoiceBelongsToItsPhraseThoughTheStudioHasClosed) {
   for (CharacterPhrase& phrase : character.phrases) phrase.variants.resize(2);
   Open(character);
   Phrases().Select("Goodbye");
-  std::vector<float> tone(48000);
-  for (size_t i = 0; i < tone.size(); ++i) tone[i] = std::sin(static_cast<float>(i) * 0.04f) * 0.3f;
-  Microphones::Play("Desk", std::vector<float>(10), 48000);
-  Quelt::UI::QueltMicrophone::Select("Desk", "Desk");
-  studio->voices().ToggleRecording("Goodbye#1", "en");
+  Speak("Goodbye#1");
   EXPECT_FALSE(studio->document().CanUndo()) << "the place of the voice has to stay";
-  Microphones::Play("Desk", tone, 48000);
   const std::string id = studio->character().id;
   service.When("/libraries", MoodyService::Broken);
   studio->Close();
@@ -151,6 +157,28 @@ TEST_F(CharacterStudioTest, AVoiceBelongsToItsPhraseThoughTheStudioHasClosed) {
   VoiceHost::SendAgain().Forget();
   ASSERT_TRUE(Until([&] { return VoiceHost::Has(&Library().FindMine(id)->phrases[1].variants[1], "en"); }));
   EXPECT_FALSE(VoiceHost::Has(&Library().FindMine(id)->phrases[1].variants[0], "en"));
+}
+
+// Their first upload still waits for an answer when they end the program.
+TEST_F(CharacterStudioTest, NobodyEndsTheProgramBeforeAVoiceHasArrived) {
+  CharacterDef character;
+  character.phrases.resize(1);
+  character.phrases[0].id = "Hello";
+  character.phrases[0].variants.resize(1);
+  Open(character);
+  Speak("Hello#0");
+  const std::string id = studio->character().id;
+  service.When("/libraries", MoodyService::Silent);
+  studio->Close();
+  Application::Now().AskToClose();
+  ASSERT_TRUE(Until([] { return QueltPopup::IsOpen(); }, 60));
+  stage->Run(0.5);
+  stage->Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  stage->Run(17);
+  EXPECT_FALSE(Application::Now().quitting || QueltPopup::IsOpen()) << "it couldn't be saved";
+  service.When("/libraries", MoodyService::Well);
+  EXPECT_TRUE(Until([&] { return VoiceHost::Has(&Library().FindMine(id)->phrases[0].variants[0], "en"); }));
+  EXPECT_TRUE(Until([] { return UnsavedWork::Count() == 0; }));
 }
 
 // Somebody else has saved the same character first: the studio goes on with a copy, and the voice belongs there.
@@ -168,12 +196,7 @@ TEST_F(CharacterStudioTest, AVoiceGoesToTheCopyThatIsOpen) {
                   .ok);
   studio->document().Do([](CharacterDef& ada) { ada.role = LocText("Director"); });
   ASSERT_TRUE(Until([&] { return studio->character().id != first.id; }));
-  std::vector<float> tone(48000);
-  for (size_t i = 0; i < tone.size(); ++i) tone[i] = std::sin(static_cast<float>(i) * 0.04f) * 0.3f;
-  Microphones::Play("Desk", std::vector<float>(10), 48000);
-  Quelt::UI::QueltMicrophone::Select("Desk", "Desk");
-  studio->voices().ToggleRecording("Hello#0", "en");
-  Microphones::Play("Desk", tone, 48000);
+  Speak("Hello#0");
   studio->voices().StopRecording();
   const auto voiced = [](const CharacterDef* one) { return one && VoiceHost::Has(&one->phrases[0].variants[0], "en"); };
   EXPECT_TRUE(Until([&] { return voiced(&studio->character()) && voiced(Library().FindMine(id()).get()); }));
