@@ -270,7 +270,7 @@ TEST_F(ShapingTest, WhatIsTypedForAThingThatPlayMovesIsAllThatIsKept) {
 
   Type("ScaleController/Fields/Y", "3");
   EditPose next = home;
-  next.Scale.y = 3;
+  next.Scale = home.Scale * (3 / home.Scale.y);  // it keeps its proportions
   EXPECT_EQ(authored(), next);
   Type("PositionController/Fields/X", "7");
   next.Position.x = 7;
