@@ -3,7 +3,7 @@
 
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
-#include "app/people/pointing/QueltViewer.h"
+#include "app/making/editing/handles/EditGizmoView.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/Colleague.h"
@@ -44,14 +44,10 @@ struct EditingTogether : testing::Test {
   bool HeSees(Vector3 place) {
     return Until([&] { return Distance(jonas->pose.Position, place) < 0.01f; });
   }
-  // On the arm that points up, so many pixels from the middle of the handles.
-  Vector2 Arm(float pixels) {
-    const auto on = [&](float metres) {
-      const Vector3 point = QueltViewer::Camera()->ToScreen(globe->Pose().Position + Up * metres);
-      return Vector2{point.x, point.y};
-    };
-    const Vector2 way = on(0.1f) - on(0);
-    return on(0) + way * (pixels / way.Length());
+  // On the arm that points up: 1 is its tip.
+  Vector2 Arm(float share) {
+    const auto points = mila.stage.Find("EditGizmo").Need<EditGizmoView>().ReadPoints();
+    return Lerp(points.Centre, points.Tips[1], share);
   }
 };
 
@@ -67,7 +63,7 @@ TEST(LostLine, EndsNoDrag) {
 void DragThroughALostLine::TestBody() {
   Begin();
   const Vector3 before = globe->Pose().Position;
-  const Vector2 from = Arm(70), to = Arm(200);
+  const Vector2 from = Arm(0.8f), to = Arm(2);
   mila.stage.MoveMouse(from);
   mila.stage.HoldMouse(true);
   mila.stage.MoveMouse(Lerp(from, to, 0.3f));
@@ -90,10 +86,10 @@ void DragThroughALostLine::TestBody() {
 TEST_F(EditingTogether, NobodyUndoesWhatTheOtherHasDone) {
   Begin();
   const Vector3 before = globe->Pose().Position;
-  const Vector2 from = Arm(70);
+  const Vector2 from = Arm(0.8f);
   mila.stage.MoveMouse(from);
   mila.stage.HoldMouse(true);
-  mila.stage.MoveMouse(Arm(200));
+  mila.stage.MoveMouse(Arm(2));
   jonas->Take();
   Run(0.5);
   EXPECT_FALSE(jonas->Has()) << "it is in her hands";
