@@ -16,6 +16,8 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr const char* ByHost = "host";  // a task's `extra`: a host starts the quiz, for all at once
+constexpr double Takes = 5;             // seconds until a quiz that was asked for is there
+PerRun<double> askedAt{-Takes};
 
 TaskConditions::Options Offered(std::string_view chosen = {}) {
   TaskConditions::Options options;
@@ -106,7 +108,9 @@ std::string QuizTask::Summary(const TaskCondition& condition) const {
 // People who lead the others don't get the quiz by themselves.
 void QuizTask::Begin(const TaskCondition& condition, bool isOnly) const {
   const bool leads = QueltPlayers::IsHost() && QueltCreatorNet::EveryoneNow().size() > 1;
-  if (isOnly && !leads && OpensItself(condition) && !HasRun(condition.Target())) Open(condition);
+  if (!isOnly || leads || !OpensItself(condition) || HasRun(condition.Target())) return;
+  askedAt = -Takes;  // what was asked before may have been for somebody who has begun again
+  Open(condition);
 }
 
 std::string QuizTask::OpenKey(const TaskCondition& condition) const {
@@ -123,13 +127,11 @@ void QuizTask::Open(const TaskCondition& condition) const {
     if (WaitsForHost(condition)) QuizLaunch::Open(std::string(condition.Target())).Forget();
     return;
   }
-  constexpr double Takes = 5;  // seconds until it is there
-  static PerRun<double> asked{-Takes};
   const std::string quiz(condition.Target());
   if (IsPlaying()) return;
   if (ScreenBusy::Now()) UI::QueltToasts::ShowKey("quiz.play.opensLater");
-  if (QueltQuizzes::GoOn(quiz) || Clock::RealTime() - *asked < Takes || !QueltQuizzes::MayTake(quiz)) return;
-  *asked = Clock::RealTime();
+  if (QueltQuizzes::GoOn(quiz) || Clock::RealTime() - *askedAt < Takes || !QueltQuizzes::MayTake(quiz)) return;
+  askedAt = Clock::RealTime();
   QueltQuizzes::Launch(quiz, {.forTask = true}).Forget();
 }
 
