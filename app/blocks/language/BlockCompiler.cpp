@@ -175,6 +175,7 @@ void BlockCompiler::Root(const UnifiedBlock& block) {
   if (program_->context->IsClone != (script.kind == BlockProgram::Script::AsCopy)) return;
 
   script.begin = Place();
+  script.guid = block.Guid;
   if (builtIn != Table().end())
     (this->*builtIn->second.add)(block);
   else if (!script.trigger)

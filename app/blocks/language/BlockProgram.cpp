@@ -1,5 +1,7 @@
 #include "app/blocks/language/BlockProgram.h"
 
+#include <algorithm>
+
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/ScriptEngine.h"
@@ -13,6 +15,11 @@ void BlockProgram::FindVariables() {
   version_ = VariableTable::Version.Get();
   const VariablesManager* page = context ? context->PageVariables.Get() : nullptr;
   for (Cell& cell : cells) cell.variable = Own<::Variable>(VariableLabel::Resolve(cell.label, page));
+}
+
+BlockProgram::Script* BlockProgram::ScriptAt(int32_t step) {
+  const auto next = std::ranges::upper_bound(scripts, step, {}, &Script::begin);
+  return next == scripts.begin() ? nullptr : &*std::prev(next);
 }
 
 float BlockProgram::ReadNumber(int32_t at) { return ScriptEngine::Read(*this, at); }

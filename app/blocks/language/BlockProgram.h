@@ -103,6 +103,9 @@ class BlockProgram final : public Object {
     enum Kind : uint8_t { Start, Trigger, AsCopy } kind = Start;
     int32_t begin = 0;
     Own<EventCommand> trigger;
+    std::string guid;     // of the block at its head
+    int32_t running = 0;  // how many times at once
+    double ranAt = -1e9;  // game time: when it last began or ended
   };
   struct Cell {
     std::string label;
@@ -127,6 +130,7 @@ class BlockProgram final : public Object {
   BlockProgram();
   ~BlockProgram() override;
   void FindVariables();  // again if any list of variables has changed
+  Script* ScriptAt(int32_t step);
   float ReadNumber(int32_t at);
   std::string ReadText(const TextSource& text);
   void Release();  // commands and triggers, which may hold on to it

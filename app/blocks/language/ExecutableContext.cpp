@@ -73,6 +73,20 @@ void ExecutableContext::BeginScripts() {
   }
 }
 
+std::vector<std::string> ExecutableContext::RunningScripts() const {
+  constexpr double Moment = 0.3;  // seconds: most are through within a frame, which nobody would see
+  std::vector<std::string> heads;
+  const auto add = [&heads](const ExecutableContext& context) {
+    if (!context.program) return;
+    for (const BlockProgram::Script& script : context.program->scripts) {
+      if (script.running > 0 || Clock::Time() - script.ranAt < Moment) heads.push_back(script.guid);
+    }
+  };
+  add(*this);
+  for (const Own<ExecutableContext>& copy : clones_) add(*copy);
+  return heads;
+}
+
 void ExecutableContext::Stop(bool removeCopies) {
   Own<ExecutableContext> self(this);
   notBegun_.clear();

@@ -32,6 +32,8 @@ class ExecutableContext final : public Object {
   void Dispose();  // for good, with the copy
 
   void BeginScripts();  // those that begin with the page, where no device has done so yet
+  // The blocks at the heads of scripts that run on this device, or did a moment ago. With those of copies.
+  std::vector<std::string> RunningScripts() const;
 
   // ---- copies of things
   bool TryIncrementCloneCount();  // a place for one more, until it is tracked or released

@@ -66,6 +66,13 @@ float Ask(BlockProgram& program, size_t reporter, const ScriptRun* run) {
   }
 }
 
+void Count(BlockProgram& program, int32_t step, int32_t more) {
+  BlockProgram::Script* script = program.ScriptAt(step);
+  if (!script) return;
+  script->running += more;
+  script->ranAt = Clock::Time();
+}
+
 }  // namespace
 
 Task<> RunningScript::Ended() {
@@ -109,6 +116,7 @@ Own<RunningScript> ScriptEngine::Make(int32_t place, ScriptRun run) {
   script->place_ = place;
   if (script->run_.IsPersonal()) script->noted.toldAt = Clock::Time();
   script->loops_.resize(static_cast<size_t>(script->program_->loops));
+  Count(*script->program_, place, 1);
   return script;
 }
 
@@ -171,6 +179,7 @@ void ScriptEngine::Ready(Own<RunningScript> script) {
 
 void ScriptEngine::Finish(RunningScript& script) {
   if (!script.program_) return;
+  Count(*script.program_, script.place_, -1);
   script.program_ = nullptr;
   LastingScripts::OnEnd(script);
   const Action<> again = script.spoken_ == Clock::Frame() ? std::exchange(script.again_, {}) : Action<>();

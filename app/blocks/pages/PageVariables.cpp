@@ -30,6 +30,19 @@ Variable& PageVariables::Create(bool ofScene, const std::string& key, VariableTy
   return made;
 }
 
+// For the others, it is a new one of the same name.
+void PageVariables::SetFirst(bool ofScene, const std::string& key, const std::string& value) {
+  Variable* variable = Table(ofScene).GetVariableByKey(key);
+  if (!variable) return;
+  variable->DeclaredDefault = Make<Variable>(key, variable->Type, value)->DeclaredDefault;
+  Tell(ofScene, {.Op = "delete", .Key = key});
+  Tell(ofScene, {.Op = "create",
+                 .Key = key,
+                 .VarType = TypeNames[static_cast<size_t>(variable->Type)],
+                 .DefaultValue = variable->DeclaredDefault});
+  variable->Set(variable->ResetToDefault());  // also where the room keeps its value
+}
+
 void PageVariables::Delete(bool ofScene, const std::string& key) {
   Table(ofScene).RemoveVariable(key);
   Tell(ofScene, {.Op = "delete", .Key = key});

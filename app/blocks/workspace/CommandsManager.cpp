@@ -64,9 +64,7 @@ void OfferToRun(const Own<PageData>& page) {
   const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
   if (!document || document->Roots.empty()) return;
   QueltToasts::ShowAction(QueltLoc::Get("flow.page.stands", {page->Name}), "play_arrow", QueltLoc::Get("flow.run"),
-                          Action<>([page] {
-                            if (PageManager::Instance) PageManager::Instance->ExecutePage(*page, true);
-                          }));
+                          Action<>([page] { PutBack::Run(*page); }));
 }
 
 }  // namespace
@@ -380,7 +378,7 @@ std::optional<PageHold> CommandsManager::Hold() {
 
 void CommandsManager::Execute() {
   FieldTyping::End();
-  PageManager::Instance->ExecuteCurrentPage();
+  if (PageData* page = PageManager::Instance->CurrentPage.Get()) PutBack::Run(*page);
 }
 
 void CommandsManager::Stop() {
@@ -393,6 +391,8 @@ void CommandsManager::OnFrame() {
   if (!Covers()) return;
   Scale();
   if (std::exchange(told_, kept()) != kept()) restated();
+  const ExecutableContext* run = open_ ? PageExecutionRegistry::GetContext(open_->Id) : nullptr;
+  workspace_->ShowRunning(run ? run->RunningScripts() : std::vector<std::string>());
   if (FieldTyping::Active() || workspace_->dragging()) PageLockManager::TouchCurrentPage();
   // A dialog or a list over the page has the keys.
   if (!Quelt::Editing::EditTypingFocus::Active() && !FieldTyping::Active() &&

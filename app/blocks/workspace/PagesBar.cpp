@@ -264,7 +264,7 @@ Routine PagesBar::RunAll(Pages pages, bool run) {
   for (const Own<PageData>& page : pages) {
     if (page->IsExecuting == run) continue;
     if (run)
-      PageManager::Instance->ExecutePage(*page, true);
+      PutBack::Run(*page);
     else
       PutBack::Stop(*page);
     co_await NextFrame();
@@ -277,8 +277,7 @@ std::vector<QueltContextMenu::Item> PagesBar::Menu(const std::string& id) {
   Own<PageData> page(pages.GetPage(id));  // as long as the menu is open
   if (!page) return {};
   return {page->IsExecuting ? Item::Keyed("flow.page.stop", "stop", {&pages, [page] { PutBack::Stop(*page); }})
-                            : Item::Keyed("flow.page.run", "play_arrow",
-                                          {&pages, [&pages, page] { pages.ExecutePage(*page, true); }}),
+                            : Item::Keyed("flow.page.run", "play_arrow", {&pages, [page] { PutBack::Run(*page); }}),
           Item::Keyed(page->AutoStart ? "flow.page.waits" : "flow.page.starts", page->AutoStart ? "pause" : "flag",
                       {&pages, [&pages, page] { pages.SetAutoStart(*page, !page->AutoStart); }}),
           Item::Keyed("flow.rename", "edit", {&pages, [page] { Rename(*page); }}), Item::Line(),

@@ -3,6 +3,7 @@
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/WorldScene.h"
 #include "engine/scene/Program.h"
@@ -19,6 +20,7 @@ void StartBlocksWorkspace(Start& start) {
     BlockMenu::AddBasics();
     BlockMenu::Add(&CommandsManager::AddToMenu);
     QueltEditPresenter::covered->Add(&CommandsManager::Covers);
+    QueltSpawnDock::Covered->Add(&CommandsManager::Covers);  // it would stand before the room beside the blocks
     PageHolds::Add(&CommandsManager::Hold);
     AddToRooms([](Scene& scene) { scene.Add("CobbleEditor").Add<CommandsManager>(); });
   });

@@ -24,6 +24,8 @@
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "app/space/nodes/ElementText.h"
 #include "app/space/pictures/ViewImageOnClick.h"
+#include "base/PerRoom.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 using Net = Quelt::Creator::QueltCreatorNet;
@@ -32,6 +34,7 @@ using Quelt::UI::QueltLoc, Quelt::UI::QueltToasts;
 namespace {
 
 constexpr float Settles = 0.4f;  // seconds until the page has stopped for everybody, and its last moves are heard
+constexpr double Patience = 3;   // seconds until it runs anew, though some things aren't back yet
 
 using Words = std::set<std::string, std::less<>>;
 
@@ -135,23 +138,62 @@ Task<> GoHome(Ref<RuntimeMadeObject> element, bool stays = false) {
   if (ours && element) element->node().Get<QueltNetworkTransform>()->GoHome();
 }
 
-Task<> PutAllBack(Words words, std::string page) {
-  co_await RealSeconds(Settles);
+// What the scripts of a page may have changed since the space was last put back.
+struct Traces {
+  Words words;
+  double endedAt = 0;
+  Task<> back;  // on their way
+};
+PerRoom<std::map<std::string, Traces>> traces;
+
+// Whatever stops the page, its blocks may be others when it runs again.
+void NoteTraces(const std::string& page) {
+  Traces& left = (*traces)[page];
+  left.words.merge(WordsOf(page));
+  left.endedAt = Clock::RealTime();
+}
+
+Task<> PutAllBack(std::string page) {
+  co_await RealSeconds(std::max(static_cast<float>((*traces)[page].endedAt + Settles - Clock::RealTime()), 0.0f));
+  if (!traces->contains(page)) co_return;  // the room has ended
+  Words words = (*traces)[page].words;
   PutBack::Stopped.Get()(page);
   for (const std::string& id : PageExecutionRegistry::RunningIds()) {
     for (const std::string& kept : WordsOf(id)) words.erase(kept);
   }
-  const QueltEditRecorder::Quietly noEntry;
-  std::set<const Node*> seen;
-  for (const std::string& word : words) {
-    Node* thing = ObjectSelectorRegistry::GetObject(word);
-    auto* element = thing && seen.insert(thing).second ? thing->Get<RuntimeMadeObject>() : nullptr;
-    if (element && !element->MadeByPlay() && !element->beingDeleted) GoHome(Ref(element)).Forget();
+  std::vector<Task<>> moving;
+  std::vector<Task<Ref<Node>>> coming;
+  {
+    const QueltEditRecorder::Quietly noEntry;
+    std::set<const Node*> seen;
+    for (const std::string& word : words) {
+      Node* thing = ObjectSelectorRegistry::GetObject(word);
+      auto* element = thing && seen.insert(thing).second ? thing->Get<RuntimeMadeObject>() : nullptr;
+      if (element && !element->MadeByPlay() && !element->beingDeleted) moving.push_back(GoHome(Ref(element)));
+    }
+    for (const auto& record : QueltRemovedObjects::TakenByPlay()) {
+      if (words.contains(record->RecordName()) || words.contains(record->randomNumber.value_or("")))
+        coming.push_back(QueltKeptObject::Restore({record->Copy()}));
+    }
   }
-  for (const auto& record : QueltRemovedObjects::TakenByPlay()) {
-    if (words.contains(record->RecordName()) || words.contains(record->randomNumber.value_or("")))
-      QueltKeptObject::Restore({record->Copy()}).Forget();
-  }
+  const auto isUnderWay = [](const auto& one) { return !one.Done(); };
+  for (const double end = Clock::RealTime() + Patience;
+       Clock::RealTime() < end && (std::ranges::any_of(moving, isUnderWay) || std::ranges::any_of(coming, isUnderWay));)
+    co_await NextFrame();
+  traces->erase(page);
+}
+
+Task<> AllBack(const std::string& page) {
+  Traces& left = (*traces)[page];
+  if (!left.back) left.back = PutAllBack(page);
+  return left.back;
+}
+
+Task<> RunAnew(Own<PageData> page) {
+  if (!page->IsExecuting && traces->contains(page->Id) && ScenePermissionService::Instance().CanEditScene())
+    co_await AllBack(page->Id);
+  if (PageManager::Instance && PageManager::Instance->GetPage(page->Id) == page)
+    PageManager::Instance->ExecutePage(*page, true);
 }
 
 constexpr const char* SayStopped = "scripts.stopped";
@@ -177,7 +219,10 @@ void HearWhoStopped(RoomPlayer* by, const std::string&) {
 
 }  // namespace
 
-void PutBack::Boot() { Net::OnNotice(SayStopped, &HearWhoStopped); }
+void PutBack::Boot() {
+  Net::OnNotice(SayStopped, &HearWhoStopped);
+  PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>(&NoteTraces));
+}
 
 void PutBack::All() {
   for (RuntimeMadeObject* element : std::vector(*RuntimeMadeObject::All)) {
@@ -236,10 +281,12 @@ Task<> PutBack::Deleted() {
 }
 
 void PutBack::Stop(PageData& page) {
-  const Words words = WordsOf(page.Id);
   const bool ran = page.IsExecuting;
   PageManager::Instance->StopPage(page);
   if (!ran) return;
   TellWhoStops(page);
-  if (ScenePermissionService::Instance().CanEditScene()) PutAllBack(words, page.Id).Forget();
+  NoteTraces(page.Id);  // before the room says that it has stopped
+  if (ScenePermissionService::Instance().CanEditScene()) AllBack(page.Id).Forget();
 }
+
+void PutBack::Run(PageData& page) { RunAnew(::Own<PageData>(&page)).Forget(); }

@@ -10,6 +10,8 @@ class RuntimeMadeObject;
 class PutBack {
  public:
   static void Stop(PageData& page);
+  // Runs a page for everybody. If its scripts have ended it themselves, the space is put back first.
+  static void Run(PageData& page);
   // The whole space, for those who begin anew in it: what any script has changed, and what people have carried away. On
   // one device, of a maker if there is one.
   static void All();
@@ -26,6 +28,7 @@ class PutBack {
   static inline PerRun<AnyOf<const Node&>> Stays;
   // Whatever else moves this thing for the page is to stop; or for the person here alone.
   static inline PerRun<Event<Node&>> Ending, EndingHere;
-  static inline PerRun<Event<const std::string&>> Stopped;  // a page, by a maker here who goes on with the space
+  // The space is put back as it was before this page ran: what its scripts gave to people is taken back as well.
+  static inline PerRun<Event<const std::string&>> Stopped;
   static void Boot();
 };

@@ -124,12 +124,12 @@ TEST_F(Editor, AListWithNothingToChooseSaysWhereToMakeSome) {
   Show({Named(Block("players_give_role", {{"role", ""}}), "give")});
   workspace->Find("give")->Input("role")->field->Press();
   stage.Run(0.1);
-  std::vector<std::string> offered;
-  for (const DropdownRow* row : root.AllBelow<DropdownRow>()) offered.push_back(row->node().Below<Label>()->text());
-  ASSERT_EQ(offered.size(), 2u) << "none, and the hint";
-  EXPECT_NE(offered[1].find("Tools"), std::string::npos) << offered[1];
+  const std::vector<DropdownRow*> offered = root.AllBelow<DropdownRow>();
+  ASSERT_EQ(offered.size(), 1u) << "none";
+  const Label& hint = *stage.Find("CobbleDropdownPopup/Panel/Hint").Get<Label>();
+  EXPECT_NE(hint.text().find("Tools"), std::string::npos) << hint.text();
   PointerEvent press;
-  root.AllBelow<DropdownRow>()[1]->OnPointerClick(press);
+  offered[0]->OnPointerClick(press);
   EXPECT_EQ(Value("give", "role"), "");
 }
 

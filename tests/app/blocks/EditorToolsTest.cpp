@@ -214,6 +214,12 @@ TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
   UndoRedoManager::Instance().Undo();
   ASSERT_TRUE(kept());
   EXPECT_EQ(kept()->Type, VariableType::Bool);
+  // It can begin with something else.
+  VariableCreatorPanel::AskFirstValue(*kept());
+  EXPECT_TRUE(kept()->Bool());
+  EXPECT_EQ(ProjectRepository::Instance().TryGetPage("Tools")->Variables.back().Default, "True");
+  UndoRedoManager::Instance().Undo();
+  EXPECT_FALSE(kept()->Bool());
   workspace.Select(workspace.Find(turned)->stack->blocks.front().Get());
   CommandsManager::Instance->Copy();
   PageManager::Instance->SwitchToPage(PageManager::Instance->CreatePage("Other"));

@@ -271,6 +271,26 @@ TEST_F(Scripts, RunWhenSomethingHappens) {
   ScriptAuthority::Away = false;
 }
 
+TEST_F(Scripts, ShowWhichOfThemRun) {
+  UnifiedBlock quick = Script("test_doorbell", {}, {Say("ding")}), slow = AtStart({Wait(1), Say("late")});
+  const std::string ring = quick.Guid, wait = slow.Guid;
+  page.Run({quick, slow, AtStart({Forever({Wait(5)})})});
+  const auto run = [&](const std::string& guid) {
+    return std::ranges::count(page.context->RunningScripts(), guid) == 1;
+  };
+  EXPECT_FALSE(run(ring)) << "it waits for somebody to ring";
+  stage.Run(0.9);
+  EXPECT_TRUE(run(wait));
+  Ring();
+  EXPECT_TRUE(run(ring)) << "long enough to be seen";
+  stage.Run(0.6);
+  EXPECT_FALSE(run(ring) || run(wait));
+  EXPECT_EQ(page.context->RunningScripts().size(), 1u);
+  page.context->Stop(true);
+  stage.Run(0.6);
+  EXPECT_TRUE(page.context->RunningScripts().empty());
+}
+
 TEST_F(Scripts, HarmNoOthersWhenTheyFail) {
   page.Run({Script("test_doorbell", {}, {Say("a"), Block("test_fail"), Say("b")}), AtStart({Block("test_fail")}),
             AtStart({Wait(0.1), Say("c")})});

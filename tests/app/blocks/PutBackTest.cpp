@@ -65,3 +65,28 @@ TEST(PutBack, WhoStopsAPageFindsTheSpaceAsItWasMade) {
   EXPECT_TRUE(space.Until([&] { return points() == 5; }, 10)) << "what was earned otherwise stays";
   EXPECT_TRUE(space.Until([] { return QueltSceneChanges::Ensure().Count() == 0; }, 10)) << "nothing is to be saved";
 }
+
+// Its scripts end the game themselves, so that everybody sees how it ended.
+TEST(PutBack, WhoRunsAPageAgainBeginsAnew) {
+  int ended = 0;
+  OwnSpace space{ElementsTest::Level()};
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(space.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
+  const auto height = [] { return RuntimeMadeObject::WithId("12")->node().position().y; };
+  const float before = height();
+  PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>([&](const std::string&) { ++ended; }));
+  ASSERT_TRUE(Writer::AddPage(
+      "Round",
+      {Writer::WhenPageStarts(
+          {Writer::Block("motion_move_by", {{"target", "12"}, {"x", "0"}, {"y", "2"}, {"z", "0"}, {"dur", "0"}}),
+           Writer::Block("score_add", {{"n", "20"}, {"score", "points"}, {"audience", "All users connected"}}),
+           Writer::Block("pages_stop_all", {})})},
+      true, false));
+  for (int round = 1; round <= 2; ++round) {
+    ASSERT_TRUE(space.Until([&] { return ended == round; }, 10)) << round;
+    space.Until([] { return false; }, 1);
+    EXPECT_NEAR(height(), before + 2, 0.01) << round;
+    EXPECT_EQ(Quelt::Creator::QueltScore::Get("points"), 20) << round;
+    if (round == 1) PutBack::Run(*PageManager::Instance->GetPageByName("Round"));
+  }
+}

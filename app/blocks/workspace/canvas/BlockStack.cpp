@@ -160,6 +160,9 @@ void StackShapes::Paint(Brush& brush) {
   if (stack->lifted) {
     for (const Own<BlockView>& block : stack->blocks) Paint(brush, *block, true);
   }
+  if (stack->runs) {
+    for (const Own<BlockView>& block : stack->blocks) Outline(brush, *block, T::P().success);
+  }
   Paint(brush, stack->blocks);
 }
 
@@ -167,12 +170,13 @@ void StackShapes::Paint(Brush& brush) {
 void StackShapes::Paint(Brush& brush, const BlockView::Chain& chain) {
   const auto chosen = std::ranges::find_if(chain, [&](const auto& block) { return *stack->selected == block.Get(); });
   for (auto block = chain.begin(); block != chosen; ++block) Paint(brush, **block, false);
-  for (auto block = chosen; block != chain.end(); ++block) Outline(brush, **block);
+  for (auto block = chosen; block != chain.end(); ++block)
+    Outline(brush, **block, stack->runs ? T::P().success : T::TextPrimary());
   for (auto block = chosen; block != chain.end(); ++block) Paint(brush, **block, false);
 }
 
-void StackShapes::Outline(Brush& brush, const BlockView& block) {
-  CobbleShapes::Paint(brush, block.outline(), CobbleShapes::Halo, T::TextPrimary());
+void StackShapes::Outline(Brush& brush, const BlockView& block, const Color& color) {
+  CobbleShapes::Paint(brush, block.outline(), CobbleShapes::Halo, color);
 }
 
 void StackShapes::Paint(Brush& brush, const BlockView& block, bool shadow) {
@@ -192,7 +196,7 @@ void StackShapes::Paint(Brush& brush, const BlockView& block, bool shadow) {
     if (item.kind != BlockView::Item::Input) continue;
     const BlockSlot& input = block.inputs[item.input];
     if (input.block) {
-      if (*stack->selected == input.block.Get()) Outline(brush, *input.block);
+      if (*stack->selected == input.block.Get()) Outline(brush, *input.block, T::TextPrimary());
       Paint(brush, *input.block, false);
     } else if (!input.field) {
       BlockOutline slot{.kind = BlockOutline::Boolean, .area = input.area};

@@ -11,6 +11,7 @@ class BlockStack final : public Component {
   float wrap = 775;  // where long blocks break
   Live<Ref<BlockView>> selected, pointed;
   bool lifted = false;  // throws a shadow
+  bool runs = false;    // its script, at this moment
 
   // With a canvas of its own, moving it draws nothing anew.
   static BlockStack& Make(Node& parent, BlockView::Chain blocks, bool ownCanvas = true);
@@ -59,7 +60,7 @@ class StackShapes final : public Graphic {
  private:
   void Paint(Brush& brush, const BlockView::Chain& chain);
   void Paint(Brush& brush, const BlockView& block, bool shadow);
-  static void Outline(Brush& brush, const BlockView& block);
+  static void Outline(Brush& brush, const BlockView& block, const Color& color);
 };
 
 // What is written on them, with their fields and comments.

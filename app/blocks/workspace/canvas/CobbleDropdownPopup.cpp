@@ -31,11 +31,11 @@ void CobbleDropdownPopup::Close() {
 }
 
 void CobbleDropdownPopup::Open(Box& field, std::vector<std::string> options, int selected, const Color& accent,
-                               const Object* owner, Action<int> onPick, size_t searchThreshold) {
+                               const Object* owner, Action<int> onPick, std::string_view hint, size_t searchThreshold) {
   bool again = IsOpenFor(owner);
   Close();
   Canvas* canvas = Canvas::Of(field.node());
-  if (again || options.empty() || !canvas) return;
+  if (again || (options.empty() && hint.empty()) || !canvas) return;
   Node& node = canvas->Root().node().AddHiddenChild("CobbleDropdownPopup");
   node.Add<Box>().Fill();
   node.Add<Canvas>();
@@ -47,10 +47,10 @@ void CobbleDropdownPopup::Open(Box& field, std::vector<std::string> options, int
   popup.owner_ = owner;
   popup.onPick_ = std::move(onPick);
   open = &popup;
-  popup.Build(field, popup.options_.size() >= std::max<size_t>(searchThreshold, 2));
+  popup.Build(field, hint, popup.options_.size() >= std::max<size_t>(searchThreshold, 2));
 }
 
-void CobbleDropdownPopup::Build(Box& field, bool searches) {
+void CobbleDropdownPopup::Build(Box& field, std::string_view hint, bool searches) {
   Box& blocker = Factory::Rect(node(), "Blocker");
   Factory::Stretch(blocker);
   blocker.node().Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
@@ -73,6 +73,12 @@ void CobbleDropdownPopup::Build(Box& field, bool searches) {
   Node& content = list_->content()->node();
   Factory::Column(content, Between);
   for (size_t i = 0; i < options_.size(); ++i) AddRow(content, i);
+  if (!hint.empty()) {
+    hint_ = panel.node().AddChild("Hint").Add<Label>();
+    hint_->SetText(hint).SetSize(T::FontField).SetTags(false).SetWrap(true).SetAlign(AlignX::Left, AlignY::Top);
+    hint_->SetColor(T::P().textSecondary);
+    hint_->pointerTarget = false;
+  }
   node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& holds) {
     holds.escape = Action<>(&CobbleDropdownPopup::Close);
     if (search_) holds.first = search_.Get();
@@ -119,9 +125,17 @@ void CobbleDropdownPopup::PutNear(Box& field, bool searches) {
     return Vector2{at.x - all.x, all.top() - at.y};
   };
   Vector2 low = inRoot(corners[0]), high = inRoot(corners[2]);
-  float width = std::clamp(widest + 32.5f + 10 + 2 * Pad + 14, std::max(high.x - low.x, 225.0f), 525.0f);
+  const float least = hint_ ? 360.0f : 225.0f;
+  float width = std::clamp(widest + 32.5f + 10 + 2 * Pad + 14, std::max(high.x - low.x, least), 525.0f);
   float rows = std::min(static_cast<float>(rows_.size()) * (RowHeight + Between), MostHeight);
   float height = rows + 2 * Pad + (searches ? SearchHeight + Gap : 0);
+  if (hint_) {
+    const float high = hint_->Preferred(width - 4 * Pad).y + Pad;
+    hint_->box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0});
+    hint_->box().SetOffsetMin({2 * Pad, 1.5f * Pad}).SetOffsetMax({-2 * Pad, high + Pad / 2});
+    list_->node().Get<Box>()->SetOffsetMin({Pad, Pad + high});
+    height += high;
+  }
   float x = std::clamp(low.x, Margin, std::max(all.width - width - Margin, Margin));
   float y = low.y + Gap + height <= all.height - Margin ? low.y + Gap : high.y - Gap - height;
   y = std::clamp(y, Margin, std::max(all.height - height - Margin, Margin));

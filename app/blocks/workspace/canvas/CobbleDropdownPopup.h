@@ -12,8 +12,9 @@
 class CobbleDropdownPopup final : public Component {
  public:
   static constexpr size_t DefaultSearchThreshold = 7;
+  // The hint stands below the options, for a list that has nothing to pick yet.
   static void Open(Box& field, std::vector<std::string> options, int selected, const Color& accent, const Object* owner,
-                   Action<int> onPick, size_t searchThreshold = DefaultSearchThreshold);
+                   Action<int> onPick, std::string_view hint = {}, size_t searchThreshold = DefaultSearchThreshold);
   static void Close();  // nothing is picked
   static bool IsOpenFor(const Object* owner);
 
@@ -26,7 +27,7 @@ class CobbleDropdownPopup final : public Component {
     Ref<Image> plate;
     Ref<Label> label;
   };
-  void Build(Box& field, bool searches);
+  void Build(Box& field, std::string_view hint, bool searches);
   void AddRow(Node& list, size_t index);
   void PutNear(Box& field, bool searches);
   void Pick(int index);
@@ -43,6 +44,7 @@ class CobbleDropdownPopup final : public Component {
   Ref<Box> panel_;
   Ref<ScrollView> list_;
   Ref<TextField> search_;
+  Ref<Label> hint_;
 };
 
 class DropdownRow final : public Component, public EnterHandler, public ClickHandler {

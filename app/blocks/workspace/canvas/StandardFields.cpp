@@ -95,6 +95,15 @@ std::string ChoiceField::Nothing() const {
 std::string ChoiceField::First() const {
   std::vector<Option> options = Options();
   if (options.empty() || options.front().value.empty()) return "";
+  // "When the cube meets the cube" would never happen.
+  const std::string& list = input().parameter->dynamicProviderKey;
+  const auto isBeside = [&](const Option& option) {
+    return std::ranges::any_of(block().inputs, [&](const BlockSlot& other) {
+      return !list.empty() && other.parameter->dynamicProviderKey == list && &other != &input() &&
+             other.value == option.value;
+    });
+  };
+  if (!std::ranges::all_of(options, isBeside)) std::erase_if(options, isBeside);
   // People often give several commands to the same thing, so the last one chosen is offered.
   const bool there = !Lately().empty() && std::ranges::find(options, Lately(), &Option::value) != options.end();
   return there ? Lately() : options.front().value;
@@ -153,7 +162,6 @@ std::string ChoiceField::Missing() const {
 
 void ChoiceField::Press() {
   std::vector<Option> options = Options();
-  if (options.empty()) return CobbleDropdownPopup::Open(Cover(), {Missing()}, -1, block().color(), this, {});
   std::vector<std::string> words;
   int chosen = -1;
   for (size_t i = 0; i < options.size(); ++i) {
@@ -161,12 +169,10 @@ void ChoiceField::Press() {
     if (options[i].value == value() || (chosen < 0 && options[i].words == Shown())) chosen = static_cast<int>(i);
   }
   const bool nothing = std::ranges::all_of(options, [](const Option& option) { return option.value.empty(); });
-  if (nothing) words.push_back(Missing());
-  CobbleDropdownPopup::Open(Cover(), words, chosen, block().color(), this,
-                            Action<int>(this, [this, options](int index) {
-                              if (static_cast<size_t>(index) < options.size())
-                                Choose(options[static_cast<size_t>(index)].value);
-                            }));
+  CobbleDropdownPopup::Open(
+      Cover(), words, chosen, block().color(), this,
+      Action<int>(this, [this, options](int index) { Choose(options[static_cast<size_t>(index)].value); }),
+      nothing ? Missing() : "");
 }
 
 // ---- people

@@ -144,6 +144,14 @@ void Workspace::Renew(const UnifiedPageDocument& page, const std::vector<std::st
   Select(Find(selected));
 }
 
+void Workspace::ShowRunning(const std::vector<std::string>& scripts) {
+  for (const Ref<BlockStack>& stack : stacks_) {
+    if (!stack || stack->blocks.empty()) continue;
+    const bool runs = std::ranges::find(scripts, stack->blocks.front()->Guid) != scripts.end();
+    if (std::exchange(stack->runs, runs) != runs) stack->Repaint();
+  }
+}
+
 void Workspace::BuildSome() {
   constexpr size_t BlocksAFrame = 150;
   size_t before = known_.size();

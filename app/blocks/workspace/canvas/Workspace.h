@@ -24,10 +24,11 @@ class Workspace final : public PageBlocks, public ClickHandler {
   bool Ready() const { return waiting_.empty(); }
   // Others have changed these blocks: the scripts that they are in are shown as the page has them now.
   void Renew(const UnifiedPageDocument& page, const std::vector<std::string>& blocks);
-  void Write(UnifiedPageDocument& page) const;          // its scripts
-  UnifiedBlock Copy(const BlockView& block) const;      // with those below it, to be put elsewhere
-  static void ForgetGuids(UnifiedBlock& block);         // with all in it: a copy is another one
-  size_t HeldBack() const { return heldBack_.size(); }  // scripts that can't be shown here; they stay in the page
+  void Write(UnifiedPageDocument& page) const;                // its scripts
+  UnifiedBlock Copy(const BlockView& block) const;            // with those below it, to be put elsewhere
+  static void ForgetGuids(UnifiedBlock& block);               // with all in it: a copy is another one
+  void ShowRunning(const std::vector<std::string>& scripts);  // lights up those that begin with these blocks
+  size_t HeldBack() const { return heldBack_.size(); }        // scripts that can't be shown here; they stay in the page
 
   // ---- what people do
   static bool MayEdit();  // asked before each change: nothing holds the page (PageHold.h), and it is ours from now on

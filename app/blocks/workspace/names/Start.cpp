@@ -4,8 +4,11 @@
 #include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/blocks/workspace/names/MessageCreatorPanel.h"
 #include "app/blocks/workspace/names/VariableCreatorPanel.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "base/Text.h"
 #include "engine/scene/Program.h"
 
+using Quelt::UI::QueltLoc;
 using Item = Quelt::UI::QueltContextMenu::Item;
 
 namespace {
@@ -15,6 +18,14 @@ void AddToMenu(BlockView* block, BlockMenu::Items& items) {
   Variable* variable = block ? VariableLabel::Resolve(block->VariableKey, nullptr) : nullptr;
   if (!variable) return;
   if (!items.empty()) items.push_back(Item::Line());  // not to be taken for deleting the block
+  const bool truth = variable->Type == VariableType::Bool;
+  const std::string first =
+      truth ? QueltLoc::Get(Text::EqualIgnoringCase(variable->DeclaredDefault, "true") ? "flow.bool.true"
+                                                                                       : "flow.bool.false")
+            : Text::Cut(variable->DeclaredDefault, 12);
+  items.push_back(Item::Keyed("flow.variable.value", "flag",
+                              {variable, [variable] { VariableCreatorPanel::AskFirstValue(*variable); }})
+                      .WithHint(first));
   items.push_back(Item::Keyed("flow.deleteVariable", "delete_forever",
                               {variable, [variable] { VariableCreatorPanel::AskToDelete(variable).Forget(); }}, true));
 }

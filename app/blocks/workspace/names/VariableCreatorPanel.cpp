@@ -2,10 +2,14 @@
 
 #include "app/blocks/pages/PageVariables.h"
 #include "app/blocks/workspace/BlockPalette.h"
-#include "app/blocks/workspace/canvas/BlockEdit.h"
+#include "app/blocks/workspace/HoldBanner.h"
+#include "app/blocks/workspace/canvas/PageHold.h"
+#include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/QueltPrompt.h"
+#include "base/Text.h"
 
 using Quelt::Creator::CreatorUI;
 using namespace Quelt::UI;
@@ -74,6 +78,28 @@ void VariableCreatorPanel::Create(const std::string& key) {
   if (kind_ == VariableType::Float && value.empty()) value = "0";
   const Variable& made = PageVariables::Create(ofScene_, key, kind_, value);
   if (BlockPalette::Instance) BlockPalette::Instance->Reveal(made);
+}
+
+void VariableCreatorPanel::AskFirstValue(Variable& variable) {
+  if (PageHolds::Now()) return HoldBanner::Remind();
+  const bool number = variable.IsNumeric();
+  const Action<const std::string&> set(
+      [ofScene = variable.IsSceneScope, key = variable.Key, before = variable.DeclaredDefault](const std::string& now) {
+        if (now == before || !Workspace::MayEdit()) return;
+        PageVariables::SetFirst(ofScene, key, now);
+        UndoRedoManager::Instance().Record(Action<>([=] { PageVariables::SetFirst(ofScene, key, before); }),
+                                           Action<>([=] { PageVariables::SetFirst(ofScene, key, now); }));
+      });
+  if (variable.Type == VariableType::Bool)
+    return set(Text::EqualIgnoringCase(variable.DeclaredDefault, "true") ? "False" : "True");
+  QueltPrompt::Ask(
+      variable.Key, "", {{.labelKey = "flow.variable.value", .value = variable.DeclaredDefault}}, "common.done",
+      [number](const QueltPrompt::Values& values) {
+        float value = 0;
+        const bool fits = !number || QueltNumbers::TryParse(values[0], value);
+        return fits ? std::string() : QueltLoc::Get("flow.variable.number");
+      },
+      Action<const QueltPrompt::Values&>([set](const QueltPrompt::Values& values) { set(values[0]); }));
 }
 
 Task<> VariableCreatorPanel::AskToDelete(Ref<Variable> variable) {

@@ -8,6 +8,7 @@ class VariableCreatorPanel final : public NameDialog {
  public:
   static void OpenForPage() { Open(false); }
   static void OpenForScene() { Open(true); }
+  static void AskFirstValue(Variable& variable);      // what is true becomes false at once, and the other way round
   static Task<> AskToDelete(Ref<Variable> variable);  // for everybody; blocks that name it stay
 
  private:
