@@ -36,7 +36,7 @@ bool IsRoute(const HttpRequest& request) {
 
 Backend::Backend(const std::filesystem::path& place)
     : folder(place), storage(Made(place)), files(place), fileUses(storage, place / "files") {
-  Answers::Keep(storage);
+  Answers::Keep(*this);
   AddAccounts(*this);
   AddAvatars(*this);
   AddRecovery(*this);
@@ -64,7 +64,7 @@ Backend::Backend(const std::filesystem::path& place)
   AddLabs(*this);
   AddShownDocuments(*this);
   Uploads::AddTable(storage);
-  Agents::AddTables(storage);
+  Agents::AddTables(*this);
   fileUses.Watch();
 }
 
@@ -89,15 +89,24 @@ HttpResponse Backend::Answer(const HttpRequest& request) {
   return {.type = FileStore::Type(*file), .headers = {{"X-Content-Type-Options", "nosniff"}}, .file = file};
 }
 
-std::optional<HttpResponse> Backend::Admit(const HttpRequest& head, size_t length) {
-  if (std::optional<HttpResponse> trouble = Trouble()) return trouble;
+Server::Admission Backend::Admit(const HttpRequest& head, size_t length) {
+  if (std::optional<HttpResponse> trouble = Trouble()) return {trouble};
+  Person person;
   try {
-    storage.Read([&](Database& database) { return routes.asker(database, head); });
+    person = storage.Read([&](Database& database) { return routes.asker(database, head); });
   } catch (const Refusal&) {
-    return Reply::SignedOut();
+    return {Reply::SignedOut()};
   }
-  if (Form::MayHoldFiles(head) || length <= Form::MostText) return std::nullopt;
-  return Reply::Refused({413, "too_large", "This is more than the service takes at once."});
+  if (!Form::MayHoldFiles(head) && length > Form::MostText)
+    return {Reply::Refused({413, "too_large", "This is more than the service takes at once."})};
+  return LetIn(person, length);
+}
+
+Server::Admission Backend::LetIn(const Person& person, size_t length) {
+  if (IsFree(person)) return {};
+  std::shared_ptr<void> counted = storageUse.LetIn(storage, person.id, length);
+  if (!counted) return {Reply::Refused(StorageFull())};
+  return {.counted = std::move(counted)};
 }
 
 Server::Effort Backend::EffortOf(const HttpRequest& request) const {

@@ -198,6 +198,15 @@ HttpResponse SignInAgain(Call& call) {
   }));
 }
 
+// From now on, nobody comes in with what this device has had.
+HttpResponse SignOut(Call& call, Database& database) {
+  constexpr std::string_view Bearer = "Bearer ";
+  Keys::End(database, Keys::Kind::SignIn, call.request.Header("authorization").substr(Bearer.size()), 0);
+  Keys::End(database, Keys::Kind::Refresh, TextOf(call.body, "refreshToken"), 0);
+  Keys::End(database, Keys::Kind::Ticket, TextOf(call.body, "ticket"), 0);
+  return Reply::Done();
+}
+
 // Which tours somebody has seen, by device.
 HttpResponse KeepTours(Call& call, Database& database) {
   Rows rows = database.Ask("SELECT tours FROM people WHERE id = ?", call.person.id);
@@ -236,6 +245,7 @@ void AddAccounts(Backend& backend) {
   backend.routes.Public("POST /users/connect", Connect, Routes::Slow);
   backend.routes.Public("POST /users/register", Register, Routes::Slow);
   backend.routes.Public("POST /users/refreshTokenLogin", SignInAgain);
+  backend.routes.Writes("POST /users/signOut", SignOut);
   backend.routes.Works("POST /photon/ticket", Ticket);
   backend.routes.Writes("POST /tutorials/edit", KeepTours);
 }

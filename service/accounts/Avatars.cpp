@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int64_t StudioKeyLasts = 3600;
+constexpr char Studio[] = "/avatars/studio";
 constexpr char Unchosen[] = "template";  // as people look who have never chosen
 
 HttpResponse MyAvatar(Call& call, Database& database) {
@@ -28,7 +29,7 @@ HttpResponse MyAvatar(Call& call, Database& database) {
 HttpResponse OpenStudio(Call& call, Database& database) {
   std::string key = Keys::Give(database, Keys::Kind::Studio, call.person.id, StudioKeyLasts);
   return Reply::Data({{"session_id", Secure::HexId()},
-                      {"studio_url", call.backend.address + Routes::Base + "/avatars/studio?key=" + key},
+                      {"studio_url", call.backend.address + Routes::Base + Studio + "?key=" + key},
                       {"expires_at", Dates::Utc(Dates::Now() + std::chrono::seconds(StudioKeyLasts))}});
 }
 
@@ -106,16 +107,22 @@ HttpResponse OpenGuestSession(Call& call) {
   const Json asked = ReadJson(call.request.Content()).OrDefault();
   if (Text::IsBlank(TextOf(asked, "user_id"))) return Refused(400, "user_required", "There is no user_id.");
   return Reply::Whole({{"session_id", Secure::HexId()},
-                       {"studio_url", call.backend.address + Routes::Base + "/avatars/studio?key=" + Guest},
+                       {"studio_url", call.backend.address + Routes::Base + Studio + "?key=" + Guest},
                        {"token", Secure::HexId()},
                        {"expires_at", Dates::Utc(Dates::Now() + std::chrono::seconds(StudioKeyLasts))}});
+}
+
+// People trust what stands under this service's address: so it shows its own studio there, and no other site.
+bool IsOurs(const Call& call, std::string_view studio) {
+  const std::string page = std::string(studio.substr(0, studio.find('?'))), asked = Links::Own(call.request);
+  return page == call.backend.address + Routes::Base + Studio ||
+         page == asked.substr(0, asked.size() - 1) + Routes::Base + Studio;
 }
 
 // A page around the studio's, which passes on what that says.
 HttpResponse ShowShell(Call& call) {
   const std::string studio = call.Query("studio");
-  if (!studio.starts_with("https://") && !studio.starts_with("http://"))
-    return Reply::Page(400, "<h1>There is no studio to show</h1>");
+  if (!IsOurs(call, studio)) return Reply::Page(400, "<h1>There is no studio to show</h1>");
   return Reply::Page(
       200,
       "<style>main,body{margin:0;padding:0;border:0;max-width:none}main>b{display:none}"

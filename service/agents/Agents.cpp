@@ -21,10 +21,12 @@ HttpResponse Refused(const Refusal& refusal) {
 
 }  // namespace
 
-void Agents::AddTables(Storage& storage) {
-  AgentKeys::AddTables(storage);
-  AgentBatches::AddTables(storage);
-  AgentStops::AddTables(storage);
+void Agents::AddTables(Backend& backend) {
+  AgentKeys::AddTables(backend.storage);
+  AgentBatches::AddTables(backend.storage);
+  AgentStops::AddTables(backend.storage);
+  backend.storageUse.Count(
+      "SELECT sum(bytes) FROM agentKeys JOIN agentBatches ON agentKey = agentKeys.id WHERE person = ?");
 }
 
 Agents::Agents(Backend& backend, AgentTools::Rooms rooms)
@@ -74,15 +76,17 @@ AgentLines::Service Agents::Asked(AgentTools::Rooms rooms) {
               }};
 }
 
-std::optional<HttpResponse> Agents::Admit(const HttpRequest& head, size_t length) {
+Server::Admission Agents::Admit(const HttpRequest& head, size_t length) {
   if (length > LargestRequest)
-    return Reply::Refused({413, "too_large", "This is more than the service takes at once."});
+    return {Reply::Refused({413, "too_large", "This is more than the service takes at once."})};
   try {
-    backend_.storage.Read([&](Database& database) { AgentKeys::Holder(database, head, backend_.localAccounts); });
+    return backend_.LetIn(backend_.storage.Read([&](Database& database) {
+      return AgentKeys::Holder(database, head, backend_.localAccounts).person;
+    }),
+                          length);
   } catch (const Refusal& refusal) {
-    return Refused(refusal);
+    return {Refused(refusal)};
   }
-  return std::nullopt;
 }
 
 HttpResponse Agents::Answer(const HttpRequest& request) {

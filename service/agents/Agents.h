@@ -8,7 +8,7 @@ class Agents final {
   static constexpr std::string_view Base = "/agents";
   static constexpr size_t LargestRequest = 2 << 20;
 
-  static void AddTables(Storage& storage);
+  static void AddTables(Backend& backend);
   Agents(Backend& backend, AgentTools::Rooms rooms);
   void Serve(Server& server) { lines_.Serve(server); }
   ~Agents() { Close(); }
@@ -21,7 +21,7 @@ class Agents final {
     return path.starts_with(Base) && (path.size() == Base.size() || path[Base.size()] == '/');
   }
   HttpResponse Answer(const HttpRequest& request);
-  std::optional<HttpResponse> Admit(const HttpRequest& head, size_t length);  // see Server
+  Server::Admission Admit(const HttpRequest& head, size_t length);  // see Server
 
  private:
   AgentLines::Service Asked(AgentTools::Rooms rooms);

@@ -12,7 +12,10 @@ namespace {
 constexpr const char* EventTables[] = {
     R"(CREATE TABLE olderLists (
          scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, name TEXT NOT NULL, content TEXT NOT NULL,
-         PRIMARY KEY (scene, name)) WITHOUT ROWID;)"};
+         PRIMARY KEY (scene, name)) WITHOUT ROWID;)",
+    R"(ALTER TABLE olderLists ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0;
+       UPDATE olderLists SET bytes = length(CAST(content AS BLOB));
+       CREATE INDEX olderListSizes ON olderLists (scene, bytes);)"};
 
 constexpr char Events[] = "events", Tasks[] = "tasks";
 
@@ -80,7 +83,7 @@ HttpResponse Save(Call& call, Database& database) {
   const int64_t scene = SceneToScript(database, call.person, WholeOf(call.body, "sceneId")).scene;
   const std::string& text =
       std::any_cast<const std::shared_ptr<LaidOver>&>(call.prepared)->On(Stored(database, scene, Name));
-  database.Run("REPLACE INTO olderLists VALUES (?, ?, ?)", scene, Name, text);
+  database.Run("REPLACE INTO olderLists VALUES (?, ?, ?, ?)", scene, Name, text, std::ssize(text));
   Json answer = Json::object();
   for (const auto& [name, value] : call.body.items()) {
     if (name != "before" && name != Name) answer[name] = value;
@@ -116,6 +119,9 @@ HttpResponse AllTasks(Call& call, Database& database) {
 
 void AddEvents(Backend& backend) {
   backend.storage.Keep("events", EventTables);
+  backend.storageUse.Count(
+      "SELECT sum(olderLists.bytes) FROM spaces JOIN scenes ON space = spaces.id"
+      " JOIN olderLists INDEXED BY olderListSizes ON scene = scenes.id WHERE owner = ?");
   backend.routes.Writes("POST /unityevents/save", Save<Events>, Prepare<Events>);
   backend.routes.Reads("POST /unityevents/get", EventsByPage, Routes::Large);
   backend.routes.Writes("POST /unitytasks/save", Save<Tasks>, Prepare<Tasks>);

@@ -149,6 +149,7 @@ const std::set<std::string>& FileUses::InFile(const std::string& name) {
 }
 
 int FileUses::Clear() {
+  forget();
   std::set<std::string> there;
   std::error_code missing;
   for (const auto& file : std::filesystem::directory_iterator(folder_, missing)) there.insert(file.path().filename());

@@ -10,13 +10,11 @@ class Storage;
 // file comes, since a PDF may take long to read.
 namespace Uploads {
 
-constexpr int64_t MostOfOne = int64_t{1536} << 20;  // bytes that one person keeps here
-
 constexpr int64_t LeastOfFile = 8 << 10;  // for its place on the disk, however small it is
 
 void AddTable(Storage& storage);  // after those of the library and the elements
-// False when the person would then have too much.
-bool Note(Database& database, const std::string& link, int64_t person, size_t bytes, int64_t most = MostOfOne);
+// False when the person would then have more than so many bytes of files.
+bool Note(Database& database, const std::string& link, int64_t person, size_t bytes, int64_t most);
 int64_t BytesOf(Database& database, int64_t person);
 void Forget(Database& database, const std::string& name);  // its folder's
 

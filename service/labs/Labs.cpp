@@ -13,6 +13,7 @@ namespace {
 
 constexpr size_t LargestState = 4 << 20;  // bytes of one state
 constexpr int MostSnapshots = 100;        // of a scene
+constexpr int MostLeft = 20;              // beside those: states that hosts have left
 constexpr size_t LongestName = 80;
 
 constexpr const char* LabTables[] = {
@@ -24,7 +25,11 @@ constexpr const char* LabTables[] = {
        CREATE INDEX labSnapshotsOfScene ON labSnapshots (scene, at);)",
     "ALTER TABLE labStates ADD COLUMN hostAt INTEGER NOT NULL DEFAULT 0",  // when a host has kept it; 0: nobody has
     R"(ALTER TABLE labSnapshots ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0;
-       UPDATE labSnapshots SET bytes = length(CAST(state AS BLOB));)"};
+       UPDATE labSnapshots SET bytes = length(CAST(state AS BLOB));)",
+    R"(ALTER TABLE labStates ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0;
+       UPDATE labStates SET bytes = length(CAST(state AS BLOB));
+       CREATE INDEX labStateSizes ON labStates (scene, bytes);
+       CREATE INDEX labSnapshotSizes ON labSnapshots (scene, bytes);)"};
 
 // Hosts, and whoever decides in a room of the scene right now: that device acts for all who play there. Answers whether
 // it is a host.
@@ -41,6 +46,9 @@ bool CheckMayKeep(const Call& call, int64_t scene) {
 
 std::string NewId() { return "snap_" + Secure::HexId().substr(0, 8); }
 
+// A snapshot that nobody has made, see below.
+constexpr std::string_view IsLeft = "name = strftime('%Y-%m-%d %H:%M', at, 'unixepoch')";
+
 // Somebody who plays there alone may keep or clear what he likes. What a host has left stays as a snapshot then, named
 // by its time.
 void SaveWhatHostLeft(Database& database, int64_t scene) {
@@ -49,11 +57,10 @@ void SaveWhatHostLeft(Database& database, int64_t scene) {
       " length(CAST(state AS BLOB))"
       " FROM labStates WHERE scene = ?2 AND hostAt > 0",
       NewId(), scene);
-  // Not more and more of them: the oldest one goes.
-  database.Run(
-      "DELETE FROM labSnapshots WHERE id IN (SELECT id FROM labSnapshots WHERE scene = ? ORDER BY at DESC, id"
-      " LIMIT -1 OFFSET ?)",
-      scene, MostSnapshots);
+  // Not more and more of them: the oldest goes, but none to which somebody gave a name.
+  database.Run("DELETE FROM labSnapshots WHERE id IN (SELECT id FROM labSnapshots WHERE scene = ? AND " +
+                   std::string(IsLeft) + " ORDER BY at DESC, id LIMIT -1 OFFSET ?)",
+               scene, MostLeft);
 }
 
 std::string StateIn(const Call& call) {
@@ -87,8 +94,8 @@ HttpResponse KeepState(Call& call) {
   return call.Write([&](Database& database) {
     const std::string text = merge(database);
     if (!isHost) SaveWhatHostLeft(database, scene);
-    database.Run("INSERT OR REPLACE INTO labStates VALUES (?, ?, ?)", scene, text,
-                 isHost ? Dates::WholeSeconds(Dates::Now()) : 0);
+    database.Run("INSERT OR REPLACE INTO labStates VALUES (?, ?, ?, ?)", scene, text,
+                 isHost ? Dates::WholeSeconds(Dates::Now()) : 0, std::ssize(text));
     return Reply::Done();
   });
 }
@@ -111,7 +118,9 @@ HttpResponse ClearState(Call& call) {
     for (const char* part : {"objects", "places", "stations"}) {
       if (state.is_object()) state[part] = Json::object();
     }
-    database.Run("UPDATE labStates SET state = ?, hostAt = 0 WHERE scene = ?", WriteJson(state), call.Number(0));
+    const std::string text = WriteJson(state);
+    database.Run("UPDATE labStates SET state = ?, hostAt = 0, bytes = ? WHERE scene = ?", text, std::ssize(text),
+                 call.Number(0));
     return Reply::Done();
   });
 }
@@ -125,8 +134,9 @@ HttpResponse AddSnapshot(Call& call) {
   const std::string state = StateIn(call), name = Text::Cut(Text::Trim(TextOf(call.body, "name")), LongestName);
   if (name.empty()) throw Refusal{400, "name_required", "A snapshot needs a name."};
   return call.Write([&](Database& database) {
-    Rows count = database.Ask("SELECT count(*) FROM labSnapshots WHERE scene = ?", scene);
-    if (count.Next() && count.Number(0) >= MostSnapshots)
+    Rows count =
+        database.Ask("SELECT count(*), sum(NOT " + std::string(IsLeft) + ") FROM labSnapshots WHERE scene = ?", scene);
+    if (count.Next() && (count.Number(1) >= MostSnapshots || count.Number(0) >= MostSnapshots + MostLeft))
       throw Refusal{409, "too_many", "Delete a snapshot first: this lab has as many as can be kept."};
     const std::string id = NewId();
     database.Run("INSERT INTO labSnapshots VALUES (?, ?, ?, ?, ?, ?)", id, scene, name,
@@ -168,10 +178,12 @@ HttpResponse DeleteSnapshot(Call& call) {
 
 void AddLabs(Backend& backend) {
   backend.storage.Keep("labs", LabTables);
-  backend.keptRows.Count(
-      "SELECT sum(labSnapshots.bytes) FROM spaces JOIN scenes ON space = spaces.id JOIN labSnapshots ON scene = "
-      "scenes.id"
-      " WHERE owner = ?");
+  backend.storageUse.Count(
+      "SELECT sum(labSnapshots.bytes) FROM spaces JOIN scenes ON space = spaces.id"
+      " JOIN labSnapshots INDEXED BY labSnapshotSizes ON scene = scenes.id WHERE owner = ?");
+  backend.storageUse.Count(
+      "SELECT sum(labStates.bytes) FROM spaces JOIN scenes ON space = spaces.id"
+      " JOIN labStates INDEXED BY labStateSizes ON scene = scenes.id WHERE owner = ?");
   backend.routes.Works("POST /Labs/state/{}", KeepState);
   backend.routes.Reads("GET /Labs/state/{}", GetState, Routes::Large);
   backend.routes.Works("POST /Labs/clearState/{}", ClearState);

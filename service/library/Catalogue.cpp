@@ -16,7 +16,8 @@ constexpr const char* CatalogueTables[] = {
        CREATE INDEX catalogueByCategory ON catalogue (category, id);)",
     "ALTER TABLE catalogue ADD COLUMN license TEXT NOT NULL DEFAULT ''",
     R"(ALTER TABLE catalogue ADD COLUMN seconds REAL NOT NULL DEFAULT 0;
-       UPDATE catalogueCategories SET type = 'sound_effect' WHERE type = 'audio';)"};
+       UPDATE catalogueCategories SET type = 'sound_effect' WHERE type = 'audio';)",
+    "ALTER TABLE catalogue ADD COLUMN owner INTEGER NOT NULL DEFAULT 0"};  // who shared it; 0: it came with the service
 
 // A category without a picture shows what is in it.
 constexpr char Categories[] =
@@ -78,6 +79,9 @@ HttpResponse ModelsOfCategory(Call& call, Database& database) {
   return Reply::Data(std::move(models));
 }
 
+// Whoever shared something may take it back, and an administrator what nobody should see.
+bool MayRemove(const Person& person, int64_t owner) { return owner && (owner == person.id || person.admin); }
+
 HttpResponse ListObjects(Call& call, Database& database) {
   const StockWords words(call), asWritten("en");
   int64_t limit = std::clamp<int64_t>(WholeOf(call.body, "limit"), 1, 1000);
@@ -95,7 +99,7 @@ HttpResponse ListObjects(Call& call, Database& database) {
   Json objects = Json::array(), names = Json::object();
   Rows rows = database.Ask(
       "SELECT catalogue.id, catalogue.name, description, catalogue.image, file, type, category,"
-      " catalogueCategories.name, seconds, license" +
+      " catalogueCategories.name, seconds, license, owner" +
           from + " ORDER BY catalogue.id LIMIT ?4 OFFSET ?5",
       category, below, type, limit, (page - 1) * limit);
   while (rows.Next()) {
@@ -109,6 +113,7 @@ HttpResponse ListObjects(Call& call, Database& database) {
                        {"Type", rows.Text(5)},
                        {"Categorie", rows.Text(6)},
                        {"is3dModel", "1"},
+                       {"MayRemove", MayRemove(call.person, rows.Number(10))},
                        {"Properties", {{"duration", rows.Real(8)}}}});
   }
   return Reply::Whole({{"success", true},
@@ -149,10 +154,19 @@ HttpResponse AddModel(Call& call) {
                              std::max<int64_t>(WholeOf(call.body, "Categorie"), 1) - 1);
     if (!rows.Next()) throw Refusal{400, "bad_category", "There is no such category."};
     int64_t id = database.Add(
-        "INSERT INTO catalogue (category, name, description, file, image, license) VALUES (?, ?, ?, ?, ?, ?)",
-        rows.Number(0), title, description, model, image, license);
+        "INSERT INTO catalogue (category, name, description, file, image, license, owner) VALUES (?, ?, ?, ?, ?, ?, ?)",
+        rows.Number(0), title, description, model, image, license, call.person.id);
     return Reply::Whole({{"success", true}, {"id", std::to_string(id)}});
   });
+}
+
+// It stays where it was placed.
+HttpResponse RemoveModel(Call& call, Database& database) {
+  Rows rows = database.Ask("SELECT owner FROM catalogue WHERE id = ?", call.Number(0));
+  if (!rows.Next()) return Reply::Done();  // somebody was faster
+  if (!MayRemove(call.person, rows.Number(0))) throw Refusal{403, "forbidden", "This is not yours to remove."};
+  database.Run("DELETE FROM catalogue WHERE id = ?", call.Number(0));
+  return Reply::Done();
 }
 
 }  // namespace
@@ -165,4 +179,5 @@ void AddCatalogue(Backend& backend) {
   backend.routes.Reads("POST /objects/list", ListObjects);
   backend.routes.Reads("POST /modele3ds/config", UploadChoices);
   backend.routes.Works("POST /modele3ds/add", AddModel);
+  backend.routes.Writes("POST /modele3ds/delete/{}", RemoveModel);
 }

@@ -12,7 +12,7 @@
 
 namespace {
 
-// Every version stays readable: scenes may have pinned it.
+// A version stays readable as long as somebody may ask for it: see OldVersions.cpp.
 constexpr const char* DocumentTables[] = {
     R"(CREATE TABLE documents (
          id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER NOT NULL, kind TEXT NOT NULL, version INTEGER NOT NULL,
@@ -35,7 +35,10 @@ constexpr const char* DocumentTables[] = {
        CREATE INDEX documentsByEdit ON documents (owner, kind, edited);)",
     // Its owner has deleted it, but scenes still use it. `dropped` says when one did last, in seconds.
     R"(ALTER TABLE documents ADD COLUMN dropped INTEGER;
-       CREATE INDEX documentsDropped ON documents (dropped) WHERE dropped IS NOT NULL;)"};
+       CREATE INDEX documentsDropped ON documents (dropped) WHERE dropped IS NOT NULL;)",
+    // When each version was saved, in seconds; 0: before anybody noted it.
+    R"(ALTER TABLE documentVersions ADD COLUMN at INTEGER NOT NULL DEFAULT 0;
+       CREATE INDEX documentVersionsByTime ON documentVersions (document, at, version);)"};
 
 std::string Reference(std::string_view kind, std::string_view name) {
   return std::string(kind) + ":" + std::string(name);
@@ -76,12 +79,14 @@ void KeepUses(Database& database, const std::string& user, const Json& body) {
   }
 }
 
-// False when there is none. It may be megabytes: they are copied once.
+// False when there is none. It may be megabytes: they are copied once. In place of an old version that has gone comes
+// the next one.
 bool Append(std::string& answer, Database& database, std::string_view kind, std::string_view name, int64_t version) {
   Rows rows = database.Ask(
       "SELECT documentVersions.version, content, (SELECT username FROM people WHERE people.id = owner)"
       " FROM documents JOIN documentVersions ON document = id"
-      " WHERE kind = ? AND name = ? AND documentVersions.version = iif(?3 = 0, documents.version, ?3)",
+      " WHERE kind = ? AND name = ? AND documentVersions.version = iif(?3 = 0, documents.version,"
+      " (SELECT min(kept.version) FROM documentVersions AS kept WHERE kept.document = id AND kept.version >= ?3))",
       kind, name, version);
   if (!rows.Next()) return false;
   const std::string content = Unpacked(rows.Text(1));
@@ -193,7 +198,8 @@ void Keep(Call& call, Database& database, const Held& document, const std::strin
       " WHERE others.owner = documents.owner AND others.kind = documents.kind) WHERE id = ?3",
       document.version, packed.header, document.id);
   const KnownFileNames files(packed.content, packed.files);
-  database.Run("INSERT INTO documentVersions VALUES (?, ?, ?)", document.id, document.version, Blob{packed.content});
+  database.Run("INSERT INTO documentVersions VALUES (?, ?, ?, unixepoch())", document.id, document.version,
+               Blob{packed.content});
   KeepUses(database, reference, call.body);
   ShownDocuments::Note(database, reference, packed.shows);
 }
@@ -332,9 +338,10 @@ HttpResponse Duplicate(Call& call, Database& database) {
       "= ?2)"
       " FROM documents WHERE kind = ?2 AND name = ?3",
       call.person.id, kind, call.parts[1], name);
-  if (!database.Run("INSERT INTO documentVersions SELECT ?1, 1, content FROM documents JOIN documentVersions"
-                    " ON document = id AND documentVersions.version = documents.version WHERE kind = ?2 AND name = ?3",
-                    id, kind, call.parts[1])) {
+  if (!database.Run(
+          "INSERT INTO documentVersions SELECT ?1, 1, content, unixepoch() FROM documents JOIN documentVersions"
+          " ON document = id AND documentVersions.version = documents.version WHERE kind = ?2 AND name = ?3",
+          id, kind, call.parts[1])) {
     throw Refusal{404, "not_found", "This document is gone."};
   }
   database.Run("INSERT INTO uses SELECT ?, reference FROM uses WHERE user = ?", Reference(kind, name),
@@ -356,7 +363,8 @@ HttpResponse SceneUsage(Call& call, Database& database) {
 
 void AddDocuments(Backend& backend) {
   backend.storage.Keep("documents", DocumentTables);
-  backend.keptRows.Count(
+  backend.fileUses.forget = [&backend] { ForgetOldVersions(backend.storage); };
+  backend.storageUse.Count(
       "SELECT sum(length(content) + 1000) FROM documents JOIN documentVersions ON document = id WHERE owner = ?");
   Routes& routes = backend.routes;
   routes.Reads("GET /Library/list/{}", ListDocuments, Routes::Large);

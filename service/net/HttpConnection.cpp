@@ -92,8 +92,10 @@ void HttpConnection::AskAdmission() {
     std::optional<HttpResponse> refusal;
     std::shared_ptr<Upload> upload;
     try {
-      refusal = server->admit(head, length);
+      Server::Admission admission = server->admit(head, length);
+      refusal = std::move(admission.refusal);
       if (!refusal) upload = Upload::Begin(server->folder_);
+      if (upload) upload->counted = std::move(admission.counted);
     } catch (const std::exception& error) {
       Log::Error("[Server] " + head.method + " " + head.path + " could not be admitted: " + error.what());
       refusal = Failure();
@@ -119,7 +121,8 @@ void HttpConnection::Ask(HttpRequest request) {
   const Server::Effort effort = server_.effort(request);
   WorkPool& pool = effort.documents ? *server_.documents_ : effort.slow ? *server_.slow_ : *server_.quick_;
   const std::string who = effort.who.empty() ? request.from : effort.who;
-  auto answer = [server = &server_, loop = &loop_, self = weak_from_this(), request = std::move(request)]() mutable {
+  auto answer = [server = &server_, loop = &loop_, self = weak_from_this(), who,
+                 request = std::move(request)]() mutable {
     HttpResponse response;
     try {
       response = server->answer_(request);
@@ -130,8 +133,8 @@ void HttpConnection::Ask(HttpRequest request) {
     if (std::max(request.Content().size(), response.body.size()) > Server::Huge) server->hadHuge_ = true;
     request.body = {};
     request.upload = {};
-    auto send = [server, loop, self, request = std::move(request)](HttpResponse whole) {
-      SendFrom(*server, *loop, self, request, std::move(whole));
+    auto send = [server, loop, self, who, request = std::move(request)](HttpResponse whole) {
+      SendFrom(*server, *loop, self, who, request, std::move(whole));
     };
     if (response.later) return response.later->Then(std::move(send));
     send(std::move(response));
@@ -139,11 +142,16 @@ void HttpConnection::Ask(HttpRequest request) {
   pool.Do(who, std::move(answer), effort.bytes);
 }
 
-void HttpConnection::SendFrom(Server& server, NetLoop& loop, std::weak_ptr<HttpConnection> self, HttpRequest request,
-                              HttpResponse response) {
+void HttpConnection::SendFrom(Server& server, NetLoop& loop, std::weak_ptr<HttpConnection> self, const std::string& who,
+                              HttpRequest request, HttpResponse response) {
   // Here, where it still counts as this asker's work: many of them may wait for the loop.
   std::shared_ptr<LargeAnswer> large;
-  if (response.body.size() > Part) large = std::make_shared<LargeAnswer>(server, std::move(response.body));
+  if (const size_t size = response.body.size(); size > Part) {
+    if (std::shared_ptr<void> counted = server.unread_.Take(who, size, Server::MostUnread))
+      large = std::make_shared<LargeAnswer>(server, std::move(response.body), std::move(counted));
+    else
+      response = Reply::Refused({429, "slow_down", "Please read the other answers first."});
+  }
   loop.Do([self, loop = &loop, request = std::move(request), response = std::move(response),
            large = std::move(large)]() mutable {
     const double after = response.after;
@@ -268,7 +276,8 @@ bool HttpConnection::OpenFile(const HttpRequest& request, HttpResponse& response
   return true;
 }
 
-HttpConnection::LargeAnswer::LargeAnswer(Server& owner, std::string body) : size(body.size()), server(owner) {
+HttpConnection::LargeAnswer::LargeAnswer(Server& owner, std::string body, std::shared_ptr<void> counts)
+    : size(body.size()), counted(std::move(counts)), server(owner) {
   if (server.held_.fetch_add(size) + size > Server::MostHeld) {
     server.held_ -= size;
     file = Upload::Begin(server.folder_);

@@ -20,12 +20,13 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   // Goes out in parts, so that whoever reads slowly, or not at all, takes little memory. It waits on the disk where
   // those in memory are many.
   struct LargeAnswer {
-    LargeAnswer(Server& owner, std::string body);
+    LargeAnswer(Server& owner, std::string body, std::shared_ptr<void> counts);
     LargeAnswer(const LargeAnswer&) = delete;
     ~LargeAnswer();
     const size_t size;
     std::string text;
     std::shared_ptr<Upload> file;  // or this holds it
+    const std::shared_ptr<void> counted;
     Server& server;
   };
   void OnOpen() override;
@@ -38,8 +39,8 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   std::string AskerOf(const HttpRequest& request) const;  // the network
   void AskAdmission();
   void Ask(HttpRequest request);
-  static void SendFrom(Server& server, NetLoop& loop, std::weak_ptr<HttpConnection> self, HttpRequest request,
-                       HttpResponse response);  // from any thread
+  static void SendFrom(Server& server, NetLoop& loop, std::weak_ptr<HttpConnection> self, const std::string& who,
+                       HttpRequest request, HttpResponse response);  // from any thread
   bool BecomeWebSocket(const HttpRequest& request);
   void Respond(const HttpRequest& request, HttpResponse response, std::shared_ptr<LargeAnswer> large = nullptr);
   void Refuse(int status);

@@ -14,6 +14,10 @@ struct Refusal {
 };
 
 inline Refusal DiskFull() { return {507, "disk_full", "The disk of the service is full."}; }
+// One person has too much here; see StorageUse.
+inline Refusal StorageFull() {
+  return {413, "storage_full", "There is no room for more of your work. Please delete some first."};
+}
 
 namespace Reply {
 

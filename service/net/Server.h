@@ -4,6 +4,7 @@
 
 #include "rooms/net/WebSocket.h"
 #include "service/net/Certificate.h"
+#include "service/net/HeldBytes.h"
 #include "service/net/Http.h"
 #include "service/net/WorkPool.h"
 
@@ -30,11 +31,17 @@ class Server {
   explicit Server(Answer answer);
   Server(const Server&) = delete;
   ~Server();
+  static constexpr size_t MostUnread = 256 << 20;  // bytes of large answers for which one asker may ask at once
   // These three before Open.
   void Serve(const std::string& path, size_t largestMessage, Welcome welcome);
-  // Asked before a large body is taken, by the head and the body's length: an answer turns it down.
-  std::function<std::optional<HttpResponse>(const HttpRequest& head, size_t length)> admit =
-      [](const HttpRequest&, size_t) { return std::nullopt; };
+  // Asked before a large body is taken, by the head and the body's length. A refusal turns it down.
+  struct Admission {
+    std::optional<HttpResponse> refusal = {};
+    std::shared_ptr<void> counted = {};  // as long as the body is here
+  };
+  std::function<Admission(const HttpRequest& head, size_t length)> admit = [](const HttpRequest&, size_t) {
+    return Admission();
+  };
   struct Effort {
     bool slow = false;       // takes long enough to need threads of its own, so that nobody else waits for it
     bool documents = false;  // the same, for reading what people upload: sign-ins are slow as well
@@ -72,6 +79,7 @@ class Server {
   // Large answers that people haven't read yet. Those beyond the limit wait on the disk.
   static constexpr size_t MostHeld = 16 << 20;
   std::atomic<size_t> held_ = 0;
+  HeldBytes unread_;                       // all of them, by who has asked
   static constexpr size_t Huge = 8 << 20;  // after texts of this size, memory is given back to the system
   std::atomic<bool> hadHuge_ = false;
 };

@@ -19,6 +19,7 @@ class Upload {
   bool Keep(std::string_view part, const std::string& path) const;
   void Release(std::string_view part) const;
   int TakeFile() { return std::exchange(file_, -1); }  // the caller closes it
+  std::shared_ptr<void> counted;                       // for whoever sends it
 
  private:
   explicit Upload(int file) : file_(file) {}

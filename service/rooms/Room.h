@@ -38,7 +38,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     ~Front() = default;
   };
   static constexpr double Turn = 0.012, Silence = 10, Farewell = 3;  // seconds
-  static constexpr size_t MostBehind = 32 << 20;
+  static constexpr size_t MostBehind = 16 << 20;
   static constexpr int MostReadings = 10;     // of people's rights, in a second
   static constexpr double OffersEvery = 0.5;  // seconds between two readings of what the scene is made of
   // Limits for one account: half the places here, but at least these; and so many things that he made without being an
@@ -114,7 +114,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   bool KnowsOffer(const std::string& name) const;
   bool IsOffered(const std::string& name) const { return anythingPasses_ || KnowsOffer(name); }
   bool BringsUnknown(const Peer& peer, Protocol::Say what, WireReader record) const;
-  void Offer(const std::vector<std::string>& names);
+  // `by`: the maker who has named them; empty: the scene itself.
+  void Offer(const std::vector<std::string>& names, const std::string& by = {});
   void NoteOffers();
   void NoteDocuments(const std::string& user, std::string_view said);
   void ReadOffers();

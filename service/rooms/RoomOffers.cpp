@@ -54,9 +54,10 @@ void Room::NoteOffers() {
 }
 
 // Names stay in this list: somebody whose line was down may still have a copy of a thing that has gone.
-void Room::Offer(const std::vector<std::string>& names) {
+void Room::Offer(const std::vector<std::string>& names, const std::string& by) {
   for (const std::string& name : names) {
-    if (name.empty() || name.size() > LongestOffer || offers_.size() >= MostOffers) continue;
+    if (name.empty() || name.size() > LongestOffer || offers_.size() >= MostOffers || offers_.contains(name)) continue;
+    if (!by.empty() && !state_->Remember(by, 2 * name.size() + 100)) return;
     offers_.insert(name);
     // Makers name the service's own files by the address that they use, and copies by none.
     const size_t host = name.find("://"), path = host == std::string::npos ? host : name.find('/', host + 3);
@@ -122,7 +123,7 @@ bool Room::BringsUnknown(const Peer& peer, Protocol::Say what, WireReader record
 
 bool Room::MayPlace(const Peer& peer, const RoomValue& spawned) {
   const std::string place = PlaceOf(spawned);
-  if (peer.may & Rights::Edit) Offer({place});
+  if (peer.may & Rights::Edit) Offer({place}, peer.user);
   return May(peer, Rights::Edit | Rights::Master) || IsOffered(place);
 }
 
@@ -130,7 +131,7 @@ bool Room::MayDescribe(const Peer& peer, std::string_view call, std::string_view
   if (!call.ends_with(Describes)) return true;
   const std::vector<std::string> files = FilesOf(WireReader(arguments).Get());
   if (peer.may & Rights::Edit) {
-    Offer(files);
+    Offer(files, peer.user);
     return true;
   }
   // A ready-made space has no makers: there it is the one who decides.

@@ -51,7 +51,7 @@ void Room::OnOwner(Peer& peer, Say what, WireReader& record) {
     bool free = record.Byte();
     for (uint64_t count = record.Count(); count > 0 && record.ok(); --count) {
       view = record.Int();
-      if (record.ok() && SpeaksFor(peer, view) && !state_->IsBody(view)) state_->SetFreeForAll(view, free);
+      if (record.ok() && SpeaksFor(peer, view) && !state_->IsBody(view)) state_->SetFreeForAll(view, free, peer.user);
     }
     return;
   }

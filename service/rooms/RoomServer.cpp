@@ -501,7 +501,8 @@ void RoomServer::Look() {
   if (news) newsAt_ = now;
   std::vector<std::shared_ptr<Peer>> gone;
   for (auto& [peer, visitor] : visitors_) {
-    if (now - peer->heard() > Room::Silence || (peer->user.empty() && now - visitor.since > HelloWithin)) {
+    if (now - peer->heard() > Room::Silence || peer->Unsent() > MostUnsent ||
+        (peer->user.empty() && now - visitor.since > HelloWithin)) {
       gone.push_back(visitor.peer);
     } else if (news && visitor.inLobby && !peer->Unsent()) {
       TellOnline(*peer);

@@ -23,8 +23,9 @@ class RoomServer final : Peer::Home, Room::Front {
   // The files and templates that a scene (0: none) is made of; nothing where that can't be told. From threads on which
   // no room waits.
   std::function<std::optional<std::vector<std::string>>(int64_t scene)> offers = [](int64_t) { return std::nullopt; };
-  static constexpr size_t FewPlaces = 300, MostRooms = 50;                                             // of one opener
-  static constexpr double UnsavedKept = 24 * 3600;                                                     // seconds
+  static constexpr size_t FewPlaces = 300, MostRooms = 50;  // of one opener
+  static constexpr double UnsavedKept = 24 * 3600;          // seconds
+  static constexpr size_t MostUnsent = 1 << 20;             // bytes for somebody in the lobby who reads nothing
   static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = RoomClock::NotedEvery / 1000.0;  // seconds
 
   explicit RoomServer(

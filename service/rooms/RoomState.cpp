@@ -79,10 +79,7 @@ RoomState::RoomState(uint64_t id, std::string name, Protocol::RoomOptions option
 }
 
 RoomState::~RoomState() {
-  for (const auto& [user, share] : shares_) {
-    recorder_->budget.Return(
-        user, share.bytes + share.strokeBytes + share.askedBytes + share.propertyBytes + share.waitingBytes);
-  }
+  for (const auto& [user, share] : shares_) recorder_->budget.Return(user, share.All());
 }
 
 void RoomState::Take(const std::string& user, size_t Share::* what, size_t bytes) {
@@ -95,6 +92,12 @@ void RoomState::Return(const std::string& user, size_t Share::* what, size_t byt
   bytes = std::min(taken, bytes);
   taken -= bytes;
   recorder_->budget.Return(user, bytes);
+}
+
+bool RoomState::Remember(const std::string& user, size_t bytes) {
+  if (!recorder_->budget.HasRoomFor(user, bytes)) return false;
+  Take(user, &Share::otherBytes, bytes);
+  return true;
 }
 
 void RoomState::Put(Part part, std::string key, std::string value) {
@@ -195,7 +198,10 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
         state->waiting_[static_cast<int32_t>(Number(std::string_view(key).substr(0, 8)))][number] = {value, user};
         continue;
       }
-      case Part::Left: state->left_[key] = reader.GetTable(); break;
+      case Part::Left:
+        state->left_[key] = reader.GetTable();
+        state->Take(key, &Share::leftBytes, value.size());
+        break;
       case Part::Owner: {
         auto view = static_cast<int32_t>(Number(key));
         if (reader.Byte()) state->freeForAll_.insert(view);
@@ -257,6 +263,8 @@ void RoomState::LeaveBehind(const std::string& user, const RoomTable& values) {
   std::string bytes;
   WireWriter(bytes).Put(values);
   if (bytes.size() > MostPropertyBytes / Shares) return;
+  Return(user, &Share::leftBytes, shares_[user].leftBytes);
+  Take(user, &Share::leftBytes, bytes.size());
   Put(Part::Left, user, std::move(bytes));
   left_[user] = values;
 }
@@ -264,12 +272,16 @@ void RoomState::LeaveBehind(const std::string& user, const RoomTable& values) {
 RoomTable RoomState::PickUp(const std::string& user) {
   auto found = left_.extract(user);
   if (!found) return {};
+  Return(user, &Share::leftBytes, shares_[user].leftBytes);
   Drop(Part::Left, user);
   return std::move(found.mapped());
 }
 
 void RoomState::ForgetLeft() {
-  for (const auto& [user, values] : left_) Drop(Part::Left, user);
+  for (const auto& [user, values] : left_) {
+    Return(user, &Share::leftBytes, shares_[user].leftBytes);
+    Drop(Part::Left, user);
+  }
   left_.clear();
 }
 
@@ -560,16 +572,27 @@ std::vector<int32_t> RoomState::BodiesOf(int32_t actor) const {
   return bodies;
 }
 
+// Each takes some memory, and there are many numbers.
+bool RoomState::HasRoomForView(const std::string& user) {
+  constexpr size_t Bytes = 100;
+  const size_t now = owners_.given.size() + freeForAll_.size();
+  if (now < mostViews_ || user.empty()) return true;
+  if (!Remember(user, Bytes)) return false;
+  mostViews_ = now + 1;
+  return true;
+}
+
 bool RoomState::SetOwner(int32_t view, int32_t actor) {
-  if (owners_.given.size() >= MostViews && !owners_.given.contains(view)) return false;
+  if (!owners_.given.contains(view) && (owners_.given.size() >= MostViews || !HasRoomForView(UserOf(actor))))
+    return false;
   owners_.given[view] = actor;
   SaveOwner(view);
   return true;
 }
 
-bool RoomState::SetFreeForAll(int32_t view, bool free) {
+bool RoomState::SetFreeForAll(int32_t view, bool free, const std::string& by) {
   if (FreeForAll(view) == free) return true;
-  if (free && freeForAll_.size() >= MostViews) return false;
+  if (free && (freeForAll_.size() >= MostViews || !HasRoomForView(by))) return false;
   if (free) {
     freeForAll_.insert(view);
   } else {

@@ -83,6 +83,9 @@ class RoomState {
   // Its properties go, its content stays; what it owned passes to the heir (0: to whoever is master).
   void RemovePlace(int32_t actor, int32_t heir);
 
+  // Counts for somebody, until the room closes, what it remembers beside all this. False: they have no room for it.
+  bool Remember(const std::string& user, size_t bytes);
+
   // Values that wait for somebody who left, by account.
   void LeaveBehind(const std::string& user, const RoomTable& values);
   RoomTable PickUp(const std::string& user);
@@ -135,7 +138,7 @@ class RoomState {
   std::vector<int32_t> BodiesOf(int32_t actor) const;
 
   bool SetOwner(int32_t view, int32_t actor);
-  bool SetFreeForAll(int32_t view, bool free);
+  bool SetFreeForAll(int32_t view, bool free, const std::string& by = {});
   bool FreeForAll(int32_t view) const { return freeForAll_.contains(view); }
 
  private:
@@ -145,6 +148,7 @@ class RoomState {
   void ForgetHeirs();
   void SaveHead();
   void SaveOwner(int32_t view);
+  bool HasRoomForView(const std::string& user);
   void SavePlace(const Place& place);
   bool Keep(Kept kept);
   bool HasRoomFor(const Kept& kept);
@@ -172,11 +176,15 @@ class RoomState {
   std::set<int32_t> freeForAll_;
   int32_t lastActor_ = 0;
   uint64_t lastKept_ = 0, lastAsked_ = 0, lastWaiting_ = 0;
+  size_t mostViews_ = 0;  // that were given away or are free for all, at any time
   size_t strokes_ = 0, strokeBytes_ = 0;
   size_t keptBytes_ = 0, propertyBytes_ = 0, askedBytes_ = 0, waitingCount_ = 0, waitingBytes_ = 0;
   struct Share {
     size_t kept = 0, bytes = 0, strokes = 0, strokeBytes = 0, things = 0, asked = 0, askedBytes = 0, propertyBytes = 0,
-           waitingBytes = 0;
+           waitingBytes = 0, leftBytes = 0, otherBytes = 0;
+    size_t All() const {
+      return bytes + strokeBytes + askedBytes + propertyBytes + waitingBytes + leftBytes + otherBytes;
+    }
   };
   // Counts for somebody, in this room and in all.
   void Take(const std::string& user, size_t Share::* what, size_t bytes);

@@ -5,7 +5,7 @@
 // gets the first answer: nothing is done twice.
 namespace Answers {
 
-void Keep(Storage& storage);
+void Keep(Backend& backend);
 std::optional<HttpResponse> Find(Database& database, const Call& call);
 // Does what was asked, unless that was done before.
 HttpResponse Once(Database& database, const Call& call, const std::function<HttpResponse(Database&)>& work);

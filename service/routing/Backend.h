@@ -9,8 +9,8 @@
 #include "service/routing/Askers.h"
 #include "service/routing/GivenAnswers.h"
 #include "service/routing/Guesses.h"
-#include "service/routing/KeptRows.h"
 #include "service/routing/Routes.h"
+#include "service/routing/StorageUse.h"
 #include "service/routing/WhatIsHere.h"
 #include "service/storage/Storage.h"
 
@@ -22,7 +22,8 @@ class Backend {
   HttpResponse Answer(const HttpRequest& request);
   // Asked before a large body is taken: strangers have little to say, and only files are really large. An answer turns
   // it down.
-  std::optional<HttpResponse> Admit(const HttpRequest& head, size_t length);
+  Server::Admission Admit(const HttpRequest& head, size_t length);
+  Server::Admission LetIn(const Person& person, size_t length);  // the same, where it is known who asks
   Server::Effort EffortOf(const HttpRequest& request) const;
 
   // The reason why it can't answer anything now, if there is one.
@@ -38,7 +39,8 @@ class Backend {
   std::string studioKey;  // with which other programs open the avatar studio; empty: none may
   std::string sendmail;   // the program that takes letters, with its options; empty: see Letters
   Guesses guesses;
-  KeptRows keptRows;
+  StorageUse storageUse;
+  bool IsFree(const Person& person) const { return person.admin || localAccounts; }  // may keep as much as they like
   Askers askers;
   GivenAnswers given;  // by the chat-bot
   // Tells all devices of a person something.

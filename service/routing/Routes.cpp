@@ -29,15 +29,16 @@ Storage::Asker Call::Asker() const {
 }
 
 void Call::CheckRoom() const {
-  if (!backend.localAccounts) backend.keptRows.Check(backend.storage, person);
+  if (!backend.IsFree(person)) backend.storageUse.Check(backend.storage, person.id);
 }
 
 std::string Call::Keep(const Form::File& file) const {
-  const int64_t most = person.admin || backend.localAccounts ? std::numeric_limits<int64_t>::max() : Uploads::MostOfOne;
-  const Refusal full{413, "storage_full", "There is no room for more of your files. Please delete some first."};
+  const int64_t most = backend.IsFree(person)
+                           ? std::numeric_limits<int64_t>::max()
+                           : StorageUse::Most - backend.storageUse.BesideFiles(backend.storage, person.id);
   const auto size = static_cast<int64_t>(file.bytes.size());
   if (backend.storage.Read([&](Database& database) { return Uploads::BytesOf(database, person.id); }) > most - size)
-    throw full;
+    throw StorageFull();
   // A part of the request may lie in its upload; what a route has made itself doesn't.
   const bool isPart = std::ranges::any_of(form.files, [&](const Form::File& one) { return &one == &file; });
   const std::string link = isPart ? backend.files.Keep(file, request) : backend.files.Keep(file.name, file.bytes);
@@ -45,7 +46,7 @@ std::string Call::Keep(const Form::File& file) const {
       [&](Database& database) { return Uploads::Note(database, link, person.id, file.bytes.size(), most); }, Asker());
   if (taken) return link;
   backend.files.Drop(link);  // several came at once
-  throw full;
+  throw StorageFull();
 }
 
 std::string Call::Query(std::string_view name) const {

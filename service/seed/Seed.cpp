@@ -73,7 +73,7 @@ class Planter {
       std::string link = files_.Keep(file.file);
       if (link.empty()) continue;
       const int pages = backend_.files.Pages(link);
-      Uploads::Note(database, link, 0, 0);
+      Uploads::Note(database, link, 0, 0, std::numeric_limits<int64_t>::max());
       Uploads::NotePages(database, link, pages);
       int64_t id = database.Add(
           "INSERT INTO library (id, place, owner, title, description, type, file, pages, image)"

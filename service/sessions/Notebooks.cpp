@@ -31,7 +31,13 @@ constexpr const char* NotebookTables[] = {
          id TEXT PRIMARY KEY, session TEXT REFERENCES sessions ON DELETE CASCADE,
          scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, owner TEXT NOT NULL, person INTEGER NOT NULL,
          link TEXT NOT NULL) WITHOUT ROWID;
-       CREATE INDEX photosOfPerson ON notebookPhotos (person, scene);)"};
+       CREATE INDEX photosOfPerson ON notebookPhotos (person, scene);)",
+    R"(ALTER TABLE notebooks ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0;
+       ALTER TABLE keptNotebooks ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0;
+       UPDATE notebooks SET bytes = length(CAST(content AS BLOB));
+       UPDATE keptNotebooks SET bytes = length(CAST(content AS BLOB));
+       CREATE INDEX notebooksOfPerson ON notebooks (person, bytes);
+       CREATE INDEX keptNotebooksOfPerson ON keptNotebooks (person, bytes);)"};
 
 // A notebook of a session, or the one that somebody keeps with a scene.
 struct Place {
@@ -122,10 +128,11 @@ void Add(Call& call, Database& database, const Place& place, const Notebook& cha
   std::string written = WrittenBy(database, place, call.person.id);
   const std::string content = written == merged.before ? merged.after : Merged(std::move(written), change).after;
   if (place.IsKept())
-    database.Run("INSERT OR REPLACE INTO keptNotebooks VALUES (?, ?, ?)", place.session.scene, call.person.id, content);
+    database.Run("INSERT OR REPLACE INTO keptNotebooks VALUES (?, ?, ?, ?)", place.session.scene, call.person.id,
+                 content, std::ssize(content));
   else
-    database.Run("INSERT OR REPLACE INTO notebooks VALUES (?, ?, ?, ?)", place.session.id, place.owner, call.person.id,
-                 content);
+    database.Run("INSERT OR REPLACE INTO notebooks VALUES (?, ?, ?, ?, ?)", place.session.id, place.owner,
+                 call.person.id, content, std::ssize(content));
   // All who share it hear it, on each of their devices.
   const Json news{{"place", place.Name()}, {"change", Record::ToTree(change)}};
   if (!place.owner.starts_with(Team)) return call.Tell(call.person.id, "notebook.changed", news);
@@ -166,6 +173,7 @@ void KeepPhoto(const Call& call, Database& database, const Place& place, const s
 }
 
 HttpResponse Keep(Call& call) {
+  call.CheckRoom();
   std::string link;
   const std::string photo = Secure::HexId();
   Notebook change;
@@ -220,6 +228,8 @@ HttpResponse Photo(Call& call, Database& database) {
 
 void AddNotebooks(Backend& backend) {
   backend.storage.Keep("notebooks", NotebookTables);
+  backend.storageUse.Count("SELECT sum(bytes) FROM notebooks WHERE person = ?");
+  backend.storageUse.Count("SELECT sum(bytes) FROM keptNotebooks WHERE person = ?");
   backend.routes.Works("POST /Sessions/notebook/{}/{}", Keep);
   backend.routes.Works("POST /Sessions/keptNotebook/{}/{}", Keep);
   backend.routes.Reads("GET /Sessions/notebook/{}/{}", Get);

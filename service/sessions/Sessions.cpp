@@ -10,7 +10,8 @@
 
 namespace {
 
-constexpr size_t MostEvents = 200, MostPlayers = 200, MostSetup = 256 << 10, LargestEvent = 64 << 10;
+constexpr size_t MostEvents = 200, MostPlayers = 200, MostSetup = 256 << 10, LargestEvent = 64 << 10,
+                 LargestPlayer = 64 << 10;
 constexpr int64_t ReadAtOnce = 500, MostEventsRead = 5000;
 constexpr int64_t MostTold = 32 << 20;  // bytes, by one person in one session
 
@@ -227,6 +228,7 @@ struct Told {
 
 // Reads the events that a program sends. No program sends so much at once that it would be too large.
 void ReadEvents(Call& call) {
+  call.CheckRoom();
   std::vector<Told> all;
   for (Json event : ListIn(call, "events", MostEvents)) {
     const std::string id = TextOf(event, "eid");
@@ -281,13 +283,22 @@ HttpResponse KeepEvents(Call& call, Database& database) {
   return Reply::Done();
 }
 
-// A program that may speak for others also says how the session was set up: the scene may be changed later.
-void KeepSetup(const Call& call, Database& database, const Session& session) {
+// By how much a text that takes the place of another one is longer. `before` asks for the length of that.
+int64_t Growth(Rows before, const std::string& text) {
+  return before.Next() ? std::max<int64_t>(std::ssize(text) - before.Number(0), 0) : 0;
+}
+
+// A program that may speak for others also says how the session was set up: the scene may be changed later. Answers how
+// many bytes that adds.
+int64_t KeepSetup(const Call& call, Database& database, const Session& session) {
   const Json& setup = PartOf(call.body, "setup");
-  if (!setup.is_object()) return;
+  if (!setup.is_object()) return 0;
   const std::string text = WriteJson(setup);
   if (text.size() > MostSetup) throw Refusal{413, "too_large", "The setup is longer than a session keeps."};
+  const int64_t more = Growth(
+      database.Ask("SELECT coalesce(length(CAST(setup AS BLOB)), 0) FROM sessions WHERE id = ?", session.id), text);
   database.Run("UPDATE sessions SET setup = ? WHERE id = ?", text, session.id);
+  return more;
 }
 
 // Nobody puts himself into a team, since its people read what the others noted.
@@ -303,7 +314,7 @@ HttpResponse KeepPlayers(Call& call, Database& database) {
   const Session session = FindToAdd(call, database);
   if (!SaysHowAllStand(call, database, session))  // nobody writes his own points and badges
     throw Refusal{403, "forbidden", "Somebody else says how everybody stands."};
-  KeepSetup(call, database, session);
+  int64_t bytes = KeepSetup(call, database, session);
   const bool byLeader = IsLeader(database, call.person.id, session.scene);
   for (Json state : players) {
     const int64_t person = WholeOf(state, "user");
@@ -311,10 +322,16 @@ HttpResponse KeepPlayers(Call& call, Database& database) {
     // No learner's program makes somebody a host.
     state["host"] = RightsOf(database, person, session.scene).mayHost ||
                     (FlagOf(state, "host") && (byLeader || HostsByRole(database, person, session.id)));
+    const std::string text = WriteJson(state);
+    if (text.size() > LargestPlayer) throw Refusal{413, "too_large", "So much isn't kept of one player."};
+    bytes += Growth(database.Ask("SELECT coalesce(length(CAST(state AS BLOB)), 0) FROM sessionPlayers"
+                                 " WHERE session = ? AND person = ?",
+                                 session.id, person),
+                    text);
     KeepTeam(database, session.id, person, TextOf(state, "team"));
-    database.Run("UPDATE sessionPlayers SET state = ? WHERE session = ? AND person = ?", WriteJson(state), session.id,
-                 person);
+    database.Run("UPDATE sessionPlayers SET state = ? WHERE session = ? AND person = ?", text, session.id, person);
   }
+  CountTold(database, session.id, call.person.id, bytes);
   return Reply::Done();
 }
 
@@ -500,10 +517,10 @@ void AddSessions(Backend& backend) {
   backend.storage.Keep("sessionAnswered", AnsweredTables);
   backend.storage.Keep("sessionTeams", TeamTables);
   backend.storage.Keep("sessionLaunches", LaunchTables);
-  backend.keptRows.Count("SELECT sum(told) FROM sessionPlayers WHERE person = ?");
+  backend.storageUse.Count("SELECT sum(told) FROM sessionPlayers WHERE person = ?");
   backend.routes.Writes("POST /Sessions/open", Open);
   backend.routes.Writes("POST /Sessions/events/{}", KeepEvents, ReadEvents);
-  backend.routes.Writes("POST /Sessions/players/{}", KeepPlayers);
+  backend.routes.Writes("POST /Sessions/players/{}", KeepPlayers, [](Call& call) { call.CheckRoom(); });
   backend.routes.Writes("POST /Sessions/end/{}", End);
   backend.routes.Reads("GET /Sessions/list", List);
   backend.routes.Reads("GET /Sessions/get/{}", GetSession, Routes::Large);

@@ -179,6 +179,7 @@ HttpResponse SaveScene(Call& call) {
   call.backend.storage.Read([&](Database& database) {
     scene ? (void)SceneToEdit(database, call.person, scene) : SpaceToChange(database, call.person, space);
   });
+  if (!scene) call.CheckRoom();
   std::string password = TextOf(call.body, "Password"), locked, image;
   if (!password.empty()) {
     CheckScenePassword(password);
@@ -271,7 +272,7 @@ HttpResponse Unlock(Call& call) {
 
 void AddScenes(Backend& backend) {
   backend.storage.Keep("scenes", SceneTables);
-  backend.keptRows.Count("SELECT sum(bytes) FROM spaces JOIN scenes ON space = spaces.id WHERE owner = ?");
+  backend.storageUse.Count("SELECT sum(bytes + 1000) FROM spaces JOIN scenes ON space = spaces.id WHERE owner = ?");
   backend.routes.Reads("POST /UnityEnvironments/getAll", ListWorlds);
   backend.routes.Reads("GET /queltSpaces", ListReadyMade);
   backend.routes.Reads("POST /spaces/getAll", ListSpacesApart);

@@ -165,6 +165,7 @@ HttpResponse SaveSpace(Call& call) {
   if (description) description = words.InEnglish(*description);
   const std::optional<std::string> allTags = TagsIn(call.body),
                                    category = ChangedText(call.body, "Categorie", LongestTitle);
+  if (!space) call.CheckRoom();
   std::string password = TextOf(call.body, "Password");
   if (see && see != Protected) password.clear();
   // Hashing is slow, so it comes before the transaction; rights are checked again within it.
@@ -233,6 +234,7 @@ HttpResponse Categories(Call& call, Database& database) {
 
 void AddSpaces(Backend& backend) {
   backend.storage.Keep("spaces", SpaceTables);
+  backend.storageUse.Count("SELECT count(*) * 1000 FROM spaces WHERE owner = ?");
   backend.routes.Reads("GET /tps/getAll/{}", SpacesOfPerson, Routes::Large);
   backend.routes.Reads("POST /tps/list", ListSpaces, Routes::Large);
   backend.routes.Works("POST /tps/checkPassword", CheckPassword, Routes::Slow);

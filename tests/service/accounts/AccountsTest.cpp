@@ -34,6 +34,26 @@ TEST(Accounts, SignInWithTheRightPasswordAloneAndGoOnWithoutIt) {
   EXPECT_EQ(stranger.status, 401);
 }
 
+// A device that others use next.
+TEST(Accounts, WhoSignsOutLeavesNoKeyBehind) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor here{backend}, elsewhere{backend};
+  const Json user = here.Register("ada");
+  elsewhere.token =
+      TextOf(elsewhere.Post("/users/connect", {{"Username", "ada"}, {"Password", "secret of ada"}}), "token");
+  const std::string ticket = TextOf(here.Post("/photon/ticket", Json::object()), "ticket");
+  EXPECT_TRUE(backend.HolderOfTicket(ticket).id);
+  here.Post("/users/signOut", {{"refreshToken", user["refreshToken"]}, {"ticket", ticket}});
+  EXPECT_EQ(here.status, 200);
+  here.Get("/avatars/me");
+  EXPECT_EQ(here.status, 401);
+  EXPECT_EQ(here.Post("/users/refreshTokenLogin", {{"refreshToken", user["refreshToken"]}})["Result"], false);
+  EXPECT_FALSE(backend.HolderOfTicket(ticket).id);
+  elsewhere.Get("/avatars/me");
+  EXPECT_EQ(elsewhere.status, 200);
+}
+
 TEST(Accounts, NobodyPassesForSomebodyElse) {
   Place place;
   Backend backend(place.folder);
@@ -172,6 +192,13 @@ TEST(Accounts, SomebodyChoosesTheirLookOnAPageOfTheirOwn) {
   EXPECT_EQ(ada.Get("/avatars/me")["data"]["avatar"], "/outputs/fox.glb");
   EXPECT_TRUE(shows("fox"));
   EXPECT_EQ(bob.Get("/avatars/me")["data"]["has_avatar"], false);
+
+  // The page around it shows no other site under this address.
+  const std::string around = "/API/v1/public/ressources/nirk-shell/nirkshell.html?studio=";
+  EXPECT_NE(bob.Send("GET", around + link).body.find("<iframe"), std::string::npos);
+  for (const char* other :
+       {"https://elsewhere.org/API/v1/avatars/studio", "https://localhost/API/v1/avatars/studio/x", ""})
+    EXPECT_EQ(bob.Send("GET", around + other).status, 400) << other;
 }
 
 TEST(Accounts, PasswordsCannotBeGuessed) {

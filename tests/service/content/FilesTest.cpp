@@ -268,6 +268,18 @@ TEST_F(FilesTest, OfAModelJoinTheCatalogue) {
   ASSERT_EQ(models.size(), 1u);
   EXPECT_EQ(models[0]["nom"], "Dinghy");
   EXPECT_TRUE(TextOf(models[0], "OBJFile").ends_with("/dinghy.glb"));
+
+  // Everybody sees it. Whoever shared it takes it back, and so may an administrator.
+  const auto removable = [](const Visitor& who) {
+    return FlagOf(who.Post("/objects/list", {{"Id", "7"}, {"limit", 9}})["data"][0], "MayRemove");
+  };
+  EXPECT_TRUE(removable(ada));
+  EXPECT_FALSE(removable(bob));
+  const std::string remove = "/modele3ds/delete/" + TextOf(models[0], "Id");
+  EXPECT_EQ(bob.Post(remove, Json::object())["reason"], "forbidden");
+  backend.storage.Write([](Database& database) { database.Run("UPDATE people SET admin = 1 WHERE username = 'bob'"); });
+  EXPECT_EQ(bob.Post(remove, Json::object())["success"], true);
+  EXPECT_TRUE(ada.Post("/objects/getAll", {{"Id", "7"}})["data"].empty());
 }
 
 TEST_F(FilesTest, OfASceneAreATemplateForAllOnceTheirMakerSaysSo) {
@@ -329,9 +341,30 @@ TEST_F(FilesTest, OnePersonKeepsOnlySoMuch) {
   };
   backend.storage.Write([&](Database& database) {
     database.Run("INSERT INTO uploads (name, person, bytes) VALUES ('films', ?, ?)", ada.id,
-                 Uploads::MostOfOne - Uploads::LeastOfFile - 150);
+                 StorageUse::Most - Uploads::LeastOfFile - 150);
   });
   EXPECT_EQ(upload(ada), 200);
   EXPECT_EQ(upload(ada), 413);
   EXPECT_EQ(upload(bob), 200);
+}
+
+// A body of half a gigabyte may take hours to arrive, and lies on the disk meanwhile.
+TEST_F(FilesTest, OnTheirWayCountAsWell) {
+  const auto begin = [&](const Visitor& who) {
+    constexpr size_t Large = 512 << 20;
+    return backend.Admit({.method = "POST",
+                          .path = "/API/v1/libraries",
+                          .headers = {{"authorization", "Bearer " + who.token}, {"content-type", MultipartType}}},
+                         Large);
+  };
+  std::vector<Server::Admission> coming;
+  for (int i = 0; i < 3; ++i) {
+    coming.push_back(begin(ada));
+    EXPECT_FALSE(coming.back().refusal);
+  }
+  ASSERT_TRUE(begin(ada).refusal);
+  EXPECT_EQ(begin(ada).refusal->status, 413);
+  EXPECT_FALSE(begin(bob).refusal);
+  coming.pop_back();
+  EXPECT_FALSE(begin(ada).refusal);
 }

@@ -57,6 +57,19 @@ TEST_F(LabsTest, WhatAHostLeftStaysAsASnapshot) {
   }
 }
 
+// However often a learner comes when a host has just left.
+TEST_F(LabsTest, WhatHostsLeftDrivesOutNothingThatTheyNamed) {
+  ada.Post("/Labs/snapshot/" + scene, {{"name", "For the exam"}, {"state", {{"n", 1}}}});
+  backend.storage.Write([](Database& database) { database.Run("UPDATE labSnapshots SET at = 1"); });
+  for (int i = 0; i < 30; ++i) {
+    Keep(ada, "green");
+    Keep(bob, "red");
+  }
+  const Json all = ada.Get("/Labs/snapshots/" + scene)["data"];
+  EXPECT_EQ(all.size(), 21u);
+  EXPECT_EQ(std::ranges::count(all, "For the exam", [](const Json& one) { return TextOf(one, "name"); }), 1);
+}
+
 // Somebody enters alone during a lesson, and both rooms keep the lab.
 TEST_F(LabsTest, TwoRoomsKeepWhatEachHasChanged) {
   const auto keep = [&](const Json& before, const Json& objects) {

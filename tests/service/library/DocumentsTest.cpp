@@ -39,10 +39,12 @@ struct DocumentsTest : AdaAndBob {
 
 TEST_F(DocumentsTest, AreRefusedToWhoKeepsTooMuchAlready) {
   const std::string scene = AddScene(ada);
-  backend.storage.Write(
-      [&](Database& database) { database.Run("UPDATE scenes SET bytes = ? WHERE id = ?", KeptRows::Most + 1, scene); });
-  EXPECT_EQ(ada.Post("/Library/create/quizzes", body)["reason"], "storage_full");
-  EXPECT_EQ(bob.Post("/Library/create/quizzes", body)["success"], true);
+  backend.storage.Write([&](Database& database) {
+    database.Run("UPDATE scenes SET bytes = ? WHERE id = ?", StorageUse::Most, scene);
+    database.Run("UPDATE spaces SET owner = ?", bob.id);  // what ada has was counted a moment ago
+  });
+  EXPECT_EQ(bob.Post("/Library/create/quizzes", body)["reason"], "storage_full");
+  EXPECT_EQ(ada.Post("/Library/create/quizzes", body)["success"], true);
 }
 
 TEST_F(DocumentsTest, RefuseToSaveOverAVersionThatSomebodyElseMade) {
@@ -258,6 +260,31 @@ TEST_F(DocumentsTest, KeepTheirVersionsInLittleRoom) {
   });
   EXPECT_LT(kept * 5, static_cast<int64_t>(text.size()));
   EXPECT_EQ(ada.Get("/Library/get/quizzes/" + id)["data"]["content"]["question"], text);
+}
+
+// Of an old day the last one stays, and what a scene has pinned or a session has played.
+TEST_F(DocumentsTest, LoseOldVersionsForWhichNobodyAsks) {
+  const std::string quiz = Create(), scene = AddScene(ada);
+  for (int version = 1; version <= 6; ++version) {
+    body["baseVersion"] = version;
+    body["content"]["question"] = "Number " + std::to_string(version + 1);
+    ASSERT_EQ(ada.Post("/Library/save/quizzes/" + quiz, body)["data"]["version"], version + 1);
+  }
+  Place(ada, scene, quiz + "@2");
+  backend.storage.Write([&](Database& database) {
+    database.Run(
+        "UPDATE documentVersions SET at = unixepoch('now', 'start of day', '-40 days') + version"
+        " WHERE version <= 5");
+    database.Run("INSERT INTO sessions (id, scene, room) VALUES ('s', ?, 'r')", scene);
+    database.Run("INSERT INTO sessionEvents VALUES ('s', 'e', ?, ?)", ada.id,
+                 WriteJson({{"sys", "quiz"}, {"ref", quiz}, {"ver", 4}}));
+  });
+  backend.fileUses.Clear();
+  std::vector<int64_t> read;  // where one has gone, the next one comes
+  for (int version = 1; version <= 7; ++version)
+    read.push_back(WholeOf(ada.Get("/Library/get/quizzes/" + quiz + "/" + std::to_string(version))["data"], "version"));
+  EXPECT_EQ(read, (std::vector<int64_t>{2, 2, 4, 4, 5, 6, 7}));
+  EXPECT_EQ(ada.Get("/Library/get/quizzes/" + quiz + "/8")["reason"], "not_found");
 }
 
 // Packing a large one takes long. It is done before the writes of others have to wait for it.

@@ -218,9 +218,9 @@ TEST_F(ServerTest, WhoSendsMuchIsAskedFirst) {
     return HttpResponse{.body =
                             std::to_string(request.Content().size()) + (request.Content().ends_with("z") ? "!" : "")};
   });
-  strict.admit = [](const HttpRequest& head, size_t length) -> std::optional<HttpResponse> {
-    if (head.Header("authorization") == "key" && length < 1'000'000) return std::nullopt;
-    return HttpResponse{.status = 401, .body = "who are you"};
+  strict.admit = [](const HttpRequest& head, size_t length) -> Server::Admission {
+    if (head.Header("authorization") == "key" && length < 1'000'000) return {};
+    return {HttpResponse{.status = 401, .body = "who are you"}};
   };
   ASSERT_EQ("", strict.Open({.folder = folder_, .plain = true}));
   auto head = [](const std::string& length, const std::string& more = "") {
@@ -368,6 +368,22 @@ TEST_F(ServerTest, LargeAnswersArriveWholeHoweverManyWaitForThem) {
     at = head + 4 + body;
   }
   EXPECT_EQ(at, line.size());
+}
+
+// Large answers wait on the disk until they are read.
+TEST_F(ServerTest, NobodyFillsTheDiskWithAnswersThatHeNeverReads) {
+  constexpr size_t Size = 12 << 20, Most = Server::MostUnread / Size;
+  Server server([&](const HttpRequest&) { return HttpResponse{.body = std::string(Size, 'a')}; });
+  server.effort = [](const HttpRequest& request) { return Server::Effort{.who = request.path}; };
+  ASSERT_EQ("", server.Open({.folder = folder_, .plain = true}));
+  std::vector<std::unique_ptr<Raw>> lines;
+  const auto gets = [&](const char* who) {
+    lines.push_back(std::make_unique<Raw>(server.port()));
+    return lines.back()->Send("GET " + std::string(who) + " HTTP/1.1\r\nHost: a\r\n\r\n").Read("\r\n").substr(9, 3);
+  };
+  for (size_t i = 0; i < Most; ++i) ASSERT_EQ(gets("/eve"), "200");
+  EXPECT_EQ(gets("/eve"), "429");
+  EXPECT_EQ(gets("/ada"), "200");
 }
 
 // A certificate that an authority signed comes with those that vouch for it.

@@ -99,3 +99,23 @@ TEST_F(RoomStoreTest, OneAccountHasOneShareHoweverManyRoomsItOpens) {
   EXPECT_LE(kept << 20, RoomBudget::MostOfOne);
   EXPECT_TRUE(keep(*rooms.back(), rooms.back()->AddPlace("8", "Ada", "", {})));
 }
+
+// Their values come back with them.
+TEST_F(RoomStoreTest, WhatPeopleLeftBehindCountsForThem) {
+  RoomStore store;
+  store.Open(file);
+  std::vector<std::unique_ptr<RoomState>> rooms;
+  const RoomTable values{{"sc", std::string(3 << 20, 'x')}};
+  for (uint64_t number = 1; number <= 30; ++number) {
+    rooms.push_back(
+        std::make_unique<RoomState>(number, "room " + std::to_string(number), Protocol::RoomOptions(), store));
+    rooms.back()->LeaveBehind("7", values);
+    rooms.back()->LeaveBehind("7", values);
+  }
+  EXPECT_FALSE(store.budget.HasRoomFor("7", 1));
+  EXPECT_TRUE(store.budget.HasRoomFor("8", 1));
+  for (size_t i = 0; i < 20; ++i) EXPECT_EQ(rooms[i]->PickUp("7"), values);
+  EXPECT_TRUE(store.budget.HasRoomFor("7", 30 << 20));
+  rooms.clear();
+  EXPECT_TRUE(store.budget.HasRoomFor("7", RoomBudget::MostOfOne));
+}
