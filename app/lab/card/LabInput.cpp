@@ -77,7 +77,8 @@ bool LabInput::GivesWay() const {
 }
 
 void LabInput::Available(bool& may) {
-  may = !EditMode::IsOn() && !QueltWorldClicks::Blocked() && !LabCard::Showing() && !GivesWay();
+  may = !EditMode::IsOn() && !QueltWorldClicks::Blocked() && !LabCard::Showing() && !GivesWay() &&
+        !(*idle)(*node().Get<LabObject>());
   if (!may) return;
   Bounds area;
   Area(area);

@@ -12,6 +12,7 @@ class LabInput final : public Component {
  public:
   // Whether a use means something else, such as the glass into which somebody wants to pour.
   static inline PerRun<AnyOf<LabObject&>> taken;
+  static inline PerRun<AnyOf<LabObject&>> idle;  // it has nothing to offer for now, such as that glass itself
 
   void OnStart() override;
   void OnDestroy() override;

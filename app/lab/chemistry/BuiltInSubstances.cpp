@@ -8,6 +8,9 @@ namespace {
 
 const WeakAcid acetic{{1.738e-5}}, citric{{7.413e-4, 1.738e-5, 3.981e-7}}, carbonic{{4.467e-7, 4.677e-11}};
 
+constexpr const char *ChalkWhite = "#F4F6F8", *HydroxideBlue = "#8CC8F0", *CarbonateGreen = "#86CDBB";
+constexpr float ChalkMl = 0.6f, CopperMl = 0.12f;  // mL for each mmol
+
 Creator::LocText InBoth(const std::string& key) {
   Creator::LocText words;
   if (!UI::QueltLoc::Exists(key)) return words;
@@ -17,6 +20,8 @@ Creator::LocText InBoth(const std::string& key) {
 }
 
 }  // namespace
+
+const WeakAcid& BuiltInSubstances::CarbonicAcid() { return carbonic; }
 
 std::vector<SubstanceDef> BuiltInSubstances::Substances() {
   std::vector<SubstanceDef> all{
@@ -34,7 +39,8 @@ std::vector<SubstanceDef> BuiltInSubstances::Substances() {
        .opacity = 0.75f,
        .conc = 0.1f,
        .acidity = 0.0001f,
-       .hazards = {"harmful", "environment"}},
+       .hazards = {"harmful", "environment"},
+       .hydroxide = 2.2e-20},
       {.id = "na2co3",
        .colour = "#E4F0FF",
        .opacity = 0.2f,
@@ -53,10 +59,14 @@ std::vector<SubstanceDef> BuiltInSubstances::Substances() {
       {.id = "lemon", .colour = "#F4E7A1", .opacity = 0.45f, .conc = 0.3f, .acidity = 0.005f, .acid = &citric},
       {.id = "soapy", .colour = "#EEF2F6", .opacity = 0.35f, .acidity = -0.000032f},
       {.id = "detergent", .colour = "#CFE3F6", .opacity = 0.35f, .acidity = -0.001f, .hazards = {"harmful"}},
-      // Made with sodium hydroxide or with limewater, so their names say nothing of the metal.
+      // What is dissolved is a mix of ions, so these names say one of them, and nothing of its partner.
       {.id = "acetate", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true, .acid = &acetic, .salt = 1},
       {.id = "citrate", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true, .acid = &citric, .salt = 3},
       {.id = "na2so4", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true},
+      {.id = "calcium", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true},
+      {.id = "caco3", .colour = ChalkWhite, .opacity = 1, .onlyMade = true, .solid = ChalkMl},
+      {.id = "cuoh2", .colour = HydroxideBlue, .opacity = 1, .onlyMade = true, .solid = CopperMl},
+      {.id = "cuco3", .colour = CarbonateGreen, .opacity = 1, .onlyMade = true, .solid = CopperMl},
   };
   for (SubstanceDef& one : all) {
     one.builtIn = true;
@@ -72,13 +82,13 @@ std::vector<ReactionDef> BuiltInSubstances::Reactions() {
       {.id = "copper_hydroxide",
        .uses = {{"cuso4", 1}, {"naoh", 2}},
        .makes = {{"na2so4", 1}},
-       .solid = "#8CC8F0",
-       .solidMlPerMmol = 0.12f},
+       .solid = HydroxideBlue,
+       .solidMlPerMmol = CopperMl},
       {.id = "copper_carbonate",
        .uses = {{"cuso4", 1}, {"na2co3", 1}},
        .makes = {{"na2so4", 1}},
-       .solid = "#86CDBB",
-       .solidMlPerMmol = 0.12f},
+       .solid = CarbonateGreen,
+       .solidMlPerMmol = CopperMl},
       {.id = "carbonate_acid",
        .uses = {{"na2co3", 1}, {"hcl", 2}},
        .makes = {{"nacl", 2}},
@@ -87,12 +97,31 @@ std::vector<ReactionDef> BuiltInSubstances::Reactions() {
        .seconds = 8,
        .foam = true,
        .heat = 12},
-      {.id = "limewater_milky", .uses = {{"limewater", 1}, {"co2", 1}}, .solid = "#F4F6F8", .solidMlPerMmol = 0.6f},
+      {.id = "limewater_milky", .uses = {{"limewater", 1}, {"co2", 1}}, .solid = ChalkWhite, .solidMlPerMmol = ChalkMl},
       {.id = "limewater_carbonate",
-       .uses = {{"limewater", 1}, {"na2co3", 1}},
-       .makes = {{"naoh", 2}},
-       .solid = "#F4F6F8",
-       .solidMlPerMmol = 0.6f},
+       .uses = {{"calcium", 1}, {"na2co3", 1}},
+       .makes = {{"nacl", 2}},
+       .solid = ChalkWhite,
+       .solidMlPerMmol = ChalkMl},
+      // Acids dissolve again what has settled.
+      {.id = "copper_hydroxide_acid",
+       .uses = {{"cuoh2", 1}, {"hcl", 2}},
+       .makes = {{"cuso4", 1}, {"nacl", 2}},
+       .heat = 57},
+      {.id = "copper_carbonate_acid",
+       .uses = {{"cuco3", 1}, {"hcl", 2}},
+       .makes = {{"cuso4", 1}, {"nacl", 2}},
+       .gas = "co2",
+       .bubbles = 1,
+       .seconds = 8,
+       .heat = 20},
+      {.id = "calcium_carbonate_acid",
+       .uses = {{"caco3", 1}, {"hcl", 2}},
+       .makes = {{"calcium", 1}},
+       .gas = "co2",
+       .bubbles = 1,
+       .seconds = 8,
+       .heat = 15},
   };
   for (ReactionDef& one : all) {
     one.builtIn = true;

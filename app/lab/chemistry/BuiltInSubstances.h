@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "app/lab/chemistry/SubstanceDef.h"
 
 namespace Quelt::Interactables {
@@ -10,12 +12,23 @@ struct BuiltInSubstances {
 
   // In the reactions above, one substance can do what another one does.
   struct StandIn {
+    struct Change {
+      std::string_view id;
+      double mmol;
+    };
     std::string_view replaced, id;
-    double strength;        // what 1 mmol of it replaces, in mmol
-    std::string_view salt;  // that it leaves; empty: the same
+    double strength;                // what 1 mmol of it replaces, in mmol
+    std::array<Change, 2> instead;  // for each mmol of it, this is made in addition; or less of it, below 0
   };
-  static constexpr StandIn StandIns[]{
-      {"hcl", "vinegar", 1, "acetate"}, {"hcl", "lemon", 3, "citrate"}, {"naoh", "limewater", 2, ""}};
+  static constexpr StandIn StandIns[]{{"hcl", "vinegar", 1, {{{"acetate", 1}, {"nacl", -1}}}},
+                                      {"hcl", "lemon", 3, {{{"citrate", 1}, {"nacl", -3}}}},
+                                      {"naoh", "limewater", 2, {{{"calcium", 1}, {"nacl", -2}}}},
+                                      {"calcium", "limewater", 1, {{{"naoh", 2}, {"nacl", -2}}}}};
+
+  // Carbon dioxide in water is an acid.
+  static constexpr std::string_view CarbonDioxide = "co2";
+  static constexpr double MostCarbonDioxide = 0.038;  // mol/L that water takes up without binding it
+  static const WeakAcid& CarbonicAcid();
 };
 
 }  // namespace Quelt::Interactables

@@ -26,39 +26,45 @@ double* Held(LabMix& mix, std::string_view id) {
   return Find(mix.gas, id);
 }
 
+// What it is on the ground of this mix. None if that is no solid.
+const SubstanceDef* SolidIn(const LabMix& mix, std::string_view id) {
+  const SubstanceDef* substance = mix.solids.empty() ? nullptr : LabSubstances::Get(id);
+  return substance && substance->solid > 0 ? substance : nullptr;
+}
+
+double MmolOf(LabMix& mix, std::string_view id) {
+  if (const double* held = Held(mix, id)) return *held;
+  const SubstanceDef* solid = SolidIn(mix, id);
+  return solid ? mix.SolidMl(solid->colour) / solid->solid : 0;
+}
+
+// Takes so many mmol out of the mix, or all that there is. How much that was.
+double TakeOut(LabMix& mix, std::string_view id, double mmol) {
+  mmol = std::min(mmol, MmolOf(mix, id));
+  if (double* held = Held(mix, id))
+    *held -= mmol;
+  else if (const SubstanceDef* solid = SolidIn(mix, id))
+    mix.Dissolve(solid->colour, mmol * solid->solid);
+  return mmol;
+}
+
 double Have(LabMix& mix, const ReactionDef& reaction, std::string_view id) {
-  const double* own = Held(mix, id);
-  double mmol = own ? *own : 0;
+  double mmol = MmolOf(mix, id);
   if (!reaction.builtIn) return mmol;
   for (const auto& standIn : BuiltInSubstances::StandIns) {
-    if (standIn.replaced != id) continue;
-    if (const double* other = Held(mix, standIn.id)) mmol += *other * standIn.strength;
+    if (standIn.replaced == id) mmol += MmolOf(mix, standIn.id) * standIn.strength;
   }
   return mmol;
 }
 
-// The salts that stand-ins leave in place of cooking salt.
-struct Salts {
-  ByName<double> made;
-  double replaced = 0;
-};
-
-void Use(LabMix& mix, const ReactionDef& reaction, std::string_view id, double mmol, Salts& salts) {
-  if (double* own = Held(mix, id)) {
-    const double used = std::min(*own, mmol);
-    *own -= used;
-    mmol -= used;
-  }
+void Use(LabMix& mix, const ReactionDef& reaction, std::string_view id, double mmol, ByName<double>& made) {
+  mmol -= TakeOut(mix, id, mmol);
   if (!reaction.builtIn) return;
   for (const auto& standIn : BuiltInSubstances::StandIns) {
-    double* other = standIn.replaced == id ? Held(mix, standIn.id) : nullptr;
-    if (!other || mmol <= 0) continue;
-    const double used = std::min(*other, mmol / standIn.strength);
-    *other -= used;
+    if (standIn.replaced != id || mmol <= 0) continue;
+    const double used = TakeOut(mix, standIn.id, mmol / standIn.strength);
     mmol -= used * standIn.strength;
-    if (standIn.salt.empty()) continue;
-    salts.made[std::string(standIn.salt)] += used;
-    salts.replaced += used * standIn.strength;
+    for (const auto& change : standIn.instead) made[std::string(change.id)] += used * change.mmol;
   }
 }
 
@@ -84,14 +90,13 @@ void Fizz(LabMix& mix, const ReactionDef& reaction, double units, double now) {
 }
 
 void Run(LabMix& mix, const ReactionDef& reaction, double units, double now) {
-  Salts salts;
-  for (const auto& [id, amount] : reaction.uses) Use(mix, reaction, id, units * amount, salts);
-  for (const auto& [id, amount] : reaction.makes) {
-    double mmol = units * std::max(0.0f, amount);
-    if (reaction.builtIn) mmol = std::max(0.0, mmol - salts.replaced);
-    if (mmol > 0) mix.parts[id].mmol += mmol;
+  constexpr double Nothing = 1e-12;  // mmol
+  ByName<double> made;
+  for (const auto& [id, amount] : reaction.uses) Use(mix, reaction, id, units * amount, made);
+  for (const auto& [id, amount] : reaction.makes) made[id] += units * std::max(0.0f, amount);
+  for (const auto& [id, mmol] : made) {
+    if (mmol > Nothing) mix.parts[id].mmol += mmol;
   }
-  for (const auto& [id, mmol] : salts.made) mix.parts[id].mmol += mmol;
   if (!reaction.solid.empty()) mix.AddSolid(reaction.solid, units * std::max(0.0f, reaction.solidMlPerMmol), now);
   if (!reaction.gas.empty()) mix.released[reaction.gas] += units * std::max(0.0f, reaction.gasPerUnit);
   const double heatCapacity = std::max(0.5, mix.Volume()) * 4.18;  // J for each degree, as of water
@@ -105,6 +110,11 @@ uint64_t MarksOf(const LabMix& mix) {
     if (part.mmol > 0) marks |= LabSubstances::Mark(id);
   }
   for (const auto& [id, mmol] : mix.gas) marks |= LabSubstances::Mark(id);
+  if (!mix.solids.empty()) {
+    for (const SubstanceDef& one : LabSubstances::All()) {
+      if (one.solid > 0 && mix.SolidMl(one.colour) > 0) marks |= LabSubstances::Mark(one.id);
+    }
+  }
   for (const auto& standIn : BuiltInSubstances::StandIns) {
     if (marks & LabSubstances::Mark(standIn.id)) marks |= LabSubstances::Mark(standIn.replaced);
   }
@@ -133,17 +143,31 @@ struct Ions {
   struct Weak {
     const WeakAcid* acid;
     double amount;
+    double most = std::numeric_limits<double>::infinity();  // that stays in the liquid as a whole molecule
+    double Charge(double hydrogen) const {
+      return std::min(amount, most / acid->Whole(hydrogen)) * acid->Charge(hydrogen);
+    }
+  };
+  struct Metal {
+    double amount, hydroxide;
+    // It takes hydroxide out of the liquid, as long as there is some of it left.
+    double Charge(double hydrogen) const {
+      const double dissolves = hydroxide * (hydrogen / Water) * (hydrogen / Water);
+      return 2 * std::max(0.0, amount - dissolves);
+    }
   };
   double fixed = 0;  // mol/L, positive less negative
   std::vector<Weak> weak;
+  std::vector<Metal> metals;
 
   double Charge(double hydrogen) const {
     double charge = fixed + hydrogen - Water / hydrogen;
-    for (const Weak& one : weak) charge -= one.amount * one.acid->Charge(hydrogen);
+    for (const Weak& one : weak) charge -= one.Charge(hydrogen);
+    for (const Metal& one : metals) charge -= one.Charge(hydrogen);
     return charge;
   }
   double Hydrogen() const {
-    if (weak.empty()) return HydrogenOf(-fixed);
+    if (weak.empty() && metals.empty()) return HydrogenOf(-fixed);
     double low = 0, high = 14;  // pH; the more hydrogen, the higher the charge
     for (int step = 0; step < 30; ++step) {
       const double middle = (low + high) / 2;
@@ -190,7 +214,11 @@ float LabChem::Ph(const LabMix& mix) {
     if (amount <= 0) continue;
     ions.fixed += amount * FixedCharge(*substance);
     if (substance->acid) ions.weak.push_back({substance->acid, amount});
+    if (substance->hydroxide > 0) ions.metals.push_back({amount, substance->hydroxide});
   }
+  if (const auto gas = mix.gas.find(std::string(BuiltInSubstances::CarbonDioxide)); gas != mix.gas.end())
+    ions.weak.push_back(
+        {&BuiltInSubstances::CarbonicAcid(), gas->second / volume, BuiltInSubstances::MostCarbonDioxide});
   return PhFrom(ions.Hydrogen());
 }
 
@@ -228,7 +256,10 @@ Color LabChem::Colour(const LabMix& mix) {
   constexpr float Strongest = 0.85f, Strength = 150;
   const float share = 1 - static_cast<float>(std::exp(-Strength * indicator / volume));
   const float dye = Strongest * share, rest = base.a * (1 - share);
-  return Lerp(base, LabSubstances::IndicatorAt(Ph(mix)), dye / (dye + rest)).WithAlpha(Lerp(base.a, Strongest, share));
+  // Light passes through both: yellow in a blue liquid looks green.
+  const Color own = LabSubstances::IndicatorAt(Ph(mix)), through = Lerp({1, 1, 1}, base.WithAlpha(1), base.a);
+  const Color both{own.r * through.r, own.g * through.g, own.b * through.b};
+  return Lerp(base, both, dye / (dye + rest)).WithAlpha(Lerp(base.a, Strongest, share));
 }
 
 namespace {

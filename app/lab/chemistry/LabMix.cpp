@@ -37,6 +37,12 @@ double LabMix::SolidMl() const {
   return ml;
 }
 
+double LabMix::SolidMl(std::string_view colour) const {
+  double ml = 0;
+  for (const Solid& solid : solids) ml += solid.colour == colour ? solid.ml : 0;
+  return ml;
+}
+
 bool LabMix::Empty() const { return Volume() < 0.001 && SolidMl() < 0.001; }
 
 double LabMix::Remaining(std::string_view id) const {
@@ -153,6 +159,14 @@ void LabMix::AddSolid(const std::string& colour, double ml, double now) {
   }
   std::erase_if(solids, [](const Solid& solid) { return solid.ml <= 0; });
   solids.push_back({colour, ml, now});
+}
+
+void LabMix::Dissolve(std::string_view colour, double ml) {
+  const double all = SolidMl(colour);
+  if (!(ml > 0) || !(all > 0)) return;
+  const double left = std::max(0.0, 1 - ml / all);
+  for (Solid& solid : solids) solid.ml *= solid.colour == colour ? left : 1;
+  std::erase_if(solids, [](const Solid& solid) { return solid.ml < Nothing; });
 }
 
 void LabMix::Clear() {

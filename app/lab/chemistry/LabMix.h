@@ -39,6 +39,7 @@ class LabMix {
 
   double Volume() const;  // mL of liquid
   double SolidMl() const;
+  double SolidMl(std::string_view colour) const;  // of one sort
   bool Empty() const;
   double Remaining(std::string_view id) const;  // the share of it that has not reacted, 0 to 1
   double Amount(std::string_view id) const;     // mL of the liquid as it comes in its bottle, of what has not reacted
@@ -53,6 +54,7 @@ class LabMix {
   void Merge(const LabMix& other);
   void Evaporate(double ml);
   void AddSolid(const std::string& colour, double ml, double now);
+  void Dissolve(std::string_view colour, double ml);
   void Clear();  // a crack stays
 
   Json ToJson() const;

@@ -13,6 +13,7 @@ struct WeakAcid {
   // The charge of its ions, for each molecule, in a liquid with this much hydrogen (mol/L); 0 to 3, to be counted as
   // negative.
   double Charge(double hydrogen) const;
+  double Whole(double hydrogen) const;  // the share of the molecules that have given up nothing
 };
 
 // A liquid of the laboratory. Documents and scenes keep it in this form.
@@ -34,6 +35,8 @@ struct SubstanceDef {
   bool onlyMade = false;           // comes about in reactions, and is never offered
   const WeakAcid* acid = nullptr;  // none: all that it gives up, it gives up at once
   int salt = 0;                    // of that acid: how many of its hydrogens a base has taken
+  double hydroxide = 0;            // solubility product (mol³/L³) of the one that its metal forms. 0: it forms none
+  float solid = 0;                 // mL that 1 mmol of it takes up on the ground. 0: it is a liquid
 
   std::string Name() const;  // never empty
   Color Colour() const;      // with its opacity

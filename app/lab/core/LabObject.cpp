@@ -2,6 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/lab/chemistry/LabMix.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabBatch.h"
 #include "app/lab/core/LabClaims.h"
@@ -42,6 +43,22 @@ bool IsBarred(const std::string& id, LabObject::Player player) {
   if (!player || player == QueltCreatorNet::Me()) return !QueltUsable::Allowed(id);
   const auto barred = Text::Split(QueltCreatorNet::Info(player, QueltUsable::InfoKey), ",");
   return std::ranges::find(barred, id) != barred.end();
+}
+
+// Something else may have been poured into a bottle. Empty: what it holds now is a mix, or a secret.
+std::string NameOfContent(const LabObject& bottle) {
+  constexpr double Nearly = 0.95;  // of all that is in it
+  if (bottle.State(LabObject::Secret) == true) return {};
+  std::string id = bottle.Text("substance");
+  const LabMix mix = LabMix::FromJson(bottle.State("mix"));
+  if (!mix.Empty()) {
+    const ByName<double> liquids = mix.Liquids();
+    const auto most =
+        std::ranges::find_if(liquids, [least = Nearly * mix.Volume()](const auto& one) { return one.second >= least; });
+    id = most == liquids.end() ? "" : most->first;
+  }
+  const SubstanceDef* known = LabSubstances::Get(id);
+  return known ? known->Name() : "";
 }
 
 }  // namespace
@@ -323,8 +340,8 @@ std::string LabObject::RealName() const {
 std::string LabObject::Shown() const {
   if (block_.labelMode == LabBlock::Custom && block_.label && !Text::IsBlank(*block_.label)) return *block_.label;
   if (block_.labelMode == LabBlock::Hidden) return QueltLoc::Get("lab.label.hidden");
-  const SubstanceDef* held = kind == "bottle" ? LabSubstances::Get(Text("substance")) : nullptr;
-  return held ? held->Name() : RealName();
+  const std::string held = kind == "bottle" ? NameOfContent(*this) : "";
+  return held.empty() ? RealName() : held;
 }
 
 std::string LabObject::Movement() const {

@@ -65,8 +65,9 @@ class LabObject final : public Listed<LabObject> {
   void Allow(std::string_view key, bool change);  // learners may change it, or only see it, while this room lasts
 
   // ---- words and handling
-  std::string Shown() const;     // its label; a bottle is called by what it holds
-  std::string RealName() const;  // its kind
+  std::string Shown() const;                       // its label; a bottle is called by what it holds
+  static constexpr const char* Secret = "secret";  // state: something without its real name came in
+  std::string RealName() const;                    // its kind
   std::string Movement() const;
   bool PickUp() const;
   bool MovementAllowsTurn() const { return Movement() != Movements::Fixed; }

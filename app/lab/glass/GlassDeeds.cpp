@@ -56,7 +56,7 @@ size_t Handled(const LabDeed& deed) {
 
 // The content of a glass without its real name stays a secret in the next one, also once it has reacted there.
 void KeepSecret(const LabObject& from, LabObject& into) {
-  if (LabContainer::IsSecret(from)) into.SetState(LabContainer::Secret, true);
+  if (LabContainer::IsSecret(from)) into.SetState(LabObject::Secret, true);
 }
 
 // Gas goes through the hose of a stopper into another glass, or is lost.
@@ -87,7 +87,7 @@ void Commit(LabDeed& deed, size_t thing, LabMix mix, Outcomes& outcomes, bool re
   outcome.tempC = mix.temp;
   LeadGas(deed, mix, thing, outcomes);
   lab.SetState("mix", mix.ToJson());
-  if (mix.Empty() && !lab.State(LabContainer::Secret).is_null()) lab.SetState(LabContainer::Secret, nullptr);
+  if (mix.Empty() && !lab.State(LabObject::Secret).is_null()) lab.SetState(LabObject::Secret, nullptr);
   outcomes.changed.push_back(std::move(outcome));
 }
 
@@ -116,8 +116,8 @@ Json Pour(LabDeed& deed) {
   if (!deed.script && !(drops > 0) && from.kind == "bottle" && !from.Bool("pour")) return {};
   const double ml = drops > 0 ? drops * LabMix::MlPerDrop : NumberOf(deed.with, "ml");
   const double now = LabNet::Clock();
-  const bool endless = drops > 0 && from.kind == "bottle" && from.Bool("unlimited");
-  LabMix source = endless ? LabContainer::SetupMix(from) : LabContainer::TakeOver(from);
+  const bool endless = from.kind == "bottle" && from.Bool("unlimited");
+  LabMix source = endless ? LabContainer::MixOf(from) : LabContainer::TakeOver(from);
   Outcomes outcomes{.poured = std::min(ml, source.Volume())};
   if (!(outcomes.poured > Least) || NeedsGoggles(deed, LabChem::Corrosive(source))) return {};
   const LabMix share = source.Take(ml, now);

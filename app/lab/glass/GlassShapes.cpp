@@ -107,14 +107,14 @@ const Own<Mesh>& GlassShapes::Inside(const LabVessel& vessel) {
 namespace {
 
 // A long mark for each half of what it holds, shorter ones for each tenth and between, which one sees from near alone.
-void AddMarks(Mesh& mesh, const LabVessel& vessel, std::vector<uint32_t>& coarse) {
+void AddMarks(Mesh& mesh, const LabVessel& vessel, float middle, std::vector<uint32_t>& coarse) {
   std::vector<uint32_t> triangles = mesh.indices;
   const float radius = vessel.innerR + GlassShapes::Wall + 0.0003f;
   for (int mark = 2; mark <= 20; ++mark) {
     const float high = vessel.HeightFor(vessel.capacityMl * static_cast<float>(mark) / 20);
     const float wide = (mark % 10 == 0 ? 0.013f : mark % 2 ? 0.0045f : 0.0075f) / radius, thick = 0.0005f;
-    for (int k = 0; k <= 2; ++k) {  // seen from -z, from the left
-      const float angle = -Pi / 2 + wide * (static_cast<float>(k) / 2 - 0.5f);
+    for (int k = 0; k <= 2; ++k) {  // from the left
+      const float angle = middle + wide * (static_cast<float>(k) / 2 - 0.5f);
       const Vector3 out{std::cos(angle), 0, std::sin(angle)};
       const auto at = static_cast<uint32_t>(mesh.positions.size());
       mesh.positions.insert(mesh.positions.end(),
@@ -145,7 +145,9 @@ const Own<Mesh>& GlassShapes::Glass(const LabVessel& vessel, bool spout, bool ma
     }
   }
   mesh->colors.resize(mesh->positions.size(), {1, 1, 1, 1});
-  if (marks) AddMarks(*mesh, vessel, coarse);
+  if (marks) {  // people stand on both sides of a table
+    for (const float middle : {-Pi / 2, Pi / 2}) AddMarks(*mesh, vessel, middle, coarse);
+  }
   mesh->colors.resize(mesh->positions.size(), {0, 0, 0, 1});
   mesh->Changed();
   SetCoarse(*mesh, std::move(coarse));

@@ -128,7 +128,7 @@ void LabContainer::Readouts(std::vector<Reading>& into) {
 }
 
 bool LabContainer::IsSecret(const LabObject& lab) {
-  return lab.Block().labelMode != LabBlock::Real || lab.State(Secret) == true;
+  return lab.Block().labelMode != LabBlock::Real || lab.State(LabObject::Secret) == true;
 }
 
 std::string LabContainer::ContentsWords() const {
@@ -140,6 +140,11 @@ std::string LabContainer::ContentsWords() const {
     if (!substance || ml < 0.01) continue;
     words += (words.empty() ? "" : " · ") + substance->Name() + " " + Shown(ml, "0.##") + " mL";
   }
+  constexpr double Least = 0.001;  // mL
+  for (const SubstanceDef& one : LabSubstances::All()) {
+    if (one.solid > 0 && mix_->SolidMl(one.colour) > Least) words += " · " + one.Name();
+  }
+  if (mix_->Contains("co2")) words += " · " + UI::QueltLoc::Get("lab.studio.co2");
   return words;
 }
 
@@ -181,6 +186,7 @@ bool LabContainer::Heat(float toward, float rate, float seconds) {
     const double ml = std::min<double>(rate * 0.02 * seconds, mix.Volume());
     mix.temp = boil;
     mix.Evaporate(ml);
+    mix.gas.clear();
     warming_->boiledOff += ml;
   }
   const bool fizzEnds = boils && mix.fizzUntil < now + 0.5;

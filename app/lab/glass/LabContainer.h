@@ -42,10 +42,9 @@ class LabContainer final : public Listed<LabContainer>, public ILabPart, public 
   std::string VolumeWords() const;
   bool Receives() const;
   bool HeatProof() const;
-  bool ParticipantMayAdd() const;                  // whoever plays here
-  bool HasThermometer = false;                     // its tip is inside
-  static constexpr const char* Secret = "secret";  // state: something without its real name came in
-  static bool IsSecret(const LabObject& lab);      // learners are to find out what is in it
+  bool ParticipantMayAdd() const;              // whoever plays here
+  bool HasThermometer = false;                 // its tip is inside
+  static bool IsSecret(const LabObject& lab);  // learners are to find out what is in it
 
   // ---- what one does with it. False, or nothing: it can't be, and whoever plays here has been told why
   bool Add(const std::string& substance, double ml, As who = As::Player);

@@ -33,12 +33,17 @@ constexpr double LeastPoured = 1e-6;  // mL
 
 std::string Millilitres(double ml) { return UI::QueltNumbers::Say(ml, "0.00") + " mL"; }
 
+bool MayPourInto(const LabObject& lab) {
+  const auto* glass = lab.node().Get<LabContainer>();
+  return glass && glass->Receives() && lab.MayUse();
+}
+
 // The glass from which one pours, and those that one may mean.
 std::vector<LabObject*> ChoiceFor(const LabContainer& from) {
   constexpr float Near = 0.7f;  // metres
   std::vector<LabObject*> things;
   for (const LabContainer* glass : LabContainer::Present()) {
-    const bool fits = glass == &from || (glass->Receives() && glass->Lab().MayUse());
+    const bool fits = glass == &from || MayPourInto(glass->Lab());
     if (fits && Distance(glass->node().position(), from.node().position()) < Near) things.push_back(&glass->Lab());
   }
   return things;
@@ -294,6 +299,8 @@ void LabPour::AskWhat(LabObject& target) {
 
 void LabPour::Boot() {
   LabInput::taken->Add(&LabPour::Pick);
+  LabInput::idle->Add(
+      [](LabObject& lab) { return Picking() && (&instance_->waiting_.from->Lab() == &lab || !MayPourInto(lab)); });
   LabCard::filled->Add(&LabPour::FillCard);
   LabCard::inUse->Add([] { return instance_ && instance_->held_; });
   LabCloseUp::stays->Add(&LabPour::Picking);

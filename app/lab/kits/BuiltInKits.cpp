@@ -82,18 +82,19 @@ LabKits::Kit LaserMaze() {
 
 LabKits::Kit Heating() {
   KitDef kit = Begin("heating", LabKinds::Chemistry);
-  kit.items = {{.kind = "heater", .z = 0.1f, .block = Setup({{"target", 100}, {"power", "medium"}})},
-               {.kind = "tube",
-                .x = -0.045f,
-                .y = 0.087f,
-                .z = 0.156f,
-                .block = Setup({{"start", "na2co3"}, {"startMl", 10}, {"allowed", {"hcl"}}})},
-               {.kind = "bottle", .x = 0.18f, .z = -0.12f, .block = Setup({{"substance", "hcl"}, {"unlimited", true}})},
-               {.kind = "stopper", .x = 0.3f, .z = -0.12f},
-               {.kind = "beaker", .x = 0.32f, .z = 0.12f, .block = Setup({{"start", "limewater"}, {"startMl", 150}})},
-               {.kind = "thermometer", .x = 0.1f, .z = -0.15f},
-               {.kind = "holder", .x = -0.22f, .z = -0.15f},
-               {.kind = "goggles", .x = -0.38f, .z = -0.1f}};
+  kit.items = {
+      {.kind = "heater", .z = 0.1f, .block = Setup({{"target", 100}, {"power", "medium"}})},
+      {.kind = "tube",
+       .x = -0.045f,
+       .y = 0.087f,
+       .z = 0.156f,
+       .block = Setup({{"start", "na2co3"}, {"startMl", 10}, {"allowed", {"hcl"}}}, {{"a", {{"allowed", "c"}}}})},
+      {.kind = "bottle", .x = 0.18f, .z = -0.12f, .block = Setup({{"substance", "hcl"}, {"unlimited", true}})},
+      {.kind = "stopper", .x = 0.3f, .z = -0.12f},
+      {.kind = "beaker", .x = 0.32f, .z = 0.12f, .block = Setup({{"start", "limewater"}, {"startMl", 150}})},
+      {.kind = "thermometer", .x = 0.1f, .z = -0.15f},
+      {.kind = "holder", .x = -0.22f, .z = -0.15f},
+      {.kind = "goggles", .x = -0.38f, .z = -0.1f}};
   return OnBench(std::move(kit), 1.2f, 0.6f);
 }
 

@@ -101,16 +101,16 @@ void LabMenu::Place(const Entry& entry) {
     PlaceThing(entry).Forget();
 }
 
-// General things have tiles of their own.
+// Counters, dice and boards have tiles of their own.
 void LabMenu::AddToToolbox() {
   for (const KindDef& kind : LabKinds::All()) {
-    if (!kind.listed || kind.category == LabKinds::General || !Templates::Has(kind.prefab)) continue;
+    if (!kind.listed || !Templates::Has(kind.prefab)) continue;
     ToolboxTiles::Add({.id = "lab." + kind.id,
                        .icon = kind.icon,
                        .key = kind.NameKey(),
                        .place = [prefab = kind.prefab, key = kind.NameKey()](
                                     CreatorEdit::Spot spot) { return PlaceAt(prefab, QueltLoc::Get(key), spot); },
-                       .standsOnTables = true,
+                       .standsOnTables = kind.sub != "stations",
                        .isOnlyFound = true});
   }
 }

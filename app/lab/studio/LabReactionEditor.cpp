@@ -41,6 +41,7 @@ void LabReactionEditor::Pick(const char* key, std::string& id) {
   std::vector<std::string> ids{""}, words{QueltLoc::Get("lab.value.none")};
   int chosen = 0;
   for (const SubstanceDef& one : LabSubstances::All()) {
+    if (one.solid > 0) continue;
     if (one.id == id) chosen = static_cast<int>(ids.size());
     ids.push_back(one.id);
     words.push_back(one.Name());

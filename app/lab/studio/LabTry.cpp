@@ -28,7 +28,9 @@ void LabTry::Run(const ReactionDef& reaction) {
   LabMix mix;
   for (const auto& [id, ratio] : reaction.uses) {
     const SubstanceDef* substance = LabSubstances::Get(id);
-    if (substance)
+    if (substance && substance->solid > 0)
+      mix.AddSolid(substance->colour, ratio * substance->solid, 0);
+    else if (substance)
       mix.Add(id, substance->conc > 0 ? 10 * ratio : 10);
     else
       mix.gas[id] += ratio;  // what is no substance is a gas that is led in

@@ -56,6 +56,7 @@ TEST(Chemistry, ExperimentsEndAsInATrueLaboratory) {
       {{{"cuso4", 10}, {"naoh", 10}}, "copper_hydroxide", 4.6f},
       {{{"cuso4", 10}, {"limewater", 50}}, "copper_hydroxide", 7, 0.1f},
       {{{"cuso4", 10}, {"na2co3", 10}}, "copper_carbonate", 7, 0.1f},
+      {{{"cuso4", 10}, {"detergent", 10}}, "", 4.8f, 0.1f},  // no base is left where copper is
       {{{"limewater", 10}, {"na2co3", 2}}, "limewater_carbonate", 12.52f, 0.02f, true},
       {{{"na2co3", 10}, {"hcl", 20}}, "carbonate_acid", 7, 0.5f},
       {{{"na2co3", 10}, {"vinegar", 2.41}}, "carbonate_acid", 8.7f, 0.3f},
@@ -111,6 +112,48 @@ TEST(Chemistry, SolidsLookLikeMilkAndThenSettle) {
   }
   EXPECT_LT(titrated.solids.size(), 10u);
   EXPECT_NEAR(titrated.SolidMl(), 0.03, 1e-6);
+}
+
+TEST(Chemistry, AcidsDissolveWhatHasSettled) {
+  const struct {
+    std::vector<Pour> pours;
+    double gas;  // mmol
+    Pour acid;
+    const char *reactions, *dissolved;
+    double released;  // mmol
+  } cases[]{
+      {{{"cuso4", 10}, {"naoh", 20}}, 0, {"hcl", 25}, "copper_hydroxide_acid", "cuso4", 0},
+      {{{"cuso4", 10}, {"na2co3", 10}}, 0, {"vinegar", 5}, "copper_carbonate_acid", "cuso4", 1},
+      {{{"limewater", 50}}, 1, {"hcl", 25}, "calcium_carbonate_acid", "calcium", 1},
+      {{{"limewater", 50}, {"na2co3", 10}}, 0, {"lemon", 20}, "neutralisation calcium_carbonate_acid", "calcium", 1}};
+  for (const auto& [pours, gas, acid, reactions, dissolved, released] : cases) {
+    LabMix mix;
+    for (const Pour& pour : pours) mix.Add(pour.id, pour.ml);
+    if (gas > 0) mix.gas["co2"] = gas;
+    LabChem::React(mix, 0);
+    ASSERT_GT(mix.SolidMl(), 0.1) << pours[0].id;
+    mix.Add(acid.id, acid.ml);
+    EXPECT_EQ(ReactionsIn(mix, 20), reactions);
+    EXPECT_LT(mix.SolidMl(), 1e-6) << reactions;
+    EXPECT_TRUE(mix.Contains(dissolved)) << reactions;
+    EXPECT_NEAR(mix.released["co2"], released, 1e-6) << reactions;
+  }
+}
+
+TEST(Chemistry, CarbonDioxideMakesWaterSour) {
+  const struct {
+    Pour liquid;
+    double gas;  // mmol
+    float ph;
+  } cases[]{{{"water", 100}, 1, 4.18f},
+            {{"water", 10}, 5, 3.89f},  // no more dissolves
+            {{"naoh", 10}, 0.5, 11.5f},
+            {{"naoh", 10}, 1, 8.34f}};
+  for (const auto& [liquid, gas, ph] : cases) {
+    LabMix mix = Mixed({liquid});
+    mix.gas["co2"] = gas;
+    EXPECT_NEAR(LabChem::Ph(mix), ph, 0.03f) << liquid.id << gas;
+  }
 }
 
 TEST(Chemistry, CarbonateFizzesLongEnoughToBeSeen) {
@@ -205,6 +248,7 @@ TEST(Chemistry, WhatIsInAGlassAddsUp) {
             {{{"hcl", 10}, {"naoh", 4}, {"water", 5}}, {{"hcl", 6}, {"water", 5}, {"nacl", 8}}},
             {{{"cuso4", 10}, {"naoh", 10}}, {{"cuso4", 5}, {"na2so4", 15}}},
             {{{"vinegar", 10}, {"naoh", 83}}, {{"acetate", 93}}},
+            {{{"limewater", 10}, {"hcl", 4}}, {{"calcium", 14}}},
             {{{"water", 3}}, {{"water", 3}}}};
   for (const auto& [pours, liquids] : cases) {
     LabMix mix;

@@ -317,6 +317,24 @@ TEST_F(GlassTest, WhatIsInABottleWithoutItsNameStaysASecretInTheNextGlass) {
   EXPECT_NE(next.ContentsWords(), "");
 }
 
+TEST_F(GlassTest, ABottleIsAndGivesWhatItHolds) {
+  Open();
+  LabContainer &bottle = Glass("bottle", 0), &acid = Glass("beaker", 0.3f, "hcl", 50),
+               &water = Glass("beaker", 0.6f, "water", 10);
+  bottle.Lab().SetSetup("receive", true);
+  LabWear::Set(LabWear::Goggles, true);
+  CatchUp();
+  const auto name = [&] { return bottle.Lab().Shown(); };
+  EXPECT_EQ(name(), LabSubstances::Get("water")->Name());
+  acid.PourInto(bottle, 6);
+  EXPECT_EQ(name(), bottle.Lab().RealName()) << "a mix";
+  bottle.DropInto(water, 20);
+  EXPECT_LT(water.Ph(), 3);
+  EXPECT_NEAR(bottle.Volume(), 30, 1e-6) << "it never runs dry";
+  bottle.Fill("naoh", 10);
+  EXPECT_EQ(name(), LabSubstances::Get("naoh")->Name());
+}
+
 TEST_F(GlassTest, ATiltedGlassPours) {
   Open();
   LabContainer& beaker = Glass("beaker", 0, "water", 250);

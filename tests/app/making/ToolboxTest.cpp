@@ -183,11 +183,15 @@ TEST_F(ToolboxTest, TheDockFindsTheLaboratoryByItsNames) {
   QueltSpawnDock& dock = QueltSpawnDock::Make();
   stage.Run(0.2);
   EXPECT_LT(dock.Showing(), box->ObjectsInSpawnlist.size());
-  for (const char* typed : {"burette", "acid", "drop"}) {
+  for (const auto& [typed, found] : {std::pair{"burette", "Dropper bottle"},
+                                     {"acid", "Dropper bottle"},
+                                     {"drop", "Dropper bottle"},
+                                     {"titration", "Beaker"},
+                                     {"goggles", "Safety goggles"}}) {
     stage.Find("ToolBox").Below<TextField>()->SetQuietly("");
     stage.TypeInto("ToolBox/Card/Search/Field/Box", typed);
     stage.Run(0.1);
-    EXPECT_TRUE(stage.Find("Shelf").Find("Dropper bottle")) << typed;
+    EXPECT_TRUE(stage.Find("Shelf").Find(found)) << typed;
   }
   EXPECT_TRUE(Place(Tile("Dropper bottle")));
 
