@@ -6,6 +6,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltNotices.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -33,6 +34,16 @@ struct Showing {
   FIELDS(id, show)
 };
 
+PerRun<std::map<std::string, int>> received;  // in this frame, by type
+
+// Whoever comes later gets several gifts at once, and is told of them once.
+Task<> TellOf(std::string type) {
+  co_await NextFrame();
+  const int count = received->extract(type).mapped();
+  QueltNotices::Minor(QueltLoc::Get("items.flow.given", {count, QueltItems::NameOf(type)}), "inventory_2",
+                      ToastKind::Info);
+}
+
 // How many share a slot says the type: it is read first.
 Task<> Receive(std::string type, int count) {
   if (!QueltItems::Known(type)) co_await QueltItems::Resolve(type);
@@ -40,10 +51,7 @@ Task<> Receive(std::string type, int count) {
   int fitted = 0;
   while (fitted < count && QueltBag::Add(unit, false)) ++fitted;
   QueltBag::Publish();
-  if (fitted) {
-    QueltNotices::Minor(QueltLoc::Get("items.flow.given", {fitted, QueltItems::NameOf(type)}), "inventory_2",
-                        ToastKind::Info);
-  }
+  if (fitted && ((*received)[type] += fitted) == fitted) TellOf(type).Forget();
   if (fitted < count) QueltToasts::ShowKey("items.bag.full", ToastKind::Warning);
 }
 
@@ -63,12 +71,13 @@ void Here(const Showing& showing) {
 }  // namespace
 
 void ItemGifts::Give(const ForPeople::People& people, const std::string& type, int count) {
-  if (!type.empty() && count > 0) ForPeople::Tell(GiveNotice, type, Gift{type, std::min(count, Most)}, people);
+  if (!type.empty() && count > 0)
+    ForPeople::Tell(GiveNotice, type, Gift{type, std::min(count, Most)}, people, ForPeople::Each);
 }
 
 void ItemGifts::Take(const ForPeople::People& people, const std::string& typeOrTag, int count) {
   if (!typeOrTag.empty() && count > 0)
-    ForPeople::Tell(TakeNotice, typeOrTag, Taking{typeOrTag, std::min(count, Most)}, people);
+    ForPeople::Tell(TakeNotice, typeOrTag, Taking{typeOrTag, std::min(count, Most)}, people, ForPeople::Each);
 }
 
 void ItemGifts::Show(const ForPeople::People& people, const std::string& placed, bool show) {

@@ -5,6 +5,7 @@
 #include "app/activity/screens/ScreenValues.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/network/hub/ForPeople.h"
 #include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/space/pictures/ViewImageOnClick.h"
@@ -72,8 +73,9 @@ void QueltObjectScreen::ShowPicture(const std::string& link, const std::optional
   Show(ScreenContent::OfPicture(link), people);
 }
 
-// Content that comes before its screen is here waits for it.
+// Content that comes before its screen is here waits for it. Whoever comes back after a crash has it again.
 void QueltObjectScreen::ShowHere(const std::string& id, const std::optional<ScreenContent>& content) {
+  ForPeople::Keep(SayShow, id, content ? Record::Write(Personal{id, content}, Record::Blocks) : std::string());
   if (content)
     mine_->insert_or_assign(id, *content);
   else

@@ -3,6 +3,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/screens/ScreenLists.h"
+#include "app/network/hub/ForPeople.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -22,6 +23,7 @@ void ScreenDesk::OnCreate() {
       Screen::SayShow, [](RoomPlayer*, const Screen::Personal& one) { Screen::ShowHere(one.id, one.content); },
       &ScreenDesk::ByScript);
   Net::KeepUntilHeard(Screen::SayShow);
+  ForPeople::HearAgain(Screen::SayShow);
   Net::OnNotice(
       Screen::SayGrow,
       [](RoomPlayer*, const std::string& id) {

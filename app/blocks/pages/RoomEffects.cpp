@@ -1,5 +1,6 @@
 #include "app/blocks/pages/RoomEffects.h"
 
+#include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/network/Multiplayer.h"
@@ -14,6 +15,27 @@ using Quelt::Creator::QueltCreatorNet;
 namespace {
 constexpr std::string_view KeepRequest = "effects.keep";
 constexpr const char* LateNotice = "effects.late";
+
+// What the room keeps of an effect for everybody. None: it is over at once.
+struct Lasting {
+  std::string key;
+  bool on = false;
+};
+std::optional<Lasting> LastingOf(std::string_view kind, const std::string& payload) {
+  if (kind == "freeze") return Lasting{std::string(RoomEffects::KeptFreeze), payload == "1"};
+  const bool media = kind == "media";
+  if (!media && kind != "highlight") return {};
+  const auto parts = ReadJson(payload);
+  if (!parts || !parts->is_array() || parts->size() < 2) return {};
+  const std::string thing = AsText((*parts)[0]).value_or("");
+  if (thing.empty()) return {};
+  if (!media)
+    return Lasting{std::string(RoomEffects::KeptHighlightPrefix) + thing, AsFlag((*parts)[1]).value_or(false)};
+  const std::string action = AsText((*parts)[1]).value_or("");
+  if (action != "mute" && action != "unmute") return {};
+  return Lasting{std::string(RoomEffects::KeptMutePrefix) + thing, action == "mute"};
+}
+
 }  // namespace
 
 void RoomEffects::OnCreate() {
@@ -35,7 +57,7 @@ void RoomEffects::SendEffect(const std::string& kind, const std::string& payload
     if (!SceneBlocks::Allow(&Multiplayer::Client().me(), ScriptEffects::BlocksOf(kind)))
       Log::Error("[Rights] '" + kind + "' is sent by somebody who may not, and the scene has no such block.");
   };
-  const bool kept = kind == "freeze" || kind == "highlight", sound = kind == "sfx";
+  const bool kept = LastingOf(kind, payload).has_value(), sound = kind == "sfx";
   const auto tellLater = [&](RoomPlayer& away) {
     QueltCreatorNet::Notice(LateNotice, Late{kind, payload, actor, run.Depth}, &away);
   };
@@ -90,30 +112,27 @@ Routine RoomEffects::ApplyOnceKnown(std::string kind, std::string payload, int32
 void RoomEffects::KeepForLaterPlayers(RoomPlayer* by, const Kept& effect) {
   const auto& [kind, payload] = effect;
   if (!SceneBlocks::Allow(by, ScriptEffects::BlocksOf(kind))) return Quelt::Creator::HubRights::Refuse(by, KeepRequest);
-  std::string key;
-  bool on = payload == "1";
-  if (kind == "freeze") {
-    key = KeptFreeze;
-  } else if (kind == "highlight") {
-    auto parts = ReadJson(payload);
-    if (!parts || !parts->is_array() || parts->size() < 2) return;
-    std::string thing = AsText((*parts)[0]).value_or("");
-    if (thing.empty()) return;
-    key = std::string(KeptHighlightPrefix) + thing;
-    on = AsFlag((*parts)[1]).value_or(false);
-  } else {
-    return;
-  }
-  Multiplayer::Client().SetRoomProperties({{key, on ? RoomValue(true) : RoomValue(nullptr)}});
+  const auto lasting = LastingOf(kind, payload);
+  if (lasting)
+    Multiplayer::Client().SetRoomProperties({{lasting->key, lasting->on ? RoomValue(true) : RoomValue(nullptr)}});
 }
 
 bool RoomEffects::IsKept(const RoomKey& key, const RoomValue& value) {
   const std::string* name = key.text();
-  return name && value.Or<bool>(false) && (*name == KeptFreeze || name->starts_with(KeptHighlightPrefix));
+  return name && value.Or<bool>(false) &&
+         (*name == KeptFreeze || name->starts_with(KeptHighlightPrefix) || name->starts_with(KeptMutePrefix));
+}
+
+bool RoomEffects::HoldsForAll(std::string_view prefix, const Node& thing) {
+  return !QueltCreatorNet::RoomInfo(std::string(prefix) + SceneTargets::KeyOf(&thing)).empty();
 }
 
 void RoomEffects::Apply(std::string_view key, bool on) {
   if (key == KeptFreeze) return ScriptEffects::Apply("freeze", on ? "1" : "0", 0, 0);
+  if (key.starts_with(KeptMutePrefix)) {
+    key.remove_prefix(KeptMutePrefix.size());
+    return ScriptEffects::Apply("media", WriteJson(Json::array({key, on ? "mute" : "unmute"})), 0, 0);
+  }
   key.remove_prefix(KeptHighlightPrefix.size());
   ScriptEffects::Apply("highlight", WriteJson(Json::array({key, on})), 0, 0);
 }
@@ -141,8 +160,7 @@ void RoomEffects::ForgetKeptEffects() {
   if (!ScriptAuthority::Online()) return;
   RoomTable gone;
   for (const auto& [name, value] : Multiplayer::Client().room()->properties) {
-    std::string key = name.text() ? *name.text() : "";
-    if (key == KeptFreeze || key.starts_with(KeptHighlightPrefix)) gone[name] = nullptr;
+    if (IsKept(name, value)) gone[name] = nullptr;
   }
   if (!gone.empty()) Multiplayer::Client().SetRoomProperties(gone);
 }

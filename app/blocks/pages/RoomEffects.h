@@ -5,15 +5,17 @@
 #include "base/Record.h"
 #include "rooms/Cause.h"
 
-// Brings the effects of scripts to those in the room whom they are for. Freezing and highlighting everybody is kept by
-// the room for those who come later.
+// Brings the effects of scripts to those in the room whom they are for. That everybody is frozen, sees a highlight or
+// doesn't hear a film is kept by the room for those who come later.
 class RoomEffects final : public Component {
  public:
-  static constexpr std::string_view KeptFreeze = "cn_fx_freeze", KeptHighlightPrefix = "cn_fx_hl_";
+  static constexpr std::string_view KeptFreeze = "cn_fx_freeze", KeptHighlightPrefix = "cn_fx_hl_",
+                                    KeptMutePrefix = "cn_fx_mute_";
   static inline Only<RoomEffects> Instance;
 
   void ApplyKeptEffects(bool runs);  // whether any page does: else nothing is left of them
   void ForgetKeptEffects();
+  static bool HoldsForAll(std::string_view prefix, const Node& thing);
   void OnCreate() override;
   void OnDestroy() override;
 

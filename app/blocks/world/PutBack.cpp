@@ -5,6 +5,7 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
+#include "app/blocks/pages/RoomEffects.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -252,6 +253,12 @@ void PutBack::Own() {
     if (!IsOfTheMakers(*element)) continue;
     if (auto* seen = element->node().Get<ElementCalls>()) seen->ShowAsRoom();
     if (auto* words = element->node().Get<TextSystem>()) words->SayAsRoom();
+    if (auto* plate = element->node().Get<QueltTextPlate>()) plate->FlowAsRoom();
+    if (auto* chosen = element->node().Get<ObjectSelectorItem>())
+      chosen->SetHighlighted(RoomEffects::HoldsForAll(RoomEffects::KeptHighlightPrefix, element->node()));
+    if (auto* media = element->node().Get<QueltElementTraits>();
+        media && !RoomEffects::HoldsForAll(RoomEffects::KeptMutePrefix, element->node()))
+      Hear(*media);
     auto* pose = element->node().Get<QueltNetworkTransform>();
     if (!pose || !pose->KeepsOwnPose()) continue;
     pose->GoHomeHere();

@@ -1,3 +1,4 @@
+#include "app/blocks/world/EffectsForOne.h"
 #include "app/blocks/world/PutBack.h"
 #include "app/blocks/world/ScriptCopies.h"
 #include "app/blocks/world/World.h"
@@ -20,4 +21,5 @@ void StartBlocksWorld(Start& start) {
   start.Loaded(RegisterScriptCopies);
   start.BeforeFirstScene(ScriptCopies::Begin);
   start.BeforeFirstScene(PutBack::Boot);
+  start.AfterFirstScene(EffectsForOne::Boot);
 }

@@ -1,11 +1,13 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/language/ScriptEffects.h"
+#include "app/blocks/world/EffectsForOne.h"
 #include "app/blocks/world/ScriptColours.h"
 #include "app/blocks/world/World.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/looks/QueltTextPlate.h"
+#include "app/space/looks/TextSystem.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Json.h"
 #include "base/Log.h"
@@ -51,7 +53,9 @@ void Apply(const std::string& payload, const ScriptRun&) {
   Node* thing = SceneTargets::Find(AsText((*change)[0]).value_or(""));
   if (!thing || !thing->Below<ElementText>()) return;
   const int shown = static_cast<int>(AsNumber((*change)[1]).value_or(-1));
-  QueltTextPlate::Flow(*thing, shown < 0 ? std::nullopt : std::optional(shown == 1), AsText((*change)[2]).value_or(""));
+  QueltTextPlate::FlowHere(*thing, shown < 0 ? std::nullopt : std::optional(shown == 1),
+                           AsText((*change)[2]).value_or(""));
+  EffectsForOne::Keep(Effect, *thing, shown < 0 ? ".colour" : "", payload);
 }
 
 }  // namespace
@@ -60,4 +64,8 @@ void RegisterTextPlates() {
   BlockCommandRegistry::Register("text_background_show", {"action", "target", "audience"}, &Show);
   BlockCommandRegistry::Register("text_background_colour", {"colour", "target", "audience"}, &Paint);
   ScriptEffects::Register(Effect, &Apply, {"text_background_show", "text_background_colour"});
+  EffectsForOne::Add(Effect, [](const Node& thing) {
+    const auto* words = thing.Get<TextSystem>();
+    return words ? words->plateToldAt() : 0;
+  });
 }

@@ -2,6 +2,7 @@
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/language/ScriptText.h"
+#include "app/blocks/world/EffectsForOne.h"
 #include "app/blocks/world/ScriptColours.h"
 #include "app/blocks/world/World.h"
 #include "app/space/elements/ElementCalls.h"
@@ -36,10 +37,12 @@ void ApplyText(const std::string& payload, const ScriptRun&) {
   Json text;
   Node* thing = Read(payload, text);
   const std::string said = AsText(text).value_or("");
-  if (auto* element = thing ? thing->Get<TextSystem>() : nullptr)
+  if (auto* element = thing ? thing->Get<TextSystem>() : nullptr) {
     element->SayHere(said);
-  else if (ElementText* words = thing ? thing->Below<ElementText>() : nullptr)
+    EffectsForOne::Keep("text", *thing, "", payload);
+  } else if (ElementText* words = thing ? thing->Below<ElementText>() : nullptr) {
     words->SetText(said);
+  }
 }
 
 void SetText(ScriptRun run, Choice target, std::string value, std::optional<Choice> audience) {
@@ -74,7 +77,9 @@ void ApplyVisible(const std::string& payload, const ScriptRun&) {
   Json visible;
   Node* thing = Read(payload, visible);
   auto* element = thing ? thing->Get<ElementCalls>() : nullptr;
-  if (element) element->ShowHere(AsFlag(visible).value_or(false));
+  if (!element) return;
+  element->ShowHere(AsFlag(visible).value_or(false));
+  EffectsForOne::Keep("visible", *thing, "", payload);
 }
 
 void SetVisible(ScriptRun run, Choice action, Choice target, std::optional<Choice> audience) {
@@ -147,4 +152,12 @@ void RegisterThings() {
   BlockCommandRegistry::Register("action_delete_object", {"target"}, &DeleteThing);
   ScriptEffects::Register("text", &ApplyText, {"action_set_text_value"});
   ScriptEffects::Register("visible", &ApplyVisible, {"appearance_set_visibility", "appearance_inverse_visibility"});
+  EffectsForOne::Add("text", [](const Node& thing) {
+    const auto* words = thing.Get<TextSystem>();
+    return words ? words->toldAt() : 0;
+  });
+  EffectsForOne::Add("visible", [](const Node& thing) {
+    const auto* seen = thing.Get<ElementCalls>();
+    return seen ? seen->toldAt() : 0;
+  });
 }

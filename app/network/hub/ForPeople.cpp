@@ -15,7 +15,8 @@ using Net = QueltCreatorNet;
 struct ForPeople::Said {
   std::string kind, about, text, id;
   int order = 0;
-  FIELDS(kind, about, text, id, order)
+  bool each = false;
+  FIELDS(kind, about, text, id, order, each)
   bool operator==(const Said&) const = default;
 };
 
@@ -25,6 +26,9 @@ constexpr const char* Kind = "people.told";
 constexpr const char* HeardKey = "told";  // of a person: the ids of those that they have heard
 const std::string Prefix = "told.";       // of the room, and of a person those that they hear again
 
+constexpr size_t MostOfEach = 50;  // nobody is given hundreds of things at once
+constexpr float WritesEvery = 1;   // seconds, of what may change all the time
+
 std::string KeyOf(const std::string& kind, const std::string& about) { return kind + "/" + about; }
 
 }  // namespace
@@ -32,15 +36,23 @@ std::string KeyOf(const std::string& kind, const std::string& about) { return ki
 struct ForPeople::Parts {
   using Entries = RoomEntries<Said>;
   static inline PerRun<Own<Entries>> kept;
-  static inline PerRun<bool> looks, arrived;
+  static inline PerRun<bool> looks, arrived, writes;
+  static inline PerRun<RoomTable> unwritten;  // of what the player here is to hear again
 
   // Devices of learners can't be trusted: the feature says who may send such a notice.
   static void Keep(RoomPlayer* by, const Said& said) {
     if (!HubRoom::MayTell(said.kind, by)) return HubRights::Refuse(by, said.kind);
     Said last = said;
     last.order = 1;
-    for (const auto& [key, one] : (*kept)->all()) last.order = std::max(last.order, one->order + 1);
-    (*kept)->Put(KeyOf(said.kind, said.about), last);
+    std::map<int, std::string> others;  // about the same, by their order
+    for (const auto& [key, one] : (*kept)->all()) {
+      last.order = std::max(last.order, one->order + 1);
+      if (one->each && one->kind == said.kind && one->about == said.about) others[one->order] = key;
+    }
+    RoomTable changes;
+    (*kept)->Put(changes, KeyOf(said.kind, said.about) + (said.each ? "/" + said.id : ""), last);
+    if (said.each && others.size() >= MostOfEach) (*kept)->Remove(changes, others.begin()->second);
+    Net::SetRoomInfo(changes);
   }
 
   // While the things that it may be about are on their way, what the room keeps waits there.
@@ -106,18 +118,29 @@ struct ForPeople::Parts {
     HearMissed();
   }
 
+  static Task<> WriteSoon() {
+    if (std::exchange(writes.Get(), true)) co_return;
+    while (Net::Online() && !unwritten->empty()) {
+      Net::SetInfo(Net::Me(), std::exchange(unwritten.Get(), {}));
+      co_await RealSeconds(WritesEvery);
+    }
+    writes = false;
+  }
+
   static void HearRoom(bool in) {
+    if (!in) unwritten = RoomTable();
     if (!in) return;
     arrived = arrived.Get() || !*Net::Rejoined;
     LookSoon().Forget();
   }
 };
 
-void ForPeople::Send(const std::string& kind, const std::string& about, std::string text, const People& people) {
+void ForPeople::Send(const std::string& kind, const std::string& about, std::string text, const People& people,
+                     Counts counts) {
   if (!Net::Online()) {
     if (!people.some || !people.some->empty()) Net::Notice(kind, text);
   } else if (!people.some) {
-    const Said said{kind, about, std::move(text), Secure::HexId().substr(0, 8)};
+    const Said said{kind, about, std::move(text), Secure::HexId().substr(0, 8), 0, counts == Each};
     Parts::Hear(Net::Me(), said);  // the next step of a script may build on it
     Net::Notice(Kind, said);
     Net::Request(Kind, said);
@@ -126,6 +149,13 @@ void ForPeople::Send(const std::string& kind, const std::string& about, std::str
   } else {
     Net::Notice(kind, text, *people.some);
   }
+}
+
+void ForPeople::Keep(const std::string& kind, const std::string& about, const std::string& text) {
+  const std::string key = Prefix + KeyOf(kind, about);
+  if (!Net::Online() || (text == Net::Info(Net::Me(), key) && !Parts::unwritten->Find(std::string_view(key)))) return;
+  (*Parts::unwritten)[RoomKey(key)] = text.empty() ? RoomValue() : RoomValue(text);
+  Parts::WriteSoon().Forget();
 }
 
 void ForPeople::Forget(const std::string& kind) {

@@ -9,6 +9,7 @@ namespace Quelt::Creator {
 // Whoever arrives hears those that they haven't heard yet, in their order.
 //
 //   ForPeople::Tell("kit.tool", tool, ToolNews{tool, on}, people);  // OnNotice("kit.tool", ...) hears it
+//   ForPeople::Tell("item.given", item, Gift{item, 1}, people, ForPeople::Each);  // two gifts are two
 class ForPeople {
  public:
   struct People {
@@ -19,20 +20,26 @@ class ForPeople {
     std::optional<std::vector<RoomPlayer*>> some;  // none: everybody
   };
 
+  // Of several notices about a thing, those who come later hear the last one, or each.
+  enum Counts : uint8_t { Last, Each };
   template <class T>
-  static void Tell(const std::string& kind, const std::string& about, const T& message, const People& people) {
-    Send(kind, about, HubMessage::Write(message), people);
+  static void Tell(const std::string& kind, const std::string& about, const T& message, const People& people,
+                   Counts counts = Last) {
+    Send(kind, about, HubMessage::Write(message), people, counts);
   }
   // For notices whose effect lives only in the memory of the device that hears them. Whoever comes back hears theirs
   // again.
   static void HearAgain(std::string kind) { heardAgain_->insert(std::move(kind)); }
+  // The same for what the player here wasn't told by such a notice. It may change all the time. Empty: none any more.
+  static void Keep(const std::string& kind, const std::string& about, const std::string& text);
   static void Forget(const std::string& kind);  // the player here hears none of these again
   static void Boot();
 
  private:
   struct Said;
   struct Parts;
-  static void Send(const std::string& kind, const std::string& about, std::string text, const People& people);
+  static void Send(const std::string& kind, const std::string& about, std::string text, const People& people,
+                   Counts counts);
   static inline PerRun<std::set<std::string, std::less<>>> heardAgain_;
 };
 

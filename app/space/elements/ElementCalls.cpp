@@ -54,6 +54,7 @@ bool ElementCalls::SeenInRoom(const RuntimeMadeObject& element) {
 
 void ElementCalls::RPC_SetMeshRenderer(bool visible, const SentBy& by) {
   roomShows_.reset();
+  toldAt_ = by.at;
   element().SetMeshRenderer(visible);
   element().Author(by, [&](IQueltRecord& record) { record.isMeshVisible = visible; });
 }

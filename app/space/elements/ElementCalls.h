@@ -9,8 +9,9 @@ struct SentBy;
 class ElementCalls final : public Component {
  public:
   void OnCreate() override;
-  void ShowHere(bool visible);  // for the person here alone
-  void ShowAsRoom();            // no longer
+  void ShowHere(bool visible);                 // for the person here alone
+  void ShowAsRoom();                           // no longer
+  uint64_t toldAt() const { return toldAt_; }  // when the room was told last whether it is seen
   // Whatever the person here sees of it: whether it is shown, and whether what it hangs under is, too.
   static bool ShownInRoom(const RuntimeMadeObject& element);
   static bool SeenInRoom(const RuntimeMadeObject& element);
@@ -30,7 +31,8 @@ class ElementCalls final : public Component {
   void RPC_Set_Object_Parent(int32_t id, const SentBy& by);
 
   std::optional<bool> roomShows_;  // where the person here sees it otherwise
-  Ref<Node> orginalParent;         // before anybody hung it elsewhere
-  int32_t parentId = 0;            // as it was told last
+  uint64_t toldAt_ = 0;
+  Ref<Node> orginalParent;  // before anybody hung it elsewhere
+  int32_t parentId = 0;     // as it was told last
   Ref<RunningRoutine> attachLater;
 };

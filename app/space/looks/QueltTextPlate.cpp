@@ -12,7 +12,11 @@ constexpr float PlateBehind = 0.004f;  // metres
 
 void QueltTextPlate::Apply(Node& element, const QueltElementProps& props, ElementText* words) {
   auto* made = element.Get<QueltTextPlate>();
-  const bool wanted = (made ? made->flowShow_.value_or(props.plate) : props.plate) && !props.spawnpoint && words;
+  const auto changed = [made](auto Change::* what) {
+    return made->flowHere_.*what ? made->flowHere_.*what : made->flow_.*what;
+  };
+  const bool shown = made ? changed(&Change::shown).value_or(props.plate) : props.plate;
+  const bool wanted = shown && !props.spawnpoint && words;
   if (!wanted && !made) return;
   auto& plate = element.Need<QueltTextPlate>();
   plate.words_ = wanted ? words : nullptr;
@@ -22,17 +26,39 @@ void QueltTextPlate::Apply(Node& element, const QueltElementProps& props, Elemen
                  props.plateFits,
                  {std::clamp(props.plateWidth, 0.02f, 50.0f), std::clamp(props.plateHeight, 0.02f, 50.0f)},
                  {}};
-  if (const auto& colour = plate.flowColour_)
+  if (const auto colour = made ? changed(&Change::colour) : std::nullopt)
     plate.look_.colour = {colour->r, colour->g, colour->b, plate.look_.colour.a};
   plate.Fit();
 }
 
+void QueltTextPlate::Change::Take(std::optional<bool> show, std::string_view hex) {
+  if (show) shown = show;
+  if (const auto parsed = Quelt::UI::QueltTheme::TryHex(hex)) colour = parsed;
+}
+
 void QueltTextPlate::Flow(Node& element, std::optional<bool> shown, std::string_view colour) {
   auto& plate = element.Need<QueltTextPlate>();
-  if (shown) plate.flowShow_ = shown;
-  if (auto parsed = Quelt::UI::QueltTheme::TryHex(colour)) plate.flowColour_ = parsed;
-  auto* thing = element.Get<RuntimeMadeObject>();
-  Apply(element, thing ? thing->Props() : QueltElementProps(), element.Below<ElementText>());
+  plate.flow_.Take(shown, colour);
+  if (shown) plate.flowHere_.shown.reset();
+  if (!colour.empty()) plate.flowHere_.colour.reset();
+  plate.ApplyFlow();
+}
+
+void QueltTextPlate::FlowHere(Node& element, std::optional<bool> shown, std::string_view colour) {
+  auto& plate = element.Need<QueltTextPlate>();
+  plate.flowHere_.Take(shown, colour);
+  plate.ApplyFlow();
+}
+
+void QueltTextPlate::FlowAsRoom() {
+  if (!flowHere_.IsAny()) return;
+  flowHere_ = {};
+  ApplyFlow();
+}
+
+void QueltTextPlate::ApplyFlow() {
+  const auto* thing = node().Get<RuntimeMadeObject>();
+  Apply(node(), thing ? thing->Props() : QueltElementProps(), node().Below<ElementText>());
 }
 
 void QueltTextPlate::Fit() {

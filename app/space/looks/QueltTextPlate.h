@@ -8,9 +8,11 @@ struct QueltElementProps;
 class QueltTextPlate final : public Component {
  public:
   static void Apply(Node& element, const QueltElementProps& props, ElementText* words);
-  // Changes made by scripts. None and empty leave the element's own properties.
-  bool ChangedByScript() const { return flowShow_ || flowColour_; }
+  // Changes made by scripts, for the room or for the person here alone. None and empty leave what is there.
+  bool ChangedByScript() const { return flow_.IsAny() || flowHere_.IsAny(); }
   static void Flow(Node& element, std::optional<bool> shown, std::string_view colour);
+  static void FlowHere(Node& element, std::optional<bool> shown, std::string_view colour);
+  void FlowAsRoom();  // no longer for the person here alone
   void OnLateFrame() override { Fit(); }
 
  private:
@@ -22,6 +24,13 @@ class QueltTextPlate final : public Component {
     Vector3 scale;
     bool operator==(const Look&) const = default;
   };
+  struct Change {
+    std::optional<bool> shown;
+    std::optional<Color> colour;
+    bool IsAny() const { return shown || colour; }
+    void Take(std::optional<bool> show, std::string_view hex);
+  };
+  void ApplyFlow();
   void Fit();
   void Build();
   bool HasBoard() const;
@@ -29,6 +38,5 @@ class QueltTextPlate final : public Component {
   Ref<MeshRenderer> plate_;
   Ref<SignBoard> board_;
   Look look_, shown_;
-  std::optional<bool> flowShow_;
-  std::optional<Color> flowColour_;
+  Change flow_, flowHere_;
 };

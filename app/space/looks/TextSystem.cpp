@@ -33,6 +33,7 @@ void TextSystem::SayAsRoom() {
 
 void TextSystem::UpdateTextMessage(const std::string& words, const SentBy& by) {
   roomSays_.reset();
+  toldAt_ = by.at;
   if (text()) text()->SetText(words);
   element().Author<TPTexte>(by, [&](TPTexte& record) { record.Text = words; });
 }
@@ -49,5 +50,12 @@ void TextSystem::UpdateTextColor(const std::string& colour, const SentBy& by) {
   element().Author<TPTexte>(by, [&](TPTexte& record) { record.Couleur = colour; });
 }
 
-void TextSystem::UpdateTextBackgroundShown(bool shown) { QueltTextPlate::Flow(node(), shown, ""); }
-void TextSystem::UpdateTextBackgroundColour(const std::string& colour) { QueltTextPlate::Flow(node(), {}, colour); }
+void TextSystem::UpdateTextBackgroundShown(bool shown, const SentBy& by) {
+  plateToldAt_ = by.at;
+  QueltTextPlate::Flow(node(), shown, "");
+}
+
+void TextSystem::UpdateTextBackgroundColour(const std::string& colour, const SentBy& by) {
+  plateToldAt_ = by.at;
+  QueltTextPlate::Flow(node(), {}, colour);
+}

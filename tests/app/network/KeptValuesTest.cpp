@@ -2,21 +2,29 @@
 #include <gmock/gmock.h>
 
 #include "app/activity/documents/QueltDocs.h"
+#include "app/activity/screens/QueltObjectScreen.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
+#include "app/blocks/world/WorldPointerListener.h"
 #include "app/lab/core/LabWear.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "app/space/nodes/ElementText.h"
 #include "rooms/values/KeptValues.h"
 #include "tests/support/app/Blocks.h"
+#include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/KeptSamples.h"
+#include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/ScriptsTest.h"
+#include "tests/support/app/SpaceScripts.h"
 #include "tests/support/app/Visitor.h"
 
 using Net = Quelt::Creator::QueltCreatorNet;
 using KeptValues::Person, KeptValues::Room, KeptValues::Row;
-using Quelt::Creator::QueltDocs;
+using Quelt::Creator::QueltDocs, Quelt::Creator::QueltObjectScreen;
 
 namespace {
 
@@ -136,6 +144,63 @@ TEST_F(KeptValuesTest, WhoComesLaterHasWhatScriptsGaveToAll) {
   EXPECT_TRUE(Until([] { return LabWear::Wears(LabWear::Goggles); })) << "whoever begins again has it again";
 }
 
+// Scripts have changed things for everybody before we come, and then some for us alone. We leave and come back, as
+// after a crash. Whoever makes the space writes something new for everybody while we are away a second time.
+TEST(ThingsThatScriptsChange, AreSoForWhoComesLaterOrComesBack) {
+  TP level = ElementsTest::Level();
+  TPDocument& board = level.Documents.emplace_back(level.Documents[0]);
+  board.randomNumber = "15";
+  board.properties = R"({"screen":{"content":{"lines":[{"text":"Welcome"}]}}})";
+  OwnSpace space(level);
+  const char *all = "All users connected", *me = "User who triggered event";
+  ASSERT_TRUE(SpaceScripts::Keep(
+      space, {"begun"},
+      {AtStart({Block("appearance_highlight", {{"action", "Highlight"}, {"target", "12"}, {"audience", all}}),
+                Block("audio_control_audio", {{"action", "Mute"}, {"target", "13"}, {"audience", all}}),
+                CountUp("begun")}),
+       Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
+              {Block("action_set_text_value", {{"target", "11"}, {"value", "For you"}, {"audience", me}}),
+               Block("appearance_set_visibility", {{"action", "Hide"}, {"target", "13"}, {"audience", me}})})}));
+  OtherDevice other(space.service.address(), space.scene);
+  ASSERT_EQ(other.Ask("enter", space), "there");
+  other.Ask("play", space);
+  ASSERT_TRUE(space.Until([&] { return other.Ask("count begun", space) == "1"; }));
+
+  const auto thing = [](const char* id) -> Node& { return SpaceVisit::Element(id).node(); };
+  const auto enter = [&] {
+    EXPECT_TRUE(space.Enter());
+    QueltEditPresenter::Ensure().Session().SetEditing(false);
+    EXPECT_TRUE(space.Until([&] {
+      const auto* clicks = thing("12").Get<WorldPointerListener>();
+      return clicks && clicks->HasClick();
+    }));
+  };
+  const auto reads = [&](const char* words) {
+    return space.Until([&] { return thing("11").Below<ElementText>()->label->text() == words; }, 10);
+  };
+  enter();
+  EXPECT_TRUE(space.Until([&] { return space.stage.Has("InteractFocus"); }, 10)) << "the highlight";
+  EXPECT_EQ(thing("13").Get<QueltElementTraits>()->LocalGain(), 0);
+
+  thing("12").Get<WorldPointerListener>()->Clicked();
+  ASSERT_TRUE(reads("For you"));
+  ASSERT_TRUE(space.Until([] { return !SpaceVisit::Element("13").isMeshVisible; }));
+  QueltObjectScreen::Find("15")->ShowText("Yours", QueltObjectScreen::People{Net::Me()});
+  ASSERT_TRUE(space.Until([] { return Net::InfoStartingWith(Net::Me(), "told.").size() == 3; }));
+  ASSERT_TRUE(space.GoHome());
+  enter();
+  EXPECT_TRUE(reads("For you"));
+  EXPECT_FALSE(SpaceVisit::Element("13").isMeshVisible);
+  EXPECT_EQ(QueltObjectScreen::Find("15")->Content().lines[0].text.Get(), "Yours");
+
+  ASSERT_TRUE(space.GoHome());
+  other.Ask("write 11 For all", space);
+  enter();
+  space.Until([] { return !SpaceVisit::Element("13").isMeshVisible; }, 10);
+  EXPECT_TRUE(reads("For all"));
+  EXPECT_FALSE(SpaceVisit::Element("13").isMeshVisible);
+}
+
 // ---- blocks that do something for people
 
 // All that lasts of somebody, but for what their device has heard, and what their role gave them.
@@ -177,8 +242,8 @@ Blocks ForEverybody() {
   return all;
 }
 
-// Who comes later has then what the others have. The second time, nothing is taken away again: "take" stands behind
-// "give" in the catalogue.
+// Who comes later has then what the others have, also two of what was given twice. The second time, nothing is taken
+// away again: "take" stands behind "give" in the catalogue.
 TEST(BlocksForEverybody, AlsoReachWhoComesLater) {
   Visitor mila;
   const char* scene = "The eight planets";
@@ -189,6 +254,8 @@ TEST(BlocksForEverybody, AlsoReachWhoComesLater) {
   mila.Run(1);  // its things and documents come
   Blocks blocks = ForEverybody();
   ASSERT_GT(blocks.size(), 20u);
+  const UnifiedBlock gift = *std::ranges::find(blocks, "items_give", &UnifiedBlock::Type);
+  blocks.insert(blocks.end(), 2, gift);
   TestPage page;
   const auto run = [&] {
     for (const UnifiedBlock& block : blocks) {
