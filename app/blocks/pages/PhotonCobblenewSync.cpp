@@ -17,10 +17,13 @@
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "base/GZip.h"
 #include "base/Numbers.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
+
+using Quelt::Creator::QueltCreatorNet;
 
 namespace {
 
@@ -115,7 +118,10 @@ void PhotonCobblenewSync::TellAll(const char* call, void (PhotonCobblenewSync::*
     (this->*here)(args...);
 }
 
+// Each start has a number of its own. Whoever has just come may not know how often the page was started: the room does.
 void PhotonCobblenewSync::BroadcastPlay(const std::string& pageId, int64_t pageVersion) {
+  const std::string_view begun = QueltCreatorNet::RoomInfo(std::string(LastingScripts::BegunKey) + pageId);
+  scriptVersion_ = std::max(scriptVersion_, Numbers::ParseInt(begun).value_or(0));
   if (scriptVersion_ < std::numeric_limits<int32_t>::max()) ++scriptVersion_;
   if (ScriptRoom())
     view().Call(CallTo::Everyone, "RPC_StartScript", pageId, scriptVersion_, static_cast<int32_t>(pageVersion));
@@ -189,15 +195,26 @@ constexpr std::string_view Starts[] = {"pages_run_page", "pages_restart_page", "
 
 void PhotonCobblenewSync::RPC_StartScript(const std::string& pageId, int32_t version, int32_t pageVersion,
                                           const SentBy& by) {
-  if (SceneBlocks::Allow(by, Starts)) StartHere(pageId, version, pageVersion);
+  if (!SceneBlocks::Allow(by, Starts)) return;
+  // What others start and stop while we ask what runs may be newer than the answer.
+  if (hearsAnswer_ && WasAsked(by)) {
+    if (allChanged_ || changed_.contains(pageId)) return;
+  } else if (catchingUp_) {
+    changed_.insert(pageId);
+  }
+  StartHere(pageId, version, pageVersion);
 }
 
 void PhotonCobblenewSync::RPC_StopPage(const std::string& pageId, const SentBy& by) {
-  if (SceneBlocks::Allow(by, Stops)) StopHere(pageId);
+  if (!SceneBlocks::Allow(by, Stops)) return;
+  if (catchingUp_) changed_.insert(pageId);
+  StopHere(pageId);
 }
 
 void PhotonCobblenewSync::RPC_StopAll(const SentBy& by) {
-  if (SceneBlocks::Allow(by, StopsAll)) StopAllHere();
+  if (!SceneBlocks::Allow(by, StopsAll)) return;
+  allChanged_ = catchingUp_;
+  StopAllHere();
 }
 
 void PhotonCobblenewSync::RPC_RaiseMessage(const std::string& value, const SentBy& by) {
@@ -317,6 +334,8 @@ RoomPlayer* PhotonCobblenewSync::WhoKnows() const {
 // The person who is asked may leave, or never answer.
 Routine PhotonCobblenewSync::CatchUp() {
   named_.clear();
+  changed_.clear();
+  allChanged_ = hearsAnswer_ = false;
   if (PageStateLoader::Instance) PageStateLoader::Instance->HoldEdits();
   for (int unanswered = 0; unanswered < MostUnanswered;) {
     RoomPlayer* knows = WhoKnows();
@@ -466,6 +485,7 @@ bool PhotonCobblenewSync::WasAsked(const SentBy& by) const {
 
 void PhotonCobblenewSync::RPC_VersionManifestResponse(const std::string& json, const SentBy& by) {
   if (!WasAsked(by) || !PageStateLoader::Instance) return;
+  hearsAnswer_ = true;  // until it is complete
   if (auto theirs = Record::Read<VersionManifest>(json)) PageStateLoader::Instance->ProcessVersionManifest(*theirs);
 }
 

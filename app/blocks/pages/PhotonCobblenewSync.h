@@ -90,9 +90,11 @@ class PhotonCobblenewSync final : public Component {
 
   int32_t scriptVersion_ = 0;  // counts the starts
   using RunningPages = std::map<std::string, int32_t, std::less<>>;
-  RunningPages running_;                             // in the room, as far as it has said: with the start's number
-  std::optional<RunningPages> left_;                 // as the room keeps it for who is here alone
-  std::set<std::string, std::less<>> named_;         // by who tells us what runs
+  RunningPages running_;                        // in the room, as far as it has said: with the start's number
+  std::optional<RunningPages> left_;            // as the room keeps it for who is here alone
+  std::set<std::string, std::less<>> named_;    // by who tells us what runs
+  std::set<std::string, std::less<>> changed_;  // started or stopped by others while we ask what runs
+  bool allChanged_ = false, hearsAnswer_ = false;
   std::set<int32_t> arrived_;                        // players who were here before their line dropped
   std::map<int32_t, Ref<RunningRoutine>> greeting_;  // of several greetings the last one counts
   std::set<int32_t> answering_;                      // players who asked what runs

@@ -146,7 +146,8 @@ struct Parting : testing::TestWithParam<std::tuple<bool, Away>> {
 };
 INSTANTIATE_TEST_SUITE_P(LastingScripts, Parting,
                          testing::Values(std::tuple(false, Away::Dies), std::tuple(false, Away::Sleeps),
-                                         std::tuple(true, Away::Dies), std::tuple(true, Away::Leaves)),
+                                         std::tuple(false, Away::Leaves), std::tuple(true, Away::Dies),
+                                         std::tuple(true, Away::Leaves)),
                          &Parting::Name);
 
 TEST_P(Parting, EndsNoScriptWhicheverBlockIsInIt) {

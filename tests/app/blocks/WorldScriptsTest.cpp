@@ -245,6 +245,38 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   EXPECT_TRUE(hears("turns10"));
 }
 
+// While we ask Lena what runs, Ben starts the page anew. Lena's answer was on its way already.
+TEST_F(WorldScripts, KeepTheNewestStartOfAPageThatWasStartedAnewMeanwhile) {
+  Guest &lena = Come("lena"), &ben = Come("ben");
+  lena.client->SetRoomProperties({{PhotonCobblenewSync::AutoStartedProperty, true}});
+  struct Ear : Object {
+    Own<RoomView> lenas, bens;
+    bool asked = false;
+    const std::string page = "Page";
+    void Ask(int32_t) {
+      if (std::exchange(asked, true)) return;
+      bens->Call(CallTo::Others, "RPC_StopPage", page);
+      bens->Call(CallTo::Others, "RPC_StartScript", page, int32_t{4}, int32_t{0});
+    }
+    void Start(const std::string&, int32_t, int32_t) {
+      const RoomPlayer& us = Multiplayer::Client().me();
+      lenas->CallOne(us, "RPC_VersionManifestResponse", std::string(R"({"ready":true,"pages":[]})"));
+      lenas->CallOne(us, "RPC_StartScript", page, int32_t{3}, int32_t{0});
+      lenas->CallOne(us, "RPC_LateJoinComplete");
+    }
+  };
+  auto ear = Make<Ear>();
+  ear->lenas = Make<RoomView>(*lena.client);
+  ear->bens = Make<RoomView>(*ben.client);
+  for (RoomView* view : {ear->lenas.Get(), ear->bens.Get()}) view->SetId(FixedViews::Scripts);
+  ear->lenas->calls.Add("RPC_RequestLateJoinSupplement", ear.Get(), &Ear::Ask);
+  ear->lenas->calls.Add("RPC_StartScript", ear.Get(), &Ear::Start);
+  Enter();
+  Open({});
+  EXPECT_TRUE(Until([] { return PhotonCobblenewSync::Instance->IsInStep(); }));
+  EXPECT_EQ(PageManager::Instance->GetPage("Page")->Context->StartNumber, 4);
+}
+
 TEST_F(WorldScripts, WhoIsAwayForAMomentIsTakenAlong) {
   Enter();
   Open({AtStart({Block("appearance_set_visibility", {{"action", "Hide"}, {"target", "11"}})})});
