@@ -159,6 +159,15 @@ void AnswerOffer(RoomPlayer* by, const ItemDesk::Answer& answer) {
   if (by && way && way->asks && way->to == by->actor) Settle(answer.id, *way, answer.ok, false);
 }
 
+// Whoever leaves gives no answer: the giver has it back, and hears of it.
+void AnswerForWhoLeft() {
+  for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnWay::Key)) {
+    const Reading<ItemOnWay> way = Record::Read<ItemOnWay>(text, Record::Blocks);
+    if (way && way->asks && !Net::Find(way->to) && (Net::Find(way->from) || GoesOnAs(way->from)))
+      Settle(key.substr(ItemOnWay::Key.size()), *way, false, true);
+  }
+}
+
 void SetShown(RoomPlayer*, const Shown& wish) {
   const QueltItem* item = QueltItem::Find(wish.id);
   if (!item) return;
@@ -206,6 +215,7 @@ void ItemDesk::Frame() {
 
 // The last deciding device may have left together with others, so all holders are compared with the people here.
 void ItemDesk::Tidy() {
+  AnswerForWhoLeft();
   ItemDecision now;
   std::set<std::string> offered;
   for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnWay::Key)) {

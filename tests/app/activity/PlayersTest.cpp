@@ -11,6 +11,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/notices/QueltNotices.h"
+#include "app/network/Multiplayer.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/people/arriving/Strollers.h"
 #include "base/Workers.h"
@@ -358,6 +359,30 @@ TEST_F(PlayersTest, ADroppedLineKeepsThePlaceAndWhoComesBackLaterLooksForAFreeOn
   Guest& third = Come("lena");
   Ask(third, "players.arrive");
   EXPECT_EQ(QueltPlayers::RoleOf(Net::Find(third.actor())), "cook");
+}
+
+// Lena's device decides. It gives us our role while our line is down.
+TEST_F(PlayersTest, WhoseRoleComesWhileTheyAreAwayFindsItsWindowClosed) {
+  Guest& lena = Come("lena");
+  PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f);
+  Open(R"({"roles":[{"id":"cook"},{"id":"pilot"}],"assign":{"roles":"choose"}})");
+  ASSERT_FALSE(Net::Decides());
+  const int32_t me = Net::Me()->actor;
+  lena.client->RaiseTo({me}, 71, RoomList{RoleDesk::SayPick, R"({"roles":true})"});
+  ASSERT_TRUE(Until(&QueltRolePicker::IsOpen, 5));
+  stage.Click("Role_cook");
+  stage.Click("Confirm");
+  const auto asked = [&] {
+    return std::ranges::any_of(lena.heard, [](const RoomEvent& event) {
+      const RoomList* list = event.code == 70 ? event.content.As<RoomList>() : nullptr;
+      return list && (*list)[0].Or<std::string>("") == RoleDesk::AskTake;
+    });
+  };
+  ASSERT_TRUE(Until(asked));
+  Multiplayer::Client().line()->Break();
+  lena.client->SetProperties(*lena.client->room()->Find(me), {{RoleDesk::Role, "cook"}});
+  EXPECT_TRUE(Until([] { return Multiplayer::InRoom() && QueltPlayers::RoleOf() == "cook"; }));
+  EXPECT_TRUE(Until([] { return !QueltRolePicker::IsOpen(); }, 5));
 }
 
 TEST_F(PlayersTest, TheNextSaveDropsStoredAddresses) {

@@ -386,4 +386,17 @@ TEST_F(PresentTest, ACallRingsUntilItIsAnsweredAndHangsUpByItself) {
   EXPECT_FALSE(stage.Has("QueltCall")) << "no script waits for it, so the story has gone on";
 }
 
+TEST_F(PresentTest, AStoryWaitsForNobodyWhoDoesNotPickUpOrHasLeft) {
+  Open();
+  Guest& ben = Come("ben");
+  const Task<> everybody = QueltCalls::Call("Ada", {"l1"}, {}, true),
+               his = QueltCalls::Call("Ada", {}, {{Net::Find(ben.actor())}}, true);
+  ASSERT_TRUE(Until([&] { return stage.Has("QueltCall") && Heard(ben, "present.call"); }));
+  stage.Run(3);
+  EXPECT_FALSE(everybody.Done());
+  EXPECT_FALSE(his.Done());
+  ben.client->Leave();
+  EXPECT_TRUE(Until([&] { return his.Done() && everybody.Done(); }, 15));
+}
+
 }  // namespace

@@ -188,6 +188,33 @@ TEST_F(ItemsRoomTest, AGiftStaysOneThoughItsGiverGoesOnElsewhere) {
   EXPECT_EQ(Holder(), Number(phone));
 }
 
+// An offer ends with either of the two: what was on offer is at its place again, or with its giver.
+TEST_F(ItemsRoomTest, NobodyWaitsForAnOfferOfWhoHasLeft) {
+  Open();
+  for (const bool giverLeaves : {false, true}) {
+    SCOPED_TRACE(giverLeaves ? "giver" : "receiver");
+    Take(*lena);
+    Guest& zoe = Come("zoe");
+    Ask(*lena, "item.give", R"({"id":"g1","unit":)" + Unit() + R"(,"to":)" + Number(zoe) + "}");
+    ASSERT_TRUE(WayTo(zoe).second.asks);
+    Guest& leaves = giverLeaves ? *lena : zoe;
+    const int32_t actor = leaves.actor();
+    leaves.client->Leave();
+    ASSERT_TRUE(Until([&] { return !Net::Find(actor); }));
+    CatchUp();
+    if (giverLeaves) {
+      EXPECT_TRUE(Key().ShownForMe());
+      Ask(zoe, "item.answer", R"({"id":"g1","ok":true})");
+      EXPECT_TRUE(WayTo(zoe).first.empty()) << "it lies there again, and there is only one";
+      EXPECT_EQ(Holder(), "");
+    } else {
+      EXPECT_EQ(WayTo(*lena).second.why, ItemOnWay::Back);
+      Ask(*lena, "item.got", R"({"id":")" + WayTo(*lena).first + "\"}");
+      Ask(*lena, "item.back", Unit());
+    }
+  }
+}
+
 TEST_F(ItemsRoomTest, OneGivesWhatOneChoseThoughTheBagHasChanged) {
   Open();
   const ItemUnit apple{.type = other}, key{.type = type};
