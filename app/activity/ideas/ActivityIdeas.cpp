@@ -16,8 +16,9 @@ namespace {
 
 void GatherWords(const Json& plan, ExampleWords::Sentences& words) {
   if (const std::string english = TextOf(plan, "en"); !english.empty()) {
-    words.insert(english);
-    words.insert(TextOf(plan, "fr"));
+    const std::string french = TextOf(plan, "fr");
+    words[english].insert(french);
+    words[french].insert(english);
   } else if (plan.is_structured()) {
     for (const Json& part : plan) GatherWords(part, words);
   }

@@ -21,10 +21,9 @@ bool IsUnseen(const RuntimeMadeObject& element) {
   return point && !point->block().shown && !point->block().teleport;
 }
 
-bool HasExampleWords(const RuntimeMadeObject& element, const TPTexte* text) {
-  return (text && ExampleWords::Has(text->Text.value_or(""))) ||
-         ExampleWords::In(ReadJson(element.CurrentProps()).OrDefault());
-}
+// Whoever reads another language gets another text than the rest.
+bool IsNewInOneLanguage(const Json& tree) { return !ExampleWords::LeftBehind(tree).empty(); }
+bool IsAsItCame(const Json& tree) { return ExampleWords::In(tree) && !IsNewInOneLanguage(tree); }
 
 // Settings of the whole space lie far below it, where nobody finds anything. The tool of their name changes them.
 std::string_view ToolFor(const RuntimeMadeObject& element) {
@@ -34,14 +33,15 @@ std::string_view ToolFor(const RuntimeMadeObject& element) {
   return {};
 }
 
-std::vector<QueltSceneCheck::Unfinished> WordsOfTheExample() {
-  const auto isExample = [](const auto& document) { return ExampleWords::In(Record::ToTree(document)); };
+template <bool (*Fits)(const Json& tree)>
+std::vector<QueltSceneCheck::Unfinished> FindWords() {
+  const auto isExample = [](const auto& document) { return Fits(Record::ToTree(document)); };
   auto found = DocumentsHere<QuizzesSection>(QuizLibrary::Mine(), isExample);
   std::ranges::move(DocumentsHere<DialoguesSection>(DialogueLibrary::Mine(), isExample), std::back_inserter(found));
   for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
     const auto* text = dynamic_cast<const TPTexte*>(element->objectData.get());
-    if (element->MadeByPlay() || element->beingDeleted || IsUnseen(*element) || !HasExampleWords(*element, text))
-      continue;
+    if (element->MadeByPlay() || element->beingDeleted || IsUnseen(*element)) continue;
+    if (!(text && Fits(text->Text.value_or(""))) && !Fits(ReadJson(element->CurrentProps()).OrDefault())) continue;
     QueltSceneCheck::Unfinished& one = found.emplace_back();
     one.name = text ? text->Text.value_or("") : element->myName;
     if (const std::string_view tool = ToolFor(*element); tool.empty())
@@ -54,6 +54,9 @@ std::vector<QueltSceneCheck::Unfinished> WordsOfTheExample() {
 
 }  // namespace
 
-void ExampleCheck::Register() { QueltSceneCheck::Add({"edit", "check.example", &WordsOfTheExample, false}); }
+void ExampleCheck::Register() {
+  QueltSceneCheck::Add({"edit", "check.exampleHalf", &FindWords<&IsNewInOneLanguage>});
+  QueltSceneCheck::Add({"edit", "check.example", &FindWords<&IsAsItCame>, false});
+}
 
 }  // namespace Quelt::Creator

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "app/activity/questions/QuestionTypes.h"
+#include "app/making/guidance/ExampleWords.h"
 
 namespace Quelt::Creator {
 
@@ -49,9 +50,8 @@ std::vector<QuizCheck> QuizChecks::Outdated(const QuizDef& before, const QuizDef
   std::vector<QuizCheck> outdated;
   for (const QuizItem& item : now.items) {
     const QuizItem* old = before.Item(item.id);
-    if (!old) continue;
-    const std::vector<LocText> then = TextsOf(*old), texts = TextsOf(item);
-    std::set<std::string> languages;
+    const std::vector<LocText> then = old ? TextsOf(*old) : std::vector<LocText>(), texts = TextsOf(item);
+    std::set<std::string> languages = ExampleWords::LeftBehind(Record::ToTree(item));
     for (size_t i = 0; i < std::min(then.size(), texts.size()); ++i) {
       const auto isNew = [&](const std::string& language) { return texts[i].In(language) != then[i].In(language); };
       if (std::ranges::none_of(now.languages, isNew)) continue;

@@ -14,7 +14,8 @@ struct QuizCheck {
 namespace QuizChecks {
 std::vector<QuizCheck> Of(const QuizDef& quiz);
 bool IsWrittenIn(const QuizDef& quiz, const std::string& language);  // somebody has begun to
-// Questions whose words are new in one language, and as they were before in another.
+// Questions whose words are new in one language, and in another as they were before or as a ready-made activity has
+// them.
 std::vector<QuizCheck> Outdated(const QuizDef& before, const QuizDef& now);
 bool Blocks(const std::vector<QuizCheck>& checks);
 }  // namespace QuizChecks

@@ -242,6 +242,10 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
   for (const QueltSceneCheck::Problem& one : QueltSceneCheck::Find(false)) notes += one.lineKey + " ";
   EXPECT_EQ(notes, "check.quiz.unused check.example ");
   EXPECT_EQ(problems(), "");
+  const Json half{{"en", "There is oil on the floor. What now?"},
+                  {"fr", "De l’huile a coulé sur le sol. Que faites-vous d’abord ?"}};
+  RuntimeMadeObject::WithId("12")->SetElementBlob(WriteJson({{"info", {{"text", half}}}}));
+  EXPECT_EQ(problems(), "check.exampleHalf ") << "whoever reads French is asked something else";
 }
 
 TEST(EventWords, SayWhichQuestionAndWhichReply) {

@@ -4,6 +4,7 @@
 
 #include "app/activity/dialogues/studio/DialogueIndex.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/making/guidance/ExampleWords.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -93,6 +94,15 @@ std::vector<DialogueCheck> DialogueCheck::Of(const DialogueDef& dialogue) {
                         .language = language,
                         .isOptional = std::ranges::none_of(dialogue.nodes, &LacksWords),
                         .count = static_cast<size_t>(missing)});
+    }
+    const auto isOld = [&](const DialogueNode& node) {
+      return ExampleWords::LeftBehind(Record::ToTree(node)).contains(language);
+    };
+    if (const auto old = std::ranges::count_if(dialogue.nodes, isOld)) {
+      checks.push_back({.words = Say("dialogues.check.old", static_cast<size_t>(old), language),
+                        .step = std::ranges::find_if(dialogue.nodes, isOld)->id,
+                        .language = language,
+                        .isOptional = true});
     }
     const auto lacks = [&](const DialogueNode& node) { return LacksVoice(node, language); };
     if (const auto silent = std::ranges::count_if(dialogue.nodes, lacks)) {
