@@ -354,9 +354,20 @@ std::string Moment(std::string_view stored) {
   return moment + "Z";
 }
 
+// When its first learner did something. Before that, somebody may have built the scene for an hour.
+Json PlayedFrom(Database& database, std::string_view session) {
+  Rows rows = database.Ask(
+      "SELECT content ->> 'at' FROM sessionEvents WHERE session = ?1 AND sender IN"
+      " (SELECT person FROM sessionPlayers WHERE session = ?1 AND NOT coalesce(state ->> 'host', 0))"
+      " ORDER BY coalesce(content ->> 'at', ''), id LIMIT 1",
+      session);
+  return rows.Next() ? Json(rows.Text(0)) : Json();
+}
+
 // A session that nobody ended is over when its room is gone.
-Json Summary(const Call& call, const Rows& rows) {
+Json Summary(const Call& call, Database& database, const Rows& rows) {
   Json summary{{"id", rows.Text(0)}, {"openedAt", Moment(rows.Text(1))}, {"endedAt", nullptr}};
+  summary["playedFrom"] = PlayedFrom(database, rows.Text(0));
   if (!rows.Empty(2))
     summary["endedAt"] = Moment(rows.Text(2));
   else if (!call.backend.guests(std::string(rows.Text(3))))
@@ -393,7 +404,7 @@ HttpResponse List(Call& call, Database& database) {
                            scene, all, call.person.id, began, id, limit);
   std::string last;
   while (rows.Next()) {
-    Json summary = Summary(call, rows);
+    Json summary = Summary(call, database, rows);
     Rows players = database.Ask("SELECT count(*) FROM sessionPlayers WHERE session = ?", rows.Text(0));
     players.Next();
     summary["players"] = players.Number(0);
@@ -423,7 +434,7 @@ HttpResponse GetSession(Call& call, Database& database) {
   if (only && !Took(database, session.id, only)) throw Refusal{403, "forbidden", "You were not in this session."};
   Rows rows = database.Ask("SELECT " + std::string(SummaryColumns) + " FROM sessions WHERE id = ?", session.id);
   rows.Next();
-  Json record = Summary(call, rows);
+  Json record = Summary(call, database, rows);
   record["players"] = PlayersOf(database, session.id, only);
   if (Rows setup = database.Ask("SELECT setup FROM sessions WHERE id = ?", session.id); setup.Next() && !setup.Empty(0))
     record["setup"] = ReadJson(setup.Text(0)).OrDefault();

@@ -247,7 +247,12 @@ class ToldDevice {
     if (what == "enter") {
       PlainWorld::Enter(scene_, until_);
       Ref<SceneMaker> maker = PlainWorld::Open(*plain_);
-      maker->UseDetails({});
+      TP level;
+      if (!name.empty()) {  // "enter {...}": with one element, which is and does this
+        level.Textes.emplace_back().properties = name;
+        level.Textes[0].randomNumber = "11";
+      }
+      maker->UseDetails(level);
       if (!until_([&] { return maker->IsSceneFullyLoaded; })) return "no world";
       double ready = NetLoop::Now();
       maker->node().Need<PageManager>().OnPageExecutionChanged.Listen(

@@ -125,7 +125,11 @@ void QueltQuizReview::Apply(const std::string& id, const Decision& decision) {
   const Own<QuizAttempt> attempt = AttemptOf(waiting);
   if (!attempt || waiting.answer >= attempt->answers.size()) return;
   const QuizAnswer before = attempt->answers[waiting.answer];
-  if (decision.accepted.value_or(true))
+  const QuizItem* item = attempt->def->Item(before.q);
+  const bool accepted = decision.accepted.value_or(true);
+  if (item && !accepted && before.points > 0)
+    (*QueltQuizzes::Refused)(*attempt, *item, attempt->answers[waiting.answer]);
+  if (accepted)
     Accept(*attempt, attempt->answers[waiting.answer]);
   else
     Refuse(*attempt, attempt->answers[waiting.answer], decision.note.value_or(""));
@@ -135,7 +139,6 @@ void QueltQuizReview::Apply(const std::string& id, const Decision& decision) {
   QuizTaking::Publish(*attempt);
   QuizTaking::PublishResult(*attempt->def);
   if (attempt->Over()) QuizLog::Finished(*attempt, result);
-  const QuizItem* item = attempt->def->Item(before.q);
   const QuizAnswer& now = attempt->answers[waiting.answer];
   const bool isAskedAgain = now.review == QuizAnswer::Refused && !attempt->Over() && !attempt->Live();
   if (item && before.held > 0 && !isAskedAgain) (*QueltQuizzes::Reviewed)(*attempt, *item, now);
@@ -154,16 +157,14 @@ void QueltQuizReview::Accept(QuizAttempt& attempt, QuizAnswer& answer) {
 void QueltQuizReview::Refuse(QuizAttempt& attempt, QuizAnswer& answer, const std::string& note) {
   answer.review = QuizAnswer::Refused;
   answer.right = false;
-  answer.held = 0;
+  answer.held = answer.points = 0;
   const bool comesBack = !attempt.Over() && !attempt.Live();
   const std::string key = comesBack ? "quiz.review.redo" : "quiz.review.refused";
   if (note.empty())
     QueltToasts::ShowKey(key + "Asked", ToastKind::Warning);
   else
     QueltToasts::ShowKeyWith(key + "Note", ToastKind::Warning, {note});
-  if (!comesBack) return;
-  answer.points = 0;  // the next answer earns them
-  attempt.AskRedo(std::string(answer.q));
+  if (comesBack) attempt.AskRedo(std::string(answer.q));  // the next answer earns them
 }
 
 // ---- hosts

@@ -61,14 +61,6 @@ const QuizRunState* Granted(const std::string& wish) {
   return found == all.end() ? nullptr : &*found;
 }
 
-// Whether all people of a run who are here are as `is` asks; not true of nobody.
-template <class F>
-bool AllOf(const QuizRunState& run, F is) {
-  if (!Net::Online()) return is(nullptr);
-  const std::vector<RoomPlayer*> people = QuizRuns::PeopleOf(run);
-  return !people.empty() && std::ranges::all_of(people, is);
-}
-
 }  // namespace
 
 // ---- runs
@@ -156,9 +148,10 @@ void QueltQuizzes::Preview(const QuizDef& quiz, const std::string& item, const s
 void QueltQuizzes::TryAgain() {
   const Own<QuizAttempt> last(Playing());
   if (!last || !last->Over()) return;
-  if (!last->preview && last->run && !IsOpen(last->run->run)) return QuizPlayer::Redraw();
-  QuizTaking::Start(
-      Make<QuizAttempt>(last->def, last->run, last->preview, last->language, last->preview ? 1 : last->attempt + 1));
+  const QuizRunState* run = last->run ? State(last->run->run) : nullptr;
+  if (!last->preview && last->run && (!run || run->Over())) return QuizPlayer::Redraw();
+  QuizTaking::Start(Make<QuizAttempt>(last->def, run ? std::optional(*run) : std::nullopt, last->preview,
+                                      last->language, last->preview ? 1 : last->attempt + 1));
 }
 
 bool QueltQuizzes::GoOn(std::string_view quiz) { return QuizTaking::GoOn(quiz); }
@@ -184,18 +177,21 @@ int QueltQuizzes::TimesFinished(const std::string& quiz) {
 
 bool QueltQuizzes::MayTake(const std::string& id) {
   const Quiz quiz = Known(id);
-  return !quiz || quiz->settings.attempts < 1 || TimesFinished(id) < quiz->settings.attempts;
+  return !quiz || quiz->settings.attempts < 1 || TimesTaken(nullptr, id) < quiz->settings.attempts;
 }
 
 // ---- how people do
 
 namespace {
-// A learner's program can't say more of itself than the quiz gives.
+// A learner's program can't say more of itself than the quiz gives, nor that the quiz asks for less.
 QuizResult Checked(QuizResult result, const QuizDef& quiz) {
   float most = 0;
   for (const QuizItem& item : quiz.items) most += std::max(item.points, 0.0f);
   result.total = std::clamp(result.total, 0.0f, most);
-  if (quiz.version == result.version) result.needed = quiz.IsGraded() ? quiz.settings.passMark : 0;
+  if (quiz.version == result.version) {
+    if (std::ranges::none_of(quiz.items, &QuizItem::IsPool)) result.total = quiz.IsGraded() ? quiz.TotalPoints() : 0;
+    result.needed = quiz.IsGraded() ? quiz.settings.passMark : 0;
+  }
   result.SetScore(std::min<double>(result.score, quiz.links.empty() ? most : most * QuizAttempt::MostPasses));
   return result;
 }
@@ -224,13 +220,17 @@ std::optional<QuizResult> QueltQuizzes::ResultOf(const std::string& quiz, Player
 }
 
 int QueltQuizzes::TimesTaken(Player player, const std::string& quiz) {
-  if (!player || player == Net::Me()) return TimesFinished(quiz);
-  int times = 0;
+  int times = !player || player == Net::Me() ? TimesFinished(quiz) : 0;
   for (const QuizRunState& run : QuizRuns::All()) {
     const auto progress = run.quiz == quiz ? QuizRuns::ProgressOf(player, run.run) : std::nullopt;
-    if (progress && progress->done) times = std::max(times, progress->attempt);
+    if (progress) times = std::max(times, progress->attempt - (progress->done ? 0 : 1));
   }
   return times;
+}
+
+// Live, all answer together.
+bool QueltQuizzes::HasHadEnough(Player player, const QuizRunState& run) {
+  return !run.live && run.most > 0 && TimesTaken(player, run.quiz) >= run.most;
 }
 
 bool QueltQuizzes::HasFinished(Player player, const std::string& run) {
@@ -246,20 +246,23 @@ bool QueltQuizzes::HasLeft(Player player, const std::string& id) {
 
 bool QueltQuizzes::EveryoneFinished(const std::string& id) {
   const QuizRunState* run = State(id);
-  return !run || run->Over() || AllOf(*run, [&](Player player) { return HasFinished(player, id); });
+  return !run || run->Over() || QuizRuns::IsTrueOfAll(*run, [&](Player player) {
+    return HasFinished(player, id) || HasHadEnough(player, *run);
+  });
 }
 
 bool QueltQuizzes::EveryoneEnded(const std::string& id) {
   const QuizRunState* run = State(id);
   const bool hasNobody = run && Net::Online() && QuizRuns::PeopleOf(*run).empty();  // all have left the room
-  return !run || run->Over() || hasNobody ||
-         AllOf(*run, [&](Player player) { return HasFinished(player, id) || HasLeft(player, id); });
+  return !run || run->Over() || hasNobody || QuizRuns::IsTrueOfAll(*run, [&](Player player) {
+    return HasFinished(player, id) || HasLeft(player, id) || HasHadEnough(player, *run);
+  });
 }
 
 bool QueltQuizzes::EveryoneLeft(const std::string& id) {
   const QuizRunState* run = State(id);
   return run && !run->Over() &&
-         AllOf(*run, [&](Player player) { return HasLeft(player, id) && !HasFinished(player, id); });
+         QuizRuns::IsTrueOfAll(*run, [&](Player player) { return HasLeft(player, id) && !HasFinished(player, id); });
 }
 
 int QueltQuizzes::FinishedCount(const std::string& quiz) {

@@ -54,7 +54,8 @@ class QueltQuizzes : public QuizLibrary {
 
   // ---- how people do. No player means oneself.
   static std::optional<QuizResult> ResultOf(const std::string& quiz, Player player = nullptr);  // the one that stands
-  static int TimesTaken(Player player, const std::string& quiz);
+  static int TimesTaken(Player player, const std::string& quiz);     // to its end, at whatever device
+  static bool HasHadEnough(Player player, const QuizRunState& run);  // they may not take it again
   static bool HasFinished(Player player, const std::string& run);
   static bool HasLeft(Player player, const std::string& run);  // before the end
   static bool EveryoneFinished(const std::string& run);
@@ -66,6 +67,8 @@ class QueltQuizzes : public QuizLibrary {
   static inline PerRun<Event<QuizAttempt&, const QuizItem&>> QuestionShown;
   static inline PerRun<Event<QuizAttempt&, const QuizItem&, const QuizAnswer&>> Answered;  // for good
   static inline PerRun<Event<QuizAttempt&, const QuizItem&, const QuizAnswer&>> Reviewed;  // by a host, for good
+  // A host doesn't accept an answer that had its points at once. It still has them.
+  static inline PerRun<Event<QuizAttempt&, const QuizItem&, const QuizAnswer&>> Refused;
   static inline PerRun<Event<QuizAttempt&, const QuizResult&>> Finished;
   // ---- news of the room. The first two are told where it was done, the last on every device, once for each run.
   static inline PerRun<Event<const QuizRunState&>> Launched, Stopped, AllFinished;

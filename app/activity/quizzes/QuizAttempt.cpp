@@ -52,6 +52,12 @@ float QuizResult::Held() const {
   return held;
 }
 
+void QuizResult::Decide(const std::string& question, bool accepted) {
+  const auto waited = waiting.extract(question), given = unread.extract(question);
+  if (accepted && waited) SetScore(score + static_cast<double>(waited.mapped()));
+  if (!accepted && given) SetScore(score - static_cast<double>(given.mapped()));
+}
+
 QuizResult::Mark QuizResult::Verdict() const {
   if (needed < 1 || total <= 0) return Mark::None;
   if (passed) return Mark::Passed;
@@ -230,10 +236,12 @@ QuizResult QuizAttempt::Result() const {
   result.SetScore(Score());
   for (const QuizAnswer& answer : answers) {
     const QuizItem* item = def->Item(answer.q);
-    if (answer.held > 0)
+    if (answer.held > 0) {
       result.waiting[answer.q] += answer.held;
-    else
-      result.right += answer.right && !answer.skipped && item && QuestionTypes::IsGraded(item->type);
+      continue;
+    }
+    if (answer.review == QuizAnswer::Pending && answer.points > 0) result.unread[answer.q] += answer.points;
+    result.right += answer.right && !answer.skipped && item && QuestionTypes::IsGraded(item->type);
   }
   return result;
 }

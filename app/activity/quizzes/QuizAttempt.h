@@ -39,10 +39,12 @@ struct QuizResult {
   std::vector<QuizAnswer> answers;
   int needed = 0;                        // percent to pass; 0: everybody does
   std::map<std::string, float> waiting;  // points that wait for a host, by question
-  FIELDS(quiz, version, run, attempt, score, total, percent, passed, right, asked, ms, answers, needed, waiting)
+  std::map<std::string, float> unread;   // points that a host may still take back, by question
+  FIELDS(quiz, version, run, attempt, score, total, percent, passed, right, asked, ms, answers, needed, waiting, unread)
 
   void SetScore(double points);  // with what follows from it
   float Held() const;
+  void Decide(const std::string& question, bool accepted);  // a host has read the answer
   Mark Verdict() const;
   bool IsEnough() const { return Verdict() == Mark::None || Verdict() == Mark::Passed; }
 };

@@ -19,8 +19,8 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-// Beside the values: accounts, which questions are answered, and points that wait for a host, by the answer's name
-// there.
+// Beside the values: accounts, which questions are answered, and what a host's decision changes, by the answer's name
+// there: points that wait for it, or, below 0, points that the answer had at once.
 constexpr const char *Who = "_who", *Got = "_got", *Held = "_held";
 constexpr int64_t ShownMs = 12000, BoardMs = 8000;  // an answer and a ranking that nobody leads away from
 constexpr const char* PartKey = "_p";               // of an answer with parts, with the place of one that is right
@@ -96,10 +96,19 @@ bool SamePeople(const QuizRunState& one, const QuizRunState& other) {
   return one.to == other.to || (!one.people.empty() && one.people == other.people);  // they have other numbers now
 }
 
-// Who is the only one that it is for has had it as often as they may.
+// Nobody of those whom it is for may take it again.
 bool IsUsedUp(const QuizRunState& run) {
-  if (run.most < 1 || (Net::Online() && (!run.to || run.to->size() != 1))) return false;
-  return QueltQuizzes::TimesTaken(Net::Online() ? Net::Find((*run.to)[0]) : nullptr, run.quiz) >= run.most;
+  return QuizRuns::IsTrueOfAll(run, [&](const RoomPlayer* player) { return QueltQuizzes::HasHadEnough(player, run); });
+}
+
+// A teacher began it alone, and now has a class.
+bool HasClassNow(const QuizRunState& run) {
+  if (run.Over() || run.learnersOnly || run.to || !run.role.value_or("").empty()) return false;
+  const std::vector<RoomPlayer*> people = QuizRuns::PeopleOf(run);
+  return std::ranges::any_of(people, &QueltPlayers::IsHost) &&
+         std::ranges::any_of(people, [&](const RoomPlayer* player) {
+           return !QueltPlayers::IsHost(player) && QuizRuns::ProgressOf(player, run.run);
+         });
 }
 
 bool HasOtherHost(const RoomPlayer* player) {
@@ -197,29 +206,29 @@ void QuizDesk::Begin(RoomPlayer* by, const QuizRunState& wish) {
   Put(std::move(run));
 }
 
-// People have one run of a quiz at their own pace. Whoever gets it again goes on where they left it; once one has
-// finished it, a new one takes its place, as long as they may take it.
+// People have one run of a quiz at their own pace. If they get it again, whoever is at it goes on, and whoever has
+// finished may take it once more. Once all have finished, a new run takes its place.
 void QuizDesk::Put(QuizRunState run) {
   if (run.live) return QuizRuns::Write(run);
   RoomTable over;
   for (const QuizRunState& one : QuizRuns::All()) {
     if (one.quiz != run.quiz || one.live || one.Over() || !SamePeople(one, run)) continue;
-    const auto people = Net::Online() ? QuizRuns::PeopleOf(one) : std::vector<RoomPlayer*>{nullptr};
     const auto finished = [&](const RoomPlayer* player) { return QueltQuizzes::HasFinished(player, one.run); };
     QuizRunState now = one;
-    if (one.version == run.version && std::ranges::none_of(people, finished)) {
+    // With a newer version all begin anew, unless that would cost them one of their few attempts.
+    if (!QuizRuns::IsTrueOfAll(one, finished) && (one.version == run.version || run.most > 0)) {
       now.again = run.run;
+      now.most = run.most;
       return QuizRuns::Write(now);
     }
     now.phase = QuizRunState::Ended;
     now.startedAt = QuizRunState::ServerMs();
     over[RoomKey(QuizRuns::RunKey + now.run)] = Record::Write(now);
   }
-  if (IsUsedUp(run)) {
-    run.phase = QuizRunState::Ended;
-    run.allDone = true;
-  }
-  QuizRuns::Write(run, std::move(over));
+  if (!IsUsedUp(run)) return QuizRuns::Write(run, std::move(over));
+  run.phase = QuizRunState::Ended;  // the one before stays for those who come later
+  run.allDone = true;
+  QuizRuns::Write(run);
 }
 
 void QuizDesk::HearForTask(RoomPlayer* by, const QuizRunState& wish) {
@@ -355,10 +364,12 @@ void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
   if (item) {
     const QuizRunState asked = AsAsked(*run, place);
     points = QuizAttempt::PointsOf(*quiz, *item, given.answer, 1, &asked, SecondsOf(asked, given));
-    if (item->type == "text" && FreeText::PointsOnceAccepted(*item) && HasOtherHost(by)) {
+    if (item->type == "text" && FreeText::Check(*item) == FreeText::Host && HasOtherHost(by)) {
+      const bool waits = FreeText::PointsOnceAccepted(*item);
       // Nobody gets the points of another's answer by using its name.
-      if (Json& held = PartIn(scores, Held)[given.review]; held.is_null()) held = {{"who", actor}, {"points", points}};
-      points = 0;
+      if (Json& held = PartIn(scores, Held)[given.review]; held.is_null())
+        held = {{"who", actor}, {"points", waits ? points : -points}};
+      if (waits) points = 0;
     }
   }
   scores[actor] = NumberOf(scores, actor) + points;
@@ -374,7 +385,8 @@ void QuizDesk::CountDecision(RoomTable& changes, const std::string& run, const s
   const Json held = PartOf(PartOf(scores, Held), review);
   if (!held.is_object()) return;
   const std::string actor = TextOf(held, "who");
-  if (accepted) scores[actor] = NumberOf(scores, actor) + NumberOf(held, "points");
+  const float points = NumberOf(held, "points");
+  if (accepted == (points > 0)) scores[actor] = NumberOf(scores, actor) + points;
   scores[Held].erase(review);
   changes[RoomKey(key)] = WriteJson(scores);
 }
@@ -417,7 +429,7 @@ bool QuizDesk::AllDone(const QuizRunState& run) {
   bool anybody = false;
   const auto done = [&](const RoomPlayer* player) {
     const auto progress = QuizRuns::ProgressOf(player, run.run);
-    return progress && (progress->done || (run.Over() && progress->left));
+    return progress ? progress->done || (run.Over() && progress->left) : QueltQuizzes::HasHadEnough(player, run);
   };
   if (!Net::Online()) return done(nullptr);
   for (const RoomPlayer* player : QuizRuns::PeopleOf(run)) {
@@ -467,6 +479,11 @@ void QuizDesk::OnFrame() {
     const bool open = run.live && run.phase == QuizRunState::Question && run.durationMs > 0;
     const bool goesOn = GoOn(run);
     waits = waits || open || goesOn || run.Over();
+    if (look && HasClassNow(run)) {
+      QuizRunState now = run;
+      now.learnersOnly = true;
+      QuizRuns::Write(now);
+    }
     if (open && since > run.durationMs + QuizRunState::LastAnswersMs) {
       Go(run, QuizRunState::Reveal);
     } else if (!run.allDone && ((look && AllDone(run)) || (run.Over() && since > LongestEnd * 1000))) {

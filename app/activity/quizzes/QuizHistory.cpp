@@ -10,34 +10,23 @@ namespace Quelt::Creator {
 
 namespace {
 
-template <class T>
-double Sum(const std::vector<const QuizHistory::Event*>& answers, T value) {
-  double sum = 0;
-  for (const QuizHistory::Event* answer : answers) sum += value(answer->data());
-  return sum;
-}
-
 int64_t WholeIn(const Json& tree, std::string_view key, int64_t otherwise = 0) {
   return AsWhole(PartOf(tree, key)).value_or(otherwise);
 }
 
 }  // namespace
 
-float QuizHistory::Attempt::Score() const {
-  const auto points = [](const Json& data) { return NumberOf(data, "points"); };
-  return finish ? NumberOf(finish->data(), "score") : static_cast<float>(Sum(answers, points));
-}
+float QuizHistory::Attempt::Score() const { return result ? static_cast<float>(result->score) : points; }
 
 int64_t QuizHistory::Attempt::Ms() const {
-  const auto ms = [](const Json& data) { return WholeIn(data, "ms"); };
-  return finish ? ms(finish->data()) : static_cast<int64_t>(Sum(answers, ms));
+  if (finish) return WholeIn(finish->data(), "ms");
+  int64_t sum = 0;
+  for (const Event* answer : answers) sum += WholeIn(answer->data(), "ms");
+  return sum;
 }
 
 QuizResult::Mark QuizHistory::Attempt::Mark() const {
-  if (!finish || !AsFlag(PartOf(finish->data(), "passed"))) return QuizResult::Mark::None;
-  QuizResult result = Record::Read<QuizResult>(finish->data(), Record::Blocks).OrDefault();
-  if (!finish->data().contains("needed")) result.needed = 1;  // from before it was kept
-  return result.Verdict();
+  return result && AsFlag(PartOf(finish->data(), "passed")) ? result->Verdict() : QuizResult::Mark::None;
 }
 
 std::vector<QuizHistory::Event> QuizHistory::Read(const Json& page) {
@@ -92,8 +81,21 @@ std::vector<QuizHistory::Attempt> QuizHistory::Attempts() const {
     else
       attempt.answers.push_back(event);
   }
+  std::ranges::for_each(attempts, [this](Attempt& attempt) { Count(attempt); });
   std::ranges::stable_sort(attempts, std::greater(), &Attempt::first);
   return attempts;
+}
+
+void QuizHistory::Count(Attempt& attempt) const {
+  for (const Event* answer : attempt.answers) attempt.points += Points(attempt, *answer);
+  if (!attempt.finish) return;
+  attempt.result = Record::Read<QuizResult>(attempt.finish->data(), Record::Blocks).OrDefault();
+  if (!attempt.finish->data().contains("needed")) attempt.result->needed = 1;  // from before it was kept
+  std::map<std::string, const Event*> latest;  // of a question that was asked again, the last answer counts
+  for (const Event* answer : attempt.answers) latest[answer->q()] = Decision(attempt, *answer);
+  for (const auto& [question, decision] : latest) {
+    if (decision) attempt.result->Decide(question, FlagOf(decision->data(), "accepted"));
+  }
 }
 
 // A question that is asked again has several answers, with a decision on each.
@@ -123,8 +125,8 @@ std::optional<bool> QuizHistory::Right(const Attempt& attempt, const Event& answ
 
 float QuizHistory::Points(const Attempt& attempt, const Event& answer) const {
   const Event* decision = Decision(attempt, answer);
-  const bool accepted = decision && FlagOf(decision->data(), "accepted");
-  return NumberOf(answer.data(), "points") + (accepted ? NumberOf(answer.data(), "held") : 0);
+  if (!decision) return NumberOf(answer.data(), "points");
+  return FlagOf(decision->data(), "accepted") ? NumberOf(answer.data(), "points") + NumberOf(answer.data(), "held") : 0;
 }
 
 const QuizItem* QuizHistory::Asked(const Event& event) const {

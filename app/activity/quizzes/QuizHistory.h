@@ -24,6 +24,9 @@ class QuizHistory {
     Moment first;
     const Event* finish = nullptr;
     std::vector<const Event*> answers;  // the oldest first
+    // As it stands now: with what hosts have decided since, also after somebody had gone.
+    std::optional<QuizResult> result;  // once they have finished
+    float points = 0;                  // of their answers
 
     float Score() const;
     int64_t Ms() const;
@@ -57,6 +60,9 @@ class QuizHistory {
   std::string SceneName(int64_t scene) const;
   std::vector<std::pair<std::string, Moment>> Sessions() const;  // the newest first, of the chosen scene
   static std::string Duration(int64_t ms);                       // "1:05", "1:02:05"
+
+ private:
+  void Count(Attempt& attempt) const;
 };
 
 }  // namespace Quelt::Creator

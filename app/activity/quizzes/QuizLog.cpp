@@ -70,6 +70,7 @@ void QuizLog::Finished(const QuizAttempt& attempt, const QuizResult& result) {
   data["passed"] = attempt.def->IsGraded() ? Json(result.passed) : Json();
   data["needed"] = result.needed;
   for (const auto& [question, points] : result.waiting) data["waiting"][question] = FromFloat(points);
+  for (const auto& [question, points] : result.unread) data["unread"][question] = FromFloat(points);
   data["right"] = result.right;
   data["asked"] = result.asked;
   data["ms"] = result.ms;

@@ -110,6 +110,12 @@ std::vector<RoomPlayer*> QuizRuns::PeopleOf(const QuizRunState& run) {
   return people;
 }
 
+bool QuizRuns::IsTrueOfAll(const QuizRunState& run, const std::function<bool(const RoomPlayer*)>& is) {
+  if (!Net::Online()) return is(nullptr);
+  const std::vector<RoomPlayer*> people = PeopleOf(run);
+  return !people.empty() && std::ranges::all_of(people, is);
+}
+
 const QuizRunState* QuizRuns::LatestOf(const RoomPlayer* player, std::string_view quiz) {
   const QuizRunState* latest = nullptr;
   for (const QuizRunState& run : *all_) {

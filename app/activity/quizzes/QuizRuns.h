@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "app/activity/quizzes/QuizAttempt.h"
 #include "app/network/hub/RoomEntries.h"
 #include "base/PerRoom.h"
@@ -47,6 +49,8 @@ class QuizRuns {
   };
   static std::optional<Progress> ProgressOf(const RoomPlayer* player, const std::string& run);
   static std::vector<RoomPlayer*> PeopleOf(const QuizRunState& run);  // who is here of those it is for
+  // Whether all of them are as `is` says; not true of nobody. Outside a room, that is the person here.
+  static bool IsTrueOfAll(const QuizRunState& run, const std::function<bool(const RoomPlayer*)>& is);
   // Of the runs of this quiz, the one that somebody is at or had last. Null: they had none.
   static const QuizRunState* LatestOf(const RoomPlayer* player, std::string_view quiz);
   // The quiz as it was when the run began. None as long as it can't be had.

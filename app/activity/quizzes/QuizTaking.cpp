@@ -26,6 +26,40 @@ const QuizAttempt::Kept* Begun(const std::string& run) {
   return kept && !kept->left ? kept : nullptr;
 }
 
+// They have finished it since it was given to them for the last time.
+bool IsDone(const QuizRunState& run) {
+  const auto progress = QuizRuns::ProgressOf(nullptr, run.run);
+  if (progress && progress->done) return progress->again == run.again;
+  const QuizAttempt::Kept* kept = Begun(run.run);
+  return kept && kept->step == QuizAttempt::Step::Finished;
+}
+
+bool IsSameQuiz(const QuizRunState& run, const QuizDef& quiz) {
+  return !run.live && run.quiz == quiz.id && run.version == quiz.version;
+}
+
+// The same quiz, which they had from somewhere else and haven't finished.
+const QuizRunState* BegunElsewhere(const QuizRunState& run, const QuizDef& quiz) {
+  const auto isBegun = [&](const QuizRunState& other) {
+    const QuizAttempt::Kept* kept = QuizMemory::Find(other.run);
+    return other.run != run.run && !other.Over() && IsSameQuiz(other, quiz) && other.IsFor(Net::Me()) && kept &&
+           kept->step != QuizAttempt::Step::Finished;
+  };
+  const auto found = run.live ? QuizRuns::All().end() : std::ranges::find_if(QuizRuns::All(), isBegun);
+  return found == QuizRuns::All().end() ? nullptr : &*found;
+}
+
+// What they did at another device stands in the room.
+void BringResults() {
+  for (const auto& [key, text] : Net::InfoStartingWith(Net::Me(), QuizRuns::ResultKey)) {
+    Reading<QuizResult> result = Record::Read<QuizResult>(text);
+    if (!result || !QuizMemory::Results(result->quiz).empty()) continue;
+    const QuizAttempt::Kept* kept = QuizMemory::Find(result->run.value_or(""));
+    if (kept && kept->attempt == result->attempt) result->answers = kept->answers;
+    QuizMemory::Results(result->quiz).push_back(*result);
+  }
+}
+
 }  // namespace
 
 void QuizTaking::Boot() {
@@ -92,28 +126,35 @@ void QuizTaking::Open(const std::string& id, const QuizAttempt::Quiz& quiz) {
   if (!run || run->Over() || !run->IsFor(Net::Me()) || passed_.contains(id)) return Look();
   passed_.insert(id);
   if (!Begun(id) && early_.contains(id)) passed_.insert(early_.begin(), early_.end());
+  same_.erase(id);
   const QuizAttempt::Kept* kept = QuizMemory::Find(id);
-  if (!kept) {
-    const int number = QueltQuizzes::TimesFinished(quiz->id) + 1;
-    Start(Make<QuizAttempt>(quiz, *run, false, QueltQuizzes::PlayerLanguage(*quiz), number));
-  } else if (kept->step != QuizAttempt::Step::Finished) {
+  if (const QuizRunState* other = kept ? nullptr : BegunElsewhere(*run, *quiz)) {
+    same_.insert(id);
+    Ask(other->run);
+  } else if (kept && kept->step != QuizAttempt::Step::Finished) {
     const auto attempt = Make<QuizAttempt>(quiz, *run, *kept);
     attempt->GoOn();
     Start(attempt);
-  } else {
+  } else if (IsDone(*run) || QueltQuizzes::HasHadEnough(nullptr, *run)) {
     Look();
+  } else {
+    const int number = QueltQuizzes::TimesTaken(nullptr, quiz->id) + 1;
+    Start(Make<QuizAttempt>(quiz, *run, false, QueltQuizzes::PlayerLanguage(*quiz), number));
   }
 }
 
+// One that they have begun comes before others.
 bool QuizTaking::GoOn(std::string_view quiz) {
+  const QuizRunState* open = nullptr;
   for (const QuizRunState& run : std::views::reverse(QuizRuns::All())) {
-    if (run.quiz != quiz || run.Over() || !run.IsFor(Net::Me())) continue;
-    const QuizAttempt::Kept* kept = QuizMemory::Find(run.run);
-    if (kept && kept->step == QuizAttempt::Step::Finished) continue;
-    instance_->Ask(run.run);
-    return true;
+    if (run.quiz != quiz || run.Over() || !run.IsFor(Net::Me()) || QueltQuizzes::HasFinished(nullptr, run.run))
+      continue;
+    const bool isBegun = QuizMemory::Find(run.run) != nullptr;
+    if (!open || isBegun) open = &run;
+    if (isBegun) break;
   }
-  return false;
+  if (open) instance_->Ask(open->run);
+  return open != nullptr;
 }
 
 void QuizTaking::Ask(const std::string& run) {
@@ -133,7 +174,13 @@ void QuizTaking::HearRun(const QuizRunState& run, const QuizRunState* before) {
   }
   // On arrival, all runs of the room are told of before it is known which of them came too early for this person.
   if (!here_ && Net::Online()) return;
-  if (before && before->again != run.again)
+  const bool isAtIt = now_ && !now_->preview && !now_->Live() && !now_->Over() && IsSameQuiz(run, *now_->def);
+  if (isAtIt && !before && run.IsFor(Net::Me())) {
+    same_.insert(run.run);
+    passed_.insert(run.run);
+    return Publish(*now_);
+  }
+  if (before && before->again != run.again && !isAtIt)
     Ask(run.run);
   else
     Look();
@@ -144,6 +191,7 @@ void QuizTaking::HearInRoom(bool in) {
   passed_.clear();
   early_.clear();
   told_.clear();
+  same_.clear();
   waiting_.clear();
   here_ = in;
   if (now_ && !now_->preview) QuizPlayer::Close();
@@ -155,10 +203,9 @@ void QuizTaking::HearInRoom(bool in) {
     const auto elsewhere = Record::Read<QuizAttempt::Kept>(Net::Info(Net::Me(), QuizRuns::KeptKey + run.run));
     if (elsewhere && elsewhere->run == run.run) QuizMemory::TakeOver(*elsewhere);
     if (!run.Over()) QuizRuns::Quiz(run).Forget();
-    const auto progress = QuizRuns::ProgressOf(nullptr, run.run);
-    const QuizAttempt::Kept* kept = Begun(run.run);
-    if ((progress && progress->done) || (kept && kept->step == QuizAttempt::Step::Finished)) passed_.insert(run.run);
+    if (IsDone(run)) passed_.insert(run.run);
   }
+  BringResults();
   Look();
 }
 
@@ -257,8 +304,17 @@ void QuizTaking::Publish(const QuizAttempt& attempt) {
     progress.left = true;
   else if (!attempt.def->Anonymous())
     progress.score = static_cast<float>(Numbers::Round(attempt.Score(), 1));
-  const std::string key = QuizRuns::ProgressKey + attempt.run->run, text = Record::Write(progress);
-  if (Net::Info(Net::Me(), key) != text) Net::SetInfo(Net::Me(), key, text);
+  const auto publish = [&](const std::string& run) {
+    const std::string key = QuizRuns::ProgressKey + run, text = Record::Write(progress);
+    if (Net::Info(Net::Me(), key) != text) Net::SetInfo(Net::Me(), key, text);
+  };
+  publish(attempt.run->run);
+  for (const std::string& same : instance_->same_) {
+    const QuizRunState* run = QuizRuns::Find(same);
+    if (!run || !IsSameQuiz(*run, *attempt.def)) continue;
+    progress.again = run->again;
+    publish(same);
+  }
   if (attempt.def->Anonymous()) return;
   // Kept with the service, so that people can change the device and go on there.
   QuizAttempt::Kept kept = attempt.Keep();

@@ -42,6 +42,7 @@ class QuizTaking final : public Component {
   std::set<std::string> passed_;  // runs that don't open by themselves any more
   std::set<std::string> early_;   // that were there when one came
   std::set<std::string> told_;    // that there is another one to come
+  std::set<std::string> same_;    // that came while they were at the same quiz: it counts for these, too
   std::string waiting_;           // the run that opens as soon as the screen is free
   bool here_ = false;             // in a room, whose runs are known
 };

@@ -32,6 +32,8 @@ double When(const Json& record, const char* name) {
   return moment ? Dates::Seconds(*moment) : 0;
 }
 
+double PlayedFrom(const Json& record) { return std::max(When(record, "openedAt"), When(record, "playedFrom")); }
+
 int64_t WholeOf(const Json& record, std::string_view name) { return AsWhole(PartOf(record, name)).value_or(0); }
 
 double NowSeconds() { return Dates::Seconds(Dates::Now()); }
@@ -78,7 +80,10 @@ float PastSession::Player::SkillOf(const std::string& skill) const {
 
 std::optional<PastSession> PastSession::Read(const Json& record) {
   if (!record.is_object() || TextOf(record, "id").empty()) return std::nullopt;
-  PastSession session{.id = TextOf(record, "id"), .opened = When(record, "openedAt"), .ended = When(record, "endedAt")};
+  PastSession session{.id = TextOf(record, "id"),
+                      .opened = When(record, "openedAt"),
+                      .ended = When(record, "endedAt"),
+                      .played = PlayedFrom(record)};
   const Json& scoring = PartOf(PartOf(record, "setup"), "scoring");
   session.setup = scoring.is_object() ? Record::Read<ScoringSetup>(scoring, Record::Blocks).OrDefault()
                                       : QueltScore::Setup();  // it was held before sessions kept theirs
@@ -155,14 +160,10 @@ void PastSession::AddQuizzes(const Json& events) {
       for (auto& [user, theirs] : quizzes) {
         for (Quiz& quiz : theirs) {
           if (quiz.id != id || !quiz.attempts.contains(who)) continue;
-          const auto held = quiz.waiting.extract(question);
-          if (held && FlagOf(data, "accepted")) quiz.points += held.mapped();
-          if (!quiz.result) continue;
-          const auto waiting = quiz.result->waiting.find(question);
-          if (waiting == quiz.result->waiting.end()) continue;  // they have heard of it
-          const double points = FlagOf(data, "accepted") ? static_cast<double>(waiting->second) : 0;
-          quiz.result->waiting.erase(question);
-          quiz.result->SetScore(quiz.result->score + points);
+          const bool accepted = FlagOf(data, "accepted");
+          const auto waited = quiz.waiting.extract(question);
+          if (waited && accepted == (waited.mapped() > 0)) quiz.points += waited.mapped();
+          quiz.decided[question] = accepted;
         }
       }
       continue;
@@ -175,14 +176,23 @@ void PastSession::AddQuizzes(const Json& events) {
       if (isNew) quiz.answers = 0;
       if (isNew) quiz.points = 0;
       if (isNew) quiz.waiting.clear();
+      quiz.decided.erase(question);
       ++quiz.answers;
-      quiz.points += NumberOf(data, "points");
-      if (const float held = NumberOf(data, "held"); held > 0) quiz.waiting[question] = held;
+      const double points = NumberOf(data, "points"), held = NumberOf(data, "held");
+      quiz.points += points;
+      if (TextOf(data, "review") == QuizAnswer::Pending) quiz.waiting[question] = held > 0 ? held : -points;
     } else if ((!quiz.result || quiz.result->quiz.empty()) && WholeOf(event, "user")) {  // the record has none yet
       const auto known = QueltQuizzes::Known(id);
       quiz.result = Record::Read<QuizResult>(data, Record::Blocks).OrDefault();
       if (!data.contains("needed"))  // from before it was kept
         quiz.result->needed = known ? known->settings.passMark : AsFlag(PartOf(data, "passed")) ? 1 : 0;
+    }
+  }
+  for (auto& [user, theirs] : quizzes) {
+    for (Quiz& quiz : theirs) {
+      for (const auto& [question, accepted] : std::exchange(quiz.decided, {})) {
+        if (quiz.result) quiz.result->Decide(question, accepted);  // unless their program has heard of it
+      }
     }
   }
 }
@@ -251,6 +261,7 @@ Task<> PastSessions::LoadList() {
       Summary summary{.id = TextOf(one, "id"),
                       .opened = When(one, "openedAt"),
                       .ended = When(one, "endedAt"),
+                      .played = PlayedFrom(one),
                       .players = static_cast<int>(WholeOf(one, "players"))};
       for (const Json& host : PartOf(one, "hosts")) summary.hosts.push_back(TextOf(host, "name"));
       all.push_back(std::move(summary));
@@ -354,10 +365,10 @@ void PastSessions::Refresh() {
   if (!chosen_.empty() && (!session_ || !session_->ended)) LoadSession(chosen_, false).Forget();
 }
 
-std::string PastSessions::Length(double opened, double ended, const std::string& id) const {
-  if (ended > 0) return ResultFigures::Clock(ended - opened);
+std::string PastSessions::Length(double played, double ended, const std::string& id) const {
+  if (ended > 0) return ResultFigures::Clock(std::max(ended - played, 0.0));
   if (id != QueltSessions::Current()) return QueltLoc::Get("score.past.running");
-  return QueltLoc::Get("score.past.inProgress", {ResultFigures::Clock(NowSeconds() - opened)});
+  return QueltLoc::Get("score.past.inProgress", {ResultFigures::Clock(std::max(NowSeconds() - played, 0.0))});
 }
 
 void PastSessions::DrawList() {
@@ -379,7 +390,7 @@ void PastSessions::DrawList() {
         .SetWrap(false);
     const int learners = std::max(one.players - static_cast<int>(one.hosts.size()), 0);
     std::vector<std::string> parts{QueltLoc::Plural("score.past.people", learners, {learners}),
-                                   Length(one.opened, one.ended, one.id)};
+                                   Length(one.played, one.ended, one.id)};
     const std::string hosts = Text::Join(one.hosts, ", ");
     if (!hosts.empty()) parts.push_back(QueltLoc::Get("score.past.hostIs", {hosts}));
     CreatorUI::Words(card, Text::Join(parts, "  ·  "), TextRole::Caption, ColorRole::TextSecondary)
@@ -447,7 +458,7 @@ void PastSessions::DrawSummary() {
   Box& tiles = CreatorUI::Row(part, "Tiles", 10, 84);
   ScoreHud::Tile(tiles, std::to_string(learners.size()), QueltLoc::Get("score.host.players"));
   const bool goesOn = session_->ended <= 0 && session_->id == QueltSessions::Current();
-  ScoreHud::Tile(tiles, Length(session_->opened, goesOn ? NowSeconds() : session_->ended, session_->id),
+  ScoreHud::Tile(tiles, Length(session_->played, goesOn ? NowSeconds() : session_->ended, session_->id),
                  QueltLoc::Get("score.past.length"));
   ScoreHud::Tile(tiles, hosts.empty() ? "-" : Text::Join(hosts, ", "), QueltLoc::Get("score.past.hosts"));
   if (session_->setup.skills.empty()) return;

@@ -26,12 +26,14 @@ struct PastSession {
     std::optional<QuizResult> result;
     int answers = 0;
     double points = 0;                      // so far
-    std::map<std::string, double> waiting;  // the same, for a host; by question
+    std::map<std::string, double> waiting;  // what a host's decision adds, by question; below 0: takes back
+    std::map<std::string, bool> decided;    // what hosts said to the last answer of each question
     std::set<std::string> attempts;         // as the log calls them
     std::string Words() const;
   };
   std::string id;
   double opened = 0, ended = 0;  // seconds since 1970; 0: it runs
+  double played = 0;             // since when: its makers may have come long before the first learner
   ScoringSetup setup;
   std::vector<Player> players;                   // hosts last
   std::map<int64_t, std::vector<Quiz>> quizzes;  // by user; 0: those in anonymous ones
@@ -61,7 +63,7 @@ class PastSessions final : public Object {
  private:
   struct Summary {
     std::string id;
-    double opened = 0, ended = 0;
+    double opened = 0, ended = 0, played = 0;
     int players = 0;
     std::vector<std::string> hosts;
     bool Played() const { return players > static_cast<int>(hosts.size()); }
@@ -81,7 +83,7 @@ class PastSessions final : public Object {
   void DrawRecord();
   void OpenPlayer(int64_t user);
   void OpenFiles();
-  std::string Length(double opened, double ended, const std::string& id) const;
+  std::string Length(double played, double ended, const std::string& id) const;
 
   Studio& studio_;
   struct Row {

@@ -33,11 +33,12 @@ bool Counts(const QuizAttempt& attempt) {
   return !attempt.preview && !attempt.def->Anonymous() && (!OnlyFirst(*attempt.def) || attempt.attempt < 2);
 }
 
+constexpr const char *More = "more.", *Back = "back.";  // before the name of an answer
+
 // An answer by its place among all that somebody gives. Links can ask a question again, and so can hosts.
 std::string NameOf(const QuizAttempt& attempt, const QuizAnswer& answer) {
-  const auto before = std::count_if(attempt.answers.data(), &answer, [&](const QuizAnswer& one) {
-    return one.q == answer.q && one.review != QuizAnswer::Refused;  // the next one takes its place
-  });
+  const auto before =
+      std::count_if(attempt.answers.data(), &answer, [&](const auto& one) { return one.q == answer.q; });
   const std::string place = answer.q + "." + std::to_string(before + 1);
   return OnlyFirst(*attempt.def) ? place : attempt.id + "." + place;
 }
@@ -55,10 +56,13 @@ void Tell(const QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& an
                       .once = NameOf(attempt, answer)});
 }
 
+bool IsOpen(const QuizAttempt& attempt, const QuizItem& item) {
+  return attempt.Live() && attempt.run->phase == QuizRunState::Question && attempt.run->Item() == item.id;
+}
+
 // The points of a live question come with its answer: before, they would say who was right while others still think.
 void HearAnswer(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
-  const bool open = attempt.Live() && attempt.run->phase == QuizRunState::Question && attempt.run->Item() == item.id;
-  if (Counts(attempt) && !open) Tell(attempt, item, answer);
+  if (Counts(attempt) && !IsOpen(attempt, item)) Tell(attempt, item, answer);
 }
 
 Own<QuizAttempt> AttemptIn(const QuizRunState& run) {
@@ -80,17 +84,39 @@ void HearRun(const QuizRunState& run, const QuizRunState*) {
   }
 }
 
+// A host has decided after the end.
+void TellMore(const QuizAttempt& attempt, const QuizAnswer& answer, float points, const char* why) {
+  if (!attempt.Over() || points == 0) return;
+  ScoreEvents::Raise({.id = "quiz.finished",
+                      .target = attempt.def->id,
+                      .value = points,
+                      .why = {why, {attempt.def->Name()}},
+                      .once = More + NameOf(attempt, answer),
+                      .more = true});
+}
+
 // A host has decided on points that were held back.
 void HearReview(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
   if (!Counts(attempt)) return;
   Tell(attempt, item, answer);
-  if (!attempt.Over() || answer.points <= 0) return;
-  ScoreEvents::Raise({.id = "quiz.finished",
+  TellMore(attempt, answer, answer.points, "score.why.quizRight");
+}
+
+// A host doesn't accept an answer that had its points at once.
+void HearRefusal(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
+  if (!Counts(attempt) || IsOpen(attempt, item)) return;
+  const bool comesBack = !attempt.Over() && !attempt.Live();  // then the next answer counts in its place
+  ScoreEvents::Raise({.id = "quiz.right",
                       .target = attempt.def->id,
+                      .detail = item.id,
                       .value = answer.points,
-                      .why = {"score.why.quizRight", {attempt.def->Name()}},
-                      .once = "more." + NameOf(attempt, answer),
-                      .more = true});
+                      .why = {"score.why.quizRefused", {attempt.def->Name()}},
+                      .skill = item.skill.value_or(""),
+                      .earned = answer.points,
+                      .possible = comesBack ? item.points : 0,
+                      .once = Back + NameOf(attempt, answer),
+                      .undone = true});
+  TellMore(attempt, answer, -answer.points, "score.why.quizRefused");
 }
 
 void HearFinish(QuizAttempt& attempt, const QuizResult& result) {
@@ -111,43 +137,62 @@ std::optional<bool> InQuizOf(const RoomPlayer& player, const ScoreHappened& happ
     if (run.quiz != happened.target || !run.IsFor(&player)) continue;
     const auto quiz = QuizRuns::Ready(run);
     if (!quiz) return std::nullopt;
-    if (*quiz && fits(**quiz)) return true;
+    if (*quiz && fits(**quiz, run)) return true;
   }
   return false;
 }
 
-// A learner's program can't earn points again by giving them another name.
-bool IsNamed(const QuizDef& quiz, std::string_view name, std::string_view beginning, int most) {
-  if (!OnlyFirst(quiz)) return LibrarySort::IsPlain(Text::Replace(std::string(name), ".", "_"));
+// How often hosts have refused an answer to this question.
+int Refusals(const QuizRunState& run, const QuizItem& item) {
+  const Json& decisions = QuizRuns::Read(QuizRuns::DecisionsKey + run.run);
+  return static_cast<int>(std::count_if(decisions.begin(), decisions.end(), [&](const Json& one) {
+    return TextOf(one, "q") == item.id && !FlagOf(one, "accepted", true);
+  }));
+}
+
+// A learner's program can't earn points again by giving them another name: a question is only asked again by links and
+// by hosts who refuse an answer.
+bool IsNamed(std::string_view name, const std::string& prefix, const QuizDef& quiz, const QuizRunState& run,
+             const QuizItem& item) {
+  if (!OnlyFirst(quiz)) {  // each attempt has a name of its own
+    return name.starts_with(prefix) && name.find("." + item.id + ".") != std::string_view::npos &&
+           LibrarySort::IsPlain(Text::Replace(std::string(name), ".", "_"));
+  }
+  const int most = (quiz.links.empty() ? 1 : QuizAttempt::MostPasses) * (1 + Refusals(run, item));
   for (int i = 1; i <= most; ++i) {
-    if (name == std::string(beginning) + std::to_string(i)) return true;
+    if (name == prefix + item.id + "." + std::to_string(i)) return true;
   }
   return false;
 }
 
 std::optional<bool> CheckAnswer(const RoomPlayer& by, ScoreHappened& happened) {
-  return InQuizOf(by, happened, [&](const QuizDef& quiz) {
+  return InQuizOf(by, happened, [&](const QuizDef& quiz, const QuizRunState& run) {
     const QuizItem* item = quiz.Item(happened.detail);
-    if (!item || !IsNamed(quiz, happened.once, item->id + ".", 2 * QuizAttempt::MostPasses)) return false;
+    if (!item || !IsNamed(happened.once, happened.undone ? Back : "", quiz, run, *item)) return false;
+    if (happened.undone && !Refusals(run, *item)) return false;
     happened.more = false;
     happened.value = std::clamp(happened.value, std::min(item->points, 0.0f), std::max(item->points, 0.0f));
     happened.skill = item->skill.value_or("");
     happened.earned = happened.value;
-    happened.possible = item->points;
+    happened.possible = happened.undone && happened.possible <= 0 ? 0 : item->points;
     return true;
   });
 }
 
 std::optional<bool> CheckFinish(const RoomPlayer& by, ScoreHappened& happened) {
   happened.skill.clear();
-  return InQuizOf(by, happened, [&](const QuizDef& quiz) {
-    const bool more = happened.more && std::ranges::any_of(quiz.items, [&](const QuizItem& item) {
-                        return IsNamed(quiz, happened.once, "more." + item.id + ".", 2 * QuizAttempt::MostPasses);
-                      });
-    if (!more && OnlyFirst(quiz)) happened.once = "end";
-    happened.more = more;
+  return InQuizOf(by, happened, [&](const QuizDef& quiz, const QuizRunState& run) {
+    const auto item = std::ranges::find_if(
+        quiz.items, [&](const QuizItem& one) { return IsNamed(happened.once, More, quiz, run, one); });
+    happened.more = happened.more && item != quiz.items.end();
+    if (happened.more) {
+      const float points = std::abs(item->points);
+      happened.value = std::clamp(happened.value, -points, points);
+      return true;
+    }
+    if (OnlyFirst(quiz)) happened.once = "end";
     float most = 0;
-    for (const QuizItem& item : quiz.items) most += std::max(item.points, 0.0f);
+    for (const QuizItem& one : quiz.items) most += std::max(one.points, 0.0f);
     if (!quiz.links.empty()) most *= QuizAttempt::MostPasses;
     happened.value = std::clamp(happened.value, 0.0f, most);
     return true;
@@ -196,7 +241,8 @@ void ScoreSources::AddQuizzes() {
                          .targets = &Quizzes,
                          .valueKey = "score.value.answerPoints",
                          .check = &CheckAnswer,
-                         .triggers = triggers});
+                         .triggers = triggers,
+                         .canBeUndone = true});
   ScoreEvents::Register({.id = "quiz.wrong",
                          .targets = &Quizzes,
                          .valueKey = "score.value.partPoints",
@@ -207,6 +253,7 @@ void ScoreSources::AddQuizzes() {
   using Answer = Action<QuizAttempt&, const QuizItem&, const QuizAnswer&>;
   QueltQuizzes::Answered->Listen(Answer(&HearAnswer));
   QueltQuizzes::Reviewed->Listen(Answer(&HearReview));
+  QueltQuizzes::Refused->Listen(Answer(&HearRefusal));
   QueltQuizzes::Finished->Listen(Action<QuizAttempt&, const QuizResult&>(&HearFinish));
   QuizRuns::Changed->Listen(Action<const QuizRunState&, const QuizRunState*>(&HearRun));
   QueltSessions::DescribePlayer->Listen(Action<RoomPlayer*, Json&>(&DescribeQuizzes));

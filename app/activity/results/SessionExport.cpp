@@ -111,7 +111,9 @@ void AddQuiz(CsvWriter& table, const PastSession& session, int64_t user, const s
 
 // Read from left to right: what somebody reached in all, then each quiz.
 void WriteClass(CsvWriter& table, const PastSession& session, const Json& events) {
-  const auto learners = session.Learners();
+  auto learners = session.Learners();
+  std::ranges::stable_sort(learners,
+                           [](const auto* one, const auto* other) { return Text::Order(one->name, other->name) < 0; });
   const auto any = [&](auto has) { return std::ranges::any_of(learners, has); };
   const bool grades = any([](const PastSession::Player* one) { return !one->grade.empty(); });
   const bool tasks = any([](const PastSession::Player* one) { return one->tasks.has_value(); });
@@ -185,7 +187,8 @@ void WriteAnswers(CsvWriter& table, const PastSession& session, const Json& even
     table.Add(question.empty() ? TextOf(data, "q") : question);
     table.Add(TextOf(data, "text"));
     table.Add(YesOrNo(isRead && !PartOf(data, "right").is_null() ? accepted : PartOf(data, "right")));
-    table.Add(NumberOf(data, "points") + (accepted == true ? NumberOf(data, "held") : 0));
+    const float points = NumberOf(data, "points") + (accepted == true ? NumberOf(data, "held") : 0);
+    table.Add(accepted == false ? 0 : points);
     table.Add(YesOrNo(accepted));
     table.Add(IntOf(data, "attempt"));
     table.Row(When(event));

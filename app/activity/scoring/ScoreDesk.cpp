@@ -180,14 +180,26 @@ void TakeBack(RoomPlayer*, const std::string& page) {
 
 // ---- skills and badges
 
-void CountSkill(const std::string& skill, float earned, float possible, const Learners& people) {
-  if (!(possible > 0) || !std::isfinite(possible) || !std::isfinite(earned) || !Score::Setup().Skill(skill)) return;
+struct SkillChange {
+  float earned = 0, possible = 0;
+  bool undone = false;
+};
+
+void CountSkill(const std::string& skill, const SkillChange& change, const Learners& people) {
+  const auto [earned, possible, undone] = change;
+  if (!(possible > 0 || undone) || !std::isfinite(possible) || !std::isfinite(earned) || !Score::Setup().Skill(skill))
+    return;
   for (RoomPlayer* player : people) {
     auto values = Record::Read<SkillValues>(Net::Info(player ? player : Net::Me(), Score::SkillsKey)).OrDefault();
     std::vector<float>& parts = values[skill];
     parts.resize(2);
-    parts[0] += std::clamp(earned, 0.0f, possible);
-    parts[1] += possible;
+    if (undone) {
+      parts[0] = std::max(parts[0] - earned, 0.0f);
+      parts[1] = std::max(parts[1] - possible, 0.0f);
+    } else {
+      parts[0] += std::clamp(earned, 0.0f, possible);
+      parts[1] += possible;
+    }
     Net::SetInfo(player, Score::SkillsKey, Record::Write(values));
   }
 }
@@ -251,7 +263,7 @@ void OnWish(RoomPlayer* by, const ScoreWish& wish) {
   if (wish.op == ScoreWish::AddOp || wish.op == ScoreWish::SetOp) {
     ChangeScore(wish.id, {wish.n, wish.op == ScoreWish::SetOp, wish.why}, people, wish.forWho);
   } else if (wish.op == ScoreWish::SkillOp) {
-    CountSkill(wish.id, wish.n, wish.possible, people);
+    CountSkill(wish.id, {wish.n, wish.possible}, people);
   } else if (const BadgeDef* badge = Score::Setup().Badge(wish.id); badge && wish.op == ScoreWish::BadgeOp) {
     GiveBadge(*badge, people);
   }
@@ -292,11 +304,12 @@ void RunRules(const ScoreHappened& happened, const Learners& all) {
   for (const ScoreRule& rule : ScoreEvents::Rules(Score::Setup())) {
     if (!ScoreEvents::Matches(rule, happened)) continue;
     if (happened.more && !rule.useValue) continue;
-    const float amount = rule.useValue ? happened.value : rule.amount;
+    const float given = rule.useValue ? happened.value : rule.amount, amount = happened.undone ? -given : given;
     const Learners people = byItself && happened.once.empty() && !Same(amount, 0) ? Newcomers(happened, all) : all;
     if (people.empty()) continue;
     if (!Same(amount, 0)) ChangeScore(rule.score, {amount, false, happened.why}, people, rule.forWho);
-    CountSkill(rule.skill, std::max(amount, 0.0f), rule.possible > 0 ? rule.possible : std::abs(amount), people);
+    const float possible = rule.possible > 0 ? rule.possible : std::abs(given);
+    CountSkill(rule.skill, {std::max(given, 0.0f), possible, happened.undone}, people);
     if (QueltScoreEvents* scene = QueltScoreEvents::Instance()) scene->OnRule(rule.id);
   }
 }
@@ -312,7 +325,7 @@ std::optional<bool> Correct(const ScoreEventDef& event, const RoomPlayer* by, Sc
 
 void OnHappened(RoomPlayer* by, const ScoreHappened& told) {
   const ScoreEventDef* event = ScoreEvents::Get(told.id);
-  if (!event) return;
+  if (!event || (told.undone && !event->canBeUndone)) return;
   ScoreHappened happened = told;
   if (!QueltPlayers::IsHostOrMaster(by)) {
     const std::optional<bool> fits = Correct(*event, by, happened);
@@ -326,8 +339,9 @@ void OnHappened(RoomPlayer* by, const ScoreHappened& told) {
   if (people.empty()) return;
   if (!happened.forBadges) {
     RunRules(happened, people);
-    CountSkill(happened.skill, happened.earned, happened.possible, people);
+    CountSkill(happened.skill, {happened.earned, happened.possible, happened.undone}, people);
   }
+  if (happened.undone) return;
   NoteSlips(happened, people);
   for (RoomPlayer* player : people) {
     for (const BadgeDef& badge : Score::Setup().badges) {

@@ -24,6 +24,7 @@ struct ScoreEventDef {
   std::function<std::optional<bool>(const RoomPlayer& by, ScoreHappened& happened)> check;
   // Not empty: it counts without a rule, unless a script gives points and waits for it with one of these blocks.
   std::vector<std::string_view> triggers;
+  bool canBeUndone = false;
   std::string LabelKey() const { return "score.event." + id; }
 };
 
@@ -38,8 +39,9 @@ struct ScoreHappened {
   bool forBadges = false;  // somebody of their team did it: it earns badges, but no points
   std::string once;        // not empty: what has this name counts once for each person, however often it is told
   bool more = false;    // `value` comes on top of one that has counted: rules with an amount of their own pass it over
+  bool undone = false;  // it happened before, and doesn't count any more: takes back what it gave
   std::string session;  // in which it happened: that may have ended before the word of it arrives
-  FIELDS(id, target, detail, value, why, actors, skill, earned, possible, forBadges, once, more, session)
+  FIELDS(id, target, detail, value, why, actors, skill, earned, possible, forBadges, once, more, undone, session)
 };
 
 // What earns a badge. A feature adds a row for its own.

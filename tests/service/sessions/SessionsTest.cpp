@@ -75,8 +75,9 @@ TEST_F(Sessions, KeepWhatBecameOfEachPlayer) {
       << "nor his own points";
   Json points = Event("1", bob.id, "score"), grade = Event("2", bob.id, "score");
   grade["type"] = "grade";
+  Add(ada, {Event("0", ada.id, "docs")});
   Add(bob, {points, grade});
-  EXPECT_EQ(Ids(ada), "2");
+  EXPECT_EQ(Ids(ada), "02");
   decider = bob.id;
   bob.Post("/Sessions/players/" + id,
            {{"players", {state, {{"user", ada.id}, {"name", "Ada"}}, {{"user", eve.id}, {"name", "Eve"}}}}});
@@ -99,6 +100,7 @@ TEST_F(Sessions, KeepWhatBecameOfEachPlayer) {
   EXPECT_EQ(listed["players"], 2);
   EXPECT_EQ(listed["hosts"], Json::parse(R"([{"name":"Ada"}])")) << "it is her scene";
   EXPECT_EQ(listed["endedAt"], Json());
+  EXPECT_EQ(listed["playedFrom"], TextOf(grade, "at")) << "she did something before, and leads";
   EXPECT_EQ(eve.Get("/Sessions/list?scene=" + scene)["data"]["items"], Json::array());
 }
 

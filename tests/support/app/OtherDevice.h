@@ -11,6 +11,7 @@ class ServiceProcess;
 //
 //   OtherDevice jonas(service, "jonas", "42");   // a scene's number, or the title of one of the first run
 //   jonas.Ask("enter");                          // the room of the scene; seconds from the world to being in step
+//                                                // `enter {"objectives":...}`: with such an element, called "11"
 //   jonas.Ask("add score"); jonas.Ask("value score");
 //   jonas.Kill();                                // as a crash would
 class OtherDevice {

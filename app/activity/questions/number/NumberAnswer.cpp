@@ -114,8 +114,13 @@ void NumberAnswer::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   auto reads = [language = context.language](const std::string& typed) {
     return !ReadTypedNumber(typed, language).empty();
   };
+  auto explain = [&context, reads](const std::string& typed) {
+    const bool isWord =
+        !reads(typed) && std::ranges::any_of(typed, [](unsigned char one) { return std::isalpha(one); });
+    context.Hint(isWord ? QueltLoc::GetIn(context.language, "quiz.play.digits") : "");
+  };
   TextField& field = TypedAnswer::Build(
-      parent, context, {.placeholderKey = "quiz.play.typeNumber", .size = 20, .ready = std::move(reads)});
+      parent, context, {.placeholderKey = "quiz.play.typeNumber", .size = 20, .ready = reads, .changed = explain});
   if (!context.reveal) AddCalculator(parent, field);
   const std::string unit = Unit(context.item);
   if (unit.empty()) return;

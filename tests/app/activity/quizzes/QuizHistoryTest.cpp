@@ -66,6 +66,26 @@ TEST_F(Histories, TellAnonymousPeopleApartAndWhatAHostSaidToEach) {
   EXPECT_FALSE(history.Decision(a, *a.answers[0]));
 }
 
+// The learner had gone when a host read the answers: one waited for its points, the other had them.
+TEST_F(Histories, CountWhatWasDecidedAfterSomebodyHadGone) {
+  Add("answer", "a1", "q1", {{"points", 0}, {"held", 6}, {"right", true}, {"review", "pending"}});
+  Add("answer", "a1", "q2", {{"points", 4}, {"right", true}, {"review", "pending"}});
+  Add("finish", "a1", "",
+      {{"score", 4},
+       {"total", 10},
+       {"passed", false},
+       {"needed", 60},
+       {"waiting", {{"q1", 6}}},
+       {"unread", {{"q2", 4}}}});
+  Add("review", "a1", "q1", {{"accepted", true}});
+  EXPECT_EQ(history.Attempts()[0].Score(), 10);
+  Add("review", "a1", "q2", {{"accepted", false}});
+  const QuizHistory::Attempt attempt = history.Attempts()[0];
+  EXPECT_EQ(attempt.Score(), 6);
+  EXPECT_EQ(attempt.Mark(), QuizResult::Mark::Passed);
+  EXPECT_EQ(history.Points(attempt, *attempt.answers[1]), 0);
+}
+
 TEST_F(Histories, KeepAnswersToADeletedQuestionFromTheOneThatHasItsIdNow) {
   QuizDef before = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
   before.items[0].text.Set("en", "How far is Mars?");

@@ -11,6 +11,7 @@
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHost.h"
+#include "app/activity/scoring/QueltScore.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
@@ -23,6 +24,7 @@
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
 using QuizStep = QuizAttempt::Step;
+using namespace std::string_literals;
 
 namespace {
 
@@ -356,6 +358,99 @@ TEST_F(QuizRoomTest, OpensTheSecondQuizWhenTheFirstIsDone) {
   EXPECT_TRUE(Playing(second));
 }
 
+// Its makers allow two attempts, and start it for everybody by a script.
+TEST_F(QuizRoomTest, StartedAgainItGoesOnForWhoStillAnswersAndBeginsAnewForTheOthers) {
+  Open();
+  QuizDef def = Draft(0);
+  def.settings.attempts = 2;
+  quiz = Store(def);
+  const QuizRunState run = Launch({.byScript = true});
+  const auto lenaHas = [&](const QuizRunState& of, const char* done) {
+    lena->client->SetProperties(lena->client->me(), {{"qz.p." + of.run, R"({"i":1,"n":2,"done":)" + (done + "}"s)}});
+    CatchUp();
+  };
+  const auto finish = [] {
+    QueltQuizzes::Playing()->Finish();
+    QuizPlayer::Close();
+  };
+  ASSERT_TRUE(Playing(run));
+  QueltQuizzes::Playing()->Answer("a");
+  QueltQuizzes::Playing()->Next();
+  lenaHas(run, "true");
+  EXPECT_EQ(Launch({.byScript = true}).run, run.run);
+  CatchUp();
+  ASSERT_FALSE(QueltQuizzes::Playing()->Over());
+  EXPECT_EQ(QueltQuizzes::Playing()->Number(), 2);
+  finish();
+  EXPECT_FALSE(Until([] { return QueltQuizzes::Playing(); }, 1)) << "that was the attempt that they were at";
+
+  lenaHas(run, "false");
+  Launch({.byScript = true});
+  ASSERT_TRUE(Playing(run));
+  EXPECT_EQ(QueltQuizzes::Playing()->attempt, 2);
+  finish();
+  lenaHas(run, "true");
+  const QuizRunState third = Launch({.byScript = true});
+  EXPECT_NE(third.run, run.run);
+  EXPECT_FALSE(Until([] { return QueltQuizzes::Playing(); }, 1)) << "they have had two";
+  EXPECT_FALSE(QueltQuizzes::EveryoneEnded(third.run)) << "lena has had one";
+  lenaHas(third, "true");
+  EXPECT_TRUE(QueltQuizzes::EveryoneEnded(third.run));
+}
+
+// Their task had opened it when the trainer started it for everybody.
+TEST_F(QuizRoomTest, WhoIsAtAQuizNeedNotTakeItTwice) {
+  Open();
+  const QuizRunState own = Launch({.to = std::vector<int32_t>{Net::Me()->actor}});
+  ASSERT_TRUE(Playing(own));
+  const QuizRunState all = Launch();
+  ASSERT_NE(all.run, own.run);
+  QueltQuizzes::Playing()->Leave();
+  QuizPlayer::Close();
+  ASSERT_TRUE(QueltQuizzes::GoOn(quiz));
+  ASSERT_TRUE(Playing(own));
+  QueltQuizzes::Playing()->Finish();
+  QuizPlayer::Close();
+  EXPECT_FALSE(Until([] { return QueltQuizzes::Playing(); }, 1));
+  EXPECT_TRUE(QueltQuizzes::HasFinished(Net::Me(), all.run));
+}
+
+TEST_F(QuizRoomTest, ATeacherWhoBeganAloneIsNoPupilOnceAnotherTakesPart) {
+  PlainWorld::LetHost(backend.service, "tester");
+  quiz = Store(Draft(0));
+  Enter();
+  ASSERT_TRUE(Until([] { return QueltPlayers::IsHost(); }));
+  const QuizRunState run = Launch();
+  ASSERT_TRUE(Playing(run));
+  lena = &Come("lena");
+  EXPECT_TRUE(Now(run).IsFor(Net::Me()));
+  lena->client->SetProperties(lena->client->me(), {{"qz.p." + run.run, R"({"i":2,"done":true,"n":2})"}});
+  EXPECT_TRUE(Until([&] { return Now(run).allDone; })) << "nobody waits for the teacher";
+  EXPECT_FALSE(Now(run).IsFor(Net::Me()));
+}
+
+// A changed program can give right answers, but earns no more than they are worth.
+TEST_F(QuizRoomTest, NobodyMakesMoreOfAQuizThanItGives) {
+  Open();
+  const QuizRunState run = Launch({.to = std::vector<int32_t>{lena->actor()}});
+  lena->client->SetProperties(lena->client->me(),
+                              {{"qz.r." + quiz, R"({"version":1,"run":")" + run.run + R"(","score":5,"total":5})"}});
+  const auto tell = [&](const char* once, bool undone = false) {
+    const Json event{{"id", "quiz.right"},        {"target", quiz}, {"detail", "q1"},  {"value", 99},
+                     {"actors", {lena->actor()}}, {"once", once},   {"undone", undone}};
+    Say(*lena, QueltScore::EventRequest, WriteJson(event));
+    CatchUp();
+    return QueltScore::Get("points", Net::Find(lena->actor()));
+  };
+  EXPECT_EQ(tell("q1.1"), 10);
+  EXPECT_EQ(tell("q1.2"), 10) << "no host has asked for another answer";
+  EXPECT_EQ(tell("back.q1.1", true), 10);
+  const auto result = QueltQuizzes::ResultOf(quiz, Net::Find(lena->actor()));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->total, 20);
+  EXPECT_EQ(result->Verdict(), QuizResult::Mark::NotPassed);
+}
+
 TEST_F(QuizRoomTest, GoesOnWithWhatOneHadBegunBeforeTheProgramEnded) {
   Open();
   const QuizRunState run = Launch({.to = std::vector<int32_t>{Net::Me()->actor}});
@@ -407,6 +502,16 @@ TEST_F(QuizRoomTest, GoesOnWithWhatOneHadBegunOnAnotherDevice) {
   ASSERT_TRUE(Playing(run));
   EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
   EXPECT_EQ(QueltQuizzes::Playing()->Number(), 2);
+
+  QueltQuizzes::Playing()->Finish();
+  CatchUp();
+  Multiplayer::Client().Leave();
+  ASSERT_TRUE(Until([] { return !Net::Online(); }));
+  QuizMemory::Forget(run.run);
+  Enter();
+  EXPECT_FALSE(Until([] { return QueltQuizzes::Playing(); }, 1));
+  EXPECT_EQ(ResultFigures::Quizzes().size(), 1u) << "their results have it there, too";
+  EXPECT_FALSE(QueltQuizzes::MayTake(quiz));
 }
 
 TEST_F(QuizRoomTest, AsksAHostOnceAboutEachAnswer) {
@@ -512,13 +617,23 @@ TEST_F(WrittenAnswers, OfAnEarlierAttemptLeaveTheNextOneAlone) {
   EXPECT_EQ(QueltQuizzes::Playing()->attempt, 2);
 }
 
-TEST_F(WrittenAnswers, EarnTheirPointsOnceThoughTheyAreGivenTwice) {
+// The quiz and the score say the same, whatever a host thinks of an answer that had its points at once.
+TEST_F(WrittenAnswers, EarnTheirPointsOnceAndLoseThemIfTheyAreRefused) {
+  const auto has = [&](float points) {
+    return Until([=] { return QueltScore::Get("points") == points; }) && QueltQuizzes::Playing()->Score() == points;
+  };
   Begin("now");
-  ASSERT_EQ(QueltQuizzes::Playing()->Score(), 10);
+  ASSERT_TRUE(has(10));
   Decide(false);
+  EXPECT_TRUE(has(0));
   QueltQuizzes::Playing()->Next();
   QueltQuizzes::Playing()->Answer("Because of the rain");
-  EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
+  EXPECT_TRUE(has(10));
+  QueltQuizzes::Playing()->Finish();
+  CatchUp();
+  Decide(false);
+  EXPECT_TRUE(has(0));
+  EXPECT_EQ(QueltQuizzes::ResultOf(quiz)->score, 0);
 }
 
 // ---- what others say
@@ -577,6 +692,9 @@ TEST_F(QuizRoomTest, CountsEachPersonOnce) {
 
 TEST_F(QuizRoomTest, DoesNotWaitForWhoCameTooLateForIt) {
   Open();
+  QuizDef def = Draft(0);
+  def.settings.attempts = 0;
+  quiz = Store(def);
   RuntimeMadeObject& roles = stage.Add("Roles").Add<RuntimeMadeObject>();
   roles.objectApiID = "14";
   roles.SetElementBlob(R"({"players":{"roles":[{"id":"pilot"}]}})");

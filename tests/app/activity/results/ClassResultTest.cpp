@@ -23,8 +23,8 @@ namespace {
 struct ClassResultTest : AmongLearnersTest {
   struct Learner {
     std::string name;
-    std::vector<const char*> does;
-    std::string points, mark;
+    std::vector<std::string> does;
+    std::string points, all, tasks, mark;  // points: in the quiz; all: also for its task
     std::unique_ptr<OtherDevice> device = {};
   };
 
@@ -35,8 +35,10 @@ struct ClassResultTest : AmongLearnersTest {
     QuizDef def = QuizLibrary::Blank("Weather", QuizDef::Graded, "en");
     def.items.push_back(QuizLibrary::NewQuestion(def, "single", "s1"));
     def.items.push_back(QuizLibrary::NewQuestion(def, "text", "s1"));
-    for (QuizItem& item : def.items) {
-      item.text.Set("en", "What is it?");
+    const char* asked[]{"What falls from clouds?", "What does a rainbow need beside the sun?", "What is fog made of?"};
+    for (size_t i = 0; i < def.items.size(); ++i) {
+      QuizItem& item = def.items[i];
+      item.text.Set("en", asked[i]);
       if (item.type == "single")
         QuestionTypes::SetWords(item.data, "choices",
                                 {QuestionTypes::Word("a", "en", "Rain", true), QuestionTypes::Word("b", "en", "Sun")});
@@ -70,6 +72,12 @@ struct ClassResultTest : AmongLearnersTest {
     const auto row = std::ranges::find_if(rows, [&](const auto& one) { return one.find(name) != one.npos; });
     return row == rows.end() ? "" : *row;
   }
+  // The whole space: a task that is done by passing the quiz, which a host starts.
+  static std::string TaskOf(const std::string& quiz) {
+    return R"({"objectives":{"name":"Weather","tasks":[{"id":"t1","title":{"en":"Pass the quiz"},)"
+           R"("done":{"kind":"quiz","extra":"host","target":")" +
+           quiz + "\"}}]}}";
+  }
   std::string Table() {
     const auto read = QueltCreatorApi::Get("Sessions/get/" + QueltSessions::Current());
     EXPECT_TRUE(Until([&] { return read.Done(); }));
@@ -84,19 +92,27 @@ struct ClassResultTest : AmongLearnersTest {
 TEST_F(ClassResultTest, IsTheSameOnCardsBoardRankingPageAndInTheFile) {
   const std::string quiz = MakeQuiz();
   Enter();
-  Furnish({});
+  const std::string enter = "enter " + TaskOf(quiz);
+  TP level = Level();
+  level.Textes[0].properties = TaskOf(quiz);
+  Furnish(level);
   ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
   maker->node().Need<PageManager>();  // the others wait to hear which scripts run
   Learner learners[]{
-      {"anna", {"quiz answer b", "quiz answer b", "quiz answer No idea"}, "0", "Not passed"},
-      {"ben", {"quiz answer a", "quiz leave", "leave", "enter", "quiz answer a", "quiz answer Clouds"}, "40", "Passed"},
-      {"cleo", {"quiz answer a", "drop", "quiz answer b", "quiz answer Clouds"}, "30", "Passed"},
-      {"dora", {"quiz answer a", "quiz answer a", "quiz answer Clouds"}, "40", "Passed"},
-      {"emil", {"quiz answer a", "quiz leave"}, "10", "Not finished"},
+      {"anna", {"quiz answer b", "quiz answer b", "quiz answer No idea"}, "0", "0", "0", "Not passed"},
+      {"ben",
+       {"quiz answer a", "quiz leave", "leave", enter, "quiz answer a", "quiz answer Clouds"},
+       "40",
+       "50",
+       "1",
+       "Passed"},
+      {"cleo", {"quiz answer a", "drop", "quiz answer b", "quiz answer Clouds"}, "30", "40", "1", "Passed"},
+      {"dora", {"quiz answer a", "quiz answer a", "quiz answer Clouds"}, "40", "50", "1", "Passed"},
+      {"emil", {"quiz answer a", "quiz leave"}, "10", "10", "0", "Not finished"},
   };
   for (Learner& one : learners) {
     one.device = std::make_unique<OtherDevice>(backend.service, one.name, "42");
-    one.device->Tell("enter");
+    one.device->Tell(enter);
   }
   for (Learner& one : learners) {
     ASSERT_TRUE(Until([&] { return one.device->Answered(); }, 90));
@@ -105,7 +121,8 @@ TEST_F(ClassResultTest, IsTheSameOnCardsBoardRankingPageAndInTheFile) {
   const auto launched = QueltQuizzes::Launch(quiz, {.led = true});
   ASSERT_TRUE(Until([&] { return launched.Done(); }));
   for (Learner& one : learners) {
-    for (const char* deed : one.does) EXPECT_NE(one.device->Ask(deed, *this), "nothing is asked") << one.name << deed;
+    for (const std::string& deed : one.does)
+      EXPECT_NE(one.device->Ask(deed, *this), "nothing is asked") << one.name << deed;
   }
   ASSERT_TRUE(Until([] { return QueltQuizReview::Pending().size() == 4; })) << "all but emil have written something";
   EXPECT_NE(learners[3].device->Ask("quiz card", *this).find("Waiting"), std::string::npos);
@@ -116,9 +133,9 @@ TEST_F(ClassResultTest, IsTheSameOnCardsBoardRankingPageAndInTheFile) {
   std::string written;
   SavedTable table("");
   const auto isInTable = [&](const Learner& one) {
-    return table.Cell(one.name, "Points") == one.points && table.Cell(one.name, "Weather: points") == one.points &&
+    return table.Cell(one.name, "Points") == one.all && table.Cell(one.name, "Weather: points") == one.points &&
            table.Cell(one.name, "Weather: points in all") == "40" &&
-           table.Cell(one.name, "Weather: result") == one.mark;
+           table.Cell(one.name, "Weather: result") == one.mark && table.Cell(one.name, "Tasks done") == one.tasks;
   };
   for (int tries = 0; tries < 20 && !std::ranges::all_of(learners, isInTable); ++tries) {
     Until([] { return false; }, 1);  // what people did last may be on its way
@@ -139,7 +156,7 @@ TEST_F(ClassResultTest, IsTheSameOnCardsBoardRankingPageAndInTheFile) {
   for (Learner& one : learners) {
     EXPECT_TRUE(isInTable(one)) << one.name << " in\n" << written;
     const auto place = std::ranges::find(ranking, one.name, &ScreenLists::Row::left);
-    EXPECT_TRUE(place != ranking.end() && place->right == one.points) << one.name << " in the ranking";
+    EXPECT_TRUE(place != ranking.end() && place->right == one.all) << one.name << " in the ranking";
     if (one.mark == "Not finished") continue;  // the others say how far emil is
     const std::string result = one.points + " / 40", card = one.device->Ask("quiz card", *this);
     for (const std::string& words : {card, RowOf(board, one.name), RowOf(page, one.name)}) {
