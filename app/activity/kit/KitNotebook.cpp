@@ -141,21 +141,22 @@ void KitNotebook::LoseClues() {
 // ---- the backend
 
 Task<> KitNotebook::Load(Place place) {
-  loading_ = loaded_ = true;  // what comes meanwhile asks for another look
+  loading_ = loaded_ = true;                                   // what comes meanwhile asks for another look
+  const bool hasMine = co_await Outbox::Flush(place.Route());  // what one noted before leaving may still be on its way
   const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Get(place.Route());
   loading_ = false;
   if (place_ != place) co_return;
   const Reading<Notebook> read = Record::Read<Notebook>(PartOf(reply.data, "notebook"));
-  if (!reply.ok || !read) {
-    // The backend hears a moment later than we do who is in which team.
-    loaded_ = false;
-    loadAt_ = Clock::RealTime() + std::min<double>(1 << std::min(failures_++, 6), LongestPause);
-    if (failures_ == 4) Log::Warning("[Kit] notebook not read: " + std::to_string(reply.status) + " " + reply.reason);
-    co_return;
+  if (reply.ok && read) {
+    book->Merge(*read);
+    Publish();
+    (*QueltKit::Changed)();
+    if (hasMine) co_return;
   }
-  book->Merge(*read);
-  Publish();
-  (*QueltKit::Changed)();
+  // Or the backend hears a moment later than we do who is in which team.
+  loaded_ = false;
+  loadAt_ = Clock::RealTime() + std::min<double>(1 << std::min(failures_++, 6), LongestPause);
+  if (failures_ == 4) Log::Warning("[Kit] notebook not read: " + std::to_string(reply.status) + " " + reply.reason);
 }
 
 Task<std::optional<Notebook>> KitNotebook::Read(std::string owner) {

@@ -47,8 +47,8 @@ struct LostWork : testing::Test {
   OwnSpace space{ElementsTest::Level()};
   const Json elsewhere = space.service.AddSpace("The workshop", "Evening", 0);
   using Notes = QueltLibraryStore<Note>;
-  Own<Notes> notes = Make<Notes>(
-      "documents", [](const Note& note) { return LibraryHeader{.title = note.title}; }, [](Note&) {});
+  Own<Notes> notes =
+      Make<Notes>("documents", [](const Note& note) { return LibraryHeader{.title = note.title}; }, [](Note&) {});
   Note note;
   IVoiced said;
   Own<VoiceHost> voices = Make<VoiceHost>(
@@ -220,8 +220,8 @@ TEST_P(EachKind, IsAskedAboutWhileTheServiceFails) {
   Begin();
   if (HasFatalFailure()) return;
   int turn = 0;
-  for (const MoodyService::Mood mood : {MoodyService::Broken, MoodyService::Full, MoodyService::Silent}) {
-    for (const WayOut& way : std::span(Ways, mood == MoodyService::Silent ? 1 : std::size(Ways))) {
+  for (const MoodyService::Mood mood : {MoodyService::Broken, MoodyService::Full}) {
+    for (const WayOut& way : Ways) {
       const std::string words = "Mind" + std::to_string(++turn);
       SCOPED_TRACE(std::string(way.name) + ", " + std::to_string(mood));
       space.service.When(work.route, mood);
@@ -235,9 +235,6 @@ TEST_P(EachKind, IsAskedAboutWhileTheServiceFails) {
       if (QueltPopup::IsOpen()) space.stage.Press(Key::Escape);  // it says why not
       space.stage.Run(0.5);
       EXPECT_FALSE(goes.Result() || AtHome() || Application::Now().quitting) << "it couldn't be saved";
-      space.service.When(work.route, MoodyService::Well);
-      if (mood == MoodyService::Silent) continue;
-      space.service.When(work.route, mood);
       way.go(*this);
       ASSERT_TRUE(IsAsked()) << "it still isn't";
       space.stage.Run(0.5);
@@ -246,15 +243,19 @@ TEST_P(EachKind, IsAskedAboutWhileTheServiceFails) {
       EXPECT_FALSE(QueltPopup::IsOpen() || AtHome() || Application::Now().quitting) << "Escape stays";
     }
   }
-  space.service.When(work.route, MoodyService::Well);
+  // A silent one keeps them waiting, and takes it once it answers.
+  space.service.When(work.route, MoodyService::Silent);
   Files::SetRoom(INT64_MAX);
   const std::string words = "Mind" + std::to_string(++turn);
   work.change(*this, words);
   MainSceneUI::Instance->OnClickLeaveRoom();
-  space.Until([&] {
-    if (QueltPopup::IsOpen() && UnsavedWork::Count()) Answer("ConfirmButton");
-    return UnsavedWork::Count() == 0 && QueltPopup::IsOpen();
-  });
+  const auto saveAll = [&] {
+    if (QueltPopup::IsOpen() && !QueltPopup::IsBusy() && UnsavedWork::Count()) Answer("ConfirmButton");
+    return AtHome() || (UnsavedWork::Count() == 0 && QueltPopup::IsOpen());
+  };
+  EXPECT_FALSE(space.Until(saveAll, 4) || AtHome());
+  space.service.When(work.route, MoodyService::Well);
+  space.Until(saveAll);
   EXPECT_TRUE(space.Until([&] { return work.isSaved(*this, words); }));
 }
 
