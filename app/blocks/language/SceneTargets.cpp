@@ -6,6 +6,7 @@
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/network/BundleSpawner.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
 #include "engine/scene/Clock.h"
@@ -55,6 +56,13 @@ Task<bool> SceneTargets::TakeOwnership(Ref<Node> thing, Cancel cancel) {
     co_await NextFrame(cancel);
   }
   co_return thing != nullptr;
+}
+
+Task<> SceneTargets::BringHome(Ref<Node> thing) {
+  const auto* pose = thing ? thing->Get<QueltNetworkTransform>() : nullptr;
+  if (!pose || !pose->IsDisplaced() || pose->IsHeld()) co_return;
+  const bool ours = co_await TakeOwnership(thing, {});
+  if (ours && thing) thing->Get<QueltNetworkTransform>()->GoHome();
 }
 
 Task<> SceneTargets::DeleteAsync(Ref<Node> thing, Cancel cancel) {

@@ -16,4 +16,6 @@ class SceneTargets {
   static Task<> DeleteAsync(Ref<Node> thing, Cancel cancel);
   // Makes it ours, if its owner lets go of it within two seconds.
   static Task<bool> TakeOwnership(Ref<Node> thing, Cancel cancel);
+  // To where its makers have put it, if play has moved it and nobody holds it.
+  static Task<> BringHome(Ref<Node> thing);
 };

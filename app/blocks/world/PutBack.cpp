@@ -133,10 +133,7 @@ Task<> GoHome(Ref<RuntimeMadeObject> element, bool stays = false) {
   if (!element || !element->objectData) co_return;
   StopWhatRuns(*element);
   Undo(*element, *element->objectData);
-  const auto* pose = element->node().Get<QueltNetworkTransform>();
-  if (stays || !pose || !pose->IsDisplaced() || pose->IsHeld()) co_return;
-  const bool ours = co_await SceneTargets::TakeOwnership(Ref<Node>(element->node()), {});
-  if (ours && element) element->node().Get<QueltNetworkTransform>()->GoHome();
+  if (!stays) co_await SceneTargets::BringHome(Ref<Node>(element->node()));
 }
 
 // What the scripts of a page may have changed since the space was last put back.

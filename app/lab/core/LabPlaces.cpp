@@ -37,11 +37,6 @@ Task<> Put(Ref<Node> thing, Vector3 place, Quaternion turn) {
   thing->SetRotation(turn);
 }
 
-Task<> SendHome(Ref<Node> thing) {
-  const bool ours = co_await SceneTargets::TakeOwnership(thing, {});
-  if (ours && thing) thing->Get<QueltNetworkTransform>()->GoHome();
-}
-
 bool KeepsLab() { return LabScene::Settings().keepState; }
 
 // Looked at often: a number that is another one once something stands elsewhere.
@@ -84,8 +79,8 @@ void LabPlaces::Restore(const Json& places, Others others) {
     const auto part = [&](size_t at) { return static_cast<float>(AsNumber(place[at]).value_or(0)); };
     if (place.is_array() && place.size() == 7)
       Put(thing, {part(0), part(1), part(2)}, Quaternion{part(3), part(4), part(5), part(6)}.Unit()).Forget();
-    else if (others == Others::GoHome && pose->IsDisplaced())
-      SendHome(thing).Forget();
+    else if (others == Others::GoHome)
+      SceneTargets::BringHome(thing).Forget();
   }
 }
 

@@ -9,7 +9,6 @@
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/stations/LabStation.h"
-#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/room/RoomTool.h"
 #include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
@@ -58,23 +57,13 @@ void LabReset::Ask(const std::vector<LabObject*>& things, Action<> done) {
   });
 }
 
-namespace {
-
-Task<> GoHome(Ref<Node> thing) {
-  const bool ours = co_await SceneTargets::TakeOwnership(thing, {});
-  if (ours && thing) thing->Get<QueltNetworkTransform>()->GoHome();
-}
-
-}  // namespace
-
 void LabReset::BringHome(const std::vector<Ref<LabObject>>& things) {
   for (const Ref<LabObject>& thing : things) {
     if (!thing) continue;
     Node& node = thing->node();
     if (QueltFlatGrab::Held() == &node) QueltFlatGrab::Instance->Drop();
     HeadsetGrab::Release(node);
-    const auto* pose = node.Get<QueltNetworkTransform>();
-    if (pose && pose->IsDisplaced() && !pose->IsHeld()) GoHome(Ref(node)).Forget();
+    SceneTargets::BringHome(Ref(node)).Forget();
   }
 }
 

@@ -24,8 +24,7 @@ EditSlide::EditSlide(const Node& thing, RestingPlace::Skips own, Vector2 pointer
   const EditPose& pose = thing_.pose;
   const Vector3 middle = pose.Position + pose.Rotation * thing_.box.center();
   const auto side = [&](Vector3 outwards) {
-    const float away = EditSnapPolicy::Drop(pose.Rotation, thing_.box, outwards);
-    return middle - outwards * (away + Dot(outwards, pose.Rotation * thing_.box.center()));
+    return middle - outwards * EditSnapPolicy::Reach(pose.Rotation, thing_.box, outwards);
   };
   const auto from = [&](Vector3 point) {
     const Vector3 seen = view.ToScreen(point);

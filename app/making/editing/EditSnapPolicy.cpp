@@ -82,11 +82,15 @@ void Look(Vector3 from, Vector3 direction, float reach, const Node* ignore,
 
 bool EditSnapPolicy::IsPanel(Vector3 size) { return ThinAxis(size) >= 0; }
 
-float EditSnapPolicy::Drop(Quaternion turn, const Bounds& box, Vector3 normal) {
+float EditSnapPolicy::Reach(Quaternion turn, const Bounds& box, Vector3 way) {
   const Vector3 half = box.size() / 2;
   float reach = 0;
-  for (int axis = 0; axis < 3; ++axis) reach += std::abs(half[axis] * Dot(normal, turn * AxisOf(axis)));
-  return reach - Dot(normal, turn * box.center());
+  for (int axis = 0; axis < 3; ++axis) reach += std::abs(half[axis] * Dot(way, turn * AxisOf(axis)));
+  return reach;
+}
+
+Vector3 EditSnapPolicy::Touching(Quaternion turn, const Bounds& box, Vector3 point, Vector3 outwards) {
+  return point + outwards * Reach(turn, box, outwards) - turn * box.center();
 }
 
 Quaternion EditSnapPolicy::Align(Quaternion facing, Vector3 normal, Vector3 size) {
@@ -100,7 +104,7 @@ EditSnapPolicy::Placement EditSnapPolicy::Settle(Vector3 loose, Quaternion facin
   const bool rounds = Has(to, EditSnapTo::Grid) && grid > 0.0001f;
   if (found && Has(to, found->IsPlaced ? EditSnapTo::Placed : EditSnapTo::Shell)) {
     const Quaternion turn = Has(to, EditSnapTo::Surface) ? Align(facing, found->Normal, box.size()) : facing;
-    const float drop = Drop(turn, box, found->Normal);
+    const float drop = Reach(turn, box, found->Normal) - Dot(found->Normal, turn * box.center());
     if (found->Distance - drop <= ReachMetres) {
       const Vector3 place = found->Point + found->Normal * drop;
       return {rounds ? OnGrid(place, grid, found->Normal) : place, turn, true};

@@ -26,9 +26,10 @@ class EditSnapPolicy {
   static Placement Settle(Vector3 loose, Quaternion facing, const Bounds& box, const std::optional<Surface>& found,
                           EditSnapTo to, float grid);
   static Quaternion Align(Quaternion facing, Vector3 normal, Vector3 size);
-  static bool IsPanel(Vector3 size);  // thin in one direction, as a picture is
-  // How far the middle of the thing's axes stays off a surface that its box touches.
-  static float Drop(Quaternion turn, const Bounds& box, Vector3 normal);
+  static bool IsPanel(Vector3 size);                                    // thin in one direction, as a picture is
+  static float Reach(Quaternion turn, const Bounds& box, Vector3 way);  // from the middle of the box to its side
+  // The place of a thing of which the middle of a side touches this point of a surface.
+  static Vector3 Touching(Quaternion turn, const Bounds& box, Vector3 point, Vector3 outwards);
 };
 
 }  // namespace Quelt::Editing

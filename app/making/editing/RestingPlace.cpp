@@ -36,16 +36,6 @@ Bounds AreaOf(const EditPose& pose, const Bounds& box) {
 
 Vector3 MiddleOf(const EditPose& pose, const Bounds& box) { return pose.Position + pose.Rotation * box.center(); }
 
-// From its middle to its side.
-float Reach(Quaternion turn, const Bounds& box, Vector3 way) {
-  return EditSnapPolicy::Drop(turn, box, way) + Dot(way, turn * box.center());
-}
-
-// Its place, with the middle of its side at this point of a surface.
-Vector3 Touching(Quaternion turn, const Bounds& box, Vector3 point, Vector3 outwards) {
-  return point + outwards * Reach(turn, box, outwards) - turn * box.center();
-}
-
 // What can be carried about stands on tables; a chair that is pushed past one stays on the floor.
 bool IsFurniture(Vector3 size) { return size.y > 0.7f || std::max(size.x, size.z) > 0.9f; }
 
@@ -75,7 +65,7 @@ void KeepOffWalls(EditPose& pose, const Thing& thing, float level, bool furnitur
   for (const Vector3& axis : {Right, Up, Forward}) {
     const Vector3 along = Sideways(pose.Rotation * axis);
     if (std::abs((pose.Rotation * axis).y) > 0.5f) continue;
-    const float reach = Reach(pose.Rotation, thing.box, along);
+    const float reach = EditSnapPolicy::Reach(pose.Rotation, thing.box, along);
     Vector3 from = MiddleOf(pose, thing.box);
     if (furniture) from.y = std::max(from.y, level + HeadHeight);
     const auto inside = [&](Vector3 way) {
@@ -104,7 +94,7 @@ void PutToWall(EditPose& pose, const Thing& thing, float level) {
   if (!wall) return;
   const Vector3 out = Sideways(wall->normal);
   pose.Rotation = Quaternion::Looking(out);
-  const Vector3 place = Touching(pose.Rotation, thing.box, wall->point + out * Gap, out);
+  const Vector3 place = EditSnapPolicy::Touching(pose.Rotation, thing.box, wall->point + out * Gap, out);
   pose.Position = {place.x, pose.Position.y, place.z};
 }
 
@@ -141,8 +131,8 @@ Found HangAt(const CreatorEdit::Met& met, const Thing& thing) {
   if (!ceiling && !Holds(met, thing)) return {};
   EditPose pose = thing.pose;
   if (!ceiling) pose.Rotation = FacingOut(thing, met.normal);
-  pose.Position = Touching(pose.Rotation, thing.box, met.point, met.normal);
-  const float down = Reach(pose.Rotation, thing.box, Up);
+  pose.Position = EditSnapPolicy::Touching(pose.Rotation, thing.box, met.point, met.normal);
+  const float down = EditSnapPolicy::Reach(pose.Rotation, thing.box, Up);
   const Vector3 middle = MiddleOf(pose, thing.box);
   if (const auto floor = CreatorEdit::See({middle, -Up}, down, thing.own); floor && IsFloor(*floor))
     pose.Position.y += floor->point.y + down - middle.y;
@@ -153,7 +143,7 @@ Found HangAt(const CreatorEdit::Met& met, const Thing& thing) {
 Found StandBefore(const CreatorEdit::Met& met, const Thing& thing) {
   constexpr float Gap = 0.005f, Low = 0.05f, Behind = 0.3f;  // metres
   const Vector3 out = Sideways(met.normal);
-  const float reach = Reach(thing.pose.Rotation, thing.box, out) + Gap;
+  const float reach = EditSnapPolicy::Reach(thing.pose.Rotation, thing.box, out) + Gap;
   Ray down{met.point + out * reach, -Up};
   for (int i = 0; i < Layers; ++i) {
     const auto below = CreatorEdit::See(down, Far, thing.own);
@@ -198,7 +188,7 @@ Thing RestingPlace::Of(const Node& node, Skips own) {
   float nearest = Near;
   for (const Vector3& axis : {Right, -Right, Forward, -Forward, Up, -Up}) {
     const Vector3 way = pose.Rotation * axis;
-    const float reach = Reach(pose.Rotation, thing.box, way);
+    const float reach = EditSnapPolicy::Reach(pose.Rotation, thing.box, way);
     const auto met = CreatorEdit::See({middle, way}, reach + nearest, thing.own);
     if (!met || IsFloor(*met)) continue;
     nearest = std::max(Distance(middle, met->point) - reach, 0.0f);
@@ -216,7 +206,7 @@ Found RestingPlace::On(Vector3 point, const Thing& thing) {
   if (!furniture && !Carries(point, size, thing)) return {};
   EditPose pose = thing.pose;
   if (thing.hangs) pose.Rotation = EditSnapPolicy::Align(pose.Rotation, Up, thing.box.size());
-  pose.Position = Touching(pose.Rotation, thing.box, point, Up);
+  pose.Position = EditSnapPolicy::Touching(pose.Rotation, thing.box, point, Up);
   if (furniture && thing.isNew) PutToWall(pose, thing, point.y);
   KeepOffWalls(pose, thing, point.y, furniture);
   return RestingPlace::Place{pose, {}, point.y};
@@ -314,7 +304,7 @@ std::optional<EditPose> RestingPlace::OutOfHiding(const Thing& thing) {
   }
   for (auto floor = floors.rbegin(); floor != floors.rend(); ++floor) {
     EditPose pose = thing.pose;
-    pose.Position = Touching(pose.Rotation, thing.box, *floor, Up);
+    pose.Position = EditSnapPolicy::Touching(pose.Rotation, thing.box, *floor, Up);
     if (!IsHidden(pose, thing, skips)) return pose;
   }
   return {};

@@ -149,7 +149,5 @@ void QueltSpawnLanding::Settle(EditPose& pose, const Bounds& box) const {
 
 void QueltSpawnLanding::Rest(EditPose& pose, const Bounds& box, Vector3 point, Vector3 outwards) {
   pose.Rotation = EditSnapPolicy::Align(pose.Rotation, outwards, box.size());
-  const Vector3 middle = pose.Rotation * box.center();
-  const float away = EditSnapPolicy::Drop(pose.Rotation, box, outwards) + Dot(middle, outwards);
-  pose.Position = point + outwards * away - middle;
+  pose.Position = EditSnapPolicy::Touching(pose.Rotation, box, point, outwards);
 }

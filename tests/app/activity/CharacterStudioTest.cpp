@@ -32,6 +32,13 @@ struct CharacterStudioTest : SignedIn {
     studio = CharactersSection::Current().studio();
     stage->Run(0.6);
   }
+  void OpenWithOnePhrase() {
+    CharacterDef character;
+    character.phrases.resize(1);
+    character.phrases[0].id = "Hello";
+    character.phrases[0].variants.resize(1);
+    Open(character);
+  }
   PhrasesPage& Phrases() {
     studio->window().OpenTab(CharacterStudio::Phrases);
     stage->Run(0.2);
@@ -161,11 +168,7 @@ TEST_F(CharacterStudioTest, AVoiceBelongsToItsPhraseThoughTheStudioHasClosed) {
 
 // Their first upload still waits for an answer when they end the program.
 TEST_F(CharacterStudioTest, NobodyEndsTheProgramBeforeAVoiceHasArrived) {
-  CharacterDef character;
-  character.phrases.resize(1);
-  character.phrases[0].id = "Hello";
-  character.phrases[0].variants.resize(1);
-  Open(character);
+  OpenWithOnePhrase();
   Speak("Hello#0");
   const std::string id = studio->character().id;
   service.When("/libraries", MoodyService::Silent);
@@ -183,11 +186,7 @@ TEST_F(CharacterStudioTest, NobodyEndsTheProgramBeforeAVoiceHasArrived) {
 
 // Somebody else has saved the same character first: the studio goes on with a copy, and the voice belongs there.
 TEST_F(CharacterStudioTest, AVoiceGoesToTheCopyThatIsOpen) {
-  CharacterDef character;
-  character.phrases.resize(1);
-  character.phrases[0].id = "Hello";
-  character.phrases[0].variants.resize(1);
-  Open(character);
+  OpenWithOnePhrase();
   const CharacterDef first = studio->character();
   CharacterDef theirs = first;
   theirs.role = LocText("Guide");
