@@ -7,10 +7,12 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/order/AdminstrateRoom.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/room/MainSceneUI.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/space/elements/SceneMakers.h"
 #include "base/Text.h"
 
 using namespace Quelt::UI;
@@ -59,6 +61,7 @@ void AdminstratedPlayer::OnSpawned(NetView& view) {
   calls.Add(std::string(Promote), this, &AdminstratedPlayer::RPC_SetAdmin);
   calls.Add(std::string(Ban), this, &AdminstratedPlayer::RPC_SetBanned);
   calls.Add(std::string(Refresh), this, &AdminstratedPlayer::RPC_RefreshScenePermissions);
+  Quelt::Creator::QueltCreatorNet::PlayerChanged->Listen(this, &AdminstratedPlayer::HearRights);
 }
 
 void AdminstratedPlayer::OnDestroy() {
@@ -120,6 +123,11 @@ void AdminstratedPlayer::RPC_RefreshScenePermissions() {
   if (rights.isLoaded) mayEdit_ = rights.MayEditScene();
   rights.OnPermissionsResolved.Listen(this, &AdminstratedPlayer::SayMayEdit);
   rights.FetchForCurrentScene();
+}
+
+// The scene's owner may be elsewhere when they give the right to edit it or take it back.
+void AdminstratedPlayer::HearRights(RoomPlayer* who, const RoomTable& changes) {
+  if (player().mine && who == player().owner() && changes.Find(SceneMakers::Right)) RPC_RefreshScenePermissions();
 }
 
 // The tools for makers come or go with it.

@@ -30,6 +30,7 @@ class AdminstratedPlayer final : public Component, public SpawnHandler {
   void RPC_SetAdmin(bool promoted, const std::string& by);
   void RPC_SetBanned();
   void RPC_RefreshScenePermissions();
+  void HearRights(RoomPlayer* who, const RoomTable& changes);
   void SayMayEdit();
   bool mayEdit_ = false;  // before the service was asked again
 };

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/together/friends/QueltRoomPeople.h"
 #include "app/together/friends/QueltSocialRunner.h"
 #include "app/together/invites/QueltInviteCard.h"
@@ -375,6 +376,8 @@ void QueltPeopleHub::SayAdded(const SocialResult& result) {
   if (theirs) {
     CreatorUI::Button(*addAction_, "friends.acceptTheirs", ButtonVariant::Primary, "check",
                       {this, [this, asked = *result.asked] { AcceptTheirs(asked).Forget(); }}, ControlSize::Small);
+  } else if (DeviceManager::IsDesktop()) {
+    addField_->StartTyping();  // the next name, or the right one
   }
   RefreshAddButton();
 }

@@ -29,7 +29,8 @@ constexpr const char* AccountTables[] = {
     "CREATE TABLE keySecret (secret BLOB NOT NULL)",
     "ALTER TABLE people ADD COLUMN language TEXT NOT NULL DEFAULT ''",  // in which they last signed in
     // Names that look the same have the same here.
-    "ALTER TABLE people ADD COLUMN looks TEXT NOT NULL DEFAULT ''; CREATE INDEX looksOfPeople ON people (looks)"};
+    "ALTER TABLE people ADD COLUMN looks TEXT NOT NULL DEFAULT ''; CREATE INDEX looksOfPeople ON people (looks)",
+    "UPDATE people SET looks = ''"};  // compared more strictly from here on
 
 // The record of an account as clients read it, with new keys.
 Json Record(Call& call, Database& database, int64_t person, Keys::Maker key) {

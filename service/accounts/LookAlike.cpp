@@ -25,6 +25,8 @@ const USpoofChecker& Checker() {
   return *checker;
 }
 
+constexpr UChar32 BlankBraille = 0x2800;
+
 icu::UnicodeString Visible(std::string_view name) {
   const icu::UnicodeString all = icu::UnicodeString::fromUTF8({name.data(), static_cast<int32_t>(name.size())});
   icu::UnicodeString visible;
@@ -33,9 +35,25 @@ icu::UnicodeString Visible(std::string_view name) {
     const int8_t kind = u_charType(one);
     const bool draws = kind != U_CONTROL_CHAR && kind != U_FORMAT_CHAR && kind != U_UNASSIGNED &&
                        kind != U_PRIVATE_USE_CHAR && kind != U_SURROGATE;
-    if (draws && !u_hasBinaryProperty(one, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) visible.append(one);
+    if (draws && !u_hasBinaryProperty(one, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
+      visible.append(one == BlankBraille ? UChar32{U' '} : one);
   }
   return visible;
+}
+
+// Leaves out what ICU keeps apart and nobody sees: spaces, some of them thinner than a hair, and the dot above an "i"
+// that has one already. The small palochka is a stroke, as "l" is.
+icu::UnicodeString WithoutTricks(const icu::UnicodeString& text) {
+  constexpr UChar32 DotAbove = 0x307, Palochka = 0x4CF;
+  icu::UnicodeString seen;
+  UChar32 before = 0;
+  for (int32_t i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
+    const UChar32 one = text.char32At(i);
+    const bool isSecondDot = one == DotAbove && u_hasBinaryProperty(before, UCHAR_SOFT_DOTTED);
+    if (!isSecondDot && !u_isUWhiteSpace(one)) seen.append(one == Palochka ? UChar32{U'l'} : one);
+    before = one;
+  }
+  return seen;
 }
 
 std::string Utf8(const icu::UnicodeString& text) {
@@ -53,7 +71,7 @@ std::string LookAlike::Of(std::string_view name) {
   for (int round = 0; round < 2; ++round) {
     UErrorCode failure = U_ZERO_ERROR;
     const icu::Normalizer2* small = icu::Normalizer2::getNFKCCasefoldInstance(failure);
-    if (U_SUCCESS(failure)) text = small->normalize(text, failure);
+    if (U_SUCCESS(failure)) text = WithoutTricks(small->normalize(text, failure));
     icu::UnicodeString skeleton;
     const int32_t most = text.length() * 18 + 1;  // no character looks like more than 18 others in a row
     const int32_t length = uspoof_getSkeleton(&Checker(), 0, text.getBuffer(), text.length(), skeleton.getBuffer(most),

@@ -110,25 +110,51 @@ HttpResponse Request(Call& call) {
   return answer;
 }
 
-// ---- what waits for an administrator
+// False if somebody else was first. What was accepted can be revoked.
+bool Answer(Database& database, int64_t request, std::string_view answer, std::string_view reason) {
+  const bool first = answer == "accepted" || answer == "rejected";
+  if (!first && answer != "revoked") return false;
+  if (!database.Run("UPDATE approvals SET status = ?1, reason = ?2,"
+                    " decided = strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime') WHERE id = ?3 AND status = ?4",
+                    answer, reason, request, first ? "pending" : "accepted")) {
+    return false;
+  }
+  database.Run(
+      "UPDATE scenes SET approval = iif(?1 = 'accepted', 'approved', ?1)"
+      " WHERE id = (SELECT scene FROM approvals WHERE id = ?2)",
+      answer, request);
+  return true;
+}
+
+// ---- what waits for an administrator, who decides in the program
 
 HttpResponse Waiting(Call& call, Database& database) {
   Json waiting = Json::array();
   if (!call.person.admin) return Reply::Data(std::move(waiting));
   Rows rows = database.Ask(
-      "SELECT approvals.id, title FROM approvals JOIN scenes ON scenes.id = scene WHERE status = 'pending'"
-      " ORDER BY approvals.id");
-  while (rows.Next()) waiting.push_back({{"Id", rows.Text(0)}, {"Titre", rows.Text(1)}});
+      "SELECT approvals.id, scenes.id, scenes.title, spaces.title, username, message FROM approvals"
+      " JOIN scenes ON scenes.id = scene JOIN spaces ON spaces.id = space JOIN people ON people.id = owner"
+      " WHERE approvals.status = 'pending' ORDER BY approvals.id");
+  while (rows.Next()) {
+    waiting.push_back({{"Id", rows.Text(0)},
+                       {"SceneId", rows.Text(1)},
+                       {"Titre", rows.Text(2)},
+                       {"TitreTp", rows.Text(3)},
+                       {"Owner", rows.Text(4)},
+                       {"Message", rows.Text(5)}});
+  }
   return Reply::Data(std::move(waiting));
 }
 
-HttpResponse Open(Call& call, Database& database) {
+// Answers what waits now. Somebody else may have decided about this one: then it has gone, too.
+HttpResponse DecideHere(Call& call, Database& database) {
   if (!call.person.admin) throw Refusal{403, "forbidden", "This is not yours to decide."};
-  const Words words(call.request.Header("accept-language"));
-  return Reply::Data({{"Link", PageFor(call, database, call.person.id, WholeOf(call.body, "Id"), words.language())}});
+  Answer(database, WholeOf(call.body, "Id"), FlagOf(call.body, "Accepted") ? "accepted" : "rejected",
+         Text::Trim(TextOf(call.body, "Reason")));
+  return Waiting(call, database);
 }
 
-// ---- the page where they decide
+// ---- the page where they decide otherwise
 
 HttpResponse Page(int status, const Words& words, std::string_view title, const std::string& body = {}) {
   return Reply::Page(status, "<h1>" + words(title) + "</h1>" + body, words.language());
@@ -176,21 +202,8 @@ HttpResponse Decide(Call& call) {
   const Words words(call.Query("language"));
   const std::string answer = call.form.Field("answer"), reason = Text::Trim(call.form.Field("reason"));
   const int64_t id = call.Query("id", 0);
-  bool done = call.backend.storage.Write([&](Database& database) {
-    if (!IsAdministrator(call, database)) return false;
-    const bool first = answer == "accepted" || answer == "rejected";
-    if (!first && answer != "revoked") return false;
-    if (!database.Run("UPDATE approvals SET status = ?1, reason = ?2,"
-                      " decided = strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime') WHERE id = ?3 AND status = ?4",
-                      answer, reason, id, first ? "pending" : "accepted")) {
-      return false;
-    }
-    database.Run(
-        "UPDATE scenes SET approval = iif(?1 = 'accepted', 'approved', ?1)"
-        " WHERE id = (SELECT scene FROM approvals WHERE id = ?2)",
-        answer, id);
-    return true;
-  });
+  bool done = call.backend.storage.Write(
+      [&](Database& database) { return IsAdministrator(call, database) && Answer(database, id, answer, reason); });
   return done ? Page(200, words, "page.approval.title." + answer) : Page(410, words, "page.approval.late");
 }
 
@@ -201,7 +214,7 @@ void AddApproval(Backend& backend) {
   backend.routes.Reads("POST /scenes/approvalStatus", Status);
   backend.routes.Works("POST /scenes/requestApproval", Request, Routes::Slow);
   backend.routes.Reads("GET /scenes/approvals", Waiting);
-  backend.routes.Writes("POST /scenes/approvals/open", Open);
+  backend.routes.Writes("POST /scenes/approvals/decide", DecideHere);
   backend.routes.Public("GET /scenes/approval", Show, Routes::Page);
   backend.routes.Public("POST /scenes/approval", Decide, Routes::Page);
 }

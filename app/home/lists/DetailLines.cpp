@@ -62,6 +62,11 @@ std::string DetailLines::Plain(std::string_view text) {
   return Text::Trim(tags.Replace(text, ""));
 }
 
+std::string DetailLines::About(std::string_view text, std::string_view title) {
+  std::string plain = Plain(text);
+  return plain == Text::Trim(title) ? "" : plain;
+}
+
 std::string DetailLines::Tags(std::string_view stored) {
   static const Pattern comma("\\s*,\\s*");
   return Text::Trim(comma.Replace(stored, ", "));

@@ -10,6 +10,7 @@ void Said(Label* label, std::string_view words);
 void Line(Label* label, std::string_view labelKey, const std::string& words);
 std::string Labelled(std::string_view labelKey, std::string_view value);  // "Creator: Nora"
 std::string Plain(std::string_view text);                                 // without markup, and trimmed
+std::string About(std::string_view text, std::string_view title);         // nothing if that is only its name again
 std::string Tags(std::string_view stored);                                // "welcome,studio" as "welcome, studio"
 
 }  // namespace DetailLines

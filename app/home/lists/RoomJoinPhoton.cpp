@@ -71,7 +71,7 @@ void RoomJoinPhoton::Describe(TPSceneDefiner& row) {
   DetailLines::Said(list.sceneOwnerField.Get(), "");
   DetailLines::Said(list.sceneCreationDate.Get(), "");
   DetailLines::Line(list.sceneDescriptionField.Get(), "browse.description",
-                    DetailLines::Plain(scene.Description.value_or("")));
+                    DetailLines::About(scene.Description.value_or(""), scene.Titre.value_or("")));
   DetailLines::Line(list.sceneTag.Get(), "browse.tags", TagsOf(scene.Tags));
 
   if (row.startBtn) {

@@ -32,6 +32,7 @@ using namespace Quelt::UI;
 namespace {
 
 constexpr size_t ShortestText = 3;
+constexpr const char* LastName = "lastusername";  // of who wants it remembered, also once they have signed out
 
 UserData& Person() { return *UserData::Instance.Get(); }
 
@@ -163,7 +164,7 @@ bool LoginManager::LooksLikeEmail(std::string_view text) {
 
 void LoginManager::CheckAutoLogin() {
   std::string name = Settings::Text("username");
-  if (Settings::Int("autologin") != 1 || name.empty()) return;
+  if (Settings::Int("autologin") != 1 || name.empty()) return username->SetValue(Settings::Text(LastName));
   if (!Credentials::Get("refreshtoken").empty())
     Run(SignInAgain());
   else
@@ -257,6 +258,11 @@ void LoginManager::SetUserData(const User& user) {
   Settings::SetText("username", person.username);
   bool keep = remember && remember->isOn();
   Settings::SetInt("autologin", keep);
+  // Without a keyring, people are asked whether their name is to be remembered: signing out doesn't forget that.
+  if (keep && !Credentials::Last())
+    Settings::SetText(LastName, person.username);
+  else
+    Settings::Remove(LastName);
   if (keep)
     Credentials::Set("refreshtoken", person.refreshToken);
   else

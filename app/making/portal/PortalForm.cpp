@@ -19,6 +19,10 @@ using namespace Quelt::UI;
 
 void PortalForm::SetError(std::string_view text) { errorTxt->SetError(text); }
 
+void PortalForm::HearTitle(const std::string& text) {
+  if (title->typing() && Text::Length(text) >= TitleLimit) SetError(QueltLoc::Get("form.titleFull"));
+}
+
 // ---- half-filled
 
 void PortalForm::OnCreate() {

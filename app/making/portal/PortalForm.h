@@ -27,6 +27,7 @@ class PortalForm : public Component {
   std::string choosenImagePath;  // empty when none was chosen
 
   void SetError(std::string_view text);
+  void HearTitle(const std::string& text);  // says when it can't be longer
   void OnClickSelectFile();
   Task<> OnFinishSelectImage(std::string path);
   void OnProgressUpload(float fraction, uint64_t bytes);

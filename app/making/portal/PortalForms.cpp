@@ -126,6 +126,7 @@ Form& BuildForm(Node& panel, const std::string& thing, std::string_view titleHin
   Factory::Column(*fields, 18, {4, 16, 4, Fade});
   HomeParts::FadeOut(list, Fade);
   form.title = AddField(*fields, thing + "Name", "form.title", titleHint, PortalForm::TitleLimit);
+  form.title->changed.Listen(&form, &PortalForm::HearTitle);
   TextField& about =
       AddField(*fields, thing + "Description", "form.description", aboutHint, PortalForm::DescriptionLimit);
   Factory::Size(about, -1, 120);

@@ -52,7 +52,7 @@ void QueltMySceneSheet::Build() {
 void QueltMySceneSheet::Show(const TPScene& scene) {
   shown_ = scene.Id.value_or("");
   QueltChatWords::Typed(title_.Get(), scene.Titre.value_or(""));
-  DetailLines::Said(about_.Get(), DetailLines::Plain(scene.Description.value_or("")));
+  DetailLines::Said(about_.Get(), DetailLines::About(scene.Description.value_or(""), scene.Titre.value_or("")));
   if (ApiConnection::Instance)
     ApiConnection::Instance->getCachedImage(scene.Image.value_or(""), cover_.Get(), spinner_.Get());
   sheet_->SetIndex(INT32_MAX);

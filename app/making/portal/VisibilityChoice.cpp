@@ -2,6 +2,7 @@
 
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/widgets/QueltPasswordReveal.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Approval {
@@ -98,9 +99,12 @@ void VisibilityChoice::Draw(Node& parent, bool inForm, Action<> redraw, Action<>
 
 void VisibilityChoice::DrawPassword(Node& parent, bool inForm, const Action<>& changed) {
   if (!inForm) CreatorUI::Overline(parent, "visibility.password");
-  TextField& field = CreatorUI::Field(parent, Asked() ? "visibility.password.keep" : "visibility.password.placeholder",
-                                      typed, {}, -1, false, inForm ? 44 : 38);
+  const std::string_view placeholder = Asked()    ? "visibility.password.keep"
+                                       : forSpace ? "visibility.password.placeholderSpace"
+                                                  : "visibility.password.placeholder";
+  TextField& field = CreatorUI::Field(parent, placeholder, typed, {}, -1, false, inForm ? 44 : 38);
   field.SetContent(TextField::Content::Password);
+  field.node().Add<UI::QueltPasswordReveal>();  // one has to pass it on
   field.limit = forSpace ? Visibility::PasswordMax : Visibility::ScenePasswordMaxBytes;
   field.changed.Listen(Action<const std::string&>(this, [this, changed](const std::string& text) {
     typed = text;

@@ -5,7 +5,7 @@
 
 using Net = Quelt::Creator::QueltCreatorNet;
 
-bool SceneMakers::Includes(const RoomPlayer* person) { return person && Net::Info(person, "ed") == "True"; }
+bool SceneMakers::Includes(const RoomPlayer* person) { return person && Net::Info(person, Right) == "True"; }
 bool SceneMakers::IncludesMe() { return !Net::Online() || Includes(Net::Me()); }
 
 bool SceneMakers::MayPlace() {

@@ -87,8 +87,8 @@ TEST_F(SigningInTest, ANewPersonGoesTheWholeWayAndIsKnownNextTime) {
   EXPECT_FALSE(LoginManager::SignedIn());
   EXPECT_EQ(Credentials::Get("refreshtoken") + Credentials::Get("token") + Settings::Text("username"), "");
   stage.Run(0.5);
-  Fill(*Login().username, "maya");
-  Fill(*Login().password, "a long secret");
+  EXPECT_EQ(Login().username->Value(), "maya") << "her name is remembered, as the switch says";
+  stage.Type("a long secret");
   stage.Click("Login/Main");
   ASSERT_TRUE(In("HomeScene")) << Said();
   EXPECT_NE(Credentials::Get("refreshtoken"), "");

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/making/sharing/QueltShareSheet.h"
 #include "app/network/Multiplayer.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/Visitor.h"
@@ -21,7 +22,38 @@ std::string AtLast(OtherDevice& other, Visitor& mila, const std::string& what, c
   return said;
 }
 
+// Lets somebody edit a scene, as the shield beside their name does.
+void LetEdit(Visitor& owner, int scene, const std::string& name) {
+  const auto ask = [&](const std::string& route, const Json& record) {
+    auto asked = Quelt::Creator::QueltCreatorApi::Post<Json>(route, record);
+    Expect(owner.Until([&] { return asked.Done(); }) && asked.Result(), route + " fails");
+    return *asked.Result();
+  };
+  const Json known = PartOf(ask("/Users/resolve", {{"emails", {name + "@example.org"}}}), "data");
+  Expect(known.size() == 1, "There is no " + name);
+  ask("/ScenePermissions/grant", {{"sceneId", scene},
+                                  {"userId", std::stoi(TextOf(known[0], "id"))},
+                                  {"canEditScene", true},
+                                  {"canEditScenarios", true}});
+}
+
 }  // namespace
+
+TEST(Order, ARightToEditEndsWhenTheOwnerSaysSoFromHome) {
+  const std::string studio = "Morning in the studio";
+  Visitor mila;
+  OtherDevice otto(Visitor::Service(), "otto", studio);
+  ASSERT_EQ(otto.Ask("enter", mila), "in step");
+  const TPScene scene = mila.FindScene(studio);
+  LetEdit(mila, std::stoi(scene.Id.value()), "otto");
+  EXPECT_EQ(AtLast(otto, mila, "rights", "edits"), "edits");
+  Quelt::Share::QueltShareSheet::Open(Quelt::Share::ShareTarget::Scene(scene));
+  const auto remove = [&] { return mila.stage.Find("QueltShare").Find("share.editors.remove"); };
+  ASSERT_TRUE(mila.Until(remove, 10)) << "she sees who may";
+  mila.Run(0.5);
+  mila.stage.Click(*remove());
+  EXPECT_EQ(AtLast(otto, mila, "rights", "looks"), "looks");
+}
 
 TEST(Order, WhoIsSentOutStaysOut) {
   const std::string studio = "Morning in the studio", row = "Person_olaf/";
@@ -58,20 +90,16 @@ TEST(Order, WhoIsSentOutStaysOut) {
   }
   // The right to edit outlives the room in which it was given, and one press takes it back then, too.
   mila.Until([&] { return !lit(); }, 5);
-  for (const auto& [actor, person] : Multiplayer::Client().room()->players) {
-    if (person->nickname != "olaf") continue;
-    const Json right{{"sceneId", TPSaver::SceneId()},
-                     {"userId", std::atoi(person->userId.c_str())},
-                     {"canEditScene", true},
-                     {"canEditScenarios", true}};
-    auto given = Quelt::Creator::QueltCreatorApi::Post<Json>("/ScenePermissions/grant", right);
-    ASSERT_TRUE(mila.Until([&] { return given.Done(); }));
-  }
+  const int scene = TPSaver::SceneId();
+  LetEdit(mila, scene, "olaf");
   EXPECT_TRUE(mila.Until(lit, 5));
   mila.Run(0.5);
   mila.stage.Click(row + "Promote");
   EXPECT_TRUE(mila.Until([&] { return !lit(); }, 5));
 
+  // It ends for whoever is sent out.
+  LetEdit(mila, scene, "olaf");
+  EXPECT_TRUE(mila.Until(lit, 5));
   mila.Run(0.5);
   mila.stage.Click(row + "Ban");
   ASSERT_TRUE(mila.Until([] { return QueltPopup::IsOpen(); }, 5)) << "nobody is sent out by a slip";
@@ -80,6 +108,9 @@ TEST(Order, WhoIsSentOutStaysOut) {
   EXPECT_EQ(becomes("said", QueltLoc::Get("admin.notice.banned")), QueltLoc::Get("admin.notice.banned"));
   EXPECT_TRUE(mila.Until([&] { return !mila.stage.Has("Person_olaf"); }, 10));
   EXPECT_EQ(ask("try"), QueltLoc::Get("room.joinFailed.sentOut"));
+  auto access = Quelt::Creator::QueltCreatorApi::Get<Json>("/ScenePermissions/access/" + std::to_string(scene));
+  ASSERT_TRUE(mila.Until([&] { return access.Done(); }) && access.Result());
+  EXPECT_EQ(PartOf(PartOf(*access.Result(), "data"), "editors"), Json::array());
 }
 
 TEST(Order, WhoIsInASceneThatIsDeletedIsToldSoAndItsOwnerToo) {

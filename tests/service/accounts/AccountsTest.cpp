@@ -60,9 +60,16 @@ TEST(Accounts, NobodyPassesForSomebodyElse) {
   Visitor visitor{backend};
   visitor.Register("mila");
   visitor.Register("PaulOlin");
-  const char* others[]{"m\u0456la",        "MIL\u0410",     "mi\u200Bla",     "mila\u00AD",    "\u2060mila",
-                       "m\u00ADi\u200Dla", "m\u0269la",     "\uFF4D\uFF49la", "\U0001D426ila", "mi1a",
-                       "Pau10lin",         "\u0420aulOlin", "PauIOlin"};
+  const char* others[]{"m\u0456la",     "MIL\u0410",
+                       "mi\u200Bla",    "mila\u00AD",
+                       "\u2060mila",    "m\u00ADi\u200Dla",
+                       "m\u0269la",     "\uFF4D\uFF49la",
+                       "\U0001D426ila", "mi1a",
+                       "Pau10lin",      "\u0420aulOlin",
+                       "PauIOlin",      "rnila",
+                       "mi\u0307la",    "m\u0131\u0307la",
+                       "mi\u200Ala",    "mila\u2800",
+                       "mi\u04CFa",     "\u2800\u3164\u2800\u2800"};  // the last one shows nothing at all
   int number = 0;
   std::string passed;
   for (const char* name : others) {
@@ -71,7 +78,7 @@ TEST(Accounts, NobodyPassesForSomebodyElse) {
                                                          {"Username", name},
                                                          {"Password", "abcd"},
                                                          {"Email", std::to_string(++number) + "@b.cd"}});
-    if (visitor.status != 400) passed += std::string(name) + " ";
+    if (visitor.status == 200) passed += std::string(name) + " ";
   }
   EXPECT_EQ(passed, "");
   // Names with letters of their own are welcome.

@@ -221,10 +221,9 @@ TEST_F(Scenes, AreForEverybodyOnceTheyAreApproved) {
   const Json waiting = chief.Get("/scenes/approvals")["data"];
   ASSERT_EQ(waiting.size(), 1u);
   EXPECT_EQ(waiting[0]["Titre"], "<b>Lighthouse");
-  ada.Post("/scenes/approvals/open", waiting[0]);
+  ada.Post("/scenes/approvals/decide", {{"Id", waiting[0]["Id"]}, {"Accepted", true}});
   EXPECT_EQ(ada.status, 403);
-  const std::string opened = TextOf(chief.Post("/scenes/approvals/open", waiting[0])["data"], "Link");
-  EXPECT_EQ(anybody.Send("GET", opened.substr(opened.find("/API"))).status, 200);
+  EXPECT_EQ(state()["Status"], "sent");
 
   // The administrator's letter is in her language, and leads to a page that decides.
   std::vector<std::filesystem::path> letters;
@@ -258,6 +257,13 @@ TEST_F(Scenes, AreForEverybodyOnceTheyAreApproved) {
   EXPECT_EQ(revoked["ApprovalReason"], "No");
   EXPECT_EQ(ada.Post("/scenes/requestApproval", {{"Id", fresh}, {"Message", "Better now"}})["data"]["History"].size(),
             2u);
+
+  // She can also decide in the program.
+  const Json next = chief.Get("/scenes/approvals")["data"][0];
+  EXPECT_EQ(next["Message"], "Better now");
+  const Json no{{"Id", next["Id"]}, {"Accepted", false}, {"Reason", " Too dark "}};
+  EXPECT_EQ(chief.Post("/scenes/approvals/decide", no)["data"].size(), 0u);
+  EXPECT_EQ(state()["Reason"], "Too dark");
 }
 
 TEST_F(Scenes, KeepTheirElementsByNumberAndGiveThemBackInPages) {
