@@ -29,6 +29,8 @@ class OpenDocument final : public Object {
 
   OpenDocument(Store& store, Studio& window, std::string texts)
       : store_(store), window_(window), texts_(std::move(texts)) {
+    std::erase(*all_, Ref<OpenDocument>());
+    all_->emplace_back(*this);
     store.MineChanged.Listen(this, &OpenDocument::Follow);
     store.SavingChanged.Listen(this, &OpenDocument::OnSaving);
     // Texts typed a moment ago are saved before the program ends.
@@ -46,6 +48,7 @@ class OpenDocument final : public Object {
     future_.clear();
     stale_ = true;
     EndTyping();
+    opened_ = before_;
     ShowSaved();
   }
   const T& now() const { return *now_; }
@@ -125,7 +128,8 @@ class OpenDocument final : public Object {
     gone_ = true;
   }
   bool gone() const { return gone_; }
-  // Changes one that is open no more: for what was still on its way when its studio closed.
+  // Changes one whose studio has closed: for what was still on its way then. Whoever has opened it again goes on from
+  // that, or there would be two versions.
   static Task<> ChangeKept(Ref<Store> store, std::string id, std::function<void(T&)> change) {
     typename Store::Typed kept;
     do {
@@ -135,6 +139,13 @@ class OpenDocument final : public Object {
       // While it was read, another change may have been made.
     } while (store && (store->SavingOf(id) != Store::State::Done || store->Known(id) != kept));
     if (!kept || !store) co_return;
+    const auto again = std::ranges::find_if(*all_, [&](const auto& one) { return one && one->now_->id == id; });
+    if (again != all_->end()) {
+      const Ref<OpenDocument> open = *again;
+      open->Amend(change);
+      if (!Editing::EditTypingFocus::Active()) open->Replaced();
+      co_return;
+    }
     T changed = *kept;
     change(changed);
     co_await store->Save(std::move(changed));
@@ -170,7 +181,7 @@ class OpenDocument final : public Object {
       then.version = saved.version;
       return Record::Write(then) == text;
     };
-    return same(before_) || std::ranges::any_of(past_, same, &Moment::document);
+    return same(opened_) || same(before_) || std::ranges::any_of(past_, same, &Moment::document);
   }
   // Else the next change would be made to the old text, and end up in a copy.
   Task<> FollowOnceTyped() {
@@ -270,12 +281,13 @@ class OpenDocument final : public Object {
                                                        : Studio::Saved);
   }
 
+  static inline PerRun<std::vector<Ref<OpenDocument>>> all_;
   Ref<Store> store_;
   Ref<Studio> window_;
   std::string texts_, place_;
   std::string user_ = LibrarySort::Who();
   std::shared_ptr<T> now_ = std::make_shared<T>();
-  std::shared_ptr<const T> before_;
+  std::shared_ptr<const T> opened_, before_;
   Moments past_, future_;
   bool stale_ = true, dirty_ = false, beside_ = false, failed_ = false, waits_ = false, gone_ = false;
   int changes_ = 0;

@@ -126,6 +126,30 @@ TEST_F(CharacterStudioTest, WhoOpensOneAgainAtOnceWritesOnInIt) {
   EXPECT_EQ(Kept().Name() + ", " + Kept().role.Get(), "Ada Lovelace, Guide");
 }
 
+// A new one's first picture is still on its way when it is closed and opened again: that takes another one.
+TEST_F(CharacterStudioTest, TwoPicturesAtOnceMakeNoCopy) {
+  Open();
+  const std::string id = this->id();
+  ASSERT_TRUE(Until([&] { return studio->stage().support().has_value(); }));
+  service.When("/libraries", MoodyService::Silent);
+  const int before = service.Asked("/libraries");
+  studio->Close();
+  ASSERT_TRUE(Until([&] { return service.Asked("/libraries") == before + 1; }));
+  CharactersSection::OpenAny(id);
+  studio = CharactersSection::Current().studio();
+  ASSERT_TRUE(Until([&] { return service.Asked("/libraries") == before + 2; }));
+  studio->document().Do([](CharacterDef& ada) { ada.role = LocText("Guide"); });
+  service.When("/libraries", MoodyService::Well);
+  ASSERT_TRUE(Until([&] {
+    return !Kept().thumb.empty() && !studio->document().IsDirty() &&
+           Library().SavingOf(this->id()) == QueltCharacters::Store::State::Done;
+  }));
+  stage->Run(2);
+  EXPECT_EQ(this->id(), id);
+  EXPECT_EQ(std::ranges::distance(Library().Mine()), 1);
+  EXPECT_EQ(Kept().role.Get(), "Guide");
+}
+
 TEST_F(CharacterStudioTest, AChairIsNoBody) {
   CharacterDef character;
   character.body.source = CharacterBody::Upload;
