@@ -131,6 +131,8 @@ void ReadyScriptsWindow::FillCards() {
            !(CreatorUI::Finds(QueltLoc::Get(KeyOf(*script)), typed_) ||
              CreatorUI::Finds(QueltLoc::Get(KeyOf(*script) + ".line"), typed_));
   });
+  std::ranges::stable_partition(
+      seen, [&](const Script* script) { return CreatorUI::Finds(QueltLoc::Get(KeyOf(*script)), typed_); });
   if (seen.empty()) CreatorUI::Hint(*cards_, "ready.noneFound");
   for (const std::string_view id : Ready::Groups) {
     if (std::ranges::none_of(seen, [&](const Script* script) { return script->group == id; })) continue;

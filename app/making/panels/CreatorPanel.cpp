@@ -93,10 +93,12 @@ void CreatorPanel::Fill() {
     std::erase_if(entries, [&](const Entry& entry) {
       return !CreatorUI::Finds(entry.name + " " + entry.about + " " + entry.group, *typed_);
     });
-  std::ranges::stable_sort(entries, [](const Entry& a, const Entry& b) {
+  const auto named = [this](const Entry& entry) { return CreatorUI::Finds(entry.name, *typed_); };
+  std::ranges::stable_sort(entries, [&](const Entry& a, const Entry& b) {
     if (a.group.empty() != b.group.empty()) return b.group.empty();
-    const int groups = Text::Order(a.group, b.group);
-    if (groups != 0 || a.rank != b.rank) return groups != 0 ? groups < 0 : a.rank < b.rank;
+    if (const int groups = Text::Order(a.group, b.group); groups != 0) return groups < 0;
+    if (named(a) != named(b)) return named(a);
+    if (a.rank != b.rank) return a.rank < b.rank;
     return Text::Order(a.name, b.name) < 0;
   });
   std::string said = QueltLoc::Language() + std::to_string(CreatorLists::documentsRead);
