@@ -43,10 +43,16 @@ void FillDie(Node& root) {
 }
 
 void AddTile(const char* id, const char* icon, const char* key, const char* address) {
-  ToolboxTiles::Add({.id = id, .icon = icon, .key = key, .place = [key, address](CreatorEdit::Spot spot) {
-                       return PrefabPhotonSpawnManager::Place(address, Quelt::UI::QueltLoc::Get(key),
-                                                              {spot.place, Quaternion::Around(Up, spot.heading), One});
-                     }});
+  ToolboxTiles::Add({.id = id,
+                     .icon = icon,
+                     .key = key,
+                     .place =
+                         [key, address](CreatorEdit::Spot spot) {
+                           return PrefabPhotonSpawnManager::Place(
+                               address, Quelt::UI::QueltLoc::Get(key),
+                               {spot.place, Quaternion::Around(Up, spot.heading), One});
+                         },
+                     .standsOnTables = true});
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/documents/QueltDocsPanel.h"
 #include "app/activity/documents/SceneDocuments.h"
+#include "app/activity/documents/SheetTiles.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/QueltRecords.h"
@@ -20,6 +21,7 @@ void StartActivityDocuments(Start& start) {
     QueltRecords::Add<SceneDocs>(SceneDocsBlock::Block);
     QueltRecords::Add<QueltDocBoard>(DocBoardBlock::Block);
     RegisterDocScripts();
+    SheetTiles::AddTemplates();
     QueltWorldClicks::covered->Add(&DocReader::IsOpen);
     QueltEditRail::Add<QueltDocsPanel>({.id = "documents",
                                         .group = RoomTool::Group::Content,
@@ -34,4 +36,5 @@ void StartActivityDocuments(Start& start) {
   start.AfterFirstScene(&DocBoardTab::Register);
   start.AfterFirstScene(&DocChoices::Boot);
   start.AfterFirstScene(&SceneDocuments::Boot);
+  start.AfterFirstScene(&SheetTiles::Boot);
 }

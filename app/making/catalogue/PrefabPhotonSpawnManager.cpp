@@ -53,7 +53,7 @@ Quelt::Editing::EditPose PrefabPhotonSpawnManager::PoseOf(const std::string& add
 }
 
 Task<Ref<RuntimeMadeObject>> PrefabPhotonSpawnManager::Place(std::string address, std::string name,
-                                                             Quelt::Editing::EditPose pose) {
+                                                             Quelt::Editing::EditPose pose, std::string properties) {
   auto record = std::make_shared<TPDocument>();
   SceneMaker* maker = SceneMaker::Instance.Get();
   if (maker && maker->myTP) record->idScene = maker->myTP->Id;
@@ -66,6 +66,7 @@ Task<Ref<RuntimeMadeObject>> PrefabPhotonSpawnManager::Place(std::string address
   record->gravity = false;
   if (std::ranges::count(FurnishedSpace::Names(), address)) record->isTrigger = false;  // a building has walls
   record->isActive = true;
+  record->properties = std::move(properties);
   QueltObjectRecord::SetPose(*record, pose);
   Ref<RuntimeMadeObject> made;
   if (maker) made = co_await maker->PlaceNew(record);

@@ -17,7 +17,8 @@ class PrefabPhotonSpawnManager {
   // None where there is no such content: the person hears of it.
   static Task<Ref<RuntimeMadeObject>> SpawnObject(std::string objectName, objectType type, std::string prefabname);
   // The same with what is made from a template of this name, wherever it is to stand.
-  static Task<Ref<RuntimeMadeObject>> Place(std::string address, std::string name, Quelt::Editing::EditPose pose);
+  static Task<Ref<RuntimeMadeObject>> Place(std::string address, std::string name, Quelt::Editing::EditPose pose,
+                                            std::string properties = {});
 
   // ---- environments that the backend lists, read once
   using Templates = std::vector<SceneEnvironementResult>;

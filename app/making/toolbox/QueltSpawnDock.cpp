@@ -124,6 +124,7 @@ void QueltSpawnDock::OnFrame() {
   if (shown != canvas_->enabled()) {
     canvas_->SetEnabled(shown);
     if (shown) {
+      (*ToolboxTiles::Wanted)();
       mine_->SetActive(bool(*ShowObjectsMenu));
       CreatorUI::Arrive(&node());
     } else {

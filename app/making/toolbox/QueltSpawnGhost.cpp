@@ -78,12 +78,16 @@ void QueltSpawnGhost::Aim(Vector2 pixel) {
   if (!view) return;
   const Ray ray = view->Through(pixel);
   CreatorEdit::Surface met = CreatorEdit::Meet(ray, Reach, true);
-  // Where its true size is known, a chair stands before the wall, and beside the table.
-  const bool isMadeSo = !spot_.readable && spot_.size == 0 && RestingPlace::IsMadeToStand(box_);
+  // Where its true size is known, a chair stands before the wall and beside the table, and a clock hangs with its face
+  // to the room.
+  const bool isMadeSo =
+      !spot_.readable && spot_.size == 0 && (RestingPlace::IsMadeToStand(box_) || RestingPlace::IsMadeToHang(box_));
   const RestingPlace::Thing thing{
       .pose = {{}, {}, One}, .box = box_, .level = CreatorEdit::Here().place.y, .isNew = true};
   const auto stands = isMadeSo ? RestingPlace::Along(ray, ray, thing) : std::nullopt;
-  if (stands) {
+  if (stands && stands->hangs) {
+    if (met) met->normal = *stands->hangs;
+  } else if (stands) {
     const Vector3 middle = stands->pose.Position + stands->pose.Rotation * box_.center();
     met = {Vector3{middle.x, stands->level, middle.z}, Up};
   } else if (met && !spot_.readable && !Holds(*met, box_.size())) {

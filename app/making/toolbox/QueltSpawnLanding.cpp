@@ -63,10 +63,13 @@ void QueltSpawnLanding::OnFrame() {
       onFloor = looked;
     else if (onFloor && nearby && std::max({size.x, size.y, size.z}) > Usual)
       onFloor = RoomyFloor::Near(*onFloor, size, &node());
-    if (onFloor && !nearby && target == 0 && RestingPlace::IsMadeToStand(large)) StandAsFurniture(pose, large);
-    if (onFloor)
+    const bool madeToHang = RestingPlace::IsMadeToHang(large);
+    if (onFloor && !nearby && target == 0 && (madeToHang || RestingPlace::IsMadeToStand(large)))
+      StandAsFurniture(pose, large);
+    const bool hung = (hangs || (nearby && madeToHang)) && HangUp(pose, large);
+    if (onFloor && !hung)
       Rest(pose, large, *onFloor, outwards);
-    else if (!(hangs && HangUp(pose, large)) && settles)
+    else if (!hung && settles)
       Settle(pose, *box);
   }
   thing->MoveTo(pose);
@@ -87,7 +90,8 @@ void QueltSpawnLanding::StandAsFurniture(EditPose& pose, const Bounds& box) {
   const auto found = RestingPlace::Along(sight, sight, thing);
   if (!found) return;
   pose.Rotation = found->pose.Rotation;
-  outwards = Up;
+  outwards = found->hangs.value_or(Up);
+  if (found->hangs) return;
   const Vector3 middle = found->pose.Position + found->pose.Rotation * box.center();
   onFloor = Vector3{middle.x, found->level, middle.z};
 }
@@ -99,9 +103,11 @@ bool QueltSpawnLanding::HangUp(EditPose& pose, const Bounds& box) const {
   if (!camera || camera->flat) return false;
   const auto own = [this](const Node& part) { return part.IsBelow(node()); };
   const RestingPlace::Thing thing{.pose = pose, .box = box, .own = own, .node = &node()};
-  const auto wall = CreatorEdit::See(camera->Through(camera->PixelSize() / 2), Near, own);
+  const Vector3 eye = camera->node().position();
+  const Ray looks = towards ? Ray{eye, (*towards - eye).Unit()} : camera->Through(camera->PixelSize() / 2);
+  const auto wall = CreatorEdit::See(looks, Near, own);
   if (!wall || std::abs(wall->normal.y) > 0.5f) return false;
-  const Vector3 along = Cross(Up, wall->normal).Unit(), eye = camera->node().position();
+  const Vector3 along = Cross(Up, wall->normal).Unit();
   for (const float aside : {0, 1, -1, 2, -2}) {
     const Vector3 way = wall->point + along * (aside * (std::max(box.size().x, box.size().z) + Apart)) - eye;
     const Ray sight{eye, way.Unit()};

@@ -10,6 +10,7 @@ class QueltSpawnLanding final : public Component {
   std::optional<Vector3> onFloor;  // below its middle
   bool nearby = false;             // or on what one looks at, where there is room for it
   bool hangs = false;              // at the wall at which one looks, if one is near
+  std::optional<Vector3> towards;  // the point at which one looks; none: in the middle of the picture
   Vector3 outwards = Up;           // away from that floor, or from a wall
   bool settles = false;            // on what is near, where things do so
   // For things that others have made: onto what one looks at, or onto that floor.

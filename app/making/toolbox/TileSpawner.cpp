@@ -5,6 +5,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltFlatFace.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/RestingPlace.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/QueltSpawnLanding.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
@@ -19,7 +20,7 @@
 #include "app/space/media/QueltPdfLibrary.h"
 #include "engine/physics/Physics.h"
 
-using Quelt::Creator::CreatorEdit;
+using Quelt::Creator::CreatorEdit, Quelt::Editing::RestingPlace;
 using Quelt::UI::QueltDefaultNames, Quelt::UI::QueltFlatFace, Quelt::UI::QueltLoc;
 
 namespace {
@@ -195,6 +196,21 @@ CreatorEdit::Spot SpotOf(const SpawnSpot& spot) {
   if (!spot.pose) return spot.onFloor ? CreatorEdit::Spot{*spot.onFloor} : CreatorEdit::NewSpot();
   return {spot.onFloor.value_or(spot.pose->Position), spot.pose->Rotation.ToEuler().y};
 }
+
+// What one lets go over a table stands before it.
+CreatorEdit::Spot OnTheGround(CreatorEdit::Spot spot) {
+  constexpr Vector3 Half{0.25f, 0, 0.25f};  // metres: as large as a chair
+  constexpr float High = 0.9f;
+  const Node* eye = QueltViewer::Eye();
+  if (!eye) return spot;
+  const Ray sight{eye->position(), (spot.place - eye->position()).Unit()};
+  const RestingPlace::Thing thing{.pose = {{}, Quaternion::Around(Up, spot.heading), One},
+                                  .box = {-Half, Half + Up * High},
+                                  .level = CreatorEdit::Here().place.y,
+                                  .isNew = true};
+  const auto found = RestingPlace::Along(sight, sight, thing);
+  return found ? CreatorEdit::Spot{found->pose.Position, found->pose.Rotation.ToEuler().y} : spot;
+}
 }  // namespace
 
 Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, SpawnSpot spot, std::string properties) {
@@ -202,7 +218,17 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
     constexpr float Small = 0.2f;  // metres
     CreatorEdit::Spot there = SpotOf(spot);
     if (!spot.pose && own->standsOnTables) there.place = RoomyFloor::Looked(One * Small).value_or(there.place);
-    co_return co_await own->place(there);
+    if (spot.pose && !own->standsOnTables) there = OnTheGround(there);
+    const bool hangs = own->hangs;
+    const Ref<RuntimeMadeObject> made = co_await own->place(there);
+    if (made && hangs) {
+      auto& lands = made->node().Add<QueltSpawnLanding>();
+      lands.onFloor = there.place;
+      lands.outwards = spot.outwards;
+      lands.hangs = true;
+      if (spot.pose) lands.towards = spot.onFloor;
+    }
+    co_return made;
   }
   if (properties.empty()) properties = tile.properties;
   SceneMaker* maker = SceneMaker::Instance.Get();

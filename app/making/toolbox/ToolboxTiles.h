@@ -3,6 +3,7 @@
 
 #include "app/backend/records/ToolBoxBTN.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "base/Event.h"
 
 // Tiles of the toolbox that features add, each with the action that places the thing:
 //
@@ -16,8 +17,14 @@ class ToolboxTiles {
     std::function<Task<Ref<RuntimeMadeObject>>(Quelt::Creator::CreatorEdit::Spot)> place;  // none: it couldn't
     bool standsOnTables = false;  // else its place is on the floor
     bool isOnlyFound = false;     // by who types its name: there are many like it
+    bool hangs = false;           // at a wall, if one looks at one
+    std::string title = {};       // where it has no key: that of something people have made
   };
-  static void Add(Tile tile);                     // one with the same id takes the place of the first
+  static void Add(Tile tile);  // one with the same id takes the place of the first
+  // These take the place of all whose ids begin so.
+  static void Replace(std::string_view beginning, std::vector<Tile> tiles);
+  static inline PerRun<Event<>> Changed;
+  static inline PerRun<Event<>> Wanted;           // somebody opens the toolbox: who offers documents reads them now
   static const Tile* Of(const ToolBoxBTN& tile);  // none for things that no feature places
   static std::vector<ToolBoxBTN> All();
 };

@@ -21,6 +21,7 @@ void ToolsGenerator::OnCreate() {
 
 void ToolsGenerator::OnStart() {
   InitDefaultModels();
+  ToolboxTiles::Changed->Listen(this, &ToolsGenerator::TakeFeatures);
   QueltEditPresenter::Ensure().Session().EditingChanged.Listen(this, [](bool editing) {
     if (editing) QueltSpawnDock::Make();
   });
@@ -54,7 +55,20 @@ void ToolsGenerator::InitDefaultModels() {
         {.objtype = object.type, .name = object.name, .link = link, .imageLink = picture, .builtinIndex = index++});
   }
   GenerateUI({.objtype = ToolBoxBTN::myspawnpoint, .name = QueltLoc::Get("objects.type.spawnpoint")});
-  for (const ToolBoxBTN& tile : ToolboxTiles::All()) GenerateUI(tile);
+  TakeFeatures();
+}
+
+void ToolsGenerator::TakeFeatures() {
+  const std::vector<ToolBoxBTN> now = ToolboxTiles::All();
+  const auto isIn = [](const std::vector<ToolBoxBTN>& all, const ToolBoxBTN& tile) {
+    return std::ranges::any_of(
+        all, [&](const ToolBoxBTN& one) { return one.feature == tile.feature && one.name == tile.name; });
+  };
+  std::erase_if(ObjectsInSpawnlist,
+                [&](const ToolBoxBTN& known) { return !known.feature.empty() && !isIn(now, known); });
+  std::ranges::copy_if(now, std::back_inserter(ObjectsInSpawnlist),
+                       [&](const ToolBoxBTN& tile) { return !isIn(ObjectsInSpawnlist, tile); });
+  TilesChanged();
 }
 
 // ---- what was saved

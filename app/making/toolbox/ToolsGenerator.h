@@ -16,6 +16,7 @@ class ToolsGenerator final : public Component {
   Event<> TilesChanged;
   void GenerateUI(const ToolBoxBTN& tile);
   void InitDefaultModels();
+  void TakeFeatures();  // their tiles, as they are now
 
   // What every space has. Rooms know it by its place in this list.
   struct defaultObj {

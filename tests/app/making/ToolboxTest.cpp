@@ -1,4 +1,6 @@
 // What is put into a space from the toolbox.
+#include "app/activity/documents/QueltDocBoard.h"
+#include "app/activity/documents/QueltDocs.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/focus/EditPointer.h"
@@ -200,6 +202,35 @@ TEST_F(ToolboxTest, TheDockFindsTheLaboratoryByItsNames) {
   stage.TypeInto("ToolBox/Card/Search/Field/Box", "glass");
   stage.Run(0.1);
   for (const char* found : {"Glass block", "Paper cup"}) EXPECT_TRUE(stage.Find("Shelf").Find(found)) << found;
+}
+
+// Its maker types its name and looks at a wall.
+TEST_F(ToolboxTest, TheDockFindsOwnSheetsAndTheyHangAtTheWall) {
+  using Quelt::Creator::QueltDocBoard, Quelt::Creator::QueltDocs;
+  Open();
+  Quelt::Creator::DocDef sheet;
+  sheet.title.Set("en", "In case of fire");
+  const auto kept = QueltDocs::Library().Create(sheet);
+  ASSERT_TRUE(Until([&] { return kept.Done(); }));
+  const Node& eye = *QueltViewer::Eye();
+  const Vector3 ahead = Vector3{eye.forward().x, 0, eye.forward().z}.Unit(), wall = eye.position() + ahead * 3;
+  Node& body = stage.Add("Wall");
+  body.SetLocalPose(wall, Quaternion::Looking(ahead), One);
+  body.Add<Collider>().SetBox({0, 0, 0.5f}, {8, 8, 1});
+  box->TakeFeatures();
+  ToolsGenerator::Instance = box.Get();
+  QueltSpawnDock::Make();
+  stage.Run(0.2);
+  EXPECT_FALSE(stage.Find("Shelf").Find("In case of fire"));
+  stage.TypeInto("ToolBox/Card/Search/Field/Box", "fire");
+  stage.Run(0.2);
+  stage.Click("ToolBox/Card/Shelf/Viewport/Content/In case of fire");
+  ASSERT_TRUE(Until([&] { return !QueltDocBoard::Present().empty(); }));
+  const QueltDocBoard& board = *QueltDocBoard::Present()[0];
+  EXPECT_EQ(board.Doc(), kept.Result().document->Ref());
+  EXPECT_TRUE(Until([&] { return std::abs(Dot(board.node().position() - wall, ahead)) < 0.02f; }, 5))
+      << Dot(board.node().position() - wall, ahead) << " " << eye.forward().y << " " << board.node().position().y;
+  EXPECT_GT(Dot(board.node().forward(), ahead), 0.99f) << "one can read it";
 }
 
 TEST_F(ToolboxTest, WhatStandsOnATableGoesAlongWithItAndComesBackWithIt) {
