@@ -4,6 +4,7 @@
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/EditSnapPolicy.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/space/nodes/EditBounds.h"
 #include "app/space/nodes/EditPivotAnchor.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "engine/input/Fingers.h"
@@ -79,8 +80,17 @@ void EditWorldInput::Press(Vector2 point) {
 }
 
 namespace {
-// The ground, or a building that somebody has placed.
-bool Surrounds(const IEditTarget& target) { return target.IsSurroundings() || target.node().Get<Surroundings>(); }
+bool IsBuilding(const IEditTarget& target) {
+  constexpr float Wide = 5;  // metres
+  const auto box = EditBounds::TryMeasureWorld(target.node());
+  return box && std::min(box->size().x, box->size().z) > Wide;
+}
+
+// The ground, or a building that somebody has placed: it has a mark of its own, or one is inside.
+bool Surrounds(const IEditTarget& target, const Camera& view) {
+  if (target.IsSurroundings() || target.node().Get<Surroundings>()) return true;
+  return IsBuilding(target) && EditBounds::TryMeasureWorld(target.node())->Contains(view.node().position());
+}
 }  // namespace
 
 EditTool EditWorldInput::ToolInHand() const { return session_->IsPivotFreeMove() ? EditTool::Move : session_->Tool(); }
@@ -94,14 +104,18 @@ GizmoHitPolicy::Grabbed EditWorldInput::HandleAt(Vector2 point, float reach) con
 
 void EditWorldInput::Grab(PressState& press) {
   press.pivot = session_->IsPivotFreeMove();
-  if (GrabHandle(press, Exact) || press.pivot || !session_->Selection() || !session_->CanWriteSelection()) return;
+  if (GrabHandle(press, Exact) || press.pivot || ToolInHand() == EditTool::Select) return;
+  const bool mayMove = session_->Selection() && session_->CanWriteSelection();
   IEditTarget* below = EditPicker::Pick(*view_, press.at);
-  if (!below || Surrounds(*below)) {
-    if (onFinger_) GrabHandle(press, 1);
-  } else if (session_->IsSelected(*below) && ToolInHand() != EditTool::Select && !view_->flat) {
-    press.target = below;
-    press.thing = true;
+  if (!below || Surrounds(*below, *view_)) {
+    if (onFinger_ && mayMove) GrabHandle(press, 1);
+    return;
   }
+  // A mouse takes what it drags. A finger may have meant to move the camera.
+  const bool mayTake = !onFinger_ && below->IsEditable() && !session_->IsHeldForPicking() && !IsBuilding(*below);
+  if (view_->flat || !(session_->IsSelected(*below) ? mayMove : mayTake)) return;
+  press.target = below;
+  press.thing = true;
 }
 
 bool EditWorldInput::GrabHandle(PressState& press, float reach) {
@@ -151,8 +165,9 @@ void EditWorldInput::Hold(Vector2 point) {
 void EditWorldInput::Slide(PressState& press, Vector2 point) {
   if (!IEditTarget::Lives(press.target)) return;
   if (!press.slide) {
+    if (!session_->IsSelected(*press.target)) session_->Select(press.target.Get(), Clock::RealTime());
     press.before = press.target->Pose();
-    group_.Begin(*session_);
+    group_.Begin(*session_, true);
     press.slide.emplace(press.target->node(), group_.Moving(), press.at, *view_);
   }
   const auto pose = press.slide->To(point, *view_, EditSurfaceSnap::ToGrid() ? Handles.PositionStep : 0);
@@ -217,7 +232,7 @@ void EditWorldInput::Tap(Vector2 point, bool onHandle) {
   const bool twice = since < DoubleTapSeconds && away <= TapSlopPixels;
   IEditTarget* target = EditPicker::Pick(*view_, point);
   // One taps beside things to let go of them.
-  if (target && Surrounds(*target) && (!twice || onHandle)) target = nullptr;
+  if (target && Surrounds(*target, *view_) && (!twice || onHandle)) target = nullptr;
   if (!target && onHandle) return;
   if (target && (Keyboard::Control() || Keyboard::Meta() || Keyboard::Shift()))
     return session_->ToggleSelect(target, now);

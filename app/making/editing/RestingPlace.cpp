@@ -39,6 +39,8 @@ Vector3 MiddleOf(const EditPose& pose, const Bounds& box) { return pose.Position
 // What can be carried about stands on tables; a chair that is pushed past one stays on the floor.
 bool IsFurniture(Vector3 size) { return size.y > 0.7f || std::max(size.x, size.z) > 0.9f; }
 
+bool IsNarrow(Vector3 size) { return std::max(size.x, size.z) < 0.75f; }  // as chairs are
+
 // Not the neck of a bottle.
 bool Carries(Vector3 point, Vector3 size, const Thing& thing) {
   constexpr float Widest = 0.15f, Near = 0.05f;  // metres
@@ -78,7 +80,7 @@ void KeepOffWalls(EditPose& pose, const Thing& thing, float level, bool furnitur
 }
 
 // With its back, if one is as near as its own half width.
-void PutToWall(EditPose& pose, const Thing& thing, float level) {
+bool PutToWall(EditPose& pose, const Thing& thing, float level) {
   constexpr float Gap = 0.005f, Beside = 0.02f;  // metres
   const Vector3 size = thing.box.size();
   Vector3 from = MiddleOf(pose, thing.box);
@@ -91,11 +93,48 @@ void PutToWall(EditPose& pose, const Thing& thing, float level) {
     nearest = Distance(from, met->point);
     wall = met;
   }
-  if (!wall) return;
+  if (!wall) return false;
   const Vector3 out = Sideways(wall->normal);
   pose.Rotation = Quaternion::Looking(out);
   const Vector3 place = EditSnapPolicy::Touching(pose.Rotation, thing.box, wall->point + out * Gap, out);
   pose.Position = {place.x, pose.Position.y, place.z};
+  return true;
+}
+
+// As chairs do.
+void TurnToTable(EditPose& pose, const Thing& thing, float level) {
+  constexpr float Tallest = 1.3f, Beside = 0.35f, Highest = 0.95f, Lowest = 0.6f;  // metres
+  constexpr int Ways = 12;
+  const Vector3 size = thing.box.size();
+  if (!IsNarrow(size) || size.y > Tallest) return;
+  Vector3 from = MiddleOf(pose, thing.box), table;
+  from.y = level + Highest;
+  for (int i = 0; i < Ways; ++i) {
+    const Vector3 way = Quaternion::Around(Up, i * 360.0f / Ways) * Forward;
+    const Vector3 there = from + way * (std::max(size.x, size.z) / 2 + Beside);
+    if (CreatorEdit::See({there, -Up}, Highest - Lowest, thing.own)) table += way;
+  }
+  if (table.Length() < 0.5f) return;
+  const Vector3 middle = MiddleOf(pose, thing.box);
+  pose.Rotation = Quaternion::Looking(table.Unit());
+  pose.Position += middle - MiddleOf(pose, thing.box);
+}
+
+// A chair can be pushed under the rim of a table, but neither into it nor into another chair.
+bool IsTaken(const EditPose& pose, const Thing& thing, float level) {
+  constexpr float Overlap = 0.25f, Gap = 0.05f, Table = 0.6f, Lowest = 0.8f, Highest = 1.2f;  // metres
+  const Vector3 size = thing.box.size();
+  if (size.y < Step) return false;  // a carpet
+  const float high = std::clamp(size.y, Lowest, Highest);
+  const auto stands = [&](Vector3 side, float overlap, float highest) {
+    Vector3 from = MiddleOf(pose, thing.box) + pose.Rotation * (side * Max(size / 2 - One * overlap, {}));
+    from.y = level + high;
+    const auto met = CreatorEdit::See({from, -Up}, high - Step, thing.own);
+    return met && met->point.y < level + highest;
+  };
+  return std::ranges::any_of(std::array{Vector3{}, Right, -Right, Forward, -Forward}, [&](Vector3 side) {
+    return stands(side, Overlap, high) || (IsNarrow(size) && stands(side, Gap, Table));
+  });
 }
 
 bool MayHang(const Thing& thing) {
@@ -168,9 +207,11 @@ bool RestingPlace::IsMadeToStand(const Bounds& box) {
 }
 
 bool RestingPlace::IsMadeToHang(const Bounds& box) {
+  constexpr float Gap = 0.05f;  // metres, behind its back
   const Vector3 size = box.size();
-  const float back = std::min(std::abs(box.min.z), std::abs(box.max.z));
-  return size.z > 0.03f && back < 0.05f * size.z && box.min.y < -0.2f * size.y && box.max.y > 0.2f * size.y;
+  const float inside = std::max(0.05f * size.z, 0.01f);  // what is thin is measured a little thicker
+  const bool hasBack = (box.min.z > -inside && box.min.z < Gap) || (box.max.z < inside && box.max.z > -Gap);
+  return size.z > 0.03f && hasBack && box.min.y < -0.2f * size.y && box.max.y > 0.2f * size.y;
 }
 
 Thing RestingPlace::Of(const Node& node, Skips own) {
@@ -207,10 +248,28 @@ Found RestingPlace::On(Vector3 point, const Thing& thing) {
   EditPose pose = thing.pose;
   if (thing.hangs) pose.Rotation = EditSnapPolicy::Align(pose.Rotation, Up, thing.box.size());
   pose.Position = EditSnapPolicy::Touching(pose.Rotation, thing.box, point, Up);
-  if (furniture && thing.isNew) PutToWall(pose, thing, point.y);
+  if (furniture && thing.isNew && !PutToWall(pose, thing, point.y)) TurnToTable(pose, thing, point.y);
   KeepOffWalls(pose, thing, point.y, furniture);
+  if (furniture && IsTaken(pose, thing, point.y)) return {};
   return RestingPlace::Place{pose, {}, point.y};
 }
+
+namespace {
+
+// On this side of what stands there already.
+Found Before(Vector3 taken, Vector3 eye, const Thing& thing) {
+  constexpr float Farthest = 1.5f, By = 0.1f, Above = 0.2f;  // metres
+  const Vector3 nearer = Sideways(eye - taken);
+  for (float away = By; away < Farthest; away += By) {
+    const auto ground = CreatorEdit::See({taken + nearer * away + Up * Above, -Up}, 2 * Above, thing.own);
+    if (!ground || !IsFloor(*ground)) continue;
+    const Found found = RestingPlace::On(ground->point, thing);
+    if (found && RestingPlace::IsSeenFrom(eye, found->pose, thing)) return found;
+  }
+  return {};
+}
+
+}  // namespace
 
 bool RestingPlace::IsSeenFrom(Vector3 eye, const EditPose& pose, const Thing& thing) {
   constexpr float Share = 0.8f;  // of the way to its edges
@@ -232,6 +291,7 @@ Found RestingPlace::Along(const Ray& foot, const Ray& back, const Thing& thing) 
   }
   const bool furniture = IsFurniture(AreaOf(thing.pose, thing.box).size());
   Found before;
+  std::optional<Vector3> taken;
   Ray rest = foot;
   for (int i = 0; i < Layers; ++i) {
     const auto met = CreatorEdit::See(rest, Far, thing.own);
@@ -239,13 +299,15 @@ Found RestingPlace::Along(const Ray& foot, const Ray& back, const Thing& thing) 
     rest.origin = met->point + foot.direction * Behind;
     if (IsFloor(*met)) {
       if (Found found = On(met->point, thing); found && IsSeenFrom(foot.origin, found->pose, thing)) return found;
+      if (furniture && met->point.y < thing.level + Step) taken = met->point;
     } else if (IsSide(*met)) {
       const Found held = StandBefore(*met, thing);
       if (!before) before = held;
       if (held && (!furniture || IsWall(*met, held->level, thing))) break;
     }
   }
-  return before && IsSeenFrom(foot.origin, before->pose, thing) ? before : std::nullopt;
+  if (before && IsSeenFrom(foot.origin, before->pose, thing)) return before;
+  return taken ? Before(*taken, foot.origin, thing) : std::nullopt;
 }
 
 // ---- nothing stays where nobody finds it

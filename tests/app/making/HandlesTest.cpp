@@ -10,6 +10,7 @@
 #include "app/making/editing/EditShortcuts.h"
 #include "app/making/editing/EditSnapPolicy.h"
 #include "app/making/editing/EditWorldInput.h"
+#include "app/making/editing/RestingPlace.h"
 #include "app/making/editing/marks/EditSeeThrough.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/nodes/EditPivotAnchor.h"
@@ -214,6 +215,42 @@ TEST_F(FurnishingTest, FurnitureGoesBehindTablesAndNotOntoThem) {
   stage.Frame();
   Slide(chair, {-0.4f, 0, 5});
   ExpectNear(chair.Pose().Position, {-0.4f, 0.5f, 5});
+}
+
+// The pointer is over the middle of the table.
+TEST_F(FurnishingTest, FurnitureStopsBeforeWhatStandsThere) {
+  PutWall("Desk", {2.2f, Top - 0.02f, 4}, {1.2f, 0.04f, 0.8f});  // with room for legs below
+  Block& chair = Add("chair", {1, 0.5f, 2.5f}, {0.5f, 1, 0.5f});
+  stage.Frame();
+  Slide(chair, {2.2f, 0, 4});
+  EXPECT_NEAR(chair.Pose().Position.y, 0.5f, 0.01f);
+  EXPECT_NEAR(chair.Pose().Position.z, 3.55f, 0.1f) << "a little below its rim";
+}
+
+TEST_F(FurnishingTest, ANewChairIsTurnedToTheTable) {
+  const auto found = RestingPlace::On(
+      {0.55f, 0, 4}, {.pose = {{}, {}, One}, .box = {{-0.25f, 0, -0.25f}, {0.25f, 0.8f, 0.25f}}, .isNew = true});
+  ASSERT_TRUE(found);
+  ExpectNear(found->pose.Position, {0.55f, 0, 4});
+  ExpectNear(found->pose.Rotation * Forward, -Right);
+}
+
+// A click first isn't needed, as in a room planner.
+TEST_F(FurnishingTest, WhatOneDragsIsSelected) {
+  const Vector3 now = cup.Pose().Position;
+  Drag(PixelOf(now), PixelOf(now) + PixelOf({-0.4f, Top, 4.1f}) - PixelOf(now - Up * 0.1f));
+  ExpectNear(cup.Pose().Position, {-0.4f, Top + 0.1f, 4.1f});
+  EXPECT_EQ(session->Selection(), &cup);
+  history->Undo();
+  ExpectNear(cup.Pose().Position, now);
+
+  // One stands in the house: nobody moves that by sweeping over its floor.
+  Block& house = Add("house", {0, 3, 3}, {10, 6, 10});
+  stage.Frame();
+  session->Deselect();
+  Drag(PixelOf({1, 0, 3}), PixelOf({1.5f, 0, 3}));
+  ExpectNear(house.Pose().Position, {0, 3, 3});
+  EXPECT_FALSE(session->Selection());
 }
 
 TEST_F(FurnishingTest, WhatHangsOnAWallStaysThere) {
