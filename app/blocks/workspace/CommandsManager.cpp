@@ -18,6 +18,7 @@
 #include "app/blocks/workspace/PagesBar.h"
 #include "app/blocks/workspace/SaveLoadButtons.h"
 #include "app/blocks/workspace/ScenePane.h"
+#include "app/blocks/workspace/ScriptLights.h"
 #include "app/blocks/workspace/ZoomPanel.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
@@ -378,6 +379,7 @@ std::optional<PageHold> CommandsManager::Hold() {
 
 void CommandsManager::Execute() {
   FieldTyping::End();
+  workspace_->FillEmptyChoices();  // a counter that was made for this script
   if (PageData* page = PageManager::Instance->CurrentPage.Get()) PutBack::Run(*page);
 }
 
@@ -391,8 +393,7 @@ void CommandsManager::OnFrame() {
   if (!Covers()) return;
   Scale();
   if (std::exchange(told_, kept()) != kept()) restated();
-  const ExecutableContext* run = open_ ? PageExecutionRegistry::GetContext(open_->Id) : nullptr;
-  workspace_->ShowRunning(run ? run->RunningScripts() : std::vector<std::string>());
+  workspace_->ShowRunning(open_ && open_->IsExecuting ? ScriptLights::Of(open_->Id) : std::vector<std::string>());
   if (FieldTyping::Active() || workspace_->dragging()) PageLockManager::TouchCurrentPage();
   // A dialog or a list over the page has the keys.
   if (!Quelt::Editing::EditTypingFocus::Active() && !FieldTyping::Active() &&

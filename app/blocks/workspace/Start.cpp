@@ -1,5 +1,6 @@
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/CommandsManager.h"
+#include "app/blocks/workspace/ScriptLights.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -25,6 +26,7 @@ void StartBlocksWorkspace(Start& start) {
     AddToRooms([](Scene& scene) { scene.Add("CobbleEditor").Add<CommandsManager>(); });
   });
   start.BeforeFirstScene([] {
+    ScriptLights::Boot();
     RoomTools::Add({.id = "Events",
                     .group = RoomTool::Group::Rail,
                     .icon = "extension",

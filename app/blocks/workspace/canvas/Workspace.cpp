@@ -225,6 +225,10 @@ void Workspace::Do(const std::vector<BlockEdit>& edits) {
   UndoRedoManager::Instance().Record(Carry(edits));
 }
 
+void Workspace::FillEmptyChoices() {
+  if (const std::vector<BlockEdit> edits = Choices(); !edits.empty() && MayEdit()) Carry(edits);
+}
+
 void Workspace::SetValue(BlockView& block, BlockSlot& input, const std::string& value) {
   std::vector<BlockEdit> edits{
       {.kind = BlockEdit::Value, .first = block.Guid, .socket = input.Socket(), .value = value}};

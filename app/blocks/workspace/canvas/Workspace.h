@@ -36,6 +36,7 @@ class Workspace final : public PageBlocks, public ClickHandler {
   void SetValue(BlockView& block, BlockSlot& input, const std::string& value);
   void Delete(BlockView& block);  // with those below it
   void DeleteAll();
+  void FillEmptyChoices();  // those that had nothing to choose from, with what there is now
   UndoRedoManager::Step Carry(const std::vector<BlockEdit>& edits);  // answers what takes them back
   BlockView* selected() const { return selected_ && selected_->stack ? selected_.Get() : nullptr; }
   void Select(BlockView* block);

@@ -1,0 +1,89 @@
+#include "app/blocks/workspace/ScriptLights.h"
+
+#include "app/blocks/language/ExecutableContext.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "base/PerRoom.h"
+#include "engine/scene/Clock.h"
+
+using Net = Quelt::Creator::QueltCreatorNet;
+using Heads = std::vector<std::string>;
+
+namespace {
+
+constexpr const char *AskKind = "scripts.lights", *TellKind = "scripts.run";
+constexpr double AsksEvery = 2, Lasts = 5, TellsEvery = 0.2;  // seconds
+
+struct Lights {
+  std::string page;
+  Heads heads;
+  FIELDS(page, heads)
+};
+
+struct Asker {
+  std::string page;
+  double askedAt = 0, toldAt = 0;
+  Heads told;
+};
+struct Told {
+  Lights lights;
+  double at = 0;
+};
+struct Devices {
+  double askedAt = -Lasts;
+  std::map<int32_t, Asker> askers;  // by actor number, as are the next
+  std::map<int32_t, Told> told;
+};
+PerRoom<Devices> devices;
+
+Heads Here(const std::string& page) {
+  const ExecutableContext* context = PageExecutionRegistry::GetContext(page);
+  return context ? context->RunningScripts() : Heads();
+}
+
+void OnAsked(RoomPlayer* by, const std::string& page) {
+  if (!by || by == Net::Me()) return;
+  Asker& asker = devices->askers[by->actor];
+  if (asker.page != page) asker = {.page = page};
+  asker.askedAt = Clock::RealTime();
+}
+
+// What changed, and once for each question what still runs.
+void Tell() {
+  const double now = Clock::RealTime();
+  std::erase_if(devices->askers, [now](const auto& one) { return one.second.askedAt + Lasts < now; });
+  for (auto& [actor, asker] : devices->askers) {
+    if (now < asker.toldAt + TellsEvery) continue;
+    Heads heads = Here(asker.page);
+    if (heads == asker.told && (heads.empty() || asker.toldAt > asker.askedAt)) continue;
+    asker.told = heads;
+    asker.toldAt = now;
+    if (RoomPlayer* player = Net::Find(actor)) Net::Notice(TellKind, Lights{asker.page, std::move(heads)}, player);
+  }
+}
+
+void OnTold(RoomPlayer* by, const Lights& lights) {
+  if (by) devices->told[by->actor] = {lights, Clock::RealTime()};
+}
+
+}  // namespace
+
+Heads ScriptLights::Of(const std::string& page) {
+  Heads heads = Here(page);
+  if (!Net::Online()) return heads;
+  const double now = Clock::RealTime();
+  if (devices->askedAt + AsksEvery < now) {
+    devices->askedAt = now;
+    Net::Notice(AskKind, page);
+  }
+  for (const auto& [actor, told] : devices->told) {
+    if (told.lights.page == page && told.at + Lasts > now)
+      heads.insert(heads.end(), told.lights.heads.begin(), told.lights.heads.end());
+  }
+  return heads;
+}
+
+void ScriptLights::Boot() {
+  Net::OnNotice(AskKind, &OnAsked);
+  Net::OnNotice(TellKind, &OnTold);
+  FrameMethods::UpdateEvent->Listen(Action<>(&Tell));
+}
