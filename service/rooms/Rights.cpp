@@ -110,8 +110,11 @@ const Rights& Rights::Standard() {
       {Request, "effects.keep", All},
       {Request, "script.had", All},  // what has happened to the sender once
       {Notice, "script.ran", Master},
-      {Request, "script.waits", All},  // who decides looks whether a script does such a thing
-      {Request, "script.went", All},   // of one's own
+      {Notice, "scripts.stopped", Write | Hosts | Master},
+      {Notice, "scripts.lights", Write | Hosts | Master},  // asks which of them run
+      {Notice, "scripts.run", All},                        // the answer
+      {Request, "script.waits", All},                      // who decides looks whether a script does such a thing
+      {Request, "script.went", All},                       // of one's own
       {Request, "script.left", All},
       {Call, "RPC_SetGravity", Script},
       {Call, "RPC_SetKinematic", Script},

@@ -28,6 +28,7 @@
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/blocks/world/WorldPointerListener.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/hub/QueltSessions.h"
@@ -93,6 +94,16 @@ std::string TalkerNow(const std::string& name) {
   return talker && talker->Body() ? talker->npcData.messages.front().message : "nobody";
 }
 
+std::string ToastsNow() {
+  std::string all;
+  for (Node* root : Scenes::Kept().roots()) {
+    const auto* toasts = root->Below<Quelt::UI::QueltToasts>(false);
+    for (const Label* label : toasts ? toasts->node().AllBelow<Label>(false) : std::vector<Label*>())
+      all += label->text() + "; ";
+  }
+  return all;
+}
+
 // Of a scene from before the scripts: its event, and how many seconds are left.
 std::string TaskNow() {
   using Quelt::Creator::QueltEventsScenarios;
@@ -116,6 +127,7 @@ class Maker {
     if (what == "talker") return TalkerNow(id);
     if (what == "task") return TaskNow();
     if (what == "count") return std::to_string(SpaceScripts::Count(id));
+    if (what == "toasts") return ToastsNow();
     if (what == "carries") return std::to_string(Quelt::Creator::QueltBag::Count(id));
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";

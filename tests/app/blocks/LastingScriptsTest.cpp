@@ -1,7 +1,6 @@
 // Scripts go on when the device that runs them leaves.
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/LastingScripts.h"
-#include "app/blocks/workspace/ScriptLights.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "engine/scene/Clock.h"
@@ -40,7 +39,6 @@ TEST_F(LastingScriptsTest, GoOnFromTheirWaitWhenTheDecidingDeviceIsKilled) {
   EnterScripts();
   ASSERT_TRUE(Until([] { return Here("before") == 1; }));
   ASSERT_EQ(Here("after"), 0);
-  EXPECT_TRUE(Until([] { return ScriptLights::Of("Lesson").size() == 1; })) << "who writes the page sees that it runs";
   jonas.Kill();
   EXPECT_TRUE(Until([] { return Here("after") == 1; }, 15));
   EXPECT_EQ(Here("before"), 1);

@@ -1,6 +1,7 @@
 // Makers try a page, stop it, and go on with the space that they had made.
 #include "app/activity/results/NewSession.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/blocks/workspace/ScriptLights.h"
 #include "app/blocks/world/PutBack.h"
 #include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/saving/QueltSceneChanges.h"
@@ -10,7 +11,9 @@
 #include "app/space/looks/TextSystem.h"
 #include "app/space/nodes/ElementText.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/SpaceScripts.h"
 
 using Writer = Quelt::Creator::QueltFlowWriter;
 using Net = Quelt::Creator::QueltCreatorNet;
@@ -89,4 +92,22 @@ TEST(PutBack, WhoRunsAPageAgainBeginsAnew) {
     EXPECT_EQ(Quelt::Creator::QueltScore::Get("points"), 20) << round;
     if (round == 1) PutBack::Run(*PageManager::Instance->GetPageByName("Round"));
   }
+}
+
+// They may be in the middle of it, and their device may be the one that decides.
+TEST(PutBack, MakersSeeWhatRunsElsewhereAndPlayersHearWhoHasStoppedIt) {
+  OwnSpace space{ElementsTest::Level()};
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"rounds"},
+                                 {AtStart({CountUp("rounds"), Block("control_wait_seconds", {{"seconds", 60}})})}));
+  OtherDevice lena(space.service.address(), space.scene);
+  ASSERT_EQ(lena.Ask("enter", space), "there");
+  ASSERT_TRUE(space.Enter());
+  const auto running = [] {
+    const auto ids = PageExecutionRegistry::RunningIds();
+    return ids.empty() ? nullptr : PageManager::Instance->GetPage(ids.front());
+  };
+  ASSERT_TRUE(space.Until([&] { return running() && SpaceScripts::Count("rounds") == 1; }));
+  EXPECT_TRUE(space.Until([&] { return ScriptLights::Of(running()->Id).size() == 1; })) << "it runs on their device";
+  PutBack::Stop(*running());
+  EXPECT_TRUE(space.Until([&] { return lena.Ask("toasts", space).find("has stopped") != std::string::npos; }, 10));
 }
