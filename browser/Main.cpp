@@ -7,6 +7,7 @@
 
 #include <algorithm>
 
+#include "base/Command.h"
 #include "base/Files.h"
 #include "base/Text.h"
 #include "engine/web/PageHost.h"
@@ -20,6 +21,12 @@ class Browser {
     webkit_user_content_manager_register_script_message_handler(messages_, "quelt");
     g_signal_connect(messages_, "script-message-received::quelt", G_CALLBACK(Heard), this);
     context_ = webkit_web_context_new_ephemeral();  // what one page keeps is gone with it
+    // Pages come from strangers. It needs rights that some systems and containers don't give, and then shows nothing.
+    if (!RunCommand({"bwrap", "--ro-bind", "/", "/", "--dev", "/dev", "--proc", "/proc", "--unshare-pid",
+                     "xdg-dbus-proxy", "--version"},
+                    5)
+             .empty())
+      webkit_web_context_set_sandbox_enabled(context_, TRUE);
     g_signal_connect(context_, "download-started", G_CALLBACK(Downloads), nullptr);
     view_ = WEBKIT_WEB_VIEW(
         g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "user-content-manager", messages_, nullptr));

@@ -114,6 +114,8 @@ void QueltPhotonAuth::OnDisable() {
 
 void QueltPhotonAuth::Connect() { Host().Begin(); }
 
+const std::string& QueltPhotonAuth::Ticket() { return ticket->text; }
+
 void QueltPhotonAuth::Forget() {
   ticket->text.clear();
   ticket->user.clear();

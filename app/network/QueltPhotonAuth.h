@@ -15,6 +15,7 @@ class QueltPhotonAuth final : public Component {
   static constexpr std::array<float, 3> FetchWaits{0, 2, 5};  // seconds before each try
   static void Bootstrap();
   static void Connect();
+  static const std::string& Ticket();                       // empty while there is none
   static void Forget();                                     // the ticket: somebody signed out, or it was refused
   static void LoginExpired();                               // the backend says so
   static inline PerRun<Event<const std::string&>> Refused;  // with a text for people

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include "base/Log.h"
+#include "rooms/web/PublicFile.h"
 #include "rooms/web/Transfers.h"
 
 namespace {
@@ -78,6 +79,22 @@ void Web::Trust(std::string_view url, const std::filesystem::path& certificate) 
   Trusted& trusted = trusted_[Place(address)];
   if (trusted.context) replaced_.push_back(trusted.context);  // a line may still use it
   trusted = {certificate, context};
+}
+
+void Web::SetHome(std::string_view address) {
+  std::lock_guard hold(lock_);
+  home_ = Place(Parse(address));
+}
+
+bool Web::MayReach(const Address& place, const std::string& ip) {
+  // Through a proxy nobody sees where it leads.
+  static const bool proxy =
+      std::ranges::any_of(std::array{"http_proxy", "https_proxy", "HTTPS_PROXY", "all_proxy", "ALL_PROXY"},
+                          [](const char* name) { return std::getenv(name) != nullptr; });
+  const bool isPublic = PublicFile::IsPublic(ip);
+  std::lock_guard hold(lock_);
+  if (Place(place) == home_) homeIsOutside_ = isPublic && !proxy;
+  return isPublic || !homeIsOutside_ || Place(place) == home_;
 }
 
 ssl_ctx_st* Web::TlsFor(const Address& address) {

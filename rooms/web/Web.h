@@ -12,6 +12,11 @@ class WebRequest;
 // back reaches the main thread in `Pump`, once a frame.
 class Web {
  public:
+  struct Address {
+    bool secure = false;
+    std::string host, path;  // the path with its query
+    int port = 0;            // 0: the address makes no sense
+  };
   Web();
   Web(const Web&) = delete;
   ~Web();  // after everything that uses it
@@ -19,6 +24,10 @@ class Web {
   // From now on this address ("https://127.0.0.1:8443") must show exactly this certificate. Everybody else is
   // judged by the authorities that the system knows.
   void Trust(std::string_view address, const std::filesystem::path& certificate);
+
+  // Links come from strangers. While our own service lies out in the world, they don't lead into the network here.
+  void SetHome(std::string_view address);
+  bool MayReach(const Address& place, const std::string& ip);  // asked as soon as a line to it stands
 
   void Pump();
   void Post(std::function<void()> work);       // from any thread: runs in the next Pump
@@ -31,11 +40,6 @@ class Web {
   using Opened = std::function<void(int socket, Problem problem, std::string error)>;
   void OpenStream(const std::string& host, int port, Opened opened);
 
-  struct Address {
-    bool secure = false;
-    std::string host, path;  // the path with its query
-    int port = 0;            // 0: the address makes no sense
-  };
   static Address Parse(std::string_view url);  // http, https, ws and wss
   ssl_ctx_st* TlsFor(const Address& address);  // lives as long as this
   void Secure(void* curl, const std::string& url);
@@ -56,6 +60,8 @@ class Web {
   std::mutex lock_;
   std::vector<std::function<void()>> posted_;  // under the lock, as is the next
   std::map<std::string, Trusted> trusted_;     // by host and port
+  std::string home_;                           // the same
+  bool homeIsOutside_ = false;                 // when it was last reached
   std::vector<ssl_ctx_st*> replaced_;
   ssl_ctx_st* everybody_ = nullptr;
   NetLoop loop_{"quelt-net"};

@@ -30,7 +30,7 @@ struct WebRequest::Running final : Transfers::Transfer {
   Fields answers;
   int status = 0;
   size_t counted = 0;  // bytes among `allComing`
-  bool isTooLarge = false;
+  bool isTooLarge = false, isInside = false;
   CURLcode outcome = CURLE_OK;
   curl_slist* headers = nullptr;
   curl_mime* mime = nullptr;
@@ -95,6 +95,16 @@ Task<> WebRequest::Send(Web& web) {
   set(CURLOPT_ERRORBUFFER, it.reason);
   set(CURLOPT_TIMEOUT_MS, static_cast<long>(timeout * 1000 / Web::Pace));
   web.Secure(curl, url);
+  if (!KeptFiles::Has(url)) {
+    set(CURLOPT_PREREQDATA, &it);
+    set(
+        CURLOPT_PREREQFUNCTION, +[](Running* to, char* ip, char*, int, int) {
+          const char* place = nullptr;  // after redirects
+          curl_easy_getinfo(to->handle, CURLINFO_EFFECTIVE_URL, &place);
+          to->isInside = !to->web->MayReach(Web::Parse(place ? place : ""), ip);
+          return to->isInside ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
+        });
+  }
 
   if (!it.parts.empty()) {
     it.mime = curl_mime_init(curl);
@@ -213,7 +223,10 @@ void WebRequest::Finish(Running& it) {
       case CURLE_COULDNT_RESOLVE_PROXY: error = "cannot resolve the host: " + reason; break;
       case CURLE_COULDNT_CONNECT: error = "cannot connect: " + reason; break;
       case CURLE_OPERATION_TIMEDOUT: error = "timed out: " + reason; break;
-      case CURLE_ABORTED_BY_CALLBACK: error = "aborted"; break;
+      case CURLE_ABORTED_BY_CALLBACK:
+        if (it.isInside) result = Result::ProcessingError;
+        error = it.isInside ? "this link of others leads to a private address" : "aborted";
+        break;
       case CURLE_URL_MALFORMAT:
       case CURLE_UNSUPPORTED_PROTOCOL:
       case CURLE_FILE_COULDNT_READ_FILE:

@@ -9,7 +9,7 @@ const Rights& Rights::Standard() {
       // ---- people, and the room itself
       {Event, "24", Service},  // an echo: what people send to themselves alone needs no right
       {Event, "41", Own},      // a leap
-      {Event, "60-61", All},   // drawing; people remove their own strokes, or clear the board, which all hear
+      {Event, "60-61", All},   // drawing; see RoomBoards.cpp
       {Call, "RPC_Pose", Own},
       {Call, "RPC_AnimatorState", Own},
       {Call, "RPC_DrawLine", Own},
@@ -78,7 +78,8 @@ const Rights& Rights::Standard() {
       {Call, "StartIot", Script},
       {Call, "RPC_LinkCounterToVariable", Script},
       {Call, "RPC_RollDiceTo", Master},
-      {Request, "dice.roll", All},  // who decides looks whether a script does such a thing
+      {Request, "board.clear", All},  // who decides knows the rule of that board
+      {Request, "dice.roll", All},    // who decides looks whether a script does such a thing
       {Call, "SelectEnvironementEvent", Lead},
 
       // ---- scripts: writing them
@@ -209,6 +210,7 @@ const Rights& Rights::Standard() {
       {Notice, "info.open", Script},
       {Notice, "inspect.*", Script},
       {Notice, "kit.*", Script},
+      {Notice, "session.told", Master},  // to whoever leads: the service believes them alone
       {Notice, "session.ended", Hosts | Master},
       {Notice, "session.again", Hosts | Master},  // to whoever begins anew
       {Request, "session.*", All},                // who decides looks who may begin it anew for all

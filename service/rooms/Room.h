@@ -96,7 +96,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void OnProperties(Peer& peer, WireReader& record);
   void OnDrawing(Peer& peer, Protocol::Keep keep, const RoomValue& content, std::string_view raw);
   void EndLearnersLines(int32_t board);
-  void TellOfBoard(int32_t author, Drawing::Kind kind, std::initializer_list<int32_t> numbers);
+  void TellOfBoard(int32_t author, Drawing::Kind kind, std::initializer_list<int32_t> numbers, int32_t only = 0);
+  bool MayClear(const Peer& peer, int32_t board) const;
   void OnOwner(Peer& peer, Protocol::Say what, WireReader& record);
   void OnStream(Peer& peer, WireReader& record);
   void OnVoice(Peer& peer, Protocol::Say what, WireReader& record);

@@ -10,12 +10,20 @@ const int32_t* NumberOf(const RoomTable* table, uint8_t key) { return table ? ta
 }  // namespace
 
 // Everybody hears it in the room's order, also who did it: so all boards come to look the same.
-void Room::TellOfBoard(int32_t author, Drawing::Kind kind, std::initializer_list<int32_t> numbers) {
+void Room::TellOfBoard(int32_t author, Drawing::Kind kind, std::initializer_list<int32_t> numbers, int32_t only) {
   std::string bytes(1, static_cast<char>(kind));
   for (int32_t number : numbers) WireWriter(bytes).Fixed(number);
-  Announce(Tell::Event, [&](WireWriter& to) {
+  auto fill = [&](WireWriter& to) {
     to.Int(author).Byte(Drawing::Message).Put(RoomValue(Bytes(bytes.begin(), bytes.end())));
-  });
+  };
+  Announce(Tell::Event, fill, 0, only);
+}
+
+// Boards of one's own things as well, and what is left of those that have gone.
+bool Room::MayClear(const Peer& peer, int32_t board) const {
+  const int32_t view = board / Drawing::BoardsOfAView;
+  return May(peer, Rights::Lead | Rights::Master) || MayMake(peer, view) ||
+         (view > 0 && Protocol::Creator(view) && !state_->Exists(view));
 }
 
 // Also of those who have left.
@@ -35,11 +43,17 @@ void Room::OnDrawing(Peer& peer, Protocol::Keep keep, const RoomValue& content, 
   const int32_t *board = NumberOf(table, Drawing::BoardKey), *author = NumberOf(table, Drawing::AuthorKey),
                 *group = NumberOf(table, Drawing::GroupKey);
   if (keep == Protocol::Keep::Remove && board && table->size() == 1) {
+    if (!MayClear(peer, *board)) {
+      TellOfBoard(peer.actor, Drawing::Kind::Clear, {*board}, peer.actor);  // his device waits for that
+      return Refuse(peer, "the clearing of a board");
+    }
     state_->ForgetStrokes(*board, [](const std::string&, int32_t, int32_t) { return true; });
     return TellOfBoard(peer.actor, Drawing::Kind::Clear, {*board});
   }
-  if (keep == Protocol::Keep::Remove && board && author && !*author && table->size() == 2)
+  if (keep == Protocol::Keep::Remove && board && author && !*author && table->size() == 2) {
+    if (!May(peer, Rights::Lead | Rights::Master)) return Refuse(peer, "the end of what learners drew");
     return EndLearnersLines(*board);
+  }
   if (!board || !author || !group) return Refuse(peer, "a stroke that makes no sense");
   if (keep == Protocol::Keep::Remove) {
     if (*author != peer.actor) return Refuse(peer, "the end of another player's strokes");

@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "base/Dates.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -201,7 +202,9 @@ void RoomServer::Note(const std::string& room, const std::string& user) {
 
 void RoomServer::LineChanged(const std::string& room, const std::string& user, bool up) {
   std::lock_guard counting(peopleLock_);
-  guests_[room][Numbers::ParseLong(user).value_or(0)].lines += up ? 1 : -1;
+  Guest& guest = guests_[room][Numbers::ParseLong(user).value_or(0)];
+  guest.lines += up ? 1 : -1;
+  if (up && guest.lines == 1) guest.since = Dates::WholeSeconds(Dates::Now());
 }
 
 void RoomServer::Decides(const std::string& room, const std::string& user) {
@@ -216,7 +219,10 @@ Present RoomServer::WhoIsIn(const std::string& room) const {
   const auto found = guests_.find(room);
   if (found == guests_.end()) return present;
   for (const auto& [person, guest] : found->second) {
-    if (guest.lines > 0) present.people.push_back(person);
+    if (guest.lines > 0) {
+      present.people.push_back(person);
+      present.since[person] = guest.since;
+    }
     if (guest.decides) present.decides = person;
   }
   return present;

@@ -128,7 +128,8 @@ class RoomServer final : Peer::Home, Room::Front {
   mutable std::mutex peopleLock_;
   std::map<std::string, int, std::less<>> people_;
   struct Guest {
-    int lines = 0;  // none: he is away, or has left
+    int lines = 0;      // none: he is away, or has left
+    int64_t since = 0;  // when the first of them came, in seconds since 1970
     bool decides = false;
     std::set<std::string> named;  // documents
   };

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,8 @@ struct RoomSeat {
 struct Present {
   std::vector<int64_t> people;
   int64_t decides = 0;  // whose device does, or did last where nobody is there any more
+  // Since when each of them is there without a break, in seconds since 1970.
+  std::map<int64_t, int64_t> since = {};
 };
 
 // The room in which somebody is right now.

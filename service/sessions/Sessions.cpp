@@ -1,5 +1,6 @@
 #include "service/sessions/Sessions.h"
 
+#include "base/Dates.h"
 #include "base/Log.h"
 #include "base/Random.h"
 #include "base/Text.h"
@@ -127,6 +128,20 @@ bool TellsOfOthers(const Call& call, Database& database, const Session& session)
          (!session.ended && call.backend.present(session.room).decides == call.person.id);
 }
 
+// Up to which moment the asker's device is believed about points: always where its person leads, and where nobody does.
+// Else only what happened before one who leads came. It may still have been on its way.
+int64_t SpeaksOfPointsUntil(const Call& call, Database& database, const Session& session) {
+  if (Leads(call, database, session)) return std::numeric_limits<int64_t>::max();
+  const Present here = call.backend.present(session.room);
+  if (session.ended || here.decides != call.person.id) return 0;
+  int64_t until = std::numeric_limits<int64_t>::max();
+  for (const int64_t one : here.people) {
+    const auto came = here.since.find(one);
+    if (IsLeader(database, one, session.scene)) until = std::min(until, came == here.since.end() ? 0 : came->second);
+  }
+  return until;
+}
+
 // With one of those in the room, no learner says what everybody has.
 bool SaysHowAllStand(const Call& call, Database& database, const Session& session) {
   if (IsLeader(database, call.person.id, session.scene)) return true;
@@ -200,9 +215,14 @@ bool MayTellOfQuiz(const Call& call, Database& database, const Session& session,
   return about == 0 || about == call.person.id;
 }
 
-// Points come from whoever tells of others. Learners only say with what grade they saw their results.
-bool MayTellOfScores(const Json& event, bool tellsOfOthers) {
-  return tellsOfOthers || TextOf(event, "type") == "grade";
+// Learners only say with what grade they saw their results.
+bool IsOwnGrade(const Json& event, int64_t asker) {
+  return TextOf(event, "type") == "grade" && WholeOf(event, "user") == asker;
+}
+
+bool HappenedBefore(const Json& event, int64_t moment) {
+  const std::optional<Moment> at = Dates::Parse(TextOf(event, "at"));
+  return at ? Dates::WholeSeconds(*at) < moment : moment == std::numeric_limits<int64_t>::max();
 }
 
 // Nobody can see later who gave an anonymous answer, so each is counted when it comes: one to a question whenever it is
@@ -263,13 +283,16 @@ void CountTold(Database& database, const std::string& session, int64_t person, i
 HttpResponse KeepEvents(Call& call, Database& database) {
   const Session session = FindToAdd(call, database);
   const bool tellsOfOthers = TellsOfOthers(call, database, session);
+  const int64_t pointsUntil = SpeaksOfPointsUntil(call, database, session);
   int64_t bytes = 0;
   for (const auto& [event, content, anonymous] : std::any_cast<const std::vector<Told>&>(call.prepared)) {
     const int64_t about = WholeOf(event, "user");
     const bool isQuiz = TextOf(event, "sys") == "quiz", isLaunch = isQuiz && TextOf(event, "type") == "launch";
     if (isQuiz && !MayTellOfQuiz(call, database, session, event, about)) continue;
-    if (TextOf(event, "sys") == "score" && !MayTellOfScores(event, tellsOfOthers)) continue;
-    if (about && about != call.person.id && !(tellsOfOthers && Took(database, session.id, about))) continue;
+    const bool isPoints = TextOf(event, "sys") == "score" && !IsOwnGrade(event, call.person.id);
+    if (isPoints && !HappenedBefore(event, pointsUntil)) continue;
+    const bool isOfOther = about && about != call.person.id;
+    if (isOfOther && !((isPoints || tellsOfOthers) && Took(database, session.id, about))) continue;
     if (anonymous && isQuiz && !isLaunch && !AnswersAnew(call, database, session, event)) continue;
     if (!database.Run("INSERT OR IGNORE INTO sessionEvents VALUES (?, ?, nullif(?, 0), ?)", session.id,
                       TextOf(event, "eid"), anonymous ? 0 : call.person.id, content))

@@ -61,7 +61,8 @@ void Log(const char* type, const std::string& ref, Json data, RoomPlayer* about)
                          .ref = ref,
                          .data = std::move(data),
                          .user = Net::AccountOf(about),
-                         .session = *earlier});
+                         .session = *earlier,
+                         .points = true});
 }
 
 // ---- scores

@@ -94,6 +94,7 @@ bool ApiConnection::LoginRefused() {
 
 void ApiConnection::NoteRefusal(int status, std::string_view error, const std::string& token) {
   if (status != 401 || token.empty() || !LooksExpired(error) || token == refusedToken.Get()) return;
+  if (const UserData* user = UserData::Instance.Get(); user && user->token != token) return;  // of who was here before
   refusedToken = token;
   Log::Warning(std::string(Name) + "The server refused the sign-in as expired.");
   (*LoginExpired)();

@@ -8,6 +8,7 @@ namespace {
 struct Way final : Object {
   Way() {
     if (!Online::Backend().certificate.empty()) web.Trust(Online::Backend().address, Online::Backend().certificate);
+    web.SetHome(Online::Backend().address);
     Loop::Now().network.Listen(this, &Way::Pump);
   }
   void Pump() { web.Pump(); }

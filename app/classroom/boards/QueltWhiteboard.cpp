@@ -14,12 +14,12 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "rooms/wire/Drawing.h"
 
 namespace Quelt::Whiteboard {
 
 namespace {
 
-constexpr int BoardsOfAView = 8;  // that have keys of their own
 constexpr int LongestSide = 2048, LongestOnSmallDevices = 1024;
 
 }  // namespace
@@ -96,7 +96,7 @@ bool QueltWhiteboard::TryKey(bool settle) {
     const std::vector<QueltWhiteboard*> beside = view_->node().AllBelow<QueltWhiteboard>();
     const auto own = std::ranges::find(beside, this);
     const int place = own == beside.end() ? 0 : static_cast<int>(own - beside.begin());
-    key = std::min(place, BoardsOfAView - 1) + view_->id() * BoardsOfAView;
+    key = std::min(place, Drawing::BoardsOfAView - 1) + view_->id() * Drawing::BoardsOfAView;
   } else {
     key = PathKey();
   }
@@ -223,7 +223,8 @@ bool QueltWhiteboard::UndoMine() {
 }
 
 bool QueltWhiteboard::ClearForEveryone() {
-  if (MayClear.Get() && !MayClear.Get()(*this)) return false;
+  if (MayClear.Get() && !MayClear.Get()(*this, nullptr)) return false;
+  if (WhiteboardNet::AskToClear(*this)) return true;
   Again(history_->ClearLocal(WhiteboardNet::Online(*this)));
   WhiteboardNet::SendClear(*this);
   return true;

@@ -31,8 +31,10 @@ class QueltWhiteboard final : public Component {
 
   // ---- for features that build on boards
   static inline PerRun<std::vector<QueltWhiteboard*>> All;  // in the order in which they came
-  // Whether the person here may draw or clear. Who says no shows why.
-  static inline PerRun<std::function<bool(QueltWhiteboard&)>> MayDraw, MayClear;
+  // Whether the person here may draw. Who says no shows why.
+  static inline PerRun<std::function<bool(QueltWhiteboard&)>> MayDraw;
+  // The same for clearing, or whether another player may, whose device has asked this one.
+  static inline PerRun<std::function<bool(QueltWhiteboard&, const RoomPlayer* by)>> MayClear;
   static inline PerRun<AnyOf<const QueltWhiteboard&>> Lasts;  // its drawing belongs to the scene, whoever made it
   // Lines under the ink, such as squares: erasers and clearing leave them. After a change, call `RedrawAll`.
   static inline PerRun<std::function<std::vector<Own<WhiteboardStroke>>(QueltWhiteboard&)>> Background;

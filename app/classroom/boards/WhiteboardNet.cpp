@@ -1,17 +1,27 @@
 #include "app/classroom/boards/WhiteboardNet.h"
 
+#include "app/activity/players/QueltPlayers.h"
 #include "app/classroom/boards/DeletedBoards.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "rooms/wire/Drawing.h"
 
+using Quelt::Creator::QueltCreatorNet;
+using Quelt::Creator::QueltPlayers;
 using Quelt::UI::QueltToasts;
 using Quelt::UI::ToastKind;
 
 namespace Quelt::Whiteboard {
+
+namespace {
+
+constexpr const char* AskClear = "board.clear";
+
+}  // namespace
 
 struct WhiteboardNet::State {
   std::unordered_map<int32_t, Ref<QueltWhiteboard>> boards;
@@ -41,6 +51,7 @@ void WhiteboardNet::OnCreate() {
   client.Happened.Listen(this, &WhiteboardNet::Received);
   client.RoomJoined.Listen(this, &WhiteboardNet::JoinedRoom);
   client.PlayerLeft.Listen(this, &WhiteboardNet::PlayerLeft);
+  QueltCreatorNet::OnRequest(AskClear, &WhiteboardNet::ClearFor);
 }
 
 int32_t WhiteboardNet::LocalActor() {
@@ -96,6 +107,19 @@ void WhiteboardNet::SendUndo(const QueltWhiteboard& board, int32_t author, int32
 
 void WhiteboardNet::SendClear(const QueltWhiteboard& board) {
   if (Online(board)) Forget(board.Key());
+}
+
+// The room lets only those clear boards who lead, or whose device decides.
+bool WhiteboardNet::AskToClear(const QueltWhiteboard& board) {
+  if (!Online(board) || QueltCreatorNet::Decides() || QueltPlayers::MayHost() || QueltPlayers::MayEdit()) return false;
+  QueltCreatorNet::Request(AskClear, Json(board.Key()));
+  return true;
+}
+
+void WhiteboardNet::ClearFor(RoomPlayer* by, const Json& key) {
+  QueltWhiteboard* board = key.is_number_integer() ? Now().Find(key.get<int32_t>()) : nullptr;
+  if (board && by && (!QueltWhiteboard::MayClear.Get() || QueltWhiteboard::MayClear.Get()(*board, by)))
+    Forget(board->Key());
 }
 
 void WhiteboardNet::Forget(int32_t key) {

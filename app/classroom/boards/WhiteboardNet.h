@@ -1,5 +1,6 @@
 #pragma once
 #include "app/classroom/boards/QueltWhiteboard.h"
+#include "base/Json.h"
 #include "rooms/RoomClient.h"
 
 namespace Quelt::Whiteboard {
@@ -19,8 +20,9 @@ class WhiteboardNet final : public Component {
   static void SendLive(const QueltWhiteboard& board, const WhiteboardStroke& stroke, size_t first, size_t count);
   static void SendUndo(const QueltWhiteboard& board, int32_t author, int32_t group);
   static void SendClear(const QueltWhiteboard& board);
-  static void Forget(int32_t key);  // all strokes of a board
-  static void ForgetLearners();     // what they have drawn, on all boards that don't last
+  static bool AskToClear(const QueltWhiteboard& board);  // false: whoever is here does it themselves
+  static void Forget(int32_t key);                       // all strokes of a board
+  static void ForgetLearners();                          // what they have drawn, on all boards that don't last
 
   static void Boot();
   void OnCreate() override;
@@ -28,6 +30,7 @@ class WhiteboardNet final : public Component {
  private:
   struct State;
   static State& Now();
+  static void ClearFor(RoomPlayer* by, const Json& key);
   void Received(const RoomEvent& event);
   void OnStroke(const RoomEvent& event);
   void OnMessage(const RoomEvent& event);

@@ -464,6 +464,11 @@ void LogoutManager::SignOut() {
   if (RoomManager* rooms = RoomManager::Instance.Get()) rooms->CancelJoin();
   if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) keeper->MarkLeavingOnPurpose();
   Multiplayer::Client().Disconnect();
+  // From now on nobody comes in with the keys that this device had.
+  if (!Person().token.empty())
+    QueltCreatorApi::Post("/users/signOut",
+                          {{"refreshToken", Credentials::Get("refreshtoken")}, {"ticket", QueltPhotonAuth::Ticket()}})
+        .Forget();
   QueltPhotonAuth::Forget();
   for (const char* key : {"id", "image", "email", "username", "autologin"}) Settings::Remove(key);
   for (const char* key : {"token", "refreshtoken"}) Credentials::Remove(key);

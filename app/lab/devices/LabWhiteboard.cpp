@@ -11,6 +11,7 @@
 
 namespace Quelt::Interactables {
 
+using Creator::QueltPlayers;
 using Whiteboard::Ink;
 using Whiteboard::QueltWhiteboard;
 using Whiteboard::WhiteboardCodec;
@@ -55,7 +56,7 @@ class Ruler {
 
 void LabWhiteboard::Start() {
   QueltWhiteboard::MayDraw = [](QueltWhiteboard& board) { return MayDraw(board); };
-  QueltWhiteboard::MayClear = [](QueltWhiteboard& board) { return MayClear(board); };
+  QueltWhiteboard::MayClear = [](QueltWhiteboard& board, const RoomPlayer* by) { return MayClear(board, by); };
   QueltWhiteboard::Background = [](QueltWhiteboard& board) { return Background(board); };
   QueltWhiteboard::Lasts->Add([](const QueltWhiteboard& board) {
     const LabWhiteboard* own = Of(board);
@@ -86,9 +87,10 @@ bool LabWhiteboard::MayDraw(const QueltWhiteboard& board) {
   return own->lab_->MayUse() || Refuse("lab.toast.notAllowed");
 }
 
-bool LabWhiteboard::MayClear(const QueltWhiteboard& board) {
+bool LabWhiteboard::MayClear(const QueltWhiteboard& board, const RoomPlayer* by) {
   const LabWhiteboard* own = Of(board);
-  if (!own || scripted_ || LabEdit::Owner() || Creator::QueltPlayers::HostsHere()) return true;
+  if (by) return !own || own->lab_->Text("clear") != "host" || QueltPlayers::ByScript(by, {"lab_board_clear"});
+  if (!own || scripted_ || LabEdit::Owner() || QueltPlayers::HostsHere()) return true;
   return own->lab_->Text("clear") != "host" || Refuse("lab.board.hostClears");
 }
 

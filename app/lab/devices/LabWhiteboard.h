@@ -27,7 +27,7 @@ class LabWhiteboard final : public Listed<LabWhiteboard>, public ILabPart {
   using Strokes = std::vector<Own<Whiteboard::WhiteboardStroke>>;
   static LabWhiteboard* Of(const Board& board);  // none: it has no rules of the lab
   static bool MayDraw(const Board& board);
-  static bool MayClear(const Board& board);
+  static bool MayClear(const Board& board, const RoomPlayer* by);
   static Strokes Background(const Board& board);
   static Json Kept();
   static size_t Version();

@@ -1,9 +1,11 @@
 #include "app/making/catalogue/CatalogueActions.h"
 
 #include "app/backend/client/Online.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/library/AssetCards.h"
 #include "app/making/library/FilePreview.h"
 #include "app/making/library/LibraryNames.h"
@@ -121,6 +123,10 @@ std::vector<QueltContextMenu::Item> CatalogueActions::Menu(const Item& item, Own
   } else {
     menu.push_back(place("menu.addToWorld", "add_location", Way::Usual));
   }
+  if (item->mayRemove) {
+    menu.push_back(Menus::Line());
+    menu.push_back(Menus::Keyed("catalogue.remove", "delete", Action<>([item] { EndSharing(item).Forget(); }), true));
+  }
   if (model) return menu;
   menu.push_back(Menus::Line());
   menu.push_back(keyed("assets.menu.openOriginal", "open_in_new", Action<>([link] { System::OpenLink(link); })));
@@ -178,6 +184,23 @@ void CatalogueActions::Remove(const Item& item) {
   Tiles()->erase(std::ranges::find(*Tiles(), item->File(), &ToolBoxBTN::link));
   ToolsGenerator::Instance->TilesChanged();
   QueltToasts::ShowKeyWith("models.removed", ToastKind::Info, {item->Name()});
+}
+
+// ---- the catalogue
+
+Task<> CatalogueActions::EndSharing(Item item) {
+  const std::string title = QueltLoc::Get("catalogue.remove.title", {item->Name()}),
+                    message = QueltLoc::Get("catalogue.remove.about"), confirm = QueltLoc::Get("common.delete"),
+                    cancel = QueltLoc::Get("common.cancel");
+  if (co_await QueltPopup::Ask(
+          {.title = title, .message = message, .confirm = confirm, .cancel = cancel, .destructive = true}) !=
+      Answer::Yes)
+    co_return;
+  const auto reply =
+      co_await QueltCreatorApi::Post("/modele3ds/delete/" + item->record.Id.value_or(""), Json::object());
+  if (!reply.ok) co_return QueltToasts::Show(reply.error, ToastKind::Error);
+  QueltToasts::ShowKeyWith("catalogue.remove.done", ToastKind::Success, {item->Name()});
+  if (QueltLibraryPage* page = QueltLibraryPage::Models.Get()) page->Load(true);
 }
 
 // ---- the space

@@ -24,6 +24,7 @@ class CatalogueActions {
   static void Download(const Item& item, Action<> then = {});
   static void Keep(const Item& item);  // in the toolbox; a model is fetched first
   static void Remove(const Item& item);
+  static Task<> EndSharing(Item item);                            // for everybody; scenes that show it keep it
   static Task<Ref<RuntimeMadeObject>> Place(Item item, Way way);  // for everybody in the room
 
  private:

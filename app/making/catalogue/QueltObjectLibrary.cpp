@@ -123,6 +123,7 @@ Own<QueltObjectLibrary::Item> QueltObjectLibrary::MakeItem(const Json& dto, Fami
   record.is3dModel = "0";
   record.Image = TextOf(dto, "Image");
   item->family = family;
+  item->mayRemove = FlagOf(dto, "MayRemove");
   item->description = Cleaned(TextOf(dto, "description"));
   item->duration = std::max(NumberOf(PartOf(dto, "Properties"), "duration"), 0.0f);
   if (!item->description.empty()) Now().descriptions[KeyOf(record)] = item->description;

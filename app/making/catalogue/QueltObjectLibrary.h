@@ -27,9 +27,10 @@ class QueltObjectLibrary {
     EnvironementObject record;
     std::string description, categoryName;
     Family family = Family::Models;
-    float duration = 0;  // seconds; 0: nobody knows
-    std::string sought;  // all that a search looks at, folded
-    void Index();        // after its words have changed
+    float duration = 0;      // seconds; 0: nobody knows
+    bool mayRemove = false;  // whoever is here has shared it, or keeps order everywhere
+    std::string sought;      // all that a search looks at, folded
+    void Index();            // after its words have changed
     std::string File() const { return record.OBJFile.value_or(""); }
     std::string Name() const { return record.nom.value_or(""); }
     std::string Category() const { return record.Categorie.value_or(""); }

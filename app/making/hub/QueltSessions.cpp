@@ -20,7 +20,7 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-constexpr const char* EndedNotice = "session.ended";
+constexpr const char *EndedNotice = "session.ended", *ToldNotice = "session.told";
 
 // "0123…" with its hyphens.
 std::string NewId() {
@@ -81,6 +81,8 @@ void QueltSessions::OnCreate() {
   Net::InRoomChanged->Listen(this, &QueltSessions::HearRoom);
   Net::PlayerChanged->Listen(this, &QueltSessions::HearPlayer);
   Net::OnNotice(EndedNotice, this, &QueltSessions::HearEnded);
+  Net::OnNotice(ToldNotice, this, &QueltSessions::HearTold);
+  Net::KeepUntilHeard(ToldNotice);
   Outbox::Find("session", &QueltSessions::FindId);
   if (Net::Online()) HearRoom(true);
 }
@@ -148,15 +150,30 @@ void QueltSessions::Record(const Happening& happening) {
     if (!team.empty()) event["team"] = team;
   }
   DescribeEvent.Get()(event);
-  if (!happening.session.empty()) {
-    Outbox::Add(Session{.id = happening.session}.Route(), "events", std::move(event));
-    if (happening.sys == "score" && happening.type == "change") KeepLate(happening.session, happening.user).Forget();
+  if (RoomPlayer* leader = happening.points ? Leader() : nullptr; leader && leader != Net::Me()) {
+    const std::string session = happening.session.empty() ? Current() : happening.session;
+    return Net::Notice(ToldNotice, Json{{"session", session}, {"event", std::move(event)}}, leader);
+  }
+  Instance->Keep(happening.session, std::move(event));
+}
+
+void QueltSessions::HearTold(RoomPlayer*, const Json& told) {
+  const std::string session = TextOf(told, "session");
+  const bool isNow = session.empty() || !here_ || here_->id.empty() || session == here_->id;
+  if (here_) Keep(isNow ? "" : session, PartOf(told, "event"));
+}
+
+void QueltSessions::Keep(const std::string& earlier, Json event) {
+  if (!earlier.empty()) {
+    const std::string user = TextOf(event, "user");
+    const bool isChange = TextOf(event, "sys") == "score" && TextOf(event, "type") == "change";
+    Outbox::Add(Session{.id = earlier}.Route(), "events", std::move(event));
+    if (isChange) KeepLate(earlier, user).Forget();
     return;
   }
-  Session& session = *Instance->here_;
-  session.Begin();
-  Outbox::Add(session.Route(), "events", std::move(event));
-  Instance->Wake();
+  here_->Begin();
+  Outbox::Add(here_->Route(), "events", std::move(event));
+  Wake();
 }
 
 void QueltSessions::OnFrame() {
@@ -167,13 +184,19 @@ void QueltSessions::OnFrame() {
   if (isDue) Work(here_).Forget();
 }
 
-// Who may host the scene, or makes it, says how everybody stands. Where none of them is, the device that decides does.
-bool QueltSessions::Reports() {
+// The first one here who may host the scene, or makes it.
+RoomPlayer* QueltSessions::Leader() {
   for (RoomPlayer* player : Net::EveryoneNow()) {
     const bool leads = Net::Info(player, "hs") == "True" || Net::Info(player, "ed") == "True";
-    if (leads && !Net::IsAway(player)) return player == Net::Me();
+    if (leads && !Net::IsAway(player)) return player;
   }
-  return Net::Decides();
+  return nullptr;
+}
+
+// They say how everybody stands. Where nobody leads, the device that decides does.
+bool QueltSessions::Reports() {
+  const RoomPlayer* leader = Leader();
+  return leader ? leader == Net::Me() : Net::Decides();
 }
 
 Task<> QueltSessions::Work(Shared session) {

@@ -21,6 +21,7 @@ class QueltSessions final : public Component {
     std::string user;  // whom it is about, by account; empty: oneself
     bool anonymous = false;
     std::string session;  // an earlier one, that it still belongs to; empty: the one that one is in
+    bool points = false;  // what somebody got: the service hears it from whoever leads, as long as one of them is here
   };
   static constexpr double StatesEvery = 10, RetryAfter = 10;  // seconds
 
@@ -65,9 +66,12 @@ class QueltSessions final : public Component {
   void HearRoom(bool in);
   void HearPlayer(RoomPlayer*, const RoomTable& changes);
   void HearEnded(RoomPlayer*, const std::string& id);
+  void HearTold(RoomPlayer*, const Json& told);
   void BeginNext();  // the session that was is over
 
+  static RoomPlayer* Leader();
   static bool Reports();
+  void Keep(const std::string& earlier, Json event);
   Task<> Work(Shared session);
   Task<> Open(Shared session);
   static Task<std::optional<std::string>> FindId(std::string place);

@@ -49,10 +49,7 @@ void QueltNetworkTransform::Hook() {
   }));
   // People who came while our line was down have heard nothing from us.
   client.RoomJoined.Listen(Action<>([] {
-    for (QueltNetworkTransform* one : all.Get()) {
-      one->hasSent_ = false;
-      one->homeAt_ = 0;
-    }
+    for (QueltNetworkTransform* one : all.Get()) one->hasSent_ = false;
   }));
 }
 
@@ -117,6 +114,7 @@ void QueltNetworkTransform::MoveInPlay(const EditPose& pose, const EditPose& hom
   hasTarget_ = knowsPose_ = true;
   arrived_ = false;
   tracker_.Authored(home);
+  homeAt_ = std::max<uint64_t>(homeAt_, 1);
   if (home != pose) tracker_.Displace(home);
   settle_ = SettleTicks;
   keepAt_ = Clock::RealTime() + RestsAfter;
@@ -284,17 +282,22 @@ void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
   }
   TakeHeld(flags & Held);
   HearHome(flags & Displaced, home, by);
-  if (!by.play) homeAt_ = by.at;
 }
 
-// Makers alone say where it belongs. Who has just come has to believe whoever tells him first.
-bool QueltNetworkTransform::BelievesHome(const SentBy& by) const {
-  constexpr uint64_t Together = 500;  // milliseconds: both calls to a newcomer
-  return !by.play || !homeAt_ || by.at <= homeAt_ + Together;
-}
-
+// Its makers alone say where it belongs. Whoever plays with it may have a program of their own.
 void QueltNetworkTransform::HearHome(bool displaced, const EditPose& home, const SentBy& by) {
-  BelievesHome(by) ? tracker_.Received(displaced, target_) : tracker_.Played(displaced, target_, home, Policy);
+  if (by.play) return tracker_.Played(displaced, target_, home, Policy);
+  tracker_.Received(displaced, target_);
+  if (!displaced) homeAt_ = std::max(homeAt_, by.at);
+}
+
+void QueltNetworkTransform::BelongsAt(const EditPose& saved) {
+  if (homeAt_) return;
+  if (IsDisplaced()) return tracker_.ReceivedFrozen(saved);
+  if (knowsPose_) return tracker_.Played(false, Now(), saved, Policy);
+  Put(saved);
+  target_ = saved;
+  tracker_.Authored(saved);
 }
 
 bool QueltNetworkTransform::SpeaksForIt(const SentBy& by) const {
@@ -303,8 +306,8 @@ bool QueltNetworkTransform::SpeaksForIt(const SentBy& by) const {
 }
 
 void QueltNetworkTransform::RpcFrozenPose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by) {
-  if (!SpeaksForIt(by) || HasAuthority()) return;
-  if (BelievesHome(by) && (by.at >= heardAt_ || IsDisplaced())) tracker_.ReceivedFrozen({position, rotation, scale});
+  if (by.play || !SpeaksForIt(by) || HasAuthority()) return;
+  if (by.at >= heardAt_ || IsDisplaced()) tracker_.ReceivedFrozen({position, rotation, scale});
 }
 
 void QueltNetworkTransform::RpcCurrentPose(Vector3 position, Quaternion rotation, Vector3 scale, bool held,
@@ -317,24 +320,23 @@ void QueltNetworkTransform::RpcCurrentPose(Vector3 position, Quaternion rotation
   Put(target_);
   TakeHeld(held);
   HearHome(false, home, by);  // where it is displaced, that is said next
-  if (!homeAt_) homeAt_ = by.at;
 }
 
 void QueltNetworkTransform::RPC_Set_Object_Pose(Vector3 position, Quaternion rotation, Vector3 scale,
                                                 const SentBy& by) {
   const bool ours = by.sender ? by.sender->local : by.at == 0;
   if (ours && keepAt_ < 0) keeping_ = false;
-  if ((ours && (!by.sender || HasAuthority())) || keeping_ || by.at <= std::max(keptAt_, heardAt_)) return;
-  keptAt_ = by.at;
+  if ((ours && (!by.sender || HasAuthority())) || keeping_ || by.at <= std::max(keptAt_, homeAt_)) return;
+  keptAt_ = homeAt_ = by.at;
   const EditPose home{position, rotation, scale};
   placedByOthers_ |= !ours && !by.play && Policy.HasMoved(AuthoredPose(), home);
   if (IsDisplaced()) return tracker_.ReceivedFrozen(home);
+  if (by.at <= heardAt_ && knowsPose_) return tracker_.Played(false, Now(), home, Policy);  // play has moved it since
   tracker_.Authored(home);
   target_ = home;
   hasTarget_ = true;
   arrived_ = false;
   if (HasAuthority() || !std::exchange(knowsPose_, true)) Put(target_);
-  if (!homeAt_) homeAt_ = by.at;
 }
 
 // ---- every frame
@@ -358,12 +360,13 @@ void QueltNetworkTransform::OnFrame() {
     if (news) AuthorityChanged();
   }
   if (mine) {
-    if (!homeAt_) homeAt_ = 1;
     if (keepAt_ >= 0 && !held_ && Clock::RealTime() >= keepAt_) KeepInRoom();
     return WatchPhysics();
   }
   if (hasTarget_ && (!arrived_ || moved_)) Follow();
 }
+
+EditPose QueltNetworkTransform::Now() const { return Follows() ? target_ : EditPose::Of(node()); }
 
 bool QueltNetworkTransform::Follows() const {
   return hasTarget_ && !arrived_ && !InStep() && !KeepsOwnPose() && !HasAuthority();

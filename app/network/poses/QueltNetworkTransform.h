@@ -34,7 +34,7 @@ class QueltNetworkTransform final : public Component {
   // it: each saves where it belongs.
   void MarkDisplaced();
   bool IsDisplaced() const { return tracker_.IsDisplaced(); }
-  EditPose AuthoredPose() const { return tracker_.Resolve(Follows() ? target_ : EditPose::Of(node())); }
+  EditPose AuthoredPose() const { return tracker_.Resolve(Now()); }
   // Every device moves it by itself and in step: nothing is said and nothing followed, unless somebody holds it.
   bool Driven() const { return driven_ > 0; }
   void SetDriven(bool driven);  // by each who drives it: once when they begin, once when they end
@@ -48,6 +48,8 @@ class QueltNetworkTransform final : public Component {
   }  // somebody else who makes the space has moved it since it came
   // The room has said where it is, or it was moved here. What was saved of its pose is older.
   bool KnowsPose() const { return knowsPose_; }
+  // Its record came: it belongs there, unless its makers have said something newer.
+  void BelongsAt(const EditPose& saved);
 
   // ---- holding it
   bool IsHeld() const { return held_; }  // by whoever owns it
@@ -85,7 +87,7 @@ class QueltNetworkTransform final : public Component {
   bool BelongsWhereWePutIt() const;
   void KeepInRoom();
   bool SpeaksForIt(const SentBy& by) const;
-  bool BelievesHome(const SentBy& by) const;
+  EditPose Now() const;  // where it is, or is on its way to
   void HearHome(bool displaced, const EditPose& home, const SentBy& by);
   bool InRoom() const;
   bool InStep() const { return Driven() && !held_; }
@@ -115,7 +117,7 @@ class QueltNetworkTransform final : public Component {
   uint64_t keptAt_ = 0;                  // when the room was last told to keep where it belongs; 0: not in this visit
   double keepAt_ = -1;                   // when we tell it, once the thing rests; below 0: nothing is to be told
   bool keeping_ = false;                 // we have moved it, and the room has yet to tell so
-  uint64_t homeAt_ = 0;                  // since when it is known here where it belongs; 0: not in this visit
+  uint64_t homeAt_ = 0;                  // when its makers last said where it belongs; 0: its record says it
   bool held_ = false, holding_ = false;  // by its owner; by us, as soon as it is ours
   bool bodyGravity_ = false, bodyKinematic_ = false, hasBodyState_ = false;
   bool keptOwn_ = false, wasSimulating_ = false, placedByOthers_ = false;

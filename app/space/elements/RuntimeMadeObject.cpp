@@ -163,6 +163,7 @@ void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link,
   // Only whoever placed it has set its size. What the room has said meanwhile is newer.
   auto* pose = node().Get<QueltNetworkTransform>();
   if (objectData && !(pose && pose->KnowsPose())) node().SetLocalScale(SavedElement::Scale(*objectData));
+  if (objectData && pose) pose->BelongsAt(QueltObjectRecord::PoseOf(*objectData));
   Stand();
   if (kind != "mycamera") ApplyProps();
   if (!isMeshVisible) SetMeshRenderer(false);

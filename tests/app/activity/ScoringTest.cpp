@@ -124,6 +124,24 @@ TEST_F(ScoringTest, WhoeverLeadsSeesHowTeamsDoHoweverManyAreInEach) {
   EXPECT_EQ(canGive(*ben), 1u) << "nobody would get what he gets for his team";
 }
 
+// The service believes no learner's device about points while somebody leads.
+TEST_F(ScoringTest, WhoeverLeadsIsToldWhatPeopleGet) {
+  Open();
+  ASSERT_TRUE(Until([] { return !QueltSessions::Current().empty(); }));
+  PlainWorld::LetWrite(backend.service, 42, "ben");
+  ASSERT_TRUE(Until([&] { return QueltPlayers::MayEdit(At(*ben)); }));
+  QueltScore::Add("points", 5, {At(*lena)});
+  CatchUp();
+  const auto told = [](const Guest& guest) {
+    return std::ranges::count_if(guest.heard, [](const RoomEvent& event) {
+      const RoomList* list = event.content.As<RoomList>();
+      return list && !list->empty() && list->front().Or<std::string>("") == "session.told";
+    });
+  };
+  EXPECT_EQ(told(*ben), 1);
+  EXPECT_EQ(told(*lena), 0);
+}
+
 TEST_F(ScoringTest, OfEqualOnesWhoeverWasFirstIsAheadAndOthersShareAPlace) {
   Open();
   const Guest &milo = Come("milo", "blue"), &nina = Come("nina", "blue");

@@ -53,6 +53,29 @@ TEST_F(AuthoredElementsTest, PlayIsSeenByThoseWhoComeLaterButNeverSaved) {
   EXPECT_EQ(saved->mass, 4);
 }
 
+// She came first, so her device tells where it is. Where it belongs stands in its record.
+TEST_F(AuthoredElementsTest, BelongWhereTheyWereSavedWhateverALearnerSays) {
+  PlainWorld::LetOnlyPlay(backend.service, 42, "lena");
+  Guest& lena = Come("lena");
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
+  const auto say = [&](const char* what, float x, const auto&... more) {
+    view->Call(CallTo::EveryoneInOrderKept, what, Vector3{x, 0, 2}, Quaternion{}, One, more...);
+  };
+  say("RpcCurrentPose", 30, false);
+  say("RpcFrozenPose", 40);
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return RuntimeMadeObject::WithId("11") && !Element("11").awaitingRecord; }));
+  const auto& words = *Element("11").node().Get<QueltNetworkTransform>();
+  const Vector3 saved = Records::PoseOf(Level().Textes[0]).Position;
+  EXPECT_EQ(words.AuthoredPose().Position, saved);
+  EXPECT_EQ(words.node().position().x, 30);
+  say("RpcFrozenPose", 50);
+  CatchUp();
+  EXPECT_EQ(words.AuthoredPose().Position, saved);
+}
+
 // Whoever may only play can't change what authors save, whatever his program sends.
 TEST_F(AuthoredElementsTest, AreChangedByTheirMakersAlone) {
   Open();

@@ -91,7 +91,7 @@ TEST_F(BoardsTest, EverybodyHearsTheSameAndRemovesOnlyTheirOwn) {
 TEST_F(BoardsTest, LoseWhatLearnersHaveDrawn) {
   house_->rights = [](const std::string& user, int64_t) {
     const bool leads = user == "Ada";
-    return RoomRights{.writes = leads, .edits = leads, .hosts = leads};
+    return RoomRights{.keepsOrder = leads, .writes = leads, .edits = leads, .hosts = leads};
   };
   Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
   Draw(ada, 7, 1, 1);
@@ -101,8 +101,13 @@ TEST_F(BoardsTest, LoseWhatLearnersHaveDrawn) {
   Settle();
   cem.client->Leave();
   Settle();
-  ben.client->post.Raise(Drawing::Stroke, RoomTable{{Drawing::BoardKey, 7}, {Drawing::AuthorKey, int32_t{0}}}, To::All,
-                         Keep::Remove);
+  // Only who leads takes from others what they drew.
+  const RoomTable learners{{Drawing::BoardKey, 7}, {Drawing::AuthorKey, int32_t{0}}}, all{{Drawing::BoardKey, 7}};
+  for (const RoomTable& what : {learners, all}) ben.client->post.Raise(Drawing::Stroke, what, To::All, Keep::Remove);
+  Settle();
+  EXPECT_EQ("3:4", Heard(ada).back());
+  EXPECT_EQ("2:clear", Heard(ben).back());  // until he comes anew his device shows what he wished
+  ada.client->post.Raise(Drawing::Stroke, learners, To::All, Keep::Remove);
   Settle();
   EXPECT_EQ("3:undo", Heard(ada).back());
   Guest& dora = Come("Dora");

@@ -194,6 +194,21 @@ TEST_F(WebTest, ARequestCanBeAbortedOrForgotten) {
   EXPECT_FALSE(forgotten.Done());
 }
 
+// A printer or a router here answers to whoever stands beside it, not to links of strangers.
+TEST_F(WebTest, StrangersLinksLeadToPublicPlacesOnly) {
+  const std::string other = "http://127.0.0.1:" + std::to_string(server_.port()) + "/";
+  const auto isInside = [&] {
+    return Do(Make<WebRequest>("GET", other))->error == "this link of others leads to a private address";
+  };
+  web_.SetHome(address_);
+  Do(Make<WebRequest>("GET", address_ + "/"));  // it stands here as well, so all may
+  EXPECT_FALSE(isInside());
+  web_.SetHome("https://service.example");
+  EXPECT_TRUE(web_.MayReach(Web::Parse("https://service.example/"), "93.184.215.14"));
+  EXPECT_TRUE(isInside());
+  EXPECT_TRUE(web_.MayReach(Web::Parse("https://other.example/"), "93.184.215.14"));
+}
+
 // Links come from anybody.
 TEST_F(WebTest, ReadsNoFilesOfThisMachineButItsOwn) {
   const std::string own = Files::Data() + "/note two.txt";

@@ -1,3 +1,4 @@
+#include "base/Dates.h"
 #include "rooms/wire/RoomValue.h"
 #include "service/sessions/Sessions.h"
 #include "tests/service/Visitor.h"
@@ -10,6 +11,7 @@ struct Sessions : AdaAndBob {
   std::string room, scene, id;
   std::optional<std::vector<int64_t>> guests;  // of the room, while it is open
   std::vector<int64_t> present;                // who is there right now
+  std::map<int64_t, int64_t> since;            // in seconds
   int64_t decider = 0;                         // whose device decides there
 
   void SetUp() override {
@@ -17,7 +19,7 @@ struct Sessions : AdaAndBob {
     const std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
     scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
     room = "scene-" + scene + "-together-a1";
-    backend.present = [this](const std::string&) { return Present{present, decider}; };
+    backend.present = [this](const std::string&) { return Present{present, decider, since}; };
     backend.guests = [this](const std::string& name) { return name == room ? guests : std::nullopt; };
     guests = {ada.id, bob.id};
     id = Open(ada);
@@ -102,6 +104,22 @@ TEST_F(Sessions, KeepWhatBecameOfEachPlayer) {
   EXPECT_EQ(listed["endedAt"], Json());
   EXPECT_EQ(listed["playedFrom"], TextOf(grade, "at")) << "she did something before, and leads";
   EXPECT_EQ(eve.Get("/Sessions/list?scene=" + scene)["data"]["items"], Json::array());
+}
+
+// His device decides in the room, and may run a program of his own. What it had to tell may come late.
+TEST_F(Sessions, HearOfPointsFromWhoeverLeadsAsSoonAsTheyAreThere) {
+  decider = bob.id;
+  present = {bob.id};
+  Add(bob, {Event("1", bob.id, "score"), Event("2", ada.id, "score")});
+  EXPECT_EQ(Ids(ada), "12");
+  present = {ada.id, bob.id};
+  Add(bob, {Event("3", bob.id, "score")});
+  EXPECT_EQ(Ids(ada), "12");
+  since = {{ada.id, Dates::WholeSeconds(*Dates::Parse("2026-01-01T10:00:05"))}};
+  Add(bob, {Event("4", bob.id, "score"), Event("6", bob.id, "score"), Event("7", ada.id, "score")});
+  EXPECT_EQ(Ids(ada), "124");
+  Add(ada, {Event("8", bob.id, "score")});
+  EXPECT_EQ(Ids(ada), "1248");
 }
 
 TEST_F(Sessions, KeepHowTheyWereSetUpAndWhatWasLeft) {
