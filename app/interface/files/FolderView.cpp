@@ -85,6 +85,7 @@ class FolderRow final : public Component, public ClickHandler {
 
   void OnPointerClick(PointerEvent& event) override {
     if (event.button != PointerEvent::Left) return;
+    view->byKeys_ = false;
     view->Click(index, event.clicks > 1, Keyboard::Control(), Keyboard::Shift());
   }
 };
@@ -149,14 +150,15 @@ void FolderView::Click(size_t index, bool twice, bool add, bool range) {
   if (range && multiple && current_ >= 0) return MarkTo(index);
   current_ = static_cast<int>(index);
   stale_ = true;
-  if (entry.folder ? twice || DeviceManager::IsMobile() : twice && !multiple) {
+  const bool taps = !DeviceManager::IsDesktop();  // without a keyboard, and two quick presses are hard to do
+  if (entry.folder ? twice || taps : twice && !multiple) {
     std::string path = (fs::path(path_) / entry.name).string();
     return opened(path);
   }
   if (entry.folder) return;
   auto known = std::find(marked_.begin(), marked_.end(), index);
   bool was = known != marked_.end();
-  if (!multiple || !(add || DeviceManager::IsMobile()))
+  if (!multiple || !(add || taps))
     marked_ = {index};
   else if (was)
     marked_.erase(known);
@@ -180,6 +182,7 @@ void FolderView::MarkTo(size_t index) {
 
 void FolderView::MoveTo(int index) {
   if (entries_.empty()) return;
+  byKeys_ = true;
   current_ = std::clamp(index, 0, static_cast<int>(entries_.size()) - 1);
   stale_ = true;
   float top = RowHeight * static_cast<float>(current_), at = list_->content()->anchoredPosition().y,
@@ -238,8 +241,9 @@ void FolderView::OnLateFrame() {
   for (size_t i = 0; i < rows_.size(); ++i) {
     size_t entry = first + (i + rows_.size() - first % rows_.size()) % rows_.size();
     rows_[i]->node().SetActive(entry < end);
-    bool lit = static_cast<int>(entry) == current_ || std::find(marked_.begin(), marked_.end(), entry) != marked_.end();
-    if (entry < end) rows_[i]->Show(entries_[entry], entry, lit);
+    if (entry >= end) continue;
+    const bool current = static_cast<int>(entry) == current_ && (byKeys_ || entries_[entry].folder);
+    rows_[i]->Show(entries_[entry], entry, current || std::ranges::count(marked_, entry) > 0);
   }
 }
 

@@ -44,7 +44,8 @@ class FolderView final : public Control, public KeysHandler {
   std::string path_;
   std::vector<Entry> entries_;
   std::vector<size_t> marked_;
-  int current_ = -1;  // the entry that was clicked last, or that the keys have come to
+  int current_ = -1;     // the entry that was clicked last, or that the keys have come to
+  bool byKeys_ = false;  // the keys have come there: it is lit, marked or not
   Ref<ScrollView> list_;
   Ref<Label> empty_;
   std::vector<Ref<FolderRow>> rows_;

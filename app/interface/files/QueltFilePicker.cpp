@@ -121,8 +121,11 @@ void QueltFilePicker::PickFiles(bool multiple, Extensions extensions, Action<con
 void QueltFilePicker::SaveBytes(std::string fileName, std::string bytes, std::string_view,
                                 Action<const std::string&> done) {
   auto save = [bytes = std::move(bytes), done](const Paths& paths) {
-    bool saved = Files::Write(paths.front(), bytes);
-    if (!saved) Log::Warning("[Files] could not save " + paths.front() + ": the folder or the disk refuses it");
+    const bool saved = Files::Write(paths.front(), bytes);
+    if (!saved) {
+      Log::Warning("[Files] could not save " + paths.front() + ": " + Files::WhyNot());
+      QueltToasts::Error(QueltLoc::Get("picker.saveFailed", {fs::path(paths.front()).filename().string()}));
+    }
     done(saved ? paths.front() : "");
   };
   Action<> dropped = [done] { done(""); };

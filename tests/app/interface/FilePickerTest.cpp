@@ -6,6 +6,7 @@
 #include "app/interface/files/FileDialog.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "base/Files.h"
 #include "base/Text.h"
@@ -95,6 +96,22 @@ TEST_F(FilePickerTest, ARangeIsMarkedWithShift) {
   EXPECT_EQ(stage.Shown("Foot/Note").Get<Label>()->text(), "3 items");
 }
 
+TEST_F(FilePickerTest, InAHeadsetSeveralAreMarkedWithoutKeys) {
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::VR; });
+  QueltFilePicker::ChooseFiles(chosen, dropped, folder);
+  for (const char* name : {"castle.glb", "Garden.GLTF", "notes.txt", "castle.glb"}) stage.Click(Row(name));
+  stage.Run(0.1);
+  EXPECT_FALSE(Row("castle.glb").Get<QueltButton>()->selected());
+  EXPECT_TRUE(Row("notes.txt").Get<QueltButton>()->selected());
+  stage.Click("FileDialog/Card/Foot/Confirm");
+  EXPECT_EQ(told, "Garden.GLTF notes.txt ");
+
+  QueltFilePicker::ChooseFiles(chosen, dropped, folder);
+  stage.Click(Row("sub"));
+  stage.Run(0.4);
+  EXPECT_TRUE(Shows("inner.glb"));
+}
+
 TEST_F(FilePickerTest, ChangingOnesMindTellsThoseWhoWait) {
   QueltFilePicker::ChooseFile(chosen, dropped, folder);
   stage.Run(0.3);
@@ -122,6 +139,20 @@ TEST_F(FilePickerTest, ATextIsSavedAndReplacesOnlyWhenSeen) {
   EXPECT_EQ(saved, folder + "/notes.txt2");
   EXPECT_EQ(Files::Read(saved), "\uFEFFé");
   EXPECT_EQ(Files::Read(folder + "/notes.txt"), "notes.txt");
+}
+
+TEST_F(FilePickerTest, AFolderThatRefusesAFileIsSaid) {
+  setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+  Files::Write(folder + "/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"/proc\"\n");
+  QueltFilePicker::SaveText("list.csv", "a,b", "text/csv",
+                            [this](const std::string& path) { told += path.empty() ? "unsaved" : "saved"; });
+  unsetenv("XDG_CONFIG_HOME");
+  stage.Run(0.4);
+  stage.Click("FileDialog/Card/Foot/Confirm");
+  EXPECT_EQ(told, "unsaved");
+  stage.Run(0.5);
+  const auto notices = stage.Find("QueltToasts").AllBelow<Label>(false);
+  EXPECT_TRUE(std::ranges::count(notices, "“list.csv” can’t be saved there. Choose another folder.", &Label::text));
 }
 
 TEST_F(FilePickerTest, AFileLendsItsNameAndIsOnlyReplacedByTheButton) {
