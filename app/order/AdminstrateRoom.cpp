@@ -294,15 +294,17 @@ Task<> AdminstrateRoom::onClickBan(Ref<AdminstratedPlayer> who) {
                                                   .confirm = QueltLoc::Get("admin.ban.confirm"),
                                                   .cancel = QueltLoc::Get("common.cancel"),
                                                   .destructive = true});
-  if (answer != Answer::Yes || !who || !who->player().owner()) co_return;
+  if (answer != Answer::Yes) co_return;
+  const auto refused = [&] { QueltToasts::Show(QueltLoc::Get("admin.ban.refused", {name}), ToastKind::Warning); };
+  if (!Multiplayer::InRoom()) co_return refused();  // the connection is down: nobody would hear it
+  if (!who || !who->player().owner()) co_return;
   constexpr float Farewell = 4;  // seconds: by then the service has shown them out
   const int32_t actor = who->player().owner()->actor;
-  const std::string room = Multiplayer::InRoom() ? Multiplayer::Client().room()->name : "";
+  const std::string room = Multiplayer::Client().room()->name;
   // Who is sent out doesn't come back to edit the scene.
   if (GivesEditing() && SceneMakers::Includes(who->player().owner())) ChangeScenePermission(who, false).Forget();
   who->view().view().Call(CallTo::Everyone, AdminstratedPlayer::Ban);
   co_await RealSeconds(Farewell);
   const JoinedRoom* now = Multiplayer::Client().room();
-  if (now && now->name == room && now->Find(actor))
-    QueltToasts::Show(QueltLoc::Get("admin.ban.refused", {name}), ToastKind::Warning);
+  if (now && now->name == room && now->Find(actor)) refused();
 }

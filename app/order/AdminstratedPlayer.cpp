@@ -75,8 +75,8 @@ void AdminstratedPlayer::OnDestroy() {
 
 void AdminstratedPlayer::RPC_SetMuted(bool muted, const std::string& by) {
   PhotonRecorderManager* recorder = PhotonRecorderManager::Instance.Get();
-  if (muted && player().mine && recorder) recorder->setStatus(false);  // before it refuses to be touched
-  player().isMuted = muted;
+  if (muted && player().mine && recorder) recorder->setStatus(false);    // before it refuses to be touched
+  const bool changes = std::exchange(player().isMuted, muted) != muted;  // "Unmute all" is told to everybody
   if (!player().mine) return;
   if (MainSceneUI* screen = MainSceneUI::Instance.Get()) {
     for (Node* button : {screen->micMute.Get(), screen->micUnmute.Get()}) {
@@ -84,21 +84,20 @@ void AdminstratedPlayer::RPC_SetMuted(bool muted, const std::string& by) {
     }
     screen->changeMicStatus();
   }
-  if (!muted) Say("admin.notice.unmuted", ToastKind::Info, by);
+  if (!muted && changes) Say("admin.notice.unmuted", ToastKind::Info, by);
   Stand(QueltStandingNotice::Muted, muted, SilentGlyph, "admin.standing.muted", by);
 }
 
 void AdminstratedPlayer::RPC_SetVoiceRange(bool global, const std::string& by) {
-  isGlobalVoice = global;
-  if (!player().mine) return;
+  if (std::exchange(isGlobalVoice, global) == global || !player().mine) return;
   Say(global ? "admin.notice.voiceGlobal" : "admin.notice.voiceLocal", global ? ToastKind::Warning : ToastKind::Info,
       by);
 }
 
 void AdminstratedPlayer::RPC_SetFrozen(bool frozen, const std::string& by) {
-  player().isFrozen = frozen;
+  const bool changes = std::exchange(player().isFrozen, frozen) != frozen;
   if (!player().mine) return;
-  if (!frozen) Say("admin.notice.unfrozen", ToastKind::Success, by);
+  if (!frozen && changes) Say("admin.notice.unfrozen", ToastKind::Success, by);
   Stand(QueltStandingNotice::Frozen, frozen, HandGlyph, "admin.standing.frozen", by);
 }
 

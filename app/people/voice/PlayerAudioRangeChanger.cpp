@@ -5,9 +5,7 @@
 namespace {
 
 void Tell(NetView* player, float metres) {
-  if (!player) return;
-  player->view().ForgetCalls(PlayerNetworkSetup::RangeCall);
-  player->view().Call(CallTo::EveryoneKept, PlayerNetworkSetup::RangeCall, metres);
+  if (player) player->Keep(PlayerNetworkSetup::RangeCall, metres);
 }
 
 }  // namespace
