@@ -80,7 +80,9 @@ bool CatalogueActions::Loading(const std::string& link) {
 
 void CatalogueActions::Press(const Item& item, Own<Sprite> picture) {
   if (!IsModel(item) || QueltOnDevice::Has(item->File())) return Look(item, std::move(picture));
-  Download(item, Action<>([item, picture] { Look(item, picture); }));
+  Download(item, Action<>([item, picture] {
+             if (QueltModelBrowser::IsOpen()) Look(item, picture);  // it may have been closed meanwhile
+           }));
 }
 
 void CatalogueActions::Look(const Item& item, Own<Sprite> picture) {

@@ -49,7 +49,5 @@ void LineRendererManager::OnFrame() {
   TransformGizmo* gizmo = TransformGizmo::Instance.Get();
   if (!myView || !myView->IsMine() || (gizmo && gizmo->mainTargetRoot)) return;
   drawRenderer = false;
-  // Latecomers needn't hear that there is no line.
-  myView->view().ForgetCalls(DrawLine);
-  myView->view().Call(CallTo::EveryoneInOrder, DrawLine, myView->id(), false);
+  myView->Keep(DrawLine, myView->id(), false);  // told later if the connection is down
 }

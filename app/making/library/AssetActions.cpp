@@ -7,6 +7,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/making/library/FilePreview.h"
+#include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltOnDevice.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/ToolsGenerator.h"
@@ -88,7 +89,8 @@ void AssetActions::Look(const LibraryItem& item, Own<Sprite> picture) {
   const Kind kind = item.Kind();
   if (kind == Kind::Model && !QueltOnDevice::Has(item.fichier))
     return Get(item, Action<>([item, picture] {
-                 if (QueltOnDevice::Has(item.fichier)) Look(item, picture);
+                 // The library may have been closed meanwhile.
+                 if (QueltModelBrowser::IsOpen() && QueltOnDevice::Has(item.fichier)) Look(item, picture);
                }));
   QueltPreviewRequest request{.link = item.fichier, .title = item.Name(), .kind = kind, .poster = std::move(picture)};
   if (kind == Kind::Document) request.data = item;

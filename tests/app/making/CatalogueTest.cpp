@@ -226,6 +226,7 @@ TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   ASSERT_FALSE(QueltObjectLibrary::Environments()->empty());
   const auto hall = QueltObjectLibrary::Environments()->front();
   EXPECT_TRUE(QueltObjectLibrary::IsEnvironment(hall->record));
+  QueltModelBrowser::Open("QueltCatalogue");
   CatalogueActions::Press(hall, nullptr);
   ASSERT_TRUE(mila.Accept([] { return bool(QueltModelPreview::live); }));
   QueltModelPreview::Close();
