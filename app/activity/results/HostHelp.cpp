@@ -73,8 +73,12 @@ void HostHelp::Boot() {
 RoomPlayer* HostHelp::Player() const { return Net::Find(actor_); }
 
 void HostHelp::Build(RoomPlayer& player) {
-  const std::string written = message_ && actor_ == player.actor ? message_->text() : "";
-  actor_ = player.actor;
+  // What the host has begun to write for this person stays.
+  const bool same = std::exchange(actor_, player.actor) == player.actor;
+  const auto written = [same](const Ref<TextField>& field) { return same && field ? field->text() : ""; };
+  const std::string message = written(message_), amount = written(amount_), why = written(why_), clue = written(hint_);
+  const bool ownClue = !clue.empty() && clue != offered_;
+  if (!same) scores_.clear();
   Node &body = studio_.details(), &foot = studio_.detailsFoot();
   CreatorUI::Clear(body);
   CreatorUI::Clear(foot);
@@ -109,15 +113,17 @@ void HostHelp::Build(RoomPlayer& player) {
   hint_ = Field(hint, "HintField", "score.host.help.hint.placeholder", LongestHint);
   const TaskDef* now = TaskOf(player);
   offered_ = now ? now->hint.text.Get() : "";
-  hint_->SetText(offered_);
+  hint_->SetText(ownClue ? clue : offered_);
   CreatorUI::IconButton(hint, "SendHint", "lightbulb", "score.host.help.hint.send", {this, &HostHelp::SendHint});
 
   CreatorUI::Label(body, "score.host.help.message", TextRole::BodySmall, ColorRole::TextSecondary);
   Box& row = CreatorUI::Row(body, "MessageRow", 8, 40);
   message_ = Field(row, "MessageField", "score.host.help.message.placeholder", LongestMessage);
-  message_->SetQuietly(written);
+  message_->SetQuietly(message);
   CreatorUI::IconButton(row, "SendMessage", "send", "score.host.help.message.send", {this, &HostHelp::Send});
   BuildPoints(body);
+  if (amount_) amount_->SetQuietly(amount);
+  if (why_) why_->SetQuietly(why);
   CreatorUI::Button(foot, "score.host.help.goTo", ButtonVariant::Secondary, "near_me", {this, &HostHelp::GoTo},
                     ControlSize::Medium, "score.host.help.goTo.tip")
       .node()
@@ -130,6 +136,7 @@ void HostHelp::Build(RoomPlayer& player) {
 }
 
 void HostHelp::BuildPoints(Node& body) {
+  const std::string chosen = scores_.empty() ? "" : scores_[static_cast<size_t>(score_)];
   scores_.clear();
   std::vector<std::string> names;
   const bool inTeam = !QueltPlayers::TeamOf(Player()).empty();
@@ -138,13 +145,14 @@ void HostHelp::BuildPoints(Node& body) {
     scores_.push_back(score.id);
     names.push_back(score.Name());
   }
-  score_ = 0;
+  const auto again = std::ranges::find(scores_, chosen);
+  score_ = again == scores_.end() ? 0 : static_cast<int>(again - scores_.begin());
   if (scores_.empty()) return;
   CreatorUI::Label(body, "score.host.help.points", TextRole::BodySmall, ColorRole::TextSecondary);
   Box& row = CreatorUI::Row(body, "Points", 8, 40);
   amount_ = CreatorUI::Field(row, "", "5", {}, 70, true);
   amount_->node().name = "Amount";
-  CreatorUI::Dropdown(row, names, 0, {this, [this](int at) { score_ = at; }});
+  CreatorUI::Dropdown(row, names, score_, {this, [this](int at) { score_ = at; }});
   why_ = Field(body, "Why", "score.host.help.why", LongestReason);
   Box& give = CreatorUI::Row(body, "Give", 8, 40);
   const auto button = [&](const char* name, const char* key, const char* icon, float sign) {

@@ -35,6 +35,7 @@ struct UnlockBody {
   FIELDS(Id, password)
 };
 constexpr int PatienceWithoutWord = 60;  // seconds
+constexpr std::string_view WrongPassword = "scene_password_invalid";
 
 PerRun<std::map<std::string, double, std::less<>>> waitUntil;
 
@@ -102,7 +103,7 @@ std::string_view QueltSceneVisibility::ErrorKey(int status, std::string_view rea
       {"password_too_short", "visibility.error.scenePasswordShort"},
       {"password_too_long", "visibility.error.scenePasswordLong"},
       {"password_required", "visibility.error.passwordRequired"},
-      {"scene_password_invalid", "browse.wrongPassword"},
+      {WrongPassword, "browse.wrongPassword"},
       {"slow_down", "approval.error.busy"},
       {"not_found", "visibility.error.goneOrPrivate"},
       {"forbidden", "visibility.error.notYours"}};
@@ -254,7 +255,7 @@ void Hear(const Question& question, const Ref<QueltPrompt>& card, const QueltSce
   if (outcome.retryAfter > 0) (*waitUntil)[question.scene] = Clock::RealTime() + outcome.retryAfter;
   if (!card) return;  // nobody waits for it any more
   const bool gone = outcome.reason == "not_found";
-  if (!outcome.ok && !gone) return card->Retry(outcome.Words());
+  if (!outcome.ok && !gone) return card->Retry(outcome.Words(), outcome.reason == WrongPassword);
   QueltPrompt::Close();
   if (outcome.ok) return question.passed();
   QueltToasts::ShowKey("visibility.error.goneOrPrivate", ToastKind::Warning, 3.5f);

@@ -54,9 +54,17 @@ void QueltCardFeel::Apply() {
 }
 
 void QueltCardFeel::OnDisable() {
-  over = held = false;
+  const bool lit = std::exchange(over, false);
+  held = false;
   Tween::StopAll(node());
   node().SetLocalScale(One);
+  if (!lit) return;
+  // Its page was left by a click on it: whoever comes back finds it at rest.
+  if (plate) {
+    Tween::StopAll(*plate);
+    plate->SetColor(rest);
+  }
+  Settle();
 }
 
 void QueltCardFeel::OnPointerEnter(PointerEvent&) {

@@ -133,14 +133,16 @@ void QueltPrompt::Wait() {
   QueltMotion::FadeIn(busy_->Get<Group>(), -1, 0.3f);  // most answers are here by then
 }
 
-void QueltPrompt::Retry(std::string_view problem) {
+void QueltPrompt::Retry(std::string_view problem, bool wrong) {
   waiting_ = false;
   if (busy_) busy_->SetActive(false);
   if (Node* message = node().Child("Card/Message")) {
     message->Get<Label>()->SetText(problem);
     message->Get<QueltThemedText>()->SetColor(ColorRole::Danger);
   }
-  for (const auto& box : boxes_) box->SetValue("");
+  for (const auto& box : boxes_) {
+    if (wrong) box->SetValue("");
+  }
   if (!boxes_.empty()) boxes_.front()->Focus();
   QueltMotion::Nudge(node().Child("Card")->Get<Box>());
 }

@@ -28,7 +28,8 @@ class QueltPrompt final : public Component {
 
   // For answers that somebody else has to judge: the card waits for that, until Retry or Close.
   bool waits = false;
-  void Retry(std::string_view problem);  // in place of the message
+  // Says the problem in place of the message. What was wrong is to be typed anew.
+  void Retry(std::string_view problem, bool wrong = true);
 
   void OnFrame() override;
 

@@ -57,7 +57,7 @@ TEST(SceneVisibility, WhatGoesWrongWithAPasswordStandsAboveTheField) {
     EXPECT_TRUE(SmallWeb::Until(stage,
                                 [&] {
                                   Node& card = stage.Find("QueltPrompt/Card");
-                                  return mila.Sent() > sent && card.Below<TextField>()->text().empty() &&
+                                  return mila.Sent() > sent && !card.Below<TextField>()->text().empty() &&
                                          card.Child("Message")->Get<Label>()->text() == words;
                                 }))
         << it.mood << ": " << Scenes::Find("QueltPrompt")->Find("Message")->Get<Label>()->text();

@@ -241,6 +241,7 @@ TEST_F(QuizRoomTest, WhatAHostIsWritingStaysWhenTheFirstQuizStarts) {
   stage.Run(0.5);
   stage.Click("Player_" + std::to_string(lena->actor()));
   stage.Run(0.3);
+  stage.TypeInto("HintField", "Look up");
   stage.Click("MessageField");
   stage.Type("Well do");
   Launch({.to = std::vector<int32_t>{lena->actor()}, .live = true});
@@ -248,6 +249,7 @@ TEST_F(QuizRoomTest, WhatAHostIsWritingStaysWhenTheFirstQuizStarts) {
   ASSERT_TRUE(HostWork::HasQuiz());
   stage.Type("ne");
   EXPECT_EQ(stage.Shown("MessageField").Get<TextField>()->text(), "Well done");
+  EXPECT_EQ(stage.Shown("HintField").Get<TextField>()->text(), "Look up");
   QueltPlayers::SetupChanged.Get()();  // and when somebody changes the roles
   stage.Click("SendMessage");
   EXPECT_TRUE(Until([&] {
