@@ -127,6 +127,34 @@ TEST_F(RoomScripts, RunOnceForTheRoomAlsoIfTheMasterDiesBefore) {
   EXPECT_EQ(Here("setups").Int(), 2) << "the first is no longer open, the second was still to come";
 }
 
+// What happens in the last seconds of a master who says nothing any more isn't lost with him.
+TEST_F(RoomScripts, HearWhoCameAndLeftAndWhatChangedWhileTheMasterDied) {
+  UnifiedPageDocument page = Clockwork();
+  for (const char* count : {"came", "left", "changed"}) page.Variables.push_back({count, "int", "0"});
+  page.Roots = {Script("events_player_joins_leaves", {{"action", "joins"}}, {CountUp("came")}),
+                Script("events_player_joins_leaves", {{"action", "leaves"}}, {CountUp("left")}),
+                Script("events_when_variable_changes", {{"variable", "clicks"}}, {CountUp("changed")})};
+  Keep(page);
+  OtherDevice jonas(backend.service, "jonas", SceneNumber), nora(backend.service, "nora", SceneNumber),
+      olaf(backend.service, "olaf", SceneNumber);
+  There(jonas, "enter");
+  EnterScripts();
+  There(nora, "enter");
+  ASSERT_TRUE(Until([&] { return Here("came").Int() == 3; })) << Here("came").Int();
+  jonas.Freeze(true);
+  There(nora, "leave");
+  Here("clicks").Add(1);
+  olaf.Tell("enter");
+  ASSERT_TRUE(Until([&] { return People() == 3; }));
+  jonas.Kill();
+  ASSERT_TRUE(Until([] { return Multiplayer::Client().IsMaster(); }));
+  EXPECT_TRUE(Until([&] { return Here("came").Int() == 4 && Here("left").Int() > 0 && Here("changed").Int() == 1; }))
+      << Here("came").Int() << " " << Here("left").Int() << " " << Here("changed").Int();
+  ASSERT_TRUE(Until([&] { return olaf.Answered(); }, 60));
+  EXPECT_EQ(Here("came").Int(), 4);
+  EXPECT_EQ(Here("changed").Int(), 1);
+}
+
 // "When I am here" is true for each of them, whoever decides.
 TEST_F(RoomScripts, WatchWhatIsAboutAPersonOnEachDevice) {
   UnifiedPageDocument page = Clockwork();

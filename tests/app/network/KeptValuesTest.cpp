@@ -203,14 +203,15 @@ TEST(ThingsThatScriptsChange, AreSoForWhoComesLaterOrComesBack) {
 
 // ---- blocks that do something for people
 
-// All that lasts of somebody, but for what their device has heard, and what their role gave them.
+// All that lasts of somebody and what they carry, but for what their device has heard, and what their role gave them.
 std::map<std::string, std::string> Lasting(const std::string& name) {
   std::map<std::string, std::string> all;
   for (const RoomPlayer* player : Net::EveryoneNow()) {
     if (Net::NameOf(player) != name) continue;
     for (const auto& [key, text] : Net::InfoStartingWith(player, "")) {
       const Row* row = KeptValues::Find(Person, key);
-      if (row && row->EndsWithSession() && row->name != "told" && row->name != "rg") all[key] = text;
+      const bool lasts = row && (row->EndsWithSession() || row->name == "bag");
+      if (lasts && row->name != "told" && row->name != "rg") all[key] = text;
     }
   }
   return all;
@@ -270,6 +271,10 @@ TEST(BlocksForEverybody, AlsoReachWhoComesLater) {
   };
   run();
   ASSERT_EQ(olaf.Ask("enter", mila), "in step");
+  alike();
+  olaf.Kill();
+  OtherDevice again(Visitor::Service(), "olaf", scene);  // he starts his program once more
+  ASSERT_EQ(again.Ask("enter", mila), "in step");
   alike();
   std::ranges::reverse(blocks);
   run();
