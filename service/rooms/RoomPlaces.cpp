@@ -45,6 +45,7 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
   int32_t actor = state_->AddPlace(peer->user, std::move(nickname), Hash::Sha256(secret), std::move(brought));
   Member& member = members_[actor];
   member.peer = std::move(peer);
+  for (int32_t old : before) state_->WaitElsewhere(old, actor);
   Arrive(member, actor, secret);
   for (int32_t old : before) {
     constexpr size_t MostMoved = 200;

@@ -359,6 +359,16 @@ void RoomState::Heard(int32_t actor, uint64_t upTo) {
   }
 }
 
+void RoomState::WaitElsewhere(int32_t from, int32_t to) {
+  auto &left = waiting_[from], &now = waiting_[to];
+  for (const auto& [number, waiting] : left) {
+    if (now.contains(number)) continue;  // it was for both places
+    Drop(Part::Waiting, WaitingKey(from, number));
+    Put(Part::Waiting, WaitingKey(to, number), waiting.event);
+  }
+  now.merge(left);
+}
+
 RoomState::Outcome RoomState::ChangeProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected,
                                                const std::string& user) {
   auto place = places_.find(actor);

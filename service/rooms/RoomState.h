@@ -105,6 +105,7 @@ class RoomState {
   // Events that wait until each of their receivers has heard them, by number. Answers it, or 0 when there are too many.
   uint64_t Wait(const std::vector<int32_t>& receivers, const std::string& event);
   void Heard(int32_t actor, uint64_t upTo);
+  void WaitElsewhere(int32_t from, int32_t to);  // the same person has a new place
   struct Waiting {
     std::string event, user;  // the latter: in whose share it counts
   };

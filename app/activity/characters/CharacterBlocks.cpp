@@ -36,7 +36,9 @@ Node* Blocks::BodyOf(const RoomPlayer* player) {
 
 RoomPlayer* Blocks::PlayerFor(const ScriptRun& run, const QueltCharacter* character) {
   if (!QueltCreatorNet::Online()) return nullptr;
-  if (RoomPlayer* cause = run.TriggerActor ? QueltCreatorNet::Find(run.TriggerActor) : nullptr) return cause;
+  for (RoomPlayer* player : QueltCreatorNet::EveryoneNow()) {
+    if (run.TriggerActor && run.IsAbout(player->actor)) return player;
+  }
   RoomPlayer* nearest = nullptr;
   float least = 1e9f;
   for (RoomPlayer* player : QueltCreatorNet::EveryoneNow()) {

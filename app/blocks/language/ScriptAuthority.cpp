@@ -7,6 +7,9 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "base/Text.h"
+#include "rooms/wire/Protocol.h"
+
+using Quelt::Creator::QueltCreatorNet;
 
 const Audience Audience::Everyone, Audience::TriggeringPlayer{Kinds::TriggeringPlayer, {}};
 
@@ -29,7 +32,7 @@ std::string Audience::Write() const {
 bool ScriptAuthority::Online() { return Multiplayer::InRoom(); }
 
 int32_t ScriptAuthority::LocalActor() {
-  const RoomPlayer* me = Quelt::Creator::QueltCreatorNet::Me();
+  const RoomPlayer* me = QueltCreatorNet::Me();
   return me ? me->actor : 0;
 }
 
@@ -83,8 +86,21 @@ ScriptRun ScriptRun::About(const std::vector<RoomPlayer*>& players) {
   return cause;
 }
 
+namespace {
+
+// Whoever comes back after a crash, or goes on at another device, has a new number.
+bool IsNow(int32_t actor, int32_t then) {
+  if (actor == then) return true;
+  const RoomPlayer* player = then ? QueltCreatorNet::Find(actor) : nullptr;
+  const std::string_view before = player ? QueltCreatorNet::Info(player, Protocol::NumbersBefore) : std::string_view();
+  return !before.empty() && std::ranges::count(Text::Split(before, ","), std::to_string(then));
+}
+
+}  // namespace
+
 bool ScriptRun::IsAbout(int32_t actor) const {
-  return !IsPersonal() || actor == TriggerActor || std::ranges::count(Together, actor);
+  return !IsPersonal() || IsNow(actor, TriggerActor) ||
+         std::ranges::any_of(Together, [actor](int32_t then) { return IsNow(actor, then); });
 }
 
 ScriptRun ScriptRun::Next(Cancel token) const {

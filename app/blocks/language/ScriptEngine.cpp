@@ -49,14 +49,22 @@ float RandomBetween(float a, float b) {
   return static_cast<float>(std::nearbyint(double{low}) + chosen);
 }
 
+// Whom a personal value is about. None: they have left.
+const RoomPlayer* PersonOf(const ScriptRun& run) {
+  const JoinedRoom& room = *Multiplayer::Client().room();
+  if (const RoomPlayer* player = room.Find(run.TriggerActor ? run.TriggerActor : run.Together.front())) return player;
+  const auto back = std::ranges::find_if(room.players, [&](const auto& one) { return run.IsAbout(one.first); });
+  return back == room.players.end() ? nullptr : back->second.Get();
+}
+
 float Ask(BlockProgram& program, size_t reporter, const ScriptRun* run) {
   const BlockProgram::Asked& asked = program.reporters[reporter];
   try {
     const RoomPlayer* who = nullptr;
     const bool personal = asked.value ? asked.value.IsPersonal() : asked.truth.IsPersonal();
     if (personal && run && run->IsPersonal() && ScriptAuthority::Online()) {
-      who = Multiplayer::Client().room()->Find(run->TriggerActor ? run->TriggerActor : run->Together.front());
-      if (!who) return 0;  // they have left
+      who = PersonOf(*run);
+      if (!who) return 0;
     }
     if (asked.value) return asked.value(program.context.Get(), asked.target, who);
     return asked.truth(program.context.Get(), asked.target, who);

@@ -98,13 +98,15 @@ void RoomEffects::HearLate(RoomPlayer* by, const Late& effect) {
   Run(ApplyOnceKnown(effect.kind, effect.payload, effect.actor, effect.depth, Ref<RoomPlayer>(by)));
 }
 
-// Somebody who may only play sent it: there must be a script that does so, and its page may still be on its way.
+// Somebody who may only play sent it: there must be a script that does so, and its page may still be on its way. So may
+// the things of whoever has just come back with a new program.
 Routine RoomEffects::ApplyOnceKnown(std::string kind, std::string payload, int32_t triggerActor, int32_t depth,
                                     Ref<RoomPlayer> by) {
   constexpr double Patience = 30;
   const double until = Clock::RealTime() + Patience;
   auto* sync = node().Get<PhotonCobblenewSync>();
-  while (sync && !sync->IsInStep() && Clock::RealTime() < until) co_await NextFrame();
+  const auto waits = [sync] { return !sync->IsInStep() || (*QueltCreatorNet::NotReady)(); };
+  while (sync && waits() && Clock::RealTime() < until) co_await NextFrame();
   if (SceneBlocks::Allow(by.Get(), ScriptEffects::BlocksOf(kind)))
     ScriptEffects::Apply(kind, payload, triggerActor, depth);
 }

@@ -98,7 +98,7 @@ TEST_F(KeptValuesTest, GoAlongAsTheirRowsSay) {
   EXPECT_THAT(*Net::KeptAcrossRooms, testing::UnorderedElementsAreArray(always));
 }
 
-// Somebody's program is killed, and they come back with a new one.
+// Somebody's program is killed, and they come back with a new one. Meanwhile a script has something for them.
 TEST_F(KeptValuesTest, ComeBackWithTheirPerson) {
   RoomTable all = KeptSamples::By(Person, KeptValues::Own);
   all.Merge(KeptSamples::By(Person, KeptValues::Master));
@@ -109,12 +109,17 @@ TEST_F(KeptValuesTest, ComeBackWithTheirPerson) {
   nora.client->SetProperties(*nora.client->room()->Find(actor), KeptSamples::By(Person, KeptValues::Master));
   ASSERT_TRUE(Until([&] { return KeptSamples::In(others.all.back()->client->me().properties).size() == all.size(); }));
   others.all.pop_back();
+  ASSERT_TRUE(Until([&] { return nora.client->room()->Find(actor)->inactive; }));
+  nora.client->post.RaiseTo(actor, 71, RoomList{"item.gift", "apple"}, Protocol::Keep::UntilHeard);
+  ASSERT_TRUE(others.Settle());
   Keys lasting;
   for (const std::string& key : KeptSamples::In(all)) {
     if (KeptValues::Find(Person, key)->ComesBack()) lasting.insert(key);
   }
-  const Keys found = KeptSamples::In(Come("ben").client->me().properties);
-  EXPECT_EQ(found, lasting);
+  Guest& ben = Come("ben");
+  EXPECT_EQ(KeptSamples::In(ben.client->me().properties), lasting);
+  ASSERT_TRUE(others.Settle());
+  EXPECT_EQ(std::ranges::count(ben.heard, RoomValue(RoomList{"item.gift", "apple"}), &RoomEvent::content), 1);
 }
 
 // What a script does for everybody also counts for those who come later, once.
