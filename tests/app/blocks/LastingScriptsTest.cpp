@@ -134,6 +134,46 @@ TEST(LastingScripts, GoOnForWhoPressedSomething) {
   }
 }
 
+// Their program crashes, and they start it again. What the script has for them comes all the same.
+TEST(LastingScripts, FindWhoPressedSomethingAtTheirNewProgram) {
+  OwnSpace space(ElementsTest::Level());
+  const auto say = [](const char* words) {
+    return Block("action_set_text_value",
+                 {{"target", "11"}, {"value", words}, {"audience", "User who triggered event"}});
+  };
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"before"},
+                                 {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
+                                         {say("Wait"), CountUp("before"), Pause(8), say("For you")})}));
+  ASSERT_TRUE(space.Enter());
+  const auto comes = [&](OtherDevice& device) {
+    ASSERT_EQ(device.Ask("enter", space), "there");
+    device.Ask("play", space);
+  };
+  const auto somebodyReads = [&space](const char* words) {
+    return space.Until(
+        [words] {
+          return std::ranges::any_of(QueltCreatorNet::EveryoneNow(), [words](const RoomPlayer* player) {
+            const auto all = QueltCreatorNet::InfoStartingWith(player, "told.");
+            return player != QueltCreatorNet::Me() &&
+                   std::ranges::any_of(all, [words](auto& one) { return one.second.find(words) != std::string::npos; });
+          });
+        },
+        20);
+  };
+  OtherDevice other(space.service.address(), space.scene);
+  comes(other);
+  ASSERT_TRUE(space.Until([&] {
+    if (SpaceScripts::Count("before") == 0) other.Ask("click 12", space);  // its script may not listen yet
+    return SpaceScripts::Count("before") == 1;
+  }));
+  ASSERT_TRUE(somebodyReads("Wait"));
+  ASSERT_TRUE(space.Until([] { return !QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).empty(); }));
+  other.Kill();
+  OtherDevice again(space.service.address(), space.scene);
+  comes(again);
+  EXPECT_TRUE(somebodyReads("For you"));
+}
+
 // Every block that can stand in a script, with a wait behind it. They begin with the page, or somebody has clicked a
 // thing. The device that runs them dies, sleeps so long that others go on, or leaves as people do.
 enum class Away { Dies, Sleeps, Leaves };
