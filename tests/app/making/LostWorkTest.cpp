@@ -192,6 +192,13 @@ const Work All[] = {
      }},
 };
 
+void Follow(LostWork& test, bool fromTrainer) {
+  const std::string scene = test.elsewhere["Id"].get<std::string>();
+  auto request = DeepLinkRequest::Parse(DeepLinkRequest::Build(DeepLinkRequest::LearningMode, scene));
+  request->preConfirmed = request->fromTrainer = fromTrainer;
+  DeepLinkRouter::Instance().Submit(std::move(*request));
+}
+
 struct WayOut {
   const char* name;
   void (*go)(LostWork& test);
@@ -199,13 +206,13 @@ struct WayOut {
 const WayOut Ways[] = {
     {"home", [](LostWork&) { MainSceneUI::Instance->OnClickLeaveRoom(); }},
     {"closing", [](LostWork&) { Application::Now().AskToClose(); }},
-    {"a trainer's order",
+    {"a link",
      [](LostWork& test) {
-       const std::string scene = test.elsewhere["Id"].get<std::string>();
-       auto request = DeepLinkRequest::Parse(DeepLinkRequest::Build(DeepLinkRequest::LearningMode, scene));
-       request->preConfirmed = request->fromTrainer = true;
-       DeepLinkRouter::Instance().Submit(std::move(*request));
+       Follow(test, false);
+       if (test.IsAsked()) test.Answer("ConfirmButton");  // yes, leave and join
+       test.space.Until([] { return !QueltPopup::IsOpen(); }, 2);
      }},
+    {"a trainer's order", [](LostWork& test) { Follow(test, true); }},
 };
 
 struct EachKind : LostWork, testing::WithParamInterface<Work> {};
