@@ -48,7 +48,7 @@ void SdlSource::Poll() {
   SDL_PumpEvents();
   if (textEnds_ && --textEnds_ == 0) StopText();
   const bool texts = takesText_;
-  bool typed = false, left = false, pressed = false, clicked = false;
+  bool typed = false, left = false, pressed = false, clicked = false, touched = false;
   SDL_Event event;
   while (SDL_PeepEvents(&event, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
     // Some people type faster than frames come. Input before and after a Tab or a click gets frames of its own, so that
@@ -60,12 +60,14 @@ void SdlSource::Poll() {
     const bool writes = types && (event.type == SDL_TEXTINPUT || event.key.keysym.scancode < SDL_SCANCODE_LCTRL);
     if (writes && (pressed || clicked)) return;
     if (event.type == SDL_MOUSEBUTTONDOWN && clicked) return;  // the second of two quick clicks is one of its own
-    if (event.type == SDL_MOUSEBUTTONUP && pressed) return;    // a quick click is held for a frame, so that all see it
+    // A quick click or tap is held for a frame, so that all see it.
+    if ((event.type == SDL_MOUSEBUTTONUP && pressed) || (event.type == SDL_FINGERUP && touched)) return;
     // A press or a drop belongs to the thing that was under the mouse at that moment, so later moves wait for the next
     // frame.
     if (event.type == SDL_MOUSEMOTION && (pressed || clicked)) return;
     pressed |= event.type == SDL_MOUSEBUTTONDOWN;
     clicked |= event.type == SDL_MOUSEBUTTONUP;
+    touched |= event.type == SDL_FINGERDOWN;
     typed |= types;
     left |= leads;
     SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT);

@@ -103,7 +103,7 @@ bool PutToWall(EditPose& pose, const Thing& thing, float level) {
 
 // As chairs do.
 void TurnToTable(EditPose& pose, const Thing& thing, float level) {
-  constexpr float Tallest = 1.3f, Beside = 0.35f, Highest = 0.95f, Lowest = 0.6f;  // metres
+  constexpr float Tallest = 1.3f, Beside = 0.6f, Highest = 0.95f, Lowest = 0.6f;  // metres
   constexpr int Ways = 12;
   const Vector3 size = thing.box.size();
   if (!IsNarrow(size) || size.y > Tallest) return;

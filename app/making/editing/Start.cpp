@@ -5,6 +5,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/panels/ObjectPanel.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/room/WorldScene.h"
 #include "app/space/elements/ElementTemplates.h"
@@ -22,5 +23,9 @@ void StartMakingEditing(Start& start) {
   start.Loaded([] {
     EditMode::editors->Add(&QueltEditPresenter::IsEditing);
     QueltNetworkTransform::EditingNow = &QueltEditPresenter::IsEditing;
+    Quelt::Creator::ObjectPanel::Waits->Add([] {
+      const QueltEditPresenter* editing = QueltEditPresenter::Instance.Get();
+      return editing && editing->Input().IsPressed();
+    });
   });
 }

@@ -13,8 +13,11 @@
 
 using Quelt::Editing::EditPointerOverUi;
 
+namespace {
+constexpr float PanelOpens = 0.6f;  // seconds; what is framed is in view by then
+}
+
 void TurnToThing::Soon(RuntimeMadeObject& thing) {
-  constexpr float PanelOpens = 0.6f;  // seconds; what is framed is in view by then
   if (!instance_) instance_ = Scenes::Kept().Add("TurnToThing").Add<TurnToThing>();
   instance_->thing_ = thing;
   instance_->at_ = Clock::RealTime() + PanelOpens;
@@ -64,6 +67,8 @@ void TurnToThing::OnFrame() {
     return;
   }
   const double now = Clock::RealTime();
+  const QueltEditPresenter* editing = QueltEditPresenter::Instance.Get();
+  if (editing && editing->Input().IsPressed()) at_ = now + PanelOpens;  // it is being dragged: its panel comes then
   if (now < at_) return;
   const auto box = EditBounds::TryMeasureWorld(thing_->node());
   if (!box && now < at_ + Arrives) return;

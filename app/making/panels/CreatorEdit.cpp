@@ -1,5 +1,6 @@
 #include "app/making/panels/CreatorEdit.h"
 
+#include "app/making/panels/GoesOnPlacing.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -187,6 +188,7 @@ Task<> CreatorEdit::SelectNew(Ref<RuntimeMadeObject> made, std::string tabId, bo
   for (double begun = Clock::RealTime(); made && made->awaitingRecord && Clock::RealTime() < begun + Patience;)
     co_await NextFrame();
   co_await RealSeconds(0.2f);
+  if ((*GoesOnPlacing::Now)()) co_return;
   for (int i = 0; i < Tries && made; ++i) {
     RuntimeMadeObject* selected = QueltInspectorTabs::Selected();
     if (!(made == selected)) {

@@ -198,6 +198,7 @@ void ObjectPanel::KeepPage(const InspectorTab& tab) {
 
 void ObjectPanel::OnLateFrame() {
   RuntimeMadeObject* object = QueltInspectorTabs::Selected();
+  if (!(object_ == object) && (*Waits)()) object = nullptr;
   const bool chosen = !(object_ == object) || (object != nullptr) != canvas_->enabled();
   if (chosen) Show(object);
   if (!object) return;

@@ -3,6 +3,7 @@
 #include "app/making/panels/InspectorTab.h"
 #include "app/making/panels/SideScroll.h"
 #include "app/room/QueltSharedHud.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
 
 namespace Quelt::Creator {
@@ -16,6 +17,7 @@ class ObjectPanel final : public Component {
   static constexpr double Every = 0.25;  // seconds
   static float Growth() { return UI::QueltSharedHud::PanelGrowth(Width); }
   static inline Only<ObjectPanel> Instance;
+  static inline PerRun<AnyOf<>> Waits;  // a thing is on its way: its panel would open over the place to which it goes
   static ObjectPanel& Make();
 
   void TakeTabs(const std::vector<Own<InspectorTab>>& tabs);

@@ -1,6 +1,8 @@
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorPanel.h"
+#include "app/making/panels/GoesOnPlacing.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/toolbox/ObjectsLister.h"
@@ -48,6 +50,7 @@ void StartMakingToolbox(Start& start) {
     // Only small windows have no room for it beside the others.
     QueltOnePanel::Add({"Changes", [] { return RightEdge::HoldsOne() && Changes::IsOpen(); }, &Changes::Close, right});
     using Quelt::Creator::CreatorPanel, Quelt::Creator::QueltEditRail;
+    Quelt::Creator::GoesOnPlacing::Now->Add([] { return DeviceManager::IsMobile() && QueltSpawnDock::IsOpen(); });
     QueltSpawnDock::Covered->Add([] { return RightEdge::HoldsOne() && QueltEditRail::IsLauncherShown(); });
     QueltOnePanel::Add({"OfTool", [] { return RightEdge::HoldsOne() && CreatorPanel::AnyOpen(); },
                         Action<>(&CreatorPanel::CloseAny), right});

@@ -356,6 +356,27 @@ TEST_F(ToolboxTest, TheViewTurnsToAThingThatItsOwnPanelWouldHide) {
   EXPECT_FALSE(EditPointerOverUi::Chrome(pixel()));
 }
 
+TEST_F(ToolboxTest, ThePanelOfWhatOneDragsOpensOnceItIsLetGo) {
+  Open();
+  RuntimeMadeObject* cube = Place(Tile("Cube"));
+  ASSERT_TRUE(cube && Until([&] { return std::abs(SizeOf(*cube).x - 1) < 0.01f; }));
+  stage.Run(2);
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  session.Deselect();
+  stage.Run(0.3);
+  const Vector3 seen = QueltViewer::Camera()->ToScreen(EditBounds::TryMeasureWorld(cube->node())->center());
+  const Vector2 from{seen.x, seen.y}, to{Screen::Size().x * 0.15f, seen.y};
+  stage.MoveMouse(from);
+  stage.HoldMouse(true);
+  for (const float share : {0.1f, 0.5f, 1.0f}) stage.MoveMouse(Lerp(from, to, share));
+  stage.Run(1);
+  EXPECT_EQ(session.Selection(), cube->node().Get<QueltEditTarget>());
+  EXPECT_FALSE(EditPointerOverUi::Chrome(to)) << "one sees where it goes";
+  stage.HoldMouse(false);
+  stage.Run(0.3);
+  EXPECT_TRUE(EditPointerOverUi::Chrome(to));
+}
+
 TEST_F(ToolboxTest, WhatIsPlacedOneAfterAnotherDoesNotStandInOneSpot) {
   Open();
   for (const char* name : {"Text", "Light"}) {
@@ -519,6 +540,9 @@ TEST_F(ToolboxTest, AFingerPlacesOneThingAfterAnotherOnAPhone) {
     ASSERT_TRUE(Until([&] { return RuntimeMadeObject::All->size() == before + placed; }));
     Until([] { return false; }, 1);
   }
+  ASSERT_TRUE(Place(Tile("Place")));
+  Until([] { return false; }, 1);
+  EXPECT_TRUE(QueltSpawnDock::IsOpen()) << "also after what a feature places";
 }
 
 // From above there is nothing to be seen of them.

@@ -299,6 +299,17 @@ TEST_F(InputTest, TheWindowSpeaksInPixelsFromTheBottomLeft) {
       stage.Frame();
       EXPECT_EQ(Mouse::Current()->Held(), held);
     }
+    // So is a tap.
+    const auto touch = [&](uint32_t what) { push([&](SDL_Event& e) { e.type = what; }); };
+    touch(SDL_FINGERUP);
+    stage.Frame();
+    stage.Frame();
+    touch(SDL_FINGERDOWN);
+    touch(SDL_FINGERUP);
+    for (bool held : {true, false}) {
+      stage.Frame();
+      EXPECT_EQ(Fingers::Primary() && !Fingers::Primary()->ended, held);
+    }
     Input::SetSource(nullptr);
   }
   SDL_DestroyWindow(window);
