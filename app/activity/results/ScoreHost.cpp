@@ -94,6 +94,7 @@ void ScoreHost::Open(std::string_view tab) {
 void ScoreHost::Build() {
   studio_ = Studio::Make("QueltScoreHost", {.list = false, .strip = true, .detailsWidth = 360});
   studio_->Closing.Listen(Action<>(&ScoreHost::Close));
+  studio_->Dropped.Listen(Action<>(&ScoreHost::Close));  // Escape: one makes nothing here that one could lose
   people_ = Make<HostPeople>(*studio_);
   past_ = Make<PastSessions>(*studio_);
   studio_->AddTab("people", "timeline", "score.host.live", {this, [this] {

@@ -18,7 +18,7 @@ struct Before {
   Ref<CameraOrbit> orbit;
   Ref<Node> focus, target;
   Ref<QueltZoomCameraMode> zoom;
-  float distance = 0, pitch = 0, yaw = 0, height = 0;
+  float distance = 0, pitch = 0, yaw = 0, height = 0, overHead = 0, aside = 0;
   bool active = false;
 };
 PerRun<Before> before;
@@ -51,13 +51,15 @@ void Look(const Bounds& area, float distance) {
              .pitch = orbit->yDeg,
              .yaw = orbit->xDeg,
              .height = orbit->targetHeight,
+             .overHead = orbit->overHead,
+             .aside = orbit->aside,
              .active = true};
     TurnTowards(*orbit, area.center());
   }
   if (!state.focus) state.focus = Scenes::Active().Add("QueltLabCloseUp");
   if (state.zoom) state.zoom->SetEnabled(false);
   views->Set3RDCameraTarget(state.focus.Get());
-  orbit->targetHeight = 0;
+  orbit->targetHeight = orbit->overHead = orbit->aside = 0;  // nobody's head is to be looked past
   orbit->SetDesiredDistance(distance);
   // The card of a phone has the lower half of the screen: the object stands in the upper one.
   constexpr float UnderIt = 0.42f;  // of the distance
@@ -119,6 +121,8 @@ void LabCloseUp::End() {
     views->EnablePlayerAudioListener();
   }
   state.orbit->targetHeight = state.height;
+  state.orbit->overHead = state.overHead;
+  state.orbit->aside = state.aside;
   state.orbit->SetDesiredDistance(state.distance);
   state.orbit->yDeg = state.pitch;
   state.orbit->xDeg = state.yaw;

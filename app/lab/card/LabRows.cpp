@@ -53,7 +53,8 @@ struct Row {
 
 void Read(const Row& row) {
   Box& line = CreatorUI::Row(row.parent, row.param.key, 10, 34);
-  Factory::Size(CreatorUI::Label(line, row.label, TextRole::Body, ColorRole::TextSecondary), -1, -1, 1);
+  Label& name = CreatorUI::Label(line, row.label, TextRole::Body, ColorRole::TextSecondary).SetWrap(false);
+  Factory::Size(name, -1, -1, 1).SetMinWidth(name.Preferred().x);  // names of solutions may take two lines
   Label& words = CreatorUI::Words(line, LabRows::ValueWords(row.lab, row.param, row.value), TextRole::BodyStrong);
   words.SetAlign(AlignX::Right, AlignY::Middle);
 }

@@ -42,21 +42,29 @@ void CollectPlaces() {
   }
 }
 
+bool IsHeld(const LabObject& thing) {
+  const auto* pose = thing.node().Get<QueltNetworkTransform>();
+  return QueltFlatGrab::Held() == &thing.node() || (pose && pose->IsHeld());
+}
+
+bool IsMovedHere(const LabObject& thing) {
+  const auto* pose = thing.node().Get<QueltNetworkTransform>();
+  return !pose || pose->HasAuthority();
+}
+
 // True once after it has come to rest, where this device moves it. What somebody holds still doesn't rest.
 bool HasSettled(LabObject& thing) {
   constexpr float Moved = 0.001f;
   Resting& known = resting.Get()[&thing];
   const Vector3 place = thing.node().position();
   const double now = Clock::RealTime();
-  const auto* pose = thing.node().Get<QueltNetworkTransform>();
-  const bool held = QueltFlatGrab::Held() == &thing.node() || (pose && pose->IsHeld());
-  if (known.thing != &thing || held || Distance(place, known.last) > Moved) {
+  if (known.thing != &thing || IsHeld(thing) || Distance(place, known.last) > Moved) {
     known = {Ref<LabObject>(thing), place, now};
     return false;
   }
   if (known.offered || now - known.since < LabSlots::Settle) return false;
   known.offered = true;
-  return !pose || pose->HasAuthority();
+  return IsMovedHere(thing);
 }
 
 void Seat(LabObject& thing, Vector3 place) {
@@ -127,6 +135,13 @@ void SeatStopper(LabObject& stopper) {
   if (best && Distance(*best, from) > Same) Seat(stopper, *best);
 }
 
+// Whichever comes last: the stopper onto its tube, or the other glass beside it.
+void TurnHose(const LabStopper& stopper) {
+  const LabObject* lab = stopper.node().Get<LabObject>();
+  if (!lab || IsHeld(*lab) || !IsMovedHere(*lab)) return;
+  if (const std::optional<Quaternion> turn = stopper.TurnToGlass()) stopper.node().SetRotation(*turn);
+}
+
 // The glass at which the person points, or else the nearest one below what they hold.
 struct GlassAhead {
   const LabContainer *meant = nullptr, *below = nullptr;
@@ -157,6 +172,7 @@ void CheckSlots() {
     if (lab->kind == "stopper") SeatStopper(*lab);
   }
   for (LabContainer* glass : LabContainer::Present()) SeatGlass(*glass);
+  for (const LabStopper* stopper : LabStopper::Present()) TurnHose(*stopper);
   std::erase_if(resting.Get(), [](const auto& one) { return !one.second.thing; });
 }
 

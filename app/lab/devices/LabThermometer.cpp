@@ -12,6 +12,7 @@ namespace Quelt::Interactables {
 namespace {
 constexpr float RoomTemperature = 20, Coldest = -10, Span = 120;  // °C: the scale is 0 to 110, and a little more
 constexpr float Bottom = 0.02f, Height = 0.22f;                   // metres: of the column, when it is full
+constexpr float Length = 0.296f, Wide = 0.02f;                    // metres: where one can point at it
 
 // Beside each long line of the scale, on the side from which one reads it.
 void AddNumbers(Node& root) {
@@ -38,7 +39,7 @@ void LabThermometer::Build(Node& root) {
   AddNumbers(root);
   Node& tip = root.AddChild("_Tip");
   tip.SetLocalPosition({0, 0.008f, 0});
-  root.Add<Collider>([](Collider& box) { box.SetBox({0, 0.148f, 0}, {0.02f, 0.296f, 0.02f}); });
+  root.Add<Collider>([](Collider& box) { box.SetBox(Up * (Length / 2), {Wide, Length, Wide}); });
   root.Add<LabThermometer>([&](LabThermometer& made) {
     made.column = column;
     made.tip = tip;
@@ -64,6 +65,12 @@ void LabThermometer::Enter(LabContainer* glass) {
   if (*inside_) (*inside_)->HasThermometer = false;
   inside_ = Ref<LabContainer>(glass);
   if (glass) glass->HasThermometer = true;
+  // Whoever points at the glass means the glass.
+  auto* area = node().Get<Collider>();
+  if (!area) return;
+  const float rim = glass ? node().world().Inverse().Point(glass->Mouth()).y : 0;
+  const float from = std::clamp(rim, 0.0f, 0.8f * Length);
+  area->SetBox(Up * ((from + Length) / 2), {Wide, Length - from, Wide});
 }
 
 void LabThermometer::Check() {

@@ -31,6 +31,25 @@ LabContainer* LabStopper::ReceiverOf(const LabContainer& source) {
   return nullptr;
 }
 
+std::optional<Quaternion> LabStopper::TurnToGlass() const {
+  const LabContainer* closed = Closes();
+  if (!closed || !gasOut_ || Receiver()) return {};
+  const Vector3 from = node().position(), arm = gasOut_->position() - from;
+  const auto heading = [](Vector3 way) { return std::atan2(way.x, way.z) * ToDegrees; };
+  std::optional<Quaternion> turn;
+  float nearest = std::numeric_limits<float>::max();
+  for (const LabContainer* glass : LabContainer::Present()) {
+    const Vector3 way = glass->Mouth() - from;
+    const float away = std::hypot(way.x, way.z);
+    const Quaternion turned = Quaternion::Around(Up, heading(way) - heading(arm));
+    if (glass == closed || !glass->Receives() || away >= nearest) continue;
+    if (!glass->UnderOpening(from + turned * arm, HoseReach)) continue;
+    nearest = away;
+    turn = turned * node().rotation();
+  }
+  return turn;
+}
+
 void LabStopper::Look() {
   const LabContainer* receiver = Receiver();
   if (!receiver) {

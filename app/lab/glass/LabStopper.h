@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "app/lab/core/ILabPart.h"
 #include "base/PerRun.h"
 #include "engine/scene/Listed.h"
@@ -19,6 +21,9 @@ class LabStopper final : public Listed<LabStopper> {
   LabContainer* Closes() const;    // or none
   LabContainer* Receiver() const;  // of the gas, or none
   static LabContainer* ReceiverOf(const LabContainer& source);
+  // How it has to stand for its gas to go into a glass beside the one that it closes. None: it goes into one already,
+  // or none is near enough.
+  std::optional<Quaternion> TurnToGlass() const;
 
   void OnShown() override;
   void OnHidden() override;

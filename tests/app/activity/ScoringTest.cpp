@@ -122,6 +122,9 @@ TEST_F(ScoringTest, WhoeverLeadsSeesHowTeamsDoHoweverManyAreInEach) {
   Net::SetInfo(At(*ben), "tm", "");
   CatchUp();
   EXPECT_EQ(canGive(*ben), 1u) << "nobody would get what he gets for his team";
+  stage.Press(Key::Escape);
+  stage.Run(0.3);
+  EXPECT_FALSE(ScoreHost::IsOpen());
 }
 
 // The service believes no learner's device about points while somebody leads.

@@ -185,6 +185,11 @@ TEST_F(GlassTest, GasGoesThroughTheHose) {
   EXPECT_EQ(clouded, "beakerlimewater_milky");
   EXPECT_FALSE(lime.Mix().solids.empty());
 
+  // However somebody has put it there, its hose turns to the glass beside.
+  stopper.SetRotation(Quaternion::Around(Up, 160));
+  EXPECT_FALSE(LabStopper::ReceiverOf(soda));
+  EXPECT_TRUE(Until([&] { return LabStopper::ReceiverOf(soda) == &lime; }));
+
   stopper.SetPosition(soda.Mouth() + Up * 0.1f);
   clouded.clear();
   acid.PourInto(soda, 3);

@@ -8,6 +8,8 @@
 #include "app/lab/devices/LabStopwatch.h"
 #include "app/lab/devices/LabThermometer.h"
 #include "app/space/nodes/ElementText.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "tests/support/app/PutLab.h"
 #include "tests/support/engine/Stage.h"
 
@@ -60,17 +62,23 @@ TEST_F(InstrumentsTest, APlateSwitchedOffCoolsAlsoAtLowPower) {
 }
 
 TEST_F(InstrumentsTest, AThermometerReadsTheGlassItStandsIn) {
-  LabObject& beaker = PutLab("beaker", {}, {{"start", "water"}});
+  LabObject& tube = PutLab("tube", {}, {{"start", "water"}});
   LabObject& thermometer = PutLab("thermometer", {0, 0.003f, 0});
-  Glass(beaker).SetTemperature(60);
+  Glass(tube).SetTemperature(60);
   stage.Run(0.6);
   const auto& reads = *thermometer.node().Get<LabThermometer>();
   EXPECT_NEAR(reads.Degrees(), 60, 0.5f);
-  EXPECT_TRUE(Glass(beaker).HasThermometer);
+  EXPECT_TRUE(Glass(tube).HasThermometer);
+  for (const auto& [high, met] : {std::pair{0.05f, &tube}, {0.25f, &thermometer}}) {
+    const auto hit = Physics::Nearest({{0, high, -1}, Forward}, 2, {Physics::Filter::All, Physics::Filter::Pass},
+                                      [](const Collider&) { return true; });
+    ASSERT_TRUE(hit);
+    EXPECT_TRUE(hit->collider->node().IsBelow(met->node())) << "one can point at both";
+  }
   thermometer.node().SetPosition({1, 0, 0});
   stage.Run(0.6);
   EXPECT_EQ(reads.Degrees(), 20);
-  EXPECT_FALSE(Glass(beaker).HasThermometer);
+  EXPECT_FALSE(Glass(tube).HasThermometer);
 }
 
 TEST_F(InstrumentsTest, AStopwatchAddsUpAndTwoWhoStartItDontStopIt) {
