@@ -24,8 +24,10 @@ class SceneAccess final : public Object {
     FIELDS(visibility, isProtected, editors)
   };
   static Task<> Load(Ref<Node> body, Ref<::Label> hint, int scene);
-  static void AddEditor(Node& list, const Editor& editor, int scene);
-  static Task<> TakeBack(Ref<Node> row, Editor editor, int scene);
+  static constexpr size_t UnscrolledEditors = 2;
+  static constexpr float EditorsHeight = 110;
+  static void AddEditor(Node& list, Node& card, const Editor& editor, int scene);
+  static Task<> TakeBack(Ref<Node> row, Ref<Node> card, Editor editor, int scene);
 };
 
 }  // namespace Quelt::Share

@@ -9,6 +9,8 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
+#include "app/making/editing/EditBar.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/sharing/DeepLinkRouter.h"
@@ -124,11 +126,14 @@ void ChatManager::Fill(Node& root) {
   send.clicked.Listen(this, &ChatManager::OnClickSendMessage);
 }
 
-// How far the panel of a selected thing reaches from the left, in the units of the chat's canvas.
-float ChatManager::Beside() const {
+Vector2 ChatManager::TakenByTools() const {
+  constexpr float Gap = 12, Mode = 50;  // in the middle, words stand above the bar
+  if (DeviceManager::IsMobile() || !QueltEditPresenter::IsEditing()) return {};
+  const float bottom = Quelt::Editing::EditBar::Top() + Gap;
   const ObjectPanel* thing = QueltInspectorTabs::Selected() ? ObjectPanel::Instance.Get() : nullptr;
-  if (!thing || DeviceManager::IsMobile()) return 0;
-  return QueltScreen::ScreenCorners(*thing->node().Child("Card")->Get<Box>())[2].x / Canvas::Of(*panel_)->Scale();
+  if (!thing) return {0, bottom};
+  const Box& card = *thing->node().Child("Card")->Get<Box>();
+  return {QueltScreen::ScreenCorners(card)[2].x / Canvas::Of(*panel_)->Scale(), bottom + Mode};
 }
 
 bool ChatManager::IsSeen() {
@@ -141,23 +146,23 @@ bool ChatManager::IsSeen() {
   return !hit || hit.node->IsBelow(card);
 }
 
-// The chat stands where the card of tools does, beside the panel of a selected thing, and no lower than the screen. On
+// The chat stands where the card of tools does, beside the panel of a selected thing, and above the bar for editing. On
 // phones it ends above the stick for walking.
 void ChatManager::Place() {
   constexpr float Below = 20;
   const float top = DeviceManager::IsMobile() ? 100 : 156;  // a phone has room for a few lines only
   const auto* controls = PCPlayerUiManager::Instance.Get();
   const Node* stick = controls && controls->movean ? &controls->movean->node() : nullptr;
+  taken_ = TakenByTools();
   const float floor = stick && stick->shown()
                           ? Below + QueltScreen::ScreenCorners(*stick->Get<Box>())[1].y / Canvas::Of(*panel_)->Scale()
-                          : Below;
+                          : std::max(Below, taken_.y);
   const float growth = QueltSharedHud::Growth(), whole = panel_->Get<Box>()->height();
   if (card_->parent() != panel_.Get()) return;  // a headset shows it elsewhere
   Box& card = *card_->Get<Box>();
   const float beside = DeviceManager::IsMobile() ? 6 : 14;
   Vector2 corner = QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::Height + beside) * growth, 0};
-  beside_ = Beside();
-  if (beside_ > 0) corner.x = std::max(corner.x, beside_ + beside);
+  if (taken_.x > 0) corner.x = std::max(corner.x, taken_.x + beside);
   card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - floor) / growth)});
   card.node().SetLocalScale(One * growth);
 }
@@ -209,7 +214,7 @@ void ChatManager::scrollDownDirectly() {
 void ChatManager::OnLateFrame() {
   ChatPhotonManager* carrier = ChatPhotonManager::Instance.Get();
   if (!IsOpen() || !carrier) return;
-  if (Beside() != beside_) Place();
+  if (TakenByTools() != taken_) Place();
   if (carrier->unread && IsSeen()) {
     carrier->unread = 0;
     DismissNotices(*carrier);

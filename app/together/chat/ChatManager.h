@@ -30,7 +30,7 @@ class ChatManager final : public Component {
  private:
   void Fill(Node& root);
   void Place();
-  float Beside() const;
+  Vector2 TakenByTools() const;  // of the left and of the bottom, while somebody edits
   void ShowFrom(size_t first);
   void AddRow(const ChatPhotonManager::Message& message);
   void Submitted(const std::string&);
@@ -40,7 +40,7 @@ class ChatManager final : public Component {
   Ref<Box> rows_;
   Ref<ScrollView> scroll_;
   Ref<TextField> field_;
-  float beside_ = 0;            // how much of the left is taken by the panel of a thing
+  Vector2 taken_;               // by the tools for editing
   size_t first_ = 0, end_ = 0;  // of the messages that have a row
   bool writesOn_ = false;       // Enter has sent: the keyboard stays with the field
 };
