@@ -1,11 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/QueltCreatorApi.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/BundleLoader.h"
 #include "app/home/lists/QueltSpaceManager.h"
+#include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/interface/questions/QueltPrompt.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/making/sharing/LinkHandoff.h"
 #include "app/making/sharing/LinkScheme.h"
@@ -18,6 +19,7 @@
 #include "base/Files.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/Visitor.h"
+#include "tests/support/rooms/Account.h"
 
 using namespace Quelt::UI;
 using namespace Quelt::Share;
@@ -147,99 +149,165 @@ TEST(Sharing, SomebodyComesByTheCodeThatTheyWereGiven) {
   EXPECT_EQ(stage.Find("QueltPopup").Below<QueltPopupView>()->titleText->text(), QueltLoc::Get("link.alreadyHere"));
 }
 
-TEST(Sharing, TheLinkOfASceneWithAPasswordAsksForIt) {
-  using Quelt::Approval::QueltSceneVisibility;
-  std::string id;
-  const auto protect = [&](bool on) {
-    Visitor mila;
-    const auto scene = std::make_shared<TPScene>(mila.FindScene("By the pond"));
-    id = scene->Id.value();
-    bool saved = false;
-    QueltSceneVisibility::SaveScene(scene, std::string(QueltSceneVisibility::SceneListed), on, on ? "open sesame" : "",
-                                    [&](const QueltSceneVisibility::Outcome& outcome) { saved = outcome.ok; });
-    EXPECT_TRUE(mila.Until([&] { return saved; }));
-    if (!on) return;
-    QueltShareSheet::Open(ShareTarget::Scene(*scene));
-    const std::string hint = QueltLoc::Get("share.hint.password");
-    EXPECT_TRUE(mila.Until([&] {
-      return mila.stage.Has("QueltShare") && std::ranges::any_of(mila.stage.Find("QueltShare").AllBelow<Label>(false),
-                                                                 [&](Label* one) { return one->text() == hint; });
-    })) << "the owner reads that the code isn't enough";
-  };
-  protect(true);
-  {
-    Visitor jonas("jonas");
-    DeepLinkRouter::Submit(DeepLinkRequest::Build(DeepLinkRequest::LearningMode, id));
-    ASSERT_TRUE(jonas.Until([] { return QueltPrompt::Current() != nullptr; }));
-    jonas.Run(0.5);
-    EXPECT_FALSE(QueltPopup::IsOpen()) << "it lies over the question";
-    jonas.stage.TypeInto("QueltPrompt/Card/Field0", "open sesame");
-    jonas.stage.Press(Key::Enter);
-    ASSERT_TRUE(jonas.Until([] { return QueltPopup::IsOpen() && !QueltPopup::IsBusy(); })) << "enter?";
-    EXPECT_TRUE(jonas.Arrive());
-  }
-  protect(false);
+namespace {
+
+// Whether this stands somewhere in the window.
+bool Reads(Stage& stage, std::string_view window, const std::string& words) {
+  return stage.Has(window) && std::ranges::any_of(stage.Find(window).AllBelow<Label>(false), [&](Label* label) {
+           return label->node().shown() && label->text() == words;
+         });
 }
 
-// Its owner shares a scene of each kind, and a second person tries its code and its link.
+struct SharedScene {
+  std::string title, visibility, password;
+  const char* hint;  // what its owner reads about who gets in
+  bool listed;
+  const char *byCode, *byLink;  // what somebody else reads: the question whether to enter, or why not
+  std::string code = {}, link = {};
+};
+
+}  // namespace
+
+// An owner shares a scene of each kind, an administrator approves those for everybody, and a second person tries to get
+// in by the list, by code and by link.
 TEST(Sharing, ASecondPersonGetsInOrReadsWhyNot) {
-  struct Kind {
-    std::string title, visibility, password;
-    const char *code, *link;  // the question that comes, or why none does
-  };
-  const Kind kinds[]{{"Open day", "listed", "", "link.ask.title", "link.ask.title"},
-                     {"Friends only", "unlisted", "", "link.ask.title", "link.ask.title"},
-                     {"My drafts", "private", "", "code.error.notFound", "link.unavailable"},
-                     {"Exam", "listed", "open sesame", "code.error.locked", "visibility.ask.title"}};
-  std::map<std::string, std::pair<std::string, std::string>> shared;  // code and number
+  const std::string school = "Night school", secret = "open sesame";
+  std::array scenes{
+      SharedScene{"Open day", "listed", "", "share.hint", true, "link.ask.title", "link.ask.title"},
+      SharedScene{"Friends only", "unlisted", "", "share.hint", false, "link.ask.title", "link.ask.title"},
+      SharedScene{"My drafts", "private", "", "share.hint.private", false, "code.error.notFound", "link.unavailable"},
+      SharedScene{"Exam", "listed", secret, "share.hint.password", true, "code.error.locked", "visibility.ask.title"}};
+  std::string space;
   {
-    Visitor mila;
+    Visitor ines("ines");
     const auto ask = [&](const std::string& route, const Json& record) {
       auto asked = QueltCreatorApi::Post<Json>(route, record);
-      EXPECT_TRUE(mila.Until([&] { return asked.Done(); }) && asked.Result()) << route;
+      EXPECT_TRUE(ines.Until([&] { return asked.Done(); }) && asked.Result()) << route;
       return asked.Result() ? *asked.Result() : Json();
     };
-    const std::string space = TextOf(ask("/tps/add", {{"Titre", "School"}, {"See", 1}}), "id");
-    for (const Kind& kind : kinds) {
-      Json scene{{"idTp", space}, {"Titre", kind.title}, {"Visibility", kind.visibility}};
-      if (!kind.password.empty()) scene["Password"] = kind.password;
-      const std::string id = TextOf(ask("/scenes/add", scene), "id");
-      shared[kind.title] = {TextOf(PartOf(ask("/Scenes/shareLink", {{"Id", id}}), "data"), "code"), id};
+    space = TextOf(ask("/tps/add", {{"Titre", school}, {"See", 1}}), "id");
+    for (const SharedScene& scene : scenes) {
+      Json record{{"idTp", space}, {"Titre", scene.title}, {"Visibility", scene.visibility}};
+      if (!scene.password.empty()) record["Password"] = scene.password;
+      const std::string id = TextOf(ask("/scenes/add", record), "id");
+      if (scene.listed) ask("/scenes/requestApproval", {{"Id", id}, {"Message", "For all"}});
+    }
+    Stage& stage = ines.stage;
+    stage.Click("Tabs/PortalPanel");
+    const auto card = [&](const std::string& title) { return stage.Find("Menus/PortalPanel").Find(title); };
+    ASSERT_TRUE(ines.Until([&] { return card(school); }));
+    ines.Run(0.5);
+    stage.Click(*card(school));
+    for (SharedScene& scene : scenes) {
+      SCOPED_TRACE(scene.title);
+      ASSERT_TRUE(ines.Until([&] { return card(scene.title); }));
+      ines.Run(0.5);
+      stage.Click(*card(scene.title)->Child("Tools/Share"));
+      ASSERT_TRUE(ines.Until([&] { return stage.Find("QueltShare").Find("share.link"); }));
+      EXPECT_TRUE(ines.Until([&] { return Reads(stage, "QueltShare", QueltLoc::Get(scene.hint)); }, 10));
+      scene.code = stage.Find("QueltShare/Card/Body/share.code/Row/Words").Get<Label>()->text();
+      scene.link = stage.Find("QueltShare/Card/Body/share.link/Row/Words").Get<Label>()->text();
+      stage.Press(Key::Escape);
     }
   }
+  {
+    Visitor mila;
+    Stage& stage = mila.stage;
+    UserData::Instance->isAdmin = true;
+    BundleLoader::Instance->LoadScene("HomeScene");  // where she finds out what waits
+    const std::string waiting = "approval.waiting";
+    ASSERT_TRUE(mila.Until([&] { return stage.Has(waiting) && stage.Find(waiting).shown(); }));
+    mila.Run(0.5);
+    stage.Click(waiting);
+    for (const SharedScene& scene : scenes) {
+      if (!scene.listed) continue;
+      mila.Run(0.5);
+      for (Label* label : stage.Find("QueltWaiting").AllBelow<Label>(false)) {
+        if (label->text() != scene.title) continue;
+        stage.Click(*label->node().parent()->Find("approval.decide.accept"));
+        break;
+      }
+      EXPECT_TRUE(mila.Until([&] { return !Reads(stage, "QueltWaiting", scene.title); }, 10)) << scene.title;
+    }
+  }
+
   Visitor jonas("jonas");
   Stage& stage = jonas.stage;
-  const auto says = [&](const std::string& words) {
+  const auto reads = [&](std::string_view key) {
     return jonas.Until(
         [&] {
-          for (const char* window : {"QueltPopup", "QueltPrompt", "QueltJoinCode"}) {
-            if (!stage.Has(window)) continue;
-            for (Label* label : stage.Find(window).AllBelow<Label>(false)) {
-              if (label->node().shown() && label->text() == words) return true;
-            }
-          }
-          return false;
+          return std::ranges::any_of(std::array{"QueltPopup", "QueltPrompt", "QueltJoinCode"},
+                                     [&](const char* window) { return Reads(stage, window, QueltLoc::Get(key)); });
         },
         15);
   };
-  for (const Kind& kind : kinds) {
-    SCOPED_TRACE(kind.title);
-    const auto& [code, id] = shared[kind.title];
+  const auto getsIn = [&] {
+    EXPECT_TRUE(jonas.Arrive() && Multiplayer::InRoom());
+    EXPECT_TRUE(jonas.GoHome());
     jonas.Run(0.5);
-    stage.Click("JoinCode");
-    jonas.Run(0.5);
-    stage.TypeInto("QueltJoinCode/Card/Body/Field", code);
-    stage.Click("QueltJoinCode/Card/Footer/code.open");
-    EXPECT_TRUE(says(QueltLoc::Get(kind.code))) << "by its code";
-    jonas.Run(0.5);
-    stage.Press(Key::Escape);
-    jonas.Run(0.5);
-    DeepLinkRouter::Submit(DeepLinkRequest::Build(DeepLinkRequest::LearningMode, id));
-    EXPECT_TRUE(says(QueltLoc::Get(kind.link))) << "by its link";
+  };
+
+  // By the list, he finds those that are for everybody.
+  TPSLoader& list = *TPSLoader::Instance;
+  stage.Click(list.searchField->node());
+  stage.Type(school);
+  ASSERT_TRUE(jonas.Until([&] { return list.tpSpawnContent->Find(school); }));
+  jonas.Run(0.5);
+  stage.Click(*list.tpSpawnContent->Find(school));
+  jonas.Run(0.8);
+  stage.Click("SingleWayIn/Enter");
+  ASSERT_TRUE(jonas.Until([&] { return list.InScenes() && !list.sceneTpContent->children().empty(); }));
+  for (const SharedScene& scene : scenes) {
+    SCOPED_TRACE(scene.title);
+    Node* card = list.sceneTpContent->Find(scene.title);
+    ASSERT_EQ(card != nullptr, scene.listed);
+    if (!card || scene.password.empty()) continue;
+    stage.Click(*card);
+    jonas.Run(0.8);
+    stage.Click("WaysIn/Together");
+    EXPECT_TRUE(reads("visibility.ask.title"));
     jonas.Run(0.5);
     stage.Press(Key::Escape);
     jonas.Run(0.5);
   }
+  stage.Click(*list.sceneTpContent->Find("Open day"));
+  jonas.Run(0.8);
+  stage.Click("WaysIn/Together");
+  getsIn();
+
+  for (const SharedScene& scene : scenes) {
+    SCOPED_TRACE(scene.title);
+    for (const bool byCode : {true, false}) {
+      const std::string_view wanted = byCode ? scene.byCode : scene.byLink;
+      if (byCode) {
+        stage.Click("JoinCode");
+        jonas.Run(0.5);
+        stage.TypeInto("QueltJoinCode/Card/Body/Field", scene.code);
+        stage.Click("QueltJoinCode/Card/Footer/code.open");
+      } else {
+        DeepLinkRouter::Submit(scene.link);
+      }
+      EXPECT_TRUE(reads(wanted)) << wanted << (byCode ? " by its code" : " by its link");
+      jonas.Run(0.5);
+      if (wanted == "visibility.ask.title") {
+        stage.TypeInto("QueltPrompt/Card/Field0", secret);
+        stage.Press(Key::Enter);
+        EXPECT_TRUE(reads("link.ask.title"));
+      }
+      if (wanted.ends_with("ask.title")) {
+        getsIn();
+      } else {
+        stage.Press(Key::Escape);
+        jonas.Run(0.5);
+      }
+    }
+  }
+
+  // Later tests find their own spaces where these are by themselves.
+  const ServiceProcess& service = Visitor::Service();
+  Web web;
+  web.Trust(service.address(), service.Certificate());
+  Account::SignIn(web, service.address(), "ines", "hello ines").Post("/tps/delete", {{"Id", space}});
 }
 
 TEST(Sharing, AReadyMadeSpaceIsSharedWhereOneReadsAboutItAndEnteredByItsLink) {

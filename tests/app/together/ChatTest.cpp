@@ -10,6 +10,7 @@
 #include "app/together/chat/QueltChatBubble.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::UI;
@@ -67,6 +68,7 @@ TEST(Chat, ARoomTalks) {
 
 // While somebody edits, the panel of a thing stands where the chat would.
 TEST(Chat, StandsInSightAndCountsWhatNobodySaw) {
+  Screen::Set({1280, 720});  // as the window opens first
   Visitor mila;
   Stage& stage = mila.stage;
   ASSERT_TRUE(mila.EnterStudio());
