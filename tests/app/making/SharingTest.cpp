@@ -207,7 +207,9 @@ TEST(Sharing, ASecondPersonGetsInOrReadsWhyNot) {
       EXPECT_TRUE(ines.Until([&] { return Reads(stage, "QueltShare", QueltLoc::Get(scene.hint)); }, 10));
       scene.code = stage.Find("QueltShare/Card/Body/share.code/Row/Words").Get<Label>()->text();
       scene.link = stage.Find("QueltShare/Card/Body/share.link/Row/Words").Get<Label>()->text();
-      stage.Press(Key::Escape);
+      ines.Run(0.5);
+      stage.Click("QueltShare/Card/Footer/common.close");
+      ASSERT_TRUE(ines.Until([&] { return !stage.Has("QueltShare"); }, 10));
     }
   }
   {
