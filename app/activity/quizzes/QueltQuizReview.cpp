@@ -138,7 +138,7 @@ void QueltQuizReview::Apply(const std::string& id, const Decision& decision) {
   attempt->Rescore();
   QuizTaking::Publish(*attempt);
   QuizTaking::PublishResult(*attempt->def);
-  if (attempt->Over()) QuizLog::Finished(*attempt, result);
+  if (attempt->Over()) QuizLog::Finished(*attempt, result, true);
   const QuizAnswer& now = attempt->answers[waiting.answer];
   const bool isAskedAgain = now.review == QuizAnswer::Refused && !attempt->Over() && !attempt->Live();
   if (item && before.held > 0 && !isAskedAgain) (*QueltQuizzes::Reviewed)(*attempt, *item, now);
@@ -215,6 +215,8 @@ void QueltQuizReview::Decide(const QuizReviewEntry& of, bool accept, const std::
   if (!accept) decision.note = note;
   Net::Request(AskDecide, decision);
   Json data{{"q", entry.q}, {"accepted", accept}, {"note", accept ? Json() : Json(note)}, {"actor", entry.actor}};
+  data["learner"] = entry.who;
+  data["question"] = entry.question;
   if (entry.attempt) data["who"] = *entry.attempt;
   QueltSessions::Record(
       {.sys = "quiz", .type = "review", .ref = entry.quiz, .run = entry.run.value_or(""), .data = std::move(data)});

@@ -261,8 +261,9 @@ bool QueltQuizzes::EveryoneEnded(const std::string& id) {
 
 bool QueltQuizzes::EveryoneLeft(const std::string& id) {
   const QuizRunState* run = State(id);
-  return run && !run->Over() &&
-         QuizRuns::IsTrueOfAll(*run, [&](Player player) { return HasLeft(player, id) && !HasFinished(player, id); });
+  return run && !run->Over() && QuizRuns::IsTrueOfAll(*run, [&](Player player) {
+           return (HasLeft(player, id) || HasHadEnough(player, *run)) && !HasFinished(player, id);
+         });
 }
 
 int QueltQuizzes::FinishedCount(const std::string& quiz) {

@@ -65,12 +65,13 @@ void QuizLog::Answered(const QuizAttempt& attempt, const QuizItem& item, const Q
   Record(attempt, "answer", std::move(data));
 }
 
-void QuizLog::Finished(const QuizAttempt& attempt, const QuizResult& result) {
+void QuizLog::Finished(const QuizAttempt& attempt, const QuizResult& result, bool decided) {
   Json data{{"score", result.score}, {"total", FromFloat(result.total)}, {"percent", result.percent}};
   data["passed"] = attempt.def->IsGraded() ? Json(result.passed) : Json();
   data["needed"] = result.needed;
   for (const auto& [question, points] : result.waiting) data["waiting"][question] = FromFloat(points);
   for (const auto& [question, points] : result.unread) data["unread"][question] = FromFloat(points);
+  if (decided) data["decided"] = true;
   data["right"] = result.right;
   data["asked"] = result.asked;
   data["ms"] = result.ms;

@@ -9,7 +9,7 @@ class QuizLog {
   static bool Records(const QuizAttempt& attempt);
   static void Launched(const QuizRunState& run, const QuizDef& quiz);
   static void Answered(const QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer);
-  static void Finished(const QuizAttempt& attempt, const QuizResult& result);
+  static void Finished(const QuizAttempt& attempt, const QuizResult& result, bool decided = false);  // by a host, later
   static void Left(const QuizAttempt& attempt);
 };
 

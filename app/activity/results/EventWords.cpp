@@ -105,7 +105,7 @@ std::string NameIn(const Told& told) {
   const std::string name = TextOf(told.data, "name");
   return name.empty() ? told.ref : name;
 }
-constexpr char ListDone[] = "score.past.list.done", ClueFound[] = "score.past.clue";
+constexpr char ClueFound[] = "score.past.clue";
 constexpr char HuntFound[] = "score.why.huntFound", HuntDone[] = "score.why.huntDone", Opened[] = "score.past.opened",
                ReadKey[] = "score.past.read", SpotComplete[] = "score.why.spotComplete", Looked[] = "score.past.looked",
                Given[] = "score.past.given", Left[] = "score.past.quiz.leave", Launched[] = "score.past.quiz.launch",
@@ -115,9 +115,10 @@ std::string Short(std::string_view words) { return ResultFigures::Short(words, 9
 
 std::string Answer(const Told& told) {
   const Json& right = PartOf(told.data, "right");
-  const std::string key = std::string("score.past.quiz.") + (!right.is_boolean() ? "answered"
-                                                             : right.get<bool>() ? "right"
-                                                                                 : "wrong");
+  const bool waits = TextOf(told.data, "review") == QuizAnswer::Pending;  // nobody knew yet whether it is right
+  const std::string key = std::string("score.past.quiz.") + (!right.is_boolean() || waits ? "answered"
+                                                             : right.get<bool>()          ? "right"
+                                                                                          : "wrong");
   const std::string question = TextOf(told.data, "question"), answer = TextOf(told.data, "text"),
                     points = EventWords::Points(NumberOf(told.data, "points"));
   if (question.empty()) return QueltLoc::Get(key, {told.name, points});  // from before they were kept
@@ -125,8 +126,10 @@ std::string Answer(const Told& told) {
 }
 
 std::string Review(const Told& told) {
-  return QueltLoc::Get(FlagOf(told.data, "accepted") ? "score.past.quiz.accepted" : "score.past.quiz.rejected",
-                       {told.name});
+  const std::string key = FlagOf(told.data, "accepted") ? "score.past.quiz.accepted" : "score.past.quiz.rejected",
+                    question = TextOf(told.data, "question");
+  if (question.empty()) return QueltLoc::Get(key, {told.name});  // from before it was kept
+  return QueltLoc::Get(key + ".full", {TextOf(told.data, "learner"), Short(question), told.name});
 }
 
 std::string Step(const Told& told) {
@@ -148,7 +151,13 @@ std::string ResultsSeen(const Told& told) {
 }
 
 std::string Finish(const Told& told) {
-  return QueltLoc::Get("score.past.quiz.finish", {told.name, EventWords::QuizResult(told.data)});
+  return QueltLoc::Get(FlagOf(told.data, "decided") ? "score.past.quiz.decided" : "score.past.quiz.finish",
+                       {told.name, EventWords::QuizResult(told.data)});
+}
+
+std::string ListOver(const Told& told) {
+  const bool didAll = IntOf(told.data, "missed") + IntOf(told.data, "skipped") == 0;
+  return QueltLoc::Get(didAll ? "score.past.list.done" : "objectives.finished.toastOver", {told.name});
 }
 
 std::string TaskWords(const Told& told) {
@@ -195,7 +204,7 @@ constexpr Row EventRows[]{
     {"objectives.task", &List, &TaskWords},
     {"objectives.hint", &List, &Hint},
     {"objectives.overtime", &List, &Overtime},
-    {"objectives.list", &List, &Named<ListDone>},
+    {"objectives.list", &List, &ListOver},
     {"kit.clue", &Clue, &Named<ClueFound>},
     {"kit.scan", nullptr, [](const Told& told) { return QueltLoc::Get("score.past.scan", {NameIn(told)}); }},
     {"kit.photo", nullptr, [](const Told&) { return QueltLoc::Get("score.past.photo"); }},

@@ -65,6 +65,29 @@ struct DialogueTalkTest : testing::Test {
   }
 };
 
+// The replies answer what stands on the last page.
+TEST_F(DialogueTalkTest, WhoeverSkipsALongTextStillReadsWhatIsAsked) {
+  std::string hello = "Good morning! ";
+  for (int i = 0; i < 12; ++i) hello += "There is a lot to say about this place and all that stands here. ";
+  Enter((hello + "What do you do first?").c_str());
+  Stand(1.5f);
+  ASSERT_TRUE(Until(&Prompts));
+  space.stage.Press(Key::E);
+  ASSERT_TRUE(Until([] { return QueltDialogues::Current() && DialogueBubble::IsOver(Ada()); }));
+  QueltDialogues::Current()->Stop();  // from now on, they know it
+  const auto again = QueltDialogues::Resolve(Ada().Def()->behaviour.dialogue);
+  ASSERT_TRUE(Until([&] { return again.Done() && again.Result(); }));
+  auto skippable = std::make_shared<DialogueDef>(*again.Result());
+  skippable->settings.skippable = true;
+  ASSERT_TRUE(QueltDialogues::Start(skippable, {{"voice", "24"}}));
+  ASSERT_TRUE(Until([] { return QueltDialogues::Current()->CanSkip(); }));
+  QueltDialogues::Current()->Continue();
+  ASSERT_TRUE(Reaches(Phase::Choosing));
+  std::string words;
+  for (const Label* label : DialogueBubble::On(*Ada().Body())->node().AllBelow<Label>(false)) words += label->text();
+  EXPECT_NE(words.find("What do you do first?"), words.npos) << words;
+}
+
 TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   Enter();
   std::string told;

@@ -256,6 +256,14 @@ TEST(EventWords, SayWhichQuestionAndWhichReply) {
   EXPECT_EQ(say(R"({"sys":"quiz","type":"answer","ref":"q_1","name":"Safety","data":{"q":"q1","right":true,"points":10,
                  "question":"What first?","text":"Stop"}})"),
             "Right: What first? – “Stop” (points: 10, Safety)");
+  EXPECT_EQ(say(R"({"sys":"quiz","type":"answer","ref":"q_1","name":"Safety","data":{"q":"q2","right":true,
+                 "review":"pending","question":"Why?","text":"No idea"}})"),
+            "Why? – “No idea” (Safety)");
+  EXPECT_EQ(say(R"({"sys":"quiz","type":"review","ref":"q_1","name":"Safety","data":{"accepted":false,
+                 "learner":"Anna","question":"Why?"}})"),
+            "Answer not accepted: Anna, Why? (Safety)");
+  EXPECT_EQ(say(R"({"sys":"objectives","type":"list","name":"Fire drill","data":{"done":1,"missed":1}})"),
+            "Fire drill: the tasks are over");
   EXPECT_EQ(say(R"({"sys":"unheard","type":"of","ref":"x_17","data":{"node":"n1"}})").find("x_17"), std::string::npos);
 }
 

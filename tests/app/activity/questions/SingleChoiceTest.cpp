@@ -143,6 +143,19 @@ TEST_F(SingleChoices, AnswerOnceTheQuestionHasStoodForAMoment) {
     EXPECT_EQ(QuizLook::Of(*stage.Find("Answer_" + std::to_string(i)).Get<QueltButton>()), looks[i]) << i;
 }
 
+// Its author has just added the last one.
+TEST_F(SingleChoices, OfferNoAnswerThatIsStillBeingWritten) {
+  QuizPlayContext play;
+  play.item = QuizItem(item());
+  play.language = "en";
+  QuizWords words = QuestionTypes::Words(play.item.data, "choices");
+  words.push_back({.id = "d"});
+  QuestionTypes::SetWords(play.item.data, "choices", words);
+  type.BuildPlayer(Column(), play);
+  EXPECT_TRUE(stage.Has("Answer_2"));
+  EXPECT_FALSE(stage.Has("Answer_3"));
+}
+
 TEST_F(SingleChoices, StandInPairsWhenTheyAreManyAndShort) {
   QuizPlayContext play;
   play.width = 600;

@@ -105,6 +105,19 @@ TEST_F(QuizRoomTest, GoesOnByItselfWhereNobodyLeads) {
   EXPECT_TRUE(Until([&] { return Now(run).index == 1 && Now(run).phase == QuizRunState::Question; }, 20));
 }
 
+// Somebody at the next table may look over.
+TEST_F(QuizRoomTest, ALiveAnswerIsMarkedOnceAllHaveGivenTheirs) {
+  Open(1000);
+  const QuizRunState run = Launch({.live = true});
+  ASSERT_TRUE(Playing(run));
+  stage.Run(0.5);
+  QueltQuizzes::Playing()->Answer("b");
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Find("QueltQuizCard").Find("Result"));
+  Answer(*lena, run, "a");
+  EXPECT_TRUE(Until([&] { return stage.Find("QueltQuizCard").Find("Result"); }, 10));
+}
+
 // Without that, the answers to an anonymous quiz that is put again would count as doubles.
 TEST_F(QuizRoomTest, TheLogSaysThatItWasStartedWhoeverDidSo) {
   backend.service.Ticket(others.web, "lena");
@@ -532,6 +545,38 @@ TEST_F(QuizRoomTest, AsksAHostOnceAboutEachAnswer) {
   QueltQuizReview::Decide(QueltQuizReview::Pending()[0], true);
   offer();  // her program was restarted, and has not heard of it
   EXPECT_TRUE(QueltQuizReview::Pending().empty());
+}
+
+// Whether its points waited for the host or not.
+TEST_F(QuizRoomTest, TheRankingFollowsWhatAHostDecidesOnAWrittenAnswer) {
+  PlainWorld::LetHost(backend.service, "tester");
+  Open();
+  ASSERT_TRUE(Until([] { return QueltPlayers::MayHost(); }));
+  const struct {
+    const char* pointsWhen;
+    bool accept;
+    float first, then;
+  } cases[]{{"now", true, 10, 10}, {"now", false, 10, 0}, {"accepted", true, 0, 10}, {"accepted", false, 0, 0}};
+  for (const auto& [pointsWhen, accept, first, then] : cases) {
+    QuizDef def = Draft(0);
+    def.items[0].type = "text";
+    def.items[0].data = {{"check", "host"}, {"pointsWhen", pointsWhen}};
+    quiz = Store(def);
+    const QuizRunState run = Launch({.live = true, .led = true});
+    const auto points = [&] {
+      const auto scores = QuizRuns::ScoresOf(run.run);
+      return scores.size() == 1 ? scores[0].points : -1;
+    };
+    Say(*lena, QuizDesk::SayAnswer,
+        R"({"run":")" + run.run + R"(","q":")" + run.Item() + R"(","answer":"Rain","review":"x1"})");
+    CatchUp();
+    EXPECT_EQ(points(), first) << pointsWhen;
+    QueltQuizReview::Decide({.id = "x1", .run = run.run, .quiz = quiz, .q = run.Item()}, accept);
+    CatchUp();
+    EXPECT_EQ(points(), then) << pointsWhen << accept;
+    QueltQuizzes::Stop(run.run);
+    CatchUp();
+  }
 }
 
 // ---- written answers. Lena hosts.
