@@ -118,6 +118,35 @@ TEST_F(QuizRoomTest, ALiveAnswerIsMarkedOnceAllHaveGivenTheirs) {
   EXPECT_TRUE(Until([&] { return stage.Find("QueltQuizCard").Find("Result"); }, 10));
 }
 
+// Whoever leads asks "Who took B?".
+TEST_F(QuizRoomTest, ItsHostReadsTheLettersOfEverybodysCard) {
+  Open(1000);
+  QuizDef def = Draft(1000);
+  def.settings.shuffleAnswers = true;
+  QuizWords words;
+  for (const char* id : {"a", "b", "c", "d", "e", "f"})
+    words.push_back(QuestionTypes::Word(id, "en", "Planet "s + id, id == "a"s));
+  QuestionTypes::SetWords(def.items[0].data, "choices", words);
+  quiz = Store(def);
+  const QuizRunState run = Launch({.live = true});
+  ASSERT_TRUE(Playing(run));
+  Answer(*lena, run, "a");
+  CatchUp();
+  QuizHost::Open();
+  stage.Run(1);
+  const auto planets = [&](const char* where) {  // in their order
+    std::string order;
+    for (const Label* label : stage.Find(where).AllBelow<Label>(false)) {
+      const size_t at = label->text().find("Planet ");
+      if (at != std::string::npos) order += label->text()[at + 7];
+    }
+    return order;
+  };
+  const std::string card = planets("QueltQuizCard");
+  EXPECT_EQ(card.size(), 6u);
+  EXPECT_EQ(planets("Bars"), card);
+}
+
 // Without that, the answers to an anonymous quiz that is put again would count as doubles.
 TEST_F(QuizRoomTest, TheLogSaysThatItWasStartedWhoeverDidSo) {
   backend.service.Ticket(others.web, "lena");
