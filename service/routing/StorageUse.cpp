@@ -6,11 +6,14 @@
 #include "service/storage/Storage.h"
 
 int64_t StorageUse::BesideFiles(Storage& storage, int64_t person) {
-  constexpr double Lasts = 5;  // seconds
+  constexpr double Lasts = 5, LastsNearMost = 0.5;  // seconds
   const double now = NetLoop::Now();
   {
     const std::lock_guard hold(lock_);
-    std::erase_if(counted_, [&](const auto& one) { return now - one.second.at > Lasts; });
+    std::erase_if(counted_, [&](const auto& one) {
+      const auto& [counted, at] = one.second;
+      return now - at > (counted > Most / 4 * 3 ? LastsNearMost : Lasts);
+    });
     if (const auto known = counted_.find(person); known != counted_.end()) return known->second.bytes;
   }
   int64_t bytes = 0;

@@ -55,8 +55,8 @@ TEST_F(AuthoredElementsTest, PlayIsSeenByThoseWhoComeLaterButNeverSaved) {
 
 // She came first, so her device tells where it is. Where it belongs stands in its record.
 TEST_F(AuthoredElementsTest, BelongWhereTheyWereSavedWhateverALearnerSays) {
-  PlainWorld::LetOnlyPlay(backend.service, 42, "lena");
   Guest& lena = Come("lena");
+  PlainWorld::LetOnlyPlay(backend.service, 42, "lena");
   auto view = Make<RoomView>(*lena.client);
   view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
   const auto say = [&](const char* what, float x, const auto&... more) {
