@@ -100,9 +100,7 @@ void RoomBaseline::Hear(RuntimeMadeObject& element) {
   const std::string& id = element.objectApiID;
   if (quiet_.Get() || !(QueltSceneChanges::BelongsToScene(element) || element.isSceneEnvironment)) return;
   touched_[id] = Clock::RealTime();
-  const JoinedRoom* room = Multiplayer::Client().room();
-  if (room && room->properties.Find(UnsavedChanges::LetGo))
-    Multiplayer::Client().SetRoomProperties({{UnsavedChanges::LetGo, nullptr}});
+  WaitAgain();
   if (marked_.contains(id) || unsure_.contains(id)) return;  // again and again during a drag
   if (Known(id)) {
     marked_.insert(id);
@@ -124,6 +122,12 @@ void RoomBaseline::Remember(const std::string& id, std::string before) {
 void RoomBaseline::LetGo() {
   const JoinedRoom* room = Multiplayer::Client().room();
   if (room && room->players.size() == 1) Multiplayer::Client().SetRoomProperties({{UnsavedChanges::LetGo, true}});
+}
+
+void RoomBaseline::WaitAgain() {
+  const JoinedRoom* room = Multiplayer::Client().room();
+  if (room && room->properties.Find(UnsavedChanges::LetGo))
+    Multiplayer::Client().SetRoomProperties({{UnsavedChanges::LetGo, nullptr}});
 }
 
 // ---- what is saved
@@ -160,6 +164,7 @@ void RoomBaseline::Settle(const std::set<std::string>& open) {
 
 // A thing in somebody's hands moves on while it is saved, so its later pose counts as a change.
 void RoomBaseline::HearRoom(const RoomTable& changes) {
+  if (changes.Find(UnsavedChanges::EventsChanged)) WaitAgain();
   const double now = Clock::RealTime();
   for (const auto& [key, value] : changes) {
     const std::optional<std::string> id = IdOf(key);

@@ -38,6 +38,7 @@ class RoomBaseline final : public Component {
   void HearRoom(const RoomTable& changes);
   void HearSaved();
   void HearReturn();
+  static void WaitAgain();  // they stayed after all, and go on working
   void Remember(const std::string& id, std::string before);
   void KeepRest(const std::string& id, const std::string& before);
   void ForgetAll();

@@ -320,7 +320,10 @@ void TextField::Strike(const Keyboard::Stroke& stroke) {
       return;
     case Key::Escape:
       // In a long text, one key would take back minutes of work. Undo does that step by step.
-      if (lines_ != Lines::One) return StopTyping();
+      if (lines_ != Lines::One) {
+        if (text_ != *before_) Keyboard::Take(key);  // nor does its window close on them
+        return StopTyping();
+      }
       cancelled_ = true;
       if (!readOnly && text_ != *before_) {
         SetQuietly(*before_);

@@ -24,6 +24,7 @@
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Application.h"
 #include "engine/sound/Microphone.h"
+#include "rooms/wire/UnsavedChanges.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
@@ -313,6 +314,19 @@ TEST_F(LostWork, WhatNobodyCouldBeAskedAboutIsThereOnReturn) {
     }));
     EXPECT_TRUE(HasScript(*this, words));
   }
+}
+
+TEST_F(LostWork, TheRoomWaitsAgainForWhoStaysAndGoesOn) {
+  Begin();
+  if (HasFatalFailure()) return;
+  const auto isLetGo = [] { return Multiplayer::Client().room()->properties.Find(UnsavedChanges::LetGo) != nullptr; };
+  MainSceneUI::Instance->OnClickLeaveRoom();
+  ASSERT_TRUE(IsAsked());
+  ASSERT_TRUE(space.Until(isLetGo)) << "nothing is left to save";
+  space.stage.Run(0.5);
+  space.stage.Press(Key::Escape);
+  RenameAnEvent(*this, "Horn");
+  EXPECT_TRUE(space.Until([&] { return !isLetGo(); }));
 }
 
 TEST_F(LostWork, AScriptKeepsWhatANewerProgramWroteIntoIt) {

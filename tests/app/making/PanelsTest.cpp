@@ -231,6 +231,12 @@ TEST_F(PanelsTest, ADialogHoldsThePlayerUntilItIsGoneOnWhateverWay) {
   EXPECT_EQ(ear.heard.size(), 4u) << "nobody has typed yet";
   stage.TypeInto("Dialog/Card/Body/Viewport/Content/Field", "Ada");
   stage.ClickAt({20, 20});
+  TextField& words = CreatorUI::Area(*modal->body, "Words", "", {});
+  stage.Run(0.3);
+  stage.Click(words.node());
+  stage.Type("Dear all,");
+  stage.Press(Key::Escape);
+  EXPECT_FALSE(words.typing());
   EXPECT_EQ(ear.heard.size(), 4u);
   stage.Click("Dialog/Card/Head/Close");
   EXPECT_EQ(ear.heard.size(), 5u);
