@@ -249,3 +249,19 @@ TEST_F(WhiteboardTest, TheNextGroupFindsNothingThatLearnersDrew) {
   EXPECT_EQ(On(board), prepared);
   EXPECT_EQ(On(lasting).size(), 1u);
 }
+
+// The room lets no learner clear a board, and doesn't know its rule.
+TEST_F(WhiteboardTest, LearnersAskTheDeviceThatDecidesToClearIt) {
+  PlainWorld::LetOnlyPlay(backend.service);
+  QueltWhiteboard& board = Open();
+  Guest& lena = Come("lena");
+  DrawAs(lena, board, 1);
+  CatchUp();
+  for (const bool may : {false, true}) {
+    QueltWhiteboard::MayClear = [may](QueltWhiteboard&, const RoomPlayer* by) { return by && may; };
+    ClearAs(lena, board);
+    lena.client->post.Raise(70, RoomList{"board.clear", WriteJson(board.Key())}, Protocol::To::Master);
+    CatchUp();
+    EXPECT_EQ(On(board).empty(), may);
+  }
+}
