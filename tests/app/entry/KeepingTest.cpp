@@ -1,4 +1,6 @@
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
 #include "app/files/downloads/BundleLoader.h"
 #include "app/home/start/LoginManager.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -135,6 +137,7 @@ TEST_F(KeepingTest, NobodyIsBroughtBackWhoSignsOut) {
     Multiplayer::Client().Disconnect(cause);
     stage.Frame();
     EXPECT_FALSE(Multiplayer::InRoom());
+    const std::string key = UserData::Instance->token;
     LogoutManager::SignOut();
     std::set<std::string> seen;
     ASSERT_TRUE(Until([&] {
@@ -143,6 +146,11 @@ TEST_F(KeepingTest, NobodyIsBroughtBackWhoSignsOut) {
     }));
     CatchUp();
     EXPECT_FALSE(seen.contains("HomeScene") || QueltPopup::IsOpen() || Multiplayer::InRoom());
+    const auto isRefused = [&] {
+      const auto asked = QueltCreatorApi::Ask(Quelt::Creator::ApiRequest{.route = "/avatars/me", .token = key});
+      return Until([&] { return asked.Done(); }) && asked.Result()->status == 401;
+    };
+    EXPECT_TRUE(Until(isRefused, 5)) << "nor does anybody come in with their key";
   }
 }
 
