@@ -23,6 +23,7 @@
 #include "base/Settings.h"
 #include "engine/files/Pixels.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/RoomsTest.h"
 #include "tests/support/app/SmallWeb.h"
 #include "tests/support/app/Visitor.h"
 
@@ -52,6 +53,24 @@ std::vector<std::string> Tree(const QueltObjectLibrary::Store& store) {
   for (const auto* one : store.Categories())
     lines.push_back(std::string(static_cast<size_t>(one->depth), '-') + one->name + " " + std::to_string(one->count));
   return lines;
+}
+
+struct CatalogueSharingTest : RoomsTest {};
+
+TEST_F(CatalogueSharingTest, EndsForWhoeverMayRemoveAThing) {
+  SignIn("mila");
+  const auto item = Thing("Chair", "1");
+  item->record.Id = "987654";
+  const auto offers = [&] {
+    return std::ranges::any_of(CatalogueActions::Menu(item, nullptr), &QueltContextMenu::Item::Danger);
+  };
+  EXPECT_FALSE(offers());
+  item->mayRemove = true;
+  EXPECT_TRUE(offers());
+  const Task<> ends = CatalogueActions::EndSharing(item);
+  stage.Run(0.5);
+  stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  EXPECT_TRUE(Until([&] { return ends.Done(); }, 5));
 }
 
 TEST(CatalogueTree, HoldsWhatHasThingsInTheOrderOfTheBackend) {
