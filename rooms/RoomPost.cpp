@@ -1,8 +1,23 @@
 #include "rooms/RoomPost.h"
 
 #include "rooms/RoomClient.h"
+#include "rooms/values/KeptValues.h"
+#include "rooms/wire/LateWords.h"
 
 using Protocol::Say;
+
+namespace {
+
+// Others are decisions, which build on what the room said.
+bool AnybodyMayWrite(const RoomTable& changes) {
+  return std::ranges::all_of(changes, [](const RoomTable::Entry& entry) {
+    const std::string* key = entry.key.text();
+    const KeptValues::Row* row = key ? KeptValues::Find(KeptValues::Room, *key) : nullptr;
+    return row && row->who & KeptValues::All;
+  });
+}
+
+}  // namespace
 
 void RoomPost::Raise(uint8_t code, const RoomValue& content, Protocol::To to, Keep keep) {
   Letter letter{.what = Say::Event};
@@ -49,15 +64,24 @@ void RoomPost::Write(Letter letter) {
   letter.number = ++last_;
   letter.answerTo = client_.answering_;
   letter.ownRequest = deciding_;
+  if (client_.room()) Send(letter);
+  // Of what anybody may say the newest counts. If it has to go out again, its content says when that was.
+  if (letter.what == Say::Properties && !letter.actor && letter.expected.empty() && AnybodyMayWrite(letter.changes))
+    WireWriter(letter.content).Put(static_cast<double>(client_.Now()));
   letters_.push_back(std::move(letter));
-  if (client_.room()) Send(letters_.back());
 }
 
 void RoomPost::Send(const Letter& letter) {
   client_.awaited_ = true;
   client_.Say(Say::Sure, [&](WireWriter& to) {
-    to.Count(letter.number).Byte(static_cast<uint8_t>(letter.what)).Raw(letter.content);
-    if (letter.what == Say::Properties) to.Int(letter.actor).Put(letter.changes).Put(letter.expected);
+    to.Count(letter.number).Byte(static_cast<uint8_t>(letter.what));
+    if (letter.what != Say::Properties) {
+      to.Raw(letter.content);
+      return;
+    }
+    RoomTable expected = letter.expected;
+    if (!letter.content.empty()) expected[Protocol::SaidAt] = WireReader(letter.content).Get();
+    to.Int(letter.actor).Put(letter.changes).Put(expected);
   });
 }
 
@@ -85,6 +109,10 @@ void RoomPost::Sort(uint64_t taken, const JoinedRoom& before, const JoinedRoom& 
     for (const auto& [key, value] : letter.changes) {
       const RoomValue* own = ours[letter.actor].Find(key);
       if (find(now, letter.actor, key) == (own ? *own : find(before, letter.actor, key))) still[key] = value;
+    }
+    if (!letter.content.empty()) {  // the room knows who was the last
+      if (still.size() < letter.changes.size()) letter.expected[Protocol::SeesTheirs] = true;
+      return false;
     }
     letter.changes = std::move(still);
     return letter.changes.empty();

@@ -2,6 +2,7 @@
 
 #include "base/Log.h"
 #include "rooms/wire/UnsavedChanges.h"
+#include "service/rooms/RoomClock.h"
 #include "service/storage/DocumentNames.h"
 
 using Protocol::Say;
@@ -244,4 +245,7 @@ void Room::Look() {
     peer->Close(7);
   }
   for (int32_t actor : lapsed) Lapse(actor);
+  // Whoever is away for longer doesn't come back to their place, and what they said may be as old as that.
+  const uint64_t time = clock_.Now(), longest = 2ull * state_->options().placeKept;
+  std::erase_if(lastWords_, [&](const auto& one) { return one.second.at + longest < time; });
 }

@@ -94,6 +94,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void OnChat(Peer& peer, int32_t view, bool toAll, std::string_view arguments);
   void OnBotAnswer(Peer& peer, int32_t view, bool toOthers, std::string_view arguments);
   void OnProperties(Peer& peer, WireReader& record);
+  uint64_t DropOlder(const Peer& peer, RoomTable& changes, RoomTable& expected);
+  void NoteLastWords(const Peer& peer, const RoomTable& changes, uint64_t saidAt);
   void OnDrawing(Peer& peer, Protocol::Keep keep, const RoomValue& content, std::string_view raw);
   void EndLearnersLines(int32_t board);
   void TellOfBoard(int32_t author, Drawing::Kind kind, std::initializer_list<int32_t> numbers, int32_t only = 0);
@@ -145,6 +147,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void Arrive(Member& member, int32_t actor, const std::string& secret);
   void Away(int32_t actor);
   void Lapse(int32_t actor, bool keeps = true);  // keeps: what lasts, until he returns
+  bool EndIfSilent(int32_t actor, double seconds);
+  std::vector<int32_t> PlacesOf(const std::string& user) const;
   std::vector<int32_t> PlacesLeft(const std::string& user) const;
   void KeepLasting(int32_t actor);
   RoomTable LastingOf(const RoomTable& values) const;
@@ -183,6 +187,13 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   std::map<int32_t, std::string> moved_;       // hashed secrets of places whose person goes on with another device
   std::unordered_map<int32_t, int32_t> held_;  // views that somebody has in his hands, and who
   int32_t master_ = 0;
+  // Who was the last to write a value that anybody may write, and when they said so: others may come back and have said
+  // something before that, or since.
+  struct LastWord {
+    int32_t actor = 0;
+    uint64_t at = 0;
+  };
+  std::unordered_map<std::string, LastWord> lastWords_;
   // Up to here members may hear what happened. From `mark_` on it waits until the room's change of that number is
   // written.
   uint64_t written_ = 0, mark_ = 0, markChange_ = 0;

@@ -2,6 +2,7 @@
 #include "base/Text.h"
 #include "rooms/Calls.h"
 #include "rooms/bot/BotAnswer.h"
+#include "rooms/wire/LateWords.h"
 #include "service/rooms/PageLocks.h"
 #include "service/rooms/Room.h"
 #include "service/rooms/RoomClock.h"
@@ -219,6 +220,42 @@ bool Room::MayWrite(const Peer& peer, int32_t actor, const RoomKey& key) const {
   return who & (there ? Rights::Writer : Rights::First) && (!there || state_->WriterOf(0, key) == peer.user);
 }
 
+// What was said without a line comes late: what others have said since then stays. Answers when it was said.
+uint64_t Room::DropOlder(const Peer& peer, RoomTable& changes, RoomTable& expected) {
+  const uint64_t sentAt = peer.sentAt();
+  const RoomValue* late = expected.Find(Protocol::SaidAt);
+  if (!late) return sentAt;
+  const double at = late->Or<double>(0);
+  const uint64_t saidAt = at > 0 && at < static_cast<double>(sentAt) ? static_cast<uint64_t>(at) : sentAt;
+  expected.Remove(Protocol::SaidAt);
+  const bool seesTheirs = expected.Remove(Protocol::SeesTheirs);
+  RoomTable newest, own, theirs;
+  for (const auto& [key, value] : changes) {
+    const auto last = key.text() ? lastWords_.find(*key.text()) : lastWords_.end();
+    if (last == lastWords_.end() || last->second.actor == peer.actor || last->second.at <= saidAt) {
+      newest[key] = value;
+      continue;
+    }
+    const RoomValue* now = state_->properties().Find(key);
+    own[key] = value;
+    theirs[key] = now ? *now : RoomValue();
+  }
+  changes = std::move(newest);
+  if (own.empty() || seesTheirs) return saidAt;
+  // Their program shows their own word until the room has told it. Then it hears what counts.
+  for (const RoomTable* told : {&own, &theirs})
+    Announce(Tell::Properties, [&](WireWriter& to) { to.Int(0).Put(*told); }, 0, peer.actor);
+  return saidAt;
+}
+
+void Room::NoteLastWords(const Peer& peer, const RoomTable& changes, uint64_t saidAt) {
+  if (lastWords_.size() > RoomState::MostProperties) lastWords_.clear();
+  for (const RoomTable::Entry& entry : changes) {
+    const std::string* key = entry.key.text();
+    if (key && rights_.Find(Rights::RoomInfo, *key).who & Rights::All) lastWords_[*key] = {peer.actor, saidAt};
+  }
+}
+
 void Room::OnProperties(Peer& peer, WireReader& record) {
   int32_t actor = record.Int();
   const std::string_view said = record.rest();
@@ -235,11 +272,14 @@ void Room::OnProperties(Peer& peer, WireReader& record) {
       return Refuse(peer, "a page that isn't his");
   }
   if (actor && !state_->places().contains(actor)) return GiveAfterwards(actor, changes);
+  const uint64_t saidAt = actor ? 0 : DropOlder(peer, changes, expected);
+  if (changes.empty()) return;
   const RoomState::Outcome outcome = state_->ChangeProperties(actor, changes, expected, peer.user);
   if (outcome == RoomState::Outcome::NoRoom) return RefuseFull(peer, "more values than a room can keep");
   if (outcome != RoomState::Outcome::Done) return;
   Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
   if (actor) return;  // what a player has may come from others
+  NoteLastWords(peer, changes, saidAt);
   NoteDocuments(peer.user, said);
   for (const RoomValue& key : state_->options().shown) {
     const std::string* name = key.As<std::string>();

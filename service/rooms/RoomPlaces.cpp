@@ -13,6 +13,9 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
     return SendBack(std::move(peer), Tell::JoinFailed,
                     [](WireWriter& to) { to.Int(Protocol::Full).Text("You are here too often already"); });
   }
+  // The device that he used before may have lost its line without a word.
+  constexpr double Silent = 5;
+  for (int32_t own : scene_ ? PlacesOf(peer->user) : std::vector<int32_t>()) EndIfSilent(own, Silent);
   known_[peer->user] = rights;
   if (!rights.name.empty()) nickname = rights.name;
   // Nobody brings along what others decide about him.
@@ -55,6 +58,23 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
   }
 }
 
+// Ends a line on which nothing was heard for so long. Its place is kept.
+bool Room::EndIfSilent(int32_t actor, double seconds) {
+  const std::shared_ptr<Peer> peer = members_[actor].peer;
+  if (!peer || NetLoop::Now() - peer->heard() < seconds) return false;
+  Away(actor);
+  peer->Close(7);
+  return true;
+}
+
+std::vector<int32_t> Room::PlacesOf(const std::string& user) const {
+  std::vector<int32_t> own;
+  for (const auto& [actor, place] : state_->places()) {
+    if (place.user == user) own.push_back(actor);
+  }
+  return own;
+}
+
 // Places that somebody left when his program ended. If he begins anew before they lapse, he goes on with what he had
 // there.
 std::vector<int32_t> Room::PlacesLeft(const std::string& user) const {
@@ -73,10 +93,7 @@ std::vector<int32_t> Room::PlacesLeft(const std::string& user) const {
 bool Room::MakeRoomFor(const std::string& user) {
   const size_t most =
       std::max<size_t>(FewPlaces, state_->options().players / 2 + 1);  // oneself, and guests to try things out
-  std::vector<int32_t> own;
-  for (auto& [actor, place] : state_->places()) {
-    if (place.user == user) own.push_back(actor);
-  }
+  std::vector<int32_t> own = PlacesOf(user);
   for (int32_t actor : own) {
     if (own.size() < most) break;
     if (members_[actor].peer) continue;
@@ -94,18 +111,12 @@ void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view se
     const auto moved = moved_.find(actor);
     const bool elsewhere = moved != moved_.end() && Hash::EqualInConstantTime(Hash::Sha256(secret), moved->second);
     problem = elsewhere ? Protocol::GoesOnElsewhere : Protocol::PlaceGone;
-  } else if (Member& member = members_[actor]; member.peer) {
+  } else if (members_[actor].peer) {
     // His old line may have died without a word. As long as it speaks, it is he.
-    if (NetLoop::Now() - member.peer->heard() < 2.5) {
-      problem = Protocol::StillPresent;
-    } else {
-      std::shared_ptr<Peer> old = member.peer;
-      Away(actor);
-      old->Close(7);
-      // In a room that keeps no places, his went with his line.
-      place = state_->places().find(actor);
-      if (place == state_->places().end()) problem = Protocol::PlaceGone;
-    }
+    if (!EndIfSilent(actor, 2.5)) problem = Protocol::StillPresent;
+    // In a room that keeps no places, his went with his line.
+    place = state_->places().find(actor);
+    if (place == state_->places().end()) problem = Protocol::PlaceGone;
   }
   if (problem) {
     return SendBack(std::move(peer), Tell::JoinFailed,

@@ -19,6 +19,7 @@
 #include "app/activity/results/NewSession.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/talkers/NPC_Creator.h"
+#include "app/activity/zones/QueltZone.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/Online.h"
 #include "app/blocks/pages/PageLockManager.h"
@@ -140,6 +141,10 @@ class Maker {
       return std::to_string(std::lround(element->node().position().x)) + " " + element->myName + " " +
              std::to_string(std::lround(element->Props().size));
     }
+    if (what == "switch") Quelt::Creator::QueltControl::Get(id)->SetState(value);
+    if (what == "switched") return Quelt::Creator::QueltControl::Get(id)->State();
+    if (what == "zone") Quelt::Creator::ZoneState::SetOn(Quelt::Creator::QueltZone::Find(id), value == "on");
+    if (what == "zoned") return Quelt::Creator::ZoneState::IsOn(Quelt::Creator::QueltZone::Find(id)) ? "on" : "off";
     if (what == "write") element->Tell("UpdateTextMessage", value);
     if (what == "delete") element->OnClickDelete();
     if (what == "click") {

@@ -1,5 +1,7 @@
 // Lines drop in every classroom. What somebody does meanwhile counts once, and for those whom it is meant for.
+#include "app/activity/controls/QueltControl.h"
 #include "app/activity/gates/QueltGates.h"
+#include "app/activity/items/ItemGifts.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItemRoom.h"
@@ -9,6 +11,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/activity/zones/QueltZone.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -48,6 +51,9 @@ struct WithoutALine : testing::Test {
     };
     add("21", R"({"gate":{"kind":"barrier"}})");
     add("22", R"({"objectives":{"tasks":[{"id":"ring"},{"id":"wait"}]}})");
+    for (const char* id : {"31", "32"})
+      add(id, R"({"control":{"kind":"selector","states":[{"name":"Off"},{"name":"Low"},{"name":"High"}]}})");
+    for (const char* id : {"41", "42"}) add(id, R"({"zone":{"name":"Hall"}})");
     return level;
   }
   std::string MakeItem() {
@@ -223,6 +229,59 @@ TEST_F(WithoutALine, TheLastWordOfTwoMakersCounts) {
       EXPECT_TRUE(space.Until([&, id = id] { return (*other)->Ask("state " + std::string(id), space) == all; }, 10))
           << id << ": " << (*other)->Ask("state " + std::string(id), space);
   }
+}
+
+// Ben switches the same things as she does while her line is down: before her, and after her.
+TEST_F(WithoutALine, TheLastWordAboutSwitchesAndZonesCounts) {
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
+  Meet();
+  const auto wait = [] { usleep(50'000); };
+  WhileTheLineIsDown([&] {
+    ben->Ask("switch 31 Low");
+    ben->Ask("zone 41 off");
+    wait();
+    QueltControl::Get("31")->SetState("High");
+    ZoneState::SetOn(QueltZone::Find("41"), true);
+    QueltControl::Get("32")->SetState("High");
+    ZoneState::SetOn(QueltZone::Find("42"), false);
+    wait();
+    ben->Ask("switch 32 Low");
+    ben->Ask("zone 42 on");
+  });
+  const auto here = [] {
+    std::string all;
+    for (const char* id : {"31", "32"}) all += QueltControl::Get(id)->State() + " ";
+    for (const char* id : {"41", "42"}) all += ZoneState::IsOn(QueltZone::Find(id)) ? "on " : "off ";
+    return all;
+  };
+  EXPECT_TRUE(space.Until([&] { return here() == "High Low on on "; }, 5)) << here();
+  space.Until([] { return false; }, 4);  // its own word counts here for a while
+  EXPECT_EQ(here(), "High Low on on ");
+  std::string there;
+  for (const char* ask : {"switched 31", "switched 32", "zoned 41", "zoned 42"}) there += mia->Ask(ask, space) + " ";
+  EXPECT_EQ(there, "High Low on on ");
+}
+
+// The line of Mia's tablet dies without a word, and she goes on with her phone.
+TEST_F(WithoutALine, WhatAScriptGaveGoesAlongToAnotherDevice) {
+  const std::string shell = MakeItem();
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
+  Meet();
+  const std::vector<RoomPlayer*> all = Net::Everyone();
+  const auto player = std::ranges::find(all, "mia", &NameOf);
+  ASSERT_NE(player, all.end());
+  ItemGifts::Give({*player}, shell, 2);  // as scripts do
+  const auto has = [&](OtherDevice& device) {
+    return space.Until([&] { return device.Ask("carries " + shell, space) == "2"; }, 10);
+  };
+  ASSERT_TRUE(has(*mia));
+  space.Until([] { return false; }, 0.5);  // the room hears of it
+  mia->Freeze(true);
+  space.Until([] { return false; }, 6);
+  OtherDevice phone{space.service.address(), space.scene, "mia"};
+  ASSERT_EQ(phone.Ask("enter", space), "there");
+  EXPECT_TRUE(has(phone));
+  EXPECT_EQ(Net::EveryoneNow().size(), 3u) << "she is here once";
 }
 
 }  // namespace

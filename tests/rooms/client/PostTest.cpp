@@ -176,3 +176,30 @@ TEST_F(PostTest, AValueThatOthersChangedMeanwhileStaysTheirs) {
   EXPECT_EQ(*ada.client->room()->properties.Get<std::string>("door"), "locked");
   EXPECT_EQ(*ada.client->room()->properties.Get<std::string>("lamp"), "on");
 }
+
+// Everybody may switch zones. Ben and Cem do so without a line, and Cem is back last.
+TEST_F(PostTest, TheNewestWordCountsHoweverLateItComes) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
+  ada.client->SetRoomProperties({{"zo.5", "0"}});
+  ASSERT_TRUE(guests_.Settle());
+  ben.patience = 0.5;
+  cem.patience = 1;
+  for (Guest* guest : {&ben, &cem}) guest->client->line()->Break();
+  ASSERT_TRUE(guests_.Until([&] { return !ben.In() && !cem.In(); }));
+  const std::vector<std::pair<Guest*, const char*>> words{
+      {&ada, "zo.1"}, {&ben, "zo.1"}, {&ben, "zo.2"}, {&ada, "zo.2"}, {&cem, "zo.3"},
+      {&ben, "zo.3"}, {&ben, "zo.4"}, {&cem, "zo.4"}, {&ben, "zo.5"},
+  };
+  for (const auto& [by, zone] : words) {
+    by->client->SetRoomProperties({{zone, by->name}});
+    guests_.Run(0.02);
+  }
+  ada.client->SetRoomProperties({{"zo.5", "0"}});  // as it was, but newer than Ben's
+  Settle();
+  for (const Guest* guest : {&ada, &ben, &cem}) {
+    std::string all;
+    for (const char* zone : {"zo.1", "zo.2", "zo.3", "zo.4", "zo.5"})
+      all += *guest->client->room()->properties.Get<std::string>(zone) + " ";
+    EXPECT_EQ(all, "Ben Ada Ben Cem 0 ") << "for " << guest->name;
+  }
+}
