@@ -1,5 +1,6 @@
 #include "app/lab/devices/LabDice.h"
 
+#include "app/blocks/language/RoomRuns.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabResults.h"
@@ -142,8 +143,13 @@ void LabDice::OnFrame() {
 void LabDice::Land() {
   tumbles_ = false;
   Show();
-  if (counter_ && counter_->HasVariable() && !Personal() && QueltCreatorNet::Decides())
-    counter_->SetValuePhoton(Total());
+  // Every device sees them land. The one that decides writes the number down, or the next one if it is gone by then.
+  if (counter_ && counter_->HasVariable() && !Personal()) {
+    const auto write = [this, total = Total()] {
+      if (counter_) counter_->SetValuePhoton(total);
+    };
+    RoomRuns::Once("dice/" + lab_->Id() + "/" + std::to_string(thrown_->seed), {this, write});
+  }
   if (thrown_->mine) LabResults::Record(lab_.Get(), "dice", {{"faces", thrown_->faces}, {"total", Total()}});
   Landed.Get()({*this, Total(), thrown_->mine});
   landed();

@@ -1,6 +1,7 @@
 // Walking up to a character and talking with it.
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/dialogues/DialogueBubble.h"
+#include "app/activity/dialogues/DialogueOwnRuns.h"
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/flow/PersonLists.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -267,6 +268,27 @@ TEST_F(DialogueTalkTest, AScriptBeginsItWaitsAndHears) {
   QueltDialogues::Current()->Pick("a");
   ASSERT_TRUE(Until([&] { return is("over") == 1 && is("ended") == 1; }));
   EXPECT_EQ(is("picked"), 1);
+}
+
+// A script of somebody else waits until each has had it. Whoever walks away may come back, but others go on.
+TEST_F(DialogueTalkTest, WhoWalksAwayKeepsNobodyWaiting) {
+  Enter();
+  Stand(1.5f);
+  const auto read = QueltDialogues::Resolve(Ada().Def()->behaviour.dialogue);
+  ASSERT_TRUE(Until([&] { return read.Done(); }) && read.Result());
+  const auto waits = ::Make<DialogueHandle>();
+  waits->people = {QueltCreatorNet::Me()->actor};
+  DialogueOwnRuns::Wait("k", waits);
+  DialogueOwnRuns::Start(*read.Result(), QueltDialogues::CastFor(*read.Result(), &Ada()), waits->people, "k", false);
+  ASSERT_TRUE(Reaches(Phase::Choosing));
+  Stand(7);
+  ASSERT_TRUE(Reaches(Phase::Paused));
+  space.stage.Run(15);
+  EXPECT_FALSE(waits->Over());
+  space.stage.Run(6);
+  EXPECT_TRUE(Until([&] { return waits->Over(); }));
+  Stand(1.5f);
+  EXPECT_TRUE(Reaches(Phase::Choosing));
 }
 
 }  // namespace

@@ -98,6 +98,12 @@ struct LabDiceTest : LabDevicesTest {
     dice->Readouts(readings);
     return readings.at(0).value();
   }
+  Variable& Linked() {
+    Variable& rolled = SceneVariablesManager::Instance().AddVariable("rolled", VariableType::Int, "0");
+    dice->node().Get<Quelt::Creator::CounterVariable>()->LinkToVariable(
+        "rolled", std::string(SceneVariablesManager::ReservedPageId));
+    return rolled;
+  }
   void Show(const char* faces, double ago) {
     dice->lab()->SetState("roll", {{"f", *ReadJson(faces)}, {"s", 7}, {"t", LabNet::Clock() - ago}, {"a", 0}});
   }
@@ -167,9 +173,7 @@ TEST_F(LabDiceTest, TheyAreBuiltAsTheirMakerSays) {
 // Scripts roll it as any other die, wait for it, and find the sum in its variable.
 TEST_F(LabDiceTest, AScriptRollsAndGoesOnOnceItLies) {
   OpenWith({{"count", "2"}});
-  Variable& rolled = SceneVariablesManager::Instance().AddVariable("rolled", VariableType::Int, "0");
-  dice->node().Get<Quelt::Creator::CounterVariable>()->LinkToVariable(
-      "rolled", std::string(SceneVariablesManager::ReservedPageId));
+  Variable& rolled = Linked();
   TestPage page;
   Variable& after = page.Add("after");
   page.Run({AtStart({Block("action_roll_dice", {{"target", "Die"}, {"wait", "Wait"}}),
@@ -180,6 +184,19 @@ TEST_F(LabDiceTest, AScriptRollsAndGoesOnOnceItLies) {
   CatchUp();
   EXPECT_EQ(after.Float(), 1);
   EXPECT_EQ(rolled.Int(), dice->Total());
+}
+
+// Lena's device decides, and goes before it has written the number down.
+TEST_F(LabDiceTest, TheirNumberCountsThoughWhoDecidesHasLeft) {
+  Guest& lena = Come("lena");
+  OpenWith({{"count", "2"}});
+  Variable& rolled = Linked();
+  const Json roll{{"f", {5, 6}}, {"s", 7}, {"t", LabNet::Clock()}, {"a", lena.actor()}};
+  lena.client->SetRoomProperties({{LabNet::LivePrefix + dice->lab()->Id(), WriteJson({{"s.roll", roll}})}});
+  ASSERT_TRUE(Lands(1));
+  EXPECT_EQ(rolled.Int(), 0);
+  lena.client->Leave();
+  EXPECT_TRUE(Until([&] { return rolled.Int() == 11; }));
 }
 
 }  // namespace
