@@ -70,6 +70,16 @@ Json Space(const Rows& rows, const std::map<int64_t, int>& people, const StockWo
           {"ApprovedScenes", rows.Number(12)}};
 }
 
+// Scenes of somebody else's space on which this person may work. They needn't be public.
+int64_t ScenesToMake(Database& database, const Person& person, int64_t space) {
+  Rows rows = database.Ask(
+      "SELECT count(*) FROM scenes JOIN sceneRights ON scene = scenes.id"
+      " WHERE space = ? AND person = ? AND (editScene OR editScenarios)",
+      space, person.id);
+  rows.Next();
+  return rows.Number(0);
+}
+
 HttpResponse SpacesOfPerson(Call& call, Database& database) {
   bool own = call.person.admin || call.person.id == call.Number(0);
   Json spaces = Json::array();
@@ -93,17 +103,23 @@ HttpResponse ListSpaces(Call& call, Database& database) {
   const StockWords words(call, StockWords::Spaces);
   const std::string meant = WriteJson(words.Containing(query));
   std::string where =
-      "WHERE see <> 0 AND (?1 = '' OR instr(folded(title || ' ' || description || ' ' || tags || ' ' || username),"
+      "WHERE (see <> 0 OR (?1 <> '' AND spaces.id IN (SELECT space FROM scenes JOIN sceneRights ON scene = scenes.id"
+      " WHERE person = ?3 AND (editScene OR editScenarios)))) AND (?1 = '' OR instr(folded(title || ' ' || description "
+      "|| ' ' || tags || ' ' || username),"
       " folded(?1)) OR title IN (SELECT value FROM json_each(?2))"
       " OR description IN (SELECT value FROM json_each(?2)))";
-  Rows counted = database.Ask("SELECT count(*) FROM spaces JOIN people ON people.id = owner " + where, query, meant);
+  Rows counted = database.Ask("SELECT count(*) FROM spaces JOIN people ON people.id = owner " + where, query, meant,
+                              call.person.id);
   counted.Next();
   int64_t total = counted.Number(0);
   Json spaces = Json::array();
   const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
-  Rows rows = database.Ask(SpaceRows + where + " ORDER BY spaces.place DESC, spaces.id DESC LIMIT ?3 OFFSET ?4", query,
-                           meant, limit, (page - 1) * limit);
-  while (rows.Next()) spaces.push_back(Space(rows, people, words));
+  Rows rows = database.Ask(SpaceRows + where + " ORDER BY spaces.place DESC, spaces.id DESC LIMIT ?4 OFFSET ?5", query,
+                           meant, call.person.id, limit, (page - 1) * limit);
+  while (rows.Next()) {
+    spaces.push_back(Space(rows, people, words));
+    if (!rows.Number(12)) spaces.back()["ApprovedScenes"] = ScenesToMake(database, call.person, rows.Number(0));
+  }
   return Reply::Whole({{"success", true},
                        {"error", nullptr},
                        {"data", std::move(spaces)},

@@ -141,7 +141,7 @@ Task<> DocsSection::PickDocument(size_t chapter) {
   std::vector<Candidate> candidates;
   if (std::optional<std::vector<QueltDocs::Pdf>> pdfs = co_await QueltDocs::Pdfs()) pdfs_ = *std::move(pdfs);
   if (!editing_ || editing_->id != open || chapter >= editing_->chapters.size()) co_return;
-  for (const DocDef& document : QueltDocs::Library().Mine()) {
+  for (const DocDef& document : QueltDocs::Library().Here()) {
     if (!document.IsKnowledge()) candidates.push_back({document.Ref(), document.Name()});
   }
   std::ranges::stable_sort(candidates, [](const auto& a, const auto& b) { return Text::Order(a.name, b.name) < 0; });

@@ -121,7 +121,9 @@ std::vector<LibraryBrowser::Item> DocsSection::Items() const {
   std::vector<LibraryBrowser::Item> items;
   for (const QueltDocs::Pdf& pdf : pdfs_)
     items.push_back({DocRef::LibraryId(DocRef::OfPdf(pdf.id)), pdf.title, "pdf", false, false});
-  for (const DocDef& document : Library().Mine()) items.push_back({document.id, document.Name(), document.kind});
+  const size_t mine = items.size() + Library().Mine().size();  // these come first
+  for (const DocDef& document : Library().Here())
+    items.push_back({document.id, document.Name(), document.kind, items.size() < mine});
   return items;
 }
 
@@ -155,7 +157,7 @@ void DocsSection::List(Node& page) {
         .open = {this, &DocsSection::OpenItem},
         .duplicate = {this,
                       [](const std::string& id) {
-                        if (auto document = Library().FindMine(id)) Duplicate(*document).Forget();
+                        if (auto document = Library().Known(id)) Duplicate(*document).Forget();
                       }},
         .erase = [](std::string id) { return Erase(std::move(id)); }});
   }
@@ -195,7 +197,7 @@ Box& DocsSection::Card(Node& place, const std::string& id) const {
                                         }});
     return card;
   }
-  const auto document = Library().FindMine(id);
+  const auto document = Library().Known(id);
   const bool knowledge = !document || document->IsKnowledge();
   Box& card = CardBase(place, knowledge ? DocDef::Knowledge : DocDef::Sheet, document ? document->Name() : "",
                        document ? Meta(*document) : "");
@@ -222,7 +224,22 @@ Task<> DocsSection::ShowCover(std::string link, Ref<Node> well, Ref<Image> icon)
 
 void DocsSection::OpenItem(const std::string& id) {
   if (const int pdf = PdfOf(id)) return DocReader::Open(DocRef::OfPdf(pdf));
-  if (auto document = Library().FindMine(id)) document->IsKnowledge() ? Open(*document) : SheetStudio::Open(*document);
+  if (auto mine = Library().FindMine(id)) return Edit(*mine);
+  OpenCopy(id).Forget();
+}
+
+void DocsSection::Edit(const DocDef& document) {
+  document.IsKnowledge() ? Open(document) : SheetStudio::Open(document);
+}
+
+Task<> DocsSection::OpenCopy(std::string id) {
+  const auto document = co_await Library().Resolve(id);
+  if (!document) co_return;
+  const std::string owner = co_await Library().OwnerOf(id);
+  if (!co_await NewDocument::OfferCopy(document->Name(), owner)) co_return;
+  const auto made = co_await QueltDocs::Duplicate(*document);
+  if (!made.document) co_return QueltToasts::ShowKey("docs.createFailed", ToastKind::Error);
+  Edit(*made.document);
 }
 
 Task<> DocsSection::Duplicate(DocDef document) {

@@ -41,6 +41,8 @@ class DocsSection final : public ILibrarySection {
   static Task<> ShowCover(std::string link, Ref<Node> well, Ref<Image> icon);
   Task<> ReadPdfs();
   void OpenItem(const std::string& id);
+  void Edit(const DocDef& document);
+  Task<> OpenCopy(std::string id);
   void AskNew(std::string_view kind);
   Task<> Create(DocDef document);
   void UploadPdf();

@@ -101,11 +101,15 @@ void QueltObjectives::BeginTasks() {
   };
   if (ObjectivesNews::Holds(*this) || std::ranges::none_of(View().open, isDue)) return;
   const std::vector<const TaskDef*> open = View().open;  // what begins may change it
+  const bool isOnly = open.size() == 1 && std::ranges::none_of(Present(), [this](const QueltObjectives* other) {
+                        return other != this && other->Progress().Started() && other->Progress().finished == 0 &&
+                               !other->View().open.empty();
+                      });
   bool begins = false;
   for (const TaskDef* task : open) {
     if (!isDue(task)) continue;
     begun_.insert(task->id);
-    TaskConditions::Get(task->done.kind).Begin(task->done, open.size() == 1);
+    TaskConditions::Get(task->done.kind).Begin(task->done, isOnly);
     begins = true;
   }
   if (begins) (*Progressed)();  // they may hold something now that the card offers

@@ -151,7 +151,7 @@ HostWork HostWork::Of(const RoomPlayer& player) {
   HostWork work;
   const int64_t now = QueltObjectives::Now();
   bool started = false, unfinished = false;
-  int64_t latest = 0;  // of several lists, the one that began last
+  std::string shown;  // the name of their list: of several, the first is on their card unless they turn to another
   for (const QueltObjectives* list : QueltObjectives::Present()) {
     const ObjectiveProgress progress = list->ProgressOf(&player);
     if (!progress.Started()) continue;
@@ -159,8 +159,8 @@ HostWork HostWork::Of(const RoomPlayer& player) {
     if (progress.finished > 0) continue;
     unfinished = true;
     const TaskDef* task = ObjectiveView(list->block(), progress).Current();
-    if (!task || progress.started <= latest) continue;
-    latest = progress.started;
+    if (!task || (!work.task.empty() && shown <= list->Name())) continue;
+    shown = list->Name();
     work.task = task->Title();
     work.list = list->Id();
     work.id = task->id;

@@ -1,6 +1,7 @@
 #include "app/making/documents/NewDocument.h"
 
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/panels/LocText.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -56,6 +57,15 @@ bool NewDocument::Deleted(const std::string& kind, const QueltCreatorApi::Reply&
   if (!places.empty()) words += " " + UI::QueltLoc::Get("library.usedIn", {Text::Join(places, ", ")});
   QueltToasts::Show(words, ToastKind::Error, places.empty() ? QueltToasts::DefaultSeconds : 8);
   return false;
+}
+
+Task<bool> NewDocument::OfferCopy(std::string name, std::string owner) {
+  const std::string title = UI::QueltLoc::Get("library.others.title", {name}),
+                    line = UI::QueltLoc::Get("library.others.line", {owner}),
+                    yes = UI::QueltLoc::Get("library.others.copy"), no = UI::QueltLoc::Get("common.cancel");
+  const UI::Answer answer =
+      co_await UI::QueltPopup::Ask({.title = title, .message = line, .confirm = yes, .cancel = no});
+  co_return answer == UI::Answer::Yes;
 }
 
 }  // namespace Quelt::Creator

@@ -16,6 +16,7 @@ class NewDocument {
   static void Refused(CreatorModal* dialog, const std::string& kind, const QueltCreatorApi::Reply& reply);
   static void AskAgain(CreatorModal& dialog, const std::string& kind);  // its button can be pressed once more
   static bool Deleted(const std::string& kind, const QueltCreatorApi::Reply& reply);  // says why not
+  static Task<bool> OfferCopy(std::string name, std::string owner);  // of what only its owner may change
 };
 
 }  // namespace Quelt::Creator

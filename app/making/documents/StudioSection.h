@@ -152,37 +152,39 @@ class StudioSection : public ILibrarySection {
   }
 
   LibraryBrowser::Setup Describe() {
-    LibraryBrowser::Setup setup{.kind = Def::Kind,
-                                .titleKey = title_,
-                                .newKey = Key("new"),
-                                .newTipKey = Key("new.tip"),
-                                .make = {this, [this] { AskNew(); }},
-                                .emptyIcon = std::string(Icon()),
-                                .emptyTitleKey = Key("empty.title"),
-                                .emptyHintKey = Key("empty.hint"),
-                                .loadingKey = Key("library.loading"),
-                                .items =
-                                    [this] {
-                                      std::vector<LibraryBrowser::Item> items;
-                                      for (const Def& document : store().Here())
-                                        items.push_back({document.id, document.Name(), SortOf(document)});
-                                      return items;
-                                    },
-                                .read = [this] { return store().MineRead(); },
-                                .failing = [this] { return store().MineFailing(); },
-                                .card = [this](Node& place, const std::string& id) -> Box& {
-                                  const auto known = store().Known(id);
-                                  return Card(place, known ? *known : Def());
-                                },
-                                .open = {this,
-                                         [this](const std::string& id) {
-                                           OpenOrCopy(id, [this](const Def& document) { Open(document); }).Forget();
-                                         }},
-                                .duplicate = {this,
-                                              [this](const std::string& id) {
-                                                if (const auto known = store().Known(id)) MakeCopy(*known).Forget();
-                                              }},
-                                .erase = [this](std::string id) { return Erase(std::move(id)); }};
+    LibraryBrowser::Setup setup{
+        .kind = Def::Kind,
+        .titleKey = title_,
+        .newKey = Key("new"),
+        .newTipKey = Key("new.tip"),
+        .make = {this, [this] { AskNew(); }},
+        .emptyIcon = std::string(Icon()),
+        .emptyTitleKey = Key("empty.title"),
+        .emptyHintKey = Key("empty.hint"),
+        .loadingKey = Key("library.loading"),
+        .items =
+            [this] {
+              std::vector<LibraryBrowser::Item> items;
+              const size_t mine = store().Mine().size();  // these come first
+              for (const Def& document : store().Here())
+                items.push_back({document.id, document.Name(), SortOf(document), items.size() < mine});
+              return items;
+            },
+        .read = [this] { return store().MineRead(); },
+        .failing = [this] { return store().MineFailing(); },
+        .card = [this](Node& place, const std::string& id) -> Box& {
+          const auto known = store().Known(id);
+          return Card(place, known ? *known : Def());
+        },
+        .open = {this,
+                 [this](const std::string& id) {
+                   OpenOrCopy(id, [this](const Def& document) { Open(document); }).Forget();
+                 }},
+        .duplicate = {this,
+                      [this](const std::string& id) {
+                        if (const auto known = store().Known(id)) MakeCopy(*known).Forget();
+                      }},
+        .erase = [this](std::string id) { return Erase(std::move(id)); }};
     Complete(setup);
     return setup;
   }
@@ -197,12 +199,7 @@ class StudioSection : public ILibrarySection {
     if constexpr (requires { document->settings.coCreatorsCanEdit; }) mayChange = document->settings.coCreatorsCanEdit;
     if (!mayChange) {
       const std::string owner = co_await store().OwnerOf(id);
-      const std::string title = UI::QueltLoc::Get("library.others.title", {document->Name()}),
-                        line = UI::QueltLoc::Get("library.others.line", {owner}),
-                        yes = UI::QueltLoc::Get("library.others.copy"), no = UI::QueltLoc::Get("common.cancel");
-      const UI::Answer answer =
-          co_await UI::QueltPopup::Ask({.title = title, .message = line, .confirm = yes, .cancel = no});
-      if (answer != UI::Answer::Yes) co_return;
+      if (!co_await NewDocument::OfferCopy(document->Name(), owner)) co_return;
       document = co_await MakeCopy(*document);
     }
     if (document) open(*document);

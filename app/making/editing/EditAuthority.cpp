@@ -56,10 +56,11 @@ void EditAuthority::HearDespawned() {
 
 void EditAuthority::Set(EditAuthorityState state) {
   if (std::exchange(state_, state) == state) return;
-  Changed(state);
   const bool trouble = state == State_::Refused || state == State_::Lost;
-  if (std::exchange(reported_, trouble) || !trouble) return;
-  Announced(state == State_::Refused ? EditLocalizationKeys::NotYours : EditLocalizationKeys::TakenOver);
+  // First say it: whoever hears of the change may let go of the thing, and then nobody knows what it was about.
+  if (!std::exchange(reported_, trouble) && trouble)
+    Announced(state == State_::Refused ? EditLocalizationKeys::NotYours : EditLocalizationKeys::TakenOver);
+  Changed(state);
 }
 
 }  // namespace Quelt::Editing

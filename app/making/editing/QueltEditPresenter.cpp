@@ -15,6 +15,7 @@
 #include "app/making/editing/marks/QueltSelectionLabel.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/ObjectKind.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -48,6 +49,17 @@ void LookOn(CameraManager& views) {
     orbit->xDeg = turned.ToEuler().y;
   else
     orbit->LookAt(seen);
+}
+
+// Names who has the thing, where that is known.
+void SayWhoHasIt(const char* key, const IEditTarget* target) {
+  using Net = Quelt::Creator::QueltCreatorNet;
+  const auto* element = target ? target->node().Get<RuntimeMadeObject>() : nullptr;
+  const auto* view = element ? element->node().Get<NetView>() : nullptr;
+  const RoomPlayer* holder = view && view->id() ? Net::Find(view->view().owner()) : nullptr;
+  if (!holder || holder == Net::Me()) return QueltToasts::ShowKey(key, ToastKind::Warning);
+  QueltToasts::ShowKeyWith(std::string(key) + ".by", ToastKind::Warning,
+                           {Net::NameOf(holder), Quelt::Creator::NameOf(*element)});
 }
 
 }  // namespace
@@ -94,7 +106,7 @@ void QueltEditPresenter::OnCreate() {
     QueltToasts::ShowKeyWith(key, ToastKind::Warning, arguments);
   });
   authority_->Changed.Listen(this, &QueltEditPresenter::HearAuthority);
-  authority_->Announced.Listen(this, [](const char* key) { QueltToasts::ShowKey(key, ToastKind::Warning); });
+  authority_->Announced.Listen(this, [this](const char* key) { SayWhoHasIt(key, authority_->Target()); });
   keys.Fired.Listen(this, &QueltEditPresenter::HearShortcut);
   camera_->StandDownRequested.Listen(this, [](bool down) {
     if (!CameraManager::Instance) return;

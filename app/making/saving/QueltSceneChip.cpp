@@ -17,6 +17,8 @@ using Quelt::UI::QueltLoc, Quelt::UI::QueltToasts;
 
 namespace {
 
+PerRun<bool> leaves;  // and has said what becomes of their changes
+
 bool IsSaving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
 int Count() { return static_cast<int>(QueltSceneChanges::Ensure().Count()); }
 int CountNow() { return static_cast<int>(QueltSceneChanges::Ensure().CountNow()); }
@@ -33,6 +35,11 @@ Task<bool> SaveBeforeLeaving() {
   const bool saved = SceneSaver::Instance && co_await SceneSaver::Instance->SaveNow();
   if (saved) co_await QueltSceneChanges::Ensure().Known();
   co_return saved;
+}
+
+void LetGo() {
+  *leaves = true;
+  RoomBaseline::LetGo();
 }
 
 // What is being typed counts, and one writes on.
@@ -69,7 +76,7 @@ void QueltSceneChip::AddToBar() {
 // The bar that shows it goes with editing.
 void QueltSceneChip::SayUnsaved() {
   const int count = CountNow();
-  if (count == 0 || SceneSaver::BlocksSaving() || IsSaving()) return;
+  if (count == 0 || *leaves || SceneSaver::BlocksSaving() || IsSaving()) return;
   QueltToasts::ShowAction(
       count == 1 ? QueltLoc::Get("scene.changes.one") : QueltLoc::Get("scene.changes.many", {count}), "save",
       QueltLoc::Get("scene.changes.save"), Action<>(&QueltSceneChangesPanel::SaveShortcut));
@@ -80,12 +87,14 @@ void QueltSceneChip::Boot() {
                     .count = &CountBeforeLeaving,
                     .isSaving = &IsSaving,
                     .save = &SaveBeforeLeaving,
-                    .letGo = &RoomBaseline::LetGo});
+                    .letGo = &LetGo});
 }
 
 void QueltSceneChip::OnFrame() {
   const bool edits = QueltEditPresenter::IsEditing();
-  if (std::exchange(edits_, edits) && !edits) SayUnsaved();
+  const bool edited = std::exchange(edits_, edits);
+  if (edited && !edits) SayUnsaved();
+  if (edits && !edited) *leaves = false;
   if (!edits) return;
   EverEdited = true;
   if (QueltEditPresenter::IsCovered()) return;

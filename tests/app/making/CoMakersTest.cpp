@@ -2,18 +2,26 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/DialogueStart.h"
+#include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/activity/gates/QueltGate.h"
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QuizLaunch.h"
 #include "app/activity/quizzes/QuizLibrary.h"
+#include "app/activity/results/HostWork.h"
+#include "app/activity/results/ScoreSetupPanel.h"
+#include "app/activity/spots/QueltDropSpot.h"
 #include "app/backend/client/Online.h"
 #include "app/backend/session/UserData.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/documents/QueltLibrary.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/QueltRecords.h"
 #include "tests/support/app/ElementsTest.h"
@@ -60,6 +68,7 @@ struct CoMakers : testing::Test {
     QueltRecords::Write(SpaceVisit::Element(element), kind, block);
     lena.stage.Run(0.3);
   }
+  static void PlayNow() { QueltEditPresenter::Ensure().Session().SetEditing(false); }
   static bool Shows(const char* page, const std::string& words) {
     const Node* node = Scenes::Find(page);
     return node && node->shown() && std::ranges::any_of(node->AllBelow<Label>(false), [&](const Label* label) {
@@ -95,6 +104,8 @@ TEST_F(CoMakers, ReadAndKeepEachOthersDocuments) {
   Give("13", DocBoardBlock::Block, {{"doc", "sheet:" + rules}});
   Give("13", SceneDocsBlock::Block, {{"kbs", {shelf}}});
   Give("12", CharacterPlacement::Block, {{"libraryId", captain}});
+  Give("12", QueltDropSpot::Kind, {{"accepts", {{"types", {key}}}}});
+  Give("13", QueltGate::Kind, {{"kind", "door"}, {"key", key}});
 
   // What is chosen for a task stays when one presses its kind again.
   auto& list = *SpaceVisit::Element("13").node().Get<QueltObjectives>();
@@ -133,6 +144,8 @@ TEST_F(CoMakers, ReadAndKeepEachOthersDocuments) {
   for (const auto& [element, tab, page, name] :
        {std::tuple("13", "use", "useContainer", "Brass key"),
         {"13", DocBoardBlock::Block, "docboardContainer", "House rules"},
+        {"13", QueltGate::Kind, "gateContainer", "Brass key"},
+        {"12", QueltDropSpot::Kind, "dropSpotContainer", "Brass key"},
         {"12", CharacterPlacement::Block, "characterContainer", "Old captain"}}) {
     SCOPED_TRACE(tab);
     QueltInspectorTabs::chosen = [element] { return RuntimeMadeObject::WithId(element); };
@@ -140,6 +153,20 @@ TEST_F(CoMakers, ReadAndKeepEachOthersDocuments) {
     QueltInspectorTabs::Open(tab);
     EXPECT_TRUE(lena.Until([&] { return Shows(page, name); }, 10));
   }
+
+  // What earns points, by the names of what it goes by.
+  Draft<PlayersSetup> players = QueltPlayers::Edit();
+  players->scoring = {{"rules",
+                       {{{"id", "a"}, {"when", "quiz.finished"}, {"target", quiz}},
+                        {{"id", "b"}, {"when", "dialogue.end"}, {"target", talk}},
+                        {{"id", "c"}, {"when", "doc.read"}, {"target", "sheet:" + rules}}}}};
+  QueltPlayers::SaveSetup(players);
+  ASSERT_TRUE(lena.Until([] { return QueltPlayers::Setup().scoring.is_object(); }, 10));
+  ScoreSetupPanel::Open(ScoreSetupPanel::Page::Rules);
+  for (const char* name : {"Ships of old", "Harbour talk", "House rules"})
+    EXPECT_TRUE(lena.Until([&] { return Shows("QueltScoreSetupUI", name); }, 10)) << name;
+  EXPECT_FALSE(Shows("QueltScoreSetupUI", QueltLoc::Get("library.name.deleted")));
+  ScoreSetupPanel::Close();
 
   // The scene can't lose any of them.
   ASSERT_TRUE(lena.KeepAll());
@@ -161,6 +188,22 @@ struct WindowWith {
   }
 };
 
+TEST_F(CoMakers, FindEachOthersSheetsInTheLibraryAndWriteOnInACopy) {
+  const Json sheet{{"kind", "sheet"}, {"title", {{"en", "House rules"}}}};
+  const std::string rules = Write("documents", sheet);
+  ASSERT_TRUE(lena.Enter());
+  Give("13", DocBoardBlock::Block, {{"doc", "sheet:" + rules}});
+  QueltLibrary::Open("documents");
+  ASSERT_TRUE(lena.Until([] { return Shows("Cards", "House rules"); }, 10));
+  lena.stage.Run(0.5);
+  lena.stage.Click(*lena.stage.Find("Cards").children().front()->Child("Document"));
+  ASSERT_TRUE(lena.Until(&Quelt::UI::QueltPopup::IsOpen, 10));
+  lena.stage.Run(0.5);
+  lena.stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  EXPECT_TRUE(lena.Until([] { return std::ranges::distance(QueltDocs::Library().Mine()) == 1; }, 10));
+  EXPECT_TRUE(lena.Until([&] { return lena.stage.Has("QueltSheetStudio"); }, 10));
+}
+
 TEST_F(CoMakers, LeadWhatTheOtherWrote) {
   const std::string quiz = WriteQuiz("Ships of old");
   const std::string talk = Write("dialogues", Record::ToTree(DialogueLibrary::Blank("Harbour talk", "en")));
@@ -169,13 +212,36 @@ TEST_F(CoMakers, LeadWhatTheOtherWrote) {
     return Json{{"id", kind}, {"done", {{"kind", kind}, {"target", target}, {"extra", "host"}}}};
   };
   Give("13", QueltObjectives::Kind, {{"tasks", {task("quiz", quiz), task("dialogue", talk)}}});
+  PlayNow();
+  DialogueStart::Open();
+  ASSERT_TRUE(lena.Until([&] { return WindowWith{lena.stage, "dialogues.start.go"}.Says("Harbour talk"); }, 10));
+  lena.stage.Run(0.5);
+  lena.stage.Click("dialogues.start.go");
+  ASSERT_TRUE(lena.Until([&] { return QueltDialogues::Current() && QueltDialogues::Current()->Def->id == talk; }, 10));
+  QueltDialogues::Current()->Stop();
   QuizLaunch::Open().Forget();
   ASSERT_TRUE(lena.Until([&] { return WindowWith{lena.stage, "quiz.launch.go"}.Says("Ships of old"); }, 10));
   lena.stage.Run(0.5);
   lena.stage.Click("quiz.launch.go");
   EXPECT_TRUE(lena.Until([&] { return std::ranges::count(QueltQuizzes::Runs(), quiz, &QuizRunState::quiz) == 1; }, 10));
-  DialogueStart::Open();
-  EXPECT_TRUE(lena.Until([&] { return WindowWith{lena.stage, "dialogues.start.go"}.Says("Harbour talk"); }, 10));
+}
+
+// Each of them has made a list of tasks, and both begin at once.
+TEST_F(CoMakers, NoQuizOfOneListLiesOverTheTasksOfTheOther) {
+  const std::string quiz = WriteQuiz("Ships of old");
+  ASSERT_TRUE(lena.Enter());
+  const Json take{{"id", "take"}, {"done", {{"kind", "quiz"}, {"target", quiz}}}},
+      wait{{"id", "wait"}, {"done", {{"kind", "script"}}}};
+  Give("13", QueltObjectives::Kind, {{"tasks", Json::array({take})}});
+  Give("12", QueltObjectives::Kind, {{"tasks", Json::array({wait})}});
+  PlayNow();
+  EXPECT_FALSE(lena.Until([] { return QueltQuizzes::Playing(); }, 8));
+  ASSERT_TRUE(QueltObjectives::Pinned());
+  EXPECT_EQ(HostWork::Of(*QueltCreatorNet::Me()).list, QueltObjectives::Pinned()->Id()) << "what she reads herself";
+  QueltObjectives::Pin("13");
+  lena.stage.Run(1);
+  lena.stage.Click(lena.stage.Shown("Open"));
+  EXPECT_TRUE(lena.Until([] { return QueltQuizzes::Playing(); }, 10));
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/settings/QueltSettingsPanel.h"
@@ -590,6 +591,21 @@ TEST_F(SavingTest, WhoStopsEditingReadsWhatIsNotSavedAndCanSaveIt) {
   space.stage.Click("Toast");
   ASSERT_TRUE(Settles(0));
   EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
+}
+
+TEST_F(SavingTest, WhoDoesNotWantToSaveIsNotAskedAgainAtHome) {
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  Element("13").OnClickDelete();
+  ASSERT_TRUE(Settles(1));
+  Task<bool> mayGo = UnsavedWork::MayGo();
+  ASSERT_TRUE(space.Until([] { return QueltPopup::IsOpen(); }));
+  space.stage.Run(0.5);
+  space.stage.Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
+  ASSERT_TRUE(space.Until([&] { return mayGo.Done(); }) && mayGo.Result());
+  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  EXPECT_FALSE(space.Until([&] { return Says(QueltLoc::Get("scene.changes.one")); }, 5));
+  EXPECT_EQ(Scenes::Active().name, "HomeScene");
 }
 
 }  // namespace

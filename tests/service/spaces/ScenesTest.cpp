@@ -53,11 +53,18 @@ TEST_F(Scenes, AreFoundByThoseWhoMakeThemToo) {
     ada.Post("/ScenePermissions/grant", {{"sceneId", ToNumber(scene)}, {"userId", bob.id}, {"canEditScene", edit}});
   };
   EXPECT_EQ(spaces(bob, bob), 0u);
+  const auto found = [&] { return bob.Post("/tps/list", {{"page", 1}, {"limit", 9}, {"query", "harb"}})["data"]; };
+  ada.Post("/tps/edit", {{"Id", space}, {"See", 0}});
+  ada.Post("/scenes/edit", {{"Id", scene}, {"Visibility", "unlisted"}});
+  EXPECT_EQ(found().size(), 0u);
   let(true);
   EXPECT_EQ(spaces(bob, bob), 1u);
   EXPECT_EQ(spaces(ada, bob), 0u) << "that is between those two";
+  ASSERT_EQ(found().size(), 1u);
+  EXPECT_EQ(found()[0]["ApprovedScenes"], 1) << "home leaves out spaces without scenes";
   let(false);
   EXPECT_EQ(spaces(bob, bob), 0u);
+  EXPECT_EQ(found().size(), 0u);
 }
 
 TEST_F(Scenes, OfAProtectedSpaceAreListedForWhoKnowsItsPassword) {
