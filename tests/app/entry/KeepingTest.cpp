@@ -1,3 +1,4 @@
+#include "app/backend/client/ApiRequest.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
