@@ -66,6 +66,7 @@ float FarIn(const Ray& ray) {
 }  // namespace
 
 void SimulatedHeadset::PlayWithMouseAndKeys(bool typing) {
+  constexpr float Arm = 0.75f, BeforeThing = 0.04f, WristByNotch = 12;  // metres from the chest; degrees
   const Mouse* mouse = Mouse::Real();
   if (mouse && mouse->Held(Mouse::RightButton)) {
     look_ += mouse->movement() * 0.2f;
@@ -87,21 +88,34 @@ void SimulatedHeadset::PlayWithMouseAndKeys(bool typing) {
     left.position = now.head.position + now.head.rotation * Vector3{-0.06f, -0.12f, 0.4f};
     left.rotation = now.head.rotation * Quaternion::Euler({0, 90, 0});
   }
+  const bool grips = held(Key::E), closes = grips && right.grip == 0;
+  const float notches = mouse ? mouse->scroll().y / 120 : 0;
   if (const Camera* camera = Camera::Main(); camera && mouse) {
     // At what is seen there, in the head's own space, whatever place its room has in the world.
     const Ray ray = camera->Through(mouse->position());
     if (right.grip == 0) aimsAt_ = FarIn(ray);  // what a hand holds moves with the mouse, and is nothing to aim at
     const Vector3 seen = ray.At(aimsAt_) - camera->node().position();
-    Point(Hand::Right, now.head.position + now.head.rotation * (camera->node().rotation().Inverse() * seen));
+    const Vector3 at = now.head.position + now.head.rotation * (camera->node().rotation().Inverse() * seen);
+    Point(Hand::Right, at);
+    if (closes) {
+      const float away = Distance(right.position, at);
+      reach_ = away < Arm ? std::max(away - BeforeThing, 0.0f) : 0;
+      wrist_ = 0;
+    }
+    if (grips) {
+      wrist_ += notches * WristByNotch;
+      right.position += right.rotation * Forward * reach_;
+      right.rotation = right.rotation * Quaternion::Around(Forward, wrist_);
+    }
   }
   left.stick = steps ? Vector2{} : way;
   // The wheel doesn't push so far that it would aim for a teleport.
-  const float wheel = std::clamp(mouse ? mouse->scroll().y / 120 : 0, -1.0f, 1.0f) * 0.6f;
+  const float wheel = grips ? 0 : std::clamp(notches, -1.0f, 1.0f) * 0.6f;
   right.stick = {key(Key::Right) - key(Key::Left), held(Key::Up) ? 1 : wheel};
   right.trigger = mouse && (mouse->Held() || mouse->WentDown()) ? 1 : 0;
   left.trigger = key(Key::Z);
   left.grip = key(Key::Q);
-  right.grip = key(Key::E);
+  right.grip = grips ? 1 : 0;
   left.primary = held(Key::F);
   left.secondary = held(Key::X);
   right.primary = held(Key::R) || held(Key::Space);

@@ -25,7 +25,8 @@ class SimulatedHeadset final : public HeadsetDevice {
   std::span<const HeadsetEye> Eyes() override;
 
   // For a flat screen, each frame: the mouse points the right hand, its left button is the trigger, its right one
-  // held down turns the head, its wheel scrolls. Keys are the rest; `typing`: they write just now.
+  // held down turns the head, its wheel scrolls. Keys are the rest; `typing`: they write just now. While the right hand
+  // grips, it reaches for what is near enough, and the wheel turns its wrist.
   //   W A S D: left stick; with Shift, steps in one's own room     Left, Right, Up: right stick
   //   Q, E: grips    Z: left trigger    F, X: left buttons    R or Space, C: right buttons    Tab: menu
   //   T: looks at the left wrist
@@ -34,5 +35,7 @@ class SimulatedHeadset final : public HeadsetDevice {
  private:
   Vector2 look_;      // degrees to the right and upwards
   float aimsAt_ = 5;  // metres to what the mouse is on
+  float reach_ = 0;   // metres by which the right hand is stretched out
+  float wrist_ = 0;   // degrees by which it is turned over
   std::vector<HeadsetEye> eyes_;
 };

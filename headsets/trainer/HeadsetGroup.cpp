@@ -21,6 +21,17 @@ bool IsCable(const std::string& serial) {
   return serial.find(':') == std::string::npos && serial.find("._adb") == std::string::npos;
 }
 
+// Why nothing reaches a device in this state.
+std::string WhyUnreached(AdbDeviceState state) {
+  switch (state) {
+    case AdbDeviceState::Unauthorized:
+    case AdbDeviceState::Authorizing:
+    case AdbDeviceState::NoPermissions: return "It has to allow this machine's debugging first";
+    case AdbDeviceState::Connecting: return "It is still connecting";
+    default: return "It is off or out of reach";
+  }
+}
+
 }  // namespace
 
 std::string GroupHeadset::Title() const {
@@ -173,7 +184,7 @@ void HeadsetGroup::SetWays(const std::vector<AdbDeviceEntry>& devices) {
       headsets_.push_back(headset);
     }
     if (device.Model) headset->model = *device.Model;
-    if (device.State != AdbDeviceState::Device) headset->refused = "It has to allow this machine's debugging first";
+    if (device.State != AdbDeviceState::Device && !headset->open) headset->refused = WhyUnreached(device.State);
   }
 }
 
@@ -331,8 +342,10 @@ Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Order(Headsets who, Json 
   // A status that was on its way already says nothing about the order.
   const double since = Now() + 0.6;
   const auto why = [this, since, check](const auto& headset) { return WhyMissing(*headset, since, check); };
-  const auto answered = [since, why](const auto& one) {
-    return why(one).empty() || (one->open && one->heard >= since && !TextOf(one->status, "refused").empty());
+  // Nobody waits for those who refuse, nor for those who are away. A line that has just dropped may come back.
+  const auto answered = [this, since, why](const auto& one) {
+    if (!one->open) return Now() - one->heard > Stale;
+    return why(one).empty() || (one->heard >= since && !TextOf(one->status, "refused").empty());
   };
   co_await Until([who, answered] { return std::ranges::all_of(who, answered); }, seconds);
   std::vector<Missing> missing;

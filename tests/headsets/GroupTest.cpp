@@ -181,6 +181,22 @@ TEST(HeadsetGroupTest, SaysAtOnceWhoCantGoAndCountsNobodyWhoStillLoads) {
   EXPECT_LT(NetLoop::Now() - before, 20) << "nor for who still reads the terms of use";
 }
 
+// Its trainer would look for a setting that is right already, and wait for nothing.
+TEST(HeadsetGroupTest, SaysAtOnceWhoseProgramHasEnded) {
+  auto ada = std::make_unique<Worn>("visor.1", "Ada");
+  Class room;
+  room.Seat(*ada);
+  room.Lead();
+  const Own<GroupHeadset> headset = room.Find("visor.1");
+  room.all.clear();
+  ada = nullptr;
+  EXPECT_TRUE(room.Until([&] { return headset->refused == "It is off or out of reach"; })) << headset->refused;
+  const double before = NetLoop::Now();
+  const auto paused = [](const GroupHeadset&) { return ""; };
+  EXPECT_EQ(room.Await(room.group->Order({headset}, {{"t", "quelt.pause"}}, paused, 60)).size(), 1u);
+  EXPECT_LT(NetLoop::Now() - before, 10);
+}
+
 TEST(HeadsetGroupTest, KnownOnesKeepTheirNumbers) {
   Worn ada("visor.1", "Ada"), hugo("visor.2", "Hugo");
   Class room({}, {{"visor.2", 1}, {"visor.9", 2}});

@@ -11,6 +11,7 @@
 #include "app/network/hub/HubRights.h"
 #include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/space/looks/CanvasCopies.h"
 #include "app/space/nodes/DrawingFace.h"
 #include "base/Numbers.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -125,6 +126,10 @@ void QueltDocBoard::Boot() {
   Net::OnRequest(AskShow, &QueltDocBoard::HearShow,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"docs_show_page"}); });
   Net::RoomChanged->Listen(Action<const RoomTable&>(&QueltDocBoard::HearRoom));
+  CanvasCopies::LyingOn->Listen(CanvasCopies::Tell([](const Node& thing, std::vector<Node*>& canvases) {
+    const auto* board = thing.Get<QueltDocBoard>();
+    if (board && *board->face_) canvases.push_back(&(*board->face_)->node());
+  }));
   // Whoever begins anew reads from the first page.
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
     if (in) return;

@@ -6,6 +6,7 @@
 #include "app/people/moving/QueltInput.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/ElementReach.h"
+#include "app/space/looks/CanvasCopies.h"
 #include "app/space/looks/DrawnCopy.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -43,6 +44,7 @@ QueltInspectCopy* QueltInspectCopy::Make(QueltInspect& thing) {
   Node& root = Scenes::Active().Add("InspectCopy");
   root.SetLocalPose(middle, turned, One);
   shape.AddTo(root);
+  CanvasCopies::Add(thing.node(), root);
   QueltInspectCopy& made = root.Add<QueltInspectCopy>();
   active = made;
   made.thing_ = thing;

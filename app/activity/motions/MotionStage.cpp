@@ -73,7 +73,7 @@ void MotionStage::ShowIn(TextureImage& image, float most) {
   constexpr float Step = 16;
   const Canvas* canvas = Canvas::Of(image.node());
   const Vector2 seen = image.node().Get<Box>()->size() * (canvas ? canvas->Root().Scale() : 1);
-  if (canvas && canvas->Root().kind() == Canvas::Kind::Overlay && seen.x > 1 && seen.y > 1) {
+  if (seen.x > 1 && seen.y > 1) {
     const auto fit = [&](float pixels) { return static_cast<int>(std::min(std::ceil(pixels / Step) * Step, most)); };
     stage_->Resize(fit(seen.x), fit(seen.y));
   }

@@ -2,8 +2,10 @@
 #include "app/activity/screens/ScreenBlocks.h"
 #include "app/activity/screens/ScreenDesk.h"
 #include "app/activity/screens/ScreenLists.h"
+#include "app/activity/screens/ScreenSurface.h"
 #include "app/activity/screens/ScreenTab.h"
 #include "app/activity/screens/ScreenValues.h"
+#include "app/space/looks/CanvasCopies.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
@@ -19,5 +21,9 @@ void StartActivityScreens(Start& start) {
   start.AfterFirstScene([] {
     ScreenDesk::Boot();
     QueltScreenNotices::Boot();
+    CanvasCopies::LyingOn->Listen(CanvasCopies::Tell([](const Node& thing, std::vector<Node*>& canvases) {
+      const auto* screen = thing.Get<QueltObjectScreen>();
+      if (screen && screen->surface()) canvases.push_back(&screen->surface()->node());
+    }));
   });
 }

@@ -94,8 +94,10 @@ std::string QueltLoc::Get(std::string_view key) {
   if (key.empty()) return "";
   const std::string& language = Language();
   if (!DeviceManager::IsDesktop()) {
-    const char* device = DeviceManager::IsMobile() ? ".phone" : ".headset";
-    if (const std::string* text = Find(language, std::string(key) + device)) return *text;
+    const auto of = [&](const char* device) { return Find(language, std::string(key) + device); };
+    const std::string* text = DeviceManager::Instance->IsSimulatedHeadset ? of(".played") : nullptr;
+    if (!text) text = of(DeviceManager::IsMobile() ? ".phone" : ".headset");
+    if (text) return *text;
   }
   const std::string* text = Find(language, key);
   if (!text && language != FallbackLanguage) text = Find(FallbackLanguage, key);

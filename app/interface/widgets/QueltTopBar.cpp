@@ -37,7 +37,9 @@ void QueltTopBar::HideIfCannotClose(Node& quit) {
   if (Node* divider = quit.parent() ? quit.parent()->Child("Divider") : nullptr) divider->SetActive(false);
 }
 
-void QueltTopBar::Leave() { Application::Now().AskToClose(); }
+void QueltTopBar::Leave() {
+  if (!(*AsksFirst)()) Application::Now().AskToClose();
+}
 
 void QueltQuitAction::OnCreate() {
   if (auto* button = node().Get<QueltButton>()) button->clicked.Listen(Action<>(&QueltTopBar::Leave));

@@ -1,5 +1,7 @@
 #pragma once
 #include "app/interface/widgets/QueltButton.h"
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 
 namespace Quelt::UI {
 
@@ -17,6 +19,8 @@ class QueltTopBar {
   static constexpr bool CanClose() { return true; }  // the system lets programs end themselves
   static void HideIfCannotClose(Node& quit);
   static void Leave();
+  // Who says yes asks the person first, and ends the program if they agree.
+  static inline PerRun<AnyOf<>> AsksFirst;
 };
 
 // Makes a way out of the button beside it.

@@ -12,6 +12,7 @@ class HubCastSource final : public Component {
  public:
   static constexpr int Width = 960, Height = 592, Rate = 24;
   static constexpr float FieldOfView = 80;
+  static constexpr int Order = 600;  // once arms and all else are where this frame shows them
 
   void Begin(int width, int height, int picturesPerSecond);  // ends the one before
   void End();

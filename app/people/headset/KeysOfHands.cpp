@@ -23,6 +23,7 @@ constexpr Row Rows[] = {
     {"Space", "headset.keys.use"},
     {"C", "headset.keys.crouch"},
     {"Q  E", "headset.keys.grab"},
+    {"headset.keys.wheel", "headset.keys.tilt"},
     {"Tab", "headset.keys.menu"},
     {"T", "headset.keys.wrist"},
     {"Shift + W A S D", "headset.keys.steps"},

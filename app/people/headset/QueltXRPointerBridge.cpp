@@ -3,6 +3,7 @@
 #include "app/interface/screen/QueltEventSystem.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/pointing/ClickableThing.h"
+#include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "engine/interface/canvas/RayModule.h"
@@ -115,6 +116,7 @@ void QueltXRPointerBridge::Tell(const Ref<Node>& thing, const Ref<Node>& body, P
 }
 
 void QueltXRPointerBridge::Hover(Node* target, Node* body) {
+  InteractableFocus::Now->metByHand = Ref<Node>(target);
   if (!(hovered_ == target)) {
     Tell(hovered_, hoveredBody_, PointerTarget::Leave);
     hovered_ = Ref<Node>(target);

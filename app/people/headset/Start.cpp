@@ -1,3 +1,7 @@
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltTopBar.h"
 #include "app/people/headset/QueltAvatarRig.h"
 #include "app/people/headset/QueltLocalRig.h"
 #include "app/people/headset/QueltRigSync.h"
@@ -5,6 +9,7 @@
 #include "app/people/moving/QueltInput.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/Program.h"
 
 namespace {
@@ -34,10 +39,28 @@ void ExtendPlayers() {
   });
 }
 
+// A ray slips easily onto the sign. In a class, the trainer would have to start that headset again.
+Task<> AskToQuit() {
+  using namespace Quelt::UI;
+  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("hud.quitTitle"),
+                                                  .confirm = QueltLoc::Get("hud.quitConfirm"),
+                                                  .cancel = QueltLoc::Get("common.stay")});
+  if (answer == Answer::Yes) Application::Now().AskToClose();
+}
+
+bool AsksBeforeQuitting() {
+  if (!DeviceManager::IsHeadset()) return false;
+  AskToQuit().Forget();
+  return true;
+}
+
 }  // namespace
 
 void StartPeopleHeadset(Start& start) {
   start.Loaded(ExtendPlayers);
-  start.BeforeFirstScene([] { QueltInput::PrimaryUses = [] { return QueltInteractable::Showing() > 0; }; });
+  start.BeforeFirstScene([] {
+    QueltInput::PrimaryUses = [] { return QueltInteractable::Showing() > 0; };
+    Quelt::UI::QueltTopBar::AsksFirst->Add(&AsksBeforeQuitting);
+  });
   start.AfterFirstScene(QueltXRSession::Boot);
 }

@@ -13,6 +13,7 @@ struct InteractableFocus {
 
   // ---- the pointer
   Ref<Node> pointed, clicked;
+  Ref<Node> metByHand;  // in a headset: where the ray of a hand ends
   int64_t pickedFrame = -1, clickFrame = -1;
   Vector2 downAt;
   bool downCounts = false;  // the press began on the world, and may become a click

@@ -39,6 +39,12 @@ bool ClickMeansPrompt(const QueltInteractable& thing) {
   return thing.IsShowing() && !thing.first && !ClickableThing(InteractableFocus::Now->clicked.Get());
 }
 
+// Not only its own body: a hot plate is meant by its knob as well.
+bool HandPointsAt(const Node& thing) {
+  const Node* met = InteractableFocus::Now->metByHand.Get();
+  return met && met->IsBelow(thing);
+}
+
 // In degrees; 0 where one of them has no length.
 float Between(Vector3 a, Vector3 b) {
   float lengths = a.Length() * b.Length();
@@ -127,7 +133,7 @@ bool QueltInteractable::IsWanted(const Node& thing) {
 float QueltInteractable::Score() const {
   if (first) return -2;
   if (comesLast) return 1e6f;
-  if (Aimed() || PointedAt(Target()) || PointedAt(node())) return -1;
+  if (Aimed() || PointedAt(Target()) || PointedAt(node()) || HandPointsAt(Target())) return -1;
   Vector3 place = Anchor().position();
   const Node *eye = QueltViewer::Eye(), *player = PlayerNode();
   if (!eye) return player ? Distance(place, player->position()) * 8 : 0;

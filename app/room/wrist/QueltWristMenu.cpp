@@ -298,6 +298,7 @@ void QueltWristMenu::RefreshCell(Cell& cell, bool inRoom) {
 void QueltWristMenu::Show(Shown shown) {
   const Shown before = std::exchange(shown_, shown);
   if (shown == Shown::Closed) ClosePage();
+  if (shown == Shown::Closed && before != Shown::Closed) putAway_ = true;
   if (leading_ && shown == Shown::Closed) ShowLeading(false);
   card_->SetActive(shown != Shown::Closed);
   node().SetLocalScale(One * (Scale * (shown == Shown::Wrist ? WristScale : 1)));
@@ -390,7 +391,9 @@ void QueltWristMenu::LookAtWrist() {
     if (lost_ > 0.45f) Show(Shown::Closed);
     return;
   }
-  held_ = looks ? held_ + time : 0;
+  // Who has just pressed a tile still has the arm up. Opened again, it would hide what the tile has brought.
+  if (!looks) putAway_ = false;
+  held_ = looks && !putAway_ ? held_ + time : 0;
   if (held_ <= 0.2f) return;
   held_ = lost_ = 0;
   Show(Shown::Wrist);

@@ -98,4 +98,5 @@ class QueltWristMenu final : public Component {
   double glideEnds_ = 0, nextLook_ = 0;
   float glide_ = 0, held_ = 0, lost_ = 0;
   bool mapShown_ = false, menuHeld_ = false, leading_ = false, panelShown_ = false, waits_ = false;
+  bool putAway_ = false;  // it stays closed until its wearer has lowered the arm
 };

@@ -45,6 +45,12 @@ bool HeadsetGrab::Holds(const Node& thing) const {
 
 // ---- what a hand may take
 
+// Elements that a rule of a feature frees say nothing of distances: on other devices, people take them without a touch.
+bool HeadsetGrab::IsTakenFromAfar(const Node& thing) {
+  const auto* flags = thing.Get<ApiObjectGrabbable>();
+  return flags && (flags->isDistanceGrabbable || (*ApiObjectGrabbable::Free)(thing));
+}
+
 GrabPolicy::Verdict HeadsetGrab::Judge(const RuntimeMadeObject& thing, Hand hand) const {
   auto* flags = thing.node().Get<ApiObjectGrabbable>();
   const auto* pose = thing.node().Get<QueltNetworkTransform>();
@@ -52,7 +58,7 @@ GrabPolicy::Verdict HeadsetGrab::Judge(const RuntimeMadeObject& thing, Hand hand
   const Vector3 from = rig->HandOf(hand)->position(), to = Nearest(thing.node(), from);
   const float distance = Distance(from, to);
   return GrabPolicy::Decide({.grabbable = flags && flags->MayCarry(),
-                             .distanceGrabbable = flags && flags->isDistanceGrabbable,
+                             .distanceGrabbable = IsTakenFromAfar(thing.node()),
                              .locked = props.locked,
                              .heldByOther = pose && pose->IsHeld() && !pose->HasAuthority(),
                              .grabRadius = props.grabRadius,

@@ -14,6 +14,7 @@ class HeadsetGrab final : public Component {
   Ref<QueltXRRig> rig;
 
   bool Holds(const Node& thing) const;
+  static bool IsTakenFromAfar(const Node& thing);  // by a hand that only points at it
   static bool Release(const Node& thing);          // a hand here lets go of it; false: none held it
   void Give(Hand hand, RuntimeMadeObject& thing);  // unless it has been opened meanwhile, or holds something
   // Whether this hand may take it now.

@@ -25,8 +25,8 @@ bool WouldTake(Hand, const Physics::Hit& hit) {
   if (HandHeld* held = met.Above<HandHeld>()) return hit.distance <= HandHeld::Far && held->MayTake();
   const auto* thing = met.Above<RuntimeMadeObject>();
   const auto* grabbable = thing ? thing->node().Get<ApiObjectGrabbable>() : nullptr;
-  return grabbable && grabbable->isDistanceGrabbable && hit.distance <= thing->Props().holdFrom &&
-         !thing->Props().locked && grabbable->MayCarry();
+  return grabbable && hit.distance <= thing->Props().holdFrom && !thing->Props().locked && grabbable->MayCarry() &&
+         HeadsetGrab::IsTakenFromAfar(thing->node());
 }
 
 void GiveHands(QueltXRRig& rig) {

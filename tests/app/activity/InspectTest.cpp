@@ -2,9 +2,12 @@
 #include "app/activity/inspect/QueltInspect.h"
 #include "app/activity/inspect/QueltInspectCopy.h"
 #include "app/activity/inspect/QueltInspectView.h"
+#include "app/activity/screens/QueltObjectScreen.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/space/nodes/ElementText.h"
+#include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
@@ -181,6 +184,23 @@ TEST_F(InspectInHeadsetTest, ACopyComesLiesInTheHandAndFliesBack) {
   DestroyNow(It().node());
   stage.Run(0.1);
   EXPECT_FALSE(Copy::Active());
+}
+
+TEST_F(InspectInHeadsetTest, WhatIsWrittenOnItIsReadInTheHand) {
+  Wear();
+  ElementText::Build(It().node()).SetText("Take with food");
+  QueltRecords::Write(It().element(), QueltObjectScreen::Kind, Json::object());
+  stage.Run(0.1);
+  QueltObjectScreen* sign = It().node().Get<QueltObjectScreen>();
+  ASSERT_TRUE(sign);
+  sign->ShowText("Poison");
+  stage.Run(1);
+  It().Begin();
+  stage.Run(1);
+  ASSERT_TRUE(Copy::Active());
+  std::set<std::string> words;
+  for (const ::Label* label : Copy::Current()->node().AllBelow<::Label>(false)) words.insert(label->text());
+  EXPECT_TRUE(words.contains("Take with food") && words.contains("Poison")) << words.size();
 }
 
 }  // namespace

@@ -304,6 +304,37 @@ struct LabWearer : testing::Test {
   }
 };
 
+// From where they stand, with the hand before the chest.
+TEST_F(LabWearer, UsesAndTakesWhatTheRayMeets) {
+  Enter();
+  if (HasFatalFailure()) return;
+  LabObject &plate = LabHands::First("heater"), &limewater = LabHands::First("beaker", "limewater");
+  const auto pointAt = [&](Vector3 place) {
+    mila.Reach(Hand::Right, mila.Rig().RightHand()->position(), place);
+    mila.Run(0.5);
+  };
+  // By its knob, with other things nearer and ahead.
+  const Vector3 knob = plate.node().Find("_Knob")->position();
+  for (const float aside : {0.0f, 0.5f, -0.5f}) {
+    StandBefore(plate.node().position() + Right * aside);
+    pointAt(knob);
+    const QueltInteractable* focused = QueltInteractable::Focused();
+    ASSERT_TRUE(focused) << aside;
+    EXPECT_EQ(&focused->Target(), &plate.node()) << aside << " " << focused->Target().name;
+  }
+  hand.primary = true;
+  mila.Run(0.2);
+  hand.primary = false;
+  EXPECT_EQ(LabCard::Showing(), &plate);
+  LabCard::CloseCard();
+
+  StandBefore(limewater.node().position());
+  pointAt(LabHands::MiddleOf(limewater));
+  ASSERT_GT(Distance(mila.Rig().RightHand()->position(), LabHands::MiddleOf(limewater)), 0.2f);
+  hand.grip = 1;
+  EXPECT_TRUE(mila.Until([&] { return mila.Rig().node().Get<HeadsetGrab>()->Holds(limewater.node()); }, 5));
+}
+
 // It tilts what it holds over another glass.
 TEST_F(LabWearer, PoursOnlyWhereTheyMay) {
   Enter();

@@ -28,6 +28,14 @@ Node* Overlay(const char* part) {
   Node* found = overlay->Child(part);
   return found ? found : own->Child(part);
 }
+// As the arms of a body are, which the headset moves once the body's own motion is through.
+class ArrivesLate final : public Component {
+ public:
+  static constexpr int Order = 120;
+  Vector3 place;
+  void OnFrame() override { node().SetPosition(place - Up * 100); }
+  void OnLateFrame() override { node().SetPosition(place); }
+};
 bool IsShown(const char* part) {
   Node* node = Overlay(part);
   return node && node->shown();
@@ -114,7 +122,8 @@ TEST(HeadsetHubTest, CastsWhatTheWearerSees) {
   // A red thing up to the left, far enough for both eyes.
   Camera& eyes = *Camera::Main();
   Node& thing = led.stage.Add("Red");
-  thing.SetPosition(eyes.node().world().Point({-3, 2, 5}));
+  const Vector3 place = eyes.node().world().Point({-3, 2, 5});
+  thing.Add<ArrivesLate>([&](ArrivesLate& made) { made.place = place; });
   thing.SetLocalScale(One * 2.4f);
   auto& look = thing.Add<MeshRenderer>();
   look.SetMesh(Mesh::Sphere());

@@ -169,6 +169,16 @@ TEST_F(HeadsetRoomTest, TheWristHasTheMenu) {
   EXPECT_FALSE(QueltWristMenu::IsOpen());
   stage.Run(0.2);
   EXPECT_EQ(menu.shown(), QueltWristMenu::Shown::Wrist);
+  // Once closed, it doesn't come back before the arm was down: it would hide what a tile has brought.
+  menu.Show(QueltWristMenu::Shown::Closed);
+  stage.Run(1);
+  EXPECT_FALSE(QueltWristMenu::IsOpen());
+  const Vector3 up = left.position;
+  for (const Vector3 place : {Vector3{-0.3f, 0.8f, 0.2f}, up}) {
+    left.position = place;
+    stage.Run(0.4);
+  }
+  EXPECT_EQ(menu.shown(), QueltWristMenu::Shown::Wrist);
   left.position = {-0.3f, 0.8f, 0.2f};
   stage.Run(0.6);
   EXPECT_FALSE(QueltWristMenu::IsOpen());

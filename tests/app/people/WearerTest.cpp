@@ -38,6 +38,7 @@
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Collider.h"
+#include "engine/scene/Application.h"
 #include "tests/support/app/OnPanel.h"
 #include "tests/support/app/PlanetsLesson.h"
 #include "tests/support/app/RuntimeHeadset.h"
@@ -395,6 +396,21 @@ TEST_F(WearerTest, StaysOrSeesTheOpeningScreen) {
   mila.Run(1.5);
   EXPECT_TRUE(QueltMoveLock::Held() && !away());
   EXPECT_TRUE(mila.Until([&] { return away() && !QueltMoveLock::Held(); }, 10));
+}
+
+// The sign stands beside their picture, and a ray trembles.
+TEST_F(WearerTest, IsAskedBeforeTheProgramEnds) {
+  Application& program = Application::Now();
+  for (const char* answer : {"CancelButton", "ConfirmButton"}) {
+    mila.Run(1);
+    PressOnPanel("TopBar/Quit");
+    mila.Run(1);
+    ASSERT_TRUE(Quelt::UI::QueltPopup::IsOpen() && !program.quitting);
+    PressOnPanel(std::string("QueltPopup/Blocker/Panel/Buttons/") + answer);
+    const bool ends = mila.Until([&] { return program.quitting; }, 3);
+    EXPECT_EQ(ends, answer == std::string("ConfirmButton"));
+  }
+  program.quitting = false;
 }
 
 TEST_F(WearerTest, PushesABallByWalkingAgainstIt) {

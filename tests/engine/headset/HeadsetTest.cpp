@@ -6,6 +6,7 @@
 #include "engine/headset/HeadsetRig.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/input/InputAction.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/engine/Stage.h"
@@ -142,6 +143,23 @@ TEST_F(HeadsetTest, ItCanBePlayedWithMouseAndKeys) {
   Near(hand.position() + hand.forward() * Distance(seen.At(5), hand.position()), seen.At(5));
   EXPECT_FLOAT_EQ(Controller::Of(Hand::Right).trigger, 1);
   EXPECT_EQ(Controller::Of(Hand::Left).stick, (Vector2{0, 1}));
+  stage.HoldMouse(false);
+  stage.Hold(Key::W, false);
+  // It reaches for what is near, and the wheel turns it over.
+  Node& cup = stage.Add("Cup");
+  cup.SetPosition(seen.At(0.7f / seen.direction.Length()));
+  cup.Add<Collider>([](Collider& shape) { shape.SetBox({}, One * 0.1f); });
+  play();
+  EXPECT_GT(Distance(hand.position(), cup.position()), 0.2f);
+  stage.Hold(Key::E);
+  play();
+  EXPECT_LT(Distance(hand.position(), cup.position()), 0.12f);
+  const Vector3 up = hand.rotation() * Up;
+  for (int i = 0; i < 8; ++i) {
+    stage.Scroll(1);
+    play();
+  }
+  EXPECT_LT(Dot(hand.rotation() * Up, up), 0.2f);
 }
 
 }  // namespace
