@@ -10,7 +10,7 @@ struct BuiltInSubstances {
   static std::vector<SubstanceDef> Substances();
   static std::vector<ReactionDef> Reactions();
 
-  // In the reactions above, one substance can do what another one does.
+  // In the reactions above, but for exact ones, one substance can do what another one does.
   struct StandIn {
     struct Change {
       std::string_view id;

@@ -50,7 +50,7 @@ double TakeOut(LabMix& mix, std::string_view id, double mmol) {
 
 double Have(LabMix& mix, const ReactionDef& reaction, std::string_view id) {
   double mmol = MmolOf(mix, id);
-  if (!reaction.builtIn) return mmol;
+  if (!reaction.builtIn || reaction.exact) return mmol;
   for (const auto& standIn : BuiltInSubstances::StandIns) {
     if (standIn.replaced == id) mmol += MmolOf(mix, standIn.id) * standIn.strength;
   }
@@ -59,7 +59,7 @@ double Have(LabMix& mix, const ReactionDef& reaction, std::string_view id) {
 
 void Use(LabMix& mix, const ReactionDef& reaction, std::string_view id, double mmol, ByName<double>& made) {
   mmol -= TakeOut(mix, id, mmol);
-  if (!reaction.builtIn) return;
+  if (!reaction.builtIn || reaction.exact) return;
   for (const auto& standIn : BuiltInSubstances::StandIns) {
     if (standIn.replaced != id || mmol <= 0) continue;
     const double used = TakeOut(mix, standIn.id, mmol / standIn.strength);
@@ -95,7 +95,10 @@ void Run(LabMix& mix, const ReactionDef& reaction, double units, double now) {
   for (const auto& [id, amount] : reaction.uses) Use(mix, reaction, id, units * amount, made);
   for (const auto& [id, amount] : reaction.makes) made[id] += units * std::max(0.0f, amount);
   for (const auto& [id, mmol] : made) {
-    if (mmol > Nothing) mix.parts[id].mmol += mmol;
+    if (mmol > Nothing)
+      mix.parts[id].mmol += mmol;
+    else if (mmol < -Nothing)
+      TakeOut(mix, id, -mmol);
   }
   if (!reaction.solid.empty()) mix.AddSolid(reaction.solid, units * std::max(0.0f, reaction.solidMlPerMmol), now);
   if (!reaction.gas.empty()) mix.released[reaction.gas] += units * std::max(0.0f, reaction.gasPerUnit);

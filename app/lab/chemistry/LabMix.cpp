@@ -20,6 +20,21 @@ double Mean(double a, double aWeight, double b, double bWeight) {
   return (a * aWeight + b * bWeight) / std::max(Nothing, aWeight + bWeight);
 }
 
+// Labs that were kept when these liquids couldn't react yet don't say how much is dissolved in them. Where they have
+// reacted, there is what they became.
+void AddMissingAmounts(LabMix& mix) {
+  static constexpr struct {
+    std::string_view id, becomes, orElse;
+  } Liquids[]{{"vinegar", "acetate", ""}, {"lemon", "citrate", ""}, {"soapy", "fattyacid", "limesoap"}};
+  for (const auto& [id, becomes, orElse] : Liquids) {
+    const LabMix::Part part = PartOfMix(mix, id);
+    const bool reacted = PartOfMix(mix, becomes).mmol > 0 || PartOfMix(mix, orElse).mmol > 0;
+    const SubstanceDef* substance = LabSubstances::Get(id);
+    if (part.ml > 0 && part.mmol <= 0 && !reacted && substance)
+      mix.parts[std::string(id)].mmol = part.ml * substance->conc;
+  }
+}
+
 // Stored amounts below nothing count as nothing.
 double Quantity(const Json& value) { return std::max(0.0, AsNumber(value).value_or(0)); }
 
@@ -205,6 +220,7 @@ LabMix LabMix::FromJson(const Json& json) {
   for (const auto& [id, part] : members("subs").items()) {
     if (isList(part, 2)) mix.parts[id] = {Quantity(part[0]), Quantity(part[1])};
   }
+  AddMissingAmounts(mix);
   for (const Json& solid : PartOf(json, "sol")) {
     if (isList(solid, 3))
       mix.solids.push_back({AsText(solid[0]).value_or(""), Quantity(solid[1]), AsNumber(solid[2]).value_or(0)});

@@ -71,6 +71,7 @@ struct ReactionDef {
          catalyst, Named("faster", fasterWhenHot), sound)
 
   bool builtIn = false;
+  bool exact = false;  // takes only what it names, see BuiltInSubstances::StandIn
 
   std::string Name() const;  // never empty
 };

@@ -88,7 +88,7 @@ LabKits::Kit Heating() {
        .x = -0.045f,
        .y = 0.087f,
        .z = 0.156f,
-       .block = Setup({{"start", "na2co3"}, {"startMl", 10}, {"allowed", {"hcl"}}}, {{"a", {{"allowed", "c"}}}})},
+       .block = Setup({{"start", "nahco3"}, {"startMl", 10}, {"allowed", {"hcl"}}}, {{"a", {{"allowed", "c"}}}})},
       {.kind = "bottle", .x = 0.18f, .z = -0.12f, .block = Setup({{"substance", "hcl"}, {"unlimited", true}})},
       {.kind = "stopper", .x = 0.3f, .z = -0.12f},
       {.kind = "beaker", .x = 0.32f, .z = 0.12f, .block = Setup({{"start", "limewater"}, {"startMl", 150}})},

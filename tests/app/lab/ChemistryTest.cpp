@@ -58,10 +58,18 @@ TEST(Chemistry, ExperimentsEndAsInATrueLaboratory) {
       {{{"cuso4", 10}, {"na2co3", 10}}, "copper_carbonate", 7, 0.1f},
       {{{"cuso4", 10}, {"detergent", 10}}, "", 4.8f, 0.1f},  // no base is left where copper is
       {{{"limewater", 10}, {"na2co3", 2}}, "limewater_carbonate", 12.52f, 0.02f, true},
-      {{{"na2co3", 10}, {"hcl", 20}}, "carbonate_acid", 7, 0.5f},
-      {{{"na2co3", 10}, {"vinegar", 2.41}}, "carbonate_acid", 8.7f, 0.3f},
-      {{{"na2co3", 10}, {"lemon", 5}}, "carbonate_acid", 4, 1},
+      // Soda takes up half of the acid before it gives gas.
+      {{{"na2co3", 10}, {"hcl", 5}}, "hydrogen_carbonate", 10.3f, 0.1f},
+      {{{"na2co3", 10}, {"hcl", 10}}, "hydrogen_carbonate", 8.34f, 0.03f},
+      {{{"na2co3", 10}, {"hcl", 20}}, "hydrogen_carbonate carbonate_acid", 7, 0.5f},
+      {{{"na2co3", 10}, {"vinegar", 2.41}}, "hydrogen_carbonate carbonate_acid", 8.7f, 0.3f},
+      {{{"na2co3", 10}, {"lemon", 5}}, "hydrogen_carbonate carbonate_acid", 4, 1},
+      {{{"nahco3", 10}}, "", 8.33f, 0.03f},
+      {{{"nahco3", 10}, {"naoh", 10}}, "hydrogen_carbonate_base", 11.5f},
+      {{{"nahco3", 20}, {"cuso4", 10}}, "copper_hydrogen_carbonate", 7, 0.1f},
       {{{"soapy", 10}, {"water", 10}}, "", 9.2f},
+      {{{"soapy", 10}, {"hcl", 1}}, "soap_acid", 7, 0.1f},
+      {{{"soapy", 10}, {"limewater", 10}}, "soap_lime", 12.3f, 0.03f, true},
   };
   for (const Experiment& experiment : experiments) {
     std::string name;
@@ -140,6 +148,28 @@ TEST(Chemistry, AcidsDissolveWhatHasSettled) {
   }
 }
 
+TEST(Chemistry, StrongAcidsSetWeakOnesFree) {
+  LabMix mix = Mixed({{"vinegar", 1}, {"naoh", 8.3}});
+  LabChem::React(mix, 0);
+  mix.Add("hcl", 4);
+  EXPECT_EQ(ReactionsIn(mix), "acetate_acid");
+  EXPECT_FALSE(mix.Contains("hcl"));
+  EXPECT_NEAR(mix.Amount("vinegar"), 0.4 / 0.83, 1e-3);
+  EXPECT_NEAR(LabChem::Ph(mix), 4.79f, 0.03f);
+}
+
+TEST(Chemistry, SoapCurdlesAndABaseClearsIt) {
+  LabMix acid = Mixed({{"soapy", 10}, {"hcl", 1}}), lime = Mixed({{"soapy", 10}, {"limewater", 2.5}});
+  for (LabMix* mix : {&acid, &lime}) {
+    LabChem::React(*mix, 0);
+    EXPECT_GT(LabChem::Colour(*mix).a, 0.8f);
+    mix->Add("naoh", 1);
+    LabChem::React(*mix, 0);
+  }
+  EXPECT_LT(LabChem::Colour(acid).a, 0.4f);
+  EXPECT_GT(LabChem::Colour(lime).a, 0.8f) << "lime soap stays";
+}
+
 TEST(Chemistry, CarbonDioxideMakesWaterSour) {
   const struct {
     Pour liquid;
@@ -161,11 +191,11 @@ TEST(Chemistry, CarbonateFizzesLongEnoughToBeSeen) {
   hot.temp = 99;
   LabChem::React(cold, 50);
   LabChem::React(hot, 50);
-  EXPECT_NEAR(cold.fizzUntil, 57.95, 0.01);
+  EXPECT_NEAR(cold.fizzUntil, 57.99, 0.01);
   EXPECT_GE(hot.fizzUntil, 51);
   EXPECT_TRUE(cold.foam);
   EXPECT_NEAR(cold.released["co2"], 1, 1e-6);
-  EXPECT_NEAR(cold.temp, 20.096f, 0.002f);
+  EXPECT_NEAR(cold.temp, 20.016f, 0.002f);
 }
 
 TEST(Chemistry, BoilingDownLeavesWhatIsDissolved) {
@@ -280,6 +310,10 @@ TEST(Chemistry, MixesAreKeptAndBadOnesDoNoHarm) {
   EXPECT_EQ(kept["subs"]["cuso4"], Json({10.0, 0.5}));
   EXPECT_EQ(LabMix::FromJson(kept).ToJson(), kept);
   EXPECT_EQ(LabMix().ToJson(), *ReadJson(R"({"subs": {}, "t": 20.0})"));
+
+  // Kept when soap and vinegar couldn't react yet.
+  EXPECT_NEAR(LabChem::Ph(LabMix::FromJson(*ReadJson(R"({"subs": {"soapy": [10, 0]}})"))), 9.5f, 0.02f);
+  EXPECT_NEAR(LabChem::Ph(LabMix::FromJson(*ReadJson(R"({"subs": {"vinegar": [10, 0]}})"))), 2.42f, 0.02f);
 
   for (const char* bad : {"null", "[1]", R"({"subs": [[1, 2]], "sol": {"a": 1}, "gas": 3, "fz": [1]})",
                           R"({"subs": {"hcl": [10], "naoh": [-5, -1]}, "sol": [[1, "x", null], 2]})"}) {

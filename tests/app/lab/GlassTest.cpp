@@ -81,7 +81,7 @@ TEST_F(GlassTest, PouringReactsOverflowsAndIsToldOnce) {
     told.push_back("poured " + std::to_string(static_cast<int>(ml)));
   });
   EXPECT_EQ(acid.PourInto(soda, 40), 40);
-  EXPECT_EQ(told, (std::vector<std::string>{"carbonate_acid here", "over", "poured 40"}));
+  EXPECT_EQ(told, (std::vector<std::string>{"hydrogen_carbonate here", "carbonate_acid here", "over", "poured 40"}));
   EXPECT_NEAR(acid.Volume(), 60, 1e-3);
   EXPECT_NEAR(soda.Volume(), 29.42, 0.01) << "up to the rim";
   EXPECT_TRUE(soda.Mix().foam);

@@ -339,7 +339,7 @@ TEST_F(LabWearer, UsesAndTakesWhatTheRayMeets) {
 TEST_F(LabWearer, PoursOnlyWhereTheyMay) {
   Enter();
   if (HasFatalFailure()) return;
-  LabObject &from = LabHands::First("beaker", "limewater"), &into = LabHands::First("tube", "na2co3");
+  LabObject &from = LabHands::First("beaker", "limewater"), &into = LabHands::First("tube", "nahco3");
   ASSERT_TRUE(Take(from));
   const Quaternion upright = hand.rotation;
   const auto pour = [&] {
@@ -375,7 +375,7 @@ TEST_F(LabWearer, PoursOnlyWhereTheyMay) {
 TEST_F(LabWearer, MakesLimewaterMilkyWithGas) {
   Enter();
   if (HasFatalFailure()) return;
-  LabObject &soda = LabHands::First("tube", "na2co3"), &hose = LabHands::First("stopper"),
+  LabObject &soda = LabHands::First("tube", "nahco3"), &hose = LabHands::First("stopper"),
             &limewater = LabHands::First("beaker", "limewater"), &acid = LabHands::First("bottle", "hcl");
   ASSERT_TRUE(Take(hose));
   PutAt(hose, soda.node().Get<LabContainer>()->Mouth() + Up * 0.02f);
