@@ -101,6 +101,7 @@ void QueltObjectives::BeginTasks() {
   };
   if (ObjectivesNews::Holds(*this) || std::ranges::none_of(View().open, isDue)) return;
   const std::vector<const TaskDef*> open = View().open;  // what begins may change it
+  // Of another list, too: a quiz would lie over what comes first there.
   const bool isOnly = open.size() == 1 && std::ranges::none_of(Present(), [this](const QueltObjectives* other) {
                         return other != this && other->Progress().Started() && other->Progress().finished == 0 &&
                                !other->View().open.empty();

@@ -17,8 +17,6 @@ using Quelt::UI::QueltLoc, Quelt::UI::QueltToasts;
 
 namespace {
 
-PerRun<bool> leaves;  // and has said what becomes of their changes
-
 bool IsSaving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
 int Count() { return static_cast<int>(QueltSceneChanges::Ensure().Count()); }
 int CountNow() { return static_cast<int>(QueltSceneChanges::Ensure().CountNow()); }
@@ -35,11 +33,6 @@ Task<bool> SaveBeforeLeaving() {
   const bool saved = SceneSaver::Instance && co_await SceneSaver::Instance->SaveNow();
   if (saved) co_await QueltSceneChanges::Ensure().Known();
   co_return saved;
-}
-
-void LetGo() {
-  *leaves = true;
-  RoomBaseline::LetGo();
 }
 
 // What is being typed counts, and one writes on.
@@ -73,10 +66,10 @@ void QueltSceneChip::AddToBar() {
   QueltSceneChanges::Changed->Listen(&EditBar::Refresh);
 }
 
-// The bar that shows it goes with editing.
+// The bar that shows it goes with editing. Whoever has left the room was asked before.
 void QueltSceneChip::SayUnsaved() {
   const int count = CountNow();
-  if (count == 0 || *leaves || SceneSaver::BlocksSaving() || IsSaving()) return;
+  if (count == 0 || !Multiplayer::Client().room() || SceneSaver::BlocksSaving() || IsSaving()) return;
   QueltToasts::ShowAction(
       count == 1 ? QueltLoc::Get("scene.changes.one") : QueltLoc::Get("scene.changes.many", {count}), "save",
       QueltLoc::Get("scene.changes.save"), Action<>(&QueltSceneChangesPanel::SaveShortcut));
@@ -87,14 +80,12 @@ void QueltSceneChip::Boot() {
                     .count = &CountBeforeLeaving,
                     .isSaving = &IsSaving,
                     .save = &SaveBeforeLeaving,
-                    .letGo = &LetGo});
+                    .letGo = &RoomBaseline::LetGo});
 }
 
 void QueltSceneChip::OnFrame() {
   const bool edits = QueltEditPresenter::IsEditing();
-  const bool edited = std::exchange(edits_, edits);
-  if (edited && !edits) SayUnsaved();
-  if (edits && !edited) *leaves = false;
+  if (std::exchange(edits_, edits) && !edits) SayUnsaved();
   if (!edits) return;
   EverEdited = true;
   if (QueltEditPresenter::IsCovered()) return;
