@@ -130,9 +130,11 @@ void KitNotebook::Follow(const Place& place) {
   (*QueltKit::Changed)();
 }
 
-// Somebody begins the session again, alone: they can find everything anew. Teammates still need what they share.
+// Somebody begins the session again, alone: they can find everything anew. Teammates still need what they share, but a
+// maker who tries the scene has none.
 void KitNotebook::LoseClues() {
-  if (!place_ || place_->kept || QueltKit::TeamBook()) return;
+  const bool tries = Net::EveryoneNow().size() < 2 && QueltPlayers::MayEdit();
+  if (!place_ || place_->kept || (QueltKit::TeamBook() && !tries)) return;
   Notebook change;
   for (const NoteClue& clue : std::vector(book->clues)) change.Merge(book->RemoveClue(clue.id, QueltKit::Now()));
   if (!change.IsEmpty()) Share(change);

@@ -133,6 +133,23 @@ TEST_F(InvestigationKit, WhoeverBeginsAnewFindsEverythingAnew) {
   EXPECT_EQ(find(), 3);
 }
 
+TEST_F(InvestigationKit, AMakersNextTrialHasNoCluesOfTheLast) {
+  PlainWorld::LetWrite(backend.service, 42, "tester");
+  Open(R"({"tools":["notebook"],"notebook":"team"})", R"("roles":[],"teams":[{"id":"red"}])");
+  QueltPlayers::Assign(Net::Me(), std::nullopt, "red", false);
+  ASSERT_TRUE(Until([] { return QueltPlayers::TeamOf() == "red" && !QueltSessions::Current().empty(); }));
+  stage.Run(2);  // the notebook is read
+  FindLamp();
+  InfoCard::Close();
+  CatchUp();
+  ASSERT_TRUE(QueltKit::Has(nullptr, "lamp"));
+  NewSession::ForTrial();
+  EXPECT_TRUE(Until([] { return !QueltKit::Has(nullptr, "lamp"); }));
+  stage.Run(2);
+  CatchUp();
+  EXPECT_FALSE(QueltKit::Has(nullptr, "lamp"));
+}
+
 TEST_F(InvestigationKit, OnlyHostsScriptsAndTeammatesGiveAndTake) {
   Open(R"({"tools":["notebook","camera"],"notebook":"team"})",
        R"("roles":[],"teams":[{"id":"red"},{"id":"blue"}],"assign":{"teams":"auto"})");
