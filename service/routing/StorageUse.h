@@ -13,7 +13,7 @@ class Storage;
 // feature says how to count its part.
 class StorageUse {
  public:
-  static constexpr int64_t Most = int64_t{1536} << 20;  // bytes of one person
+  static constexpr int64_t Most = 1'500'000'000;  // bytes of one person
   // So much may come at any time, since a request may also take the place of something.
   static constexpr int64_t AlwaysComes = 128 << 20;
 
