@@ -348,10 +348,10 @@ TEST_F(FilesTest, OnePersonKeepsOnlySoMuch) {
   EXPECT_EQ(upload(bob), 200);
 }
 
-// A body of half a gigabyte may take hours to arrive, and lies on the disk meanwhile.
+// A large body may take hours to arrive, and lies on the disk meanwhile.
 TEST_F(FilesTest, OnTheirWayCountAsWell) {
   const auto begin = [&](const Visitor& who) {
-    constexpr size_t Large = 512 << 20;
+    constexpr size_t Large = StorageUse::Most / 3;
     return backend.Admit({.method = "POST",
                           .path = "/API/v1/libraries",
                           .headers = {{"authorization", "Bearer " + who.token}, {"content-type", MultipartType}}},
