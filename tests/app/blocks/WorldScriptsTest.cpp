@@ -108,10 +108,10 @@ TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
   WorldPointerListener* listener = Thing("11").Get<WorldPointerListener>();
   ASSERT_TRUE(listener);
   listener->UseFromPrompt();
-  // And with the pointer, on the words themselves.
+  // And with the pointer, on the words themselves. They stand as their makers left them, whoever placed them here.
   Node& eye = QueltViewer::Camera()->node();
-  eye.SetPosition(Thing("11").position() - Vector3{0, 0, 1.5f});
-  eye.SetRotation({});
+  eye.SetPosition(Thing("11").position() - Thing("11").rotation() * Vector3{0, 0, 1.5f});
+  eye.SetRotation(Thing("11").rotation());
   stage.Run(1.2);
   stage.ClickAt(Screen::Size() / 2);
   ASSERT_TRUE(Until([&] { return ear->text == "Clicked 2 times" && Words("11") == ear->text; })) << ear->text;

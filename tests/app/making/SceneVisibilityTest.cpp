@@ -57,7 +57,9 @@ TEST(SceneVisibility, WhatGoesWrongWithAPasswordStandsAboveTheField) {
     EXPECT_TRUE(SmallWeb::Until(stage,
                                 [&] {
                                   Node& card = stage.Find("QueltPrompt/Card");
-                                  return mila.Sent() > sent && !card.Below<TextField>()->text().empty() &&
+                                  const Node* busy = card.Child("Buttons/Busy");
+                                  return mila.Sent() > sent && busy && !busy->active() &&
+                                         !card.Below<TextField>()->text().empty() &&
                                          card.Child("Message")->Get<Label>()->text() == words;
                                 }))
         << it.mood << ": " << Scenes::Find("QueltPrompt")->Find("Message")->Get<Label>()->text();
