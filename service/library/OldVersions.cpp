@@ -8,8 +8,8 @@
 namespace {
 
 constexpr int64_t SecondsOfADay = 24 * 3600;
-constexpr int64_t StillYoung =
-    31 * SecondsOfADay;  // what agents did can be taken back for a month, and rooms are open for days
+// What agents did can be taken back for a month, and rooms are open for days.
+constexpr int64_t StillYoung = 31 * SecondsOfADay;
 
 // The versions that a text names: "q_7g3k@3".
 std::set<int64_t> NamedIn(std::string_view text, const std::string& document) {
@@ -47,7 +47,7 @@ std::set<int64_t> Needed(Database& database, const Aged& document) {
   return versions;
 }
 
-// A document that another one uses may be pinned there, in any of its versions: all of its own stay.
+// The versions of a document that a later one of the same day follows.
 constexpr char Superseded[] =
     "SELECT old.version FROM documentVersions AS old WHERE old.document = ?1 AND old.at BETWEEN 1 AND ?2 AND EXISTS"
     " (SELECT 1 FROM documentVersions AS next WHERE next.document = ?1 AND next.at BETWEEN old.at AND"
@@ -58,6 +58,7 @@ std::vector<int64_t> Needless(Database& database, const Aged& document, int64_t 
   for (Rows rows = database.Ask(Superseded, document.id, before); rows.Next();) versions.push_back(rows.Number(0));
   if (versions.empty()) return versions;
   const std::string reference = document.kind + ":" + document.name;
+  // Another document may have pinned any of them: then all stay.
   if (database.Ask("SELECT 1 FROM uses WHERE reference = ? AND user NOT LIKE 'scene:%'", reference).Next()) return {};
   const std::set<int64_t> needed = Needed(database, document);
   std::erase_if(versions, [&](int64_t version) { return needed.contains(version); });

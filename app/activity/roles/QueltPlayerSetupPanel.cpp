@@ -7,7 +7,7 @@
 #include "app/activity/roles/QueltOutfitPreview.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/DeleteQuestion.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Numbers.h"
@@ -371,12 +371,8 @@ Task<> QueltPlayerSetupPanel::DeleteTeam(std::string id) {
   const TeamDef* team = draft_->Team(id);
   if (!team) co_return;
   const std::string title = QueltLoc::Get("players.team.deleteTitle"),
-                    message = QueltLoc::Get("players.team.deleteBody", {team->Name()}),
-                    confirm = QueltLoc::Get("common.delete"), cancel = QueltLoc::Get("common.cancel");
-  if (co_await UI::QueltPopup::Ask(
-          {.title = title, .message = message, .confirm = confirm, .cancel = cancel, .destructive = true}) !=
-      UI::Answer::Yes)
-    co_return;
+                    message = QueltLoc::Get("players.team.deleteBody", {team->Name()});
+  if (!co_await UI::MeansToDelete(title, message)) co_return;
   std::erase_if(draft_->teams, [&](const TeamDef& one) { return one.id == id; });
   for (RolePreset& preset : draft_->assign.preset) {
     if (preset.team == id) preset.team.reset();

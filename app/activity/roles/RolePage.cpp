@@ -7,7 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/DeleteQuestion.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -347,12 +347,8 @@ Task<> Panel::DeleteRole(std::string id) {
   const RoleDef* role = draft_->Role(id);
   if (!role) co_return;
   const std::string title = QueltLoc::Get("players.role.deleteTitle"),
-                    message = QueltLoc::Get("players.role.deleteBody", {role->Name()}),
-                    confirm = QueltLoc::Get("common.delete"), cancel = QueltLoc::Get("common.cancel");
-  if (co_await UI::QueltPopup::Ask(
-          {.title = title, .message = message, .confirm = confirm, .cancel = cancel, .destructive = true}) !=
-      UI::Answer::Yes)
-    co_return;
+                    message = QueltLoc::Get("players.role.deleteBody", {role->Name()});
+  if (!co_await UI::MeansToDelete(title, message)) co_return;
   std::erase_if(draft_->roles, [&](const RoleDef& one) { return one.id == id; });
   for (RolePreset& preset : draft_->assign.preset) {
     if (preset.role == id) preset.role.reset();

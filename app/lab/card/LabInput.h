@@ -12,7 +12,7 @@ class LabInput final : public Component {
  public:
   // Whether a use means something else, such as the glass into which somebody wants to pour.
   static inline PerRun<AnyOf<LabObject&>> taken;
-  static inline PerRun<AnyOf<LabObject&>> idle;  // it has nothing to offer for now, such as that glass itself
+  static inline PerRun<AnyOf<LabObject&>> idle;  // a use would do nothing, as with the glass that is poured from
 
   void OnStart() override;
   void OnDestroy() override;

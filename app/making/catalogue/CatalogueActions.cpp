@@ -4,7 +4,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/DeleteQuestion.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/library/AssetCards.h"
 #include "app/making/library/FilePreview.h"
@@ -192,12 +192,8 @@ void CatalogueActions::Remove(const Item& item) {
 
 Task<> CatalogueActions::EndSharing(Item item) {
   const std::string title = QueltLoc::Get("catalogue.remove.title", {item->Name()}),
-                    message = QueltLoc::Get("catalogue.remove.about"), confirm = QueltLoc::Get("common.delete"),
-                    cancel = QueltLoc::Get("common.cancel");
-  if (co_await QueltPopup::Ask(
-          {.title = title, .message = message, .confirm = confirm, .cancel = cancel, .destructive = true}) !=
-      Answer::Yes)
-    co_return;
+                    message = QueltLoc::Get("catalogue.remove.about");
+  if (!co_await MeansToDelete(title, message)) co_return;
   const auto reply =
       co_await QueltCreatorApi::Post("/modele3ds/delete/" + item->record.Id.value_or(""), Json::object());
   if (!reply.ok) co_return QueltToasts::Show(reply.error, ToastKind::Error);

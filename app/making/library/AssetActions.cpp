@@ -4,6 +4,7 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/making/library/FilePreview.h"
@@ -237,13 +238,8 @@ Task<> AssetActions::Move(LibraryItem item, std::string folder) {
 
 Task<> AssetActions::Delete(LibraryItem item) {
   const std::string title = QueltLoc::Get("assets.delete.title", {item.Name()}),
-                    message = QueltLoc::Get("assets.delete.message"), confirm = QueltLoc::Get("common.delete"),
-                    cancel = QueltLoc::Get("common.cancel");
-  if (co_await QueltPopup::Ask(
-          {.title = title, .message = message, .confirm = confirm, .cancel = cancel, .destructive = true}) !=
-      Answer::Yes) {
-    co_return;
-  }
+                    message = QueltLoc::Get("assets.delete.message");
+  if (!co_await MeansToDelete(title, message)) co_return;
   Reading<bool> gone = co_await MediaLibrary::Delete(item);
   if (!gone) co_return Failed(gone.why);
   Unshelve(item.fichier);
@@ -375,13 +371,8 @@ Task<> AssetActions::DeleteFolder(std::string path) {
   const int files = MediaLibrary::CountWithin(path);
   const std::string name = MediaLibrary::Leaf(path), title = QueltLoc::Get("assets.deleteFolder.title", {name}),
                     message = files ? QueltLoc::Plural("assets.deleteFolder.message", files, {std::to_string(files)})
-                                    : QueltLoc::Get("assets.deleteFolder.emptyMessage"),
-                    confirm = QueltLoc::Get("common.delete"), cancel = QueltLoc::Get("common.cancel");
-  if (co_await QueltPopup::Ask(
-          {.title = title, .message = message, .confirm = confirm, .cancel = cancel, .destructive = true}) !=
-      Answer::Yes) {
-    co_return;
-  }
+                                    : QueltLoc::Get("assets.deleteFolder.emptyMessage");
+  if (!co_await MeansToDelete(title, message)) co_return;
   SayMoving(path);
   const int failures = co_await MediaLibrary::MoveFolder(path, std::nullopt);
   if (failures < 0) co_return;

@@ -9,7 +9,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/network/UnsavedForm.h"
@@ -182,13 +182,9 @@ Task<> MySceneDocumentsUpload::Delete(Ref<DocumentElement> row) {
     Destroy(row->node());
     co_return;
   }
-  const Answer answer =
-      co_await QueltPopup::Ask({.title = QueltLoc::Get("files.deleteTitle"),
-                                .message = QueltLoc::Get("files.deleteMessage", {Link::LastPart(row->path)}),
-                                .confirm = QueltLoc::Get("common.delete"),
-                                .cancel = QueltLoc::Get("common.cancel"),
-                                .destructive = true});
-  if (answer != Answer::Yes || Ended() || !row) co_return;
+  const std::string title = QueltLoc::Get("files.deleteTitle"),
+                    message = QueltLoc::Get("files.deleteMessage", {Link::LastPart(row->path)});
+  if (!co_await MeansToDelete(title, message) || Ended() || !row) co_return;
   const int turn = turn_;
   EnableCanvas(false);
   auto reply = co_await QueltCreatorApi::Post<ApiDone>("/documents/delete", TPDocumentsGet{row->Id});

@@ -3,6 +3,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
@@ -152,12 +153,9 @@ Task<> QueltRecipes::ChangeVisibility(Saved scene) {
 }
 
 Task<> QueltRecipes::AskToDelete(Saved scene) {
-  const UI::Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("templates.delete.title"),
-                                                      .message = QueltLoc::Get("templates.delete.body", {scene.name}),
-                                                      .confirm = QueltLoc::Get("common.delete"),
-                                                      .cancel = QueltLoc::Get("common.cancel"),
-                                                      .destructive = true});
-  if (answer != UI::Answer::Yes) co_return;
+  const std::string title = QueltLoc::Get("templates.delete.title"),
+                    message = QueltLoc::Get("templates.delete.body", {scene.name});
+  if (!co_await UI::MeansToDelete(title, message)) co_return;
   co_await QueltSceneTemplates::Delete(scene);
   if (!Ended() && IsOpen()) Open();
 }

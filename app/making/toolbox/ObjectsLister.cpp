@@ -3,7 +3,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/RightEdge.h"
@@ -17,7 +17,7 @@
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::Creator;
-using Quelt::UI::Answer, Quelt::UI::QueltPopup, Quelt::UI::QueltObjectKinds, Quelt::UI::QueltThemes;
+using Quelt::UI::MeansToDelete, Quelt::UI::QueltObjectKinds, Quelt::UI::QueltThemes;
 using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
@@ -128,12 +128,8 @@ void ObjectsLister::Choose(RuntimeMadeObject& object) {
 Task<> ObjectsLister::Delete(Ref<RuntimeMadeObject> object) {
   if (object->env || object->isSceneEnvironment) {
     const std::string title = QueltLoc::Get("objects.surroundings.title"),
-                      message = QueltLoc::Get("objects.surroundings.about"), confirm = QueltLoc::Get("common.delete"),
-                      cancel = QueltLoc::Get("common.cancel");
-    if (co_await QueltPopup::Ask(
-            {.title = title, .message = message, .confirm = confirm, .cancel = cancel, .destructive = true}) !=
-        Answer::Yes)
-      co_return;
+                      message = QueltLoc::Get("objects.surroundings.about");
+    if (!co_await MeansToDelete(title, message)) co_return;
   }
   if (object) Quelt::Editing::EditActions::Delete({object});
   if (!Ended()) CreateList();

@@ -2,7 +2,7 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/DeleteQuestion.h"
 #include "app/older/editor/OlderEventWords.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
@@ -14,7 +14,7 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 using Events = QueltTriggerEventManager;
 using Item = QueltContextMenu::Item;
-using UI::QueltPopup, UI::QueltToasts, UI::ToastKind;
+using UI::QueltToasts, UI::ToastKind;
 
 namespace {
 
@@ -103,11 +103,8 @@ void TasksListElement::OnClickListTask() {
 
 Task<> TasksListElement::AskToDelete(std::string id) {
   const std::string title = QueltLoc::Get("events.older.delete.title"),
-                    text = QueltLoc::Get("events.older.delete.text"), yes = QueltLoc::Get("common.delete"),
-                    no = QueltLoc::Get("common.cancel");
-  const UI::Answer answer =
-      co_await QueltPopup::Ask({.title = title, .message = text, .confirm = yes, .cancel = no, .destructive = true});
-  if (answer == UI::Answer::Yes) Events::Delete(id);
+                    message = QueltLoc::Get("events.older.delete.text");
+  if (co_await UI::MeansToDelete(title, message)) Events::Delete(id);
 }
 
 // Events that are tasks begin when it is their turn.

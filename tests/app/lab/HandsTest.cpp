@@ -42,7 +42,7 @@ struct LabHands : testing::Test {
       const auto* glass = one->node().Get<LabContainer>();
       return one->kind == kind && (holds.empty() || (glass && glass->Contains(holds)));
     });
-    EXPECT_NE(found, all.end()) << kind << " " << holds;
+    Expect(found != all.end(), "There is no " + std::string(kind) + " " + std::string(holds));
     return **found;
   }
   static Vector2 Seen(Vector3 place) {

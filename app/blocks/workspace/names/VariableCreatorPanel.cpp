@@ -7,7 +7,7 @@
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "base/Text.h"
 
@@ -106,11 +106,8 @@ Task<> VariableCreatorPanel::AskToDelete(Ref<Variable> variable) {
   const bool ofScene = variable->IsSceneScope;
   const std::string key = variable->Key;
   const std::string title = QueltLoc::Get("flow.deleteVariable.title", {key}),
-                    message = QueltLoc::Get(ofScene ? "flow.deleteVariable.scene" : "flow.deleteVariable.page"),
-                    yes = QueltLoc::Get("common.delete"), no = QueltLoc::Get("common.cancel");
-  const Answer answer =
-      co_await QueltPopup::Ask({.title = title, .message = message, .confirm = yes, .cancel = no, .destructive = true});
-  if (answer != Answer::Yes || !variable) co_return;
+                    message = QueltLoc::Get(ofScene ? "flow.deleteVariable.scene" : "flow.deleteVariable.page");
+  if (!co_await MeansToDelete(title, message) || !variable) co_return;
   RecordDeletion(ofScene, *variable);
   PageVariables::Delete(ofScene, key);
 }
