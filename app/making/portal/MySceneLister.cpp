@@ -39,8 +39,13 @@ void SceneElement::Fill() {
 }
 
 void SceneElement::ShowBadges() {
+  using Cards = Quelt::Approval::QueltApprovalCards;
   if (!sceneData) return;
-  Quelt::Approval::QueltApprovalCards::OwnScene(
+  if (!Quelt::Approval::QueltSceneVisibility::Owns(*sceneData)) {
+    Cards::SceneInList(Frame(), *sceneData);
+    return Cards::SceneVisibility(Frame(), sceneData.get(), false);
+  }
+  Cards::OwnScene(
       Frame(), *sceneData,
       {this, [this] { Quelt::Approval::QueltApprovalSheet::Open(sceneData, {this, &SceneElement::ShowBadges}); }});
 }
@@ -116,7 +121,7 @@ void MySceneLister::Card(TPScene scene) {
   if (!card) return;
   card->sceneData = std::make_shared<TPScene>(std::move(scene));
   card->mySceneLister = *this;
-  for (Button* button : {card->edit.Get(), card->erase.Get()}) {
+  for (Button* button : {card->edit.Get(), card->visibility.Get(), card->erase.Get()}) {
     if (button) button->node().SetActive(Quelt::Approval::QueltSceneVisibility::Owns(*card->sceneData));
   }
   card->node().name = card->sceneData->Titre.value_or("");

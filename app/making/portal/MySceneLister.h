@@ -12,7 +12,7 @@ class MySceneLister;
 // The card of a scene among those of one's own space.
 class SceneElement final : public Quelt::UI::QueltCoverCard {
  public:
-  Ref<Button> edit, erase;
+  Ref<Button> edit, visibility, erase;  // for the owner alone
   std::shared_ptr<TPScene> sceneData;
   Ref<MySceneLister> mySceneLister;
 

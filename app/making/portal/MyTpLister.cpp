@@ -135,7 +135,7 @@ void MyTpLister::Card(const std::shared_ptr<SimpleTP>& space) {
   card->node().name = space->Titre;
   // Others let one work in theirs, but not decide about these.
   const bool isOwn = space->OwnerId.empty() || !UserData::Instance || space->OwnerId == UserData::Instance->id;
-  for (Button* button : {card->edit.Get(), card->erase.Get()}) {
+  for (Button* button : {card->edit.Get(), card->visibility.Get(), card->erase.Get()}) {
     if (button) button->node().SetActive(isOwn);
   }
   QueltChatWords::Typed(card->title.Get(), space->Titre);

@@ -14,7 +14,7 @@ class MyTpLister;
 // The card of a space among one's own.
 class TPElement final : public Quelt::UI::QueltCoverCard {
  public:
-  Ref<Button> edit, erase;
+  Ref<Button> edit, visibility, erase;  // for the owner alone
   std::shared_ptr<SimpleTP> tpData;
   Ref<MyTpLister> myTpLister;
 

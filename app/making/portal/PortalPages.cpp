@@ -36,7 +36,8 @@ Element& BuildElement(Node& patterns, std::string name, std::string_view editTip
     return CreatorUI::IconButton(tools, called, icon, tip, {}, ControlSize::Medium, ButtonVariant::Ghost);
   };
   QueltButton& edit = tool("Edit", "edit", editTip);
-  tool("Visibility", "tune", "visibility.card.tip").node().template Add<Quelt::Approval::QueltVisibilityButton>();
+  QueltButton& visibility = tool("Visibility", "tune", "visibility.card.tip");
+  visibility.node().template Add<Quelt::Approval::QueltVisibilityButton>();
   tool("Share", "share", "browse.share.tip").node().template Add<Quelt::Share::QueltShareCard>([](auto& share) {
     share.target = [](Node& button) { return button.Above<Element>()->Shared(); };
   });
@@ -47,6 +48,7 @@ Element& BuildElement(Node& patterns, std::string name, std::string_view editTip
     element.coverLoading = card.placeholder;
     element.title = card.title;
     element.edit = edit;
+    element.visibility = visibility;
     element.erase = erase;
   });
 }

@@ -244,6 +244,39 @@ TEST(Portal, WhoSeesASpaceCanBeTakenBackAfterAFailure) {
   EXPECT_EQ(mine.web.saved.back()["See"], 1);
 }
 
+// Somebody lets one work in theirs. The backend refuses the rest.
+TEST(Portal, WhatOnlyTheOwnerMayDoIsOfferedToThemAlone) {
+  Pages mine;
+  for (const std::string owner : {"7", "8"}) {
+    SCOPED_TRACE(owner);
+    mine.web.spaces[0].OwnerId = owner;
+    mine.web.scenes[0].idUser = owner;
+    mine.web.scenes[0].ApprovalStatus = "draft";
+    const auto offers = [&](const std::string& list, const std::string& name) {
+      const Node* card = nullptr;
+      EXPECT_TRUE(mine.Until([&] {
+        return mine.stage.Has(list + "/Cards") && (card = mine.stage.Find(list + "/Cards").Find(name)) && card->shown();
+      }));
+      mine.stage.Run(0.3);
+      std::set<std::string> offered;
+      for (const char* part : {"Edit", "Visibility", "Share", "Delete", "ApprovalSend"}) {
+        const Node* found = card ? card->Find(part) : nullptr;
+        if (found && found->active()) offered.insert(part);
+      }
+      return offered;
+    };
+    const bool own = owner == "7";
+    using Names = std::set<std::string>;
+    mine.pages->ShowTpListInterface();
+    mine.pages->tpLister->ImportTps();
+    EXPECT_EQ(offers("Spaces", mine.web.spaces[0].Titre),
+              own ? Names({"Edit", "Visibility", "Share", "Delete"}) : Names({"Share"}));
+    mine.pages->ShowSceneList(mine.web.spaces[0]);
+    EXPECT_EQ(offers("Levels", *mine.web.scenes[0].Titre),
+              own ? Names({"Edit", "Visibility", "Share", "Delete", "ApprovalSend"}) : Names({"Share"}));
+  }
+}
+
 TEST(Portal, WhoShutsPeopleOutIsToldThatTheyAreInside) {
   Pages mine;
   const auto space = std::make_shared<SimpleTP>(mine.web.spaces[0]);
