@@ -139,7 +139,7 @@ void HuntTab::AddRules(Node& page) {
       names.push_back(spot->Name());
       ids.push_back(spot->Id());
     }
-    const auto chosen = std::ranges::find(ids, block.spot);
+    const auto chosen = std::ranges::find(ids, feature()->Spot());
     if (names.empty()) {
       CreatorUI::Label(CreatorUI::LabelledRow(page, "items.hunt.spot", LabelWidth, "items.hunt.spot.tip"),
                        "items.hunt.spot.none", TextRole::BodySmall, ColorRole::TextMuted);

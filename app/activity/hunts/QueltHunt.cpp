@@ -60,6 +60,12 @@ std::string QueltHunt::Title() const {
   return title.empty() ? Name() : title;
 }
 
+std::string QueltHunt::Spot() const {
+  const std::vector<RuntimeMadeObject*>& spots = QueltRecords::All(QueltDropSpot::Kind);
+  if (spots.empty() || std::ranges::count(spots, block().spot, &RuntimeMadeObject::objectApiID)) return block().spot;
+  return (*std::ranges::min_element(spots, {}, &RuntimeMadeObject::objectApiID))->objectApiID;
+}
+
 // ---- starting
 
 bool QueltHunt::Running() const {
@@ -110,7 +116,7 @@ std::string QueltHunt::FindFor(const ItemUnit& unit, const std::vector<std::stri
 
 void QueltHunt::Check(std::string_view means, const ItemUnit& unit, std::string_view spot) {
   for (QueltHunt* hunt : std::vector(Present())) {
-    if (hunt->block().means != means || (means == HuntBlock::Drop && hunt->block().spot != spot)) continue;
+    if (hunt->block().means != means || (means == HuntBlock::Drop && hunt->Spot() != spot)) continue;
     if (!hunt->Running()) continue;
     const std::string find = hunt->FindFor(unit, hunt->mine_.found);
     if (!find.empty()) hunt->Record(find, unit);
@@ -171,7 +177,7 @@ void QueltHunt::Counted(const std::string& find) {
 void QueltHunt::CountFind(RoomPlayer* by, const Wish& wish) {
   QueltHunt* hunt = Find(wish.hunt);
   if (!by || !hunt || hunt->block().scope == HuntBlock::Each || hunt->KeyFor(by) != wish.key) return;
-  if (hunt->block().means == HuntBlock::Drop && !LiesIn(hunt->block().spot, wish.unit, *by)) return;
+  if (hunt->block().means == HuntBlock::Drop && !LiesIn(hunt->Spot(), wish.unit, *by)) return;
   const QueltItem* home = QueltItem::Find(wish.unit.src);
   const bool picked = hunt->block().means == HuntBlock::Pickup;
   const auto unit = picked || !home ? ItemDecision::Proven(wish.unit, by) : home->Unit();

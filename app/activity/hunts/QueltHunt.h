@@ -62,6 +62,7 @@ class QueltHunt final : public PlacedMarker<QueltHunt, HuntBlock> {
   int FoundCount(const RoomPlayer* player = nullptr) const;
   bool IsDone(const RoomPlayer* player = nullptr) const;
   int Total() const { return block().Total(); }
+  std::string Spot() const;  // where things have to go: any that there is, until its makers choose one
 
   // ---- things to click on
   static bool IsClickTarget(const QueltItem& item);

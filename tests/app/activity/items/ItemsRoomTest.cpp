@@ -549,8 +549,8 @@ TEST_F(ItemsRoomTest, WhatWasFoundIsCheckedUntilPeopleBeginAnew) {
 
 TEST_F(ItemsRoomTest, WhatIsSaidToLieInASpotHasToLieThere) {
   Open(R"(,"supply":"endless")");
-  Give("12", R"({"dropSpot":{"name":"Till"}})");
-  Give("11", R"({"hunt":{"name":"Hunt","find":[{"placed":"13"}],"scope":"room","means":"drop","spot":"12"}})");
+  Give("11", R"({"hunt":{"name":"Hunt","find":[{"placed":"13"}],"scope":"room","means":"drop"}})");
+  Give("12", R"({"dropSpot":{"name":"Till"}})");  // there is no other that its makers could choose
   const std::string find = R"({"hunt":"11","key":"hn.11","find":"13","u":)" + Unit() + "}";
   Ask(*lena, "hunt.find", find);
   EXPECT_EQ(QueltHunt::Find("11")->FoundCount(), 0);
