@@ -64,7 +64,9 @@ void MovePlan::Add(std::vector<Step>& steps, float& time, Step step, float durat
 
 MovePlan MovePlan::Build(const MoveState& state) {
   MovePlan plan;
-  const float speed = std::max(state.speed * std::max(state.pace, 0.05f), 0.05f);
+  // Who goes to a point may have been told how long to take.
+  const float least = state.kind == MoveState::GoTo ? 1e-5f : 0.05f;
+  const float speed = std::max(state.speed * std::max(state.pace, least), least);
   plan.AddLead(state.lead, speed);
   if (state.kind == MoveState::GoTo) {
     const Vector3 there = state.lead.empty() ? Vector3{} : state.lead.back().at;

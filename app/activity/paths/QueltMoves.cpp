@@ -142,7 +142,7 @@ Task<std::string> QueltMoves::GoTo(Ref<Node> thing, Vector3 place, Way way, Audi
   state.pace = way.pace;
   if (way.seconds > 0.05f) {
     const float length = PathLine::Build(lead, PathBlock::Straight, false).Length();
-    state.pace = std::max(length / way.seconds / std::max(state.speed, 0.01f), 0.01f);
+    state.pace = length / way.seconds / std::max(state.speed, 0.01f);
   }
   state.face = way.face;
   if (!way.anim.empty()) state.endAnim = way.anim;

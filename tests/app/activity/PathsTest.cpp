@@ -111,6 +111,8 @@ TEST(MovePlan, GoesToItsFirstStopBefore) {
   plan = MovePlan::Build(state);
   EXPECT_FLOAT_EQ(plan.Progress(1.5), 0.5f);
   EXPECT_TRUE(plan.At(4).waiting);
+  state.pace = 0.01f;
+  EXPECT_NEAR(MovePlan::Build(state).Total(), 300, 0.01) << "so long it was told to take";
   EXPECT_FALSE(MovePlan::Build(MoveState()).At(1).step);
 }
 
