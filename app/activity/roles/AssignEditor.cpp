@@ -226,8 +226,7 @@ void AssignEditor::Import() {
   UI::QueltFilePicker::PickFiles(false, {".csv", ".txt"},
                                  {this, [this](const std::vector<UI::PickedFile>& files) {
                                     const auto& bytes = files[0].bytes;
-                                    std::vector<Line> lines =
-                                        ParseCsv(Text::Repaired(std::string(bytes.begin(), bytes.end())));
+                                    std::vector<Line> lines = ParseCsv(std::string(bytes.begin(), bytes.end()));
                                     if (lines.empty())
                                       return QueltToasts::ShowKey("players.assign.csvEmpty", ToastKind::Warning);
                                     Resolve(std::move(lines)).Forget();
@@ -237,6 +236,14 @@ void AssignEditor::Import() {
 std::vector<AssignEditor::Line> AssignEditor::ParseCsv(std::string_view text) {
   constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
   if (text.starts_with(ByteOrderMark)) text.remove_prefix(ByteOrderMark.size());
+  std::string letters;
+  if (!Text::IsValid(text)) {  // a spreadsheet wrote a byte for each
+    for (const char byte : text) {
+      const auto letter = static_cast<uint8_t>(byte);
+      Text::Add(letters, letter == 0x8C ? U'Œ' : letter == 0x9C ? U'œ' : letter == 0x92 ? U'’' : letter);
+    }
+    text = letters;
+  }
   std::vector<Line> lines;
   for (const std::string& line : Text::Lines(text)) {
     std::vector<std::string> cells = Text::Split(line, line.find(';') != std::string::npos ? ";" : ",");

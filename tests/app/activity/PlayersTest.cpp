@@ -547,6 +547,7 @@ TEST(PlayersSetup, ReadsAddressesFromFiles) {
     const char *text, *read;
   } cases[]{{"\xEF\xBB\xBFlena@m.org;cook;red\r\nben@m.org\r\n", "lena@m.org/cook/red ben@m.org// "},
             {"Email,Role\n\"lena@m.org\", cook\n", "lena@m.org/cook/ "},
+            {"lena@m.org;s\x9Cur;\xC9quipe bleue\n", "lena@m.org/sœur/Équipe bleue "},
             {"nobody\n\n", ""}};
   for (const auto& [text, read] : cases) {
     std::string all;
