@@ -91,7 +91,7 @@ void QueltPlaces::Open() {
 void QueltPlaces::Teleport(const QueltPoint& point) {
   PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
   PlayerMovement* movement = PlayerMovement::Instance();
-  if (!movement || *PlayerMovement::heldByScript) return;
+  if (!movement || *PlayerMovement::heldByScript || (player && player->isFrozen)) return;
   const Vector3 from = movement->node().position();
   PlayerMovement::Stand(point.Position(), point.Yaw());
   if (player) QueltMaterialize::AnnounceTeleport(player, from, point.Position());

@@ -193,7 +193,8 @@ Task<> SendSpace(Visibility::SpaceRecord space, std::string see, std::string pas
   bool saved = reply && reply->Success;
   if (!saved) {
     if (!reply && ApiConnection::LooksOffline(reply.why)) co_return done(Failed(0));
-    saved = co_await SpaceIs(space->Id, see);
+    const bool tells = password.empty() || Visibility::OfSpace(*space) != see;  // another password alone isn't seen
+    saved = tells && co_await SpaceIs(space->Id, see);
   }
   if (!saved) co_return done(Failed(500));
   space->See = see;

@@ -2,6 +2,7 @@
 
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -118,7 +119,7 @@ void QueltSceneChangesPanel::OnFrame() {
     Fill();
     Mark();
   }
-  if (Keyboard::WentDown(Key::Escape)) Close();
+  if (Keyboard::WentDown(Key::Escape) && !QueltHoldsFocus::Current()) Close();
 }
 
 void QueltSceneChangesPanel::OnLateFrame() {
