@@ -1,11 +1,13 @@
 #include "app/lab/card/LabCard.h"
 
 #include "app/interface/kit/QueltLoc.h"
+#include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/glass/LabPour.h"
 #include "app/lab/kits/LabMenu.h"
 #include "app/lab/stations/LabStation.h"
 #include "app/lab/studio/StationCopies.h"
+#include "app/lab/studio/SubstanceEditor.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -56,6 +58,24 @@ PICTURE("lab-card") {
     if (LabObject* bottle = Put(mila, "bottle", {0, 0.9f, 0.6f})) LabCard::Open(*bottle);
     SaveLabCard(mila, "bottle");
   }
+}
+
+// A liquid with all dangers that makers can give it.
+PICTURE("lab-dangers") {
+  Visitor mila;
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  Stand(mila, {0, 0, -0.5f}, 0);
+  Put(mila, "bench", {0, 0, 0.4f});
+  LabSubstances::Carry(
+      {{"subs",
+        {{{"id", "worst"},
+          {"name", {{"en", "The worst of all"}}},
+          {"hazards", std::vector<std::string>(SubstanceEditor::Hazards.begin(), SubstanceEditor::Hazards.end())}}}}});
+  LabObject* bottle = Put(mila, "bottle", {0, 0.9f, 0.35f});
+  if (!bottle) return;
+  bottle->SetSetup("substance", "worst");
+  LabCard::Open(*bottle);
+  SaveLabCard(mila, "dangers");
 }
 
 // Drop by drop into an acid, with some indicator.

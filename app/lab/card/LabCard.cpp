@@ -296,10 +296,12 @@ QueltButton& LabCard::AddReset(Node& parent, ButtonVariant variant) {
 
 void LabCard::AddHazards(Node& content) {
   if (shown_.hazards.empty()) return;
-  Box& row = CreatorUI::Row(content, "Hazards", 8, 40);
+  Box& grid = CreatorUI::Grid(content, "Hazards", {DeviceManager::IsMobile() ? 260.0f : 186.0f, 40}, 8);
   for (const std::string& code : shown_.hazards) {
+    Box& row = CreatorUI::Row(grid, code, 8, 40);
     HazardSign::Add(row, code);
-    CreatorUI::Label(row, "lab.hazard." + code, TextRole::Caption, ColorRole::TextSecondary);
+    Label& words = CreatorUI::Label(row, "lab.hazard." + code, TextRole::Caption, ColorRole::TextSecondary);
+    Factory::Size(words.box(), -1, -1, 1);
   }
 }
 

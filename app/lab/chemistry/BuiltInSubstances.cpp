@@ -9,7 +9,7 @@ namespace {
 const WeakAcid acetic{{1.738e-5}}, citric{{7.413e-4, 1.738e-5, 3.981e-7}}, carbonic{{4.467e-7, 4.677e-11}};
 
 constexpr const char *ChalkWhite = "#F4F6F8", *HydroxideBlue = "#8CC8F0", *CarbonateGreen = "#86CDBB";
-constexpr const char* CurdWhite = "#F4F3EE";
+constexpr const char *CurdWhite = "#F4F3EE", *CopperSoapGreen = "#8CCDB4";
 constexpr float ChalkMl = 0.6f, CopperMl = 0.12f;  // mL for each mmol
 
 Creator::LocText InBoth(const std::string& key) {
@@ -23,6 +23,7 @@ Creator::LocText InBoth(const std::string& key) {
 }  // namespace
 
 const WeakAcid& BuiltInSubstances::CarbonicAcid() { return carbonic; }
+double BuiltInSubstances::MostCarbonDioxide(float degrees) { return 0.038 * std::exp((20 - degrees) / 38); }
 
 std::vector<SubstanceDef> BuiltInSubstances::Substances() {
   std::vector<SubstanceDef> all{
@@ -72,9 +73,11 @@ std::vector<SubstanceDef> BuiltInSubstances::Substances() {
       {.id = "citrate", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true, .acid = &citric, .salt = 3},
       {.id = "na2so4", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true},
       {.id = "calcium", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true},
+      {.id = "hardwater", .opacity = 0.18f, .conc = 0.04f, .onlyMade = true, .acid = &carbonic, .salt = 1},
       // Soap curdles into flakes so fine that they float.
       {.id = "fattyacid", .colour = CurdWhite, .opacity = 0.9f, .conc = 0.01f, .onlyMade = true},
       {.id = "limesoap", .colour = CurdWhite, .opacity = 0.9f, .conc = 0.01f, .onlyMade = true},
+      {.id = "coppersoap", .colour = CopperSoapGreen, .opacity = 0.9f, .conc = 0.01f, .onlyMade = true},
       {.id = "caco3", .colour = ChalkWhite, .opacity = 1, .onlyMade = true, .solid = ChalkMl},
       {.id = "cuoh2", .colour = HydroxideBlue, .opacity = 1, .onlyMade = true, .solid = CopperMl},
       {.id = "cuco3", .colour = CarbonateGreen, .opacity = 1, .onlyMade = true, .solid = CopperMl},
@@ -136,6 +139,13 @@ std::vector<ReactionDef> BuiltInSubstances::Reactions() {
        .solid = ChalkWhite,
        .solidMlPerMmol = ChalkMl,
        .heat = -13},
+      // Bases take up carbon dioxide: carbonate first, and hydrogen carbonate with more of it. That dissolves chalk.
+      {.id = "base_carbon_dioxide", .uses = {{"naoh", 2}, {"co2", 1}}, .makes = {{"na2co3", 1}}, .heat = 108},
+      {.id = "carbonate_carbon_dioxide", .uses = {{"na2co3", 1}, {"co2", 1}}, .makes = {{"nahco3", 2}}, .heat = 27},
+      {.id = "calcium_carbonate_carbon_dioxide",
+       .uses = {{"caco3", 1}, {"co2", 1}},
+       .makes = {{"hardwater", 2}},
+       .heat = 40},
       // Acids dissolve again what has settled.
       {.id = "copper_hydroxide_acid",
        .uses = {{"cuoh2", 1}, {"hcl", 2}},
@@ -157,7 +167,13 @@ std::vector<ReactionDef> BuiltInSubstances::Reactions() {
        .heat = 15},
       {.id = "soap_acid", .uses = {{"soapy", 1}, {"hcl", 1}}, .makes = {{"fattyacid", 1}, {"nacl", 1}}},
       {.id = "soap_lime", .uses = {{"soapy", 2}, {"calcium", 1}}, .makes = {{"limesoap", 2}, {"nacl", 2}}},
+      {.id = "soap_copper", .uses = {{"soapy", 2}, {"cuso4", 1}}, .makes = {{"coppersoap", 2}, {"na2so4", 1}}},
+      {.id = "lime_soap_acid", .uses = {{"limesoap", 2}, {"hcl", 2}}, .makes = {{"fattyacid", 2}, {"calcium", 1}}},
+      {.id = "copper_soap_acid",
+       .uses = {{"coppersoap", 2}, {"hcl", 2}},
+       .makes = {{"fattyacid", 2}, {"cuso4", 1}, {"nacl", 2}}},
       {.id = "soap_base", .uses = {{"fattyacid", 1}, {"naoh", 1}}, .makes = {{"soapy", 1}}},
+      {.id = "soap_carbonate", .uses = {{"fattyacid", 1}, {"na2co3", 1}}, .makes = {{"soapy", 1}, {"nahco3", 1}}},
       // A strong acid sets the weak ones free.
       {.id = "acetate_acid",
        .uses = {{"acetate", 1}, {"hcl", 1}},

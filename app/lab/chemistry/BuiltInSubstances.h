@@ -23,11 +23,13 @@ struct BuiltInSubstances {
   static constexpr StandIn StandIns[]{{"hcl", "vinegar", 1, {{{"acetate", 1}, {"nacl", -1}}}},
                                       {"hcl", "lemon", 3, {{{"citrate", 1}, {"nacl", -3}}}},
                                       {"naoh", "limewater", 2, {{{"calcium", 1}, {"nacl", -2}}}},
-                                      {"calcium", "limewater", 1, {{{"naoh", 2}, {"nacl", -2}}}}};
+                                      {"calcium", "limewater", 1, {{{"naoh", 2}, {"nacl", -2}}}},
+                                      {"nahco3", "hardwater", 1, {{{"calcium", 0.5}, {"nacl", -1}}}},
+                                      {"calcium", "hardwater", 0.5, {{{"nahco3", 1}, {"nacl", -1}}}}};
 
   // Carbon dioxide in water is an acid.
   static constexpr std::string_view CarbonDioxide = "co2";
-  static constexpr double MostCarbonDioxide = 0.038;  // mol/L that water takes up without binding it
+  static double MostCarbonDioxide(float degrees);  // mol/L that water takes up without binding it
   static const WeakAcid& CarbonicAcid();
 };
 

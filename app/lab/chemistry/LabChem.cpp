@@ -33,7 +33,7 @@ const SubstanceDef* SolidIn(const LabMix& mix, std::string_view id) {
 }
 
 double MmolOf(LabMix& mix, std::string_view id) {
-  if (const double* held = Held(mix, id)) return *held;
+  if (const double* held = Held(mix, id)) return std::max(0.0, *held);
   const SubstanceDef* solid = SolidIn(mix, id);
   return solid ? mix.SolidMl(solid->colour) / solid->solid : 0;
 }
@@ -89,19 +89,34 @@ void Fizz(LabMix& mix, const ReactionDef& reaction, double units, double now) {
   mix.foam = mix.foam || (reaction.foam && units > 0.3);
 }
 
+// Some carbon dioxide bubbles up where it forms. The rest stays in the liquid, which may bind it.
+void GiveOff(LabMix& mix, const std::string& gas, double mmol) {
+  constexpr double Bubbles = 0.2;
+  const double stays = gas == BuiltInSubstances::CarbonDioxide ? mmol * (1 - Bubbles) : 0;
+  if (stays > 0) mix.gas[gas] += stays;
+  mix.released[gas] += mmol - stays;
+}
+
+// What the liquid can't hold comes off, and the warmer it is, the less it holds.
+void LetCarbonDioxideOff(LabMix& mix) {
+  constexpr double Bubble = 0.01;  // mmol
+  double* held = Find(mix.gas, BuiltInSubstances::CarbonDioxide);
+  const double most = BuiltInSubstances::MostCarbonDioxide(mix.temp) * mix.Volume();
+  if (!held || *held < most + Bubble) return;
+  mix.released[std::string(BuiltInSubstances::CarbonDioxide)] += *held - most;
+  *held = most;
+}
+
 void Run(LabMix& mix, const ReactionDef& reaction, double units, double now) {
   constexpr double Nothing = 1e-12;  // mmol
   ByName<double> made;
   for (const auto& [id, amount] : reaction.uses) Use(mix, reaction, id, units * amount, made);
   for (const auto& [id, amount] : reaction.makes) made[id] += units * std::max(0.0f, amount);
   for (const auto& [id, mmol] : made) {
-    if (mmol > Nothing)
-      mix.parts[id].mmol += mmol;
-    else if (mmol < -Nothing)
-      TakeOut(mix, id, -mmol);
+    if (std::abs(mmol) > Nothing) mix.parts[id].mmol += mmol;
   }
   if (!reaction.solid.empty()) mix.AddSolid(reaction.solid, units * std::max(0.0f, reaction.solidMlPerMmol), now);
-  if (!reaction.gas.empty()) mix.released[reaction.gas] += units * std::max(0.0f, reaction.gasPerUnit);
+  if (!reaction.gas.empty()) GiveOff(mix, reaction.gas, units * std::max(0.0f, reaction.gasPerUnit));
   const double heatCapacity = std::max(0.5, mix.Volume()) * 4.18;  // J for each degree, as of water
   LabChem::SetTemperature(mix, static_cast<float>(mix.temp + units * reaction.heat / heatCapacity));
   if (reaction.bubbles > 0) Fizz(mix, reaction, units, now);
@@ -146,10 +161,7 @@ struct Ions {
   struct Weak {
     const WeakAcid* acid;
     double amount;
-    double most = std::numeric_limits<double>::infinity();  // that stays in the liquid as a whole molecule
-    double Charge(double hydrogen) const {
-      return std::min(amount, most / acid->Whole(hydrogen)) * acid->Charge(hydrogen);
-    }
+    double Charge(double hydrogen) const { return amount * acid->Charge(hydrogen); }
   };
   struct Metal {
     double amount, hydroxide;
@@ -203,6 +215,9 @@ std::vector<LabChem::Happened> LabChem::React(LabMix& mix, double now) {
     }
     if (happened.size() == before) break;
   }
+  // Salt that a stand-in owes is made by a later reaction, or was never there.
+  for (auto& [id, part] : mix.parts) part.mmol = std::max(0.0, part.mmol);
+  LetCarbonDioxideOff(mix);
   return happened;
 }
 
@@ -220,8 +235,7 @@ float LabChem::Ph(const LabMix& mix) {
     if (substance->hydroxide > 0) ions.metals.push_back({amount, substance->hydroxide});
   }
   if (const auto gas = mix.gas.find(std::string(BuiltInSubstances::CarbonDioxide)); gas != mix.gas.end())
-    ions.weak.push_back(
-        {&BuiltInSubstances::CarbonicAcid(), gas->second / volume, BuiltInSubstances::MostCarbonDioxide});
+    ions.weak.push_back({&BuiltInSubstances::CarbonicAcid(), gas->second / volume});
   return PhFrom(ions.Hydrogen());
 }
 

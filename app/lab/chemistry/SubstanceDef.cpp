@@ -14,15 +14,6 @@ double WeakAcid::Charge(double hydrogen) const {
   return charged / all;
 }
 
-double WeakAcid::Whole(double hydrogen) const {
-  double share = 1, all = 1;
-  for (const double constant : constants) {
-    share *= constant / hydrogen;
-    all += share;
-  }
-  return 1 / all;
-}
-
 std::string SubstanceDef::Name() const {
   std::string words = name.Get();
   return words.empty() ? id : words;

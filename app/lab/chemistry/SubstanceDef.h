@@ -13,7 +13,6 @@ struct WeakAcid {
   // The charge of its ions, for each molecule, in a liquid with this much hydrogen (mol/L); 0 to 3, to be counted as
   // negative.
   double Charge(double hydrogen) const;
-  double Whole(double hydrogen) const;  // the share of the molecules that have given up nothing
 };
 
 // A liquid of the laboratory. Documents and scenes keep it in this form.
@@ -26,7 +25,7 @@ struct SubstanceDef {
   float acidity = 0;                 // mol/L of hydrogen ions, on its own; below 0: of hydroxide ions
   bool indicator = false;            // shows how acid a mix is, whatever its own colour
   float boil = 100;                  // °C
-  std::vector<std::string> hazards;  // "corrosive", "flammable"...
+  std::vector<std::string> hazards;  // "corrosive", "flammable", "harmful", "environment", "toxic", "oxidising"
   Creator::LocText note;
   int layer = 0;  // 1: it floats, -1: it sinks. Kept for the documents that say so; nothing depends on it
   FIELDS(id, name, colour, opacity, Named("c", conc), Named("h", acidity), indicator, boil, hazards, note, layer)

@@ -91,7 +91,7 @@ LabKits::Kit Heating() {
        .block = Setup({{"start", "nahco3"}, {"startMl", 10}, {"allowed", {"hcl"}}}, {{"a", {{"allowed", "c"}}}})},
       {.kind = "bottle", .x = 0.18f, .z = -0.12f, .block = Setup({{"substance", "hcl"}, {"unlimited", true}})},
       {.kind = "stopper", .x = 0.3f, .z = -0.12f},
-      {.kind = "beaker", .x = 0.32f, .z = 0.12f, .block = Setup({{"start", "limewater"}, {"startMl", 150}})},
+      {.kind = "beaker", .x = 0.32f, .z = 0.12f, .block = Setup({{"start", "limewater"}, {"startMl", 60}})},
       {.kind = "thermometer", .x = 0.1f, .z = -0.15f},
       {.kind = "holder", .x = -0.22f, .z = -0.15f},
       {.kind = "goggles", .x = -0.38f, .z = -0.1f}};

@@ -25,15 +25,21 @@ std::string OneDecimal(float number) { return UI::QueltNumbers::Say(number, "0.0
 
 void LabTry::Run(const ReactionDef& reaction) {
   static PerRun<Own<CreatorModal>> window;
+  constexpr double Ml = 10;  // of each liquid
   LabMix mix;
+  double units = 1;  // for which the liquids are enough
+  for (const auto& [id, ratio] : reaction.uses) {
+    const SubstanceDef* substance = LabSubstances::Get(id);
+    if (!substance || substance->solid > 0) continue;
+    mix.Add(id, substance->conc > 0 ? Ml * ratio : Ml);
+    if (substance->conc > 0) units = std::min(units, Ml * substance->conc);
+  }
   for (const auto& [id, ratio] : reaction.uses) {
     const SubstanceDef* substance = LabSubstances::Get(id);
     if (substance && substance->solid > 0)
-      mix.AddSolid(substance->colour, ratio * substance->solid, 0);
-    else if (substance)
-      mix.Add(id, substance->conc > 0 ? 10 * ratio : 10);
-    else
-      mix.gas[id] += ratio;  // what is no substance is a gas that is led in
+      mix.AddSolid(substance->colour, units * ratio * substance->solid, 0);
+    else if (!substance)
+      mix.gas[id] += units * ratio;  // what is no substance is a gas that is led in
   }
   // As warm as it needs to be.
   if (reaction.minTemp > mix.temp) LabChem::SetTemperature(mix, reaction.minTemp);

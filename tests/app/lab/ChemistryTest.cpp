@@ -61,15 +61,18 @@ TEST(Chemistry, ExperimentsEndAsInATrueLaboratory) {
       // Soda takes up half of the acid before it gives gas.
       {{{"na2co3", 10}, {"hcl", 5}}, "hydrogen_carbonate", 10.3f, 0.1f},
       {{{"na2co3", 10}, {"hcl", 10}}, "hydrogen_carbonate", 8.34f, 0.03f},
-      {{{"na2co3", 10}, {"hcl", 20}}, "hydrogen_carbonate carbonate_acid", 7, 0.5f},
-      {{{"na2co3", 10}, {"vinegar", 2.41}}, "hydrogen_carbonate carbonate_acid", 8.7f, 0.3f},
+      // Then most of the gas stays in the water: half of the hydrogen carbonate holds the pH.
+      {{{"na2co3", 10}, {"hcl", 15}}, "hydrogen_carbonate carbonate_acid", 6.4f, 0.1f},
+      {{{"na2co3", 10}, {"hcl", 20}}, "hydrogen_carbonate carbonate_acid", 3.97f, 0.03f},
+      {{{"na2co3", 10}, {"vinegar", 2.41}}, "hydrogen_carbonate carbonate_acid", 5.9f, 0.1f},
       {{{"na2co3", 10}, {"lemon", 5}}, "hydrogen_carbonate carbonate_acid", 4, 1},
       {{{"nahco3", 10}}, "", 8.33f, 0.03f},
       {{{"nahco3", 10}, {"naoh", 10}}, "hydrogen_carbonate_base", 11.5f},
-      {{{"nahco3", 20}, {"cuso4", 10}}, "copper_hydrogen_carbonate", 7, 0.1f},
+      {{{"nahco3", 20}, {"cuso4", 10}}, "copper_hydrogen_carbonate", 4, 0.1f},
       {{{"soapy", 10}, {"water", 10}}, "", 9.2f},
       {{{"soapy", 10}, {"hcl", 1}}, "soap_acid", 7, 0.1f},
       {{{"soapy", 10}, {"limewater", 10}}, "soap_lime", 12.3f, 0.03f, true},
+      {{{"soapy", 10}, {"cuso4", 0.5}}, "soap_copper", 7, 0.1f},
   };
   for (const Experiment& experiment : experiments) {
     std::string name;
@@ -96,7 +99,7 @@ TEST(Chemistry, SolidsLookLikeMilkAndThenSettle) {
   LabMix copper = Mixed({{"cuso4", 10}, {"naoh", 10}});
   LabChem::React(copper, 100);
   LabMix lime = Mixed({{"limewater", 10}});
-  lime.gas["co2"] = 1;
+  lime.gas["co2"] = 0.2;
   LabChem::React(lime, 100);
   for (const LabMix* mix : {&copper, &lime}) {
     EXPECT_GT(LabChem::Cloud(*mix, 100).amount, 0.8);
@@ -105,7 +108,6 @@ TEST(Chemistry, SolidsLookLikeMilkAndThenSettle) {
   }
   EXPECT_NEAR(LabChem::Settled(copper, 106).amount, 0.06, 1e-6);
   EXPECT_GT(LabChem::Settled(copper, 106).colour.b, LabChem::Settled(copper, 106).colour.r);
-  EXPECT_NEAR(lime.gas["co2"], 0.8, 1e-6);
 
   // Whoever pours leaves most of it on the ground.
   LabMix poured = copper.Take(20, 110);
@@ -144,7 +146,7 @@ TEST(Chemistry, AcidsDissolveWhatHasSettled) {
     EXPECT_EQ(ReactionsIn(mix, 20), reactions);
     EXPECT_LT(mix.SolidMl(), 1e-6) << reactions;
     EXPECT_TRUE(mix.Contains(dissolved)) << reactions;
-    EXPECT_NEAR(mix.released["co2"], released, 1e-6) << reactions;
+    EXPECT_NEAR(mix.released["co2"] + mix.gas["co2"], released, 1e-6) << reactions;
   }
 }
 
@@ -159,7 +161,12 @@ TEST(Chemistry, StrongAcidsSetWeakOnesFree) {
 }
 
 TEST(Chemistry, SoapCurdlesAndABaseClearsIt) {
-  LabMix acid = Mixed({{"soapy", 10}, {"hcl", 1}}), lime = Mixed({{"soapy", 10}, {"limewater", 2.5}});
+  LabMix acid = Mixed({{"soapy", 10}, {"hcl", 1}}), lime = Mixed({{"soapy", 10}, {"limewater", 2.5}}),
+         copper = Mixed({{"soapy", 10}, {"cuso4", 0.5}});
+  LabChem::React(copper, 0);
+  const Color scum = LabChem::Colour(copper);
+  EXPECT_GT(scum.a, 0.8f);
+  EXPECT_TRUE(scum.g > scum.b && scum.b > scum.r) << "greenish";
   for (LabMix* mix : {&acid, &lime}) {
     LabChem::React(*mix, 0);
     EXPECT_GT(LabChem::Colour(*mix).a, 0.8f);
@@ -170,20 +177,67 @@ TEST(Chemistry, SoapCurdlesAndABaseClearsIt) {
   EXPECT_GT(LabChem::Colour(lime).a, 0.8f) << "lime soap stays";
 }
 
-TEST(Chemistry, CarbonDioxideMakesWaterSour) {
+// Gas is led into 10 mL of a liquid.
+TEST(Chemistry, LiquidsTakeUpCarbonDioxide) {
   const struct {
-    Pour liquid;
-    double gas;  // mmol
+    const char* liquid;
+    double gas;                  // mmol
+    const char *becomes, *gone;  // of what is dissolved
     float ph;
-  } cases[]{{{"water", 100}, 1, 4.18f},
-            {{"water", 10}, 5, 3.89f},  // no more dissolves
-            {{"naoh", 10}, 0.5, 11.5f},
-            {{"naoh", 10}, 1, 8.34f}};
-  for (const auto& [liquid, gas, ph] : cases) {
-    LabMix mix = Mixed({liquid});
+    bool corrosive, milky;
+  } cases[]{{"water", 0.1, "co2", "", 4.18f, false, false},
+            {"water", 5, "co2", "", 3.88f, false, false},  // most of it bubbles through
+            {"naoh", 0.2, "na2co3", "co2", 12.78f, true, false},
+            {"naoh", 0.5, "na2co3", "naoh", 11.5f, false, false},
+            {"naoh", 1, "nahco3", "na2co3", 8.34f, false, false},
+            {"limewater", 0.1, "limewater", "co2", 12.3f, true, true},
+            {"limewater", 0.2, "", "limewater", 7, false, true},
+            {"limewater", 0.4, "hardwater", "co2", 8.3f, false, false},
+            {"detergent", 1, "co2", "", 4.78f, false, false}};
+  for (const auto& [liquid, gas, becomes, gone, ph, corrosive, milky] : cases) {
+    const std::string name = liquid + (" " + std::to_string(gas));
+    LabMix mix = Mixed({{liquid, 10}});
     mix.gas["co2"] = gas;
-    EXPECT_NEAR(LabChem::Ph(mix), ph, 0.03f) << liquid.id << gas;
+    LabChem::React(mix, 0);
+    EXPECT_NEAR(LabChem::Ph(mix), ph, 0.05f) << name;
+    EXPECT_EQ(LabChem::Corrosive(mix), corrosive) << name;
+    EXPECT_EQ(LabChem::Cloud(mix, 0).amount > 0.5, milky) << name;
+    EXPECT_EQ(mix.Contains(becomes), *becomes != 0) << name;
+    EXPECT_FALSE(mix.Contains(gone)) << name;
+    EXPECT_EQ(ReactionsIn(mix), "") << name << " goes on reacting";
   }
+}
+
+TEST(Chemistry, HardWaterGivesItsLimeBack) {
+  const struct {
+    Pour added;
+    const char *reactions, *dissolved;
+    bool chalk;
+  } cases[]{{{"limewater", 10}, "hydrogen_carbonate_base limewater_carbonate", "", true},
+            {{"na2co3", 2}, "limewater_carbonate", "nahco3", true},
+            {{"soapy", 10}, "soap_lime", "limesoap", false},
+            {{"hcl", 4}, "carbonate_acid", "calcium", false}};
+  for (const auto& [added, reactions, dissolved, chalk] : cases) {
+    LabMix mix = Mixed({{"limewater", 10}});
+    mix.gas["co2"] = 0.4;
+    LabChem::React(mix, 0);
+    mix.Add(added.id, added.ml);
+    EXPECT_EQ(ReactionsIn(mix), reactions);
+    EXPECT_EQ(mix.Contains(dissolved), *dissolved != 0) << added.id;
+    EXPECT_EQ(mix.SolidMl() > 0.1, chalk) << added.id;
+    EXPECT_FALSE(mix.Contains("nacl")) << added.id << ": nothing has brought both sodium and chloride";
+  }
+}
+
+TEST(Chemistry, WarmWaterHoldsLessGas) {
+  LabMix mix = Mixed({{"water", 10}});
+  mix.gas["co2"] = 0.3;
+  LabChem::React(mix, 0);
+  EXPECT_EQ(mix.released["co2"], 0);
+  mix.temp = 60;
+  LabChem::React(mix, 0);
+  EXPECT_NEAR(mix.released["co2"], 0.17, 0.02);
+  EXPECT_NEAR(mix.released["co2"] + mix.gas["co2"], 0.3, 1e-9);
 }
 
 TEST(Chemistry, CarbonateFizzesLongEnoughToBeSeen) {
@@ -194,7 +248,7 @@ TEST(Chemistry, CarbonateFizzesLongEnoughToBeSeen) {
   EXPECT_NEAR(cold.fizzUntil, 57.99, 0.01);
   EXPECT_GE(hot.fizzUntil, 51);
   EXPECT_TRUE(cold.foam);
-  EXPECT_NEAR(cold.released["co2"], 1, 1e-6);
+  EXPECT_NEAR(cold.released["co2"], 0.2, 1e-6);
   EXPECT_NEAR(cold.temp, 20.016f, 0.002f);
 }
 

@@ -1,4 +1,5 @@
 // Substances and reactions that makers invent: drafts, what is kept, and what goes along with a scene.
+#include "app/lab/card/HazardSign.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/studio/LabLibrary.h"
 #include "app/lab/studio/LabReactionEditor.h"
@@ -67,6 +68,19 @@ TEST_F(LabStudioTest, AReactionKeepsWhatTheEditorDoesNotShow) {
   EXPECT_EQ(Record::Write(result.uses), R"({"hcl":1.0,"cuso4":2.0,"naoh":3.0})");
   EXPECT_EQ(Record::Write(result.makes), R"({"nacl":2.0,"acetate":1.0})");
   EXPECT_EQ(result.minTemp, 35);
+}
+
+TEST_F(LabStudioTest, EachDangerHasASignOfItsOwn) {
+  std::set<std::string> signs;
+  for (const char* code : SubstanceEditor::Hazards) {
+    Node& row = Scenes::Active().Add("Row");
+    HazardSign::Add(row, code);
+    std::string drawn;
+    for (const Image* piece : row.AllBelow<Image>()) drawn += piece->sprite() ? piece->sprite()->name + " " : "";
+    for (const Label* piece : row.AllBelow<Label>()) drawn += piece->text();
+    signs.insert(drawn);
+  }
+  EXPECT_EQ(signs.size(), SubstanceEditor::Hazards.size());
 }
 
 TEST_F(LabStudioTest, GasIsLedInWhenOneTriesAReaction) {
