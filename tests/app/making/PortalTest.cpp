@@ -252,11 +252,9 @@ TEST(Portal, WhatOnlyTheOwnerMayDoIsOfferedToThemAlone) {
     mine.web.spaces[0].OwnerId = owner;
     mine.web.scenes[0].idUser = owner;
     mine.web.scenes[0].ApprovalStatus = "draft";
-    const auto offers = [&](const std::string& list, const std::string& name) {
+    const auto offers = [&](const PortalList& list, const std::string& name) {
       const Node* card = nullptr;
-      EXPECT_TRUE(mine.Until([&] {
-        return mine.stage.Has(list + "/Cards") && (card = mine.stage.Find(list + "/Cards").Find(name)) && card->shown();
-      }));
+      EXPECT_TRUE(mine.Until([&] { return (card = list.spawnContent->Find(name)) && card->shown(); }));
       mine.stage.Run(0.3);
       std::set<std::string> offered;
       for (const char* part : {"Edit", "Visibility", "Share", "Delete", "ApprovalSend"}) {
@@ -268,11 +266,10 @@ TEST(Portal, WhatOnlyTheOwnerMayDoIsOfferedToThemAlone) {
     const bool own = owner == "7";
     using Names = std::set<std::string>;
     mine.pages->ShowTpListInterface();
-    mine.pages->tpLister->ImportTps();
-    EXPECT_EQ(offers("Spaces", mine.web.spaces[0].Titre),
+    EXPECT_EQ(offers(*mine.pages->tpLister, mine.web.spaces[0].Titre),
               own ? Names({"Edit", "Visibility", "Share", "Delete"}) : Names({"Share"}));
     mine.pages->ShowSceneList(mine.web.spaces[0]);
-    EXPECT_EQ(offers("Levels", *mine.web.scenes[0].Titre),
+    EXPECT_EQ(offers(*mine.pages->SceneLister, *mine.web.scenes[0].Titre),
               own ? Names({"Edit", "Visibility", "Share", "Delete", "ApprovalSend"}) : Names({"Share"}));
   }
 }
