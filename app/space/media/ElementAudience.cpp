@@ -9,8 +9,10 @@ void RuntimeMadeObject::TellMedia(std::string_view call, RoomValue value, Hearer
   std::string_view audience = media ? std::string_view(media->Props.audience) : "room";
   RoomClient& client = Multiplayer::Client();
   RoomView& view = pv->view();
-  if (!view.id() || !client.room() || (audience == "me" && hearers != Hearers::Room)) {
+  const bool alone = !view.id() || (audience == "me" && hearers != Hearers::Room);
+  if (alone || !client.room()) {
     view.calls.Run(call, {value}, {&client.me(), static_cast<uint64_t>(client.Seconds() * 1000), &view});
+    if (!alone) view.CallWhenBack(call, {value});
     return;
   }
   if (audience == "later") return pv->Keep(call, value);
@@ -20,10 +22,14 @@ void RuntimeMadeObject::TellMedia(std::string_view call, RoomValue value, Hearer
 
 void RuntimeMadeObject::TellPlaying(bool playing, Hearers hearers) {
   auto* media = node().Get<QueltElementTraits>();
-  bool others = Multiplayer::InRoom() && media && (hearers == Hearers::Room || media->Props.audience != "me");
+  const bool others = pv && pv->id() && media && (hearers == Hearers::Room || media->Props.audience != "me");
   std::optional<double> pausedAt = others && !playing ? media->TryPlace() : std::nullopt;
-  // Latecomers count from the last time that the room heard of.
-  if (others && playing && media->BeginsAnew()) TellMedia("RPC_Set_Media_Time", 0.0f, hearers);
+  // Latecomers count from the last time that the room heard of. Without a line, the others begin later, but where it
+  // began here.
+  if (others && playing && media->BeginsAnew())
+    TellMedia("RPC_Set_Media_Time", 0.0f, hearers);
+  else if (others && playing && !Multiplayer::InRoom())
+    TellMedia("RPC_Set_Media_Time", static_cast<float>(media->IsAtAnEnd() ? 0 : media->Position()), hearers);
   TellMedia("RPC_Set_Media_Playing", playing, hearers);
   // Each device was a little further or less far.
   if (pausedAt) TellMedia("RPC_Set_Media_Time", static_cast<float>(*pausedAt), hearers);

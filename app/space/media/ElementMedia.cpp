@@ -32,11 +32,13 @@ PlayedMedia ElementMedia::Media() const {
 
 std::optional<double> ElementMedia::TryPlace() const { return Ready() ? std::optional(Position()) : std::nullopt; }
 
-bool ElementMedia::BeginsAnew() const {
+bool ElementMedia::IsAtAnEnd() const {
   const std::optional<PlayedMedia::Length> length = Ready();
-  if (!length || Running() || anchor_->seconds <= 0) return false;
+  if (!length || Running()) return false;
   return Position() <= 0 || Position() >= length->seconds - 2 * MediaPlace::BeforeTheEnd;
 }
+
+bool ElementMedia::BeginsAnew() const { return anchor_->seconds > 0 && IsAtAnEnd(); }
 
 // ---- on this device
 
@@ -107,6 +109,17 @@ void ElementMedia::CatchUp(double sent) {
   *shared_ = {sent, knows ? anchor_->seconds : begins ? Position() : 0, true};
   late_ = !begins;
   TryCatchUp();
+}
+
+bool ElementMedia::WasTouched() const { return Running() || anchor_->said >= 0; }
+
+void ElementMedia::JoinOthers(bool playing, float seconds, double sent) {
+  if (!std::isfinite(seconds)) return;
+  const double there = seconds + (playing ? RoomTime() - sent : 0);
+  if (Ready() && Running() == playing && std::abs(there - Position()) <= InStep::Jumps) return;
+  if (Running() != playing) Run(playing);
+  Anchor(seconds, sent);
+  if (playing) CatchUp(sent);
 }
 
 void ElementMedia::TryCatchUp() {

@@ -32,12 +32,16 @@ class ElementMedia : public Component {
   // Takes the position that the room told, with the time at which it was sent.
   void Anchor(double seconds, double sent);
   void CatchUp(double sent);  // after Run
+  // Who was away has missed what was told to those who were here. It changes only what differs.
+  bool WasTouched() const;  // somebody has played or moved it
+  void JoinOthers(bool playing, float seconds, double sent);
 
   std::optional<PlayedMedia::Length> Ready() const { return Media().Ready(); }
   bool Running() const { return Media().Running(); }
   double Position() const { return Media().Position(); }
   std::optional<double> TryPlace() const;  // none until it is ready
-  bool BeginsAnew() const;  // played now, it starts at its beginning, though the room heard of another place
+  bool IsAtAnEnd() const;                  // played now, it starts at its beginning
+  bool BeginsAnew() const;                 // it does so though the room heard of another place
   // Whether it is where it is for everybody. Who can't keep up leads nobody.
   bool LeadsOthers() const;
 

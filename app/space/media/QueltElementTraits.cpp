@@ -35,6 +35,7 @@ void QueltElementTraits::OnCreate() {
   if (auto* view = node().Get<NetView>()) {
     view->view().calls.Add("RPC_ChangeMaterialsColors", this, &QueltElementTraits::RPC_ChangeMaterialsColors);
     view->view().calls.Add("RPC_Media_Command", this, &QueltElementTraits::RPC_Media_Command);
+    view->view().calls.Add("RPC_Set_Media_State", this, &QueltElementTraits::RPC_Set_Media_State);
   }
 }
 
@@ -52,6 +53,16 @@ void QueltElementTraits::RPC_Media_Command(const std::string& action) {
   if (action == "Pause") return Run(false);
   if (action == "Stop") return StopHere();
   if (action == "Mute" || action == "Unmute") SetLocalGain(action == "Mute" ? 0 : 1);
+}
+
+void QueltElementTraits::RPC_Set_Media_State(bool playing, float seconds, const SentBy& by) {
+  if (Props.audience != "me") JoinOthers(playing, seconds, by.seconds());
+}
+
+void QueltElementTraits::TellReturned(const RoomPlayer& player) {
+  const auto* net = node().Get<NetView>();
+  if (net && net->id() && Props.audience == "room" && Ready() && WasTouched())
+    net->view().CallOne(player, "RPC_Set_Media_State", Running(), static_cast<float>(Position()));
 }
 
 void QueltElementTraits::OnLateFrame() {

@@ -3,6 +3,9 @@
 #include "app/space/media/ElementMedia.h"
 #include "base/PerRun.h"
 
+class RoomPlayer;
+struct SentBy;
+
 // Dresses an element as its properties say: its texts, its lamps, its picture, and what plays in it. Does so again and
 // again, for what an element shows may come later than its properties.
 class QueltElementTraits final : public ElementMedia {
@@ -12,7 +15,8 @@ class QueltElementTraits final : public ElementMedia {
   static inline PerRun<Event<QueltElementTraits&>> Adopted;  // one has other properties, or may have
   void Adopt(QueltElementProps props);
   void Wear();
-  void Light(std::optional<bool> on);  // its lamps, while people play; none: as its makers have set them
+  void Light(std::optional<bool> on);           // its lamps, while people play; none: as its makers have set them
+  void TellReturned(const RoomPlayer& player);  // how its film or sound stands, if the room doesn't keep that
 
   void OnCreate() override;
   void OnLateFrame() override;
@@ -21,6 +25,7 @@ class QueltElementTraits final : public ElementMedia {
   void WearElement();
   void RPC_ChangeMaterialsColors(float r, float g, float b, float a);
   void RPC_Media_Command(const std::string& action);
+  void RPC_Set_Media_State(bool playing, float seconds, const SentBy& by);
   void WearWords();
   void WearPicture();
   void WearLamps();

@@ -109,10 +109,17 @@ void QueltPdfBoard::Tell(int target) {
   Go(target);
   auto* net = node().Get<NetView>();
   std::string audience = Props().pagesFor;
-  if (!net || !net->id() || !Multiplayer::InRoom() || audience == "me") return;
+  if (!net || !net->id() || audience == "me") return;
+  if (!Multiplayer::InRoom()) return net->view().CallWhenBack(PageMessage, {static_cast<int32_t>(target)});
   net->view().ForgetCalls(PageMessage);
   net->view().Call(audience == "later" ? CallTo::OthersKept : CallTo::Others, PageMessage,
                    static_cast<int32_t>(target));
+}
+
+void QueltPdfBoard::TellReturned(const RoomPlayer& player) {
+  const auto* net = node().Get<NetView>();
+  if (net && net->id() && heard_ && Props().pagesFor == "room")
+    net->view().CallOne(player, PageMessage, static_cast<int32_t>(Page()));
 }
 
 void QueltPdfBoard::RPC_Pdf_Page(int32_t target, const SentBy& by) {

@@ -27,7 +27,8 @@ class QueltPdfBoard final : public Component {
   bool Turn(int target);
   bool Step(int step) { return Turn(Page() + step); }
   bool MayTurn() const;
-  static inline PerRun<AnyOf<>> Leads;  // who plays here may also do what hosts do
+  void TellReturned(const RoomPlayer& player);  // the page, if the room doesn't keep it
+  static inline PerRun<AnyOf<>> Leads;          // who plays here may also do what hosts do
 
   int Count() const { return static_cast<int>(pages_.size()); }
   int Page() const { return drawn_ > 0 ? drawn_ : wanted_; }

@@ -133,6 +133,7 @@ TEST_F(AuthoredElementsTest, AreSavedAsTheyWereThoughALearnerSendsEveryCall) {
                             "RPC_SetPivot",
                             "RPC_Set_Element_Props",
                             "RPC_Set_Media_Playing",
+                            "RPC_Set_Media_State",
                             "RPC_Set_Media_Time",
                             "RPC_Set_Object_Animation",
                             "RPC_Set_Object_Colliders",

@@ -1,5 +1,6 @@
 // Documents on boards: which page people see, and who turns it.
 #include "app/backend/access/ScenePermissionService.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "base/Files.h"
@@ -87,6 +88,21 @@ TEST_F(BoardTest, TurnsItsPagesForThoseWhomItsPropertiesName) {
   lena->view->Call(CallTo::Others, QueltPdfBoard::PageMessage, int32_t{3});
   CatchUp();
   EXPECT_EQ(board->Page(), 1);
+}
+
+TEST_F(BoardTest, WhoWasAwayForAMomentSeesThePageOfTheOthers) {
+  Enter();
+  Furnish(R"({"pagesFor":"room"})");
+  Own<Listener> lena = Listen("lena");
+  RoomClient &hers = *others.all.back()->client, &mine = Multiplayer::Client();
+  hers.line()->Break();
+  ASSERT_TRUE(Until([&] { return !hers.room() && mine.room()->Find(hers.me().actor)->inactive; }));
+  EXPECT_TRUE(board->Turn(2));
+  EXPECT_TRUE(Until([&] { return lena->pages == std::vector{2}; })) << "she is back";
+  mine.line()->Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  EXPECT_TRUE(board->Turn(3));
+  EXPECT_TRUE(Until([&] { return lena->pages == std::vector{2, 3}; })) << "we are back";
 }
 
 TEST_F(BoardTest, TheLastWishCounts) {

@@ -110,6 +110,10 @@ struct SharedFilmTest : ElementsTest {
     std::vector<float> times;
     void Playing(bool playing) { plays.push_back(playing); }
     void Time(float seconds) { times.push_back(seconds); }
+    void State(bool playing, float seconds) {
+      Playing(playing);
+      Time(seconds);
+    }
   };
   Own<Listener> Listen(const std::string& name) {
     Guest& guest = Meet(name);
@@ -118,6 +122,7 @@ struct SharedFilmTest : ElementsTest {
     listener->view->SetId(Element().node().Get<NetView>()->id());
     listener->view->calls.Add("RPC_Set_Media_Playing", listener.Get(), &Listener::Playing);
     listener->view->calls.Add("RPC_Set_Media_Time", listener.Get(), &Listener::Time);
+    listener->view->calls.Add("RPC_Set_Media_State", listener.Get(), &Listener::State);
     EXPECT_TRUE(Until([&] { return guest.In(); }));
     CatchUp();
     return listener;
@@ -148,6 +153,42 @@ TEST_F(SharedFilmTest, ReachesThoseWhomItsPropertiesName) {
     CatchUp();
     EXPECT_EQ(lena->times.size(), 2 * one.now) << one.audience;  // before it stops and after
   }
+}
+
+TEST_F(SharedFilmTest, WhoWasAwayForAMomentHearsAndIsHeard) {
+  Enter();
+  Furnish("room");
+  Own<Listener> lena = Listen("lena");
+  RoomClient &hers = *others.all.back()->client, &mine = Multiplayer::Client();
+  hers.line()->Break();
+  ASSERT_TRUE(Until([&] { return !hers.room() && mine.room()->Find(hers.me().actor)->inactive; }));
+  Press("Listen");
+  ASSERT_TRUE(Until([&] { return film->playing(); }));
+  EXPECT_TRUE(Until([&] { return lena->plays == std::vector{true}; })) << "she is back";
+
+  mine.line()->Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  Press("Stop");
+  ASSERT_TRUE(Until([&] { return !film->playing(); }));
+  EXPECT_TRUE(Until([&] { return lena->plays == std::vector{true, false}; })) << "we are back";
+}
+
+TEST_F(SharedFilmTest, WhatTheOthersPlayGoesOnForWhoComesBack) {
+  Enter();
+  Furnish("room");
+  Own<Listener> lena = Listen("lena");
+  film->loop = true;
+  const auto hear = [&](bool playing, float seconds) {
+    lena->view->Call(CallTo::Others, "RPC_Set_Media_State", playing, seconds);
+    return Until([&] { return film->playing() == playing && (playing || std::abs(film->time() - seconds) < 0.1); });
+  };
+  EXPECT_TRUE(hear(true, 1));
+  EXPECT_TRUE(hear(false, 2));
+  Element().SetElementBlob(R"({"audience":"me"})");
+  CatchUp();
+  lena->view->Call(CallTo::Others, "RPC_Set_Media_State", true, 0.0f);
+  CatchUp();
+  EXPECT_FALSE(film->playing());
 }
 
 TEST_F(SharedFilmTest, IsOverForTheNextGroup) {
