@@ -65,7 +65,7 @@ Routine QueltPlayerReveal::Announce() {
     if (waited >= SettleSeconds && (!player_ || player_->avatarLoaded || waited >= ModelPatience)) break;
   }
   if (player_) player_->StepAside();
-  if (view_ && Multiplayer::InRoom())
+  if (view_)  // if the line is down just now, the others hear it once it is back
     Multiplayer::Client().SetProperties(Multiplayer::Client().me(), {{std::string(Key), view_->id()}});
   Show();
 }

@@ -15,6 +15,7 @@
 #include "app/space/elements/SceneMaker.h"
 #include "base/Event.h"
 #include "base/Log.h"
+#include "content/people/PersonModel.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/graphics/Label.h"
@@ -180,6 +181,19 @@ TEST_F(PresenceTest, ABodyWaitsForALineThatIsDown) {
   EXPECT_TRUE(Until([&] { return !lena.heard.empty(); }));
 }
 
+TEST_F(PresenceTest, WhoIsReadyWhileTheirLineIsDownIsSeenOnceTheyAreBack) {
+  Enter();
+  Guest& lena = Come("lena");
+  stage.Add("Spawner of people").Add<SpawnManager>();
+  RoomClient& mine = Multiplayer::Client();
+  ASSERT_TRUE(Until([&] {
+    if (mine.room() && PlayerNetworkSetup::Instance.Get()) mine.line()->Break();
+    return mine.me().properties.Find(QueltPlayerReveal::Key);
+  }));
+  EXPECT_TRUE(
+      Until([&] { return lena.client->room()->Find(mine.me().actor)->properties.Find(QueltPlayerReveal::Key); }));
+}
+
 TEST_F(PresenceTest, NobodyIsShownInsideSomebodyElse) {
   Enter();
   Guest& lena = Come("lena");
@@ -315,6 +329,25 @@ TEST_F(PresenceTest, TheNewestLookThatCanBeHadIsWorn) {
   EXPECT_EQ(worn(), own + "/4");
   stage.Frame();
   EXPECT_EQ(player.AllBelow<QueltAvatarHandle>().size(), 1u);
+}
+
+TEST_F(PresenceTest, ALookThatCameTooLateIsWornAfterAll) {
+  const std::vector<uint8_t> file = PersonModel(PersonLook::Number(3)).Glb();
+  std::atomic<bool> down = true;
+  SmallWeb web([&](const HttpRequest&) {
+    return down ? HttpResponse{.status = 503} : HttpResponse{.body = std::string(file.begin(), file.end())};
+  });
+  Node& player = stage.Add("Player");
+  BuildPlayer(player);
+  PlayerNetworkSetup& setup = *player.Get<PlayerNetworkSetup>();
+  const auto wears = [&](std::string_view link) {
+    return setup.model() && setup.model()->Get<QueltAvatarHandle>()->url == link;
+  };
+  setup.LoadAvatar(web.Link("/her.glb"));
+  ASSERT_TRUE(Until([&] { return wears(QueltAvatarDefaults::AvatarUrl); }));
+  down = false;
+  stage.Run(10);
+  EXPECT_TRUE(Until([&] { return wears(web.Link("/her.glb")); }));
 }
 
 TEST_F(PresenceTest, WhoIsPutElsewhereIsUnseenUntilTheyAreThere) {
