@@ -44,7 +44,6 @@ void PhotonRecorderManager::OnCreate() {
 
 void PhotonRecorderManager::OnStart() {
   Mute(Recorder());
-  if (!Multiplayer::Client().ready()) return node().SetActive(false);
   Recorder().Changed.Listen(this, &PhotonRecorderManager::Follow);
 }
 

@@ -25,9 +25,7 @@ void QueltMicrophone::Select(const std::string& name, const std::string& id) {
   Changed.Get()();
 }
 
-void QueltMicrophone::Apply() {
-  std::string name = Selected();
-  if (!name.empty() && SelectedIsAvailable()) Multiplayer::Voice().recorder->SetDevice(name);
-}
+// Also one that isn't plugged in yet: until it is, another one is used.
+void QueltMicrophone::Apply() { Multiplayer::Voice().recorder->SetDevice(Selected()); }
 
 }  // namespace Quelt::UI

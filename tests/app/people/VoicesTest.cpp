@@ -127,6 +127,18 @@ TEST_F(VoicesTest, TheMicrophoneIsOffUntilOneTurnsItOn) {
   EXPECT_TRUE(stage.Has("Toast"));
 }
 
+TEST_F(VoicesTest, TheMicrophoneWorksThoughTheLineWasDownAtFirst) {
+  Enter();
+  Multiplayer::Client().line()->Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  recorder = &stage.Add("Voice").Add<PhotonRecorderManager>();
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
+  EXPECT_TRUE(recorder->node().active());
+  Microphones::Play("", {}, Rate);
+  recorder->SwitchSoundStatus();
+  EXPECT_TRUE(Until([&] { return recorder->GetVoiceStatus(); }));
+}
+
 TEST_F(VoicesTest, WithoutVoicesTheRoomGoesOn) {
   EnterBoth({0, 0, 2});
   auto refuse = [&] {
