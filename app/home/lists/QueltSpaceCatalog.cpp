@@ -17,7 +17,7 @@ QueltSpaceCatalog& QueltSpaceCatalog::Instance() {
 
 void QueltSpaceCatalog::Fetch(bool force, Told told) {
   if (!told) return;
-  if (hasFetched_ && !fetching_ && !force) return told(spaces_, lastError_);
+  if (hasFetched_ && lastError_.empty() && !fetching_ && !force) return told(spaces_, lastError_);
   waiting_.push_back(std::move(told));
   if (fetching_) return;
   if (!ApiConnection::Instance.Get() || !UserData::Instance.Get()) return Finish(QueltLoc::Get("worlds.error.list"));

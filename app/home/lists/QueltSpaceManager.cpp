@@ -102,6 +102,7 @@ void QueltSpaceManager::Build() {
       Fill(*row, space);
     }
   }
+  Search();  // the words may still stand there
 }
 
 void QueltSpaceManager::Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScene>& space) {

@@ -33,6 +33,7 @@ void QueltSuggestedRail::OnSpaces(const QueltSpaceCatalog::List& spaces, const s
   if (loading) loading->SetActive(false);
   QueltSkeleton::Hide(content.Get());
   if (!error.empty()) {
+    requested_ = false;  // it asks again when it is shown next
     if (header) header->SetActive(false);
     return Log::Warning("[QueltSuggestedRail] Could not load worlds: " + error);
   }

@@ -457,7 +457,8 @@ TEST_F(HomeTest, ReadyMadeSpacesThatRunHereCanBeChosen) {
   screen.LoadSpaces();
   ASSERT_TRUE(Until([&] { return screen.spacesReady; }));
   filter.OnPlatform(0);
-  EXPECT_EQ(std::ranges::count_if(screen.queltSpaceContent->children(), [](Node* row) { return row->active(); }), 2);
+  EXPECT_EQ(std::ranges::count_if(screen.queltSpaceContent->children(), [](Node* row) { return row->active(); }), 1)
+      << "the words still stand there";
 }
 
 TEST_F(HomeTest, AProtectedSpaceOpensWithItsPassword) {
@@ -530,7 +531,7 @@ TEST_F(HomeTest, TheCatalogueIsAskedForOnceAndAnswersInOrder) {
   ask(true, 'd');
   ASSERT_TRUE(Until([&] { return order.ends_with("d0!"); })) << order;
   ask(false, 'e');
-  EXPECT_TRUE(order.ends_with("e0!"));
+  EXPECT_TRUE(Until([&] { return order.ends_with("e1"); })) << order;
 }
 
 TEST_F(HomeTest, TheProfileDropsDownAndFoldsUp) {
