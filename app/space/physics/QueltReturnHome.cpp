@@ -23,7 +23,7 @@ void QueltReturnHome::OnFrame() {
   auto* pose = node().Get<QueltNetworkTransform>();
   if (!pose || after_ < 0) return;
   const double now = Clock::RealTime();
-  if (pose->IsHeld() && pose->HasAuthority()) {
+  if (pose->IsHeld()) {
     wasHeld_ = true;
     letGoAt_ = -1;
     return;

@@ -3,8 +3,8 @@
 
 struct QueltElementProps;
 
-// Puts a thing back where its makers have placed it, a while after a player has let go of it. Only the device that held
-// it does so; the others see it come home.
+// Puts a thing back where its makers have placed it, a while after a player has let go of it. Whoever has it then does
+// so: the player who held it may have left meanwhile.
 class QueltReturnHome final : public Component {
  public:
   static void Apply(Node& element, const QueltElementProps& props);
