@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr float LaterWait = 30;  // seconds
+
 struct ScenePermissionData {
   int scene_id = 0, user_id = 0;
   std::string permission;
@@ -99,12 +101,15 @@ Task<> ScenePermissionService::Check(int scene, int asked) {
       }
       co_return Resolve();
     }
-    if (attempt == std::size(RetryWaits) || ApiConnection::LooksExpired(reply.why)) {
+    const bool expired = ApiConnection::LooksExpired(reply.why), early = attempt < std::size(RetryWaits);
+    if (expired || attempt == std::size(RetryWaits)) {
       Log::Error("ScenePermission check failed: " + reply.why);
-      co_return Resolve();
+      Resolve();  // nobody waits for it any longer
+    } else if (early) {
+      Log::Warning("ScenePermission check failed (" + reply.why + "); asking again.");
     }
-    Log::Warning("ScenePermission check failed (" + reply.why + "); asking again.");
-    co_await RealSeconds(RetryWaits[attempt]);
+    if (expired) co_return;
+    co_await RealSeconds(early ? RetryWaits[attempt] : LaterWait);
     if (Ended() || asked != asking_) co_return;
   }
 }
