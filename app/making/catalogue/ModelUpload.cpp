@@ -6,6 +6,7 @@
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/LibraryNames.h"
 #include "base/Files.h"
 #include "base/Log.h"
@@ -14,7 +15,7 @@
 #include "engine/interface/controls/TextField.h"
 
 using namespace Quelt::Creator;
-using Quelt::Library::LibraryNames, Quelt::UI::QueltNumbers;
+using Quelt::Library::LibraryNames, Quelt::UI::QueltNumbers, Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
 using Api = QueltCreatorApi;
 using Factory = Quelt::UI::QueltUIFactory;
 
@@ -31,6 +32,7 @@ struct Answer {
 }  // namespace
 
 void ModelUpload::Open(Action<> shared) {
+  if (*open && (*open)->modal_->canvas) return (*open)->modal_->Show(true);  // it still sends, or that has failed
   auto form = Make<ModelUpload>();
   form->shared_ = std::move(shared);
   form->Build();
@@ -47,7 +49,8 @@ void ModelUpload::Close() {
 void ModelUpload::Build() {
   modal_ = CreatorUI::MakeModal("QueltModelUpload", "models.upload.title", 620, 640, false);
   modal_->Closing.Listen(Action<>([] {
-    if (*open && !(*open)->busy_) open = nullptr;
+    if (*open && (*open)->busy_) return (*open)->modal_->Show(false);
+    open = nullptr;
   }));
   Node& body = *modal_->body;
   CreatorUI::Hint(CreatorUI::Column(body, "About", 0, {0, 0, 0, 14}), "models.upload.about");
@@ -169,15 +172,20 @@ Task<> ModelUpload::Send() {
   if (!modal_) co_return;
   Busy(false);
   const Reading<Answer> answer = Record::Read<Answer>(sent->body);
-  if (!sent->error.empty() || !answer || !answer->success.value_or(true)) {
-    Log::Warning("[ModelUpload] " + model + " was not taken: " + sent->error);
-    co_return Say(QueltLoc::Get("models.upload.failed"), ColorRole::Danger);
+  const bool taken = sent->error.empty() && answer && answer->success.value_or(true);
+  const char* outcome = taken ? "models.upload.done" : "models.upload.failed";
+  Say(QueltLoc::Get(outcome), taken ? ColorRole::Success : ColorRole::Danger);
+  if (!taken) Log::Warning("[ModelUpload] " + model + " was not taken: " + sent->error);
+  if (!modal_->IsShown()) QueltToasts::ShowKey(outcome, taken ? ToastKind::Success : ToastKind::Warning);
+  if (!taken) co_return;
+  shared_();
+  if (!modal_->IsShown()) {
+    if (*open == this) open = nullptr;
+    co_return;
   }
-  Say(QueltLoc::Get("models.upload.done"), ColorRole::Success);
   name_->SetQuietly("");
   about_->SetQuietly("");
   model_.clear();
   picture_.clear();
   for (const Ref<Label>& label : chosen_) Quelt::UI::LocalizedText::Say(label.Get(), "models.upload.choose");
-  shared_();
 }

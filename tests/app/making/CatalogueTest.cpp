@@ -2,9 +2,14 @@
 #include <gmock/gmock.h>
 
 #include "app/Start.h"
+#include "app/backend/client/Online.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/making/catalogue/CatalogueActions.h"
 #include "app/making/catalogue/CategoryGallery.h"
+#include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/PrefabSpawningObject.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/catalogue/QueltEnvironmentPlacing.h"
@@ -20,6 +25,7 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
+#include "base/Files.h"
 #include "base/Settings.h"
 #include "engine/files/Pixels.h"
 #include "engine/scene/Screen.h"
@@ -71,6 +77,69 @@ TEST_F(CatalogueSharingTest, EndsForWhoeverMayRemoveAThing) {
   stage.Run(0.5);
   stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
   EXPECT_TRUE(Until([&] { return ends.Done(); }, 5));
+}
+
+// A large one takes minutes.
+TEST(CatalogueUpload, GoesOnWhileItsWindowIsClosed) {
+  std::mutex gate;
+  std::atomic<bool> well = false;
+  SmallWeb web([&](const HttpRequest& request) -> HttpResponse {
+    if (request.path.ends_with("/config"))
+      return {.body = R"({"categorie":[{"id":"1","categorie":"Seats"}],"license":[{"value":"1","text":"Free"}],)"
+                      R"("download":[{"value":"1","text":"All"}]})"};
+    std::lock_guard wait(gate);
+    return {.body = well ? R"({"success":true})" : R"({"success":false})"};
+  });
+  Online::Use({web.Link("")});
+  Stage stage{StartQuelt};
+  UserData::Instance->id = UserData::Instance->token = "7";
+  const std::string folder = Files::Temporary() + "/upload-test";
+  Files::Write(folder + "/chair.glb", "glTF");
+  Files::Write(folder + "/chair.png", "picture");
+  QueltFilePicker::ChooseFile({}, {}, folder);
+  stage.Press(Key::Escape);
+  int shared = 0;
+  const auto open = [&] {
+    ModelUpload::Open([&] { ++shared; });
+    stage.Run(0.4);
+  };
+  const auto press = [&](std::string_view words) {
+    for (QueltButton* button : stage.Find("QueltModelUpload").AllBelow<QueltButton>()) {
+      if (button->label && button->label->text() == words) return stage.Click(button->node());
+    }
+    ADD_FAILURE() << words;
+  };
+  open();
+  ASSERT_TRUE(SmallWeb::Until(stage, [&] { return web.Asked("POST /API/v1/modele3ds/config") == 1; }));
+  for (const char* file : {"chair.glb", "chair.png"}) {
+    press("Choose a file");
+    stage.Run(0.4);
+    for (Label* label : stage.Find("FileDialog").AllBelow<Label>(false)) {
+      if (label->text() == file) stage.Click(label->node().Above<QueltButton>()->node());
+    }
+    stage.Click("FileDialog/Card/Foot/Confirm");
+    stage.Run(0.4);
+  }
+  for (TextField* field : stage.Find("QueltModelUpload").AllBelow<TextField>()) field->SetText("A chair");
+  const auto send = [&] {
+    std::lock_guard hold(gate);
+    const int before = web.Asked("POST /API/v1/modele3ds/add");
+    press("Share it");
+    ASSERT_TRUE(SmallWeb::Until(stage, [&] { return web.Asked("POST /API/v1/modele3ds/add") > before; }));
+    stage.Click("QueltModelUpload/Card/Head/Close");
+    EXPECT_FALSE(stage.Find("QueltModelUpload").Get<Canvas>()->enabled());
+  };
+  const auto told = [&] { return SmallWeb::Until(stage, [&] { return stage.Has("Toast"); }); };
+  send();
+  EXPECT_TRUE(told());
+  EXPECT_EQ(shared, 0);
+  QueltToasts::DismissAll();
+  stage.Run(1);
+  well = true;
+  open();  // with all that was filled in
+  send();
+  EXPECT_TRUE(told());
+  EXPECT_EQ(shared, 1);
 }
 
 TEST(CatalogueTree, HoldsWhatHasThingsInTheOrderOfTheBackend) {
