@@ -80,7 +80,8 @@ inline constexpr Row Table[]{
     {Room, "cn_autostarted", Master, Closed},
     {Room, "cn_left", Master, Moment},  // which pages run, while one person alone knows it, and their variables
     {Room, "cn_left.*", Master, Moment},
-    {Room, "cn_fx_*", Master, Moment},  // who is frozen, what is highlighted
+    {Room, "cn_fx_*", Master, Moment},           // whether all are frozen, what is highlighted or muted for them
+    {Person, "cn_fx_*", Own | Master, Session},  // the same for them alone, where it is otherwise
     {Room, "cn_copy_*", Own | Master, Moment},
     {Room, "had.*", Master, Session},    // what has happened to people once
     {Room, "sw.*", Master, Session},     // where scripts stand that wait

@@ -7,11 +7,13 @@
 #include "base/Event.h"
 #include "base/Log.h"
 
-// What the program says that it may not send, others refuse: that is a mistake in whatever test it happens.
-struct RightsWatch final : testing::EmptyTestEventListener {
+// Mistakes in whatever test they happen: the program sends what others will refuse, or takes a field from whoever
+// types.
+struct MistakesWatch final : testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
     Log::heard().Listen(Action<Log::Level, std::string_view>([](Log::Level level, std::string_view line) {
-      if (level == Log::Level::Error && line.starts_with("[Rights]")) ADD_FAILURE() << line;
+      const bool isMistake = line.starts_with("[Rights]") || line.starts_with("[Typing]");
+      if (level == Log::Level::Error && isMistake) ADD_FAILURE() << line;
     }));
   }
 };
@@ -19,7 +21,7 @@ struct RightsWatch final : testing::EmptyTestEventListener {
 // Tests keep their settings and files in a folder of their own, gone when they end.
 int main(int count, char** values) {
   testing::InitGoogleTest(&count, values);
-  testing::UnitTest::GetInstance()->listeners().Append(new RightsWatch);
+  testing::UnitTest::GetInstance()->listeners().Append(new MistakesWatch);
   std::string folder = std::filesystem::temp_directory_path() / "quelt-test-XXXXXX";
   if (!mkdtemp(folder.data())) return 1;
   setenv("QUELT_DATA", folder.c_str(), 1);

@@ -35,11 +35,14 @@ PerRoom<std::map<std::pair<std::string, int>, Attempt>> attempts;  // by the con
 void ControlDesk::Boot() { desk = Scenes::Kept().Add("QueltControlDesk").Add<ControlDesk>(); }
 
 void ControlDesk::OnCreate() {
-  Net::OnRequest(AskTry, this, &ControlDesk::Check);
-  Net::OnNotice(SayUsed, [](RoomPlayer* by, const Use& use) {
-    QueltControl* control = QueltControl::Find(use.id);
-    if (control && by != Net::Me()) control->Feedback();
-  });
+  Net::OnRequest(AskTry, this, &ControlDesk::Check, &Net::Anybody);
+  Net::OnNotice(
+      SayUsed,
+      [](RoomPlayer* by, const Use& use) {
+        QueltControl* control = QueltControl::Find(use.id);
+        if (control && by != Net::Me()) control->Feedback();
+      },
+      &Net::Anybody);
   Net::OnNotice(
       SayAnswer,
       [](RoomPlayer*, const Answer& answer) {

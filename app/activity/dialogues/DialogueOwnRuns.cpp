@@ -35,7 +35,7 @@ void DialogueOwnRuns::Boot() {
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"dialogues_start"}); });
   Net::OnNotice(SayStop, &HearStop,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"dialogues_stop"}); });
-  Net::OnNotice(SayDone, &HearDone);
+  Net::OnNotice(SayDone, &HearDone, &Net::Anybody);
   for (const char* kind : {SayStart, SayStop, SayDone}) Net::KeepUntilHeard(kind);
 }
 

@@ -71,8 +71,8 @@ std::vector<RoomPlayer*> SharedRuns::PeopleOf(const std::string& dialogue) {
 }
 
 void SharedRuns::Boot() {
-  Net::OnRequest("dialogue.stop", &HearStop);
-  Net::OnNotice("dialogue.event", &HearEvent);
+  Net::OnRequest("dialogue.stop", &HearStop, &Net::Anybody);
+  Net::OnNotice("dialogue.event", &HearEvent, &Net::Anybody);
   Net::KeepUntilHeard("dialogue.event");
   Scenes::Kept().Add("QueltSharedDialogues").Add<SharedRuns>();
 }

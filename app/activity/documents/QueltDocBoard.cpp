@@ -122,7 +122,7 @@ void QueltDocBoard::HearShow(RoomPlayer*, const Wish& wish) {
 // ---- its life
 
 void QueltDocBoard::Boot() {
-  Net::OnRequest(AskTurn, &QueltDocBoard::HearTurn);
+  Net::OnRequest(AskTurn, &QueltDocBoard::HearTurn, &Net::Anybody);
   Net::OnRequest(AskShow, &QueltDocBoard::HearShow,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"docs_show_page"}); });
   Net::RoomChanged->Listen(Action<const RoomTable&>(&QueltDocBoard::HearRoom));

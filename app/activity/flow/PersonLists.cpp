@@ -40,7 +40,7 @@ void Change(RoomPlayer* by, const Wish& wish) {
 }  // namespace
 
 void PersonLists::Boot() {
-  Net::OnRequest(Ask, &Change);
+  Net::OnRequest(Ask, &Change, &Net::Anybody);
   Net::OnNotice(
       SayAll,
       [](RoomPlayer*, Wish wish) {

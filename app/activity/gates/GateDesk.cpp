@@ -19,9 +19,9 @@ constexpr double LookEvery = 0.25;
 void GateDesk::Boot() { Scenes::Kept().Add("QueltGateDesk").Add<GateDesk>(); }
 
 void GateDesk::OnCreate() {
-  Net::OnRequest(AskPass, this, &GateDesk::Admit);
-  Net::OnRequest(DonePass, this, &GateDesk::Done);
-  Net::OnRequest(WithKey, this, &GateDesk::Unlock);
+  Net::OnRequest(AskPass, this, &GateDesk::Admit, &Net::Anybody);
+  Net::OnRequest(DonePass, this, &GateDesk::Done, &Net::Anybody);
+  Net::OnRequest(WithKey, this, &GateDesk::Unlock, &Net::Anybody);
   Net::PlayerLeft->Listen(this, &GateDesk::Left);
   const auto stale = [this](auto&&...) {
     changed_ = true;

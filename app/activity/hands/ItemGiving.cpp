@@ -145,7 +145,7 @@ void ItemGiving::Give(const ItemUnit& wanted, RoomPlayer& to) {
 }
 
 void ItemGiving::Boot() {
-  Net::OnNotice(ItemDesk::Answered, &Answered);
+  Net::OnNotice(ItemDesk::Answered, &Answered, &Net::Anybody);
   QueltItemRoom::Offered->Listen(Action<const std::string&, const ItemOnWay&>(
       [](const std::string& id, const ItemOnWay& way) { Ask(id, way).Forget(); }));
 }

@@ -237,7 +237,7 @@ void QueltHunt::HearRoom(const RoomTable& changed) {
 }
 
 void QueltHunt::Boot() {
-  Net::OnRequest(AskFind, &CountFind);
+  Net::OnRequest(AskFind, &CountFind, &Net::Anybody);
   // Things that are only offered while somebody is asked for them.
   QueltItem::Asked->Add([](const ItemUnit& unit) {
     return std::ranges::any_of(Present(), [&](const QueltHunt* hunt) {

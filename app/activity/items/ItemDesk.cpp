@@ -181,13 +181,13 @@ void ItemDesk::Show(const std::string& item, bool shown) { Net::Request(AskShow,
 
 void ItemDesk::Boot() {
   Presence::Asked->Listen(Action<const Node&, Presence::For, Presence::Is&>(&KnowItem));
-  Net::OnRequest(AskTake, &Take);
-  Net::OnRequest(AskPick, &Pick);
-  Net::OnRequest(AskPutDown, &PutDown);
-  Net::OnRequest(AskReturn, &Return);
-  Net::OnRequest(SayGot, &Got);
-  Net::OnRequest(AskGive, &Give);
-  Net::OnRequest(AskAnswer, &AnswerOffer);
+  Net::OnRequest(AskTake, &Take, &Net::Anybody);
+  Net::OnRequest(AskPick, &Pick, &Net::Anybody);
+  Net::OnRequest(AskPutDown, &PutDown, &Net::Anybody);
+  Net::OnRequest(AskReturn, &Return, &Net::Anybody);
+  Net::OnRequest(SayGot, &Got, &Net::Anybody);
+  Net::OnRequest(AskGive, &Give, &Net::Anybody);
+  Net::OnRequest(AskAnswer, &AnswerOffer, &Net::Anybody);
   Net::OnRequest(AskShow, &SetShown,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"items_visibility"}); });
   for (const char* answer : {Took, Picked, Answered}) Net::KeepUntilHeard(answer);

@@ -308,8 +308,8 @@ void QueltItemRoom::Boot() {
     roomState->asked.erase(answer.id);
     if (!answer.ok) QueltToasts::ShowKey("items.tooSlow");
   };
-  Net::OnNotice(ItemDesk::Took, answered);
-  Net::OnNotice(ItemDesk::Picked, answered);
+  Net::OnNotice(ItemDesk::Took, answered, &Net::Anybody);
+  Net::OnNotice(ItemDesk::Picked, answered, &Net::Anybody);
   Net::RoomChanged->Listen(Action<const RoomTable&>(&HearRoom));
   Net::InRoomChanged->Listen(Action<bool>(&HearInRoom));
   Net::MasterChanged->Listen(Action<>(&HearMaster));

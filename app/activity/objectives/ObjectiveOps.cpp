@@ -388,7 +388,7 @@ struct ObjectiveMessages {
 
 void QueltObjectives::Boot() {
   using M = ObjectiveMessages;
-  Net::OnRequest(AskOp, &M::OnOp);
+  Net::OnRequest(AskOp, &M::OnOp, &Net::Anybody);
   Net::OnRequest(AskStart, &M::StartForAll,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"objectives_start"}); });
   Net::OnNotice(TellStart, &M::OnStart,

@@ -101,6 +101,7 @@ void QueltMover::Apply(std::optional<MoveState> next, bool personal) {
   finishedHere_ = finishedHere_ && Elapsed() >= plan_->Total();
   Wake();
   if (state.done) {
+    if (personal && !std::exchange(*running_, true)) Driver().Began(true);  // the room has it elsewhere
     PoseAt(AfterTheEnd);
     Stop(true);
     if (*arrival_) (*arrival_)->Complete(true);
@@ -177,11 +178,11 @@ void QueltMover::Finish() {
   SayDone();
 }
 
-// For those who come later. Who decided may have left before saying so: then the next one does.
+// For those who come later, or come back. Who decided may have left before saying so: then the next one does.
 void QueltMover::SayDone() {
   if (!personal_ && !QueltCreatorNet::Decides()) return;
   (*state_)->done = true;
-  if (!personal_) QueltMoves::Write(node(), MoveState(**state_));
+  QueltMoves::Keep(node(), MoveState(**state_), personal_);
 }
 
 void QueltMover::PoseAt(double seconds) {

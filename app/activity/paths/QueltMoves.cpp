@@ -4,6 +4,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltRouter.h"
 #include "app/blocks/language/ScriptEffects.h"
+#include "app/blocks/world/EffectsForOne.h"
 #include "app/blocks/world/PutBack.h"
 #include "app/making/hub/ThingInfo.h"
 #include "app/network/poses/QueltNetworkTransform.h"
@@ -22,6 +23,7 @@ constexpr float LetGoSeconds = 120, LooksAgain = 0.2f;
 constexpr float FromAbove = 0.5f, GroundWithin = 6, Same = 0.01f;  // metres
 
 PerRun<Own<ThingInfo>> moves;
+PerRun<std::string> rehearsed;  // the id of a move
 
 Task<> UntilLetGo(Ref<Node> thing) {
   const double until = Clock::RealTime() + LetGoSeconds;
@@ -57,6 +59,10 @@ std::vector<Vector3> WayTo(Node& thing, Vector3 place, MoveState& state) {
   for (Vector3 next : QueltRouter::Route(lead.front(), place, &thing)) lead.push_back(next);
   if (Distance(lead.back(), place) > Same) lead.push_back(place);
   return lead;
+}
+
+std::string Payload(const Node& thing, const MoveState& state) {
+  return WriteJson(Json::array({ThingInfo::KeyOf(&thing), state.Write()}));
 }
 
 MoveState Begin(Node& thing, const char* kind) {
@@ -166,6 +172,7 @@ Task<> QueltMoves::Rehearse(Ref<Node> thing, Vector3 place, float face) {
   MoveState state = Begin(*thing, MoveState::GoTo);
   state.lead = Rounded(WayTo(*thing, place, state));
   state.face = face;
+  rehearsed = state.id;
   {
     const MovedInStep alone(*thing, true);
     QueltMover& mover = QueltMover::Of(*thing);
@@ -184,8 +191,7 @@ Task<> QueltMoves::Rehearse(Ref<Node> thing, Vector3 place, float face) {
 void QueltMoves::Send(Node& thing, const MoveState& state, const Audience& audience, const ScriptRun* run) {
   const auto* sync = thing.Get<QueltNetworkTransform>();
   if (audience.IsPersonalFor(run) || (sync && sync->KeepsOwnCopy())) {
-    ScriptEffects::Send(PersonalEffect, WriteJson(Json::array({ThingInfo::KeyOf(&thing), state.Write()})), audience,
-                        run);
+    ScriptEffects::Send(PersonalEffect, Payload(thing, state), audience, run);
   } else {
     Write(thing, state);
   }
@@ -196,7 +202,7 @@ void QueltMoves::Send(Node& thing, const MoveState& state, const Audience& audie
 void QueltMoves::Rewrite(QueltMover& mover, const MoveState& state) {
   const bool personal = mover.personal();
   mover.Apply(state, personal);
-  if (!personal) Write(mover, state);
+  Keep(mover.node(), state, personal);
 }
 
 void QueltMoves::Pause(Node& thing, std::optional<int32_t> holder, std::optional<double> seconds) {
@@ -243,15 +249,30 @@ void QueltMoves::Write(const Node& thing, const std::optional<MoveState>& state)
   (*moves)->Write(thing, state ? state->Write() : "");
 }
 
+void QueltMoves::Keep(const Node& thing, const MoveState& state, bool personal) {
+  if (!personal) return Write(thing, state);
+  if (state.id != *rehearsed && !state.stroll) EffectsForOne::Keep(PersonalEffect, thing, "", Payload(thing, state));
+}
+
 void QueltMoves::Boot() {
   moves = Make<ThingInfo>(Prefix, [](Node& thing, const std::string& text) {
-    if (!text.empty() || thing.Get<QueltMover>()) QueltMover::Of(thing).Apply(MoveState::Read(text), false);
+    const std::optional<MoveState> state = MoveState::Read(text);
+    const auto* mover = thing.Get<QueltMover>();
+    const bool isOwn = mover && mover->Current() && mover->personal();
+    if (isOwn && state && state->t0 < mover->Current()->t0) return;  // they see something newer
+    if (state || mover) QueltMover::Of(thing).Apply(state, false);
+  });
+  EffectsForOne::Add(PersonalEffect, [](const Node& thing) {
+    const std::optional<MoveState> state = MoveState::Read((*moves)->Read(thing));
+    return state ? static_cast<uint64_t>(state->t0 * 1000) : 0;
   });
   ScriptEffects::Register(PersonalEffect, &ApplyPersonal, {"paths_follow", "paths_go_to", "paths_control"});
   // It is again where the room has it.
   const auto endHere = [](Node& thing) {
     auto* mover = thing.Get<QueltMover>();
-    if (mover && mover->Current() && mover->personal()) mover->Apply(MoveState::Read((*moves)->Read(thing)), false);
+    if (!mover || !mover->Current() || !mover->personal()) return;
+    mover->Apply(MoveState::Read((*moves)->Read(thing)), false);
+    EffectsForOne::Keep(PersonalEffect, thing, "", "");
   };
   PutBack::EndingHere->Listen(endHere);
   PutBack::Ending->Listen([endHere](Node& thing) {
@@ -265,7 +286,10 @@ void QueltMoves::ApplyPersonal(const std::string& payload, const ScriptRun&) {
   const Reading<Json> read = ReadJson(payload);
   if (!read || !read->is_array() || read->size() < 2) return;
   Node* thing = ThingInfo::Find(AsText((*read)[0]).value_or(""));
-  if (thing) QueltMover::Of(*thing).Apply(MoveState::Read(AsText((*read)[1]).value_or("")), true);
+  const std::optional<MoveState> state = MoveState::Read(AsText((*read)[1]).value_or(""));
+  if (!thing || !state) return;
+  QueltMover::Of(*thing).Apply(state, true);
+  Keep(*thing, *state, true);
 }
 
 }  // namespace Quelt::Creator

@@ -8,7 +8,7 @@ class QueltPath;
 class QueltPoint;
 
 // Sends things along paths and to places, for everybody in the room, also for who comes later. What is for some players
-// alone is seen by them alone, and not by later ones.
+// alone is seen by them alone, also when they come back, and not by later ones.
 class QueltMoves {
  public:
   static constexpr const char *Prefix = "mv.", *PersonalEffect = "creator.move";  // of the room, and of scripts
@@ -39,7 +39,8 @@ class QueltMoves {
   static void Clear(Node& thing);
 
   static void Write(const Node& thing, const std::optional<MoveState>& state);
-  static std::string PoseOf(std::string_view pointId);  // "@" and its name; empty: none
+  static void Keep(const Node& thing, const MoveState& state, bool personal);  // as it goes on now
+  static std::string PoseOf(std::string_view pointId);                         // "@" and its name; empty: none
   static Vector3 Ground(Vector3 place, const Node* beside = nullptr);
 
   static void Boot();

@@ -329,10 +329,10 @@ bool RoleDesk::OnlyLeads(const RoomPlayer* who, std::string_view role) {
 }
 
 void RoleDesk::Boot() {
-  Net::OnRequest(AskArrive, &Arrive);
-  Net::OnRequest(AskTake, &Take);
-  Net::OnRequest(AskAuto, &ChooseFor);
-  Net::OnRequest(AskPlace, &Place);
+  Net::OnRequest(AskArrive, &Arrive, &Net::Anybody);
+  Net::OnRequest(AskTake, &Take, &Net::Anybody);
+  Net::OnRequest(AskAuto, &ChooseFor, &Net::Anybody);
+  Net::OnRequest(AskPlace, &Place, &Net::Anybody);
   Net::OnRequest(AskShuffle, &Shuffle, &People::IsHostOrMaster);
   Net::OnRequest(AskStart, &StartSession,
                  [](const RoomPlayer* by) { return People::IsHostOrMaster(by) || People::Leads(by); });

@@ -348,7 +348,7 @@ void QueltPresent::Boot() {
         if (line && Age(news.sentAt) <= LengthOf(*line)) ArriveLine(*line).Forget();
       },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_narrate"}); });
-  Net::OnNotice(SayClick, &ArriveClick);
+  Net::OnNotice(SayClick, &ArriveClick, &Net::Anybody);
   for (const char* kind : {SayCard, SayFade, SayTeleport, SayLine}) Net::KeepUntilHeard(kind);
   Net::OnRequest(AskMusic, &ChangeMusic,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_music"}); });

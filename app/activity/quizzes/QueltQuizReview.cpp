@@ -40,7 +40,7 @@ std::optional<std::string> HintOf(const QuizItem& item, const std::string& langu
 }  // namespace
 
 void QueltQuizReview::Boot() {
-  Net::OnNotice(ToHosts, &HearEntry);
+  Net::OnNotice(ToHosts, &HearEntry, &Net::Anybody);
   Net::KeepUntilHeard(ToHosts);
   Net::OnRequest(AskDecide, &HearDecide, &Hosts);
   QuizAttempt::HasReviewer->Add([] { return !OtherHosts().empty(); });

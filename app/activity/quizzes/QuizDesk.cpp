@@ -121,12 +121,12 @@ bool HasOtherHost(const RoomPlayer* player) {
 void QuizDesk::Boot() {
   Net::OnRequest(AskLaunch, &HearLaunch,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"quiz_start"}); });
-  Net::OnRequest(AskForTask, &HearForTask);
-  Net::OnRequest(AskStep, &HearStep);
-  Net::OnRequest(AskEnd, &HearEnd);
-  Net::OnRequest(AskEndFor, &HearEndFor);
-  Net::OnRequest(SayAnswer, &HearAnswer);
-  Net::OnRequest(SayCount, &HearCount);
+  Net::OnRequest(AskForTask, &HearForTask, &Net::Anybody);
+  Net::OnRequest(AskStep, &HearStep, &Net::Anybody);
+  Net::OnRequest(AskEnd, &HearEnd, &Net::Anybody);
+  Net::OnRequest(AskEndFor, &HearEndFor, &Net::Anybody);
+  Net::OnRequest(SayAnswer, &HearAnswer, &Net::Anybody);
+  Net::OnRequest(SayCount, &HearCount, &Net::Anybody);
   Net::KeepUntilHeard(StopNotice);
   Scenes::Kept().Add("QueltQuizDesk").Add<QuizDesk>();
 }

@@ -76,15 +76,8 @@ HostPeople::HostPeople(Studio& studio) : studio_(studio), help_(Make<HostHelp>(s
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, [this](RoomPlayer* player, const RoomTable&) {
     if (player) stale_.insert(player->actor);
   }));
-  Net::RoomChanged->Listen(this, &HostPeople::HearRoom);
   const Action<RoomPlayer&> all(this, [this](RoomPlayer&) { allStale_ = true; });
   for (auto* event : {&Net::PlayerArrived, &Net::PlayerLeft, &Net::AwayChanged}) (*event)->Listen(all);
-}
-
-void HostPeople::HearRoom(const RoomTable& changes) {
-  for (const auto& [key, value] : changes) {
-    if (key.text() && (key.text()->starts_with(Score::TeamPrefix) || *key.text() == Score::RoomKey)) allStale_ = true;
-  }
 }
 
 std::vector<RoomPlayer*> HostPeople::People() {

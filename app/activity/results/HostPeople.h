@@ -33,7 +33,6 @@ class HostPeople final : public Object {
     HostWork::State state = HostWork::AtWork;
     bool shown = false, fellShort = false;  // short: their tasks are over, and some weren't done
   };
-  void HearRoom(const RoomTable& changes);
   void BuildTable();
   void BuildHead(Node& table);
   Row& RowOf(RoomPlayer& player);

@@ -289,7 +289,7 @@ void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
 void NewSession::Boot() {
   Net::OnRequest(AskAll, &HearAll, [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_end"}); });
   Net::OnRequest(AskOne, &HearOne, &QueltPlayers::IsHostOrMaster);
-  Net::OnRequest(AskMine, &HearMine);
+  Net::OnRequest(AskMine, &HearMine, &Net::Anybody);
   Net::OnNotice(SayAgain, &HearAgain, &Net::IsDecider);
   Net::KeepUntilHeard(SayAgain);
   Net::OnNotice(SayOver, [](RoomPlayer*, const std::string&) { (*Begins)(); }, &Net::IsDecider);

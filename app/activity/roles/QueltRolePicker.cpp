@@ -49,7 +49,7 @@ bool IsOpenTeam(const std::string& team) { return team == People::TeamOf() || Pe
 }  // namespace
 
 void QueltRolePicker::Boot() {
-  Net::OnNotice(RoleDesk::SayPick, [](RoomPlayer*, const PickNotice& notice) { Open(notice); });
+  Net::OnNotice(RoleDesk::SayPick, [](RoomPlayer*, const PickNotice& notice) { Open(notice); }, &Net::Anybody);
   Net::OnNotice(RoleDesk::SayWait, [](RoomPlayer*, const std::string&) { Ensure().Wait(true); }, &Net::IsDecider);
   Net::OnNotice(
       RoleDesk::SayRefused, [](RoomPlayer*, const std::string& reason) { Ensure().Refused(reason); }, &Net::IsDecider);

@@ -419,18 +419,18 @@ void HearResults(RoomPlayer*, const std::string&) { (*Score::ResultsAsked)(Quelt
 }  // namespace
 
 void ScoreDesk::Boot() {
-  Net::OnRequest(Score::OpRequest, &OnWish);
-  Net::OnRequest(Score::EventRequest, &OnHappened);
+  Net::OnRequest(Score::OpRequest, &OnWish, &Net::Anybody);
+  Net::OnRequest(Score::EventRequest, &OnHappened, &Net::Anybody);
   Net::OnRequest(Score::EndRequest, &OnEndAsked,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_end"}); });
-  Net::OnRequest(AskForgetEnd, &ForgetEnd);
+  Net::OnRequest(AskForgetEnd, &ForgetEnd, &Net::Anybody);
   Net::OnRequest(AskBack, &TakeBack, [](const RoomPlayer* by) { return QueltPlayers::HostsHere(by); });
   PutBack::Stopped->Listen(Action<const std::string&>([](const std::string& page) { Net::Request(AskBack, page); }));
   ends = Make<RoomRecord<EndNews>>(EndsKey);
   for (auto* event : {&Net::AwayChanged, &Net::PlayerLeft})
     (*event)->Listen(Action<RoomPlayer&>([](RoomPlayer&) { ReplaceCloser(); }));
   Net::MasterChanged->Listen(Action<>(&ReplaceCloser));
-  Net::OnNotice(Score::EndNotice, &HearEnd);
+  Net::OnNotice(Score::EndNotice, &HearEnd, &Net::Anybody);
   Net::OnNotice(Score::ResultsNotice, &HearResults,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_results", "score_end"}); });
   Net::KeepUntilHeard(Score::EndNotice);

@@ -99,8 +99,8 @@ void SpotDesk::Tidy(ItemDecision& now) {
 }
 
 void SpotDesk::Boot() {
-  Net::OnRequest(QueltDropSpot::AskPut, &Put);
-  Net::OnRequest(QueltDropSpot::AskTake, &Take);
+  Net::OnRequest(QueltDropSpot::AskPut, &Put, &Net::Anybody);
+  Net::OnRequest(QueltDropSpot::AskTake, &Take, &Net::Anybody);
   Net::OnRequest(QueltDropSpot::AskEmpty, &Empty,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"items_empty_spot"}); });
   ItemDesk::Tidying->Listen(Action<ItemDecision&>(&Tidy));

@@ -353,8 +353,8 @@ void LastingScripts::ForgetAll() {
 }
 
 void LastingScripts::Boot() {
-  Net::OnRequest(AskNote, &HearNote);
-  Net::OnRequest(AskForget, &HearForget);
+  Net::OnRequest(AskNote, &HearNote, &Net::Anybody);
+  Net::OnRequest(AskForget, &HearForget, &Net::Anybody);
   standing = Make<Scripts>(std::string(Key));
   (*standing)->Changed.Listen([](auto&&...) { desk->changed = true; });
   Multiplayer::Client().Happened.Listen(Action<const RoomEvent&>(&HearAnswer));

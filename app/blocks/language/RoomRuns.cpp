@@ -84,8 +84,8 @@ void Note(RoomPlayer* by, const Had& had) { Net::SetRoomInfo(KeyOf(had.event, by
 }  // namespace
 
 void RoomRuns::Boot() {
-  Net::OnNotice(SayRan, &HearRan);
-  Net::OnRequest(AskHad, &Note);
+  Net::OnNotice(SayRan, &HearRan, &Net::Anybody);
+  Net::OnRequest(AskHad, &Note, &Net::Anybody);
   Net::MasterChanged->Listen(Action<>(&TakeOver));
   Quelt::Creator::PlayValues::RoomForgets->Listen(
       Action<const RoomPlayer&>([](const RoomPlayer& player) { Forget(KeysOf(&player)); }));

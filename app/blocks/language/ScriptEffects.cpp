@@ -53,7 +53,7 @@ std::vector<std::string_view> ScriptEffects::WithCauses(std::span<const std::str
 void ScriptEffects::Send(std::string_view kind, const std::string& payload, const Audience& audience,
                          const ScriptRun* run) {
   ScriptRun cause = run ? *run : ScriptRun();
-  if (ScriptAuthority::Online() && Transport.Get()) {
+  if ((ScriptAuthority::Online() || *ScriptAuthority::Away) && Transport.Get()) {
     Transport.Get()(std::string(kind), payload, audience, cause);
   } else if (ScriptAuthority::Reaches(audience, &cause)) {
     Apply(kind, payload, cause.TriggerActor, cause.Depth);

@@ -275,8 +275,8 @@ void PhotonCobblenewSync::Begin() {
   const bool goesOn = TakeWhatWasLeft();
   for (const auto& [id, start] : std::map(running_)) Start(id, 0, true).Forget();
   if (DecidesScripts() && sawRoomState_) Lead();
+  if (sawRoomState_) RoomEffects::Instance->ApplyKeptEffects(!running_.empty());
   if (!goesOn) return (void)Run(TryAutoStart(true));
-  RoomEffects::Instance->ApplyKeptEffects(!running_.empty());
   (*Resumed)();
   if (arrived_.insert(ScriptAuthority::LocalActor()).second) Greet(ScriptAuthority::LocalActor());
 }

@@ -10,7 +10,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
-using Quelt::Creator::QueltCreatorNet;
+using Net = Quelt::Creator::QueltCreatorNet;
 
 namespace {
 constexpr std::string_view KeepRequest = "effects.keep";
@@ -36,6 +36,34 @@ std::optional<Lasting> LastingOf(std::string_view kind, const std::string& paylo
   return Lasting{std::string(RoomEffects::KeptMutePrefix) + thing, action == "mute"};
 }
 
+bool IsKept(std::string_view name) {
+  return name == RoomEffects::KeptFreeze || name.starts_with(RoomEffects::KeptHighlightPrefix) ||
+         name.starts_with(RoomEffects::KeptMutePrefix);
+}
+std::vector<std::string> KeptIn(const RoomTable& values) {
+  std::vector<std::string> names;
+  for (const auto& [key, value] : values) {
+    if (key.text() && IsKept(*key.text())) names.push_back(*key.text());
+  }
+  return names;
+}
+
+// For a person alone. What is as for everybody needn't be kept.
+void KeepFor(RoomPlayer& player, const Lasting& lasting) {
+  const bool isHere = Net::Find(player.actor), forAll = !Net::RoomInfo(lasting.key).empty();
+  const std::string own = lasting.on == forAll ? "" : lasting.on ? "1" : "0";
+  if (own == Net::Info(&player, lasting.key) || (!isHere && !own.empty())) return;
+  Net::SetInfo(&player, lasting.key, own.empty() ? RoomValue() : RoomValue(own));
+  if (!isHere) player.properties.Remove(RoomKey(lasting.key));  // the room doesn't tell it
+}
+
+// Also those who have left: they may come back, and nobody is to stand frozen then because of what ended meanwhile.
+std::vector<RoomPlayer*> EverybodyEver() {
+  std::vector<RoomPlayer*> all = Net::WhoLeft();
+  for (const auto& [number, player] : Multiplayer::Client().room()->players) all.push_back(player.Get());
+  return all;
+}
+
 }  // namespace
 
 void RoomEffects::OnCreate() {
@@ -43,9 +71,9 @@ void RoomEffects::OnCreate() {
   view().calls.Add("RPC_Effect", this, &RoomEffects::RPC_Effect);
   ScriptEffects::Transport = ScriptEffects::Carrier(this, &RoomEffects::SendEffect);
   Multiplayer::Client().Disconnected.Listen(this, &RoomEffects::NoteKept);
-  QueltCreatorNet::OnRequest(std::string(KeepRequest), &RoomEffects::KeepForLaterPlayers);
-  QueltCreatorNet::OnNotice(LateNotice, this, &RoomEffects::HearLate);
-  QueltCreatorNet::KeepUntilHeard(LateNotice);
+  Net::OnRequest(std::string(KeepRequest), &RoomEffects::KeepForLaterPlayers, &Net::Anybody);
+  Net::OnNotice(LateNotice, this, &RoomEffects::HearLate, &Net::Anybody);
+  Net::KeepUntilHeard(LateNotice);
 }
 
 void RoomEffects::OnDestroy() { ScriptEffects::Transport = ScriptEffects::Carrier(); }
@@ -53,36 +81,52 @@ void RoomEffects::OnDestroy() { ScriptEffects::Transport = ScriptEffects::Carrie
 void RoomEffects::SendEffect(const std::string& kind, const std::string& payload, const Audience& audience,
                              const ScriptRun& run) {
   int32_t actor = run.TriggerActor, me = ScriptAuthority::LocalActor();
+  const std::optional<Lasting> lasting = LastingOf(kind, payload);
+  const bool sound = kind == "sfx";
+  const auto applyHere = [&] {
+    ScriptEffects::Apply(kind, payload, actor, run.Depth);
+    if (lasting && Net::Me()) KeepFor(*Net::Me(), *lasting);
+  };
+  if (!ScriptAuthority::Online()) {  // the line is down
+    if (ScriptAuthority::Reaches(audience, &run)) applyHere();
+    return;
+  }
   const auto checkOwn = [&] {
     if (!SceneBlocks::Allow(&Multiplayer::Client().me(), ScriptEffects::BlocksOf(kind)))
       Log::Error("[Rights] '" + kind + "' is sent by somebody who may not, and the scene has no such block.");
   };
-  const bool kept = LastingOf(kind, payload).has_value(), sound = kind == "sfx";
+  // What lasts, those who are away find kept on their return.
   const auto tellLater = [&](RoomPlayer& away) {
-    QueltCreatorNet::Notice(LateNotice, Late{kind, payload, actor, run.Depth}, &away);
+    if (!lasting && !sound) Net::Notice(LateNotice, Late{kind, payload, actor, run.Depth}, &away);
   };
   if (!audience.IsGroup() && (!run.IsPersonal() || audience == Audience::Everyone)) {
     checkOwn();
-    if (kept) QueltCreatorNet::Request(KeepRequest, Kept{kind, payload});
+    if (lasting) Net::Request(KeepRequest, Kept{kind, payload});
     view().Call(CallTo::Everyone, "RPC_Effect", kind, payload, actor, run.Depth);
     for (const auto& [number, player] : Multiplayer::Client().room()->players) {
-      if (player->inactive && !kept && !sound) tellLater(*player);
+      if (player->inactive) tellLater(*player);
     }
     return;
   }
-  bool checked = false;
+  std::vector<int32_t> others;
   for (const auto& [number, player] : Multiplayer::Client().room()->players) {
     if (!(audience.IsGroup() ? audience.Contains(number) : run.IsAbout(number))) continue;
     if (number == me) {
-      ScriptEffects::Apply(kind, payload, actor, run.Depth);
+      applyHere();
       continue;
     }
-    if (!std::exchange(checked, true)) checkOwn();
-    if (!player->inactive)
-      view().CallOne(*player, "RPC_Effect", kind, payload, actor, run.Depth);
-    else if (!sound)
+    if (others.empty()) checkOwn();
+    others.push_back(number);
+    if (player->inactive)
       tellLater(*player);
+    else
+      view().CallOne(*player, "RPC_Effect", kind, payload, actor, run.Depth);
   }
+  if (!lasting) return;
+  for (const RoomPlayer* player : Net::WhoLeft()) {  // they may have been in the group
+    if (audience.IsGroup() || run.IsAbout(player->actor)) others.push_back(player->actor);
+  }
+  if (!others.empty()) Net::Request(KeepRequest, Kept{kind, payload, std::move(others)});
 }
 
 void RoomEffects::RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth,
@@ -105,28 +149,25 @@ Routine RoomEffects::ApplyOnceKnown(std::string kind, std::string payload, int32
   constexpr double Patience = 30;
   const double until = Clock::RealTime() + Patience;
   auto* sync = node().Get<PhotonCobblenewSync>();
-  const auto waits = [sync] { return !sync->IsInStep() || (*QueltCreatorNet::NotReady)(); };
+  const auto waits = [sync] { return !sync->IsInStep() || (*Net::NotReady)(); };
   while (sync && waits() && Clock::RealTime() < until) co_await NextFrame();
   if (SceneBlocks::Allow(by.Get(), ScriptEffects::BlocksOf(kind)))
     ScriptEffects::Apply(kind, payload, triggerActor, depth);
 }
 
 void RoomEffects::KeepForLaterPlayers(RoomPlayer* by, const Kept& effect) {
-  const auto& [kind, payload] = effect;
+  const auto& [kind, payload, people] = effect;
   if (!SceneBlocks::Allow(by, ScriptEffects::BlocksOf(kind))) return Quelt::Creator::HubRights::Refuse(by, KeepRequest);
   const auto lasting = LastingOf(kind, payload);
-  if (lasting)
-    Multiplayer::Client().SetRoomProperties({{lasting->key, lasting->on ? RoomValue(true) : RoomValue(nullptr)}});
-}
-
-bool RoomEffects::IsKept(const RoomKey& key, const RoomValue& value) {
-  const std::string* name = key.text();
-  return name && value.Or<bool>(false) &&
-         (*name == KeptFreeze || name->starts_with(KeptHighlightPrefix) || name->starts_with(KeptMutePrefix));
+  if (!lasting) return;
+  if (!people) Net::SetRoomInfo(lasting->key, lasting->on ? RoomValue(true) : RoomValue());
+  for (RoomPlayer* player : EverybodyEver()) {
+    if (!people || std::ranges::count(*people, player->actor)) KeepFor(*player, *lasting);
+  }
 }
 
 bool RoomEffects::HoldsForAll(std::string_view prefix, const Node& thing) {
-  return !QueltCreatorNet::RoomInfo(std::string(prefix) + SceneTargets::KeyOf(&thing)).empty();
+  return !Net::RoomInfo(std::string(prefix) + SceneTargets::KeyOf(&thing)).empty();
 }
 
 void RoomEffects::Apply(std::string_view key, bool on) {
@@ -141,28 +182,32 @@ void RoomEffects::Apply(std::string_view key, bool on) {
 
 void RoomEffects::NoteKept(Cause) {
   before_.clear();
-  const JoinedRoom* room = Multiplayer::Client().left();
-  for (const auto& [key, value] : room ? room->properties : RoomTable()) {
-    if (IsKept(key, value)) before_.push_back(*key.text());
-  }
+  RoomClient& client = Multiplayer::Client();
+  if (!client.left()) return;
+  before_ = KeptIn(client.left()->properties);
+  std::ranges::move(KeptIn(client.me().properties), std::back_inserter(before_));
 }
 
 // Effects that ended while our line was down end here too.
 void RoomEffects::ApplyKeptEffects(bool runs) {
-  const RoomTable kept = runs ? Multiplayer::Client().room()->properties : RoomTable();
-  for (const std::string& key : std::exchange(before_, {})) {
-    if (!kept.Find(std::string_view(key))) Apply(key, false);
+  std::map<std::string, bool> now;
+  for (const std::string& key : std::exchange(before_, {})) now[key] = false;
+  if (runs) {
+    const RoomTable& forAll = Multiplayer::Client().room()->properties;
+    for (const std::string& key : KeptIn(forAll)) now[key] = forAll.Find(std::string_view(key))->Or<bool>(false);
+    for (const auto& [key, on] : Net::InfoStartingWith(Net::Me(), "")) {  // one's own comes first
+      if (IsKept(key)) now[key] = on == "1";
+    }
   }
-  for (const auto& [key, value] : kept) {
-    if (IsKept(key, value)) Apply(*key.text(), true);
-  }
+  for (const auto& [key, on] : now) Apply(key, on);
 }
 
 void RoomEffects::ForgetKeptEffects() {
   if (!ScriptAuthority::Online()) return;
   RoomTable gone;
-  for (const auto& [name, value] : Multiplayer::Client().room()->properties) {
-    if (IsKept(name, value)) gone[name] = nullptr;
+  for (const std::string& key : KeptIn(Multiplayer::Client().room()->properties)) gone[RoomKey(key)] = RoomValue();
+  if (!gone.empty()) Net::SetRoomInfo(gone);
+  for (RoomPlayer* player : EverybodyEver()) {
+    for (const std::string& key : KeptIn(player->properties)) KeepFor(*player, {key, false});
   }
-  if (!gone.empty()) Multiplayer::Client().SetRoomProperties(gone);
 }

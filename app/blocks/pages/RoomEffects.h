@@ -6,7 +6,8 @@
 #include "rooms/Cause.h"
 
 // Brings the effects of scripts to those in the room whom they are for. That everybody is frozen, sees a highlight or
-// doesn't hear a film is kept by the room for those who come later.
+// doesn't hear a film is kept by the room for those who come later. Where it is otherwise for some people alone, their
+// own values keep it under the same names, until the next such effect for everybody: they may come back.
 class RoomEffects final : public Component {
  public:
   static constexpr std::string_view KeptFreeze = "cn_fx_freeze", KeptHighlightPrefix = "cn_fx_hl_",
@@ -22,13 +23,13 @@ class RoomEffects final : public Component {
  private:
   RoomView& view() const { return node().Get<NetView>()->view(); }
   void SendEffect(const std::string& kind, const std::string& payload, const Audience& audience, const ScriptRun& run);
-  static bool IsKept(const RoomKey& key, const RoomValue& value);
   static void Apply(std::string_view key, bool on);
   void NoteKept(Cause cause);
-  std::vector<std::string> before_;  // what the room kept when our line dropped
+  std::vector<std::string> before_;  // what was kept when our line dropped
   struct Kept {
     std::string kind, payload;
-    FIELDS(kind, payload)
+    std::optional<std::vector<int32_t>> people;  // none: everybody
+    FIELDS(kind, payload, people)
   };
   static void KeepForLaterPlayers(RoomPlayer* by, const Kept& effect);
   struct Late {

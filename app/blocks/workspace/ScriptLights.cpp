@@ -83,7 +83,7 @@ Heads ScriptLights::Of(const std::string& page) {
 }
 
 void ScriptLights::Boot() {
-  Net::OnNotice(AskKind, &OnAsked);
-  Net::OnNotice(TellKind, &OnTold);
+  Net::OnNotice(AskKind, &OnAsked, &Net::Anybody);
+  Net::OnNotice(TellKind, &OnTold, &Net::Anybody);
   FrameMethods::UpdateEvent->Listen(Action<>(&Tell));
 }

@@ -39,7 +39,7 @@ void EffectsForOne::Keep(std::string_view effect, const Node& thing, std::string
   if (again) return;
   const Kept kept{std::string(effect), SceneTargets::KeyOf(&thing), payload,
                   static_cast<int64_t>(Multiplayer::Client().Now())};
-  ForPeople::Keep(Kind, kept.effect + std::string(side) + "/" + kept.thing, Record::Write(kept));
+  ForPeople::Keep(Kind, kept.effect + std::string(side) + "/" + kept.thing, payload.empty() ? "" : Record::Write(kept));
 }
 
 void EffectsForOne::Boot() {

@@ -218,7 +218,7 @@ void HearWhoStopped(RoomPlayer* by, const std::string&) {
 }  // namespace
 
 void PutBack::Boot() {
-  Net::OnNotice(SayStopped, &HearWhoStopped);
+  Net::OnNotice(SayStopped, &HearWhoStopped, &Net::Anybody);
   PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>(&NoteTraces));
 }
 

@@ -51,7 +51,7 @@ void WhiteboardNet::OnCreate() {
   client.Happened.Listen(this, &WhiteboardNet::Received);
   client.RoomJoined.Listen(this, &WhiteboardNet::JoinedRoom);
   client.PlayerLeft.Listen(this, &WhiteboardNet::PlayerLeft);
-  QueltCreatorNet::OnRequest(AskClear, &WhiteboardNet::ClearFor);
+  QueltCreatorNet::OnRequest(AskClear, &WhiteboardNet::ClearFor, &QueltCreatorNet::Anybody);
 }
 
 int32_t WhiteboardNet::LocalActor() {

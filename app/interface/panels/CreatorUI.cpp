@@ -11,6 +11,7 @@
 #include "app/interface/screen/QueltOverlay.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
 
 namespace Quelt::Creator {
@@ -57,6 +58,10 @@ void CreatorUI::Arrive(const Node* canvas) {
 }
 
 void CreatorUI::Clear(Node& container) {
+  const Node* selected = EventSystem::Selected();
+  const auto* field = selected && selected->IsBelow(container) ? selected->Get<TextField>() : nullptr;
+  if (field && field->typing() && container.shown())
+    Log::Error("[Typing] '" + container.name + "' is built anew while somebody types there. Refill waits for them.");
   for (size_t i = container.children().size(); i-- > 0;) {
     Node& child = *container.children()[i];
     child.SetActive(false);

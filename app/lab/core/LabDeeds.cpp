@@ -245,7 +245,7 @@ void LabDeeds::Boot() {
        .may = &OnlyScripts});
   Add("allow", &Allow, {.blocks = {"lab_allow"}, .may = &OnlyScripts});
   Add("reset", &Reset, {.blocks = {"lab_reset", "lab_station_reset"}, .may = &OnlyScripts});
-  Net::OnRequest(Request, &Decide);
+  Net::OnRequest(Request, &Decide, &Net::Anybody);
   Net::PlayerLeft->Listen([](RoomPlayer& player) {
     const std::string answer = Answer::KeyOf(player.actor);
     if (Net::Decides() && !Net::RoomInfo(answer).empty()) Net::SetRoomInfo(answer, nullptr);

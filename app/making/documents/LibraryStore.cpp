@@ -42,7 +42,7 @@ LibraryStore::LibraryStore(LibrarySort sort)
 
 void LibraryStore::Listen(std::string notice) {
   if (!notice.empty()) notice_ = std::move(notice);
-  QueltCreatorNet::OnNotice(notice_, this, &LibraryStore::OnNotice);
+  QueltCreatorNet::OnNotice(notice_, this, &LibraryStore::OnNotice, &QueltCreatorNet::Anybody);
   QueltCreatorNet::InRoomChanged->Listen(this, [this](bool inRoom) {
     if (!inRoom) return;
     // Only those in a room hear of changes, so others' documents may have changed since.

@@ -80,8 +80,8 @@ void QueltSessions::OnCreate() {
   Instance = this;
   Net::InRoomChanged->Listen(this, &QueltSessions::HearRoom);
   Net::PlayerChanged->Listen(this, &QueltSessions::HearPlayer);
-  Net::OnNotice(EndedNotice, this, &QueltSessions::HearEnded);
-  Net::OnNotice(ToldNotice, this, &QueltSessions::HearTold);
+  Net::OnNotice(EndedNotice, this, &QueltSessions::HearEnded, &Net::Anybody);
+  Net::OnNotice(ToldNotice, this, &QueltSessions::HearTold, &Net::Anybody);
   Net::KeepUntilHeard(ToldNotice);
   Outbox::Find("session", &QueltSessions::FindId);
   if (Net::Online()) HearRoom(true);

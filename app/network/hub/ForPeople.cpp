@@ -168,8 +168,8 @@ void ForPeople::Forget(const std::string& kind) {
 void ForPeople::Boot() {
   Parts::kept = Make<Parts::Entries>(Prefix);
   (*Parts::kept)->Changed.Listen([](auto&&...) { Parts::LookSoon().Forget(); });
-  Net::OnRequest(Kind, &Parts::Keep);
-  Net::OnNotice(Kind, &Parts::HearNotice);
+  Net::OnRequest(Kind, &Parts::Keep, &Net::Anybody);
+  Net::OnNotice(Kind, &Parts::HearNotice, &Net::Anybody);
   Net::KeepUntilHeard(Kind);
   Net::InRoomChanged->Listen(Action<bool>(&Parts::HearRoom));
 }

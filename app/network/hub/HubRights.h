@@ -10,7 +10,10 @@ class HubRights {
   // Tells the sender that they may not. Requests refused by their `from` are answered by themselves; handlers that
   // check for themselves call this.
   static void Refuse(RoomPlayer* by, std::string_view kind);
-  static void CheckOwn(std::string_view kind, QueltCreatorNet::MaySend from);
+  static void CheckOwn(uint8_t code, std::string_view kind, QueltCreatorNet::MaySend from);
+  // Whether the service takes such requests or notices from the deciding device alone: others never hear of the rest.
+  // Tests know its table.
+  static inline bool (*OnlyDecidersMay)(uint8_t code, std::string_view kind) = nullptr;
   static void Boot();
 };
 

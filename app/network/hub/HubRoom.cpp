@@ -7,6 +7,7 @@
 #include "base/PerRoom.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
+#include "rooms/values/KeptValues.h"
 
 namespace Quelt::Creator {
 
@@ -66,6 +67,12 @@ const std::vector<RoomPlayer*>& HubRoom::Everyone() {
     }
   }
   return everyone_;
+}
+
+std::vector<RoomPlayer*> HubRoom::WhoLeft() const {
+  std::vector<RoomPlayer*> left;
+  for (const auto& [actor, player] : gone_) left.push_back(player.Get());
+  return left;
 }
 
 // ---- values
@@ -219,13 +226,13 @@ void HubRoom::Leave() {
   ForgetMine();
 }
 
-// Values of that room aren't taken along to the next.
+// Most values of that room aren't taken along to the next.
 void HubRoom::ForgetMine() {
   while (!written_.empty()) Drop(written_, written_.begin());
   std::vector<RoomKey> gone;
   for (const auto& [key, value] : client_.me().properties) {
-    if (key.text() && std::ranges::find(Net::KeptAcrossRooms.Get(), *key.text()) == Net::KeptAcrossRooms->end())
-      gone.push_back(key);
+    const KeptValues::Row* row = key.text() ? KeptValues::Find(KeptValues::Person, *key.text()) : nullptr;
+    if (key.text() && !(row && row->until == KeptValues::Always)) gone.push_back(key);
   }
   for (const RoomKey& key : gone) client_.me().properties.Remove(key);
 }
@@ -250,7 +257,7 @@ bool HubRoom::MayTell(std::string_view kind, RoomPlayer* by) {
   const auto found = Net::notices_->find(kind);
   if (found == Net::notices_->end()) return false;
   const Net::MaySend from = found->second.from;
-  return !from || !Net::Online() || from(by ? by : Now().left);
+  return !Net::Online() || from(by ? by : Now().left);
 }
 
 void HubRoom::Tell(std::string_view kind, RoomPlayer* by, const std::string& text) {

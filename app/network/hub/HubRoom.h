@@ -21,6 +21,7 @@ struct HubRoom final : Object {
   bool IsHere() const { return entered_ && Here(); }
   bool Decides() const { return decides_ && client_.IsMaster(); }
   const std::vector<RoomPlayer*>& Everyone();
+  std::vector<RoomPlayer*> WhoLeft() const;
   const RoomPlayer* left = nullptr;  // who sent what is handled now, if they have left since
 
   std::string_view Read(const RoomPlayer* player, std::string_view key);

@@ -26,7 +26,7 @@ void QueltCreatorNet::Handle(Handlers& handlers, std::string_view kind, RoomPlay
     return Log::Warning("[QueltCreatorNet] Nothing handles '" + std::string(kind) + "'.");
   Registered registered = found->second;  // it may register others while it runs
   // Requests sent before somebody left still count, if they were allowed then.
-  if (registered.from && Online() && !registered.from(by ? by : HubRoom::Now().left)) {
+  if (Online() && !registered.from(by ? by : HubRoom::Now().left)) {
     if (&handlers == &*requests_) return HubRights::Refuse(by, kind);
     return Log::Warning("[QueltCreatorNet] " + (by ? NameOf(by) : "Somebody who left") + " may not send '" +
                         std::string(kind) + "'.");
@@ -48,14 +48,15 @@ void QueltCreatorNet::SendRequest(std::string_view kind, const std::string& text
   RoomPost& post = Multiplayer::Client().post;
   const RoomList request{kind, text};
   if (const auto found = requests_->find(kind); found != requests_->end())
-    HubRights::CheckOwn(kind, found->second.from);
+    HubRights::CheckOwn(HubRoom::RequestCode, kind, found->second.from);
   if (!Decides()) return post.Raise(HubRoom::RequestCode, request, Protocol::To::Master);
   post.Decide(HubRoom::RequestCode, request, [&] { Handle(requests_, kind, Me(), text); });
 }
 
 void QueltCreatorNet::SendNotice(std::string_view kind, const std::string& text, RoomPlayer* to) {
   if (!Online() || (to && to == Me())) return Handle(notices_, kind, Me(), text);
-  if (const auto found = notices_->find(kind); found != notices_->end()) HubRights::CheckOwn(kind, found->second.from);
+  if (const auto found = notices_->find(kind); found != notices_->end())
+    HubRights::CheckOwn(HubRoom::NoticeCode, kind, found->second.from);
   RoomPost& post = Multiplayer::Client().post;
   const auto keep = waiting_->contains(kind) ? Protocol::Keep::UntilHeard : Protocol::Keep::No;
   if (to)
@@ -77,6 +78,8 @@ RoomPlayer* QueltCreatorNet::Find(int32_t actor) {
   return room ? room->Find(actor) : nullptr;
 }
 
+std::vector<RoomPlayer*> QueltCreatorNet::WhoLeft() { return HubRoom::Now().WhoLeft(); }
+
 std::string QueltCreatorNet::AccountOf(const RoomPlayer* player) {
   if (player) return player->userId;
   return UserData::Instance ? UserData::Instance->id : std::string();
@@ -95,18 +98,29 @@ std::string_view QueltCreatorNet::Info(const RoomPlayer* player, std::string_vie
 
 namespace {
 
-// Without a row nobody knows how long it lasts. Tests fail where that is said.
-void CheckRows(KeptValues::Whose whose, const RoomTable& values) {
+bool MayWrite(const KeptValues::Row& row, const RoomPlayer* whose) {
+  RoomClient& client = Multiplayer::Client();
+  const bool isKnown = row.who && !(row.who & ~(KeptValues::Own | KeptValues::Master));  // else the service knows it
+  return !client.room() || !isKnown || (row.who & KeptValues::Own && whose == &client.me()) ||
+         (row.who & KeptValues::Master && client.IsMaster());
+}
+
+// Without a row nobody knows how long a value lasts, and the service drops what isn't ours to write: others would never
+// hear of it. Tests fail where that is said.
+void CheckRows(KeptValues::Whose kind, const RoomPlayer* whose, const RoomTable& values) {
   for (const auto& [key, value] : values) {
-    if (!KeptValues::Find(whose, *key.text()))
+    const KeptValues::Row* row = KeptValues::Find(kind, *key.text());
+    if (!row)
       Log::Error("[Rights] The value '" + *key.text() + "' has no row in rooms/values/KeptValues.h.");
+    else if (!MayWrite(*row, whose))
+      Log::Error("[Rights] The value '" + *key.text() + "' isn't ours to write.");
   }
 }
 
 }  // namespace
 
 void QueltCreatorNet::SetInfo(RoomPlayer* player, const RoomTable& values) {
-  CheckRows(KeptValues::Person, values);
+  CheckRows(KeptValues::Person, player, values);
   HubRoom& hub = HubRoom::Now();
   const bool shared = player && Online();
   for (const auto& [key, value] : values) {
@@ -122,7 +136,7 @@ void QueltCreatorNet::SetInfo(RoomPlayer* player, const RoomTable& values) {
 std::string_view QueltCreatorNet::RoomInfo(std::string_view key) { return HubRoom::Now().ReadRoom(key); }
 
 void QueltCreatorNet::SetRoomInfo(const RoomTable& values) {
-  CheckRows(KeptValues::Room, values);
+  CheckRows(KeptValues::Room, nullptr, values);
   HubRoom& hub = HubRoom::Now();
   const bool shared = Online();
   for (const auto& [key, value] : values) {

@@ -16,24 +16,26 @@ class QueltCreatorNet {
 
   // ---- messages. A handler's second parameter says how the message is read: a record, a Json or the plain text. The
   // first is who sent it: null outside a room, and when they have left. A later handler of a kind replaces the first.
-  // `from` says who may send it: `OnNotice("item.took", &Bag::Took, &QueltCreatorNet::IsDecider)`.
+  // `from` says who may send it: `OnNotice("item.took", &Bag::Took, &QueltCreatorNet::IsDecider)`. Before that, the
+  // service asks its own table (service/rooms/Rights.cpp).
   using MaySend = bool (*)(const RoomPlayer* by);
+  static bool Anybody(const RoomPlayer*) { return true; }  // what they may ask for, the handler finds out
   template <class F>
-  static void OnRequest(std::string kind, F handler, MaySend from = nullptr) {
+  static void OnRequest(std::string kind, F handler, MaySend from) {
     requests_.Get()[std::move(kind)] = {HubMessage::Reader(std::move(handler)), from};
   }
   template <class T, class M>
     requires std::derived_from<T, Object>
-  static void OnRequest(std::string kind, T* object, M method, MaySend from = nullptr) {
+  static void OnRequest(std::string kind, T* object, M method, MaySend from) {
     requests_.Get()[std::move(kind)] = {HubMessage::Reader(object, method), from};
   }
   template <class F>
-  static void OnNotice(std::string kind, F handler, MaySend from = nullptr) {
+  static void OnNotice(std::string kind, F handler, MaySend from) {
     notices_.Get()[std::move(kind)] = {HubMessage::Reader(std::move(handler)), from};
   }
   template <class T, class M>
     requires std::derived_from<T, Object>
-  static void OnNotice(std::string kind, T* object, M method, MaySend from = nullptr) {
+  static void OnNotice(std::string kind, T* object, M method, MaySend from) {
     notices_.Get()[std::move(kind)] = {HubMessage::Reader(object, method), from};
   }
   static bool IsDecider(const RoomPlayer* by);
@@ -65,6 +67,7 @@ class QueltCreatorNet {
   static const std::vector<RoomPlayer*>& EveryoneNow();  // by actor number; to be read at once
   static std::vector<RoomPlayer*> Everyone() { return EveryoneNow(); }
   static RoomPlayer* Find(int32_t actor);
+  static std::vector<RoomPlayer*> WhoLeft();  // this room for good, since we came: as they were then
   static bool IsAway(const RoomPlayer* player) { return player && player->inactive; }  // the line is down
   static std::string AccountOf(const RoomPlayer* player);
   static std::string NameOf(const RoomPlayer* player);
@@ -95,14 +98,13 @@ class QueltCreatorNet {
   static inline PerRun<Event<bool>> InRoomChanged;
   static inline PerRun<bool> Reconnecting{false};
   static inline PerRun<bool> Rejoined{false};  // while InRoomChanged tells of coming back after a drop
-  static inline PerRun<std::vector<std::string>> KeptAcrossRooms{std::vector<std::string>{"uid", "av", "img"}};
 
   static void Boot();
 
  private:
   struct Registered {
     HubMessage::Handler handler;
-    MaySend from = nullptr;
+    MaySend from = &Anybody;
   };
   using Handlers = std::map<std::string, Registered, std::less<>>;
   static void SendRequest(std::string_view kind, const std::string& text);

@@ -68,7 +68,7 @@ void EventRunner::Boot() {
   (*runs)->Changed.Listen(
       Action<const std::string&, const std::shared_ptr<const EventRun>&, const std::shared_ptr<const EventRun>&>(
           [](const std::string& id, const auto&, const auto&) { (*Manager::Changed)(id); }));
-  Net::OnRequest(OlderRoom::AskFire, &Fire);
+  Net::OnRequest(OlderRoom::AskFire, &Fire, &Net::Anybody);
   PutBack::BeginsHidden->Add(&HidesAtStart);
   Scenes::Kept().Add("QueltEventRunner").Add<EventRunner>();
 }

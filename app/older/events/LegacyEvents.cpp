@@ -114,7 +114,7 @@ Task<bool> SaveOrSay() {
 }  // namespace
 
 void LegacyEvents::Boot() {
-  Net::OnRequest(OlderRoom::AskSaved, &Saved);
+  Net::OnRequest(OlderRoom::AskSaved, &Saved, &Net::Anybody);
   for (const char* key : {OlderRoom::ReadKey, OlderRoom::TurnKey, OlderRoom::SavedKey}) {
     marks->push_back(Make<RoomRecord<std::string>>(key));
     marks->back()->Changed.Listen(Action<>([] { (*Changed)(); }));

@@ -158,10 +158,10 @@ void BeginAnew() {
 void Scenarios::Boot() {
   known = Make<RoomRecord<TaskList>>(OlderRoom::TasksKey);
   (*known)->Changed.Listen(Action<>([] { (*Changed)(); }));
-  Net::OnRequest(OlderRoom::AskAddTask, &AddTask);
-  Net::OnRequest(OlderRoom::AskRemoveTask, &RemoveTask);
-  Net::OnRequest(OlderRoom::AskMoveTask, &MoveTask);
-  Net::OnRequest(OlderRoom::AskRunTasks, &RunTasks);
+  Net::OnRequest(OlderRoom::AskAddTask, &AddTask, &Net::Anybody);
+  Net::OnRequest(OlderRoom::AskRemoveTask, &RemoveTask, &Net::Anybody);
+  Net::OnRequest(OlderRoom::AskMoveTask, &MoveTask, &Net::Anybody);
+  Net::OnRequest(OlderRoom::AskRunTasks, &RunTasks, &Net::Anybody);
   NewSession::RoomBegins->Listen(&BeginAnew);
 }
 

@@ -94,9 +94,9 @@ void ArmEvents(RoomPlayer*, const Arming& wanted) {
 
 void Manager::Boot() {
   knownEvents = Make<KnownEvents>();
-  Net::OnRequest(OlderRoom::AskPut, &Put);
-  Net::OnRequest(OlderRoom::AskDelete, &RemoveEvent);
-  Net::OnRequest(OlderRoom::AskArm, &ArmEvents);
+  Net::OnRequest(OlderRoom::AskPut, &Put, &Net::Anybody);
+  Net::OnRequest(OlderRoom::AskDelete, &RemoveEvent, &Net::Anybody);
+  Net::OnRequest(OlderRoom::AskArm, &ArmEvents, &Net::Anybody);
 }
 
 const Manager::List& Manager::queltEventsList() { return (*knownEvents)->list; }

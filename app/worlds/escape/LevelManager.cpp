@@ -45,7 +45,7 @@ void ShowEnd(const char* how) {
 void LevelManager::OnCreate() {
   if (Instance && Instance != this) return Destroy(*this);
   Instance = this;
-  Net::OnRequest(DeedRequest, this, &LevelManager::OnDeed);
+  Net::OnRequest(DeedRequest, this, &LevelManager::OnDeed, &Net::Anybody);
   Net::OnNotice(LevelNotice, this, &LevelManager::SetLevelRpc, &Net::IsDecider);
   Net::NotReady->Add(this, &LevelManager::IsOnItsWay);  // what people do meanwhile waits
   game_.Changed().Listen(this, &LevelManager::Follow);

@@ -24,7 +24,7 @@ void CutManager::OnCreate() {
   ribbon_ = WorldPlan::Piece("ribbon");
   area_ = ribbon_->Get<Collider>();
   for (const float side : {-1.0f, 1.0f}) AddHalf(side);
-  Net::OnRequest(CutRequest, this, &CutManager::Cut);
+  Net::OnRequest(CutRequest, this, &CutManager::Cut, &Net::Anybody);
   game_.Changed().Listen(this, &CutManager::Follow);
   Follow();
 }

@@ -28,7 +28,7 @@ void LaserActivator::OnCreate() {
                      }};
     use.Interacted.Listen(this, &LaserActivator::Toggle);
   });
-  Net::OnRequest(SwitchRequest, this, &LaserActivator::ActivateLaser);
+  Net::OnRequest(SwitchRequest, this, &LaserActivator::ActivateLaser, &Net::Anybody);
   game_.Changed().Listen(this, &LaserActivator::Follow);
   Follow();
 }

@@ -33,8 +33,8 @@ void HearWords(RoomPlayer* by, const std::string& words) { heard.push_back(NameO
 struct HubTest : RoomsTest {
   HubTest() {
     heard.clear();
-    Net::OnRequest("players.take", &HearTake);
-    Net::OnNotice("docs.words", &HearWords);
+    Net::OnRequest("players.take", &HearTake, &Net::Anybody);
+    Net::OnNotice("docs.words", &HearWords, &Net::Anybody);
     Net::OnNotice("ruling", &HearWords, &Net::IsDecider);
   }
   void Raise(Guest& guest, uint8_t code, const char* kind, const char* text) {
@@ -110,9 +110,12 @@ TEST_F(HubTest, TheMasterDecidesAndAllHear) {
 }
 
 TEST_F(HubTest, WhatIsDecidedOnADeadLineIsDecidedAnewByTheNextMaster) {
-  Net::OnRequest("players.add", [](RoomPlayer*, const std::string&) {
-    Net::SetRoomInfo("wd.sum", std::to_string(std::atoi(std::string(Net::RoomInfo("wd.sum")).c_str()) + 1));
-  });
+  Net::OnRequest(
+      "players.add",
+      [](RoomPlayer*, const std::string&) {
+        Net::SetRoomInfo("wd.sum", std::to_string(std::atoi(std::string(Net::RoomInfo("wd.sum")).c_str()) + 1));
+      },
+      &Net::Anybody);
   Enter();
   Guest& lena = Come("lena");
   ASSERT_TRUE(Net::Decides());
@@ -143,8 +146,8 @@ TEST_F(HubTest, WhatOneWritesCountsAtOnce) {
   Net::SetRoomInfo("mv.3", "on");
   EXPECT_EQ(before, "off");  // what was read in this frame stays readable
   EXPECT_THAT(Net::RoomInfoStartingWith("mv."), ElementsAre(Pair("mv.2", "off"), Pair("mv.3", "on")));
-  Net::SetInfo(Net::Me(), "tm", "red");
-  EXPECT_EQ(Net::Info(Net::Me(), "tm"), "red");
+  Net::SetInfo(Net::Me(), "kt", "camera");
+  EXPECT_EQ(Net::Info(Net::Me(), "kt"), "camera");
 
   // While nothing is heard, the seconds don't count.
   Multiplayer::Client().Hold(true);

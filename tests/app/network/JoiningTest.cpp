@@ -174,7 +174,7 @@ TEST_F(JoiningTest, WhoeverComesFirstDecidesOnceTheThingsStand) {
   EXPECT_EQ(moments, "in ");
   EXPECT_FALSE(early || Net::Decides());
   std::string asked;
-  Net::OnRequest("test.ask", [&](RoomPlayer*, const std::string& what) { asked = what; });
+  Net::OnRequest("test.ask", [&](RoomPlayer*, const std::string& what) { asked = what; }, &Net::Anybody);
   Net::Request("test.ask", "later");
   stage.Run(0.5);
   EXPECT_EQ(asked, "");

@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 
 #include "app/activity/documents/QueltDocs.h"
+#include "app/activity/paths/QueltMoves.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/screens/QueltObjectScreen.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
@@ -11,6 +13,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/pointing/QueltFocusHighlight.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/nodes/ElementText.h"
 #include "rooms/values/KeptValues.h"
@@ -24,7 +27,8 @@
 
 using Net = Quelt::Creator::QueltCreatorNet;
 using KeptValues::Person, KeptValues::Room, KeptValues::Row;
-using Quelt::Creator::QueltDocs, Quelt::Creator::QueltObjectScreen;
+using Quelt::Creator::QueltDocs, Quelt::Creator::QueltMoves, Quelt::Creator::QueltObjectScreen,
+    Quelt::Creator::QueltPlayers;
 
 namespace {
 
@@ -89,13 +93,21 @@ TEST_F(KeptValuesTest, EndForAMakersTrial) {
       << testing::PrintToString(InRoom()) << testing::PrintToString(Mine());
 }
 
-// People take only these along to the next room.
+// People take only a few along to the next room.
 TEST_F(KeptValuesTest, GoAlongAsTheirRowsSay) {
-  std::vector<std::string> always;
-  for (const Row& row : KeptValues::Table) {
-    if (row.until == KeptValues::Always) always.emplace_back(row.name);
+  Enter();
+  RoomClient& me = Multiplayer::Client();
+  const RoomTable all = KeptSamples::By(Person, KeptValues::Own | KeptValues::Master);
+  me.SetProperties(me.me(), all);
+  ASSERT_TRUE(Until([&] { return Mine().size() == all.size(); }));
+  Keys along;
+  for (const std::string& key : Mine()) {
+    if (KeptValues::Find(Person, key)->until == KeptValues::Always) along.insert(key);
   }
-  EXPECT_THAT(*Net::KeptAcrossRooms, testing::UnorderedElementsAreArray(always));
+  EXPECT_EQ(along.size(), 2u) << testing::PrintToString(along);
+  me.Leave();
+  ASSERT_TRUE(Until([] { return !Net::Online(); }));
+  EXPECT_EQ(Mine(), along);
 }
 
 // Somebody's program is killed, and they come back with a new one. Meanwhile a script has something for them.
@@ -153,6 +165,7 @@ TEST_F(KeptValuesTest, WhoComesLaterHasWhatScriptsGaveToAll) {
 // after a crash. Whoever makes the space writes something new for everybody while we are away a second time.
 TEST(ThingsThatScriptsChange, AreSoForWhoComesLaterOrComesBack) {
   TP level = ElementsTest::Level();
+  level.Documents.emplace_back(level.Documents[0]).randomNumber = "16";
   TPDocument& board = level.Documents.emplace_back(level.Documents[0]);
   board.randomNumber = "15";
   board.properties = R"({"screen":{"content":{"lines":[{"text":"Welcome"}]}}})";
@@ -183,17 +196,32 @@ TEST(ThingsThatScriptsChange, AreSoForWhoComesLaterOrComesBack) {
   const auto reads = [&](const char* words) {
     return space.Until([&] { return thing("11").Below<ElementText>()->label->text() == words; }, 10);
   };
+  const auto highlighted = [&](const char* id) {
+    return std::ranges::any_of(Scenes::Active().roots(), [&](const Node* root) {
+      const auto* line = root->Get<QueltFocusHighlight>();
+      return line && line->Target() == &thing(id);
+    });
+  };
+  const auto gain = [&] { return thing("13").Get<QueltElementTraits>()->LocalGain(); };
   enter();
-  EXPECT_TRUE(space.Until([&] { return space.stage.Has("InteractFocus"); }, 10)) << "the highlight";
-  EXPECT_EQ(thing("13").Get<QueltElementTraits>()->LocalGain(), 0);
+  EXPECT_TRUE(space.Until([&] { return highlighted("12"); }, 10));
+  EXPECT_FALSE(highlighted("11"));
+  EXPECT_EQ(gain(), 0);
 
   thing("12").Get<WorldPointerListener>()->Clicked();
   ASSERT_TRUE(reads("For you"));
   ASSERT_TRUE(space.Until([] { return !SpaceVisit::Element("13").isMeshVisible; }));
   QueltObjectScreen::Find("15")->ShowText("Yours", QueltObjectScreen::People{Net::Me()});
-  ASSERT_TRUE(space.Until([] { return Net::InfoStartingWith(Net::Me(), "told.").size() == 3; }));
+  const ScriptRun forMe = ScriptRun::About(Net::Me());
+  QueltMoves::GoTo(thing("16"), {9, 0, 2}, {.seconds = 0.2f}, Audience::TriggeringPlayer, &forMe).Forget();
+  const auto hasMoved = [&] { return std::abs(thing("16").position().x - 9) < 0.1f; };
+  ASSERT_TRUE(space.Until(hasMoved));
+  ASSERT_TRUE(space.Until([] { return Net::InfoStartingWith(Net::Me(), "told.").size() == 4; }));
+  space.Until([] { return false; }, 1.5);  // that it has got there is kept, too
+  EXPECT_LT(std::stof(other.Ask("at 16", space)), 5) << "only for me";
   ASSERT_TRUE(space.GoHome());
   enter();
+  EXPECT_TRUE(space.Until(hasMoved, 10));
   EXPECT_TRUE(reads("For you"));
   EXPECT_FALSE(SpaceVisit::Element("13").isMeshVisible);
   EXPECT_EQ(QueltObjectScreen::Find("15")->Content().lines[0].text.Get(), "Yours");
@@ -222,8 +250,8 @@ std::map<std::string, std::string> Lasting(const std::string& name) {
   return all;
 }
 
-// Of each block that can do something lasting for everybody, with the first of all choices.
-Blocks ForEverybody() {
+// Each block that can do something for everybody, or something that lasts, with the first of all choices.
+Blocks ForEverybody(bool lasts = true) {
   // What these do is over at once, or it is what people do and earn themselves.
   constexpr std::string_view Others[]{"action_", "appearance_", "audio_", "characters_", "dialogues_", "docs_open",
                                       "info_",   "inspect_",    "paths_", "players_",    "present_",   "quiz_",
@@ -236,7 +264,7 @@ Blocks ForEverybody() {
   for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
     const auto view = Make<BlockView>(*block);
     BlockSlot* audience = view->Input("audience");
-    if (!audience || !view->TakesAbove() || isOther(block->blockId)) continue;
+    if (!audience || !view->TakesAbove() || (lasts && isOther(block->blockId))) continue;
     for (BlockSlot& input : view->inputs) {
       const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
       const auto options = field ? field->Options() : std::vector<ChoiceField::Option>();
@@ -286,6 +314,36 @@ TEST(BlocksForEverybody, AlsoReachWhoComesLater) {
   alike();
   EXPECT_GT(Lasting("jonas").size(), 7u) << testing::PrintToString(Lasting("jonas"));
   mila.GoHome();
+}
+
+// From a learner's device the others only take what a script of the scene does. So each block has to name all that it
+// causes: else nothing happens to them.
+TEST(BlocksForEverybody, MaySendWhatTheyCauseFromALearnersDevice) {
+  Visitor ines("ines");
+  const char* scene = "The eight planets";
+  OtherDevice mila(Visitor::Service(), "mila", scene);
+  ASSERT_EQ(mila.Ask("enter", ines), "in step");
+  ines.Row(ines.FindScene(scene)).startOnlineDirectly();
+  ASSERT_TRUE(ines.Arrive());
+  ASSERT_TRUE(ines.Until([] { return PhotonCobblenewSync::Instance && PhotonCobblenewSync::Instance->IsInStep(); }));
+  ines.Run(1);
+  ASSERT_FALSE(QueltPlayers::IsHostOrMaster(Net::Me()));
+  ProjectRepository& pages = ProjectRepository::Instance();
+  UnifiedPageDocument only;
+  for (const std::string& id : pages.PageIds()) {
+    only.PageId = id;
+    pages.UpsertPage(only);
+  }
+  TestPage page;
+  for (const UnifiedBlock& block : ForEverybody(false)) {
+    SCOPED_TRACE(block.Type);
+    only.Roots = {AtStart({block})};
+    pages.UpsertPage(only);
+    page.Run(only.Roots);
+    ines.Run(0.05);
+    page.context->Stop(false);
+  }
+  ines.GoHome();
 }
 
 }  // namespace

@@ -9,6 +9,9 @@
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/HubRights.h"
+#include "app/network/hub/HubRoom.h"
+#include "service/rooms/Rights.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/ScriptsTest.h"
@@ -17,6 +20,15 @@ using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
 
 namespace {
+
+// In every test, the program knows what the service would drop.
+const bool knows = [] {
+  HubRights::OnlyDecidersMay = [](uint8_t code, std::string_view kind) {
+    const auto what = code == HubRoom::RequestCode ? Rights::Request : Rights::Notice;
+    return Rights::Standard().Find(what, kind).inPlay == Rights::Master;
+  };
+  return true;
+}();
 
 bool Heard(const Guest& guest, std::string_view kind) {
   return std::ranges::any_of(guest.heard, [&](const RoomEvent& event) {

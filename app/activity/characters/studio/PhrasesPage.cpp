@@ -234,7 +234,10 @@ Task<> PhrasesPage::Delete() {
 
 void PhrasesPage::BuildPhrase() {
   const std::string shows = studio_->document().selected + "|" + studio_->language();
-  if (std::exchange(shown_, shows) != shows) CreatorUI::Clear(*page_);  // another phrase
+  if (std::exchange(shown_, shows) != shows) {  // another phrase
+    CreatorUI::LetGoOfKeyboard(*page_);
+    CreatorUI::Clear(*page_);
+  }
   CreatorUI::Refill(*page_, {this, &PhrasesPage::FillPhrase});
 }
 
