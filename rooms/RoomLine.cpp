@@ -55,6 +55,7 @@ void RoomLine::Send(std::string records) {
     std::string message;
     uint64_t now = self->ServerTime();
     WireWriter(message).Fixed(static_cast<uint32_t>(now)).Raw(records);
+    if (self->muted_) return self->muted_->push_back(std::move(message));
     self->socket_->Send(message);
     self->unsent_ = self->socket_->line().Unsent();
     if (!self->traffic.counted) return;
@@ -86,6 +87,16 @@ void RoomLine::Break() {
 void RoomLine::Freeze(bool frozen) {
   web_.loop().Do([self = shared_from_this(), frozen] {
     if (self->socket_) self->socket_->line().Pause(frozen);
+  });
+}
+
+void RoomLine::Mute(bool muted) {
+  web_.loop().Do([self = shared_from_this(), muted] {
+    const auto waited =
+        std::exchange(self->muted_, muted ? std::optional<std::vector<std::string>>(std::in_place) : std::nullopt);
+    for (const std::string& message : waited.value_or(std::vector<std::string>())) {
+      if (self->socket_) self->socket_->Send(message);
+    }
   });
 }
 

@@ -37,7 +37,8 @@ class RoomLine final : WebSocket::Listener, public std::enable_shared_from_this<
 
   // For tests of what a broken line does.
   void Break();
-  void Freeze(bool frozen);
+  void Freeze(bool frozen);  // nothing arrives meanwhile
+  void Mute(bool muted);     // nothing leaves meanwhile
 
  private:
   void OnBytes(std::string_view message) override;
@@ -58,6 +59,7 @@ class RoomLine final : WebSocket::Listener, public std::enable_shared_from_this<
   std::atomic<int64_t> ahead_ = INT64_MIN;            // of the server's clock
   mutable std::atomic<uint64_t> lastTime_ = 0;
   std::atomic<size_t> unsent_ = 0;
+  std::optional<std::vector<std::string>> muted_;  // what was to be sent while nothing leaves
   std::atomic<bool> closed_ = false;
   std::mutex lock_;
   Arrivals arrivals_;  // under the lock

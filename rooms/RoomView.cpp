@@ -104,8 +104,11 @@ void RoomView::Send(CallTo to, int32_t actor, std::string_view name, RoomList ar
                    : to == CallTo::One                                                  ? Protocol::To::Some
                    : to == CallTo::EveryoneInOrder || to == CallTo::EveryoneInOrderKept ? Protocol::To::All
                                                                                         : Protocol::To::Others;
-  if (to == CallTo::EveryoneInOrderKept)
-    untold_.push_back({std::string(name), arguments, std::exchange(forgotten_, {}) == name, client_.Now()});
+  if (to == CallTo::EveryoneInOrderKept) {
+    const auto forgotten = std::exchange(forgotten_, {});
+    const bool alone = forgotten.name == name;
+    untold_.push_back({std::string(name), arguments, alone, alone ? forgotten.saidAt : client_.Now()});
+  }
   client_.Say(Say::Call, [&](WireWriter& writer) {
     writer.Int(id_).Text(name).Byte(static_cast<uint8_t>(receivers));
     if (to == CallTo::One) writer.Int(actor);
@@ -114,10 +117,12 @@ void RoomView::Send(CallTo to, int32_t actor, std::string_view name, RoomList ar
   if (here) client_.Run(*this, name, arguments, {&client_.me(), client_.Now(), this});
 }
 
-void RoomView::ForgetCalls(std::string_view name) {
+void RoomView::ForgetCalls(std::string_view name, uint64_t saidAt) {
   DontCallAgain(name);
-  forgotten_ = name;
-  if (client_.room() && id_) client_.Say(Say::ForgetCalls, [&](WireWriter& to) { to.Int(id_).Byte(1).Text(name); });
+  if (!saidAt) saidAt = client_.Now();
+  forgotten_ = {std::string(name), saidAt};
+  if (!client_.room() || !id_) return;
+  client_.Say(Say::ForgetCalls, [&](WireWriter& to) { to.Int(id_).Byte(1).Text(name).Fixed(saidAt); });
 }
 
 void RoomView::ForgetAllCalls() {
@@ -129,24 +134,28 @@ void RoomView::ForgetAllCalls() {
 
 void RoomView::CallAgain() {
   for (Untold& call : std::exchange(untold_, {})) {
-    if (call.alone) ForgetCalls(call.name);
+    if (call.alone) ForgetCalls(call.name, call.at);
     Send(CallTo::EveryoneInOrderKept, 0, call.name, std::move(call.arguments));
   }
 }
 
-void RoomView::CallWhenBack(std::string_view name, RoomList arguments) {
-  std::erase_if(untold_, [&](const Untold& call) { return call.name == name; });
-  untold_.push_back({std::string(name), std::move(arguments), true, client_.Now()});
+void RoomView::CallWhenBack(std::string_view name, RoomList arguments, uint64_t saidAt) {
+  DontCallAgain(name);
+  untold_.push_back({std::string(name), std::move(arguments), true, saidAt ? saidAt : client_.Now()});
 }
 
 void RoomView::DontCallAgain(std::string_view name) {
   std::erase_if(untold_, [&](const Untold& call) { return call.name == name; });
 }
 
+bool RoomView::IsUntold(std::string_view name) const {
+  return std::ranges::find(untold_, name, &Untold::name) != untold_.end();
+}
+
 void RoomView::ForgetHeard() {
   untold_.clear();
   heard_.clear();
-  forgotten_.clear();
+  forgotten_ = {};
 }
 
 std::vector<RoomView::Untold>::const_iterator RoomView::FindUntold(std::string_view name,

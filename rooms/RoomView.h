@@ -76,13 +76,17 @@ class RoomView final : public Object {
     Send(CallTo::One, player.actor, name, RoomList{RoomValue(args)...});
   }
   void Send(CallTo to, int32_t actor, std::string_view name, RoomList arguments);
-  void ForgetCalls(std::string_view name);  // those kept, whoever made them
+  // Those kept, whoever made them. What is called next by this name takes their place, if nobody has said something
+  // newer than `saidAt`, by the clock that all in the room share. 0: now.
+  void ForgetCalls(std::string_view name, uint64_t saidAt = 0);
   void ForgetAllCalls();
   // Back after a dropped line: what was called for everyone in order and kept, but never told by the room. If others
   // have said something newer of the same, theirs stays.
   void CallAgain();
-  void CallWhenBack(std::string_view name, RoomList arguments);  // the same of what is called while it is down
-  void DontCallAgain(std::string_view name);                     // what others said holds ours
+  // The same of what is called meanwhile. `saidAt`: 0 for now.
+  void CallWhenBack(std::string_view name, RoomList arguments, uint64_t saidAt = 0);
+  void DontCallAgain(std::string_view name);  // what others said holds ours
+  bool IsUntold(std::string_view name) const;
 
  private:
   friend class RoomClient;
@@ -106,7 +110,10 @@ class RoomView final : public Object {
   bool Heard(size_t record, bool ours, std::string_view name, const RoomList& arguments) const;
   void NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments, uint64_t at);
   std::vector<Untold> untold_;
-  std::string forgotten_;  // the name of the calls that went last
+  struct {
+    std::string name;
+    uint64_t saidAt = 0;
+  } forgotten_;  // the calls that went last, and when that was said which takes their place
   // The calls of others that have run here, by name. The room keeps only the last of a call that repeats, so a few are
   // enough.
   static constexpr size_t MostHeard = 32;

@@ -308,7 +308,7 @@ void BundleSpawner::EndReplayWindow(bool replayed) {
     Destroy(tag->node());
     ++removed;
   }
-  for (RoomView* view : replayed ? client.Views() : std::vector<RoomView*>()) view->CallAgain();
+  for (RoomView* view : Multiplayer::InRoom() ? client.Views() : std::vector<RoomView*>()) view->CallAgain();
   Log::Info(std::string(Name) + "Rejoin replay " + (replayed ? "done" : "given up") + ": " +
             std::to_string(reannounced.size()) + " objects already here, " + std::to_string(droppedReplays) +
             " repeated calls dropped, " + std::to_string(removed) + " objects deleted meanwhile removed.");

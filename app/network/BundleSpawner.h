@@ -30,6 +30,8 @@ class BundleSpawner final : public Component {
   Task<Ref<Node>> Instantiate(std::string key, Vector3 position, Quaternion rotation, bool extension = false);
   static void ClearAll();
   static bool Busy() { return Instance.Get() && Instance->spawnsLoading; }  // what others made is on its way
+  // The line was down, and the room still tells what happened meanwhile.
+  static bool CatchesUp() { return Instance.Get() && Instance->replayWindowOpen; }
   // Ends when all that the room has said until now was heard here, or when the room is left.
   Task<> HearAll();
 

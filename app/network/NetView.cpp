@@ -13,12 +13,16 @@ RoomView& NetView::view() const {
 }
 
 void NetView::Keep(std::string_view name, RoomList arguments) {
+  KeepSince(Multiplayer::Client().Now(), name, std::move(arguments));
+}
+
+void NetView::KeepSince(uint64_t saidAt, std::string_view name, RoomList arguments) {
   if (!id() || !Multiplayer::InRoom()) {
     view().calls.Run(name, arguments, {.view = &view()});
-    if (id()) view().CallWhenBack(name, std::move(arguments));
+    if (id()) view().CallWhenBack(name, std::move(arguments), saidAt);
     return;
   }
-  view().ForgetCalls(name);
+  view().ForgetCalls(name, saidAt);
   view().Send(CallTo::EveryoneInOrderKept, 0, name, std::move(arguments));
 }
 

@@ -17,6 +17,8 @@ class NetView final : public Component {
     Keep(name, RoomList{RoomValue(args)...});
   }
   void Keep(std::string_view name, RoomList arguments);
+  // The same of what was said a moment ago: if somebody has said something newer, that stays.
+  void KeepSince(uint64_t saidAt, std::string_view name, RoomList arguments);
   static NetView* Find(int32_t id);  // none if nobody here has this number
   static std::vector<NetView*> All();
 

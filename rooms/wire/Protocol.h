@@ -7,7 +7,7 @@ namespace Protocol {
 
 // Raise it whenever what is said changes. The service still talks with clients from `OldestVersion` on. What it stores
 // of its rooms carries the number as well, since that holds records: it reads all older forms, or puts them aside.
-inline constexpr uint32_t Version = 2, OldestVersion = 1;
+inline constexpr uint32_t Version = 3, OldestVersion = 1;
 inline constexpr size_t LargestRecord = 1 << 20, LargestMessage = LargestRecord + (64 << 10);
 inline constexpr const char *RoomPath = "/rooms", *VoicePath = "/voice";
 // Each player gives out the numbers of his own range; below it are the objects of the scene.
@@ -23,7 +23,7 @@ enum class Say : uint8_t {  // what a client says
   Leave,                    // 1 keeps the place
   Event,                    // code, receivers, keeping, content
   Call,                     // view, name, receivers, kept, arguments
-  ForgetCalls,              // view, name; without a name all of them
+  ForgetCalls,              // view, 1, name, when that was said which takes their place; or view, 0, "": all of them
   Properties,               // actor or 0 for the room, changes, expected
   AskOwner,                 // view
   GiveOwner,                // view, actor

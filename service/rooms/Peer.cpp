@@ -86,11 +86,12 @@ void Peer::OnBytes(std::string_view message) {
   heard_ = NetLoop::Now();
   WireReader reader(message);
   auto stamp = reader.Fixed<uint32_t>();
-  // A client that is wrong about the time, or says nothing of it, gets ours.
+  // A client that is wrong about the time, or says nothing of it, gets ours. No line stands still for longer.
+  constexpr int32_t Longest = 15000;
   uint64_t now = clock_.Now();
   auto age = static_cast<int32_t>(static_cast<uint32_t>(now) - stamp);
   const uint64_t sentAt =
-      stamp && age > -2000 && age < 5000 ? now - static_cast<uint64_t>(static_cast<int64_t>(age)) : now;
+      stamp && age > -2000 && age < Longest ? now - static_cast<uint64_t>(static_cast<int64_t>(age)) : now;
   std::string_view left = reader.rest();
   if (!resting_ && reader.ok()) {
     sentAt_ = sentAt;

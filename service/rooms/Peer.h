@@ -65,6 +65,12 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   unsigned may = 0;  // see Rights::Who
   bool frozen = false;
   bool wasHeld = false;  // for his current record
+  // He has taken back the calls of this name. The next one takes their place, and was said then.
+  struct {
+    int32_t view = 0;
+    std::string call;
+    uint64_t saidAt = 0;
+  } replaces;
 
  private:
   void OnBytes(std::string_view message) override;

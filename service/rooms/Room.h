@@ -106,6 +106,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   bool IsInGroup(int32_t actor, uint8_t group) const;
   void OnLeave(Peer& peer, bool stay);
   void OnForgetCalls(Peer& peer, WireReader& record);
+  static bool IsNewer(const RoomState::Kept& theirs, const Peer& peer);
+  std::vector<std::string> NewerThan(const Peer& peer) const;
 
   // Whether he is one of those, for what a row says of them; with what he talks about.
   bool May(const Peer& peer, unsigned who, int32_t view = 0) const;

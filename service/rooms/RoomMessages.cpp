@@ -16,6 +16,8 @@ namespace {
 constexpr uint8_t Request = 70, Notice = 71;
 constexpr int MostAnswered = 100;                               // refused requests of one line
 constexpr std::string_view DeletedByPlay = "play:RPC_Deleted";  // told of what others than its makers delete
+// Programs lay these texts over one another, so that each has a part in them.
+constexpr std::string_view Merged = "RPC_Set_Element_Props";
 // A device that is asked this may bring the newcomer up to date.
 constexpr std::string_view Question = "RPC_RequestLateJoinSupplement";
 
@@ -184,13 +186,37 @@ void Room::OnCall(Peer& peer, WireReader& record) {
   if (!MayDescribe(peer, toldAs, arguments)) return Refuse(peer, "a file that neither the room nor its scene has");
   if (!Moderate(view, toldAs, arguments)) return Refuse(peer, "an order that can't be given");
   if (toldAs == Question && to == To::Some && members_.contains(some[0])) members_[some[0]].askedBy.insert(peer.actor);
+  const bool replaces = keep && peer.replaces.view == view && peer.replaces.call == toldAs;
+  const uint64_t saidAt = replaces ? peer.replaces.saidAt : peer.sentAt();
   std::string told;
   Protocol::Append(told, Tell::Call, [&](WireWriter& writer) {
-    writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Text(toldAs).Raw(arguments);
+    writer.Int(peer.actor).Fixed(RoomClock::Short(saidAt)).Int(view).Text(toldAs).Raw(arguments);
   });
+  const std::vector<std::string> newer = replaces ? NewerThan(peer) : std::vector<std::string>();
+  if (replaces) peer.replaces = {};
+  if (!newer.empty()) {
+    // Their own program shows their word once the room tells it. Then it hears what counts.
+    if (to == To::All) ToReceivers(told, To::Some, {peer.actor}, peer.actor);
+    for (const std::string& theirs : newer) ToReceivers(theirs, To::Some, {peer.actor}, peer.actor);
+    return;
+  }
   ToReceivers(told, to, some, peer.actor);
   if (keep && !state_->KeepCall(view, std::move(toldAs), std::move(told)))
     RefuseFull(peer, "more than a room can keep");
+}
+
+// What was said without a line, or on a bad one, comes late. What others have said of the same since then stays.
+bool Room::IsNewer(const RoomState::Kept& theirs, const Peer& peer) {
+  return theirs.name == peer.replaces.call && !theirs.name.ends_with(Merged) && theirs.Sender() != peer.actor &&
+         static_cast<int32_t>(theirs.SaidAt() - RoomClock::Short(peer.replaces.saidAt)) > 0;
+}
+
+std::vector<std::string> Room::NewerThan(const Peer& peer) const {
+  std::vector<std::string> newer;
+  for (const RoomState::Kept* kept : state_->CallsOf(peer.replaces.view)) {
+    if (IsNewer(*kept, peer)) newer.push_back(kept->record);
+  }
+  return newer;
 }
 
 // Removing needs the same right as sending.
@@ -198,16 +224,21 @@ void Room::OnForgetCalls(Peer& peer, WireReader& record) {
   const int32_t view = record.Int();
   const bool all = !record.Byte();
   const std::string name(record.Text());
+  // Programs before version 3 don't say when.
+  const uint64_t saidAt = record.rest().empty() ? peer.sentAt() : std::min(record.Fixed<uint64_t>(), clock_.Now());
   if (!record.Whole() || view == Chat::View) return Refuse(peer, "a removal of calls that makes no sense");
   if (!all) {
     const std::string toldAs = ToldAs(peer, view, name);
     if (toldAs.empty()) return Refuse(peer, "the end of calls that aren't his");
-    return state_->ForgetCalls(view, [&](const std::string& kept) { return kept == toldAs; });
+    peer.replaces = {view, toldAs, saidAt};
+    return state_->ForgetCalls(
+        view, [&](const RoomState::Kept& kept) { return kept.name == toldAs && !IsNewer(kept, peer); });
   }
   // Nobody needs the calls of an object that has gone.
   const bool gone = Protocol::Creator(view) && !state_->Exists(view);
   if (!gone && !MayEnd(peer, view)) return Refuse(peer, "the end of another player's object");
-  state_->ForgetCalls(view, [&](const std::string& kept) { return gone || ToldAs(peer, view, kept) == kept; });
+  state_->ForgetCalls(view,
+                      [&](const RoomState::Kept& kept) { return gone || ToldAs(peer, view, kept.name) == kept.name; });
 }
 
 // Whether somebody may give a value, of the room (0) or of a player, this content.
@@ -220,12 +251,13 @@ bool Room::MayWrite(const Peer& peer, int32_t actor, const RoomKey& key) const {
   return who & (there ? Rights::Writer : Rights::First) && (!there || state_->WriterOf(0, key) == peer.user);
 }
 
-// What was said without a line comes late: what others have said since then stays. Answers when it was said.
+// The same of values that anybody may write. Answers when it was said.
 uint64_t Room::DropOlder(const Peer& peer, RoomTable& changes, RoomTable& expected) {
+  constexpr uint64_t OnItsWay = 1000;  // milliseconds: longer than on a line that is well
   const uint64_t sentAt = peer.sentAt();
   const RoomValue* late = expected.Find(Protocol::SaidAt);
-  if (!late) return sentAt;
-  const double at = late->Or<double>(0);
+  if (!late && (!expected.empty() || clock_.Now() < sentAt + OnItsWay)) return sentAt;
+  const double at = late ? late->Or<double>(0) : 0;
   const uint64_t saidAt = at > 0 && at < static_cast<double>(sentAt) ? static_cast<uint64_t>(at) : sentAt;
   expected.Remove(Protocol::SaidAt);
   const bool seesTheirs = expected.Remove(Protocol::SeesTheirs);

@@ -84,7 +84,7 @@ void Room::LiftOrders() {
           to.Int(0).Fixed(RoomClock::Short(clock_.Now())).Int(body).Text(order.call).PutAsValue({false, std::string()});
         });
         log_.Add(told, 0, 0);
-        state_->ForgetCalls(body, [&](const std::string& name) { return name == order.call; });
+        state_->ForgetCalls(body, [&](const RoomState::Kept& kept) { return kept.name == order.call; });
       }
     }
   }
@@ -116,7 +116,7 @@ void Room::OnBody(Peer& peer, int32_t view) {
 void Room::EndBody(int32_t actor, int32_t view) {
   const RoomTable named{{"photonviewid", view}};
   state_->ForgetEvents(Protocol::Spawned, named);
-  state_->ForgetCalls(view, [](const std::string&) { return true; });
+  state_->ForgetCalls(view, [](const RoomState::Kept&) { return true; });
   Announce(Tell::Event, [&](WireWriter& to) { to.Int(actor).Byte(Protocol::Deleted).Put(RoomValue(named)); });
 }
 

@@ -431,6 +431,15 @@ bool RoomState::KeepEvent(uint8_t code, std::string record) {
   return Keep({.record = std::move(record), .code = code, .content = std::move(content)});
 }
 
+int32_t RoomState::Kept::Sender() const { return SenderOf(record); }
+
+uint32_t RoomState::Kept::SaidAt() const {
+  WireReader outer(record), inner(outer.Text());
+  inner.Byte();  // the kind of record
+  inner.Int();   // the sender
+  return inner.Fixed<uint32_t>();
+}
+
 RoomValue RoomState::Kept::Arguments() const {
   WireReader outer(record), inner(outer.Text());
   inner.Byte();             // the kind of record
@@ -543,11 +552,19 @@ void RoomState::ForgetStrokes(
   if (strokes->second.empty()) strokesOn_.erase(strokes);
 }
 
-void RoomState::ForgetCalls(int32_t view, const std::function<bool(const std::string& name)>& which) {
+std::vector<const RoomState::Kept*> RoomState::CallsOf(int32_t view) const {
+  std::vector<const Kept*> all;
+  const auto calls = callsOf_.find(view);
+  if (calls == callsOf_.end()) return all;
+  for (const uint64_t number : calls->second) all.push_back(&kept_.at(number));
+  return all;
+}
+
+void RoomState::ForgetCalls(int32_t view, const std::function<bool(const Kept&)>& which) {
   auto calls = callsOf_.find(view);
   if (calls == callsOf_.end()) return;
   std::erase_if(calls->second, [&](uint64_t number) {
-    if (!which(kept_.at(number).name)) return false;
+    if (!which(kept_.at(number))) return false;
     ForgetKept(number);
     return true;
   });

@@ -40,8 +40,11 @@ class RoomState {
     std::string name;
     int code = -1;  // of an event
     RoomValue content;
-    std::string user;             // in whose share it counts
-    RoomValue Arguments() const;  // of a call
+    std::string user;  // in whose share it counts
+    // Of a call:
+    int32_t Sender() const;
+    uint32_t SaidAt() const;  // as RoomClock::Short
+    RoomValue Arguments() const;
   };
   static constexpr size_t ManyHeirs = 200;  // of whom those who left nothing behind are forgotten
   static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000,
@@ -127,7 +130,8 @@ class RoomState {
   void ForgetEvents(uint8_t code, const RoomValue& filter);
   void ForgetStrokes(int32_t board,
                      const std::function<bool(const std::string& user, int32_t author, int32_t group)>& which);
-  void ForgetCalls(int32_t view, const std::function<bool(const std::string& name)>& which);
+  void ForgetCalls(int32_t view, const std::function<bool(const Kept&)>& which);
+  std::vector<const Kept*> CallsOf(int32_t view) const;
 
   // The objects that people made, and which of those are their bodies: what is made of this.
   static constexpr std::string_view Person = "PC/Player";

@@ -129,6 +129,9 @@ class Maker {
     if (what == "task") return TaskNow();
     if (what == "count") return std::to_string(SpaceScripts::Count(id));
     if (what == "toasts") return ToastsNow();
+    if (what == "drop") return Multiplayer::Client().line()->Break(), "dropped";
+    if (what == "online") return Multiplayer::InRoom() ? "yes" : "no";
+    if (what == "copies") return std::to_string(SpaceScripts::Copies());
     if (what == "carries") return std::to_string(Quelt::Creator::QueltBag::Count(id));
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";

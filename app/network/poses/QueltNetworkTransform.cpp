@@ -1,6 +1,7 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 
 #include "app/backend/access/ScenePermissionService.h"
+#include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "engine/physics/Body.h"
@@ -10,6 +11,7 @@ using Quelt::Editing::EditPose;
 
 namespace {
 
+constexpr const char* HomeCall = "RPC_Set_Object_Pose";
 constexpr double RestsAfter = 0.25;  // seconds without a move
 constexpr float CatchUpPerSecond = 15, TeleportMetres = 8;
 constexpr float ArrivedMetres = 0.0005f, ArrivedScale = 0.00001f, ArrivedDot = 0.99999988f;
@@ -49,7 +51,10 @@ void QueltNetworkTransform::Hook() {
   }));
   // People who came while our line was down have heard nothing from us.
   client.RoomJoined.Listen(Action<>([] {
-    for (QueltNetworkTransform* one : all.Get()) one->hasSent_ = false;
+    for (QueltNetworkTransform* one : all.Get()) {
+      one->hasSent_ = false;
+      one->returns_ = one->view_ && one->view_->view().IsUntold(HomeCall);
+    }
   }));
 }
 
@@ -65,7 +70,7 @@ void QueltNetworkTransform::OnCreate() {
   view.Reading.Listen(this, &QueltNetworkTransform::Read);
   view.calls.Add("RpcFrozenPose", this, &QueltNetworkTransform::RpcFrozenPose);
   view.calls.Add("RpcCurrentPose", this, &QueltNetworkTransform::RpcCurrentPose);
-  view.calls.Add("RPC_Set_Object_Pose", this, &QueltNetworkTransform::RPC_Set_Object_Pose);
+  view.calls.Add(HomeCall, this, &QueltNetworkTransform::RPC_Set_Object_Pose);
 }
 
 void QueltNetworkTransform::OnDestroy() { std::erase(all.Get(), this); }
@@ -114,14 +119,15 @@ void QueltNetworkTransform::MoveInPlay(const EditPose& pose, const EditPose& hom
   hasTarget_ = knowsPose_ = true;
   arrived_ = false;
   tracker_.Authored(home);
-  homeAt_ = std::max<uint64_t>(homeAt_, 1);
+  const bool counts = BelongsWhereWePutIt();
+  homeAt_ = std::max<uint64_t>(homeAt_, counts ? Multiplayer::Client().Now() : 1);
+  streamed_ = false;
   if (home != pose) tracker_.Displace(home);
   settle_ = SettleTicks;
-  keepAt_ = Clock::RealTime() + RestsAfter;
-  if (keeping_ || !BelongsWhereWePutIt()) return;
-  // The line may be down. Once it is back, others speak first, and what they said until now is older.
-  keptAt_ = Multiplayer::Client().Now();
-  KeepInRoom();
+  // At once, and where it rests after a longer way.
+  const bool first = ours_.at < 0;
+  ours_ = {.home = home, .at = Clock::RealTime() + RestsAfter, .told = first};
+  if (first && counts) TellHome();
 }
 
 bool QueltNetworkTransform::BelongsWhereWePutIt() const {
@@ -154,13 +160,19 @@ void QueltNetworkTransform::PutHome() {
   body_->SetSpin({});
 }
 
-// Streams reach only those who are here. Whoever comes into the room when all of them have left hears this.
 void QueltNetworkTransform::KeepInRoom() {
-  if (std::exchange(keepAt_, -1) < 0) return;
-  keeping_ = BelongsWhereWePutIt();
-  if (!keeping_) return;
-  const EditPose home = AuthoredPose();
-  view_->Keep("RPC_Set_Object_Pose", home.Position, home.Rotation, home.Scale);
+  if (std::exchange(ours_.at, -1) >= 0 && !ours_.told && BelongsWhereWePutIt()) TellHome();
+}
+
+// Streams reach only those who are here. Whoever comes into the room when all of them have left hears this.
+void QueltNetworkTransform::TellHome() {
+  const EditPose& home = ours_.home;
+  view_->KeepSince(homeAt_, HomeCall, {home.Position, home.Rotation, home.Scale});
+}
+
+bool QueltNetworkTransform::AwaitsAnswer() {
+  returns_ = returns_ && BelongsWhereWePutIt() && view_->view().IsUntold(HomeCall);
+  return returns_;
 }
 
 void QueltNetworkTransform::SetDriven(bool driven) {
@@ -209,7 +221,9 @@ void QueltNetworkTransform::ApplyHeldToBody() {
 void QueltNetworkTransform::Write(RoomList& values) {
   if (InStep() && !sentHeld_ && repeatState_ == 0) return;
   const bool displaced = IsDisplaced();
-  if (KeepsOwnPose()) {
+  // Who has just come back may show an old place, until the room has told what happened meanwhile.
+  const bool mayBeOld = BundleSpawner::CatchesUp() && ours_.at < 0 && !held_ && !displaced;
+  if (KeepsOwnPose() || mayBeOld) {
     if (SharesView) values.emplace_back(static_cast<uint8_t>(displaced ? Displaced : 0));
     return;
   }
@@ -263,7 +277,6 @@ void QueltNetworkTransform::SendFrozen(const RoomPlayer* one) {
 // ---- hearing where it is
 
 void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
-  heardAt_ = by.at;
   const auto flags = values.Next<uint8_t>();
   EditPose heard = target_;
   if (flags & HasPosition) {
@@ -271,6 +284,7 @@ void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
     heard.Rotation = values.Next<Quaternion>(heard.Rotation);
   }
   if (flags & HasScale) heard.Scale = values.Next<Vector3>(heard.Scale);
+  if (!heardAt_ || Policy.HasMoved(target_, heard)) heardAt_ = by.at;
   if (HasAuthority() || KeepsOwnPose()) return;
   if (Driven() && !(flags & Held)) return TakeHeld(false);
   const EditPose home = AuthoredPose();
@@ -288,7 +302,11 @@ void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
 void QueltNetworkTransform::HearHome(bool displaced, const EditPose& home, const SentBy& by) {
   if (by.play) return tracker_.Played(displaced, target_, home, Policy);
   tracker_.Received(displaced, target_);
-  if (!displaced) homeAt_ = std::max(homeAt_, by.at);
+  if (displaced) return;
+  const bool isNews = !homeAt_ || Policy.HasMoved(home, target_);
+  if (!isNews || AwaitsAnswer()) return;
+  homeAt_ = std::max(homeAt_, by.at);
+  streamed_ = true;
 }
 
 void QueltNetworkTransform::BelongsAt(const EditPose& saved) {
@@ -325,10 +343,12 @@ void QueltNetworkTransform::RpcCurrentPose(Vector3 position, Quaternion rotation
 void QueltNetworkTransform::RPC_Set_Object_Pose(Vector3 position, Quaternion rotation, Vector3 scale,
                                                 const SentBy& by) {
   const bool ours = by.sender ? by.sender->local : by.at == 0;
-  if (ours && keepAt_ < 0) keeping_ = false;
-  if ((ours && (!by.sender || HasAuthority())) || keeping_ || by.at <= std::max(keptAt_, homeAt_)) return;
-  keptAt_ = homeAt_ = by.at;
+  if (ours && (!by.sender || HasAuthority())) return;
   const EditPose home{position, rotation, scale};
+  if (streamed_ && !IsDisplaced() && !Policy.HasMoved(AuthoredPose(), home)) homeAt_ = heardAt_ = by.at;
+  if (by.at < homeAt_) return;
+  homeAt_ = by.at;
+  streamed_ = false;
   placedByOthers_ |= !ours && !by.play && Policy.HasMoved(AuthoredPose(), home);
   if (IsDisplaced()) return tracker_.ReceivedFrozen(home);
   if (by.at <= heardAt_ && knowsPose_) return tracker_.Played(false, Now(), home, Policy);  // play has moved it since
@@ -360,7 +380,7 @@ void QueltNetworkTransform::OnFrame() {
     if (news) AuthorityChanged();
   }
   if (mine) {
-    if (keepAt_ >= 0 && !held_ && Clock::RealTime() >= keepAt_) KeepInRoom();
+    if (ours_.at >= 0 && !held_ && Clock::RealTime() >= ours_.at) KeepInRoom();
     return WatchPhysics();
   }
   if (hasTarget_ && (!arrived_ || moved_)) Follow();

@@ -86,6 +86,8 @@ class QueltNetworkTransform final : public Component {
   void RPC_Set_Object_Pose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by);
   bool BelongsWhereWePutIt() const;
   void KeepInRoom();
+  void TellHome();
+  bool AwaitsAnswer();
   bool SpeaksForIt(const SentBy& by) const;
   EditPose Now() const;  // where it is, or is on its way to
   void HearHome(bool displaced, const EditPose& home, const SentBy& by);
@@ -113,11 +115,15 @@ class QueltNetworkTransform final : public Component {
   int driven_ = 0, carried_ = 0;
   bool sentDisplaced_ = false, sentHeld_ = false, settleParity_ = false;
   int repeatState_ = 0, settle_ = 0;
-  uint64_t heardAt_ = 0;                 // calls wait for the element's record, and may be older than the last stream
-  uint64_t keptAt_ = 0;                  // when the room was last told to keep where it belongs; 0: not in this visit
-  double keepAt_ = -1;                   // when we tell it, once the thing rests; below 0: nothing is to be told
-  bool keeping_ = false;                 // we have moved it, and the room has yet to tell so
-  uint64_t homeAt_ = 0;                  // when its makers last said where it belongs; 0: its record says it
+  uint64_t heardAt_ = 0;   // when its owner last moved it. Calls wait for the element's record, and may be older.
+  uint64_t homeAt_ = 0;    // when its makers last said where it belongs; 0: its record says it
+  bool streamed_ = false;  // that came with a stream, which doesn't say when it was said
+  struct {
+    EditPose home;
+    double at = -1;       // when the room is told, once the thing rests; below 0: not at all
+    bool told = false;    // it was told already
+  } ours_;                // where we have put it
+  bool returns_ = false;  // we have put it there while our line was down, and the room has yet to say whose word counts
   bool held_ = false, holding_ = false;  // by its owner; by us, as soon as it is ours
   bool bodyGravity_ = false, bodyKinematic_ = false, hasBodyState_ = false;
   bool keptOwn_ = false, wasSimulating_ = false, placedByOthers_ = false;

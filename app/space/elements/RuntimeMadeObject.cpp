@@ -245,7 +245,7 @@ void RuntimeMadeObject::SetElementProps(const std::string& json) {
 // Its looks change when the room says so. But whoever changes it next has to know, and features go ahead.
 void RuntimeMadeObject::SetElementBlob(const std::string& json) {
   Changing.Get()(*this);
-  props_.Set(CurrentProps(), json, Multiplayer::InRoom() ? 0 : Multiplayer::Client().Now());
+  props_.Set(CurrentProps(), json, Multiplayer::Client().Now());
   QueltRecords::Adopt(*this, json);
   if (pv)
     pv->Keep("RPC_Set_Element_Props", json);

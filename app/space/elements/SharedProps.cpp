@@ -6,17 +6,17 @@
 #include "app/space/elements/QueltObjectRecord.h"
 #include "engine/scene/Clock.h"
 
-void SharedProps::Set(const std::string& before, std::string text, uint64_t awayAt) {
+void SharedProps::Set(const std::string& before, std::string text, uint64_t saidAt) {
   for (Merge::Change& change : Merge::Between(*QueltObjectRecord::Blob(before), *QueltObjectRecord::Blob(text))) {
     auto same = std::ranges::find(mine_, change.place, &Change::place);
     if (same == mine_.end()) {
       Json old = change.before;
-      mine_.push_back({std::move(change), {std::move(old)}, awayAt});
+      mine_.push_back({std::move(change), {std::move(old)}, saidAt});
       continue;
     }
     if (std::ranges::find(same->older, same->after) == same->older.end()) same->older.push_back(same->after);
     same->after = std::move(change.after);
-    same->awayAt = awayAt;
+    same->saidAt = saidAt;
     same->heard = -1;
   }
   said_ = text;
@@ -31,7 +31,7 @@ bool SharedProps::LayOver(Json& theirs, uint64_t at) {
     // The last change of a value counts, unless the room has yet to confirm ours.
     const bool aware =
         std::ranges::none_of(change.older, [&](const Json& old) { return Merge::Holds(theirs, change.place, old); });
-    if (aware && (change.awayAt ? change.awayAt < at : change.heard >= 0)) return true;
+    if (aware && (change.saidAt ? change.saidAt < at : change.heard >= 0)) return true;
     // Another entry, which got the same id somewhere else.
     if (aware && change.AddsEntry()) Merge::Rename(change);
     Merge::Put(theirs, change);
@@ -59,8 +59,8 @@ bool SharedProps::Hear(std::string text, bool ours, uint64_t at) {
       return false;
     }
     for (Change& change : mine_) {
-      if (at) change.awayAt = 0;  // it has reached the room
-      if (change.heard < 0 && !change.awayAt) change.heard = now;
+      if (at) change.saidAt = 0;  // it has reached the room
+      if (change.heard < 0 && !change.saidAt) change.heard = now;
     }
     // Changes that others told just before are missing in it.
     if (!text_ || text == *text_ || Merge::Between(QueltBlob::Parse(text), QueltBlob::Parse(*text_)).empty())

@@ -12,17 +12,17 @@ class SharedProps {
   // None until somebody set them in this room: until then the element's record has them.
   const std::optional<std::string>& text() const { return text_; }
 
-  // Changed here. `awayAt`: when, by the room's clock, if the line is down; 0: in the room. What others have set later
-  // takes the place of what was only said without a line.
-  void Set(const std::string& before, std::string text, uint64_t awayAt = 0);
+  // Changed here. `saidAt`: when, by the room's clock. What others have set later takes its place, also if the room
+  // hears of ours only then.
+  void Set(const std::string& before, std::string text, uint64_t saidAt = 0);
   // The room told them. True: it has to hear `text()` once more, for something was missing.
   bool Hear(std::string text, bool ours, uint64_t at = 0);
 
  private:
   struct Change : Merge::Change {
     std::vector<Json> older;  // what stands there where nobody has heard of it
-    uint64_t awayAt = 0;
-    double heard = -1;  // when the room told it
+    uint64_t saidAt = 0;      // 0 once the room has told it
+    double heard = -1;        // when the room told it
   };
   bool LayOver(Json& theirs, uint64_t at);  // whether anything was missing there
   void NoteNewEntries(const std::string& told);

@@ -92,10 +92,36 @@ struct WithoutALine : testing::Test {
     ASSERT_FALSE(Multiplayer::InRoom());
     ASSERT_TRUE(space.Until([] { return Multiplayer::InRoom(); }));
   }
+  static void Silence(bool silent) {
+    Multiplayer::Client().line()->Freeze(silent);
+    Multiplayer::Client().line()->Mute(silent);
+  }
+  // Nothing gets through, which her program finds out only after some seconds.
+  void WhileTheLineIsSilent(const std::function<void()>& deeds) {
+    constexpr double Sooner = 2.5;
+    Web::Pace = Sooner;
+    Silence(true);
+    deeds();
+    EXPECT_TRUE(Multiplayer::InRoom());
+    const bool dropped = space.Until([] { return !Multiplayer::InRoom(); });
+    Web::Pace = 1;
+    ASSERT_TRUE(dropped);
+    ASSERT_TRUE(space.Until([] { return Multiplayer::InRoom(); }));
+  }
   static std::string NameOf(const RoomPlayer* player) { return Net::NameOf(player); }
 };
 
-TEST_F(WithoutALine, WhatAClickCausesIsForWhoHasClicked) {
+// Both ends know that a line was cut. A silent one seems well, but nothing gets through.
+enum class Line { Cut, Silent };
+struct OnABadLine : WithoutALine, testing::WithParamInterface<Line> {
+  void WhileTheLineIsBad(const std::function<void()>& deeds) {
+    GetParam() == Line::Cut ? WhileTheLineIsDown(deeds) : WhileTheLineIsSilent(deeds);
+  }
+  static std::string Name(const testing::TestParamInfo<Line>& one) { return one.param == Line::Cut ? "Cut" : "Silent"; }
+};
+INSTANTIATE_TEST_SUITE_P(Lines, OnABadLine, testing::Values(Line::Cut, Line::Silent), &OnABadLine::Name);
+
+TEST_P(OnABadLine, WhateverSheDoesCountsOnceAndForHerAlone) {
   const std::string shell = MakeItem(), quiz = MakeQuiz();
   ASSERT_TRUE(SpaceScripts::Keep(
       space, {"rings"},
@@ -108,7 +134,8 @@ TEST_F(WithoutALine, WhatAClickCausesIsForWhoHasClicked) {
                Block("quiz_start",
                      {{"quiz", quiz}, {"audience", Me}, {"pacing", "Self paced"}, {"wait", "Don't wait"}})})}));
   Meet();
-  WhileTheLineIsDown([&] {
+  space.Move("13", {5, 1, 0});  // so that it is hers
+  WhileTheLineIsBad([&] {
     space.Element(Bell).node().Need<WorldPointerListener>().Clicked();
     space.Move("13", {7, 1, 0});
   });
@@ -172,23 +199,33 @@ TEST_F(WithoutALine, WhatWasDoneBeforeTheEndCountsInTheSessionThatIsOver) {
   EXPECT_TRUE(space.Until([] { return Net::RoomInfoStartingWith(EndedSession::Prefix).empty(); }, 10));
 }
 
-// Her line is down, and she goes on with her phone.
-TEST_F(WithoutALine, WhoGoesOnAtAnotherDeviceKeepsWhatTheyCarry) {
+// She goes on with her phone.
+TEST_P(OnABadLine, WhoGoesOnAtAnotherDeviceKeepsWhatTheyCarry) {
   const std::string shell = MakeItem();
-  ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"},
+                                 {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", Bell}},
+                                         {Block("control_create_clone", {{"target", "22"}}), CountUp("rings")})}));
   Meet();
+  space.Element(Bell).node().Need<WorldPointerListener>().Clicked();
+  ASSERT_TRUE(space.Until([&] { return mia->Ask("copies", space) == "1"; }));
   space.Element("13").SetElementBlob(R"({"item":{"type":")" + shell + "\"}}");
   ASSERT_TRUE(space.Until([] { return QueltItem::Find("13") && QueltItem::Find("13")->Def(); }));
   QueltItemRoom::Take(*QueltItem::Find("13"), false);
   ASSERT_TRUE(space.Until([&] { return QueltBag::Carries(shell); }));
   Net::SetInfo(Net::Me(), "pv.photo", "1");  // she has done something already
   space.Until([] { return false; }, 0.5);
-  Multiplayer::Client().line()->Break();
-  ASSERT_TRUE(space.Until([] { return !Multiplayer::InRoom(); }));
+  if (GetParam() == Line::Cut) {
+    Multiplayer::Client().line()->Break();
+    ASSERT_TRUE(space.Until([] { return !Multiplayer::InRoom(); }));
+  } else {
+    Silence(true);
+    space.Until([] { return false; }, 6);
+  }
   OtherDevice phone{space.service.address(), space.scene, "lena"};
   ASSERT_EQ(phone.Ask("enter"), "there");
   for (int i = 0; i < 500 && phone.Ask("carries " + shell) != "1"; ++i) usleep(10'000);
   EXPECT_EQ(phone.Ask("carries " + shell), "1");
+  EXPECT_EQ(phone.Ask("copies"), "1") << "what her script made";
   // This device hears where her place is now.
   ASSERT_TRUE(space.Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));
   const auto* popup = Scenes::Kept().top().Below<Quelt::UI::QueltPopupView>(false);
@@ -196,7 +233,7 @@ TEST_F(WithoutALine, WhoGoesOnAtAnotherDeviceKeepsWhatTheyCarry) {
 }
 
 // Both makers have moved and written the same while her line was down: before her, and after her.
-TEST_F(WithoutALine, TheLastWordOfTwoMakersCounts) {
+TEST_P(OnABadLine, TheLastWordOfTwoMakersCounts) {
   ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
   Meet("lena");  // at another device: Ben may not change her space
   const auto ours = [&](const char* id) {
@@ -210,7 +247,9 @@ TEST_F(WithoutALine, TheLastWordOfTwoMakersCounts) {
     ben->Ask("size " + id + " 3.0");
     usleep(400'000);  // it is told once the thing rests
   };
-  WhileTheLineIsDown([&] {
+  for (const char* id : {"21", "22"}) space.Move(id, {1, 1, 0});  // so that they are hers
+  space.Until([] { return false; }, 1);
+  WhileTheLineIsBad([&] {
     theirs("21");
     ours("21");
     ours("22");
@@ -228,6 +267,42 @@ TEST_F(WithoutALine, TheLastWordOfTwoMakersCounts) {
     for (auto* other : {&ben, &mia})
       EXPECT_TRUE(space.Until([&, id = id] { return (*other)->Ask("state " + std::string(id), space) == all; }, 10))
           << id << ": " << (*other)->Ask("state " + std::string(id), space);
+  }
+}
+
+// Both lines were down. Ben has moved and written the same as she did, but before her. He is back first, and then last.
+TEST_F(WithoutALine, TheLastWordCountsWhoeverIsBackFirst) {
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
+  Meet("lena");
+  const auto isBen = [&](const char* online) {
+    for (int i = 0; i < 1000 && ben->Ask("online") != online; ++i) usleep(10'000);
+    return ben->Ask("online") == online;
+  };
+  for (const auto& [id, benIsFirst] : {std::pair("21", true), std::pair("22", false)}) {
+    SCOPED_TRACE(benIsFirst ? "Ben is back first" : "Ben is back last");
+    WhileTheLineIsDown([&, id = std::string(id), benIsFirst = benIsFirst] {
+      ben->Ask("drop");
+      ASSERT_TRUE(isBen("no"));
+      ben->Ask("move " + id + " 3");
+      ben->Ask("name " + id + " Theirs");
+      usleep(50'000);
+      space.Move(id, {7, 1, 0});
+      space.Element(id).SetPhotonName("Ours");
+      if (benIsFirst)
+        EXPECT_TRUE(isBen("yes"));
+      else
+        ben->Freeze(true);
+    });
+    ben->Freeze(false);
+    ASSERT_TRUE(isBen("yes"));
+    const auto here = [&, id = id] {
+      const RuntimeMadeObject& element = space.Element(id);
+      return std::to_string(std::lround(element.node().position().x)) + " " + element.myName;
+    };
+    space.Until([] { return false; }, 2);
+    EXPECT_EQ(here(), "7 Ours");
+    for (auto* other : {&ben, &mia})
+      EXPECT_TRUE((*other)->Ask("state " + std::string(id), space).starts_with("7 Ours")) << id;
   }
 }
 

@@ -335,6 +335,38 @@ TEST_F(RoomTest, CallsRunOnceWhateverTheLineDoes) {
   EXPECT_THAT(HeardLate(4), ElementsAre("Ben's", "hers at once", "meanwhile", "moved 2 2"));
 }
 
+// Words come late from a line that was down or stood still. Whoever said an older one hears the newer one after it.
+TEST_F(RoomTest, OfCallsThatTakeEachOthersPlaceTheNewestCounts) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  auto here = Make<Lamp>(*ada.client, 5), there = Make<Lamp>(*ben.client, 5);
+  Settle();
+  const auto say = [&](const Lamp& lamp, const char* name, uint64_t saidAt) {
+    lamp.view->ForgetCalls("RPC_SetName", saidAt);
+    lamp.view->Call(CallTo::EveryoneInOrderKept, "RPC_SetName", name);
+    Settle();
+  };
+  guests_.Run(0.1);
+  const uint64_t now = ada.client->Now();
+  say(*here, "second", now - 20);
+  say(*there, "third", now - 10);
+  say(*here, "first", now - 30);
+  EXPECT_THAT(here->log, ElementsAre("second", "third", "first", "third"));
+  EXPECT_THAT(there->log, ElementsAre("second", "third"));
+
+  ada.client->line()->Mute(true);
+  here->view->ForgetCalls("RPC_SetName");
+  here->view->Call(CallTo::EveryoneInOrderKept, "RPC_SetName", "on its way");
+  guests_.Run(0.1);
+  there->view->ForgetCalls("RPC_SetName");
+  there->view->Call(CallTo::EveryoneInOrderKept, "RPC_SetName", "last");
+  guests_.Run(0.1);
+  ada.client->line()->Mute(false);
+  Settle();
+  EXPECT_EQ(here->log.back(), "last");
+  EXPECT_EQ(there->log.back(), "last");
+  EXPECT_THAT(HeardLate(1), ElementsAre("last"));
+}
+
 TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {
   Guest &ada = Come("Ada"), &ben = Come("Ben");
   int32_t id = ada.client->AllocateViewId();

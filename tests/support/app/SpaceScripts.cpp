@@ -2,6 +2,9 @@
 
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PageStore.h"
+#include "app/blocks/world/ScriptCopies.h"
+#include "app/network/NetView.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/support/app/OwnSpace.h"
 
 constexpr const char* Name = "Scripts";
@@ -20,4 +23,11 @@ int SpaceScripts::Count(const std::string& name) {
   const PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(Name) : nullptr;
   const Variable* variable = page ? page->VariablesManager->GetVariableByKey(name) : nullptr;
   return variable ? variable->Int() : -1;
+}
+
+int SpaceScripts::Copies() {
+  return static_cast<int>(std::ranges::count_if(*RuntimeMadeObject::All, [](const RuntimeMadeObject* element) {
+    const NetView* view = element->node().Get<NetView>();
+    return view && ScriptCopies::IsCopy(view->id());
+  }));
 }

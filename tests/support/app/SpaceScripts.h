@@ -10,4 +10,5 @@ class SpaceVisit;
 namespace SpaceScripts {
 bool Keep(SpaceVisit& space, const std::vector<std::string>& counts, Blocks roots);
 int Count(const std::string& name);  // -1 while the scripts aren't here
+int Copies();                        // that they have made
 }  // namespace SpaceScripts
