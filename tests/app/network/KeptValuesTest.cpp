@@ -8,6 +8,7 @@
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
+#include "app/blocks/world/FreezePlayer.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/lab/core/LabWear.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -170,6 +171,7 @@ TEST(ThingsThatScriptsChange, AreSoForWhoComesLaterOrComesBack) {
   board.randomNumber = "15";
   board.properties = R"({"screen":{"content":{"lines":[{"text":"Welcome"}]}}})";
   OwnSpace space(level);
+  space.service.AddPerson("nora");
   const char *all = "All users connected", *me = "User who triggered event";
   ASSERT_TRUE(SpaceScripts::Keep(
       space, {"begun"},
@@ -178,8 +180,14 @@ TEST(ThingsThatScriptsChange, AreSoForWhoComesLaterOrComesBack) {
                 CountUp("begun")}),
        Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
               {Block("action_set_text_value", {{"target", "11"}, {"value", "For you"}, {"audience", me}}),
-               Block("appearance_set_visibility", {{"action", "Hide"}, {"target", "13"}, {"audience", me}})})}));
-  OtherDevice other(space.service.address(), space.scene);
+               Block("appearance_set_visibility", {{"action", "Hide"}, {"target", "13"}, {"audience", me}}),
+               Block("audio_control_audio", {{"action", "Unmute"}, {"target", "13"}, {"audience", me}}),
+               Block("appearance_highlight", {{"action", "Highlight"}, {"target", "11"}, {"audience", me}}),
+               Block("players_freeze", {{"action", "Freeze"}, {"audience", me}})}),
+       Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "16"}},
+              {Block("appearance_highlight", {{"action", "Stop"}, {"target", "11"}, {"audience", all}}),
+               Block("players_freeze", {{"action", "Unfreeze"}, {"audience", all}})})}));
+  OtherDevice other(space.service.address(), space.scene, "nora");
   ASSERT_EQ(other.Ask("enter", space), "there");
   other.Ask("play", space);
   ASSERT_TRUE(space.Until([&] { return other.Ask("count begun", space) == "1"; }));
@@ -211,6 +219,8 @@ TEST(ThingsThatScriptsChange, AreSoForWhoComesLaterOrComesBack) {
   thing("12").Get<WorldPointerListener>()->Clicked();
   ASSERT_TRUE(reads("For you"));
   ASSERT_TRUE(space.Until([] { return !SpaceVisit::Element("13").isMeshVisible; }));
+  const auto forMeAlone = [&] { return FreezePlayer::Frozen() && gain() == 1 && highlighted("11"); };
+  ASSERT_TRUE(space.Until(forMeAlone, 10));
   QueltObjectScreen::Find("15")->ShowText("Yours", QueltObjectScreen::People{Net::Me()});
   const ScriptRun forMe = ScriptRun::About(Net::Me());
   QueltMoves::GoTo(thing("16"), {9, 0, 2}, {.seconds = 0.2f}, Audience::TriggeringPlayer, &forMe).Forget();
@@ -222,16 +232,21 @@ TEST(ThingsThatScriptsChange, AreSoForWhoComesLaterOrComesBack) {
   ASSERT_TRUE(space.GoHome());
   enter();
   EXPECT_TRUE(space.Until(hasMoved, 10));
+  EXPECT_TRUE(space.Until(forMeAlone, 10)) << testing::PrintToString(Net::InfoStartingWith(Net::Me(), "cn_"));
+  EXPECT_TRUE(highlighted("12"));
   EXPECT_TRUE(reads("For you"));
   EXPECT_FALSE(SpaceVisit::Element("13").isMeshVisible);
   EXPECT_EQ(QueltObjectScreen::Find("15")->Content().lines[0].text.Get(), "Yours");
 
   ASSERT_TRUE(space.GoHome());
   other.Ask("write 11 For all", space);
+  other.Ask("click 16", space);
   enter();
   space.Until([] { return !SpaceVisit::Element("13").isMeshVisible; }, 10);
   EXPECT_TRUE(reads("For all"));
   EXPECT_FALSE(SpaceVisit::Element("13").isMeshVisible);
+  EXPECT_FALSE(FreezePlayer::Frozen()) << "all may go again";
+  EXPECT_TRUE(!highlighted("11") && highlighted("12"));
 }
 
 // ---- blocks that do something for people
