@@ -61,7 +61,9 @@ bool QueltInput::StickPushed(Vector2 direction) {
 }
 
 bool QueltInput::KeyDown(Key key) {
-  if (Keyboard::WentDown(key)) return true;
+  const bool prints = key >= Key::A && key <= Key::Z;
+  const char letter = static_cast<char>('a' + static_cast<int>(key) - static_cast<int>(Key::A));
+  if (prints ? Keyboard::WentDown({&letter, 1}, key) : Keyboard::WentDown(key)) return true;
   if (!DeviceManager::IsHeadset()) return false;
   using enum QueltControllerButton;
   switch (key) {

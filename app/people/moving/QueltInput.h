@@ -19,7 +19,7 @@ class QueltInput {
   static bool ControllerPressed(QueltHand hand, QueltControllerButton button);  // never without a headset
   static bool ControllerHeld(QueltHand hand, QueltControllerButton button);
   static bool StickPushed(Vector2 direction);  // the left one, from the middle towards it
-  static bool KeyDown(Key key);
+  static bool KeyDown(Key key);                // a letter: the key that prints it
   // Whether the primary buttons use a thing now: then they are no keys.
   static inline PerRun<bool (*)()> PrimaryUses;
   static bool AnyKeyDown();  // the mouse's don't count

@@ -5,6 +5,8 @@
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/ScriptAuthority.h"
+#include "engine/input/Input.h"
+#include "engine/input/Keyboard.h"
 #include "engine/scene/Waits.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/engine/Stage.h"
@@ -269,6 +271,16 @@ TEST_F(Scripts, RunWhenSomethingHappens) {
   Ring();
   EXPECT_EQ(Said(), "");
   ScriptAuthority::Away = false;
+}
+
+TEST_F(Scripts, HearTheKeyThatPrintsTheirLetter) {
+  Keyboard::Prints french = Keyboard::UsPrints();
+  std::swap(french[size_t(Key::A)], french[size_t(Key::Q)]);
+  Input::Queue(LayoutEvent{"French", french});
+  page.Run({Script("events_key_pressed", {{"key", "A"}}, {Say("a")}),
+            Script("events_key_pressed", {{"key", "UpArrow"}}, {Say("up")})});
+  for (const Key key : {Key::A, Key::Q, Key::Up}) stage.Press(key);
+  EXPECT_EQ(Said(), "a up ");
 }
 
 TEST_F(Scripts, ShowWhichOfThemRun) {
