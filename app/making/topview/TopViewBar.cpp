@@ -10,6 +10,7 @@
 #include "app/making/topview/QueltTopView.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/Numbers.h"
+#include "engine/input/Keyboard.h"
 #include "engine/interface/controls/Slider.h"
 
 using namespace Quelt::Creator;
@@ -61,8 +62,12 @@ void TopViewBar::Fill(QueltTopView& top) {
   button("Out", "remove", "topview.zoomOut.tip", [](QueltTopView& view) { view.Zoom(-2, view.Middle()); });
   button("In", "add", "topview.zoomIn.tip", [](QueltTopView& view) { view.Zoom(2, view.Middle()); });
   button("Fit", "fullscreen", "topview.fit.tip", [](QueltTopView& view) { view.FitAll(); });
-  button("TurnLeft", "rotate_left", "topview.turnLeft.tip", [](QueltTopView& view) { view.Turn(-90); });
-  button("TurnRight", "rotate_right", "topview.turnRight.tip", [](QueltTopView& view) { view.Turn(90); });
+  const auto turn = [&](const char* name, std::string_view icon, const char* tip, Key key,
+                        void (*press)(QueltTopView&)) {
+    button(name, icon, tip, press)->node().Get<Quelt::UI::QueltTooltipTarget>()->SetKey(tip, {Keyboard::Label(key)});
+  };
+  turn("TurnLeft", "rotate_left", "topview.turnLeft.tip", Key::Q, [](QueltTopView& view) { view.Turn(-90); });
+  turn("TurnRight", "rotate_right", "topview.turnRight.tip", Key::E, [](QueltTopView& view) { view.Turn(90); });
   grid_ = button("Grid", "grid_on", "topview.grid.tip", [](QueltTopView& view) { view.ShowGrid(!view.GridShown()); });
   Rule(row, "Rule1");
   FillCut(top);
