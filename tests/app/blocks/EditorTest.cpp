@@ -227,6 +227,26 @@ TEST_F(Editor, WhatAFoldedBlockHidesIsOutOfReach) {
   EXPECT_EQ(Shape(), before);
 }
 
+TEST_F(Editor, AFoldedBlockSaysWhatItDoesNow) {
+  Variable& score = VariablesManager::Instance().AddVariable("score", 3);
+  UnifiedBlock sum = Block("operators_sum", {{"left", VariableBlock("score")}, {"right", 2}});
+  Show({Named(Block("control_repeat", {{"count", std::move(sum)}}, {{WaitSecond("a")}}), "loop")});
+  workspace->SetValue(*workspace->Find("a"), *workspace->Find("a")->Input("seconds"), "7");
+  for (const char* each : {"loop", "a"}) workspace->Find(each)->SetFolded(true);
+  UnifiedPageDocument page;
+  workspace->Write(page);
+  workspace->Show(page);  // folded from the beginning
+  const auto says = [&](const char* block, const char* value) {
+    return workspace->Find(block)->items().back().word->text().find(value) != std::string::npos;
+  };
+  ASSERT_TRUE(says("loop", "3") && says("a", "7"));
+  score.ChangeValue(15);
+  UndoRedoManager::Instance().Undo();
+  stage.Run(0.1);
+  EXPECT_TRUE(says("loop", "15"));
+  EXPECT_TRUE(says("a", "1"));
+}
+
 // What is empty since there was nothing to choose takes the first there is.
 TEST_F(Editor, EmptyChoicesFollowTheirList) {
   Show({Named(Block("variables_set_variable", {{"value", "1"}}), "set")});

@@ -113,6 +113,7 @@ void BlockView::Build() {
   for (BlockSlot& input : inputs) before[input.parameter->paramName] = std::move(input);
   inputs.clear();
   items_.clear();
+  unfolded_.clear();
   measured_ = false;
   if (!VariableKey.empty()) {
     Variable* variable = VariableLabel::Resolve(VariableKey, nullptr);
@@ -217,7 +218,7 @@ BlockSlot* BlockView::Input(std::string_view socket) {
 
 std::string BlockView::Summary() const {
   std::string line;
-  for (const Item& item : items_) {
+  for (const Item& item : unfolded_.empty() ? items_ : unfolded_) {
     std::string part;
     if (item.kind == Item::Word && item.word) part = item.word->text();
     if (item.kind == Item::Input) {
@@ -239,17 +240,16 @@ void BlockView::SetFolded(bool folded) {
     Fold();
   } else {
     folds->erase(Guid);
-    items_ = std::move(unfolded_);
+    items_ = std::exchange(unfolded_, {});
   }
   Touch();
   if (stack) stack->Arrange();
 }
 
 void BlockView::Fold() {
-  std::string line = Text::Cut(Summary(), 80);
-  unfolded_ = std::exchange(items_, {});
-  items_.push_back({.kind = Item::Fold, .size = {T::DropdownArrow, T::DropdownArrow}});
-  items_.push_back({.word = BlockWord::Of(line, BlockWord::OnBlock)});
+  if (unfolded_.empty()) unfolded_ = std::move(items_);
+  items_ = {{.kind = Item::Fold, .size = {T::DropdownArrow, T::DropdownArrow}},
+            {.word = BlockWord::Of(Text::Cut(Summary(), 80), BlockWord::OnBlock)}};
 }
 
 // ---- documents
@@ -384,7 +384,7 @@ UnifiedBlock BlockView::Write(const Chain& script) {
 
 void BlockView::Touch() {
   measured_ = false;
-  for (BlockView* above = owner.Get(); above && above->measured_; above = above->owner.Get()) above->measured_ = false;
+  for (BlockView* above = owner.Get(); above; above = above->owner.Get()) above->measured_ = false;
 }
 
 // Places the items in rows, and answers how wide they are. A word stays with the field behind it.
@@ -449,6 +449,7 @@ float BlockView::Flow(float wrap) {
 void BlockView::Measure(float wrap) {
   if (measured_) return;
   measured_ = true;
+  if (folded_) Fold();  // what it says may have changed
   for (Item& item : items_) {
     if (item.kind == Item::Word) {
       float most = wrap - 2 * T::BlockPadX;

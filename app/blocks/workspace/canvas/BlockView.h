@@ -99,7 +99,7 @@ class BlockView final : public Object {
   float Flow(float wrap);
   void HearVariable(Variable&);
 
-  void Fold();
+  void Fold();  // into one line
 
   std::vector<Item> items_, unfolded_;
   BlockArguments others_;  // values of sockets that it doesn't show

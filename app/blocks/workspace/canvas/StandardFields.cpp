@@ -39,11 +39,13 @@ bool TypedField::TakesWords() const {
   return type == ParameterType::String || type == ParameterType::VariableValue;
 }
 
+std::string TypedField::Shown() const {
+  return TakesWords() ? value() : Text::Replace(value(), ".", Quelt::UI::QueltNumbers::Shown().point);
+}
+
 float TypedField::Width() const {
   float most = TakesWords() ? T::TextMaxWidth : T::DropdownMaxWidth;
-  const std::string shown =
-      TakesWords() ? value() : Text::Replace(value(), ".", Quelt::UI::QueltNumbers::Shown().point);
-  word_ = BlockWord::Of(shown, BlockWord::InField, most - 2 * T::FieldPadX);
+  word_ = BlockWord::Of(TypedField::Shown(), BlockWord::InField, most - 2 * T::FieldPadX);
   return std::max(word_->size().x + 2 * T::FieldPadX, T::FieldMinWidth);
 }
 

@@ -10,6 +10,7 @@ class TypedField : public BlockField {
   static bool Suits(const BlockDefinition& block, const ParameterDefinition& asked);
   virtual bool TakesWords() const;  // otherwise numbers
 
+  std::string Shown() const override;
   float Width() const override;
   void Paint(const BlockPen& pen, const Rect& area) const override;
   void Press() override;
