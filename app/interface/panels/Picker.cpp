@@ -3,6 +3,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltLazyList.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Only.h"
@@ -82,7 +83,7 @@ void Picker::Begin(Node& on, Rect around, Setup setup) {
     picker.Highlight(first);
     picker.list_->Show(picker.shown_[first].node->Need<Box>());
   }
-  picker.search_->StartTyping();
+  if (!DeviceManager::IsMobile()) picker.search_->StartTyping();  // its keyboard would cover the list
 }
 
 size_t Picker::Find(std::string_view id) const {

@@ -133,6 +133,26 @@ TEST_F(Editor, AListWithNothingToChooseSaysWhereToMakeSome) {
   EXPECT_EQ(Value("give", "role"), "");
 }
 
+TEST_F(Editor, WhatIsFoundInALongListIsSeen) {
+  Show({Named(Block("events_key_pressed", {{"key", "Z"}}), "key")});
+  BlockField& field = *workspace->Find("key")->Input("key")->field;
+  field.Press();
+  stage.Run(0.1);
+  stage.Type("t");
+  stage.Run(0.1);
+  Node& list = stage.Find("CobbleDropdownPopup/Panel/List");
+  const std::vector<DropdownRow*> rows = list.AllBelow<DropdownRow>();
+  const auto found = std::ranges::find_if(rows, [](const DropdownRow* row) { return row->node().shown(); });
+  ASSERT_NE(found, rows.end());
+  EXPECT_NEAR((*found)->node().Need<Box>().Corners()[1].y, list.Need<Box>().Corners()[1].y, 1);
+  // The keyboard of a phone would cover the list.
+  CobbleDropdownPopup::Close();
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  field.Press();
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Find("CobbleDropdownPopup").Below<TextField>()->typing());
+}
+
 TEST_F(Editor, DraggedBlocksLandWhereTheyAreSeenAndAllOfItCanBeUndone) {
   auto start = [&] {
     UnifiedBlock loop = Named(Block("control_repeat", {{"count", 3}}, {{WaitSecond("in")}}), "loop");

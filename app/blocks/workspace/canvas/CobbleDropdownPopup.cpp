@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Only.h"
 #include "base/Text.h"
@@ -88,7 +89,7 @@ void CobbleDropdownPopup::Build(Box& field, std::string_view hint, bool searches
   Layout::Update();
   Highlight(selected_);
   if (selected_ >= 0) list_->Show(rows_[static_cast<size_t>(selected_)].node->Need<Box>());
-  if (search_) search_->StartTyping();
+  if (search_ && !DeviceManager::IsMobile()) search_->StartTyping();  // its keyboard would cover the list
 }
 
 void CobbleDropdownPopup::AddRow(Node& list, size_t index) {
@@ -163,6 +164,7 @@ void CobbleDropdownPopup::Filter(const std::string& typed) {
     if (shown && first < 0) first = static_cast<int>(i);
   }
   Highlight(first);
+  list_->SetPosition({0, 1});
 }
 
 void CobbleDropdownPopup::Step(int direction) {
