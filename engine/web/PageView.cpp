@@ -2,7 +2,7 @@
 
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
-#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Seen.h"
 
 PageView& PageView::Build(Node& node, WebPage& page) {
   TextureImage& image = node.Add<TextureImage>([](TextureImage& made) { made.SetColor({1, 1, 1, 0}); });
@@ -41,8 +41,7 @@ void PageView::ShowPicture() {
 
 // A window that is closed only switches its canvas off. The page is as large as its box, so that its letters are sharp.
 void PageView::OnFrame() {
-  const Canvas* canvas = node().Above<Canvas>();
-  TellWhetherShown(canvas && canvas->ActiveAndEnabled());
+  TellWhetherShown(image_ && IsSeen(*image_));
   const Vector2 size = node().Get<Box>()->rect().size();
   if (!page_ || size.x < 16 || size.y < 16 || size == fitted_) return;
   fitted_ = size;

@@ -9,6 +9,7 @@
 #include "app/people/avatars/QueltHumanoid.h"
 #include "engine/animation/Animator.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Seen.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Clock.h"
 
@@ -96,7 +97,11 @@ void OwnFigure::Rest() {
 }
 
 void OwnFigure::OnLateFrame() {
-  if (stage_ && (!motion_.empty() || Clock::RealTime() < settledAt_)) Draw();
+  if (!stage_) return;
+  if (!IsSeen(*view_))
+    settledAt_ = Clock::RealTime() + Settling;  // it may change until it is seen
+  else if (!motion_.empty() || Clock::RealTime() < settledAt_)
+    Draw();
 }
 
 void OwnFigure::Draw() {

@@ -26,6 +26,11 @@ void QueltBriefingCard::Boot() {
   People::RoleChanged->Listen(Action<RoomPlayer*, const std::string&>([](RoomPlayer* who, const std::string& role) {
     if (!who || who == Net::Me()) Show(role, false);
   }));
+  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (in) return;
+    ScreenTurns::Drop(ScreenTurns::Briefing);
+    if (IsOpen()) instance_->modal_->Show(false);
+  }));
 }
 
 QueltBriefingCard& QueltBriefingCard::Ensure() {

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "engine/animation/Animator.h"
+#include "engine/interface/canvas/Seen.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -50,7 +51,7 @@ void QueltOutfitPreview::OnLateFrame() {
   if (!stage_) Build();
   const float height = node().Get<Box>()->height();
   screen_->box().SetSize({height * Width / Height, height});
-  if (!stage_) return;
+  if (!stage_ || !IsSeen(*screen_)) return;
   if (!std::exchange(dressed_, true) && dress_) dress_();
   if (!held_) yaw_ += Clock::RealDelta() * TurnsPerSecond * 360;
   yaw_ = std::fmod(yaw_, 360.0f);

@@ -23,6 +23,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/surroundings/DayNightManager.h"
 #include "base/Text.h"
+#include "engine/device/Device.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/PlanetsLesson.h"
 #include "tests/support/app/SavedTable.h"
@@ -41,7 +42,7 @@ struct EightPlanetsTest : testing::Test {
       QueltScore::EndSession(false);
       mila.Until([] { return PlanetsLesson::Part() == 0; }, 20);
     }
-    mila.GoHome();
+    if (mila.In("GeneralScene")) mila.GoHome();
   }
 
   // In the axes of the studio's plan, in which the lesson is written.
@@ -118,14 +119,24 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin";
 }
 
-// In a room of her own, which nobody else can enter.
-TEST_F(EightPlanetsTest, WhoEntersAloneGetsTheirResults) {
+// In a room of her own, which nobody else can enter. At home, nothing that she saw there is drawn any longer.
+TEST_F(EightPlanetsTest, WhoEntersAloneGetsTheirResultsAndThenAQuietHome) {
   mila.Row(mila.FindScene(PlanetsLesson::Title)).startOfflineDirectly();
   ASSERT_TRUE(mila.Arrive() && mila.Appear());
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Part() >= 0; }) && lesson.TakeRole("r.owl"));
   ASSERT_TRUE(lesson.GoTo(13));
   PlanetsLesson::Value("clock")->Set(1000);
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
+  mila.Run(0.5);
+  mila.stage.Click("QueltResults/Card/Footer/score.results.back");
+  ASSERT_TRUE(mila.GoHome());
+  uint64_t changes = 0;
+  int still = 0;  // frames
+  const auto rests = [&] {
+    still = std::exchange(changes, Device::Changes()) == Device::Changes() ? still + 1 : 0;
+    return still > 60;
+  };
+  EXPECT_TRUE(mila.Until(rests, 15));
 }
 
 // One comes to it from the house, points at it, and presses E.
