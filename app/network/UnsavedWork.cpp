@@ -65,7 +65,9 @@ Task<bool> Ask() {
       LetGo();
       co_return true;
     }
-    const Answer answer = co_await UnsavedWork::AskToSave(count);
+    std::string note;
+    for (const UnsavedWork::Kind& kind : *kinds) note += kind.note ? kind.note() : "";
+    const Answer answer = co_await UnsavedWork::AskToSave(count, note);
     if (answer == Answer::Other) {
       letGo = Ref<JoinedRoom>(Multiplayer::Client().room());
       LetGo();
@@ -80,9 +82,9 @@ Task<bool> Ask() {
 void UnsavedWork::Add(Kind kind) { kinds->push_back(std::move(kind)); }
 const std::vector<UnsavedWork::Kind>& UnsavedWork::All() { return *kinds; }
 
-Task<Answer> UnsavedWork::AskToSave(size_t count) {
-  const std::string message =
-      count == 1 ? QueltLoc::Get("scene.leave.one") : QueltLoc::Get("scene.leave.many", {count});
+Task<Answer> UnsavedWork::AskToSave(size_t count, const std::string& note) {
+  std::string message = count == 1 ? QueltLoc::Get("scene.leave.one") : QueltLoc::Get("scene.leave.many", {count});
+  if (!note.empty()) message += " " + note;
   return QueltPopup::Ask({.title = QueltLoc::Get("scene.leave.title"),
                           .message = message,
                           .confirm = QueltLoc::Get("scene.leave.save"),

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -19,10 +20,11 @@ class UnsavedWork {
   static constexpr double LongestSave = 45;  // seconds
   struct Kind {
     std::string_view name;
-    std::function<size_t()> count;     // changes that aren't saved
-    std::function<bool()> isSaving;    // may also begin to save what needs no question
-    std::function<Task<bool>()> save;  // whether it worked; the person hears why not
-    std::function<void()> letGo;       // nothing is left, or the person doesn't want to save it
+    std::function<size_t()> count;           // changes that aren't saved
+    std::function<bool()> isSaving;          // may also begin to save what needs no question
+    std::function<Task<bool>()> save;        // whether it worked; the person hears why not
+    std::function<void()> letGo;             // nothing is left, or the person doesn't want to save it
+    std::function<std::string()> note = {};  // one more sentence for the question; may be empty
   };
   static void Add(Kind kind);
   static const std::vector<Kind>& All();
@@ -32,7 +34,7 @@ class UnsavedWork {
   static Task<> SavesEnd();  // or have taken too long
 
   // "Save before you leave?" `Other`: no. Every other answer stays.
-  static Task<Quelt::UI::Answer> AskToSave(size_t count);
+  static Task<Quelt::UI::Answer> AskToSave(size_t count, const std::string& note = {});
 
   // Ends the typing and waits for saves that are under way. If something is left, the person is asked whether to save
   // it. Only "Don't save" lets work go.

@@ -70,6 +70,7 @@ inline constexpr Row Table[]{
     {Room, "quelt.placed", Master, Closed},  // how many elements stand in it
     {Room, "quelt.before.*", Edit, Moment},  // what isn't saved yet
     {Room, "quelt.removed.*", Edit, Moment},
+    {Room, "quelt.by.*", Edit, Moment},    // who has changed it
     {Room, "quelt.letGo", Edit, Moment},   // the last maker didn't want to save
     {Room, "quelt.taken.*", All, Moment},  // what scripts have deleted: the next session has it again
     {Room, "quelt.saved", Edit, Moment},
@@ -161,6 +162,7 @@ inline constexpr Row Table[]{
     {Room, "os.*", Master, Session},
     {Person, "ob.*", Own, Session},
     {Person, "os.*", Own, Session},
+    {Person, "ol", Own, Session},  // the list to which they have turned
 
     // ---- controls and screens; scripts set them, whoever runs them
     {Room, "ct.*", All, Session},

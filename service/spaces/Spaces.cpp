@@ -70,11 +70,11 @@ Json Space(const Rows& rows, const std::map<int64_t, int>& people, const StockWo
           {"ApprovedScenes", rows.Number(12)}};
 }
 
-// Scenes of somebody else's space on which this person may work. They needn't be public.
+// Scenes on which this person may work: they needn't be public. In their own space, that is all.
 int64_t ScenesToMake(Database& database, const Person& person, int64_t space) {
   Rows rows = database.Ask(
-      "SELECT count(*) FROM scenes JOIN sceneRights ON scene = scenes.id"
-      " WHERE space = ? AND person = ? AND (editScene OR editScenarios)",
+      "SELECT count(*) FROM scenes JOIN spaces ON spaces.id = space WHERE space = ?1 AND (owner = ?2 OR scenes.id IN"
+      " (SELECT scene FROM sceneRights WHERE person = ?2 AND (editScene OR editScenarios)))",
       space, person.id);
   rows.Next();
   return rows.Number(0);
@@ -103,9 +103,9 @@ HttpResponse ListSpaces(Call& call, Database& database) {
   const StockWords words(call, StockWords::Spaces);
   const std::string meant = WriteJson(words.Containing(query));
   std::string where =
-      "WHERE (see <> 0 OR (?1 <> '' AND spaces.id IN (SELECT space FROM scenes JOIN sceneRights ON scene = scenes.id"
-      " WHERE person = ?3 AND (editScene OR editScenarios)))) AND (?1 = '' OR instr(folded(title || ' ' || description "
-      "|| ' ' || tags || ' ' || username),"
+      "WHERE (see <> 0 OR (?1 <> '' AND (owner = ?3 OR spaces.id IN (SELECT space FROM scenes JOIN sceneRights"
+      " ON scene = scenes.id WHERE person = ?3 AND (editScene OR editScenarios)))))"
+      " AND (?1 = '' OR instr(folded(title || ' ' || description || ' ' || tags || ' ' || username),"
       " folded(?1)) OR title IN (SELECT value FROM json_each(?2))"
       " OR description IN (SELECT value FROM json_each(?2)))";
   Rows counted = database.Ask("SELECT count(*) FROM spaces JOIN people ON people.id = owner " + where, query, meant,
@@ -118,7 +118,10 @@ HttpResponse ListSpaces(Call& call, Database& database) {
                            meant, call.person.id, limit, (page - 1) * limit);
   while (rows.Next()) {
     spaces.push_back(Space(rows, people, words));
-    if (!rows.Number(12)) spaces.back()["ApprovedScenes"] = ScenesToMake(database, call.person, rows.Number(0));
+    // Whoever only looks around finds nothing of their own there that nobody else finds.
+    const bool meansOwn = !query.empty() || rows.Number(4) != call.person.id;
+    if (!rows.Number(12) && meansOwn)
+      spaces.back()["ApprovedScenes"] = ScenesToMake(database, call.person, rows.Number(0));
   }
   return Reply::Whole({{"success", true},
                        {"error", nullptr},

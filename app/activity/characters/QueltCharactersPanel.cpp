@@ -46,8 +46,9 @@ std::string_view QueltCharactersPanel::EmptyKey() const {
 // Characters of this scene come first.
 std::vector<CreatorPanel::Entry> QueltCharactersPanel::Entries() {
   std::vector<Entry> entries;
-  const int others = static_cast<int>(QueltCharacters::Library().Mine().size());
-  for (const CharacterDef& character : QueltCharacters::Library().Mine()) {
+  const auto all = QueltCharacters::Library().Here();
+  const int others = static_cast<int>(all.size());
+  for (const CharacterDef& character : all) {
     const int place = static_cast<int>(entries.size());
     entries.push_back({.name = character.Name(),
                        .about = character.role.Get(),
@@ -113,7 +114,7 @@ void QueltCharactersPanel::FillPicture(Node& area, const CharacterDef& character
 }
 
 void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {
-  const auto character = QueltCharacters::Library().FindMine(entry.id);
+  const auto character = QueltCharacters::Library().FindHere(entry.id);
   if (!character) return;
   Box& row = CreatorUI::Card(list, "Character_" + entry.id, ColorRole::SurfaceRaised, 10, 0, 0);
   DestroyNow(*row.node().Get<ColumnLayout>());

@@ -97,18 +97,16 @@ Options RepliesOf(const std::string& id) {
   }
   return replies;
 }
-// The words of a reply. The block doesn't say which dialogue it belongs to, so the first one that has it counts.
-std::string SayReply(const std::string& value, const std::string&) {
+std::string SayReply(const std::string& value, const std::string& id) {
   const size_t slash = value.find('/');
-  if (slash == std::string::npos) return value;
-  for (const DialogueDef& dialogue : QueltDialogues::Here()) {
-    const DialogueNode* node = dialogue.Node(value.substr(0, slash));
-    const DialogueReply* reply = node ? node->Reply(value.substr(slash + 1)) : nullptr;
-    if (!reply) continue;
-    const std::string words = reply->text.Get();
-    return "\"" + (Text::Length(words) > 32 ? Text::Cut(words, 30) + "..." : words) + "\"";
-  }
-  return value;
+  if (slash == std::string::npos || id.empty()) return value;
+  const auto dialogue = Known(id);
+  if (!dialogue) return QueltDialogues::Library().NameOf(id);  // why there are no words yet
+  const DialogueNode* node = dialogue->Node(value.substr(0, slash));
+  const DialogueReply* reply = node ? node->Reply(value.substr(slash + 1)) : nullptr;
+  if (!reply) return QueltLoc::Get("library.name.deleted");
+  const std::string words = reply->text.Get();
+  return "\"" + (Text::Length(words) > 32 ? Text::Cut(words, 30) + "..." : words) + "\"";
 }
 
 Options EventsOf(const std::string& id) {
@@ -137,8 +135,8 @@ void RegisterLists() {
   DynamicDropdownRegistry::Register(
       "creator.dialogue_outcomes",
       {.options = [] { return OutcomesOf(""); }, .optionsFor = &OutcomesOf, .say = &SayOutcome});
-  DynamicDropdownRegistry::Register("creator.dialogue_replies",
-                                    {.options = [] { return Options(); }, .optionsFor = &RepliesOf, .say = &SayReply});
+  DynamicDropdownRegistry::Register(
+      "creator.dialogue_replies", {.options = [] { return Options(); }, .optionsFor = &RepliesOf, .sayFor = &SayReply});
   DynamicDropdownRegistry::Register("creator.dialogue_events",
                                     {.options = [] { return Options(); }, .optionsFor = &EventsOf});
   DynamicDropdownRegistry::Register("creator.dialogue_modes", {.options = &Modes, .say = &SayMode});

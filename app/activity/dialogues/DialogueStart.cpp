@@ -55,8 +55,10 @@ void DialogueStart::OpenOn(std::shared_ptr<const DialogueDef> dialogue) {
 Task<> DialogueStart::OpenWindow() {
   co_await QueltDialogues::Library().LoadHere();
   std::shared_ptr<const DialogueDef> chosen = dialogue_ ? QueltDialogues::Library().Known(dialogue_->id) : nullptr;
+  const auto isOfScene = [](const DialogueDef& one) { return QueltOrganizer::BelongsHere(DialogueDef::Kind, one.id); };
   for (const DialogueDef& one : QueltDialogues::Here()) {
-    if (!chosen && CanStart(one)) chosen = QueltDialogues::Library().Known(one.id);
+    if (CanStart(one) && (!chosen || (isOfScene(one) && !isOfScene(*chosen))))
+      chosen = QueltDialogues::Library().Known(one.id);
   }
   dialogue_ = nullptr;
   if (chosen) Reset(std::move(chosen));

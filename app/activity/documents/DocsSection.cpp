@@ -249,10 +249,7 @@ Task<> DocsSection::Duplicate(DocDef document) {
 }
 
 Task<bool> DocsSection::Erase(std::string id) {
-  const QueltCreatorApi::Reply reply = co_await Library().Delete(id);
-  if (!reply.ok)
-    QueltToasts::ShowKey(reply.status == 409 ? "docs.delete.used" : "docs.delete.failed", ToastKind::Error);
-  co_return reply.ok;
+  co_return co_await NewDocument::Erase("docs", Ref<LibraryStore>(Library()), std::move(id));
 }
 
 // ---- a new one

@@ -63,7 +63,7 @@ std::string SheetDetails::Shape() const {
            block->pictureFor.In(studio_->language()) + "|" + std::to_string(block->items.size()) + "|" +
            block->item.value_or("") + "|" + Text::Join(block->show, ",");
   for (const auto& row : block->rows) shape += "|" + std::to_string(row.size());
-  if (block->t == SheetBlock::ItemProps) shape += "|" + std::to_string(std::ranges::distance(QueltItems::Mine()));
+  if (block->t == SheetBlock::ItemProps) shape += "|" + std::to_string(std::ranges::distance(QueltItems::Here()));
   return shape;
 }
 
@@ -279,7 +279,8 @@ void SheetDetails::AddSteps(Node& page, const SheetBlock& block) {
 }
 
 void SheetDetails::AddItem(Node& page, const SheetBlock& block) {
-  std::vector<ItemDef> items(QueltItems::Mine().begin(), QueltItems::Mine().end());
+  const auto here = QueltItems::Here();
+  std::vector<ItemDef> items(here.begin(), here.end());
   std::ranges::sort(items, [](const auto& a, const auto& b) { return Text::Order(a.Name(), b.Name()) < 0; });
   Box& row = CreatorUI::LabelledRow(page, "docs.block.itemProps.item", 90);
   if (items.empty()) {

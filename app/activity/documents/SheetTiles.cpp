@@ -43,7 +43,7 @@ Task<Ref<RuntimeMadeObject>> Place(std::string reference, CreatorEdit::Spot spot
 
 void Offer() {
   std::vector<ToolboxTiles::Tile> tiles;
-  for (const DocDef& sheet : QueltDocs::Library().Mine()) {
+  for (const DocDef& sheet : QueltDocs::Library().Here()) {
     if (sheet.IsKnowledge()) continue;
     tiles.push_back({.id = sheet.Ref(),
                      .icon = "description",
@@ -56,6 +56,12 @@ void Offer() {
   ToolboxTiles::Replace(DocRef::OfSheet(""), std::move(tiles));
 }
 
+// Another scene may name others.
+Task<> ReadAndOffer() {
+  co_await QueltDocs::Library().LoadHere();
+  Offer();
+}
+
 }  // namespace
 
 void SheetTiles::AddTemplates() {
@@ -65,7 +71,7 @@ void SheetTiles::AddTemplates() {
 }
 
 void SheetTiles::Boot() {
-  ToolboxTiles::Wanted->Listen(Action<>([] { QueltDocs::Library().LoadMine().Forget(); }));
+  ToolboxTiles::Wanted->Listen(Action<>([] { ReadAndOffer().Forget(); }));
   QueltDocs::Library().MineChanged.Listen(Action<>(&Offer));
 }
 

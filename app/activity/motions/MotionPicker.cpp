@@ -15,7 +15,7 @@ namespace {
 constexpr const char *None = "none", *FromFile = "file";
 
 Picker::Row RowOf(const QueltAnimations::Entry& entry) {
-  return {.id = entry->IsMine() ? entry->id : "anim:" + entry->id,
+  return {.id = entry->IsOfLibrary() ? entry->id : "anim:" + entry->id,
           .name = entry->Name(),
           .line = entry->loop
                       ? UI::QueltLoc::Get("motions.goesOn")
@@ -26,19 +26,21 @@ Picker::Row RowOf(const QueltAnimations::Entry& entry) {
 std::vector<Picker::Group> Groups(const MotionPicker::Setup& setup) {
   std::vector<Picker::Group> groups;
   if (setup.orNone) groups.push_back({"", {{.id = None, .name = UI::QueltLoc::Get(setup.noneKey), .icon = "block"}}});
-  Picker::Group mine{"motions.yours", {}};
+  Picker::Group mine{"motions.yours", {}}, others{"list.scope.here", {}};
   std::vector<std::string_view> categories(QueltAnimations::Categories.begin(), QueltAnimations::Categories.end());
   std::ranges::stable_partition(categories, [&](std::string_view one) { return one == setup.category; });
   std::vector<QueltAnimations::Entry> all = QueltAnimations::All();
   if (setup.goesOn) std::erase_if(all, [](const QueltAnimations::Entry& entry) { return !entry->loop; });
   for (const QueltAnimations::Entry& entry : all) {
-    if (entry->IsMine()) mine.rows.push_back(RowOf(entry));
+    if (entry->IsOfLibrary()) (QueltAnimations::IsMine(*entry) ? mine : others).rows.push_back(RowOf(entry));
   }
-  if (!mine.rows.empty()) groups.push_back(std::move(mine));
+  for (Picker::Group* group : {&mine, &others}) {
+    if (!group->rows.empty()) groups.push_back(std::move(*group));
+  }
   for (const std::string_view one : categories) {
     Picker::Group group{"motions.category." + std::string(one), {}};
     for (const QueltAnimations::Entry& entry : all) {
-      if (!entry->IsMine() && entry->category == one) group.rows.push_back(RowOf(entry));
+      if (!entry->IsOfLibrary() && entry->category == one) group.rows.push_back(RowOf(entry));
     }
     if (!group.rows.empty()) groups.push_back(std::move(group));
   }
@@ -78,9 +80,10 @@ struct Shown final : Object {
   Ref<QueltMotionPreview> preview;
 };
 
-Task<> AddMine(Ref<Shown> list, MotionPicker::Setup setup) {
-  co_await QueltAnimations::Library().LoadMine();
-  if (list && !QueltAnimations::Library().Mine().empty()) Picker::Update(Groups(setup));
+Task<> AddRest(Ref<Shown> list, MotionPicker::Setup setup) {
+  const size_t known = QueltAnimations::All().size();
+  co_await QueltAnimations::Library().LoadHere();
+  if (list && QueltAnimations::All().size() != known) Picker::Update(Groups(setup));
 }
 
 // The page with the motions of a file, in a window of its own: what lies below stays as it is.
@@ -123,7 +126,6 @@ MotionUpload* MotionPicker::Upload() { return *fromFile ? (*fromFile)->upload.Ge
 
 void MotionPicker::Open(Box& field, Setup setup) {
   auto shown = Make<Shown>();
-  const bool known = QueltAnimations::Library().MineRead();
   const std::string chosen = QueltAnimations::IsLibrary(setup.chosen) || setup.chosen.empty()
                                  ? std::string(QueltAnimations::Bare(setup.chosen))
                                  : "anim:" + std::string(QueltAnimations::Bare(setup.chosen));
@@ -152,7 +154,7 @@ void MotionPicker::Open(Box& field, Setup setup) {
              shown->preview = QueltMotionPreview::Make(card, Width * Sharp, Width * Sharp * 7 / 5);
              if (!look.empty()) shown->preview->Show(look);
            }});
-  if (!known) AddMine(shown, setup).Forget();
+  AddRest(shown, setup).Forget();
 }
 
 Box& MotionPicker::Field(Node& parent, Setup setup) {

@@ -10,8 +10,9 @@ namespace Quelt::Creator {
 
 class MotionUpload;
 
-// Choosing a motion, at the field that will hold it: one's own first, then those that come with the program. Somebody
-// beside the list shows the one that is marked. Whoever misses one brings it from a file, and comes back to the list.
+// Choosing a motion, at the field that will hold it: one's own first, then those of others that the scene has, and
+// those that come with the program. Somebody beside the list shows the one that is marked. Whoever misses one brings it
+// from a file, and comes back to the list.
 //
 //   MotionPicker::Field(row, {.category = "gestures", .chosen = line.gesture, .pick = {this, &X::SetGesture}});
 class MotionPicker {

@@ -14,8 +14,10 @@ namespace {
 
 constexpr const char *BuiltIn = "platform", *Yours = "yours";  // sorts beside those of what motions are
 
+constexpr std::string_view Shipped = "anim:";  // begins the ids of those that come with the program
+
 QueltAnimations::Entry EntryOf(const std::string& id) {
-  return QueltAnimations::Get(id.starts_with("anim:") ? id : "lib:" + id);
+  return QueltAnimations::Get(id.starts_with(Shipped) ? id : "lib:" + id);
 }
 
 Task<> ShowPicture(QueltAnimations::Entry entry, Ref<Image> into) {
@@ -44,10 +46,10 @@ void MotionsSection::Build(Node& page) {
 void MotionsSection::Open(const std::string& id) {
   upload_ = nullptr;
   shown_.clear();
-  if (const auto mine = store().FindMine(id))
-    Open(*mine);
-  else
+  if (id.starts_with(Shipped))
     shown_ = id;
+  else
+    OpenAny(id);
   QueltLibrary::Refresh();
 }
 
@@ -74,11 +76,12 @@ void MotionsSection::OnUploaded(const std::vector<std::string>& made) {
 
 std::vector<LibraryBrowser::Item> MotionsSection::Items() const {
   std::vector<LibraryBrowser::Item> items;
-  for (const MotionDef& motion : store().Mine()) {
-    if (const auto entry = QueltAnimations::Read(motion)) items.push_back({motion.id, entry->Name(), entry->category});
+  for (const MotionDef& motion : store().Here()) {
+    if (const auto entry = QueltAnimations::Read(motion))
+      items.push_back({motion.id, entry->Name(), entry->category, QueltAnimations::IsMine(*entry)});
   }
   for (const QueltAnimations::Entry& entry : QueltAnimations::BuiltIn())
-    items.push_back({"anim:" + entry->id, entry->Name(), entry->category, false, true});
+    items.push_back({std::string(Shipped) + entry->id, entry->Name(), entry->category, false, true});
   return items;
 }
 
@@ -94,13 +97,13 @@ void MotionsSection::Complete(LibraryBrowser::Setup& setup) {
   setup.subs.insert(setup.subs.end(), QueltAnimations::Categories.begin(), QueltAnimations::Categories.end());
   setup.subKey = "motions.category.";
   setup.isSub = [](const LibraryBrowser::Item& item, std::string_view sort) {
-    return sort == BuiltIn ? !item.canDelete : sort == Yours ? item.canDelete : item.sub == sort;
+    return sort == BuiltIn ? item.id.starts_with(Shipped) : sort == Yours ? item.canDelete : item.sub == sort;
   };
   setup.card = [this](Node& place, const std::string& id) -> Box& { return CardOf(place, EntryOf(id)); };
   setup.cell = {236, 196};
   setup.open = {this, [this](const std::string& id) { Open(id); }};
   setup.duplicate = {this, [this, own = setup.duplicate](const std::string& id) {
-                       if (!id.starts_with("anim:")) return own(id);
+                       if (!id.starts_with(Shipped)) return own(id);
                        Create(CopyOf(EntryOf(id))).Forget();
                      }};
 }
@@ -126,7 +129,7 @@ Box& MotionsSection::CardOf(Node& place, const QueltAnimations::Entry& entry) co
   const std::string length = entry->loop ? QueltLoc::Get("motions.goesOn") : MotionStudio::Seconds(entry->PlayLength());
   CreatorUI::Words(card,
                    MotionForm::CategoryName(entry->category) + " · " + length +
-                       (entry->IsMine() ? " · " + QueltLoc::Get("motions.yours") : ""),
+                       (QueltAnimations::IsMine(*entry) ? " · " + QueltLoc::Get("motions.yours") : ""),
                    TextRole::Caption, ColorRole::TextMuted)
       .SetWrap(false)
       .SetOverflow(Overflow::Ellipsis);

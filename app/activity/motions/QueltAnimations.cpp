@@ -173,7 +173,7 @@ const std::vector<QueltAnimations::Entry>& QueltAnimations::BuiltIn() {
 
 std::vector<QueltAnimations::Entry> QueltAnimations::All() {
   std::vector<Entry> all = BuiltIn();
-  for (const MotionDef& motion : Library().Mine()) {
+  for (const MotionDef& motion : Library().Here()) {
     if (Entry entry = Read(motion)) all.push_back(std::move(entry));
   }
   return all;
@@ -214,7 +214,7 @@ QueltAnimations::Entry QueltAnimations::Read(const MotionDef& document) {
     entry.thumbUrl = document.thumb;
   } else if (document.source.kind == MotionSource::Platform) {
     const Entry base = Get(document.source.anim.value_or(""));
-    if (!base || base->IsMine()) return nullptr;
+    if (!base || base->IsOfLibrary()) return nullptr;
     entry = *base;
   } else {
     return nullptr;
@@ -266,14 +266,19 @@ std::vector<std::string> QueltAnimations::Poses() {
   std::vector<std::string> poses;
   for (const Entry& entry : All()) {
     if (entry->loop && (entry->category == "standing" || entry->category == "sitting"))
-      poses.push_back(entry->IsMine() ? entry->id : "anim:" + entry->id);
+      poses.push_back(entry->IsOfLibrary() ? entry->id : "anim:" + entry->id);
   }
   return poses;
 }
 
 std::string QueltAnimations::NameOf(std::string_view id) {
-  const Entry entry = Get(id);
-  return entry ? entry->Name() : std::string(Bare(id));
+  if (const Entry entry = Get(id)) return entry->Name();
+  id = Bare(id);
+  return IsLibrary(id) ? Library().NameOf(std::string(id.substr(4, id.find('@', 5) - 4))) : std::string(id);
+}
+
+bool QueltAnimations::IsMine(const AnimEntry& entry) {
+  return entry.IsOfLibrary() && Library().FindMine(std::string_view(entry.id).substr(4));
 }
 
 QueltAnimations::Store& QueltAnimations::Library() {

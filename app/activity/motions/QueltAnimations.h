@@ -19,8 +19,8 @@ struct AnimEntry {
   float trimStart = 0, trimEnd = 0, speed = 1;
   int version = 0;
 
-  bool IsMotion() const { return motion || !motionUrl.empty(); }  // plays from recorded data
-  bool IsMine() const { return id.starts_with("lib:"); }
+  bool IsMotion() const { return motion || !motionUrl.empty(); }                 // plays from recorded data
+  bool IsOfLibrary() const { return id.starts_with("lib:"); }                    // whosever it is
   float GaitPace() const { return clip == "jog" || clip == "run" ? 3 : 1.35f; }  // of one that goes; metres a second
   std::string Name() const;
   float End() const { return trimEnd > 0.01f && trimEnd < length ? trimEnd : length; }
@@ -28,8 +28,9 @@ struct AnimEntry {
   float PlayLength() const;  // seconds, of one play
 };
 
-// The motions that characters can play: those that come with the program, and those of the library of whoever is
-// signed in. An id can be written with "anim:" before it; "lib:a_7g@3" is a certain version.
+// The motions that characters can play: those that come with the program, those of the library of whoever is signed
+// in, and those of others that the open scene names. An id can be written with "anim:" before it; "lib:a_7g@3" is a
+// certain version.
 class QueltAnimations {
  public:
   using Entry = std::shared_ptr<const AnimEntry>;
@@ -41,10 +42,11 @@ class QueltAnimations {
   static bool IsLibrary(std::string_view id) { return Bare(id).starts_with("lib:"); }
 
   static const std::vector<Entry>& BuiltIn();
-  static std::vector<Entry> All();        // then those of the library
+  static std::vector<Entry> All();        // then those of the library, one's own first
   static Entry Get(std::string_view id);  // without asking anybody
   static Task<Entry> Resolve(std::string id);
   static Entry Read(const MotionDef& document);
+  static bool IsMine(const AnimEntry& entry);
   static Task<std::shared_ptr<const MotionData>> LoadMotion(Entry entry);  // of an upload
 
   static float SecondsOf(std::string_view id);  // 0: it has no end; 2 for an unknown one

@@ -83,7 +83,7 @@ void QueltMotionPreview::Restart() {
   if (playing_.empty()) return;
   const QueltAnimations::Entry entry = trying_ ? trying_ : QueltAnimations::Get(playing_);
   // An adjusted copy shows how it was adjusted.
-  if (entry && entry->category == "walking" && entry->loop && !entry->IsMotion() && !entry->IsMine()) {
+  if (entry && entry->category == "walking" && entry->loop && !entry->IsMotion() && !entry->IsOfLibrary()) {
     motion_->SetBase(CharacterMotion::Walking, playing_);
     motion_->SetBase(CharacterMotion::Running, playing_);
     motion_->speed = (entry->GaitPace() > walkSpeed ? runSpeed : walkSpeed) * speed_;

@@ -4,6 +4,7 @@
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/quizzes/QuizChecks.h"
 #include "app/activity/quizzes/QuizTask.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
 #include "app/blocks/pages/SceneBlocks.h"
@@ -74,6 +75,31 @@ All DialoguesThatNobodyBegins() {
       DialogueLibrary::Mine(), [](const DialogueDef& dialogue) { return !BuiltInConditions::CanBegin(dialogue.id); });
 }
 
+// ---- languages
+
+bool IsIn(const QuizDef& quiz, const std::string& language) { return QuizChecks::IsWrittenIn(quiz, language); }
+bool IsIn(const DialogueDef& dialogue, const std::string& language) {
+  return std::ranges::any_of(dialogue.nodes, [&](const auto& node) { return !node.text.In(language).empty(); });
+}
+
+All DocumentsIn(const std::string& language, bool isThere) {
+  const auto fits = [&](const auto& document) { return IsIn(document, language) == isThere; };
+  All found = DocumentsHere<QuizzesSection>(QuizLibrary::Here(), fits);
+  std::ranges::move(DocumentsHere<DialoguesSection>(DialogueLibrary::Here(), fits), std::back_inserter(found));
+  return found;
+}
+
+// Two makers may each write in their own: then every learner reads a part in another language than the rest.
+All MissingLanguages() {
+  All found;
+  for (const auto& [code, name] : QueltLoc::Available) {
+    const std::string language(code);
+    if (!DocumentsIn(language, true).empty())
+      std::ranges::move(DocumentsIn(language, false), std::back_inserter(found));
+  }
+  return found;
+}
+
 }  // namespace
 
 void ObjectiveChecks::Register() {
@@ -81,6 +107,7 @@ void ObjectiveChecks::Register() {
   QueltSceneCheck::Add({"flag", TaskConditions::Gone, &TasksThatNobodyCanDo});
   QueltSceneCheck::Add({"forum", "check.dialogue.unused", &DialoguesThatNobodyBegins, false});
   QueltSceneCheck::Add({"school", "check.quiz.unused", &QuizzesThatNothingStarts, false});
+  QueltSceneCheck::Add({"language", "check.languages", &MissingLanguages, false});
 }
 
 }  // namespace Quelt::Creator

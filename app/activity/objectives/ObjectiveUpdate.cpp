@@ -11,6 +11,7 @@
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/players/MyFeet.h"
 #include "base/Log.h"
+#include "base/PerRoom.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -20,6 +21,7 @@ using UI::QueltLoc, UI::QueltToasts, UI::ToastKind;
 
 namespace {
 constexpr double Every = 0.25, AskAgain = 3, TeamTakes = 10;  // seconds
+PerRoom<bool> hasEdited;
 
 // Newcomers get their team in a moment, and the person who leads the teams is in none. Neither may begin a team's list.
 bool WaitsForTeam() {
@@ -39,6 +41,7 @@ bool WaitsForTeam() {
 }  // namespace
 
 void QueltObjectives::UpdateAll() {
+  if (EditMode::IsOn()) hasEdited = true;
   const double now = Clock::RealTime();
   bool looked = false;
   // One after another, so that no frame has to look after all of them: first the one that has waited longest, or on a
@@ -101,11 +104,14 @@ void QueltObjectives::BeginTasks() {
   };
   if (ObjectivesNews::Holds(*this) || std::ranges::none_of(View().open, isDue)) return;
   const std::vector<const TaskDef*> open = View().open;  // what begins may change it
+  // Whoever makes the scene and has just come in may be here to edit it. They open the first quiz themselves.
+  const bool mayWantToEdit = QueltPlayers::MayEdit() && !*hasEdited && Progress().done.empty();
   // Of another list, too: a quiz would lie over what comes first there.
-  const bool isOnly = open.size() == 1 && std::ranges::none_of(Present(), [this](const QueltObjectives* other) {
-                        return other != this && other->Progress().Started() && other->Progress().finished == 0 &&
-                               !other->View().open.empty();
-                      });
+  const bool isOnly =
+      !mayWantToEdit && open.size() == 1 && std::ranges::none_of(Present(), [this](const QueltObjectives* other) {
+        return other != this && other->Progress().Started() && other->Progress().finished == 0 &&
+               !other->View().open.empty();
+      });
   bool begins = false;
   for (const TaskDef* task : open) {
     if (!isDue(task)) continue;

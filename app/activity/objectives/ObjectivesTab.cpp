@@ -307,7 +307,8 @@ Task<> QueltObjectivesPanel::AddList() {
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
   ObjectiveBlock block;
   block.name = QueltLoc::Get("objectives.defaultName", {Count() + 1});
-  block.title.Set(block.name);
+  for (const auto& [code, name] : QueltLoc::Available)
+    block.title.Set(code, QueltLoc::GetIn(code, "objectives.defaultName", {Count() + 1}));
   const Ref<RuntimeMadeObject> made =
       co_await QueltRecords::Create(QueltObjectives::Kind, Record::ToTree(block, Record::Blocks), block.name,
                                     spot.place, Quaternion::Around(Up, spot.heading));

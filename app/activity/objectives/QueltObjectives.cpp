@@ -57,6 +57,7 @@ QueltObjectives* QueltObjectives::Pinned() { return shown_.Get(); }
 void QueltObjectives::Pin(const std::string& id) {
   *pinned_ = id;
   *pinnedAt_ = Clock::RealTime();
+  if (Net::Online() && Net::Info(Net::Me(), TurnedToKey) != id) Net::SetInfo(Net::Me(), TurnedToKey, id);
   ChoosePinned();
   (*Progressed)();
 }

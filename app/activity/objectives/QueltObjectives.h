@@ -20,7 +20,8 @@ class QueltObjectives final : public PlacedMarker<QueltObjectives, ObjectiveBloc
   // "ob.17" is a person's or everybody's progress, "ob.17.red" a team's. A list that scripts have started stands as
   // "os.17" in the room, or with a person, until they play.
   static constexpr std::string_view ProgressKey = "ob.", StartedKey = "os.";
-  static constexpr int64_t ShownAfterEnd = 15000;  // milliseconds
+  static constexpr const char* TurnedToKey = "ol";  // the list that a person has pinned last, for who leads them
+  static constexpr int64_t ShownAfterEnd = 15000;   // milliseconds
 
   std::string Title() const;
 

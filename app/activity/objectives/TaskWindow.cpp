@@ -5,6 +5,7 @@
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
+#include "app/making/editing/AtWork.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Layout.h"
@@ -24,7 +25,10 @@ constexpr float HintFrom = 30, LimitFrom = 60;  // seconds, when one switches it
 
 void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
   if (!list.block().Find(task)) return;
-  if (!instance_) instance_ = Scenes::Kept().Add("QueltTaskWindow").Add<TaskWindow>();
+  if (!instance_) {
+    instance_ = Scenes::Kept().Add("QueltTaskWindow").Add<TaskWindow>();
+    AtWork::windows->Add(instance_.Get(), &TaskWindow::IsOpenFor);
+  }
   TaskWindow& window = *instance_;
   window.list_ = list;
   window.task_ = task;
@@ -37,6 +41,10 @@ void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
   if (Box* content = window.Content()) content->SetAnchoredPosition({});
   window.Fill();
   window.modal_->Show(true);
+}
+
+bool TaskWindow::IsOpenFor(const Node& thing) const {
+  return modal_ && modal_->IsShown() && list_ && &list_->node() == &thing;
 }
 
 void TaskWindow::Refresh() {

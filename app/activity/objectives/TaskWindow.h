@@ -17,6 +17,7 @@ class TaskWindow final : public Component {
 
  private:
   static inline Only<TaskWindow> instance_;
+  bool IsOpenFor(const Node& thing) const;
   struct Range {
     float least, most;
   };

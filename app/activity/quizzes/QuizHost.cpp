@@ -200,8 +200,7 @@ void QuizHost::OnFrame() {
 
 std::string QuizHost::NameOf(const QuizRunState& run) const {
   const QuizAttempt::Quiz quiz = QuizRuns::Here(run);
-  const auto mine = QueltQuizzes::FindMine(run.quiz);
-  return quiz ? quiz->Name() : mine ? mine->Name() : run.quiz;
+  return quiz ? quiz->Name() : QuizLibrary::Library().NameOf(run.quiz);
 }
 
 void QuizHost::Draw() { modal_->Refill({this, &QuizHost::Fill}); }

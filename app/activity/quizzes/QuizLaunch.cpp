@@ -40,8 +40,9 @@ void QuizLaunch::Build(const std::string& quiz) {
     BuildEmpty();
     return modal_->Show(true);
   }
-  const bool known = std::ranges::count(choices, quiz, &CreatorPick::Option::id);
-  chosen_ = known ? quiz : choices[0].id;
+  const auto asked = std::ranges::find(choices, quiz, &CreatorPick::Option::id),
+             first = std::ranges::find_if(choices, &CreatorPick::Option::here);
+  chosen_ = asked != choices.end() ? quiz : first != choices.end() ? first->id : choices[0].id;
   Node& body = modal_->body->node();
   CreatorPick::Field(CreatorUI::LabelledRow(body, "quiz.launch.quiz"), std::move(choices), chosen_,
                      {this, [this](const std::string& id) { chosen_ = id; }});

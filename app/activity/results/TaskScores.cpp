@@ -151,7 +151,9 @@ HostWork HostWork::Of(const RoomPlayer& player) {
   HostWork work;
   const int64_t now = QueltObjectives::Now();
   bool started = false, unfinished = false;
-  std::string shown;  // the name of their list: of several, the first is on their card unless they turn to another
+  // Of several lists, the first is on their card unless they turn to another.
+  const std::string_view turnedTo = QueltCreatorNet::Info(&player, QueltObjectives::TurnedToKey);
+  std::string shown;
   for (const QueltObjectives* list : QueltObjectives::Present()) {
     const ObjectiveProgress progress = list->ProgressOf(&player);
     if (!progress.Started()) continue;
@@ -159,7 +161,8 @@ HostWork HostWork::Of(const RoomPlayer& player) {
     if (progress.finished > 0) continue;
     unfinished = true;
     const TaskDef* task = ObjectiveView(list->block(), progress).Current();
-    if (!task || (!work.task.empty() && shown <= list->Name())) continue;
+    const bool isBehind = !work.task.empty() && (work.list == turnedTo || shown <= list->Name());
+    if (!task || (isBehind && list->Id() != turnedTo)) continue;
     shown = list->Name();
     work.task = task->Title();
     work.list = list->Id();

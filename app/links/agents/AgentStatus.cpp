@@ -69,7 +69,10 @@ Json AgentStatus::Values(const std::string& provider, const std::string& linked)
                                         : DropdownList::Options();
   for (const std::string& value : options) {
     if (all.size() == MostValues) break;
-    all.push_back({{"value", value}, {"words", list->say ? list->say(value, "") : value}});
+    all.push_back({{"value", value},
+                   {"words", list->sayFor ? list->sayFor(value, linked)
+                             : list->say  ? list->say(value, "")
+                                          : value}});
   }
   return all;
 }

@@ -2,6 +2,9 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/documents/LibraryStore.h"
+#include "app/making/documents/QueltLibraryUsage.h"
+#include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/LocText.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -39,7 +42,9 @@ void NewDocument::AskAgain(CreatorModal& dialog, const std::string& kind) {
     create->Get<QueltButton>()->SetInteractable(true);
 }
 
-bool NewDocument::Deleted(const std::string& kind, const QueltCreatorApi::Reply& reply) {
+namespace {
+
+bool Deleted(const std::string& kind, const QueltCreatorApi::Reply& reply) {
   if (reply.ok) return true;
   if (reply.reason == "forbidden") {
     QueltToasts::ShowKey("library.others.delete", ToastKind::Error);
@@ -57,6 +62,19 @@ bool NewDocument::Deleted(const std::string& kind, const QueltCreatorApi::Reply&
   if (!places.empty()) words += " " + UI::QueltLoc::Get("library.usedIn", {Text::Join(places, ", ")});
   QueltToasts::Show(words, ToastKind::Error, places.empty() ? QueltToasts::DefaultSeconds : 8);
   return false;
+}
+
+}  // namespace
+
+Task<bool> NewDocument::Erase(std::string kind, Ref<LibraryStore> library, std::string id) {
+  // The service knows what the scene uses as it is saved. Somebody here may have begun to use it since.
+  const std::string use = QueltLibraryUsage::Item(library->Kind(), id);
+  const QueltLibraryUsage::Uses uses = QueltLibraryUsage::SceneUses();
+  if (std::ranges::any_of(uses, [&](const std::string& one) { return one == use || one.starts_with(use + "@"); })) {
+    const Json scene{{"title", QueltOrganizer::SceneName()}};
+    co_return Deleted(kind, {.status = 409, .body = {{"usage", Json::array({scene})}}});
+  }
+  co_return Deleted(kind, co_await library->Delete(std::move(id)));
 }
 
 Task<bool> NewDocument::OfferCopy(std::string name, std::string owner) {

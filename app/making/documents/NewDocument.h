@@ -6,6 +6,8 @@ class TextField;
 
 namespace Quelt::Creator {
 
+class LibraryStore;
+
 // What all kinds of documents share when one is made or deleted in the library. `kind` begins their texts: "quiz".
 class NewDocument {
  public:
@@ -15,7 +17,8 @@ class NewDocument {
   // Says why it can't be made, and lets the person try again.
   static void Refused(CreatorModal* dialog, const std::string& kind, const QueltCreatorApi::Reply& reply);
   static void AskAgain(CreatorModal& dialog, const std::string& kind);  // its button can be pressed once more
-  static bool Deleted(const std::string& kind, const QueltCreatorApi::Reply& reply);  // says why not
+  // Deletes it, unless something uses it: then it says what.
+  static Task<bool> Erase(std::string kind, Ref<LibraryStore> library, std::string id);
   static Task<bool> OfferCopy(std::string name, std::string owner);  // of what only its owner may change
 };
 

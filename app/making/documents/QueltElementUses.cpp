@@ -20,17 +20,14 @@ PerRun<Known> known;
 
 // Searches the text instead of its tree: some blocks hold JSON within texts, and most elements name no document.
 QueltLibraryUsage::Uses QueltElementUses::In(std::string_view properties) {
-  constexpr std::string_view Ends = "\"\\", Motion = "lib:";
+  constexpr std::string_view Ends = "\"\\";
   QueltLibraryUsage::Uses uses;
   for (size_t at = properties.find('_'); at != properties.npos; at = properties.find('_', at)) {
     const size_t before = properties.find_last_of(Ends, at), begin = before == properties.npos ? 0 : before + 1,
                  end = std::min(properties.find_first_of(Ends, at), properties.size());
     const std::string_view value = properties.substr(begin, end - begin);
     at = end;
-    if (value.starts_with(Motion))
-      std::ranges::move(QueltLibraryUsage::Animations({std::string(value)}), std::back_inserter(uses));
-    else if (std::string use = QueltFlowUses::UseIn(value); !use.empty())
-      uses.push_back(std::move(use));
+    if (std::string use = QueltFlowUses::UseIn(value); !use.empty()) uses.push_back(std::move(use));
   }
   return uses;
 }

@@ -50,8 +50,14 @@ bool IsPlain(std::string_view text, bool digitsAlone = false) {
 }  // namespace
 
 std::string QueltFlowUses::UseIn(std::string_view text) {
-  constexpr std::string_view Sheet = "sheet:";  // so documents are named where PDFs can be chosen too
-  if (text.starts_with(Sheet)) text.remove_prefix(Sheet.size());
+  // So they are named where others can be chosen too: PDFs, and motions that come with the program.
+  for (const std::string_view beginning : {"sheet:", "anim:"}) {
+    if (text.starts_with(beginning)) text.remove_prefix(beginning.size());
+  }
+  if (text.starts_with("lib:")) {
+    const QueltLibraryUsage::Uses motion = QueltLibraryUsage::Animations({std::string(text)});
+    return motion.empty() ? std::string() : motion.front();
+  }
   text = text.substr(0, text.find('/'));  // a question of a quiz
   const size_t line = text.find('_'), at = text.find('@');
   if (line == std::string_view::npos) return {};

@@ -109,7 +109,7 @@ class StudioSection : public ILibrarySection {
   virtual bool ShowsList() const { return true; }   // while no editor is open
   virtual void Complete(LibraryBrowser::Setup&) {}  // what this list has beyond the usual
   virtual Task<bool> Erase(std::string id) {        // says why it can't
-    co_return NewDocument::Deleted(texts_, co_await store().Delete(std::move(id)));
+    co_return co_await NewDocument::Erase(texts_, Ref<LibraryStore>(store()), std::move(id));
   }
 
   // The dialog for a new one: begins with its name, and ends by calling `create` with it.

@@ -2,10 +2,12 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/files/downloads/BundleLoader.h"
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/making/editing/AtWork.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -60,6 +62,20 @@ void SayWhoHasIt(const char* key, const IEditTarget* target) {
   if (!holder || holder == Net::Me()) return QueltToasts::ShowKey(key, ToastKind::Warning);
   QueltToasts::ShowKeyWith(std::string(key) + ".by", ToastKind::Warning,
                            {Net::NameOf(holder), Quelt::Creator::NameOf(*element)});
+}
+
+PerRun<Ref<NetView>> kept;
+
+// Whoever chooses a thing takes it from the others, also to look at it alone. Nobody loses what they write about.
+void KeepWhileWriting(const EditSession& session) {
+  const IEditTarget* leading = session.IsEditing() && session.CanWriteSelection() ? session.Selection() : nullptr;
+  const bool writes =
+      leading && leading->IsAlive() && (EditTypingFocus::Active() || (*AtWork::windows)(leading->node()));
+  NetView* now = writes ? leading->node().Get<NetView>() : nullptr;
+  if (*kept == now) return;
+  if (*kept) (*kept)->view().Hold(false);
+  kept = Ref<NetView>(now);
+  if (now) now->view().Hold(true);
 }
 
 }  // namespace
@@ -130,6 +146,7 @@ void QueltEditPresenter::ShowMay() {
 }
 
 void QueltEditPresenter::OnFrame() {
+  if (!IsHolding()) KeepWhileWriting(*session_);  // the hand that moves a thing keeps it
   if (!session_->IsEditing()) return;
   if (Camera* view = QueltViewer::Camera(); !(view_ == view)) {
     view_ = view;

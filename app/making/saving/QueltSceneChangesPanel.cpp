@@ -13,6 +13,8 @@
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/RightEdge.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneSaver.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -23,7 +25,7 @@
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
-using Quelt::Creator::CreatorUI;
+using Quelt::Creator::CreatorUI, Quelt::Creator::QueltInspectorTabs;
 using Quelt::Editing::EditBar;
 using Factory = QueltUIFactory;
 using Kind = QueltSceneChanges::Kind;
@@ -58,9 +60,19 @@ Task<> SaveOrSay() {
     QueltToasts::ShowKey("scene.changes.allSaved");
 }
 
-// "block.sceneLook" reads Scene look.
+// Others who have changed these: "jonas, lena".
+std::string Others(const std::vector<QueltSceneChanges::Entry>& entries) {
+  std::set<std::string> all;
+  for (const QueltSceneChanges::Entry& entry : entries) {
+    for (std::string& name : RoomBaseline::OthersAt(entry.Id)) all.insert(std::move(name));
+  }
+  return Text::Join({all.begin(), all.end()}, ", ");
+}
+
+// "block.objectives" reads as its tab does, "block.sceneLook" Scene look.
 std::string PlainWords(std::string_view group) {
   if (group.starts_with("block.")) group.remove_prefix(6);
+  if (const std::string_view tab = QueltInspectorTabs::TitleKeyOf(group); !tab.empty()) return QueltLoc::Get(tab);
   std::string words;
   for (const char letter : group) {
     const bool capital = letter >= 'A' && letter <= 'Z';
@@ -226,7 +238,8 @@ void QueltSceneChangesPanel::AddRow(const Entry& entry) {
   line("Name",
        entry.Name.empty() ? QueltLoc::Get("scene.changes.unnamed") : QueltDefaultNames::Show(entry.Name) + number,
        TextRole::BodyStrong, ColorRole::TextPrimary);
-  line("Detail", Detail(entry), TextRole::Caption, ColorRole::TextSecondary);
+  const std::string others = Others({entry});
+  line("Detail", Detail(entry) + (others.empty() ? "" : "  ·  " + others), TextRole::Caption, ColorRole::TextSecondary);
   CreatorUI::IconButton(row, "Undo", "undo", "scene.changes.undoOne",
                         Action<>([entry] { QueltSceneChanges::Revert({entry}).Forget(); }));
   QueltCardFeel::Press(row, row).clicked.Listen(Action<>(this, [this, id = entry.Id] { Pick(id); }));
@@ -351,8 +364,9 @@ void QueltSceneChangesPanel::AskRevert() {
 
 Routine QueltSceneChangesPanel::Revert() {
   const size_t count = Changes().Count();
-  const std::string message =
-      count == 1 ? QueltLoc::Get("scene.revert.one") : QueltLoc::Get("scene.revert.body", {count});
+  std::string message = count == 1 ? QueltLoc::Get("scene.revert.one") : QueltLoc::Get("scene.revert.body", {count});
+  if (const std::string others = Others(Changes().Entries()); !others.empty())
+    message += " " + QueltLoc::Get("scene.revert.others", {others});
   if (co_await QueltPopup::Ask({.title = QueltLoc::Get("scene.revert.title"),
                                 .message = message,
                                 .confirm = QueltLoc::Get("scene.changes.revert"),

@@ -8,7 +8,10 @@
 #include "app/making/saving/SceneSaver.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/UnsavedWork.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
+#include "app/space/elements/SceneMakers.h"
+#include "base/Text.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -47,6 +50,17 @@ void StoreTyping() {
   field->Select(anchor, caret);
 }
 
+// Those who stay and may save it.
+std::string OtherMakers() {
+  std::vector<std::string> names;
+  if (const JoinedRoom* room = CountNow() ? Multiplayer::Client().room() : nullptr) {
+    for (const auto& [actor, person] : room->players) {
+      if (!person->local && SceneMakers::Includes(person.Get())) names.push_back(person->nickname);
+    }
+  }
+  return names.empty() ? "" : QueltLoc::Get("scene.leave.others", {Text::Join(names, ", ")});
+}
+
 RoomTool::Face FaceNow() {
   if (IsSaving()) return {"cloud_upload", "scene.saving"};
   return Count() ? RoomTool::Face{"save", "scene.unsaved"} : RoomTool::Face{"check_circle", "scene.saved"};
@@ -80,7 +94,12 @@ void QueltSceneChip::Boot() {
                     .count = &CountBeforeLeaving,
                     .isSaving = &IsSaving,
                     .save = &SaveBeforeLeaving,
-                    .letGo = &RoomBaseline::LetGo});
+                    .letGo = &RoomBaseline::LetGo,
+                    .note = &OtherMakers});
+  // What a maker leaves unsaved is in the hands of those who stay.
+  Quelt::Creator::QueltCreatorNet::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer& person) {
+    if (SceneMakers::Includes(&person)) SayUnsaved();
+  }));
 }
 
 void QueltSceneChip::OnFrame() {

@@ -8,6 +8,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
+#include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "rooms/wire/UnsavedChanges.h"
 
@@ -21,9 +22,16 @@ const std::string* Known(const std::string& id) {
   return room ? room->properties.Get<std::string>(std::string(Prefix) + id) : nullptr;
 }
 
-std::optional<std::string> IdOf(const RoomKey& key) {
-  if (!key.text() || !key.text()->starts_with(Prefix)) return {};
-  return key.text()->substr(Prefix.size());
+std::optional<std::string> IdOf(const RoomKey& key, std::string_view prefix = Prefix) {
+  if (!key.text() || !key.text()->starts_with(prefix)) return {};
+  return key.text()->substr(prefix.size());
+}
+
+// Who has changed an element since it was saved.
+std::vector<std::string> PeopleAt(const std::string& id) {
+  JoinedRoom* room = Multiplayer::Client().room();
+  const std::string* names = room ? room->properties.Get<std::string>(UnsavedChanges::By + id) : nullptr;
+  return names ? Text::Split(*names, "\n") : std::vector<std::string>();
 }
 
 std::shared_ptr<IQueltRecord> Read(const IQueltRecord* like, const std::string& record) {
@@ -52,6 +60,7 @@ void RoomBaseline::OnCreate() {
   Instance = this;
   RuntimeMadeObject::Changing->Listen(this, &RoomBaseline::Hear);
   RuntimeMadeObject::Deleting->Listen(this, &RoomBaseline::Hear);
+  RuntimeMadeObject::Placed->Listen(this, &RoomBaseline::HearPlaced);
   QueltNetworkTransform::Moving->Listen(this, &RoomBaseline::HearMove);
   QueltSceneChanges::BaselineChanged->Listen(this, &RoomBaseline::HearSaved);
   Multiplayer::Client().RoomPropertiesChanged.Listen(this, &RoomBaseline::HearRoom);
@@ -67,6 +76,7 @@ void RoomBaseline::HearReturn() {
 void RoomBaseline::ForgetAll() {
   told_.clear();
   marked_.clear();
+  noted_.clear();
   touched_.clear();
   settled_.clear();
   unsure_.clear();
@@ -100,6 +110,7 @@ void RoomBaseline::Hear(RuntimeMadeObject& element) {
   const std::string& id = element.objectApiID;
   if (quiet_.Get() || !(QueltSceneChanges::BelongsToScene(element) || element.isSceneEnvironment)) return;
   touched_[id] = Clock::RealTime();
+  NoteMe(id);
   WaitAgain();
   if (marked_.contains(id) || unsure_.contains(id)) return;  // again and again during a drag
   if (Known(id)) {
@@ -107,6 +118,28 @@ void RoomBaseline::Hear(RuntimeMadeObject& element) {
     return;
   }
   if (auto before = QueltObjectRecord::Capture(element)) Remember(id, SavedElement::Write(*before));
+}
+
+void RoomBaseline::HearPlaced(RuntimeMadeObject& element) {
+  element.WhenKnown({this, [this, made = Ref(element)] {
+                       if (made && !quiet_.Get() && QueltSceneChanges::BelongsToScene(*made)) NoteMe(made->objectApiID);
+                     }});
+}
+
+// Whoever saves or discards the work of others wants to know it.
+void RoomBaseline::NoteMe(const std::string& id) {
+  if (!Multiplayer::Client().room() || !noted_.insert(id).second) return;
+  std::vector<std::string> people = PeopleAt(id);
+  const std::string& me = Multiplayer::Client().me().nickname;
+  if (me.empty() || std::ranges::count(people, me)) return;
+  people.push_back(me);
+  Multiplayer::Client().SetRoomProperties({{UnsavedChanges::By + id, Text::Join(people, "\n")}});
+}
+
+std::vector<std::string> RoomBaseline::OthersAt(const std::string& id) {
+  std::vector<std::string> people = PeopleAt(id);
+  std::erase(people, Multiplayer::Client().me().nickname);
+  return people;
 }
 
 void RoomBaseline::HearMove(QueltNetworkTransform& thing) {
@@ -159,6 +192,12 @@ void RoomBaseline::Settle(const std::set<std::string>& open) {
     changes[key] = nullptr;
     settled_.insert(*id);
   }
+  for (const auto& [key, value] : room->properties) {
+    const std::optional<std::string> id = IdOf(key, UnsavedChanges::By);
+    if (!id || open.contains(*id)) continue;
+    const RoomValue* goesOn = changes.Find(RoomKey(std::string(Prefix) + *id));
+    if (!goesOn || goesOn->IsNull()) changes[key] = nullptr;
+  }
   if (!changes.empty()) Multiplayer::Client().SetRoomProperties(changes);
 }
 
@@ -167,6 +206,7 @@ void RoomBaseline::HearRoom(const RoomTable& changes) {
   if (changes.Find(UnsavedChanges::EventsChanged)) WaitAgain();
   const double now = Clock::RealTime();
   for (const auto& [key, value] : changes) {
+    if (const auto changed = IdOf(key, UnsavedChanges::By); changed && value.IsNull()) noted_.erase(*changed);
     const std::optional<std::string> id = IdOf(key);
     if (!id) continue;
     told_.erase(*id);

@@ -18,7 +18,8 @@ class RoomBaseline final : public Component {
   // As it was before; none where nobody here has changed it since the space was saved.
   std::shared_ptr<IQueltRecord> Before(const RuntimeMadeObject& element) const;
   std::shared_ptr<IQueltRecord> BeforeRemoval(const IQueltRecord& saved) const;
-  void Settle(const std::set<std::string>& open);  // all is saved but these
+  void Settle(const std::set<std::string>& open);                   // all is saved but these
+  static std::vector<std::string> OthersAt(const std::string& id);  // who has changed it too, by name
   static void LetGo();  // who leaves has nothing left to save, or doesn't want to: the room won't wait for them
 
   // As long as one of these lives, what changes is what others have saved.
@@ -34,6 +35,8 @@ class RoomBaseline final : public Component {
  private:
   std::string Kept(const std::string& id) const;  // the record before; empty where there is none
   void Hear(RuntimeMadeObject& element);
+  void HearPlaced(RuntimeMadeObject& element);
+  void NoteMe(const std::string& id);
   void HearMove(QueltNetworkTransform& thing);
   void HearRoom(const RoomTable& changes);
   void HearSaved();
@@ -46,6 +49,7 @@ class RoomBaseline final : public Component {
   static inline PerRun<int> quiet_;
   std::map<std::string, std::string> told_;  // on their way to the room
   std::set<std::string> marked_;             // the room knows of them, or will
+  std::set<std::string> noted_;              // the room knows that the person here has changed them, or will
   std::map<std::string, double> touched_;    // when they were changed here
   std::set<std::string> settled_;            // by us, as the room will say
   struct Unsure {

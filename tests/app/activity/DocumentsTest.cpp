@@ -206,6 +206,8 @@ TEST(FlowUses, AreWholeIdsOfDocuments) {
   for (auto [text, use] : {std::pair("q_7g3kx", "quizzes:q_7g3kx"),
                            {"doc_ABCD@12", "documents:doc_ABCD"},
                            {"item_12345", "items:item_12345"},
+                           {"anim:lib:lib_7g3kx@2", "animations:lib_7g3kx@2"},
+                           {"anim:wave", ""},
                            {"q_abc", ""},
                            {"x_abcdef", ""},
                            {"say q_abcdef", ""},

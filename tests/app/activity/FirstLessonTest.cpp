@@ -117,6 +117,14 @@ TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
   EXPECT_FALSE(ear->painted) << "who comes later finds it so too";
 }
 
+TEST_F(FirstLessonTest, WhoMayHaveComeToEditOpensTheFirstQuizThemselves) {
+  PlainWorld::LetWrite(backend.service, 42, "tester");
+  Open();
+  EXPECT_FALSE(Until([] { return QueltQuizzes::Playing(); }, 5));
+  stage.Click(stage.Shown("Open"));
+  EXPECT_TRUE(Asks());
+}
+
 // The last task may be done in a window of its own, and people read there for a while.
 TEST_F(FirstLessonTest, ThatAllIsDoneIsSaidOnceTheResultOfTheQuizIsRead) {
   Open();

@@ -229,7 +229,7 @@ TEST_F(MotionLibrary, OnesOwnIsAdjustedAndKept) {
   const QueltAnimations::Entry entry = QueltAnimations::Get("lib:" + id);
   ASSERT_TRUE(entry);
   EXPECT_NEAR(entry->End(), 1.6f, 0.2f);
-  EXPECT_TRUE(entry->mirror && entry->IsMine() && !entry->loop);
+  EXPECT_TRUE(entry->mirror && entry->IsOfLibrary() && !entry->loop);
   EXPECT_TRUE(Wait(QueltAnimations::Resolve("anim:lib:" + id + "@v1"))) << "as it was first";
   EXPECT_FALSE(Wait(QueltAnimations::Resolve("lib:nothing")));
 }

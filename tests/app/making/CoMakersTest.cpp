@@ -1,11 +1,8 @@
 // Two trainers make one scene. Ada wrote its documents, Lena works in the room.
-#include "app/activity/characters/QueltCharacter.h"
-#include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
-#include "app/activity/gates/QueltGate.h"
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
@@ -14,17 +11,31 @@
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/ScoreSetupPanel.h"
-#include "app/activity/spots/QueltDropSpot.h"
+#include "app/activity/scoring/ScoreEvents.h"
 #include "app/backend/client/Online.h"
 #include "app/backend/session/UserData.h"
+#include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/Picker.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/lab/core/LabScene.h"
+#include "app/making/documents/DocumentKinds.h"
+#include "app/making/documents/NewDocument.h"
+#include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/CreatorPick.h"
+#include "app/making/panels/QueltEditRail.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/saving/QueltSceneChangesPanel.h"
+#include "app/making/saving/RoomBaseline.h"
+#include "app/making/toolbox/ToolboxTiles.h"
+#include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltRecords.h"
+#include "engine/interface/controls/DropDown.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/rooms/Account.h"
 
@@ -57,13 +68,14 @@ struct CoMakers : testing::Test {
   std::string Write(const std::string& kind, const Json& content) {
     return TextOf(ada.Post("/Library/create/" + kind, {{"content", content}})["data"], "id");
   }
-  std::string WriteQuiz(const char* title) {
+  static Json QuizContent(const std::string& title) {
     QuizDef quiz = QuizLibrary::Blank(title, QuizDef::Graded, "en");
     quiz.items[0].text.Set("en", "Which one?");
     QuestionTypes::SetWords(quiz.items[0].data, "choices",
                             {QuestionTypes::Word("a", "en", "This", true), QuestionTypes::Word("b", "en", "That")});
-    return Write("quizzes", Record::ToTree(quiz));
+    return Record::ToTree(quiz);
   }
+  std::string WriteQuiz(const char* title) { return Write("quizzes", QuizContent(title)); }
   void Give(const char* element, const std::string& kind, const Json& block) {
     QueltRecords::Write(SpaceVisit::Element(element), kind, block);
     lena.stage.Run(0.3);
@@ -77,102 +89,289 @@ struct CoMakers : testing::Test {
   }
 };
 
-// Of each kind that a scene can name: one that she wrote, and all that names it here.
-TEST_F(CoMakers, ReadAndKeepEachOthersDocuments) {
-  const auto named = [](const char* field, const char* words) { return Json{{field, {{"en", words}}}}; };
-  Json sheet = named("title", "House rules"), base = named("title", "Shelf of rules");
-  sheet["kind"] = "sheet";
-  base["kind"] = "knowledge";
-  const std::string quiz = WriteQuiz("Ships of old"), talk = Write("dialogues", named("title", "Harbour talk")),
-                    key = Write("items", named("name", "Brass key")), rules = Write("documents", sheet),
-                    shelf = Write("documents", base), captain = Write("characters", named("name", "Old captain"));
-  ASSERT_TRUE(lena.Enter());
+// A document of each kind that scenes can name, by each of the two. Kinds and places are asked of the program: new ones
+// are in this test by themselves.
+struct OfEachKind : CoMakers {
+  using Words = std::set<std::string>;
+  struct Written {
+    std::string kind, what, hers, mine;
+    std::string Hers() const { return "Ada's " + what; }
+    std::string Mine() const { return "Lena's " + what; }
+  };
+  std::vector<Written> all;
+  Words offered;   // what of Ada's was found anywhere
+  int chosen = 0;  // how often one of hers was
+  Account me = Account::SignIn(Online::Way(), service.address(), "lena", "secret of lena");
 
-  const struct {
-    const char *kind, *name;
-    std::string target, item = {};
-  } tasks[]{{"quiz", "Ships of old", quiz}, {"dialogue", "Harbour talk", talk}, {"carry", "Brass key", "", key}};
-  Json all = Json::array();
-  for (const auto& [kind, name, target, item] : tasks) {
-    Json done{{"kind", kind}};
-    if (!target.empty()) done["target"] = target;
-    if (!item.empty()) done["item"] = item;
-    all.push_back({{"id", kind}, {"done", done}});
+  // What most kinds need, and what these few need beyond it.
+  static Json ContentOf(const std::string& what, const std::string& name) {
+    if (what == "quizzes") return QuizContent(name);
+    if (what == "dialogues") return Record::ToTree(DialogueLibrary::Blank(name, "en"));
+    Json content{{"title", {{"en", name}}}, {"name", {{"en", name}}}};
+    if (what == "documents" || what == "knowledge") content["kind"] = what == "documents" ? "sheet" : "knowledge";
+    if (what == "animations") {
+      content.merge_patch({{"category", "standing"},
+                           {"source", {{"kind", "platform"}, {"anim", "idle_relaxed"}}},
+                           {"settings", {{"loop", true}}}});
+    }
+    return content;
   }
-  Give("13", QueltObjectives::Kind, {{"tasks", all}});
-  Give("13", QueltControl::Kind, {{"use", {{"item", key}}}});
-  Give("13", DocBoardBlock::Block, {{"doc", "sheet:" + rules}});
-  Give("13", SceneDocsBlock::Block, {{"kbs", {shelf}}});
-  Give("12", CharacterPlacement::Block, {{"libraryId", captain}});
-  Give("12", QueltDropSpot::Kind, {{"accepts", {{"types", {key}}}}});
-  Give("13", QueltGate::Kind, {{"kind", "door"}, {"key", key}});
+  void Write(const std::string& kind, const std::string& what) {
+    Written one{.kind = kind, .what = what};
+    one.hers = CoMakers::Write(kind, ContentOf(what, one.Hers()));
+    one.mine = TextOf(me.Post("/Library/create/" + kind, {{"content", ContentOf(what, one.Mine())}})["data"], "id");
+    if (!NameOf(one).empty()) all.push_back(std::move(one));
+  }
+  // As scenes name it; empty where none can.
+  static std::string NameOf(const Written& one, bool hers = true) {
+    const std::string& id = hers ? one.hers : one.mine;
+    for (const std::string& name : {id, "lib:" + id}) {
+      if (QueltFlowUses::UseIn(name) == one.kind + ":" + id) return name;
+    }
+    return {};
+  }
+  void SetUp() override {
+    CoMakers::SetUp();
+    for (const DocumentKind& kind : DocumentKinds) Write(std::string(kind.id), std::string(kind.id));
+    Write("documents", "knowledge");
+    ASSERT_TRUE(lena.Enter());
+    Json names = Json::array();
+    for (const Written& one : all) names.insert(names.end(), {NameOf(one), NameOf(one, false)});
+    Give("12", "named", {{"by", names}});
+  }
 
-  // What is chosen for a task stays when one presses its kind again.
-  auto& list = *SpaceVisit::Element("13").node().Get<QueltObjectives>();
-  for (const auto& [kind, name, target, item] : tasks) {
-    SCOPED_TRACE(kind);
-    const auto done = [&, id = std::string(kind)] { return list.block().Find(id)->done; };
-    TaskWindow::Open(list, kind);
-    EXPECT_TRUE(lena.Until([&] { return Shows("QueltObjectiveTask", name); }, 10));
-    EXPECT_FALSE(Shows("QueltObjectiveTask", QueltLoc::Get("objectives.field.notChosen")));
+  // ---- what one reads on a page, and in the lists that it opens
+  static Words Labels(Node& page) {
+    Words words;
+    for (const Label* label : page.AllBelow<Label>(false)) words.insert(label->text());
+    return words;
+  }
+  static std::vector<Ref<Node>> Fields(Node& page) {
+    std::vector<Ref<Node>> fields;
+    for (const DropDown* list : page.AllBelow<DropDown>(false)) fields.emplace_back(list->node());
+    for (const QueltButton* button : page.AllBelow<QueltButton>(false)) {
+      if (button->node().name == "PickField" || button->node().name == "motions.none")
+        fields.emplace_back(button->node());
+    }
+    return fields;
+  }
+  static Node* OpenList(Node& field) {
+    field.Get<QueltButton>()->clicked();
+    for (Node* node : Canvas::Of(field)->Root().node().children()) {
+      if (node->active() && (node->name == "CreatorPick" || node->name == "Picker")) return node;
+    }
+    return nullptr;
+  }
+  static void CloseList() {
+    CreatorPick::Close();
+    Picker::Close();
+  }
+  static Words Read(Node& page) {
+    Words words = Labels(page);
+    for (const Ref<Node>& field : Fields(page)) {
+      if (const auto* list = field->Get<DropDown>()) {
+        for (const DropDown::Option& option : list->options()) words.insert(option.text);
+      } else if (Node* list = OpenList(*field)) {
+        words.merge(Labels(*list));
+        CloseList();
+      }
+    }
+    return words;
+  }
+  static Words Screen() {
+    Words words = Read(Scenes::Kept().top());
+    for (const Scene* scene : Scenes::All()) words.merge(Read(scene->top()));
+    return words;
+  }
+  static bool Has(const Words& words, const std::string& name) {
+    return std::ranges::any_of(words, [&](const std::string& one) { return one.find(name) != one.npos; });
+  }
+
+  // Where her own are offered, Ada's are too. `all`: both have to be.
+  void Look(const std::string& place, const std::function<Words()>& read, const std::string& wanted = {}) {
+    std::string missing;
+    lena.stage.Run(0.4);
+    const bool found = lena.Until(
+        [&] {
+          const Words words = read();
+          missing.clear();
+          for (const Written& one : all) {
+            const bool hers = Has(words, one.Hers());
+            if (hers) offered.insert(one.what);
+            if (!hers && (one.what == wanted || Has(words, one.Mine()))) missing += " " + one.what;
+          }
+          return missing.empty();
+        },
+        8);
+    EXPECT_TRUE(found) << place << " lacks" << missing;
+  }
+  // In each field of a page that offers them: once one is chosen, the page says its name.
+  void Choose(const char* page) {
+    for (size_t at = 0; at < Fields(lena.stage.Find(page)).size(); ++at) {
+      for (const Written& one : all) {
+        const std::vector<Ref<Node>> fields = Fields(lena.stage.Find(page));
+        if (at >= fields.size() || !Pick(*fields[at], one.Hers())) continue;
+        ++chosen;
+        lena.stage.Run(0.5);
+        EXPECT_TRUE(Has(Labels(lena.stage.Find(page)), one.Hers())) << page << ": " << one.what;
+      }
+    }
+  }
+  static bool Pick(Node& field, const std::string& name) {
+    if (auto* list = field.Get<DropDown>()) {
+      const auto option = std::ranges::find_if(
+          list->options(), [&](const DropDown::Option& one) { return one.text.find(name) != one.text.npos; });
+      if (option == list->options().end()) return false;
+      list->SetValue(static_cast<int>(option - list->options().begin()));
+      return true;
+    }
+    Node* list = OpenList(field);
+    for (Button* row : list ? list->AllBelow<Button>(false) : std::vector<Button*>()) {
+      if (row->node().name != "Option" || !Has(Labels(row->node()), name)) continue;
+      row->clicked();
+      return true;
+    }
+    CloseList();
+    return false;
+  }
+};
+
+TEST_F(OfEachKind, AreOfferedNamedAndKeptWhicheverOfTheTwoWroteThem) {
+  for (const Written& one : all) {
+    if (!QueltLibrary::Find(one.kind)) continue;
+    QueltLibrary::Open(one.kind);
+    Look("the library of " + one.kind, &Screen, one.what);
+  }
+  QueltLibrary::Close();
+  (*ToolboxTiles::Wanted)();
+  Look("the toolbox", [] {
+    Words words;
+    for (const ToolBoxBTN& tile : ToolboxTiles::All()) words.insert(tile.name);
+    return words;
+  });
+
+  // ---- scripts
+  for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
+    for (const ParameterDefinition& input : block->parameters) {
+      const DropdownList* list = DynamicDropdownRegistry::Get(input.dynamicProviderKey);
+      if (!list || !list->options || list->optionsFor || list->ofObjects) continue;
+      Look(input.dynamicProviderKey, [&] {
+        Words words;
+        for (const std::string& value : list->options()) words.insert(list->say ? list->say(value, "") : value);
+        return words;
+      });
+    }
+  }
+
+  // ---- tasks
+  auto give = [&](const Json& done) {
+    Give("13", QueltObjectives::Kind, {{"tasks", Json::array({{{"id", "a"}, {"done", done}}})}});
+    TaskWindow::Open(*SpaceVisit::Element("13").node().Get<QueltObjectives>(), "a");
+  };
+  const auto kinds = TaskConditions::All();
+  for (size_t lit = 0; lit < kinds.size(); ++lit) {
+    const std::string id(kinds[lit]->Id());
+    SCOPED_TRACE("a task: " + id);
+    give({{"kind", id}});
+    Look(id, [&] { return Read(lena.stage.Find("QueltObjectiveTask")); });
+    Choose("QueltObjectiveTask");
+    const auto chosen = [] {
+      const TaskCondition& done = SpaceVisit::Element("13").node().Get<QueltObjectives>()->block().Find("a")->done;
+      return TaskConditions::Get(done.kind).Summary(done);
+    };
+    const std::string before = chosen();
+    lena.stage.Find("Conditions").Find("Choice" + std::to_string(lit))->Get<QueltButton>()->clicked();
     lena.stage.Run(0.5);
-    const auto kinds = TaskConditions::All();
-    const auto lit = std::ranges::find(kinds, kind, &ITaskCondition::Id) - kinds.begin();
-    lena.stage.Click(*lena.stage.Shown("Conditions").Find("Choice" + std::to_string(lit)));
-    lena.stage.Run(0.5);
-    EXPECT_EQ(done().Target(), target);
-    EXPECT_EQ(done().Item(), item);
-    EXPECT_NE(TaskConditions::Get(kind).Summary(done()).find(name), std::string::npos);
+    EXPECT_EQ(chosen(), before) << "what is lit is pressed again";
     TaskWindow::Close();
   }
 
-  const struct {
-    const char *list, *name;
-    std::string value;
-  } lists[]{{"creator.quizzes", "Ships of old", quiz},
-            {"creator.dialogues", "Harbour talk", talk},
-            {"creator.items", "Brass key", key},
-            {"creator.items_any", "Brass key", key},
-            {"creator.docs", "House rules", "sheet:" + rules},
-            {"creator.doc_kbs", "Shelf of rules", shelf}};
-  for (const auto& [id, name, value] : lists) {
-    SCOPED_TRACE(id);
-    const DropdownList* offered = DynamicDropdownRegistry::Get(id);
-    EXPECT_TRUE(lena.Until([&] { return std::ranges::count(offered->options(), value) == 1; }, 10));
-    EXPECT_EQ(offered->say(value, ""), name);
+  // ---- whatever a thing can be
+  QueltInspectorTabs::chosen = [] { return RuntimeMadeObject::WithId("13"); };
+  std::vector<std::string> tabs;
+  for (const Box* page : lena.stage.Find("ObjectPanel").AllBelow<Box>()) {
+    constexpr std::string_view End = "Container";
+    const std::string& name = page->node().name;
+    if (name.ends_with(End)) tabs.push_back(name.substr(0, name.size() - End.size()));
   }
-  for (const auto& [element, tab, page, name] :
-       {std::tuple("13", "use", "useContainer", "Brass key"),
-        {"13", DocBoardBlock::Block, "docboardContainer", "House rules"},
-        {"13", QueltGate::Kind, "gateContainer", "Brass key"},
-        {"12", QueltDropSpot::Kind, "dropSpotContainer", "Brass key"},
-        {"12", CharacterPlacement::Block, "characterContainer", "Old captain"}}) {
-    SCOPED_TRACE(tab);
-    QueltInspectorTabs::chosen = [element] { return RuntimeMadeObject::WithId(element); };
-    lena.stage.Run(0.5);
+  EXPECT_GT(tabs.size(), 10u);
+  EXPECT_GE(chosen, 5) << "by tasks";
+  for (const std::string& tab : tabs) {
+    if (QueltBlob::IsInspectorKey(tab)) continue;
+    SCOPED_TRACE("a thing: " + tab);
+    Give("13", tab, Json::object());
     QueltInspectorTabs::Open(tab);
-    EXPECT_TRUE(lena.Until([&] { return Shows(page, name); }, 10));
+    const std::string page = tab + "Container";
+    Look(tab, [&] { return Read(lena.stage.Find(page)); });
+    Choose(page.c_str());
+    Give("13", tab, nullptr);
   }
 
-  // What earns points, by the names of what it goes by.
+  // ---- tools
+  for (const KeptTool& tool : RoomTools::List(QueltEditRail::Tools().begin(), QueltEditRail::Tools().end())) {
+    RoomTools::Press(tool);
+    Look("the tool " + tool->id, &Screen);
+    if (tool->IsLit() && tool->close) tool->close();
+    QueltLibrary::Close();
+  }
+
+  // ---- what earns points: a rule for each, which is called by its name
+  Json rules = Json::array();
+  Words named;
+  const auto gather = [&](const std::string& event, const auto& targets) {
+    if (!targets) return;
+    Look("points for " + event, [&] {
+      Words words;
+      for (const ScoreEventDef::Choice& one : targets()) words.insert(one.label);
+      return words;
+    });
+    for (const ScoreEventDef::Choice& choice : targets()) {
+      for (const Written& one : all) {
+        if (choice.label.find(one.Hers()) == choice.label.npos || !named.insert(one.Hers()).second) continue;
+        rules.push_back({{"id", one.what}, {"when", event}, {"target", choice.id}});
+      }
+    }
+  };
+  for (const ScoreEventDef& event : ScoreEvents::All()) gather(event.id, event.targets);
+  for (const BadgeCondition& badge : *ScoreEvents::Conditions) gather(badge.when, badge.targets);
+  EXPECT_GE(rules.size(), 3u);
   Draft<PlayersSetup> players = QueltPlayers::Edit();
-  players->scoring = {{"rules",
-                       {{{"id", "a"}, {"when", "quiz.finished"}, {"target", quiz}},
-                        {{"id", "b"}, {"when", "dialogue.end"}, {"target", talk}},
-                        {{"id", "c"}, {"when", "doc.read"}, {"target", "sheet:" + rules}}}}};
+  players->scoring = {{"rules", rules}};
   QueltPlayers::SaveSetup(players);
   ASSERT_TRUE(lena.Until([] { return QueltPlayers::Setup().scoring.is_object(); }, 10));
   ScoreSetupPanel::Open(ScoreSetupPanel::Page::Rules);
-  for (const char* name : {"Ships of old", "Harbour talk", "House rules"})
+  for (const std::string& name : named)
     EXPECT_TRUE(lena.Until([&] { return Shows("QueltScoreSetupUI", name); }, 10)) << name;
-  EXPECT_FALSE(Shows("QueltScoreSetupUI", QueltLoc::Get("library.name.deleted")));
   ScoreSetupPanel::Close();
 
-  // The scene can't lose any of them.
+  // The scene can't lose any of them, neither before nor after it is saved.
+  const std::string quiz = std::ranges::find(all, "quizzes", &Written::kind)->mine;
+  const Task<bool> erasing = NewDocument::Erase("quiz", Ref<LibraryStore>(QuizLibrary::Library()), quiz);
+  ASSERT_TRUE(lena.Until([&] { return erasing.Done(); }));
+  EXPECT_FALSE(erasing.Result());
+  for (const Written& one : all) EXPECT_TRUE(offered.contains(one.what)) << "nothing offers " << one.what;
   ASSERT_TRUE(lena.KeepAll());
-  for (const std::string& document : {"quizzes/" + quiz, "dialogues/" + talk, "items/" + key, "documents/" + rules,
-                                      "documents/" + shelf, "characters/" + captain})
-    EXPECT_THROW(ada.Post("/Library/delete/" + document, Json::object()), std::runtime_error) << document;
+  for (const Written& one : all)
+    EXPECT_THROW(ada.Post("/Library/delete/" + one.kind + "/" + one.hers, Json::object()), std::runtime_error)
+        << one.what;
+}
+
+// A scene carries what its laboratory needs: names and reactions stay when their author deletes them.
+TEST_F(CoMakers, ShareWhatTheLaboratoryNeeds) {
+  const auto content = [](const char* id, const char* name) { return Json{{"id", id}, {"name", {{"en", name}}}}; };
+  const Json tea = content("sub_tea", "Green tea"), brewing = content("rx_tea", "Brewing");
+  const std::string kept = Write("substances", tea), other = Write("reactions", brewing);
+  ASSERT_TRUE(lena.Enter());
+  Give("12", Quelt::Interactables::LabSceneSettings::Block,
+       {{"carry", {{"subs", Json::array({tea})}, {"reactions", Json::array({brewing})}}}});
+  ada.Post("/Library/delete/substances/" + kept, Json::object());
+  ada.Post("/Library/delete/reactions/" + other, Json::object());
+  for (const auto& [id, value, name] :
+       {std::tuple("creator.lab_substances", "sub_tea", "Green tea"), {"creator.lab_reactions", "rx_tea", "Brewing"}}) {
+    const DropdownList* list = DynamicDropdownRegistry::Get(id);
+    EXPECT_TRUE(lena.Until([&] { return std::ranges::count(list->options(), value) == 1; }, 10)) << id;
+    EXPECT_EQ(list->say(value, ""), name);
+  }
 }
 
 // A window that has such a button.
@@ -226,6 +425,20 @@ TEST_F(CoMakers, LeadWhatTheOtherWrote) {
   EXPECT_TRUE(lena.Until([&] { return std::ranges::count(QueltQuizzes::Runs(), quiz, &QuizRunState::quiz) == 1; }, 10));
 }
 
+TEST_F(CoMakers, KnowWhoseWorkTheySaveOrDiscard) {
+  ASSERT_TRUE(lena.Enter());
+  OtherDevice hers(service.address(), lena.scene, "ada");
+  ASSERT_EQ(hers.Ask("enter", lena), "there");
+  hers.Ask("write 11 Hello", lena);
+  lena.Move("12", {5, 1, 0});
+  QueltSceneChangesPanel::Open();
+  const auto whose = [](const char* name) { return Shows("QueltSceneChangesPanel", name); };
+  EXPECT_TRUE(lena.Until([&] { return whose("ada"); }, 10));
+  EXPECT_FALSE(whose("lena")) << "that is she herself";
+  EXPECT_EQ(hers.Ask("save", lena), "saved");
+  EXPECT_TRUE(lena.Until([] { return RoomBaseline::OthersAt("11").empty(); }, 10));
+}
+
 // Each of them has made a list of tasks, and both begin at once.
 TEST_F(CoMakers, NoQuizOfOneListLiesOverTheTasksOfTheOther) {
   const std::string quiz = WriteQuiz("Ships of old");
@@ -239,6 +452,7 @@ TEST_F(CoMakers, NoQuizOfOneListLiesOverTheTasksOfTheOther) {
   ASSERT_TRUE(QueltObjectives::Pinned());
   EXPECT_EQ(HostWork::Of(*QueltCreatorNet::Me()).list, QueltObjectives::Pinned()->Id()) << "what she reads herself";
   QueltObjectives::Pin("13");
+  EXPECT_TRUE(lena.Until([] { return HostWork::Of(*QueltCreatorNet::Me()).list == "13"; }, 5)) << "to which she turns";
   lena.stage.Run(1);
   lena.stage.Click(lena.stage.Shown("Open"));
   EXPECT_TRUE(lena.Until([] { return QueltQuizzes::Playing(); }, 10));

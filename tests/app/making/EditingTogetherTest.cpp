@@ -1,6 +1,7 @@
 // Two people edit the same space, in the whole program beside its service.
 #include <gtest/gtest.h>
 
+#include "app/making/editing/AtWork.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/handles/EditGizmoView.h"
@@ -104,6 +105,22 @@ TEST_F(EditingTogether, NobodyUndoesWhatTheOtherHasDone) {
   Run(0.5);
   EXPECT_LT(Distance(globe->Pose().Position, jonas->pose.Position), 0.01f);
   EXPECT_FALSE(QueltEditPresenter::Ensure().History().CanUndo());
+}
+
+// Whoever chooses a thing takes it, also to look at it alone.
+TEST_F(EditingTogether, NobodyTakesWhatTheOtherWritesAbout) {
+  Begin();
+  bool writes = true;
+  AtWork::windows->Add([&](const Node& thing) { return writes && &thing == &globe->node(); });
+  Run(0.3);
+  jonas->Take();
+  Run(0.5);
+  EXPECT_FALSE(jonas->Has());
+  EXPECT_EQ(session().Selection(), globe);
+  writes = false;
+  Run(0.3);
+  jonas->Take();
+  EXPECT_TRUE(Until([&] { return jonas->Has(); }));
 }
 
 }  // namespace

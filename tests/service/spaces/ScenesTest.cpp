@@ -53,10 +53,15 @@ TEST_F(Scenes, AreFoundByThoseWhoMakeThemToo) {
     ada.Post("/ScenePermissions/grant", {{"sceneId", ToNumber(scene)}, {"userId", bob.id}, {"canEditScene", edit}});
   };
   EXPECT_EQ(spaces(bob, bob), 0u);
-  const auto found = [&] { return bob.Post("/tps/list", {{"page", 1}, {"limit", 9}, {"query", "harb"}})["data"]; };
+  const auto foundBy = [](const Visitor& who) {
+    return who.Post("/tps/list", {{"page", 1}, {"limit", 9}, {"query", "harb"}})["data"];
+  };
+  const auto found = [&] { return foundBy(bob); };
   ada.Post("/tps/edit", {{"Id", space}, {"See", 0}});
   ada.Post("/scenes/edit", {{"Id", scene}, {"Visibility", "unlisted"}});
   EXPECT_EQ(found().size(), 0u);
+  ASSERT_EQ(foundBy(ada).size(), 1u) << "it is her own";
+  EXPECT_EQ(foundBy(ada)[0]["ApprovedScenes"], 1);
   let(true);
   EXPECT_EQ(spaces(bob, bob), 1u);
   EXPECT_EQ(spaces(ada, bob), 0u) << "that is between those two";

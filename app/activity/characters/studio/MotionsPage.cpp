@@ -79,11 +79,11 @@ void MotionsPage::AddPicture(Node& area, const std::string& motion) {
 
 void MotionsPage::AddSource(Node& parent, const std::string& motion) {
   const QueltAnimations::Entry entry = QueltAnimations::Get(motion);
-  if (!entry) return;
-  const Color colour = CreatorUI::C(entry->IsMine() ? ColorRole::Info : ColorRole::Accent);
-  CreatorUI::Pill(CreatorUI::Row(parent, "Source", 0, 20),
-                  QueltLoc::Get(entry->IsMine() ? "motions.yours" : "motions.builtIn"), colour.WithAlpha(0.16f),
-                  colour);
+  const bool isMine = entry && QueltAnimations::IsMine(*entry);
+  if (!entry || (entry->IsOfLibrary() && !isMine)) return;  // a colleague's
+  const Color colour = CreatorUI::C(isMine ? ColorRole::Info : ColorRole::Accent);
+  CreatorUI::Pill(CreatorUI::Row(parent, "Source", 0, 20), QueltLoc::Get(isMine ? "motions.yours" : "motions.builtIn"),
+                  colour.WithAlpha(0.16f), colour);
 }
 
 // ---- what it does all the time

@@ -1,4 +1,5 @@
 // A step of a play-through: to answer a quiz as well as its questions let one know.
+#include "app/activity/objectives/ObjectivesHandCard.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
@@ -85,6 +86,8 @@ Task<QueltMcpPlayTest::Outcome> QueltMcpPlayTest::Quiz(double wait) {
   double until = Clock::RealTime() + std::clamp(wait, 0.0, LongestWait);
   while (!QueltQuizzes::Playing() || QueltQuizzes::Playing()->Over()) {
     if (Clock::RealTime() >= until) co_return Outcome{false, "No quiz opened."};
+    // The first quiz waits for a click of whoever makes the scene.
+    if (ObjectivesHandCard::Face().label == "objectives.open.quiz") ObjectivesHandCard::Open();
     co_await Seconds(0.5);
   }
 
