@@ -285,6 +285,7 @@ Task<> HeadsetGroup::Probe(Own<GroupHeadset> headset) {
 Task<std::string> HeadsetGroup::Pair(Own<GroupHeadset> headset) {
   if (headset->ways.empty()) co_return "It is not connected";
   const std::string serial = headset->ways[0], code = Crypto::HubSecurity::NewPairingCode();
+  headset->code = code;
   const auto started = co_await Workers::Run([bridge = setup_.bridge, serial, code] {
     for (std::string_view permission : ShellCommand::SetupPermissions) {
       bridge.Shell(serial, ShellCommand::GrantPermission(AppPackage, permission));

@@ -22,6 +22,7 @@ struct GroupHeadset final : Object {
   bool open = false;         // the line is sealed: it obeys
   std::optional<bool> worn;  // as far as known
   std::string refused;       // why its line isn't open
+  std::string code;          // that its wearer saw when it was paired last
 
   std::string Title() const;                              // "2 Visor 7"
   bool Known() const { return open && !status.empty(); }  // it obeys, and has said how things are

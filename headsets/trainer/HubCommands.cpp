@@ -23,6 +23,13 @@ std::string Paused(const GroupHeadset& headset, bool wanted) {
   return wanted ? "It goes on" : "It is still paused";
 }
 
+std::string WhyNoSignIn(const GroupHeadset& headset) {
+  if (!headset.open) return headset.refused.empty() ? "There is no line to it" : headset.refused;
+  if (const std::string user = TextOf(headset.status, "user"); !user.empty()) return user + " is signed in there";
+  const std::string why = headset.NotSignedIn();
+  return why.empty() ? "It shows no sign-in screen" : why;
+}
+
 std::string Line(const GroupHeadset& headset, double now) {
   const Json& status = headset.status;
   std::string line = headset.Title();
@@ -39,7 +46,9 @@ std::string Line(const GroupHeadset& headset, double now) {
   else if (FlagOf(status, "login"))
     add("nobody signed in");
   if (const std::string user = TextOf(status, "user"); !user.empty()) add(user);
-  if (FlagOf(status, "inRoom")) add("in " + TextOf(status, "scene") + " (" + TextOf(status, "space") + ")");
+  if (FlagOf(status, "inRoom"))
+    add((FlagOf(status, "loading") ? "on the way to " : "in ") + TextOf(status, "scene") + " (" +
+        TextOf(status, "space") + ")");
   if (FlagOf(status, "paused")) add("paused");
   return line;
 }
@@ -63,19 +72,22 @@ Task<> HubTerminal::Connect(Headsets, std::string address) {
 
 Task<> HubTerminal::Pair(Headsets who, std::string) {
   std::vector<Task<std::string>> pairings;
-  for (const auto& headset : who) pairings.push_back(group_.Pair(headset));
+  for (const auto& headset : who) {
+    pairings.push_back(group_.Pair(headset));
+    if (!headset->code.empty()) Print("  " + headset->Title() + " shows its wearer " + headset->code);
+  }
   std::vector<HeadsetGroup::Missing> missing;
   for (size_t i = 0; i < who.size(); ++i) {
     if (std::string why = co_await pairings[i]; !why.empty()) missing.push_back({who[i]->Title(), std::move(why)});
   }
-  Report(missing, who.size());
+  Report("pair", missing, who.size());
 }
 
 // ---- orders
 
-Task<> HubTerminal::Order(Headsets who, Json order, HeadsetGroup::Check check, double seconds) {
+Task<> HubTerminal::Give(std::string_view name, Headsets who, Json order, HeadsetGroup::Check check, double seconds) {
   const size_t all = who.size();
-  Report(co_await group_.Order(std::move(who), std::move(order), std::move(check), seconds), all);
+  Report(name, co_await group_.Order(std::move(who), std::move(order), std::move(check), seconds), all);
 }
 
 Task<> HubTerminal::SignIn(Headsets who, std::string name) {
@@ -83,10 +95,18 @@ Task<> HubTerminal::SignIn(Headsets who, std::string name) {
     Print("signin WHO NAME");
     co_return;
   }
+  const auto waitsForIt = [](const auto& headset) { return headset->open && FlagOf(headset->status, "login"); };
+  std::vector<HeadsetGroup::Missing> missing;
+  if (std::ranges::none_of(who, waitsForIt)) {
+    for (const auto& headset : who) missing.push_back({headset->Title(), WhyNoSignIn(*headset)});
+    Report("signin", missing, who.size());
+    co_return;
+  }
   Print("Password of " + name + ":");
   AskSecret(true);
   co_await group_.Until([this] { return !lines_.empty() || ended_; }, 120);
   AskSecret(false);
+  asksSecret_ = 0;
   if (lines_.empty()) co_return;
   Json order = {{"t", "quelt.signin"}, {"user", name}, {"pass", lines_.front()}, {"remember", false}};
   lines_.pop_front();
@@ -97,18 +117,15 @@ Task<> HubTerminal::SignIn(Headsets who, std::string name) {
     return words ? words(error) : error;
   };
   // Others wouldn't even try, and look as if they had.
-  std::vector<HeadsetGroup::Missing> missing;
   Headsets asked;
   for (const auto& headset : who) {
-    if (!headset->open || FlagOf(headset->status, "login")) {
+    if (!headset->open || FlagOf(headset->status, "login"))
       asked.push_back(headset);
-    } else {
-      const std::string why = headset->NotSignedIn();
-      missing.push_back({headset->Title(), why.empty() ? "It shows no sign-in screen" : why});
-    }
+    else
+      missing.push_back({headset->Title(), WhyNoSignIn(*headset)});
   }
   for (auto& one : co_await group_.Order(asked, std::move(order), check, 20)) missing.push_back(std::move(one));
-  Report(missing, who.size());
+  Report("signin", missing, who.size());
 }
 
 void HubTerminal::Show(const std::vector<HeadsetGroup::Scene>& scenes) {
@@ -150,26 +167,27 @@ Task<> HubTerminal::Join(Headsets who, std::string rest) {
   }
   const size_t all = who.size();
   if (all >= MostInRoom) Print("A room holds 20 people: the last ones get one of their own");
-  Report(co_await group_.Join(std::move(who), *scene, !alone), all);
+  Report("join", co_await group_.Join(std::move(who), *scene, !alone), all);
 }
 
 Task<> HubTerminal::Lounge(Headsets who, std::string) {
-  return Order(
-      std::move(who), {{"t", "quelt.lounge"}},
+  return Give(
+      "lounge", std::move(who), {{"t", "quelt.lounge"}},
       [](const GroupHeadset& one) { return FlagOf(one.status, "inRoom") ? "It is still in its room" : ""; }, 20);
 }
 
 Task<> HubTerminal::Pause(Headsets who, std::string words) {
-  return Order(std::move(who), {{"t", "quelt.pause"}, {"text", words}},
-               [](const GroupHeadset& one) { return Paused(one, true); });
+  return Give("pause", std::move(who), {{"t", "quelt.pause"}, {"text", words}},
+              [](const GroupHeadset& one) { return Paused(one, true); });
 }
 
 Task<> HubTerminal::Resume(Headsets who, std::string) {
-  return Order(std::move(who), {{"t", "quelt.resume"}}, [](const GroupHeadset& one) { return Paused(one, false); });
+  return Give("resume", std::move(who), {{"t", "quelt.resume"}},
+              [](const GroupHeadset& one) { return Paused(one, false); });
 }
 
 Task<> HubTerminal::Recentre(Headsets who, std::string) {
-  return Order(std::move(who), {{"t", "quelt.recenter"}}, [](const GroupHeadset&) { return ""; });
+  return Give("recentre", std::move(who), {{"t", "quelt.recenter"}}, [](const GroupHeadset&) { return ""; });
 }
 
 Task<> HubTerminal::Quality(Headsets who, std::string name) {
@@ -180,9 +198,10 @@ Task<> HubTerminal::Quality(Headsets who, std::string name) {
     co_return;
   }
   const int level = static_cast<int>(found - std::begin(Names)) - 1;
-  co_await Order(std::move(who), {{"t", "quelt.quality"}, {"level", level}}, [level](const GroupHeadset& one) {
-    return level < 0 || IntOf(one.status, "quality", -1) == level ? "" : "It kept its own";
-  });
+  co_await Give("quality", std::move(who), {{"t", "quelt.quality"}, {"level", level}},
+                [level](const GroupHeadset& one) {
+                  return level < 0 || IntOf(one.status, "quality", -1) == level ? "" : "It kept its own";
+                });
 }
 
 // ---- watching
@@ -229,7 +248,8 @@ Task<> HubTerminal::Stop(Headsets, std::string) {
 
 // ---- the headsets themselves
 
-Task<> HubTerminal::Shell(Headsets who, std::string command, bool (*right)(const std::string& printed)) {
+Task<> HubTerminal::Shell(std::string_view name, Headsets who, std::string command,
+                          bool (*right)(const std::string& printed)) {
   std::vector<Task<Reading<std::string>>> answers;
   for (const auto& headset : who) {
     answers.push_back(Workers::Run([bridge = group_.setup().bridge, ways = headset->ways, command] {
@@ -242,7 +262,7 @@ Task<> HubTerminal::Shell(Headsets who, std::string command, bool (*right)(const
     if (printed && right(*printed)) continue;
     missing.push_back({who[i]->Title(), printed ? Text::Trim(*printed) : printed.why});
   }
-  Report(missing, who.size());
+  Report(name, missing, who.size());
 }
 
 Task<> HubTerminal::Volume(Headsets who, std::string rest) {
@@ -263,16 +283,16 @@ Task<> HubTerminal::Volume(Headsets who, std::string rest) {
     };
     if (std::string why = co_await Workers::Run(set); !why.empty()) missing.push_back({headset->Title(), why});
   }
-  Report(missing, who.size());
+  Report("volume", missing, who.size());
 }
 
 Task<> HubTerminal::Start(Headsets who, std::string) {
-  return Shell(std::move(who), ShellCommand::Launch(AppPackage),
+  return Shell("start", std::move(who), ShellCommand::Launch(AppPackage),
                [](const std::string& printed) { return printed.find("No activities found") == std::string::npos; });
 }
 
 Task<> HubTerminal::Off(Headsets who, std::string) {
-  return Shell(std::move(who), std::string(ShellCommand::PowerOff),
+  return Shell("off", std::move(who), std::string(ShellCommand::PowerOff),
                [](const std::string& printed) { return Text::IsBlank(printed); });
 }
 
@@ -289,7 +309,7 @@ Task<> HubTerminal::Install(Headsets who, std::string file) {
     });
     if (!why.empty()) missing.push_back({headset->Title(), why});
   }
-  Report(missing, who.size());
+  Report("install", missing, who.size());
 }
 
 // ---- the rest

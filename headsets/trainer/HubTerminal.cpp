@@ -13,6 +13,8 @@ namespace Quelt::HeadsetHub {
 
 namespace {
 
+constexpr double LongestWait = 600;  // seconds, for what somebody has typed before
+
 // The first word goes, the rest stays.
 std::string TakeWord(std::string& line) {
   const size_t end = std::min(line.find(' '), line.size());
@@ -42,9 +44,9 @@ std::span<const HubTerminal::Command> HubTerminal::Commands() {
   using T = HubTerminal;
   static constexpr Command all[] = {
       {"list", "", "all headsets: battery, who wears them, where they are", &T::List, false},
-      {"connect", "ADDRESS", "a headset in the network, such as 192.168.1.23:5555", &T::Connect, false},
-      {"pair", "WHO", "so that they obey this machine", &T::Pair},
-      {"signin", "WHO NAME", "asks for the password", &T::SignIn},
+      {"connect", "ADDRESS", "a headset in the network, such as 192.168.1.23:5555", &T::Connect, false, true},
+      {"pair", "WHO", "so that they obey this machine", &T::Pair, true, true},
+      {"signin", "WHO NAME", "asks for the password", &T::SignIn, true, true},
       {"scenes", "WHO [PART]", "where they may go, or only what has this in its name", &T::Scenes},
       {"join", "WHO SCENE [alone]", "its number or name; a room holds 20, so go there before them", &T::Join},
       {"lounge", "WHO", "back to where they choose a space", &T::Lounge},
@@ -57,17 +59,19 @@ std::span<const HubTerminal::Command> HubTerminal::Commands() {
       {"film", "ONE [FILE]", "film what is watched, or the cast", &T::Film},
       {"stop", "", "watching and filming", &T::Stop, false},
       {"volume", "WHO PERCENT", "of films and sounds", &T::Volume},
-      {"start", "WHO", "opens Quelt there", &T::Start},
-      {"install", "WHO FILE", "an app from this machine", &T::Install},
+      {"start", "WHO", "opens Quelt there", &T::Start, true, true},
+      {"install", "WHO FILE", "an app from this machine", &T::Install, true, true},
       {"off", "WHO", "switches them off", &T::Off},
       {"report", "[FILE]", "who was connected and worn how long, as a table and as PDF", &T::WriteReport, false},
-      {"wait", "SECONDS", "before the next line", &T::Wait, false},
+      {"wait", "SECONDS", "before the next line", &T::Wait, false, true},
       {"help", "", "", &T::Help, false},
       {"quit", "", "", &T::Quit, false}};
   return all;
 }
 
+// Who types may give an order while another one is on its way. A file of orders goes line by line.
 void HubTerminal::Run() {
+  const bool typed = isatty(0);
   Print("Leads headsets. WHO is all, a number of the list, or several: 1,3. \"help\" shows everything.");
   while (!leaving_) {
     ReadInput();
@@ -76,16 +80,19 @@ void HubTerminal::Run() {
     VideoPicture picture;
     if (watch_ && watch_->Take(picture) && outside_.show) outside_.show(picture, watched_->Title());
     if (watch_ && outside_.closed && outside_.closed()) Stop({}, "").Forget();
-    if (running_ && !running_.Done()) continue;
-    if (watch_ && watch_->Over()) {
+    std::erase_if(running_, [](const Running& one) { return one.task.Done(); });
+    if (std::ranges::count(running_, asksSecret_, &Running::number) == 0) asksSecret_ = 0;
+    if (asksSecret_ || (!typed && !running_.empty())) continue;
+    if (running_.empty() && watch_ && watch_->Over()) {
       Print(watched_->Title() + " no longer shows its display");
       Stop({}, "").Forget();
     }
     if (!lines_.empty()) {
       const std::string line = std::move(lines_.front());
       lines_.pop_front();
-      running_ = Obey(line);
-    } else if (ended_) {
+      running_.push_back({.number = ++orders_});
+      running_.back().task = Obey(line, orders_);
+    } else if (ended_ && running_.empty()) {
       leaving_ = true;
     }
   }
@@ -118,7 +125,18 @@ void HubTerminal::AskSecret(bool asks) {
   tcsetattr(0, TCSANOW, &look);
 }
 
-Task<> HubTerminal::Obey(std::string line) {
+HubTerminal::Running& HubTerminal::Order(int number) { return *std::ranges::find(running_, number, &Running::number); }
+
+bool HubTerminal::HeldUp(int number, std::string_view who) const {
+  const HeadsetGroup::Headsets chosen = Choose(who);
+  return std::ranges::any_of(running_, [&](const Running& one) {
+    if (one.number >= number || !one.prepares || one.task.Done()) return false;
+    return one.who.empty() ||
+           std::ranges::any_of(one.who, [&](const auto& headset) { return std::ranges::count(chosen, headset) > 0; });
+  });
+}
+
+Task<> HubTerminal::Obey(std::string line, int number) {
   line = Text::Trim(line);
   if (line.empty()) co_return;
   const std::string name = TakeWord(line);
@@ -128,11 +146,15 @@ Task<> HubTerminal::Obey(std::string line) {
     Print("\"" + name + "\" is no command: try help");
     co_return;
   }
+  Order(number).prepares = command->prepares;
+  if (command->run == &HubTerminal::SignIn) asksSecret_ = number;
   HeadsetGroup::Headsets who;
   if (command->needsHeadsets) {
     // Right after the start nobody has been found yet.
     co_await group_.Until([this] { return group_.Searched(); }, 10);
-    who = Choose(TakeWord(line));
+    const std::string words = TakeWord(line);
+    co_await group_.Until([this, number, words] { return !HeldUp(number, words); }, LongestWait);
+    who = Order(number).who = Choose(words);
     if (group_.headsets().empty()) {
       Print(std::string(group_.problem().empty() ? NoneHere : group_.problem()));
       co_return;
@@ -160,8 +182,8 @@ HeadsetGroup::Headsets HubTerminal::Choose(std::string_view words) const {
   return chosen;
 }
 
-void HubTerminal::Report(const std::vector<HeadsetGroup::Missing>& missing, size_t all) {
-  Print(std::to_string(all - missing.size()) + " of " + std::to_string(all) + " did it");
+void HubTerminal::Report(std::string_view order, const std::vector<HeadsetGroup::Missing>& missing, size_t all) {
+  Print(std::string(order) + ": " + std::to_string(all - missing.size()) + " of " + std::to_string(all) + " did it");
   for (const auto& one : missing) Print("  not " + one.headset + ": " + one.why);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <deque>
 #include <functional>
+#include <list>
 
 #include "headsets/trainer/HeadsetWatch.h"
 
@@ -31,16 +32,28 @@ class HubTerminal final : public Object {
     std::string_view name, rest, about;
     Task<> (HubTerminal::*run)(HeadsetGroup::Headsets who, std::string rest);
     bool needsHeadsets = true;
+    bool prepares = false;  // what is typed next for the same headsets waits for it
+  };
+  struct Running {
+    int number = 0;
+    bool prepares = false;
+    HeadsetGroup::Headsets who;  // none: it concerns all, or isn't known yet
+    Task<> task;
   };
   static std::span<const Command> Commands();
   void ReadInput();
   static void AskSecret(bool asks);  // what is typed now is not shown
-  Task<> Obey(std::string line);
+  Task<> Obey(std::string line, int number);
+  Running& Order(int number);
+  bool HeldUp(int number, std::string_view who) const;  // by an earlier one that prepares the same headsets
   HeadsetGroup::Headsets Choose(std::string_view words) const;
-  void Report(const std::vector<HeadsetGroup::Missing>& missing, size_t all);
-  Task<> Order(HeadsetGroup::Headsets who, Json order, HeadsetGroup::Check check, double seconds = 6);
+  // `order`: its name, since several may be on their way.
+  void Report(std::string_view order, const std::vector<HeadsetGroup::Missing>& missing, size_t all);
+  Task<> Give(std::string_view name, HeadsetGroup::Headsets who, Json order, HeadsetGroup::Check check,
+              double seconds = 6);
   // Runs a command in the shell of each. `right` tells by what it prints whether that worked.
-  Task<> Shell(HeadsetGroup::Headsets who, std::string command, bool (*right)(const std::string& printed));
+  Task<> Shell(std::string_view name, HeadsetGroup::Headsets who, std::string command,
+               bool (*right)(const std::string& printed));
   Task<> Watch(HeadsetGroup::Headsets who, HeadsetWatch::Of what, bool toFilm = false);
   void Show(const std::vector<HeadsetGroup::Scene>& scenes);
 
@@ -74,7 +87,9 @@ class HubTerminal final : public Object {
   Own<GroupHeadset> watched_;
   std::string typed_;
   std::deque<std::string> lines_;
-  Task<> running_;
+  std::list<Running> running_;
+  int orders_ = 0;      // so far
+  int asksSecret_ = 0;  // the order for which the next line is a password
   bool ended_ = false, leaving_ = false;
 };
 

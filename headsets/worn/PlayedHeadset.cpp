@@ -78,6 +78,7 @@ std::string PlayedHeadset::Run(const std::string& command) {
   for (std::string_view quiet : {"pm grant ", "appops set ", "rm -f ", "monkey -p ", "am force-stop "}) {
     if (command.starts_with(quiet)) return "";
   }
+  if (command == ShellCommand::PowerOff) return "It is played in a window: close that one\n";
   if (command.starts_with("pm install ")) return Install(command);
   if (command.starts_with("cmd media_session volume --stream 3 --set ")) {
     Device changed = now;
