@@ -156,7 +156,8 @@ bool QueltSitting::SitInHeadset(SeatPlaces& seat, int place) {
   if (!rig) return false;
   standFrom_ = rig->Feet();
   const Vector3 point = seat.PlacePoint(place), floor = SeatFloor(seat.Where(), point, 0.1f);
-  rig->TeleportTo(floor, seat.PlaceTurn(place).ToEuler().y);
+  const Quaternion turn = seat.HasFront(place) ? seat.PlaceTurn(place) : rig->Head()->node().rotation();
+  rig->TeleportTo(floor, turn.ToEuler().y);
   rig->SetSeated(true, point.y - floor.y);
   phase_ = Phase::Seated;
   trying_ = EditMode::IsOn();

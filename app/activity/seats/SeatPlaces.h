@@ -11,7 +11,7 @@ class RoomPlayer;
 namespace Quelt::Creator {
 
 // Places on which people can sit, whatever they belong to: a thing that somebody has made a seat, or the chairs of a
-// ready-made space. Who takes one says so in the room, and where two took the same at once, the one who was in the room
+// building. Who takes one says so in the room, and where two took the same at once, the one who was in the room
 // first has it.
 class SeatPlaces {
  public:
@@ -29,6 +29,8 @@ class SeatPlaces {
   virtual int PlaceKey(int place) const = 0;          // by which people hold it: it stays when others come or go
   virtual Vector3 PlacePoint(int place) const = 0;    // of the hips, in the world
   virtual Quaternion PlaceTurn(int place) const = 0;  // upright, however the thing is tilted
+
+  virtual bool HasFront(int) const { return true; }  // a stool has none
 
   std::string KeyOf(int place) const;
   // Not the person here: neither now, nor as they were until their program ended. That place is kept for a while.

@@ -32,7 +32,8 @@ void ChairSystem::OnCreate() {
 }
 
 void ChairSystem::Build(Surroundings& ground) {
-  if (!chairs.empty()) return;
+  if (std::ranges::any_of(chairs, [](const Ref<Chair>& one) { return bool(one); })) return;
+  chairs.clear();  // those of surroundings that their makers have taken away
   for (const FurnishedSpace::Thing& thing : ground.Plan()->Furniture()) {
     Node* parent = thing.arrangement.empty() ? &ground.node() : ground.node().Child(thing.arrangement);
     for (const Vector3 hips : thing.seats) {
@@ -41,6 +42,7 @@ void ChairSystem::Build(Surroundings& ground) {
       chairs.emplace_back(seat.Add<Chair>([&](Chair& made) {
         made.system = this;
         made.number = static_cast<int>(chairs.size());
+        made.hasFront = !thing.round;
       }));
     }
   }
@@ -50,6 +52,11 @@ void ChairSystem::Build(Surroundings& ground) {
 int ChairSystem::PlaceKey(int place) const {
   const Chair* chair = chairs[static_cast<size_t>(place)].Get();
   return chair && chair->node().shown() ? place : -1 - place;
+}
+
+bool ChairSystem::HasFront(int place) const {
+  const Chair* chair = chairs[static_cast<size_t>(place)].Get();
+  return !chair || chair->hasFront;
 }
 
 Node& ChairSystem::ChairNode(int chair) const {
@@ -65,7 +72,7 @@ int ChairSystem::CurrentChair() const {
 }
 
 void ChairSystem::SitDown(int chair) {
-  if (chair >= 0 && chair < PlaceCount() && chairs[static_cast<size_t>(chair)]->CanSit())
+  if (chair >= 0 && chair < PlaceCount() && PlaceKey(chair) == chair && chairs[static_cast<size_t>(chair)]->CanSit())
     QueltSitting::SitDown(*this, chair);
 }
 

@@ -7,16 +7,18 @@
 class ChairSystem;
 class Surroundings;
 
-// A place to sit in a ready-made space. Its node is where the hips are.
+// A place to sit that belongs to a building. Its node is where the hips are.
 class Chair final : public Component {
  public:
   Ref<ChairSystem> system;
   int number = 0;
+  bool hasFront = true;
   bool CanSit() const;  // whoever plays here
   void OnDisable() override;
 };
 
-// All chairs of a ready-made space. Who leads the class can ask everybody to sit down, each on a chair of their own.
+// All chairs of a building, ready-made or around a scene. Who leads the class can ask everybody to sit down, each on a
+// chair of their own.
 class ChairSystem final : public Component, public Quelt::Creator::SeatPlaces {
  public:
   static inline Only<ChairSystem> Here;
@@ -28,6 +30,7 @@ class ChairSystem final : public Component, public Quelt::Creator::SeatPlaces {
   int PlaceKey(int place) const override;  // of one that isn't there now: none that anybody could hold
   Vector3 PlacePoint(int place) const override { return ChairNode(place).position(); }
   Quaternion PlaceTurn(int place) const override { return ChairNode(place).rotation(); }
+  bool HasFront(int place) const override;
 
   int CurrentChair() const;  // of who plays here; -1: they don't sit on one of these
   void SitDown(int chair);

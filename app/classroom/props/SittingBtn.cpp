@@ -2,9 +2,12 @@
 
 #include "app/activity/seats/QueltSitting.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/people/headset/QueltXRRig.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/ViewAngle.h"
+#include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -44,9 +47,18 @@ void SittingBtn::OnClickBtn() {
     chairsystem->SitDown(chairSystemActivator);
 }
 
+// Stools stand before benches on which people work.
+bool SittingBtn::MeansChair() const {
+  constexpr float Aside = 38;  // degrees
+  const QueltXRRig* rig = QueltXRRig::Current.Get();
+  if (QueltFlatGrab::Held() || (rig && (rig->Holds(Hand::Left) || rig->Holds(Hand::Right)))) return false;
+  const Node* eye = QueltViewer::Eye();
+  return !eye || ViewAngle::To(*eye, chairTransform->position()) < Aside;
+}
+
 void SittingBtn::Available(bool& may) {
-  may = chairsystem && !EditMode::IsOn() && Clock::RealTime() >= usableAt_ &&
-        (stands_ || chairsystem->chairs[static_cast<size_t>(chairSystemActivator)]->CanSit());
+  may = chairsystem && chairTransform && !EditMode::IsOn() && Clock::RealTime() >= usableAt_ &&
+        (stands_ || (MeansChair() && chairsystem->chairs[static_cast<size_t>(chairSystemActivator)]->CanSit()));
 }
 
 // The chair that is nearest to where one is going.
@@ -81,7 +93,10 @@ void SittingBtn::OnFrame() {
   const bool stands = chairsystem->CurrentChair() >= 0;
   if (std::exchange(stands_, stands) != stands) prompt_->SetPrompt(stands ? "interact.stand" : "interact.sit", "chair");
   const Vector3 chair = chairTransform->position();
-  if (!stands) return spot_->SetPosition(chair + Up * 0.65f);
+  if (!stands) {
+    const float above = chairsystem->HasFront(chairSystemActivator) ? 0.65f : 0.1f;  // not over the bench
+    return spot_->SetPosition(chair + Up * above);
+  }
   // For the person on the seat, the button is at their right hand.
   const Node* eye = QueltViewer::Eye();
   const Vector3 way = eye ? chair - eye->position() : chairTransform->forward();

@@ -23,6 +23,7 @@ class SittingBtn final : public Component {
 
  private:
   void Find();
+  bool MeansChair() const;
   void Available(bool& may);
   Ref<QueltInteractable> prompt_;
   Ref<Node> spot_;

@@ -75,9 +75,9 @@ void StartClassroomProps(Start& start) {
   start.Loaded(&ChairSystem::AddTools);
   start.Loaded([] {
     AddToRooms([](Scene& scene) {
+      scene.Add("Chairs").Add<ChairSystem>();
       const std::vector<std::string> readyMade = FurnishedSpace::Names();
       if (std::ranges::find(readyMade, scene.name) == readyMade.end()) return;
-      scene.Add("Chairs").Add<ChairSystem>();
       SceneChanger::AddDoors(scene.Add("SceneChanger"), scene.name);
       webViewPhotonReciever::AddScreens(scene.Add("WebScreens"), scene.name);
     });

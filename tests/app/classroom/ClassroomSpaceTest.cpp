@@ -36,6 +36,19 @@ struct ClassroomSpaceTest : testing::Test {
   static bool Sits() { return QueltSitting::phase() == QueltSitting::Phase::Seated; }
 };
 
+TEST_F(ClassroomSpaceTest, OneSitsAlsoWhereTheBuildingStandsAroundAScene) {
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return ChairSystem::Here && !ChairSystem::Here->chairs.empty(); }));
+  const auto& all = ChairSystem::Here->chairs;
+  const auto free = std::ranges::find_if(all, [](const Ref<Chair>& one) { return one->CanSit(); });
+  ASSERT_NE(free, all.end());
+  const Vector3 chair = (*free)->node().position();
+  PlayerMovement::Stand(chair + (*free)->node().forward() * 0.8f - Up * 0.4f, 0);
+  ASSERT_TRUE(mila.Until([] { return bool(SittingBtn::Instance->chairTransform); }));
+  SittingBtn::Instance->OnClickBtn();
+  EXPECT_TRUE(mila.Until(&ClassroomSpaceTest::Sits));
+}
+
 TEST_F(ClassroomSpaceTest, EachHasAChairOfTheirOwn) {
   Enter();
   if (HasFatalFailure()) return;
