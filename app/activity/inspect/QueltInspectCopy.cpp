@@ -44,7 +44,7 @@ QueltInspectCopy* QueltInspectCopy::Make(QueltInspect& thing) {
   Node& root = Scenes::Active().Add("InspectCopy");
   root.SetLocalPose(middle, turned, One);
   shape.AddTo(root);
-  CanvasCopies::Add(thing.node(), root);
+  CanvasCopies::Add(thing.node(), root, shape.shifted);
   QueltInspectCopy& made = root.Add<QueltInspectCopy>();
   active = made;
   made.thing_ = thing;

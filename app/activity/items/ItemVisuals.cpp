@@ -7,6 +7,7 @@
 #include "app/making/library/preview/QueltModelStage.h"
 #include "app/making/panels/CreatorBillboard.h"
 #include "app/making/panels/CreatorPicture.h"
+#include "app/space/looks/CanvasCopies.h"
 #include "app/space/looks/DrawnCopy.h"
 #include "engine/device/Texture.h"
 #include "engine/files/Pixels.h"
@@ -86,6 +87,7 @@ class ItemLook final : public Component {
     if (shape) {
       content_->SetLocalScale(One * Fit(shape->box.size(), most));
       shape->AddTo(*content_);
+      CanvasCopies::Add(ItemVisuals::SourceOf(type)->node(), *content_, shape->shifted);
     } else {
       AddCard();
     }
@@ -119,11 +121,12 @@ class ItemLook final : public Component {
 };
 
 // A photograph from the front, the right and above.
-Pixels Photograph(const DrawnCopy& shape, int size) {
+Pixels Photograph(const Node& thing, const DrawnCopy& shape, int size) {
   constexpr float Yaw = 28, Pitch = 20, Zoom = 0.95f;
   Node& copy = Scenes::Active().Add("ItemPicture");
   copy.SetActive(false);
   shape.AddTo(copy);
+  CanvasCopies::Add(thing, copy, shape.shifted);
   const Own<QueltModelStage> stage = ::Make<QueltModelStage>();
   Pixels picture;
   if (stage->Load(copy, size, size)) {
@@ -139,7 +142,7 @@ Task<Own<Sprite>> Snapshot(std::string type) {
   co_await EndOfFrame();
   const DrawnCopy* shape = ShapeOf(type);
   if (!shape) co_return nullptr;
-  co_return ::Make<Sprite>(::Make<Texture>(Photograph(*shape, PlatePicture)));
+  co_return ::Make<Sprite>(::Make<Texture>(Photograph(ItemVisuals::SourceOf(type)->node(), *shape, PlatePicture)));
 }
 
 }  // namespace
@@ -209,7 +212,7 @@ Task<Own<Sprite>> ItemVisuals::Picture(std::shared_ptr<const ItemDef> def) {
 std::string ItemVisuals::Shoot(const Node& object, int size) {
   const DrawnCopy shape = Copy(object);
   if (shape.parts.empty()) return {};
-  const std::vector<uint8_t> file = Photograph(shape, size).EncodePng();
+  const std::vector<uint8_t> file = Photograph(object, shape, size).EncodePng();
   return {file.begin(), file.end()};
 }
 

@@ -1,5 +1,6 @@
 #include "app/space/looks/CanvasCopies.h"
 
+#include "app/people/pointing/Presence.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/Visual.h"
 #include "engine/interface/graphics/Masks.h"
@@ -24,19 +25,23 @@ void KeepLook(Node& copy) {
 
 }  // namespace
 
-void CanvasCopies::Add(const Node& thing, Node& into) {
+bool CanvasCopies::Draws(Component& part) { return As<Visual>(part) || GivesShape(part); }
+
+void CanvasCopies::Add(const Node& thing, Node& into, Vector3 shifted) {
   std::vector<Node*> canvases;
   for (const Canvas* canvas : thing.AllBelow<Canvas>(false)) {
     if (canvas->isRoot() && canvas->kind() == Canvas::Kind::World) canvases.push_back(&canvas->node());
   }
   (*LyingOn)(thing, canvases);
-  const Matrix4 inside = into.world().Inverse();
-  const Quaternion turned = into.rotation().Inverse();
+  const Quaternion turned = thing.rotation().Inverse();
+  // A screen on it is put away with the thing, and keeps its last words.
+  const bool isAway = Presence::Of(thing) != Presence::Here;
   for (const Node* canvas : canvases) {
-    if (!canvas->shown()) continue;
+    if (!canvas->shown() && !isAway) continue;
     Node& copy = canvas->CopyHidden(&into);
     KeepLook(copy);
-    copy.SetLocalPose(inside.Point(canvas->position()), turned * canvas->rotation(), canvas->worldScale());
+    copy.SetLocalPose(turned * (canvas->position() - thing.position()) + shifted, turned * canvas->rotation(),
+                      canvas->worldScale());
     copy.SetActive(true);
   }
 }

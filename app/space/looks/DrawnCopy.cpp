@@ -46,6 +46,7 @@ DrawnCopy DrawnCopy::Of(const Node& thing, bool pictures) {
 void DrawnCopy::Shift(Vector3 by) {
   for (Part& part : parts) part.position = part.position + by;
   box = {box.min + by, box.max + by};
+  shifted = shifted + by;
 }
 
 void DrawnCopy::AddTo(Node& into) const {

@@ -12,6 +12,7 @@ struct DrawnCopy {
     Quaternion rotation;
   };
   std::vector<Part> parts;  // in metres along the axes of the thing, from its origin
+  Vector3 shifted;          // away from there
   Bounds box;
 
   // `pictures`: with those that are no shape, but a sprite.

@@ -5,6 +5,7 @@
 #include "app/files/models/GlbScenes.h"
 #include "app/files/pictures/MemoryOptimizer.h"
 #include "app/making/library/preview/QueltEnvironmentViews.h"
+#include "app/space/looks/CanvasCopies.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "engine/device/RenderTarget.h"
@@ -44,12 +45,13 @@ class StudioLight {
 };
 
 // A model in a preview does nothing by itself.
-void Tame(Node& node) {
+void Tame(Node& node, bool words = false) {
   for (size_t i = node.components().size(); i-- > 0;) {
     Component& one = *node.components()[i];
-    if (!As<Renderer>(one) && !As<Collider>(one) && !As<ClipPlayer>(one)) DestroyNow(one);
+    const bool stays = As<Renderer>(one) || As<Collider>(one) || As<ClipPlayer>(one);
+    if (!stays && !(words && CanvasCopies::Draws(one))) DestroyNow(one);
   }
-  for (Node* child : node.children()) Tame(*child);
+  for (Node* child : node.children()) Tame(*child, words);
 }
 
 }  // namespace
@@ -159,7 +161,7 @@ bool QueltModelStage::Load(const Node& standing, int width, int height) {
   Node& placed = standing.CopyHidden(&Raise());
   placed.SetLocalPose({}, {}, standing.worldScale());
   for (Collider* collider : placed.AllBelow<Collider>()) DestroyNow(*collider);
-  Tame(placed);
+  Tame(placed, true);
   placed.SetActive(true);
   Measure();
   Open(width, height);

@@ -36,7 +36,7 @@ class QueltModelStage final : public Object {
   Task<bool> Load(std::string path, int size) { return Load(std::move(path), size, size); }
   Task<bool> LoadAddressable(std::string key, int width, int height);
   bool Load(Shape shape, int width, int height);
-  bool Load(const Node& standing, int width, int height);  // a copy of what stands in the space
+  bool Load(const Node& standing, int width, int height);  // a copy of what stands in the space, with its words
 
   void Draw(float yaw, float pitch, float zoom);  // from around the model, in degrees
   void DrawFrom(Vector3 position, Quaternion rotation, float field, const Color& background = SkyColour);

@@ -6,6 +6,8 @@
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/ItemDesk.h"
+#include "app/activity/items/ItemLooks.h"
+#include "app/activity/items/ItemVisuals.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
@@ -25,6 +27,8 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/ElementCalls.h"
+#include "app/space/nodes/ElementText.h"
+#include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Screen.h"
@@ -676,6 +680,24 @@ TEST_F(ItemsRoomTest, ScriptsGiveTakeAndHearOfIt) {
   CatchUp();
   EXPECT_EQ(right.Int(), 1);
   EXPECT_EQ(wrong.Int(), 0);
+}
+
+TEST_F(ItemsRoomTest, WhatIsWrittenOnItIsReadInTheHand) {
+  Open();
+  Key().node().AddChild("Shape").Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Box());
+    made.SetMaterial(Material::Of("Standard/Lit"));
+  });
+  ElementText::Build(Key().node()).SetText("Cellar");
+  ItemVisuals::LookAgain(type);
+  Take(*lena);
+  lena->client->SetProperties(lena->client->me(), {{"hold", type}});
+  CatchUp();
+  const Node* held = ItemLooks::HeldBy(lena->client->me().actor);
+  ASSERT_TRUE(held);
+  std::string words;
+  for (const ::Label* label : held->AllBelow<::Label>(false)) words += label->text();
+  EXPECT_EQ(words, "Cellar");
 }
 
 }  // namespace
