@@ -23,7 +23,15 @@ struct Options {
       "  --guests N       people who stroll about in the room that you enter\n"
       "  --hub            lead a group of headsets from this terminal\n"
       "  --gallery        every part of the interface, to look at and to try\n"
-      "  --window WxH     size of the window, such as 1280x720\n";
+      "  --window WxH     size of the window, such as 1280x720\n"
+      "\n"
+      "A headset that is played in the window:\n"
+      "  mouse            points the right hand; left button: its trigger; right button held: look around\n"
+      "  E, Q             grips of the right and the left hand; while E is held, the wheel turns the wrist\n"
+      "  Space or R, C    A and B            F, X, Z    X, Y and the trigger of the left hand\n"
+      "  W A S D          left stick: walk   arrows     right stick: turn; up aims where to be next\n"
+      "  T, Tab           look at the wrist, and the menu\n"
+      "  Shift + W A S D  steps in the room where one stands; H hides the list of keys\n";
 
   // Answers what is wrong with the words, or nothing.
   std::string Read(int count, const char* const* words);

@@ -87,6 +87,8 @@ void SimulatedHeadset::PlayWithMouseAndKeys(bool typing) {
   if (held(Key::T)) {  // as one looks at a watch
     left.position = now.head.position + now.head.rotation * Vector3{-0.06f, -0.12f, 0.4f};
     left.rotation = now.head.rotation * Quaternion::Euler({0, 90, 0});
+    right.position =
+        now.head.position + now.head.rotation * Vector3{0.25f, -0.25f, 0.1f};  // it points at the menu there
   }
   const bool grips = held(Key::E), closes = grips && right.grip == 0;
   const float notches = mouse ? mouse->scroll().y / 120 : 0;

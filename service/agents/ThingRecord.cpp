@@ -17,6 +17,7 @@ struct Member {
 constexpr Member Body[] = {{"gravity", "gravity"},
                            {"kinematic", "kinematic"},
                            {"grabbable", "grabbable"},
+                           {"grabbable", "distanceGrabbable"},
                            {"trigger", "isTrigger"},
                            {"meshCollider", "isMeshCollider"},
                            {"visible", "isMeshVisible"},

@@ -46,13 +46,26 @@ void QueltLoungeHomeTv::BuildCopy() {
   copy_->SetEnabled(false);
 }
 
+// The sign comes along with the screen, since it says how to send that back.
+void QueltLoungeHomeTv::PlaceHint() {
+  if (!screen_->IsShowing()) return;
+  const Node& panel = screen_->Panel()->node();
+  const Quaternion turn = panel.rotation() * Quaternion::Looking(node().forward(), node().rotation() * Up).Inverse();
+  const float size = panel.localScale().x * QueltVirtualScreen::PixelWidth / node().worldScale().x;
+  sign_->SetPosition(panel.position() + turn * (signPlace_ - node().position()) * size);
+  sign_->SetRotation(turn * signTurn_);
+  sign_->SetLocalScale(One * size);
+}
+
 // On the brass plate below it.
 void QueltLoungeHomeTv::BuildHint() {
   constexpr float Plate = 0.033f;  // metres behind the television's face
   const Vector3 down = node().rotation() * Up * (node().worldScale().y / 2 + 0.26f);
-  Node& sign =
-      UI::WorldCanvas(Before("TvHint", node().position() - down + node().forward() * Plate), "Hint", {1100, 110}, 45)
-          .node();
+  signPlace_ = node().position() - down + node().forward() * Plate;
+  Node& holder = Before("TvHint", signPlace_);
+  sign_ = holder;
+  signTurn_ = holder.rotation();
+  Node& sign = UI::WorldCanvas(holder, "Hint", {1100, 110}, 45).node();
   UI::Panel(sign, "Edge", {1100, 110}, {}, UI::Brass.WithAlpha(0.9f));
   UI::Panel(sign, "Back", {1092, 102}, {}, {0.08f, 0.07f, 0.06f, 0.82f});
   hint_ = UI::Text(sign, "Text", "", 44, {0.95f, 0.88f, 0.72f, 1}, {1040, 96}, {});
@@ -84,6 +97,7 @@ void QueltLoungeHomeTv::OnFrame() {
   }
   if (media_) media_->Rest(resting_);
   ShowCopy();
+  PlaceHint();
 }
 
 // A copy of the panel on the television's face covers for it while it comes and goes.

@@ -21,6 +21,7 @@ class QueltLoungeHomeTv final : public Component {
   Node& Before(std::string name, Vector3 place);
   void BuildCopy();
   void BuildHint();
+  void PlaceHint();
   void Relabel();
   void ShowCopy();
   Ref<QueltLoungeMedia> media_;
@@ -29,6 +30,9 @@ class QueltLoungeHomeTv final : public Component {
   Ref<Group> copyGroup_;
   Ref<TextureImage> picture_;
   Ref<Label> hint_;
+  Ref<Node> sign_;
+  Vector3 signPlace_;  // while the screen hangs here
+  Quaternion signTurn_;
   float copyLevel_ = 0;
   double changedAt_ = -10;
   bool resting_ = false, floating_ = false;

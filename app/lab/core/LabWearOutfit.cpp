@@ -170,8 +170,11 @@ void LabWearOutfit::Dress() {
   if (!animator || worn_->empty()) return;
   pieces_ = PutOn(*worn_, *model_, *animator);
   if (!person_->mine) return;
-  static const auto own = static_cast<uint8_t>(Layers::Number("LocalAvatarBody"));
-  for (const Ref<Node>& piece : *pieces_) piece->layer = own;  // hidden with the body from one's own eyes
+  // Hidden from one's own eyes with the body, or with the head: in a headset one sees one's body.
+  static const auto body = static_cast<uint8_t>(Layers::Number("LocalAvatarBody")),
+                    head = static_cast<uint8_t>(Layers::Number("LocalAvatarHead"));
+  const Node* skull = animator->Bone(HumanBone::Head);
+  for (const Ref<Node>& piece : *pieces_) piece->layer = skull && piece->IsBelow(*skull) ? head : body;
 }
 
 }  // namespace Quelt::Interactables

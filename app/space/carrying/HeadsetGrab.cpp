@@ -5,6 +5,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/carrying/CarryRules.h"
+#include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -45,10 +46,15 @@ bool HeadsetGrab::Holds(const Node& thing) const {
 
 // ---- what a hand may take
 
-// Elements that a rule of a feature frees say nothing of distances: on other devices, people take them without a touch.
+// As on other devices, people take without a touch what an arm could reach, and what a rule of a feature frees.
 bool HeadsetGrab::IsTakenFromAfar(const Node& thing) {
+  constexpr float BelowEyes = 0.5f;  // metres
   const auto* flags = thing.Get<ApiObjectGrabbable>();
-  return flags && (flags->isDistanceGrabbable || (*ApiObjectGrabbable::Free)(thing));
+  if (!flags || flags->isDistanceGrabbable || (*ApiObjectGrabbable::Free)(thing)) return flags;
+  const QueltXRRig* wearer = QueltXRRig::Current.Get();
+  if (!wearer || !wearer->Head()) return false;
+  const Vector3 chest = wearer->Head()->node().position() - Up * BelowEyes;
+  return Distance(Nearest(thing, chest), chest) <= QueltFlatGrab::ArmsLength;
 }
 
 GrabPolicy::Verdict HeadsetGrab::Judge(const RuntimeMadeObject& thing, Hand hand) const {

@@ -167,6 +167,7 @@ RuntimeMadeObject* QueltFlatGrab::Best() {
     nextScan_ = Clock::RealTime() + 1;
     Scan();
   }
+  constexpr float Sticks = 5;  // degrees
   const Node& eye = *QueltViewer::Eye();
   const Vector3 chest = Me()->position() + Up * ChestHeight;
   RuntimeMadeObject* best = nullptr;
@@ -176,7 +177,8 @@ RuntimeMadeObject* QueltFlatGrab::Best() {
     // The thing under the pointer is meant, whatever else is ahead.
     if ((tapped_ == one || QueltInteractable::PointedAt(one->node())) && Allowed(*one, chest)) return one.Get();
     const Bounds box = SolidBox(one->node());
-    const float angle = ViewAngle::To(eye, box.center());
+    // What is offered already stays so while somebody reaches for it.
+    const float angle = ViewAngle::To(eye, box.center()) - (one == aimed_ ? Sticks : 0);
     if (angle > ViewAngle::Half(eye, box) + AimAngle || angle >= least || !Allowed(*one, chest)) continue;
     if (!QueltSight::Visible(&one->node(), DrawnBox(one->node()))) continue;
     best = one.Get();
