@@ -208,6 +208,17 @@ void ForgetDecided(RoomPlayer* player, const std::string& start) {
   Net::SetInfo(player, changes);
 }
 
+// Programs ask for a new beginning themselves. Whoever is still here and hasn't asked isn't on a silent line: the room
+// has ended those by now.
+Task<> ForgetWhoNeverAsks(std::string start) {
+  constexpr float SilentLinesEnd = 12;  // seconds
+  co_await RealSeconds(SilentLinesEnd);
+  if (!Net::Online() || !Net::Decides() || StartNow() != start) co_return;
+  for (RoomPlayer* player : Net::Everyone()) {
+    if (!Net::IsAway(player) && Net::Info(player, ScoreDesk::ScoresStartKey) != start) ForgetDecided(player, start);
+  }
+}
+
 }  // namespace
 
 // ---- for everybody
@@ -238,10 +249,10 @@ void NewSession::HearAll(RoomPlayer*, const std::string& why) {
   changes[RestartsKey] = true;
   changes[StartKey] = start;  // last: there may be too many for one message
   Net::SetRoomInfo(changes);
-  // People whose line is down keep what they did in the session that is over. They ask for it later.
-  for (RoomPlayer* player : Net::Everyone()) {
-    if (!Net::IsAway(player)) ForgetDecided(player, start);
-  }
+  // The others keep what they did in the session that is over until they ask for it: at once, or when their line is
+  // back. Nobody knows yet whose line has just gone silent.
+  ForgetDecided(Net::Me(), start);
+  ForgetWhoNeverAsks(start).Forget();
   (*RoomBegins)();
   RestartScripts().Forget();
   // At once: what this device still keeps of the old start must not be written again.

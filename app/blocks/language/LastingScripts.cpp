@@ -282,7 +282,8 @@ Task<> LastingScripts::Until(Own<RunningScript> script, Cancel cancel, std::stri
 // ---- for the engine
 
 bool LastingScripts::Begins(ExecutableContext& page) {
-  if (!Net::Online() || page.PageId().empty()) return true;
+  // Copies have scripts of their own, and begin when they are made.
+  if (!Net::Online() || page.PageId().empty() || page.IsClone) return true;
   const std::string start = std::to_string(page.StartNumber);
   if (Net::RoomInfo(BegunOf(page.PageId())) == start) return false;
   desk->begun[page.PageId()] = start;

@@ -6,7 +6,7 @@ using Net = QueltCreatorNet;
 
 void EndedSession::Keep(RoomTable& changes) {
   for (const auto& [key, text] : Net::RoomInfoStartingWith(Prefix)) changes[RoomKey(key)] = RoomValue();
-  if (std::ranges::none_of(Net::EveryoneNow(), &Net::IsAway)) return;
+  if (Net::EveryoneNow().size() < 2) return;
   for (const std::string& beginning : *Kept) {
     for (const auto& [key, text] : Net::RoomInfoStartingWith(beginning)) changes[RoomKey(Key(key))] = text;
   }

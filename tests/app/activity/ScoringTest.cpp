@@ -248,6 +248,7 @@ TEST_F(ScoringTest, WhoLeavesFindsEverythingAgainUntilTheSessionEnds) {
   const std::string first = QueltSessions::Current();
   QueltScore::EndSession(false);
   ASSERT_TRUE(Until([&] { return QueltSessions::Current() != first; }));
+  Ask(again, "session.mine", "");  // as each program does once it hears of it
   put("spot.complete", again);
   EXPECT_TRUE(QueltScore::Has("clean", At(again)));
 

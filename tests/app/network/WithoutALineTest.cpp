@@ -12,6 +12,7 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/zones/QueltZone.h"
+#include "app/blocks/pages/PageManager.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -37,6 +38,7 @@ constexpr const char* Me = "User who triggered event";
 struct WithoutALine : testing::Test {
   OwnSpace space{Level()};
   std::optional<OtherDevice> ben, mia;
+  ~WithoutALine() override { Stage::real = false; }
 
   static TP Level() {
     TP level = ElementsTest::Level();
@@ -169,7 +171,7 @@ TEST_P(OnABadLine, WhateverSheDoesCountsOnceAndForHerAlone) {
 }
 
 // She gives a right answer, and then the session ends. She is back when the next one has begun for the others.
-TEST_F(WithoutALine, WhatWasDoneBeforeTheEndCountsInTheSessionThatIsOver) {
+TEST_P(OnABadLine, WhatWasDoneBeforeTheEndCountsInTheSessionThatIsOver) {
   const std::string quiz = MakeQuiz();
   ASSERT_TRUE(SpaceScripts::Keep(
       space, {"rings"},
@@ -177,12 +179,12 @@ TEST_F(WithoutALine, WhatWasDoneBeforeTheEndCountsInTheSessionThatIsOver) {
               {CountUp("rings"), Block("score_add", {{"n", 5}, {"score", "all"}, {"audience", Me}}),
                Block("quiz_start",
                      {{"quiz", quiz}, {"audience", Me}, {"pacing", "Self paced"}, {"wait", "Don't wait"}})})}));
-  Meet();
+  Meet("lena");  // at another device: only hosts end sessions
   const auto ring = [&] { space.Element(Bell).node().Need<WorldPointerListener>().Clicked(); };
   ring();
   ASSERT_TRUE(space.Until([] { return QueltQuizzes::Playing() && QueltScore::GetRoom("all") == 5; }));
   const std::string session = QueltSessions::Current();
-  WhileTheLineIsDown([&] {
+  WhileTheLineIsBad([&] {
     QueltQuizzes::Playing()->Answer("a");
     QueltQuizzes::Playing()->Next();
     ring();
@@ -195,7 +197,8 @@ TEST_F(WithoutALine, WhatWasDoneBeforeTheEndCountsInTheSessionThatIsOver) {
     return QueltScore::Get("points") == points && QueltScore::GetRoom("all") == all;
   };
   EXPECT_TRUE(space.Until([&] { return has(10, 13); }, 3)) << QueltScore::Get("points") << QueltScore::GetRoom("all");
-  EXPECT_TRUE(space.Until([&] { return has(0, 0); }, 15)) << "for her too, the next one begins";
+  EXPECT_TRUE(space.Until([&] { return has(0, 0); }, 15))
+      << "for her too, the next one begins: " << QueltScore::Get("points") << " " << QueltScore::GetRoom("all");
   EXPECT_TRUE(space.Until([] { return Net::RoomInfoStartingWith(EndedSession::Prefix).empty(); }, 10));
 }
 
@@ -357,6 +360,40 @@ TEST_F(WithoutALine, WhatAScriptGaveGoesAlongToAnotherDevice) {
   ASSERT_EQ(phone.Ask("enter", space), "there");
   EXPECT_TRUE(has(phone));
   EXPECT_EQ(Net::EveryoneNow().size(), 3u) << "she is here once";
+}
+
+// Her device decides and runs the scripts of the room. When its line is bad, Ben's goes on with them.
+TEST_P(OnABadLine, WhatScriptsMakeIsThereOnce) {
+  constexpr int All = 8;
+  Stage::real = true;  // both devices count seconds
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"made"},
+                                 {AtStart({Block("control_repeat", {{"count", All}},
+                                                 {{Block("control_create_clone", {{"target", "13"}}), CountUp("made"),
+                                                   Block("control_wait_seconds", {{"seconds", 1}})}})})}));
+  ASSERT_TRUE(space.Enter());
+  space.service.AddPerson("ben");
+  ben.emplace(space.service.address(), space.scene, "ben");
+  ASSERT_EQ(ben->Ask("enter", space), "there");
+  ben->Ask("play", space);
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  PageData& page = *PageManager::Instance->GetPage("Scripts");  // from the start, now that both are here
+  PageManager::Instance->StopPage(page);
+  ASSERT_TRUE(space.Until([&] { return !page.IsExecuting && SpaceScripts::Copies() == 0; }));
+  space.Until([] { return false; }, 1);
+  PageManager::Instance->ExecutePage(page);
+  ASSERT_TRUE(space.Until([] { return SpaceScripts::Count("made") == 3; }));
+  space.Until([] { return false; }, 0.3);  // the room hears of it
+  ASSERT_TRUE(Net::Decides());
+  WhileTheLineIsBad([] {});
+  // What her device did on a silent line is done again: a second's worth, until it waits for an answer.
+  const int most = GetParam() == Line::Cut ? All : All + 2;
+  EXPECT_TRUE(space.Until([&] { return std::stoi(ben->Ask("count made", space)) >= All; }, 30));
+  space.Until([] { return false; }, 3);
+  const int made = SpaceScripts::Count("made");
+  EXPECT_GE(made, All);
+  EXPECT_LE(made, most);
+  EXPECT_EQ(SpaceScripts::Copies(), made);
+  EXPECT_EQ(ben->Ask("copies", space), std::to_string(made));
 }
 
 }  // namespace

@@ -44,7 +44,16 @@ SpaceVisit::SpaceVisit(Json found, const std::string& name) : scene(std::move(fo
 }
 
 bool SpaceVisit::Until(const std::function<bool()>& holds, double seconds) {
-  return SmallWeb::Until(stage, holds, seconds);
+  if (!Stage::real) return SmallWeb::Until(stage, holds, seconds);
+  // As long as it takes for everybody else.
+  constexpr auto Frame = std::chrono::microseconds(16'667);
+  for (Patience patience(seconds); patience.Lasts();) {
+    const auto next = std::chrono::steady_clock::now() + Frame;
+    stage.Frame();
+    if (holds()) return true;
+    std::this_thread::sleep_until(next);
+  }
+  return false;
 }
 
 void SpaceVisit::Save(const TP& level) {
