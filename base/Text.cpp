@@ -181,6 +181,19 @@ bool InAscii(char32_t character, char first, char last) {
   return character >= static_cast<char32_t>(first) && character <= static_cast<char32_t>(last);
 }
 bool IsKind(char32_t character, uint32_t kinds) { return U_MASK(u_charType(static_cast<UChar32>(character))) & kinds; }
+
+// What people type for letters that their keyboard lacks.
+std::string_view Apart(char32_t character) {
+  switch (character) {
+    case U'œ': return "oe";
+    case U'Œ': return "OE";
+    case U'æ': return "ae";
+    case U'Æ': return "AE";
+    case U'ß': return "ss";
+    default: return {};
+  }
+}
+
 }  // namespace
 
 bool IsLetter(char32_t character) {
@@ -222,7 +235,10 @@ std::string WithoutAccents(std::string_view text) {
   if (IsAscii(text)) return std::string(text);
   std::string result;
   for (char32_t character : Characters(Decomposed(text))) {
-    if (!IsMark(character)) Add(result, character);
+    if (const std::string_view letters = Apart(character); !letters.empty())
+      result += letters;
+    else if (!IsMark(character))
+      Add(result, character);
   }
   return Composed(result);
 }

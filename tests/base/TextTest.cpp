@@ -42,6 +42,7 @@ TEST(Text, ChangesCaseWithoutChangingLengths) {
   EXPECT_FALSE(Text::EqualIgnoringCase("Ela", "Elan"));
   EXPECT_TRUE(Text::ContainsIgnoringCase("Le Café", "CAFÉ"));
   EXPECT_EQ(Text::Folded("  Crème BRÛLÉE"), "  creme brulee");
+  EXPECT_EQ(Text::Folded("Œil, cœur"), "oeil, coeur");
   EXPECT_EQ(Text::Decomposed("é"), "e\u0301");
   EXPECT_EQ(Text::WithoutAccents("한국 ñ"), "한국 n");
 }

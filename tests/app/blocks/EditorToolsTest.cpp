@@ -26,7 +26,8 @@ namespace {
 TEST(FlowNames, BecomeKeys) {
   for (const auto& [typed, key] :
        std::initializer_list<std::pair<const char*, const char*>>{{"  Mon Niveau-2 ", "Mon_Niveau_2"},
-                                                                  {"élève", "eleve"},
+                                                                  {"Élève", "Eleve"},
+                                                                  {"Cœurs", "Coeurs"},
                                                                   {"Prix (€)", "Prix_"},
                                                                   {"a - b", "a_b"},
                                                                   {"分数", ""}})

@@ -20,31 +20,15 @@ std::vector<std::string> SplitWords(std::string text) {
   return words;
 }
 
-std::string_view InsteadOf(char32_t c) {
-  switch (c) {
-    case U'œ': return "oe";
-    case U'æ': return "ae";
-    case U'ß': return "ss";
-    case U'\u2019':
-    case U'\u2018':
-    case U'\u02BC':
-    case U'`': return "'";
-    default: return {};
-  }
-}
+bool IsApostrophe(char32_t c) { return c == U'\u2019' || c == U'\u2018' || c == U'\u02BC' || c == U'`'; }
 
 }  // namespace
 
 std::string FreeText::Plain(std::string_view text) {
   std::string plain;
   for (const char32_t c : Text::Characters(Text::Folded(text))) {
-    const std::string_view instead = InsteadOf(c);
-    std::string one;
-    Text::Add(one, c);
-    if (!instead.empty())
-      plain += instead;
-    else if (!Text::IsBlank(one))
-      plain += one;
+    if (!Text::IsSpace(c))
+      Text::Add(plain, IsApostrophe(c) ? U'\'' : c);
     else if (!plain.ends_with(' '))
       plain += ' ';
   }
