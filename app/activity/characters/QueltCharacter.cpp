@@ -18,6 +18,7 @@
 #include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/Presence.h"
 #include "app/room/map/MapBlip.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -37,14 +38,17 @@ constexpr float TagGap = 0.24f, UsualHeight = 1.8f, Thickness = 0.28f;  // metre
 constexpr float AsksAgain = 15;                                         // seconds
 constexpr double CoverPatience = 20;                                    // seconds
 
-// Whoever walks up to somebody, or is told something, doesn't have their own head before them.
+// Whoever walks up to somebody, or is told something, doesn't have their own head before them, nor others' names.
 void StaySeen(const QueltCharacter& one) {
   constexpr float Close = 2.5f, FaceHeight = 0.9f;  // metres; of the whole
   const Vector3 place = one.node().position();
   const auto* me = PlayerNetworkSetup::Instance.Get();
   if (!me) return;
-  if (one.PrivateLookOn || Clock::Time() < one.SpeakingUntil || Distance(me->node().position(), place) < Close)
-    CameraOrbit::KeepInSight(place + Up * one.Def()->body.heightM * FaceHeight);
+  if (!one.PrivateLookOn && Clock::Time() >= one.SpeakingUntil && Distance(me->node().position(), place) >= Close)
+    return;
+  const Vector3 face = place + Up * one.Def()->body.heightM * FaceHeight;
+  CameraOrbit::KeepInSight(face);
+  QueltTagFacing::KeepClear(face);
 }
 }  // namespace
 

@@ -5,10 +5,15 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorBillboard.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/Rects.h"
 
 namespace Quelt::Creator {
 
 using UI::ColorRole, UI::TextRole;
+
+namespace {
+PerRun<std::vector<SpotLabel*>> all;
+}
 
 SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
   constexpr float Units = 0.0035f, IconSize = 34, Letters = 36, Height = 60;
@@ -37,10 +42,23 @@ SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
   return label;
 }
 
+void SpotLabel::OnEnable() { all->push_back(this); }
+void SpotLabel::OnDisable() { std::erase(*all, this); }
+
+// Of plates that lie over each other, only the nearest can be read.
+bool SpotLabel::IsBehindAnother(const Camera& eye) {
+  seen_ = UI::ClearOfCards::AreaOf(plate_->box(), eye);
+  away_ = Distance(eye.node().position(), node().position());
+  return seen_ && std::ranges::any_of(*all, [&](const SpotLabel* other) {
+           return other->away_ < away_ && other->seen_ && other->plate_->node().active() &&
+                  Overlap(*seen_, *other->seen_);
+         });
+}
+
 void SpotLabel::OnLateFrame() {
   constexpr float Middle = 0.6f;
   const Camera* eye = QueltViewer::Camera();
-  const bool covered = eye && cover_.LiesOver(plate_->box(), *eye, Middle);
+  const bool covered = eye && (IsBehindAnother(*eye) || cover_.LiesOver(plate_->box(), *eye, Middle));
   const bool shown = !covered && (!Prompted->Get() || Prompted->Get() != thing_.Get());
   if (plate_->node().active() != shown) plate_->node().SetActive(shown);
 }

@@ -13,14 +13,20 @@ class SpotLabel final : public Component {
   static inline PerRun<Ref<Node>> Prompted;  // the thing whose prompt says the same: its plate gives way
   void Say(const std::string& text, bool complete);
   void Place(Vector3 at) { node().SetPosition(at); }
+  void OnEnable() override;
+  void OnDisable() override;
   void OnLateFrame() override;
 
  private:
+  bool IsBehindAnother(const Camera& eye);
+
   Ref<Node> thing_;
   Ref<Image> plate_, icon_;
   Ref<Label> words_;
   std::optional<bool> complete_;
   UI::ClearOfCards::Cover cover_;
+  std::optional<Rect> seen_;  // where its plate is in the picture
+  float away_ = 0;            // metres from the eye
 };
 
 }  // namespace Quelt::Creator

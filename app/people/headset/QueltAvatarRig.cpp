@@ -287,7 +287,6 @@ void QueltAvatarRig::Curl(const std::vector<FingerBone>& fingers, float grip, fl
   }
 }
 
-// Bends a limb so that its end is there, its middle towards the hint.
 void QueltAvatarRig::SolveTwoBone(Node& a, Node& b, Node& c, Vector3 target, Quaternion turn, Vector3 hint) {
   const float u = Distance(b.position(), a.position()), l = Distance(c.position(), b.position());
   if (u < 1e-5f || l < 1e-5f) return;

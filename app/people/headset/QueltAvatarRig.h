@@ -20,6 +20,8 @@ class QueltAvatarRig final : public Component {
   // The same for a body that nobody else sees, as in a mirror.
   static QueltAvatarRig* AttachLocal(Node& root, Node& avatar, QueltXRRig& source);
   static float WalkParameter(float metresPerSecond, float avatarScale);
+  // Bends a limb of three joints so that its end is at the target and turned like that, its middle towards the hint.
+  static void SolveTwoBone(Node& a, Node& b, Node& c, Vector3 target, Quaternion turn, Vector3 hint);
 
   void OnLateFrame() override;
 
@@ -50,7 +52,6 @@ class QueltAvatarRig final : public Component {
   void Crouch(float height, bool seated, float time);
   void PlaceHand(Arm& arm, Vector3 place, Quaternion turn, bool tracked, float scale);
   static void Curl(const std::vector<FingerBone>& fingers, float grip, float trigger);
-  static void SolveTwoBone(Node& a, Node& b, Node& c, Vector3 target, Quaternion turn, Vector3 hint);
 
   Ref<QueltRigSync> sync_;
   Ref<QueltXRRig> local_;

@@ -11,8 +11,10 @@
 namespace {
 
 PerRun<std::vector<QueltTagFacing*>> all;
+PerRun<std::vector<Vector3>> faces;  // that names keep clear of in this frame
 
 constexpr float MostOnPhones = 2.5f;  // up to 10 m away, one can read it there
+constexpr float Middle = 0.3f;        // of a label's width: most names take no more
 
 }  // namespace
 
@@ -23,7 +25,7 @@ struct QueltTagFacing::Driver final : Component {
 
   void OnLateFrame() override {
     Camera* eye = Camera::Main();
-    if (!eye) return;
+    if (!eye) return faces->clear();
     shown->clear();
     for (QueltTagFacing* tag : *all) {
       if (tag->canvas_ && tag->Face(eye->node())) shown->push_back(tag);
@@ -34,8 +36,9 @@ struct QueltTagFacing::Driver final : Component {
       tag.wanted_ = 0;
       if (std::optional<Rect> band = tag.Band(*eye)) Settle(tag, *band, std::span(*shown).first(i));
       tag.Lift(Clock::RealDelta());
-      tag.GiveWayToBars(*eye, Clock::RealDelta());
+      tag.GiveWay(*eye, Clock::RealDelta());
     }
+    faces->clear();
   }
 
   // Nearer ones stay; others go up until they are free of them.
@@ -110,7 +113,24 @@ void QueltTagFacing::Lift(float delta) {
   root_->SetPivot({root_->pivot().x, 0.5f - shift_ * step_ / height_});
 }
 
-void QueltTagFacing::GiveWayToBars(const Camera& eye, float delta) {
-  constexpr float Fade = 0.2f, Middle = 0.3f;
-  clear_ = Clamp01(clear_ + (cover_.LiesOver(*root_, eye, Middle) ? -delta : delta) / Fade);
+void QueltTagFacing::KeepClear(Vector3 face) {
+  if (!all->empty()) faces->push_back(face);
+}
+
+void QueltTagFacing::GiveWay(const Camera& eye, float delta) {
+  constexpr float Fade = 0.2f;
+  const bool inTheWay = LiesOverFace(eye) || cover_.LiesOver(*root_, eye, Middle);
+  clear_ = Clamp01(clear_ + (inTheWay ? -delta : delta) / Fade);
+}
+
+bool QueltTagFacing::LiesOverFace(const Camera& eye) const {
+  constexpr float Half = 0.14f, Apart = 0.5f;  // metres: of a face; nobody's own name is so far before them
+  const float width = screen_.width * Middle;
+  const Rect name{screen_.center().x - width / 2, screen_.y, width, screen_.height};
+  return std::ranges::any_of(*faces, [&](Vector3 face) {
+    if (Distance(eye.node().position(), face) < distance_ + Apart) return false;
+    const Vector3 middle = eye.ToScreen(face), side = eye.ToScreen(face + eye.node().rotation() * Right * Half);
+    const float half = side.x - middle.x;
+    return middle.z > 0 && Overlap(name, {middle.x - half, middle.y - half, 2 * half, 2 * half});
+  });
 }

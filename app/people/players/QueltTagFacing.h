@@ -6,8 +6,8 @@
 
 class Camera;
 
-// Keeps a small label in the world readable: turned to whoever looks, no larger from near, gone from very near and
-// behind the bars of the screen, and lifted where it would hide behind a nearer one.
+// Keeps a small label in the world readable: turned to whoever looks, no larger from near, gone from very near, behind
+// the bars of the screen and before the face of who speaks, and lifted where it would hide behind a nearer one.
 class QueltTagFacing final : public Component {
  public:
   static constexpr float GoneWithin = 0.9f, FadeFrom = 1.8f, FullSizeFrom = 4;  // metres
@@ -15,6 +15,8 @@ class QueltTagFacing final : public Component {
   float goneWithin = GoneWithin, fadeFrom = FadeFrom;
   // A step is how far one lift raises it, in the label's units; 0: it is never lifted.
   static QueltTagFacing* On(Node* tag, float step);
+  // Called in each frame by who talks with the person here: nobody else's name lies over their face.
+  static void KeepClear(Vector3 face);
 
   bool HiddenForMe() const { return hiddenForMe_; }
   void SetHiddenForMe(bool hidden) { hiddenForMe_ = hidden; }
@@ -27,14 +29,15 @@ class QueltTagFacing final : public Component {
   bool Face(const Node& eye);                         // whether it is seen
   std::optional<Rect> Band(const Camera& eye) const;  // that it takes on the screen without its lift
   void Lift(float delta);
-  void GiveWayToBars(const Camera& eye, float delta);
+  void GiveWay(const Camera& eye, float delta);
+  bool LiesOverFace(const Camera& eye) const;
 
   Ref<Canvas> canvas_;
   Ref<Box> root_;
   Ref<Group> fade_;
   Vector3 fullSize_ = One;
   float height_ = 1, step_ = 0, shift_ = 0, wanted_ = 0, distance_ = 0;
-  float clear_ = 1;  // 0: gone behind a bar
+  float clear_ = 1;  // 0: gone, as it would lie behind a bar or over a face
   Quelt::UI::ClearOfCards::Cover cover_;
   bool hiddenForMe_ = false;
   Rect screen_;

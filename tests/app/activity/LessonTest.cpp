@@ -3,6 +3,7 @@
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/dialogues/DialogueHud.h"
 #include "app/activity/documents/DocReader.h"
+#include "app/activity/items/ItemLooks.h"
 #include "app/activity/kit/KitCamera.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/present/CutscenePlayer.h"
@@ -18,11 +19,13 @@
 #include "app/people/arriving/Stroller.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/surroundings/DayNightManager.h"
 #include "base/Text.h"
+#include "engine/animation/Animator.h"
 #include "engine/device/Device.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/PlanetsLesson.h"
@@ -117,6 +120,11 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   EXPECT_FALSE(KitFinder::AnyOpen()) << "it would hide the results";
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin";
+  const auto isAsked = [&] {
+    if (ScoreResults::IsOpen()) mila.stage.Press(Key::Escape);
+    return QueltRolePicker::IsOpen();
+  };
+  EXPECT_TRUE(mila.Until(isAsked, 20)) << "she may take another role this time";
 }
 
 // In a room of her own, which nobody else can enter. At home, nothing that she saw there is drawn any longer.
@@ -139,9 +147,11 @@ TEST_F(EightPlanetsTest, WhoEntersAloneGetsTheirResultsAndThenAQuietHome) {
   EXPECT_TRUE(mila.Until(rests, 15));
 }
 
-// One comes to it from the house, points at it, and presses E.
+// One comes to it from the house, points at it, presses E, and has it in the hand.
 TEST_F(EightPlanetsTest, EachLostPlanetIsTakenWhereItLies) {
   ASSERT_TRUE(lesson.Enter());
+  const auto isStand = [](const QueltDropSpot* spot) { return !spot->Person() && spot->Shown(); };
+  EXPECT_TRUE(std::ranges::none_of(QueltDropSpot::Present(), isStand)) << "nobody knows yet that planets are gone";
   ASSERT_TRUE(lesson.GoTo(3));
   ASSERT_TRUE(mila.Until([] { return CutscenePlayer::Watching().empty(); }));
   if (DocReader::IsOpen()) mila.stage.Press(Key::Escape);
@@ -166,6 +176,9 @@ TEST_F(EightPlanetsTest, EachLostPlanetIsTakenWhereItLies) {
         << name << ": E means "
         << (QueltInteractable::Focused() ? QueltInteractable::Focused()->promptKey : std::string("nothing"));
     ASSERT_TRUE(stand->Accepts(*QueltBag::Hand())) << name;
+    mila.Run(0.1);
+    const Node* hand = AvatarOf()->node().Need<Animator>().Bone(HumanBone::RightHand);
+    EXPECT_LT(Distance(hand->position(), ItemLooks::HeldBy(QueltItemRoom::MyActor())->position()), 0.15f) << name;
     stand->PutHand();
     ASSERT_TRUE(mila.Until([&] { return stand->Complete(); }, 10)) << name;
     ++taken;

@@ -85,6 +85,27 @@ TEST_F(RoomScreenTest, NamesDontLookOutBehindTheMap) {
   EXPECT_EQ(seenAt(Screen::Size() / 2), 1);
 }
 
+TEST_F(RoomScreenTest, NobodysNameLiesOverTheFaceOfWhoSpeaks) {
+  Open();
+  Node& name = stage.Add("Name");
+  name.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
+  name.SetLocalScale(One / 150);
+  name.Need<Box>().SetSize({240, 28});
+  QueltTagFacing::On(&name, 28);
+  const auto seenWith = [&](float faceAway) {
+    const Ray ahead = Camera::Main()->Through(Screen::Size() / 2);
+    name.SetPosition(ahead.At(4));
+    for (int frame = 0; frame < 30; ++frame) {
+      if (faceAway > 0) QueltTagFacing::KeepClear(ahead.At(faceAway));
+      stage.Frame();
+    }
+    return name.Get<Group>()->alpha();
+  };
+  EXPECT_EQ(seenWith(6), 0);
+  EXPECT_EQ(seenWith(0), 1) << "nobody speaks any more";
+  EXPECT_EQ(seenWith(4.2f), 1) << "it is their own";
+}
+
 TEST_F(RoomScreenTest, OnePanelIsOpenAtATime) {
   Open();
   std::set<std::string> open{"First"};

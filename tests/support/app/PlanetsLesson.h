@@ -31,14 +31,19 @@ struct PlanetsLesson {
     visitor.Row(visitor.FindScene(Title)).startOnlineDirectly();
     return visitor.Arrive() && visitor.Appear() && visitor.Until([] { return Part() >= 0; }) && TakeRole(role);
   }
-  // An empty room stays open for a while. Whoever comes back to it has their role again, and isn't asked.
+  // An empty room stays open for a while. Whoever comes back to it has their role again, and may be asked whether they
+  // want another.
   bool TakeRole(const char* role) {
     const auto has = [&] { return Quelt::Creator::QueltPlayers::RoleOf() == role; };
     if (!visitor.Until([&] { return has() || Quelt::Creator::QueltRolePicker::IsOpen(); }, 40)) return false;
     const bool again = has();
     if (!again) Quelt::Creator::QueltPlayers::Take(role, std::nullopt);
     // Open, it would keep the results waiting. Whoever has their role again may not be told once more what it is.
-    if (!visitor.Until(&Quelt::Creator::QueltBriefingCard::IsOpen, again ? 5 : 20)) return again;
+    const auto isTold = [&] {
+      if (again) Quelt::Creator::QueltRolePicker::Close();
+      return Quelt::Creator::QueltBriefingCard::IsOpen();
+    };
+    if (!visitor.Until(isTold, again ? 5 : 20)) return again;
     visitor.Run(0.5);
     visitor.stage.Click("players.briefing.start");
     return visitor.Until([] { return !Quelt::Creator::QueltBriefingCard::IsOpen(); }, 10);

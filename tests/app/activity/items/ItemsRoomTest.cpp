@@ -15,6 +15,7 @@
 #include "app/activity/results/NewSession.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/activity/spots/SpotLabel.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SharedValues.h"
 #include "app/blocks/language/events/RoomPlayerEvents.h"
@@ -451,6 +452,28 @@ TEST_F(ItemsRoomTest, WhatLiesAtOnesFeetCanBeTaken) {
   Key().node().SetPosition({0, 0.1f, 0.6f});
   stage.Find("Eye").SetRotation(Quaternion::Euler({13, 0, 0}));
   EXPECT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::Take; }, 5));
+}
+
+// From the side, one shelf stands behind the other.
+TEST_F(ItemsRoomTest, OfPlatesThatLieOverEachOtherOneReadsTheNearest) {
+  Open();
+  const auto shelf = [&](const char* id, const std::string& name, float away) {
+    PutBeforeEyes(RuntimeMadeObject::WithId(id)->node(), {0, 1, away}, 0.3f);
+    Give(id, R"({"dropSpot":{"name":")" + name + "\"}}");
+  };
+  shelf("11", "Far", 3);
+  shelf("12", "Near", 2);
+  const auto read = [&] {
+    stage.Run(0.5);
+    std::set<std::string> names;
+    for (const SpotLabel* plate : Scenes::Active().top().AllBelow<SpotLabel>()) {
+      if (const ::Label* words = plate->node().Below<::Label>(false)) names.insert(words->text().substr(0, 3));
+    }
+    return names;
+  };
+  EXPECT_EQ(read(), std::set<std::string>{"Nea"});
+  QueltDropSpot::Find("12")->node().SetPosition({2, 1, 2});
+  EXPECT_EQ(read(), (std::set<std::string>{"Far", "Nea"}));
 }
 
 // A script hides the shelf, or the table that it hangs under.
