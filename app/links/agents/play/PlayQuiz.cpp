@@ -81,13 +81,15 @@ Json QueltMcpPlayTest::BestAnswer(const QuizItem& question, const IQuestionType*
 }
 
 Task<QueltMcpPlayTest::Outcome> QueltMcpPlayTest::Quiz(double wait) {
-  constexpr double LongestWait = 120;
+  constexpr double LongestWait = 120, OpensItself = 5;  // seconds
   constexpr int MostRounds = 200;
-  double until = Clock::RealTime() + std::clamp(wait, 0.0, LongestWait);
+  const double begun = Clock::RealTime();
+  double until = begun + std::clamp(wait, 0.0, LongestWait);
   while (!QueltQuizzes::Playing() || QueltQuizzes::Playing()->Over()) {
     if (Clock::RealTime() >= until) co_return Outcome{false, "No quiz opened."};
-    // The first quiz waits for a click of whoever makes the scene.
-    if (ObjectivesHandCard::Face().label == "objectives.open.quiz") ObjectivesHandCard::Open();
+    // The first quiz waits for a click of whoever makes the scene. Others are on their way by themselves.
+    if (Clock::RealTime() >= begun + OpensItself && ObjectivesHandCard::Face().label == "objectives.open.quiz")
+      ObjectivesHandCard::Open();
     co_await Seconds(0.5);
   }
 
