@@ -1,6 +1,7 @@
 #include "app/room/QueltToolsPanel.h"
 
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/room/QueltSharedHud.h"
@@ -9,7 +10,7 @@ using namespace Quelt::UI;
 using Factory = QueltUIFactory;
 
 QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
-  constexpr char32_t CloseGlyph = 0xE5CD, NothingGlyph = 0xE429;
+  constexpr char32_t CloseGlyph = 0xE5CD;
   Image& card = Factory::Panel(screen, "ToolsCard", ColorRole::Surface, 16);
   card.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({Width, 260});
   card.node().SetActive(false);
@@ -34,9 +35,9 @@ QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
   Factory::Column(*view.content(), 4, {10, 10, 10, 0}).SetExpand(true, false);
 
   Box& nothing = Factory::Rect(*panel.list_, "Empty");
-  Factory::Column(nothing, 8, {0, 0, 18, 18}, Align::MiddleCenter);
-  Factory::Size(nothing, -1, 130);
-  Factory::Size(Factory::Icon(nothing, "Icon", NothingGlyph, 30, ColorRole::TextMuted), 36, 36);
+  Factory::Column(nothing, 10, {0, 0, 18, 18}, Align::MiddleCenter).SetExpand(false, false);
+  Factory::Size(nothing, -1, 148);
+  Quelt::Creator::LitStage::Sign(nothing, "tune", 52);
   Label& line = Factory::Text(nothing, "Line", TextRole::BodySmall, "tools.empty", "", Align::MiddleCenter);
   line.node().Get<QueltThemedText>()->SetColor(ColorRole::TextMuted);
   Factory::Size(line, 220, 46);

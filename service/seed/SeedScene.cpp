@@ -76,8 +76,12 @@ std::string SeedScene::Character(const std::string& libraryId, const std::string
   return Words(name, "38", spot, properties);
 }
 
-std::string SeedScene::Words(const std::string& words, const char* size, SeedSpot spot, const Json& properties) {
-  return Put(texts_, {{"Text", words}, {"Couleur", "#EDE9DA"}, {"Taille", size}}, spot, {1, 1, 1}, properties);
+// On a plate they are a sign of paper, as the house has them.
+std::string SeedScene::Words(const std::string& words, const char* size, SeedSpot spot, Json properties) {
+  const bool isSign = properties.is_object() && properties.value("plate", false);
+  if (isSign) properties.emplace("plateColour", "#F4EFE4");
+  return Put(texts_, {{"Text", words}, {"Couleur", isSign ? "#33261A" : "#EDE9DA"}, {"Taille", size}}, spot, {1, 1, 1},
+             properties);
 }
 
 std::string SeedScene::Document(const char* type, const char* title, const char* file, SeedSpot spot, double scale,

@@ -34,7 +34,7 @@ class SeedScene {
  public:
   explicit SeedScene(SeedFiles& files) : files_(files) {}
   void Arrival(SeedSpot spot);
-  std::string Words(const std::string& words, const char* size, SeedSpot spot, const Json& properties = Json::object());
+  std::string Words(const std::string& words, const char* size, SeedSpot spot, Json properties = Json::object());
   std::string Document(const char* type, const char* title, const char* file, SeedSpot spot, double scale,
                        const Json& properties = Json::object());
   std::string Model(const char* name, const char* file, SeedSpot spot, const Json& properties = Json::object());

@@ -6,6 +6,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
@@ -255,7 +256,7 @@ void DialogueStart::BuildRoles(Node& column) {
 void DialogueStart::BuildModes(Node& column) {
   CreatorUI::Overline(column, "dialogues.start.modes");
   Box& now = CreatorUI::Card(column, "Mode", ColorRole::SurfaceRaised);
-  CreatorUI::Edge(now, CreatorUI::C(ColorRole::Accent), 2);
+  ShowChosen(now);
   CreatorUI::Label(now, ModeKey(mode_), TextRole::BodyStrong);
   CreatorUI::Label(now, ModeKey(mode_) + ".hint", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true);
   Box& others = CreatorUI::Grid(CreatorUI::Foldout(column, "dialogues.modes", "dialogues.start.modes.change"), "Modes",

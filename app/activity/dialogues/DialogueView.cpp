@@ -2,6 +2,7 @@
 
 #include "app/activity/dialogues/SharedDriver.h"
 #include "app/files/pictures/CreatorPictures.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
@@ -24,7 +25,7 @@ class ReplyButton final : public ::Button {
   void Light() {
     const bool lit = marked || state() == State::Hovered || state() == State::Pressed || state() == State::Selected;
     CreatorUI::PlainEdge(node());
-    if (lit) CreatorUI::Edge(node(), CreatorUI::C(ColorRole::Accent), 2);
+    if (lit) ShowChosen(node());
   }
 
  protected:

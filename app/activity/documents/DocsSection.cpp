@@ -10,6 +10,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/NewDocument.h"
 #include "app/making/library/QueltLibraryFiles.h"
+#include "app/making/panels/LanguageRow.h"
 #include "base/Files.h"
 #include "base/Text.h"
 #include "base/Workers.h"
@@ -377,18 +378,10 @@ void DocsSection::StudioHead(Node& page) {
   CreatorUI::Pill(head, Text::Upper(QueltLoc::Get("docs.kind." + editing_->kind)), CreatorUI::Alpha(colour, 0.18f),
                   colour);
   CreatorUI::Spring(head);
-  for (const char* code : {"en", "fr"}) {
-    QueltButton& language = CreatorUI::Button(head, "", ButtonVariant::Secondary, "",
-                                              {this,
-                                               [this, code] {
-                                                 language_ = code;
-                                                 QueltLibrary::Refresh();
-                                               }},
-                                              ControlSize::Small);
-    language.node().name = std::string("Language_") + code;
-    language.label->SetText(Text::Upper(code));
-    language.SetSelected(language_ == code);
-  }
+  LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
+                                       language_ = code;
+                                       QueltLibrary::Refresh();
+                                     }});
   Label& status = CreatorUI::Words(head, "", TextRole::BodySmall, ColorRole::TextMuted);
   status.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
   Factory::Size(status, 130, 24);

@@ -5,6 +5,7 @@
 #include "app/activity/hands/ItemSlot.h"
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/network/hub/QueltCreatorNet.h"
 
 namespace Quelt::Creator {
@@ -64,8 +65,8 @@ void ItemBagHud::FillSheet() {
     if (chosen_ >= 0 && chosen_ < used) AddDetails(page);
   } else {
     Box& none = CreatorUI::Card(page, "Empty", ColorRole::SurfaceSunken, 14, 28, 8);
-    none.node().Need<ColumnLayout>().SetAlign(Align::MiddleCenter);
-    CreatorUI::Icon(none, "inventory_2", 48, ColorRole::TextMuted);
+    none.node().Need<ColumnLayout>().SetAlign(Align::MiddleCenter).SetExpand(false, false);
+    LitStage::Sign(none, "inventory_2");
     CreatorUI::Label(none, "items.bag.empty", TextRole::Body, ColorRole::TextSecondary)
         .SetWrap(true)
         .SetAlign(AlignX::Center, AlignY::Middle);

@@ -5,6 +5,7 @@
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/people/players/MyFeet.h"
@@ -39,7 +40,7 @@ ItemSlot& ItemSlot::Make(Node& parent, std::string name, int index, const Look& 
   UI::QueltUIFactory::Size(card, look.size, look.size, 0, 0);
   auto& slot = card.node().Add<ItemSlot>();
   slot.index = index;
-  if (look.marked) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+  if (look.marked) ShowChosen(card);
   if (look.unit) {
     constexpr float Inset = 6;
     Box& art = UI::QueltUIFactory::Rect(card, "Art");

@@ -6,6 +6,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/documents/QueltLibrary.h"
@@ -146,7 +147,7 @@ void ReadyScriptsWindow::FillCards() {
 
 void ReadyScriptsWindow::AddCard(Node& grid, const Script& script) {
   Box& card = CreatorUI::Card(grid, "Script_" + script.id, ColorRole::SurfaceRaised, 14, 14, 4);
-  if (picked_ == &script) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+  if (picked_ == &script) ShowChosen(card);
   Box& top = CreatorUI::Row(card, "Top", 10, 30);
   CreatorUI::Icon(top, script.icon, 24, ColorRole::Accent);
   Factory::Size(CreatorUI::Label(top, KeyOf(script), TextRole::BodyStrong), -1, 26, 1);

@@ -3,6 +3,8 @@
 #include "app/activity/items/ItemFrame.h"
 #include "app/activity/items/ItemMaking.h"
 #include "app/activity/items/QueltItem.h"
+#include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
@@ -23,10 +25,12 @@ Box& ItemsSection::Card(Node& place, const ItemDef& def) const {
   Box& card = CreatorUI::Card(place, "Item_" + def.id, ColorRole::SurfaceRaised, 16, 0, 0);
   Image& picture = Factory::Panel(card, "Picture", ColorRole::SurfaceSunken, 16);
   picture.pointerTarget = false;
+  LitStage::Paint(picture, 16);
   Factory::Size(picture, -1, 140, 1);
   Box& art = Factory::Rect(picture, "Art");
   art.Fill(20, 12, 20, 12);
   ItemFrame::Fill(art, QueltItems::Known(def.id), 64);
+  art.node().Child("Icon")->Get<Image>()->SetColor(LitStage::Ink);
   Box& words = CreatorUI::Column(card, "Words", 2, {14, 14, 10, 10});
   CreatorUI::Words(words, def.Name(), TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   const std::string line =
@@ -57,12 +61,12 @@ void ItemsSection::AddModels(Node& page) {
   Factory::Size(list.view, -1, std::min(52 * static_cast<float>(models.size()) + 8, 300.f), 1);
   for (RuntimeMadeObject* model : models) {
     Box& card = CreatorUI::Card(list.content, "Model", ColorRole::SurfaceSunken, 10, 0, 0);
-    if (model_ == model) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+    if (model_ == model) ShowChosen(card);
     QueltButton& row = CreatorUI::Button(card, "", ButtonVariant::Ghost, "view_in_ar",
                                          {this, [this, model = Ref(model), list = &list.content, card = &card] {
                                             model_ = model;
                                             for (Node* other : list->node().children()) CreatorUI::PlainEdge(*other);
-                                            CreatorUI::Edge(*card, CreatorUI::C(ColorRole::Accent));
+                                            ShowChosen(*card);
                                           }});
     Factory::Size(row, -1, 44, 1);
     row.label->SetText(model->myName);

@@ -5,6 +5,7 @@
 #include "app/activity/kit/KitPhotos.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltLazyList.h"
 #include "app/making/panels/CreatorPicture.h"
@@ -212,7 +213,7 @@ Node& KitNotebookPage::BuildRow(const Entry& entry) {
   Box& card = CreatorUI::Card(list_->content()->node(), "Entry_" + entry.key,
                               selected ? ColorRole::SurfaceRaised : ColorRole::SurfaceSunken, 10, 0, 0);
   Factory::Size(card, -1, RowHigh, 1);
-  if (selected) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+  if (selected) ShowChosen(card);
   card.node()
       .Add<::Button>([](::Button& button) { button.tinted = false; })
       .clicked.Listen(Action<>(this, [this, key = entry.key] { Select(key); }));

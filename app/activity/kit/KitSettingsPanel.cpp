@@ -6,6 +6,7 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -62,7 +63,7 @@ void KitSettingsPanel::BuildTools(Node& page) {
     const std::string tool(name);
     const bool on = draft_->Has(tool);
     Box& card = CreatorUI::Card(grid, "Tool_" + tool, ColorRole::SurfaceRaised, 14, 16, 8);
-    if (on) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+    if (on) ShowChosen(card);
     Box& head = CreatorUI::Row(card, "Head", 10, 32);
     CreatorUI::Icon(head, QueltKit::IconOf(tool), 22, on ? ColorRole::Accent : ColorRole::TextSecondary);
     Factory::Size(CreatorUI::Label(head, "kit.tool." + tool, TextRole::BodyStrong).SetWrap(false), 10, 26, 1);

@@ -5,6 +5,7 @@
 #include "app/activity/motions/QueltMotionPreview.h"
 #include "app/activity/motions/QueltTrimBar.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/LitStage.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 
@@ -19,7 +20,9 @@ std::string MotionStudio::Seconds(float seconds) {
 QueltMotionPreview& MotionStudio::AddPerson(Node& stage, Vector2 size) {
   QueltMotionPreview& person =
       QueltMotionPreview::Make(stage, static_cast<int>(size.x) * 2, static_cast<int>(size.y) * 2);
-  ::Label& turn = CreatorUI::Label(stage, "motions.turn", TextRole::Caption, ColorRole::TextMuted);
+  ::Label& turn = CreatorUI::Label(stage, "motions.turn", TextRole::Caption);
+  turn.node().Get<UI::QueltThemedText>()->manageColor = false;
+  turn.SetColor(LitStage::Ink);
   turn.pointerTarget = false;
   CreatorUI::Loose(turn.node());
   turn.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 10}).SetSize({300, 18});
@@ -58,7 +61,9 @@ void MotionStudio::BuildWindow() {
     Play();
     Fill();
   });
-  preview_ = AddPerson(window_->Portrait(), Portrait);
+  Box& place = window_->Portrait();
+  LitStage::Under(place);
+  preview_ = AddPerson(place, Portrait);
   page_ = window_->Page(720);
 }
 

@@ -4,6 +4,7 @@
 #include "app/activity/motions/MotionPictures.h"
 #include "app/activity/motions/QueltMotionPreview.h"
 #include "app/activity/motions/files/MotionUpload.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/making/library/QueltLibraryFiles.h"
 
 namespace Quelt::Creator {
@@ -115,13 +116,14 @@ Box& MotionsSection::Card(Node& place, const MotionDef& motion) const {
 Box& MotionsSection::CardOf(Node& place, const QueltAnimations::Entry& entry) const {
   Box& card = CreatorUI::Card(place, "Motion", ColorRole::SurfaceRaised, 16, 12, 6);
   Box& well = CreatorUI::Card(card, "Cover", ColorRole::SurfaceSunken, 10, 0, 0);
+  LitStage::Paint(*well.node().Get<Image>(), 10);
   Factory::Size(well, -1, 110, 1);
   if (!entry) return card;
   Image& picture = Factory::Rect(well, "Picture").node().Add<Image>();
   picture.SetColor({1, 1, 1, 0});
   picture.pointerTarget = false;
   CreatorUI::Loose(picture.node());
-  Factory::Stretch(picture.box(), 4);
+  picture.box().Fill(4, 0, 4, 4);
   ShowPicture(entry, picture).Forget();
   ::Label& name = CreatorUI::Words(card, entry->Name(), TextRole::BodyStrong);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -194,6 +196,7 @@ void MotionsSection::ShowBuiltIn(Node& page, const QueltAnimations::Entry& entry
 
   Box& row = CreatorUI::Row(page, "Motion", 18, 600, Align::UpperLeft);
   Box& stage = CreatorUI::Card(row, "Stage", ColorRole::SurfaceSunken, 14, 0, 0);
+  LitStage::Paint(*stage.node().Get<Image>(), 14);
   Factory::Size(stage, 520, 600);
   MotionStudio::AddPerson(stage, {520, 600}).Play(entry);
   Box& right = CreatorUI::Column(row, "Right", 10);

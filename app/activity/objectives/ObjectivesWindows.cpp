@@ -3,6 +3,7 @@
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/EndMoment.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "engine/scene/Clock.h"
 
@@ -109,7 +110,7 @@ void ObjectivesWindows::AddRow(Node& body, QueltObjectives& list, const TaskDef&
                              12, 0, 0);
   DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 10, {isStep ? 36.0f : 12.0f, 12, 8, 8});
-  if (isCurrent) CreatorUI::Edge(row, CreatorUI::C(ColorRole::Accent));
+  if (isCurrent) ShowChosen(row);
   const Mark mark = isCurrent ? Mark{"flag", ColorRole::Accent} : MarkOf(state);
   CreatorUI::Icon(row, mark.icon, 20, mark.colour);
   Box& words = CreatorUI::Column(row, "Words", 2);
@@ -167,14 +168,16 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   Box& hero = CreatorUI::Card(end.words, "Hero", ColorRole::Surface, 16, 18, 6);
   hero.node().Child("Edge")->SetActive(false);
   Factory::Size(hero, -1, Height, 1);
-  hero.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
+  hero.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft).SetExpand(false, false);
   CreatorUI::Icon(hero, didAll ? "check_circle" : "flag", 44, didAll ? ColorRole::Success : ColorRole::Accent);
-  CreatorUI::Label(hero, "objectives.finished.total", TextRole::Subheading, ColorRole::TextPrimary,
-                   {ObjectivesHud::Duration(progress.finished - progress.started)})
-      .SetAlign(AlignX::Center, AlignY::Middle);
-  CreatorUI::Label(hero, "objectives.finished.counts", TextRole::BodySmall, ColorRole::TextSecondary,
-                   {static_cast<int>(progress.done.size()), static_cast<int>(progress.missed.size())})
-      .SetAlign(AlignX::Center, AlignY::Middle);
+  CreatorUI::Label(hero, "objectives.finished.total", TextRole::Display, ColorRole::TextPrimary,
+                   {ObjectivesHud::Duration(progress.finished - progress.started)});
+  const ObjectiveView& view = list.View();
+  const auto missed = static_cast<int>(progress.missed.size());
+  const QueltLoc::Arguments withMissed{static_cast<int>(progress.done.size()), missed};
+  CreatorUI::Label(hero, missed ? "objectives.finished.counts" : "objectives.list.done", TextRole::Body,
+                   ColorRole::TextSecondary,
+                   missed ? withMissed : QueltLoc::Arguments{view.DoneCount(), view.TaskCount()});
   for (const TaskDef* task : list.View().leaves) {
     const State state = list.View().StateOf(*task);
     const Mark mark = MarkOf(state == State::Open ? State::Skipped : state);
@@ -184,7 +187,8 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
     Label& title = CreatorUI::Words(row, task->Title(), TextRole::BodySmall);
     title.SetWrap(true).SetMaxLines(2).SetTags(false).SetOverflow(Overflow::Ellipsis);
     Factory::FillWidth(title);
-    const std::string result = state == State::Done      ? TimeTaken(progress, task->id)
+    const std::string taken = TimeTaken(progress, task->id);
+    const std::string result = state == State::Done      ? taken == ObjectivesHud::Duration(0) ? "" : taken
                                : state == State::Missed  ? QueltLoc::Get("objectives.list.missed")
                                : state == State::Skipped ? QueltLoc::Get("objectives.list.skipped")
                                                          : QueltLoc::Get("objectives.list.notDone");

@@ -1,5 +1,7 @@
 #include "app/activity/questions/QuestionTypes.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/panels/RowTools.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltReorder.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/TranslationHint.h"
@@ -63,7 +65,9 @@ TextField& AddText(Node& parent, const Row& row, const std::string& placeholder,
     EditOne(context, key, id, false, [&](QuizWord& word) { (word.*text).Set(context.language, words); });
     context.Renamed();
   };
-  return CreatorUI::Field(parent, placeholder, value, {&row.context, std::move(commit)}, -1, false, height);
+  TextField& field = CreatorUI::Field(parent, placeholder, value, {&row.context, std::move(commit)}, -1, false, height);
+  CreatorUI::FieldBoxOf(field).Get<UI::QueltField>()->ShowEdgeOnlyInUse();
+  return field;
 }
 
 void AddPicture(Node& parent, const Row& row, bool has) {
@@ -74,6 +78,16 @@ void AddPicture(Node& parent, const Row& row, bool has) {
   };
   CreatorUI::IconButton(parent, "Picture", has ? "image" : "add_photo_alternate", "quiz.word.picture.tip",
                         {&row.context, std::move(pick)}, ControlSize::Small);
+}
+
+// The field is there once somebody presses the button.
+void OpenWith(Node& button, TextField& field) {
+  CreatorUI::FieldBoxOf(field).SetActive(false);
+  button.Get<QueltButton>()->clicked.Listen(Action<>(&field, [&field, button = Ref<Node>(button)] {
+    CreatorUI::FieldBoxOf(field).SetActive(true);
+    if (button) button->SetActive(false);
+    field.StartTyping();
+  }));
 }
 
 // The last row goes if nothing was written into it: learners would see an empty answer. It stays while somebody uses
@@ -125,6 +139,12 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
     if (rows.pictures) AddPicture(row, at, word.picture.has_value());
     (*WordTools)(row.node(), context, rows.key, word);
     if (rows.reacts) (*ReactionTools)(row.node(), context, rows.key, word);
+    Ref<Node> asksForFeedback;
+    if (rows.feedbackOnDemand && word.feedback.IsEmpty() && DeviceManager::IsDesktop()) {
+      asksForFeedback =
+          CreatorUI::IconButton(row, "Feedback", "comment", "quiz.word.feedback.placeholder", {}, ControlSize::Small)
+              .node();
+    }
     auto remove = [&context, key = rows.key, id = at.id, least = rows.least] {
       Edit(context, key, true, [&](QuizWords& all) {
         if (all.size() > least) std::erase_if(all, [&](const QuizWord& one) { return one.Id() == id; });
@@ -134,9 +154,10 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
         .SetInteractable(words.size() > rows.least);
     if (!word.picture) RowTools::Behind(CreatorUI::FieldBoxOf(field), card);
     if (rows.feedback) {
-      TranslationHint::Add(AddText(card, at, "quiz.word.feedback.placeholder", word.feedback.In(context.language),
-                                   &QuizWord::feedback, 0, 32),
-                           word.feedback, context.language);
+      TextField& feedback = AddText(card, at, "quiz.word.feedback.placeholder", word.feedback.In(context.language),
+                                    &QuizWord::feedback, 0, 32);
+      TranslationHint::Add(feedback, word.feedback, context.language);
+      if (asksForFeedback) OpenWith(*asksForFeedback, feedback);
     }
   }
   auto add = [&context, key = rows.key, most = rows.most] { AddWord(context, key, most); };
@@ -196,6 +217,7 @@ void QuestionTypes::AnswerRows(Node& parent, QuizEditContext& context, size_t mo
             .mark = mark,
             .pictures = true,
             .feedback = true,
+            .feedbackOnDemand = true,
             .reacts = true});
 }
 

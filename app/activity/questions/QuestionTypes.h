@@ -45,7 +45,8 @@ class QuestionTypes {
     size_t least = 0, most = 8;
     std::function<void(Node& row, const QuizWord& word)> mark;  // adds controls of the type
     bool pictures = false, feedback = false;
-    bool reacts = false;  // picking one can do something: see `ReactionTools`
+    bool feedbackOnDemand = false;  // its field comes with a button, where one points with a mouse
+    bool reacts = false;            // picking one can do something: see `ReactionTools`
     std::string placeholderKey = "quiz.answer.placeholder";
   };
   // A card for each word of a list, and a button for one more. Enter goes to the next, and from the last to a new one.

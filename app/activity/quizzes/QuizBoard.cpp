@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizVerdict.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
 
 namespace Quelt::Creator {
@@ -33,7 +34,7 @@ void DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, 
                                         Color{0.851f, 0.584f, 0.388f, 1}};
   Box& card = CreatorUI::Card(list, "Rank", mine ? ColorRole::SurfaceRaised : ColorRole::SurfaceSunken, 10, 0, 0);
   Factory::Size(card, -1, RowHeight, 1);
-  if (mine) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent), 2);
+  if (mine) ShowChosen(card);
   Box& row = CreatorUI::Row(card, "Row", 14, RowHeight);
   row.node().Get<RowLayout>()->SetPadding({13, 20, 0, 0});
   const bool medal = rank <= Medals.size();

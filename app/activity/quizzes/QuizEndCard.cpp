@@ -19,7 +19,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-::Label& Middle(::Label& label) { return label.SetWrap(true).SetAlign(AlignX::Center, AlignY::Middle); }
+::Label& Wrapped(::Label& label) { return label.SetWrap(true).SetAlign(AlignX::Left, AlignY::Middle); }
 
 void Pill(Node& parent, const std::string& words, ColorRole role) {
   const Color colour = CreatorUI::C(role);
@@ -40,8 +40,8 @@ void DrawStatus(Node& card, const QuizAttempt& attempt, const QuizResult& result
                                            : ColorRole::Danger);
   if (mark != QuizResult::Mark::NotPassed) return;
   const float needed = result.total * static_cast<float>(result.needed) / 100;
-  Middle(CreatorUI::Label(card, "quiz.end.needed", TextRole::BodySmall, ColorRole::TextSecondary,
-                          {result.needed, QuizVerdict::Points(needed), QuizVerdict::Points(result.total)}));
+  Wrapped(CreatorUI::Label(card, "quiz.end.needed", TextRole::BodySmall, ColorRole::TextSecondary,
+                           {result.needed, QuizVerdict::Points(needed), QuizVerdict::Points(result.total)}));
 }
 
 void DrawResult(Node& body, const QuizAttempt& attempt) {
@@ -55,33 +55,33 @@ void DrawResult(Node& body, const QuizAttempt& attempt) {
   Box& card = CreatorUI::Card(end.words, "Result", ColorRole::Surface, 16, 24, 8);
   card.node().Child("Edge")->SetActive(false);
   Factory::Size(card, -1, Height, 1);
-  card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
+  card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft);
   if (attempt.Stopped && result.asked == 0) {
     CreatorUI::Icon(card, "flag", 40);
     const bool byHand = attempt.run && QuizHost::HasEnded(attempt.run->run);  // else a script has
-    Middle(QueltPlayers::HostsHere()
-               ? CreatorUI::Label(card, byHand ? "quiz.end.ended" : "quiz.end.over", TextRole::Subheading)
-               : CreatorUI::Label(card, "quiz.end.stoppedBefore", TextRole::Subheading, ColorRole::TextPrimary,
-                                  {QueltPlayers::HostWord()}));
+    Wrapped(QueltPlayers::HostsHere()
+                ? CreatorUI::Label(card, byHand ? "quiz.end.ended" : "quiz.end.over", TextRole::Subheading)
+                : CreatorUI::Label(card, "quiz.end.stoppedBefore", TextRole::Subheading, ColorRole::TextPrimary,
+                                   {QueltPlayers::HostWord()}));
     return;
   }
   const bool shows =
       quiz.IsGraded() && quiz.settings.endShows != QuizSettings::Nothing && (!attempt.run || attempt.run->showScore);
   if (!shows) {
     CreatorUI::Icon(card, failed ? "flag" : "check_circle", 48, failed ? ColorRole::Accent : ColorRole::Success);
-    Middle(CreatorUI::Label(card, quiz.IsGraded() ? "quiz.end.done" : "quiz.end.thanks", TextRole::Subheading));
+    Wrapped(CreatorUI::Label(card, quiz.IsGraded() ? "quiz.end.done" : "quiz.end.thanks", TextRole::Subheading));
     return;
   }
   const float held = result.Held();
-  EndMoment::CountUp(Middle(CreatorUI::Words(card, QuizVerdict::Score(result), TextRole::Display)));
+  EndMoment::CountUp(Wrapped(CreatorUI::Words(card, QuizVerdict::Score(result), TextRole::Display)));
   if (result.total > 0 && result.asked > 0) {
-    Middle(CreatorUI::Label(card, "quiz.end.percent", TextRole::BodySmall, ColorRole::TextSecondary,
-                            {result.percent, result.right, result.asked}));
+    Wrapped(CreatorUI::Label(card, "quiz.end.percent", TextRole::BodySmall, ColorRole::TextSecondary,
+                             {result.percent, result.right, result.asked}));
   }
   DrawStatus(card.node(), attempt, result);
   if (held > 0 && !attempt.Stopped) {
-    Middle(CreatorUI::Label(card, "quiz.end.waiting", TextRole::BodySmall, ColorRole::Accent,
-                            {QuizVerdict::Points(held), QueltPlayers::HostWord()}));
+    Wrapped(CreatorUI::Label(card, "quiz.end.waiting", TextRole::BodySmall, ColorRole::Accent,
+                             {QuizVerdict::Points(held), QueltPlayers::HostWord()}));
   }
 }
 

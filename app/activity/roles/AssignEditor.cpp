@@ -6,6 +6,7 @@
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -100,8 +101,8 @@ void AssignEditor::Fill() {
 }
 
 void AssignEditor::ModeCard(Node& grid, const char* key, bool used, const Action<>& press) {
-  Box& card = CreatorUI::Card(grid, key, used ? ColorRole::AccentSoft : ColorRole::SurfaceSunken, 12, 14, 4);
-  if (used) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+  Box& card = CreatorUI::Card(grid, key, ColorRole::SurfaceSunken, 12, 14, 4);
+  if (used) ShowChosen(card);
   CreatorUI::Label(card, key, TextRole::BodyStrong, used ? ColorRole::Accent : ColorRole::TextPrimary);
   CreatorUI::Hint(card, std::string(key) + ".hint");
   auto& button = card.node().Add<Button>();

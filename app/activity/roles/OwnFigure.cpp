@@ -4,7 +4,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "engine/animation/Animator.h"
@@ -35,9 +35,9 @@ OwnFigure& OwnFigure::Make(Node& plate, View view) {
   return figure;
 }
 
-OwnFigure& OwnFigure::InColour(Node& parent, const RoleDef& role, float height) {
-  Image& plate = Factory::Panel(parent, "Figure", ColorRole::SurfaceRaised, 12);
-  plate.SetColor(Lerp(CreatorUI::C(ColorRole::SurfaceRaised), role.Colour(), 0.22f));
+OwnFigure& OwnFigure::InRoom(Node& parent, float height) {
+  Image& plate = Factory::Panel(parent, "Figure", UI::ColorRole::SurfaceRaised, 12);
+  LitStage::Paint(plate, 12);
   plate.pointerTarget = false;
   Factory::Size(plate, -1, height);
   return Make(plate, View::Half);

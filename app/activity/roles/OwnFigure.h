@@ -15,8 +15,7 @@ class OwnFigure final : public Component {
  public:
   enum class View : uint8_t { Half, Large };  // from the chest up, or from the knees
   static OwnFigure& Make(Node& plate, View view);
-  // The same on a new plate in the colour of a role.
-  static OwnFigure& InColour(Node& parent, const RoleDef& role, float height);
+  static OwnFigure& InRoom(Node& parent, float height);  // the same on a new plate
   void Wear(const RoleDef* role, const TeamDef* team);
   void Move(const std::string& motion);  // once; then it stands and breathes
   void Rest();

@@ -77,7 +77,7 @@ void QueltBriefingCard::Open(const RoleDef& role) {
                                 : QueltLoc::Get("players.briefing.kickerTeam", {role.Name(), team}));
   CreatorUI::Tone(*modal_->kicker, ColorRole::Warning);
   modal_->title->SetText(untitled ? role.Name() : briefing.title.Get());
-  OwnFigure& me = OwnFigure::InColour(body, role, 220);
+  OwnFigure& me = OwnFigure::InRoom(body, 220);
   me.Wear(&role, People::Setup().Team(People::TeamOf()));
   me.Move("anim:wave");
   const std::string text = briefing.text.IsEmpty() ? role.desc.Get() : briefing.text.Get();

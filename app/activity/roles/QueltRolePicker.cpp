@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
@@ -186,7 +187,7 @@ void QueltRolePicker::BuildRoles(Node& body) {
 void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) {
   Box& card = CreatorUI::Card(grid, "Role_" + role.id, ColorRole::SurfaceSunken, 16, 16, 10);
   card.node().Add<Group>();
-  Node& stage = *OwnFigure::InColour(card, role, FigureHeight()).node().parent();
+  Node& stage = *OwnFigure::InRoom(card, FigureHeight()).node().parent();
   if (wanted_.change && role.id == People::RoleOf()) {
     Box& yours = CreatorUI::Pill(stage, QueltLoc::Get("players.picker.yours"), CreatorUI::C(ColorRole::SurfaceSunken),
                                  CreatorUI::C(ColorRole::Accent));
@@ -263,7 +264,7 @@ void QueltRolePicker::Refresh() {
     else
       figure.Rest();
     if (role_ == card.role)
-      CreatorUI::Edge(*card.node, CreatorUI::C(ColorRole::Accent));
+      ShowChosen(*card.node);
     else
       CreatorUI::PlainEdge(*card.node);
   }

@@ -6,6 +6,7 @@
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -182,7 +183,7 @@ void Panel::BuildAccessories(Node& page) {
     card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
     CreatorUI::Icon(card, accessory.icon, 32, tone).pointerTarget = false;
     CreatorUI::Label(card, accessory.nameKey, TextRole::Caption, tone).SetAlign(AlignX::Center, AlignY::Middle);
-    if (worn) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+    if (worn) ShowChosen(card);
     auto& button = card.node().Add<Button>();
     button.clicked.Listen(Action<>(this, [this, id = accessory.id] {
       RoleDef* role = Role();

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/nodes/DrawnSurface.h"
@@ -234,7 +235,7 @@ void SeatTab::Restyle() {
     if (!cards_[i].card || !feature()) continue;
     const bool chosen = static_cast<int>(i) == feature()->highlight;
     if (chosen)
-      CreatorUI::Edge(*cards_[i].card, CreatorUI::C(ColorRole::Accent));
+      ShowChosen(*cards_[i].card);
     else
       CreatorUI::PlainEdge(*cards_[i].card);
     if (cards_[i].more) cards_[i].more->SetActive(chosen);

@@ -1,7 +1,6 @@
 #include "app/blocks/workspace/EditorParts.h"
 
 #include "app/interface/focus/QueltField.h"
-#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/graphics/Image.h"
@@ -17,9 +16,6 @@ TextField& EditorParts::Search(Node& parent, std::string name, std::string_view 
   field.root.node().Child("Label")->SetActive(false);
   Factory::Size(field.input, -1, SearchHeight);
   Factory::Size(field.root, -1, SearchHeight, 1);
-  constexpr int Round = static_cast<int>(SearchHeight / 2);
-  field.input.node().Get<Image>()->SetSprite(QueltSprites::Rounded(Round));
-  if (field.field.outline) field.field.outline->SetSprite(QueltSprites::RoundedOutline(Round, 1));
   field.input.limit = 40;
   TextField& input = field.input;
   QueltButton& clear = Quelt::Creator::CreatorUI::IconButton(

@@ -10,7 +10,6 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/panels/ToolButton.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
@@ -59,7 +58,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   EditorToolbar& toolbar = bar.Add<EditorToolbar>();
 
   Box& left = RowAt(bar, "Left", 0, side + 20, 12);
-  Words(left, "Title", 18.75f, T::Accent()).SetText(QueltLoc::Get("flow.title"));
+  Words(left, "Title", T::FontToolbar, T::P().textSecondary).SetText(QueltLoc::Get("flow.title"));
   Image& mark = Factory::Panel(left, "SavedStatus", ColorRole::SurfaceRaised, 7.5f);
   CreatorUI::Loose(Factory::Outline(mark.node(), "Stroke", ColorRole::Border, 7.5f));
   Factory::Row(mark, 5.25f, {10, 10, 0, 0}, Align::MiddleCenter);
@@ -68,7 +67,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   toolbar.saved_ = Words(mark, "State", T::FontSmall, T::P().success);
 
   Box& page = RowAt(bar, "PageName", 0, side + BlockPalette::Width() + 20, 8);
-  toolbar.name_ = Words(page, "Name", T::FontToolbar, T::TextPrimary());
+  toolbar.name_ = Words(page, "Name", 19, T::TextPrimary());
   CreatorUI::IconButton(page, "Edit", "edit", "flow.rename.tip", {&toolbar, &EditorToolbar::Rename}, ControlSize::Small,
                         ButtonVariant::Ghost);
 
@@ -82,15 +81,19 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
     return Ref<Node>(button.node());
   };
   auto gap = [&] { Factory::Size(Factory::Rect(right, "Gap"), 10); };
-  Quelt::Creator::ToolButton(right, "Load", "history", "flow.load.tip", {&SaveLoadButtons::OpenMenu});
-  Quelt::Creator::ToolButton(right, "Save", "save", "flow.save.tip", {&manager, &CommandsManager::Save});
+  auto sign = [&](const char* name, std::string_view icon, std::string_view tip, const Action<>& press) {
+    QueltButton& button = CreatorUI::IconButton(right, name, icon, tip, press);
+    if (DeviceManager::IsMobile()) Factory::Size(button, EditorParts::PressHeight(), EditorParts::PressHeight());
+  };
+  sign("Load", "history", "flow.load.tip", {&SaveLoadButtons::OpenMenu});
+  sign("Save", "save", "flow.save.tip", {&manager, &CommandsManager::Save});
   gap();
   toolbar.run_ =
       pill("Play", "flow.run", ButtonVariant::Success, "play_arrow", &CommandsManager::Execute, "flow.run.tip");
   toolbar.stop_ = pill("Stop", "flow.stop", ButtonVariant::Danger, "stop", &CommandsManager::Stop, "flow.stop.tip");
   gap();
-  Quelt::Creator::ToolButton(right, "ShowPages", "article", "flow.pages.tip", {&PagesBar::Toggle});
-  pill("Close", "common.close", ButtonVariant::Secondary, "close", &CommandsManager::Close, {});
+  sign("ShowPages", "article", "flow.pages.tip", {&PagesBar::Toggle});
+  sign("Close", "close", "common.close", {&manager, &CommandsManager::Close});
   manager.restated.Listen(&toolbar, &EditorToolbar::Show);
   toolbar.Show();
   return toolbar;

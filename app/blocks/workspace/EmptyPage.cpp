@@ -1,6 +1,7 @@
 #include "app/blocks/workspace/EmptyPage.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/LitStage.h"
 
 using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;
@@ -9,8 +10,8 @@ using Factory = QueltUIFactory;
 EmptyPage& EmptyPage::Build(Workspace& workspace) {
   Box& box = Factory::Rect(workspace.node(), "EmptyPage");
   box.SetAnchors({0.5f, 0.5f}).SetSize({520, 190});
-  Factory::Column(box, 10).SetAlign(Align::MiddleCenter);
-  CreatorUI::Icon(box, "extension", 44, ColorRole::TextMuted);
+  Factory::Column(box, 10).SetAlign(Align::MiddleCenter).SetExpand(false, false);
+  Quelt::Creator::LitStage::Sign(box, "extension");
   for (auto [key, role] : {std::pair("flow.empty.title", TextRole::Subheading), {"flow.empty.line", TextRole::Body}}) {
     Label& label = CreatorUI::Label(box, key, role, ColorRole::TextSecondary);
     label.SetAlign(AlignX::Center, AlignY::Middle);

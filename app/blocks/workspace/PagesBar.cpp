@@ -81,7 +81,7 @@ PagesBar& PagesBar::Build(Node& editor) {
   bar.search_ = EditorParts::Search(node, "SearchInput", "flow.searchPages");
   bar.search_->changed.Listen(&bar, &PagesBar::HearText);
   QueltButton& make =
-      CreatorUI::Button(node, "flow.newPage", ButtonVariant::Primary, "add", {&bar, &PagesBar::NewPage});
+      CreatorUI::Button(node, "flow.newPage", ButtonVariant::Secondary, "add", {&bar, &PagesBar::NewPage});
   make.node().name = "NewProject";
   Factory::FillWidth(make);
   CreatorUI::Overline(node, "flow.allPages");

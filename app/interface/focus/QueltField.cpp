@@ -38,7 +38,17 @@ void QueltField::Repaint(bool focused) {
   QueltTheme* theme = QueltThemes::Current();
   if (!theme || !outline) return;
   const auto& palette = theme->palette;
-  outline->SetColor(hasError_ ? palette.danger : focused ? palette.accent : palette.border);
+  const bool rests = isPlain_ && !(input && input->hovered());
+  outline->SetColor(hasError_ ? palette.danger
+                    : focused ? palette.accent
+                    : rests   ? palette.border.WithAlpha(0)
+                              : palette.border);
+}
+
+void QueltField::ShowEdgeOnlyInUse() {
+  isPlain_ = true;
+  if (input) input->restated.Listen(Action<>(this, [this] { Repaint(); }));
+  Repaint();
 }
 
 void QueltField::HearEdit(const std::string&) {

@@ -20,6 +20,8 @@ class QueltField final : public Component {
   void ShowErrorKey(std::string_view key);
   void ClearError();
   void Focus();
+  // In lists, where each row is a card already, the words stand there as on paper.
+  void ShowEdgeOnlyInUse();
   void Repaint(bool focused);
   void Repaint() { Repaint(input && input->typing()); }
 
@@ -31,7 +33,7 @@ class QueltField final : public Component {
   void HearDeselect(const std::string&) { Repaint(); }
   void HearEdit(const std::string&);
   void SetErrorText(std::string_view message);
-  bool hasError_ = false;
+  bool hasError_ = false, isPlain_ = false;
 };
 
 // Repairs for any text field, whoever built it.

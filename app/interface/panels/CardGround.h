@@ -7,5 +7,7 @@ namespace Quelt::Creator {
 
 // The colour on which something built below this node will lie; none over a room.
 UI::ColorRole GroundOf(const Node& parent);
+// A chosen card is lighter than those beside it.
+void ShowChosen(Node& card, bool chosen = true);
 
 }  // namespace Quelt::Creator

@@ -445,14 +445,7 @@ Box& CreatorUI::EmptyState(Node& parent, std::string_view icon, std::string_view
   Box& column = Column(parent, "Empty", 10);
   column.node().Get<ColumnLayout>()->SetExpand(false, false).SetAlign(Align::MiddleCenter);
   Factory::Size(column, -1, height, 1);
-  Box& plate = Card(column, "Plate", ColorRole::SurfaceRaised, 32, 0, 0);
-  Factory::Size(plate, 64, 64, 0, 0);
-  LitStage::Paint(*plate.node().Get<Image>(), 20);
-  plate.node().Child("Edge")->SetActive(false);
-  Image& picture = Icon(plate, icon, 30, ColorRole::Accent);
-  picture.SetColor(LitStage::Ink);
-  Loose(picture);
-  picture.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({});
+  LitStage::Sign(column, icon);
   Label(column, titleKey, TextRole::Subheading).SetAlign(AlignX::Center, AlignY::Middle);
   ::Label& line = Label(column, lineKey, TextRole::BodySmall, ColorRole::TextSecondary);
   line.SetWrap(true).SetAlign(AlignX::Center, AlignY::Middle);

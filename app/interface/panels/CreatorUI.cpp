@@ -137,15 +137,26 @@ void CreatorUI::Edge(Node& card, Color colour, int thickness) {
   Node* edge = card.Child("Edge");
   if (!edge) return;
   edge->Get<QueltThemedImage>()->SetEnabled(false);
-  edge->Get<Image>()->SetSprite(UI::QueltSprites::RoundedOutline(14, thickness)).SetColor(colour);
+  edge->Get<Image>()->SetSprite(UI::QueltSprites::RoundedOutline(14, thickness)).SetFillsCenter(false).SetColor(colour);
 }
 
 void CreatorUI::PlainEdge(Node& card) {
   Node* edge = card.Child("Edge");
   if (!edge) return;
-  edge->Get<Image>()->SetSprite(UI::QueltSprites::RoundedOutline(14, 1));
+  edge->Get<Image>()->SetSprite(UI::QueltSprites::RoundedOutline(14, 1)).SetFillsCenter(false);
   edge->Get<QueltThemedImage>()->SetEnabled(true);
   edge->Get<QueltThemedImage>()->SetRole(ColorRole::Border);
+}
+
+void ShowChosen(Node& card, bool chosen) {
+  if (!chosen) return CreatorUI::PlainEdge(card);
+  Node* edge = card.Child("Edge");
+  if (!edge) return;
+  edge->Get<QueltThemedImage>()->SetEnabled(false);
+  edge->Get<Image>()
+      ->SetSprite(card.Get<Image>()->sprite())
+      .SetFillsCenter(true)
+      .SetColor(CreatorUI::C(ColorRole::AccentSoft));
 }
 
 // ---- texts

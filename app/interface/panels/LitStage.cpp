@@ -1,6 +1,8 @@
 #include "app/interface/panels/LitStage.h"
 
+#include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltThemed.h"
+#include "app/interface/kit/QueltUIFactory.h"
 #include "base/PerRun.h"
 #include "engine/device/Texture.h"
 #include "engine/files/Pixels.h"
@@ -58,6 +60,25 @@ void LitStage::Paint(Image& plate, float radius) {
   if (auto* themed = plate.node().Get<UI::QueltThemedImage>()) themed->SetEnabled(false);
   plate.SetSprite(*stage).SetMode(Image::Mode::Sliced).SetMultiplier(Corner / std::max(radius, 1.0f));
   plate.SetColor({1, 1, 1, 1});
+}
+
+void LitStage::Under(Node& place) {
+  Image& room = UI::QueltUIFactory::Panel(place, "Room", UI::ColorRole::SurfaceSunken, 0);
+  room.pointerTarget = false;
+  UI::QueltUIFactory::Size(room).SetIgnored(true);
+  UI::QueltUIFactory::Stretch(room.box());
+  Paint(room, 1);
+}
+
+Image& LitStage::Sign(Node& parent, std::string_view icon, float size) {
+  Image& plate = UI::QueltUIFactory::Panel(parent, "Plate", UI::ColorRole::SurfaceRaised, size / 3);
+  plate.pointerTarget = false;
+  UI::QueltUIFactory::Size(plate, size, size, 0, 0);
+  Paint(plate, size * 0.3f);
+  Image& picture = UI::QueltIconSprites::Make(plate, "Icon", icon, size * 0.47f, Ink);
+  picture.pointerTarget = false;
+  picture.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  return picture;
 }
 
 }  // namespace Quelt::Creator

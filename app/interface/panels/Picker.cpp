@@ -3,6 +3,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltLazyList.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -202,7 +203,12 @@ Image& Picker::Plate(Node& parent, const Row& row, size_t index) {
     Image& frame = Factory::Panel(plate.node(), "Picture", ColorRole::SurfaceSunken, 8);
     Factory::Size(frame.node(), Thumb, Thumb);
     frame.pointerTarget = false;
-    Run(Fetch(row.picture, frame));
+    LitStage::Paint(frame, 8);
+    Image& picture = Factory::Rect(frame, "Art").node().Add<Image>();
+    picture.SetColor({1, 1, 1, 0});
+    picture.pointerTarget = false;
+    Factory::Stretch(picture.box());
+    Run(Fetch(row.picture, picture));
   } else if (!row.icon.empty()) {
     Image& icon = CreatorUI::Icon(plate.node(), row.icon, 22, chosen ? ColorRole::Accent : ColorRole::TextSecondary);
     icon.pointerTarget = false;
@@ -230,7 +236,6 @@ Image& Picker::Plate(Node& parent, const Row& row, size_t index) {
 Routine Picker::Fetch(std::function<Task<Own<Sprite>>()> picture, Ref<Image> into) {
   const Own<Sprite> sprite = co_await picture();
   if (!sprite || !into) co_return;
-  into->node().Get<QueltThemedImage>()->SetEnabled(false);
   into->SetSprite(sprite).SetKeepsAspect(true);
   into->SetColor({1, 1, 1, 1});
 }

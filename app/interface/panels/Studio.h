@@ -27,8 +27,8 @@ class Studio final : public Object {
   Event<> Dropped;  // Escape: nothing is chosen any more
 
   // ---- the bar
-  void SetName(std::string_view name, Action<const std::string&> renamed = {});  // without it there is no pencil
-  enum SavedMark : uint8_t { Saved, Saving, KeptHere, NowACopy, NotSaved };
+  void SetName(std::string_view name, Action<const std::string&> renamed = {});         // without it there is no pencil
+  enum SavedMark : uint8_t { Saved, Saving, KeptHere, NowACopy, NotSaved, ToBeSaved };  // the last: with the scene
   void SetSaved(SavedMark mark, Action<> again = {});  // `again`: what a click on "Not saved" does
   struct ToDo {
     std::string words;

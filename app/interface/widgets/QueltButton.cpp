@@ -11,6 +11,7 @@ namespace Quelt::UI {
 namespace {
 
 constexpr Color Clear{0, 0, 0, 0};
+constexpr float ChosenEdge = 0.3f;  // its ground says it already: a bright line would call louder than the next step
 
 void Paint(const QueltButtonPalette& colors, Image* background, Image* outline,
            std::initializer_list<Graphic*> contents) {
@@ -103,6 +104,7 @@ void QueltButton::Restyle() {
   QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
                                                            interactable(), pointerInside_ && interactable(), selected_);
   if (ground && ground->kind == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
+  if (selected_) colours.edge.a *= ChosenEdge;
   if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>()) {
     colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);
     colours.content = theme->palette.accent;

@@ -3,6 +3,8 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/LocText.h"
 #include "base/Text.h"
@@ -131,7 +133,7 @@ void LibraryBrowser::EmptyLibrary(Node& page) {
   Box& card = CreatorUI::Card(page, "Empty", ColorRole::SurfaceSunken, 16, 40, 12);
   Factory::Size(card, -1, 360, 1);
   card.node().Get<ColumnLayout>()->SetExpand(false, false).SetAlign(Align::MiddleCenter);
-  CreatorUI::Icon(card, setup_.emptyIcon, 64, ColorRole::TextMuted);
+  LitStage::Sign(card, setup_.emptyIcon);
   CreatorUI::Label(card, setup_.emptyTitleKey, TextRole::Subheading).SetAlign(AlignX::Center, AlignY::Middle);
   Label& hint = CreatorUI::Label(card, setup_.emptyHintKey, TextRole::BodySmall, ColorRole::TextSecondary);
   hint.SetWrap(true).SetAlign(AlignX::Center, AlignY::Middle);
@@ -276,7 +278,7 @@ void LibraryBrowser::Nothing() {
   Box& card = CreatorUI::Card(*body_, "Nothing", ColorRole::SurfaceSunken, 16, 28, 10);
   Factory::Size(card, -1, 220, 1);
   card.node().Get<ColumnLayout>()->SetExpand(false, false).SetAlign(Align::MiddleCenter);
-  CreatorUI::Icon(card, Searching() ? "search_off" : setup_.emptyIcon, 44, ColorRole::TextMuted);
+  LitStage::Sign(card, Searching() ? "search_off" : setup_.emptyIcon, 52);
   const char* key = Searching()                           ? "list.none.search"
                     : favouritesOnly_                     ? "list.none.favourites"
                     : !folder_.empty()                    ? "list.none.folder"
@@ -315,7 +317,7 @@ Box& LibraryBrowser::Card(Node& place, const Item& item) {
                                   picked ? ColorRole::Accent : ColorRole::TextMuted);
     CreatorUI::Loose(mark);
     mark.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-12, -12});
-    if (picked) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1}));
+    if (picked) ShowChosen(card);
   }
   Box& quiet = Factory::Rect(card, "Quiet");
   CreatorUI::Loose(quiet);

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/documents/DocumentKinds.h"
 #include "app/making/documents/QueltOrganizer.h"
@@ -140,8 +141,8 @@ void QueltLibrary::FillNavigation() {
   CreatorUI::Overline(*navigation_, "library.kinds");
   for (const Section& section : *sections) {
     const bool selected = section->Id() == current_;
-    Box& card = CreatorUI::Card(*navigation_, "Section_" + std::string(section->Id()),
-                                selected ? ColorRole::SurfaceRaised : ColorRole::Surface, 10, 10, 0);
+    Box& card =
+        CreatorUI::Card(*navigation_, "Section_" + std::string(section->Id()), ColorRole::Transparent, 10, 10, 0);
     DestroyNow(*card.node().Get<ColumnLayout>());
     Factory::Row(card, 10, {12, 12, 8, 8});
     Factory::Size(card, -1, 44, 1);
@@ -149,7 +150,7 @@ void QueltLibrary::FillNavigation() {
     Factory::Size(CreatorUI::Label(card, section->TitleKey(), TextRole::BodyStrong,
                                    selected ? ColorRole::TextPrimary : ColorRole::TextSecondary),
                   -1, 24, 1);
-    if (selected) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1}));
+    if (selected) ShowChosen(card);
     ::Button& button = card.node().Add<::Button>([&](::Button& made) {
       made.target = card.node().Get<Image>();
       made.tinted = false;

@@ -22,10 +22,16 @@ constexpr float Line = 2, Share = 0.94f, Tightest = 0.62f;  // of the width that
 
 RoomTools::View Tools() { return RoomTools::Of(RoomTool::Group::View, RoomTool::Group::Exit); }
 
-Label& WordsOf(Node& chip, float width) {
+Label& WordsOf(Node& chip, Vector2 size) {
   Label& words = Factory::Text(chip, "Words", TextRole::Caption, "", "", Align::MiddleCenter);
-  words.node().Get<QueltThemedText>()->manageColor = false;  // the chip paints it
-  words.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 11}).SetSize({width - 4, 18});
+  constexpr float Low = 80, SmallLetters = 12.5f;
+  auto& themed = *words.node().Get<QueltThemedText>();
+  themed.manageColor = false;  // the chip paints it
+  if (size.y < Low) {
+    themed.keepAuthoredSize = true;
+    words.SetSize(SmallLetters);
+  }
+  words.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, size.y / 8}).SetSize({size.x - 4, 18});
   words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   words.pointerTarget = false;
   return words;
@@ -107,15 +113,16 @@ void EditBar::Show(bool shown) {
   if (!shown) FitRail(0);
 }
 
-// Words and all where there is room; otherwise icons alone, and on phones larger ones.
+// Words where there is room, in low chips if need be; otherwise icons alone, and on phones larger ones.
 EditBar::Form EditBar::Fitting() const {
   constexpr Form Full{22, 120, {96, 88}, 32, 8, 18, true}, Narrow{22, 120, {84, 88}, 32, 5, 14, true},
-      Icons{22, 80, {56, 56}, 26, 6, 12, false}, Phone{14, 88, {66, 66}, 33, 5.5f, 11, false};
+      Low{22, 80, {70, 64}, 25, 2, 10, true}, Icons{22, 80, {56, 56}, 26, 6, 12, false},
+      Phone{14, 88, {66, 66}, 33, 5.5f, 11, false};
   if (DeviceManager::IsMobile()) return Phone;
   for (const Form& words : {Full, Narrow}) {
     if (width_ >= QueltUiScale::Narrow && WidthOf(words) <= width_ * Share) return words;
   }
-  return Icons;
+  return WidthOf(Low) <= width_ * Share ? Low : Icons;
 }
 
 float EditBar::WidthOf(const Form& form) const {
@@ -139,7 +146,7 @@ void EditBar::Shape() {
   for (const KeptTool& tool : Tools()) {
     if (std::exchange(group, tool->group) != tool->group) {
       Image& line = Factory::Divider(*plate_, "Rule" + std::to_string(static_cast<int>(tool->group)), true);
-      Factory::Size(line, Line, form_->words ? 48 : 32, 0, 0);
+      Factory::Size(line, Line, form_->height * 0.4f, 0, 0);
     }
     AddChip(tool);
   }
@@ -153,9 +160,9 @@ void EditBar::AddChip(const KeptTool& tool) {
   Image& icon = QueltIconSprites::Make(plate, "Icon", tool->icon, form_->icon, {1, 1, 1, 1});
   icon.pointerTarget = false;
   const float top = form_->words ? 1.0f : 0.5f;
-  icon.box().SetAnchors({0.5f, top}).SetPivot({0.5f, top}).SetAnchoredPosition({0, form_->words ? -13.0f : 0});
-  Label* words = form_->words ? &WordsOf(plate, size.x) : nullptr;
-  Label* count = tool->badge ? &BadgeOf(plate, form_->words ? 24 : 20) : nullptr;
+  icon.box().SetAnchors({0.5f, top}).SetPivot({0.5f, top}).SetAnchoredPosition({0, form_->words ? -0.15f * size.y : 0});
+  Label* words = form_->words ? &WordsOf(plate, size) : nullptr;
+  Label* count = tool->badge ? &BadgeOf(plate, size.y > 80 ? 24 : 20) : nullptr;
   plate.node().Add<EditChip>([&](EditChip& chip) {
     chip.look = tool->look;
     chip.plate = plate;

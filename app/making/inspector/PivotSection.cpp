@@ -27,7 +27,8 @@ Vector3 PivotNow() {
 }  // namespace
 
 PivotSection& PivotSection::Add(Node& page) {
-  return CreatorUI::Column(page, "PivotAndSnap", 10, {0, 0, 10, 4}).node().Add<PivotSection>();
+  Box& fold = CreatorUI::Foldout(page, "pivot", "edit.pivot.more");
+  return CreatorUI::Column(fold, "PivotAndSnap", 10, {0, 0, 0, 4}).node().Add<PivotSection>();
 }
 
 void PivotSection::OnCreate() {
@@ -81,7 +82,8 @@ void PivotSection::AddDepths(Node& body) {
                  [this, depth] { Choose([depth](Vector3& pivot) { pivot.z = PivotGridPolicy::DepthOffset(depth); }); }),
         ControlSize::Small);
     button.node().name = "Depth" + std::to_string(depth);
-    Factory::Size(button, -1, 46, 1);
+    Factory::FillWidth(button);
+    Factory::Size(button, -1, 46);
     depths_[static_cast<size_t>(depth)] = button;
   }
 }

@@ -4,6 +4,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
@@ -216,7 +217,7 @@ void CreatorLauncher::AddRow(Node& parent, const KeptTool& tool, bool small) {
   }
   const bool open = tool->IsLit();
   row.node().Child("Edge")->SetActive(!small || open);
-  if (open) CreatorUI::Edge(row, CreatorUI::C(ColorRole::Accent));
+  if (open) ShowChosen(row);
 
   Image& face = *row.node().Get<Image>();
   UI::QueltCardFeel::On(row, &face, nullptr).brighten = small ? 0.09f : 0.05f;

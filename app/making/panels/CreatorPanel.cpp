@@ -3,6 +3,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -149,7 +150,7 @@ void CreatorPanel::AddRow(Node& list, const Entry& entry) {
     about.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
     Factory::Size(about, std::min(about.Preferred().x + 1, MostAbout), 22, 0);
   }
-  if (entry.chosen) CreatorUI::Edge(row, CreatorUI::C(ColorRole::Accent));
+  if (entry.chosen) ShowChosen(row);
   Image& face = *row.node().Get<Image>();
   ::Button& button = UI::QueltCardFeel::Press(row, face);
   button.clicked.Listen(Action<>(this, [this, press = entry.press] {

@@ -3,6 +3,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Only.h"
@@ -102,11 +103,12 @@ void PickList::Fill(const std::string& typed) {
 
 void PickList::AddRow(const CreatorPick::Option& option) {
   const bool chosen = option.id == current;
-  Box& row = CreatorUI::Card(*list_, "Option", chosen ? ColorRole::SurfaceSunken : ColorRole::SurfaceRaised, 8, 0, 0);
+  Box& row = CreatorUI::Card(*list_, "Option", ColorRole::SurfaceRaised, 8, 0, 0);
   DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 8, {10, 10, 4, 4});
   Factory::Size(row, -1, DeviceManager::IsMobile() ? 48 : 36, 1);
   row.node().Child("Edge")->SetActive(chosen);
+  if (chosen) ShowChosen(row);
   if (plain) {
     AddLines(row, option);
   } else {

@@ -15,9 +15,6 @@ namespace {
 constexpr float Height = 34, ChipSize = 28, WordMargin = 9;
 constexpr char32_t Layers = 0xE53B;
 
-// The theme no longer paints it.
-void KeepColor(Image& image) { image.node().Get<UI::QueltThemedImage>()->SetEnabled(false); }
-
 }  // namespace
 
 KindFilter& KindFilter::Build(Node& column, Node* search) {
@@ -34,17 +31,14 @@ KindFilter& KindFilter::Build(Node& column, Node* search) {
 void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
   const std::string key(kind ? QueltObjectKinds::Key(*kind) : "toolbox.all");
   Image& plate = Factory::Panel(row, key, ColorRole::SurfaceSunken, 10);
-  Image& edge = Factory::Outline(plate, "Edge", ColorRole::Border, 10);
-  CreatorUI::Loose(edge);
-  KeepColor(plate);
-  KeepColor(edge);
+  plate.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
   // "All" is as wide as its word.
   Factory::Row(plate, 3, kind ? Padding{} : Padding{.left = WordMargin, .right = WordMargin}, Align::MiddleCenter);
   Factory::Size(plate, kind ? ChipSize : -1, ChipSize);
   Label& mark = Factory::Icon(plate, "Mark", Layers, 15);
   if (kind) mark.SetText(QueltObjectKinds::Glyph(*kind));
   Factory::Size(mark, 18, 18);
-  Chip chip{kind, plate, edge, mark};
+  Chip chip{kind, plate, mark};
   if (!kind) {
     Label& word = Factory::Text(plate, "Word", TextRole::Caption, key, "", Align::MiddleCenter);
     word.SetWrap(false);
@@ -67,8 +61,7 @@ void KindFilter::Paint() {
   for (const Chip& chip : chips_) {
     const Color accent = chip.kind ? QueltObjectKinds::Colour(*chip.kind, theme) : theme->palette.accent;
     const bool chosen = chip.kind == only_;
-    chip.plate->SetColor(chosen ? accent.WithAlpha(0.22f) : theme->palette.surfaceSunken);
-    chip.edge->SetColor(chosen ? accent.WithAlpha(0.75f) : theme->palette.border);
+    chip.plate->SetColor(accent.WithAlpha(chosen ? 0.2f : 0));
     for (const auto* words : {&chip.mark, &chip.word}) {
       if (*words) (*words)->SetColor(chosen ? accent : theme->palette.textSecondary);
     }

@@ -47,7 +47,7 @@ class KindFilter final : public Component {
  private:
   struct Chip {
     std::optional<Kind> kind;
-    Ref<Image> plate, edge;
+    Ref<Image> plate;
     Ref<::Label> mark, word;
   };
   void AddChip(Node& row, std::optional<Kind> kind);

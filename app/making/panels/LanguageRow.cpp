@@ -5,14 +5,20 @@
 namespace Quelt::Creator {
 
 void LanguageRow::Add(Node& row, std::string_view chosen, const Action<const std::string&>& choose) {
-  for (const QueltLoc::LanguageOption& option : QueltLoc::Available) {
-    const std::string code(option.code);
-    QueltButton& button = CreatorUI::Button(row, "", ButtonVariant::Secondary, "", {}, ControlSize::Small);
-    button.clicked.Listen(Action<>(&button, [choose, code] { choose(code); }));
-    button.node().name = "Lang_" + code;
-    button.label->SetText(Text::Upper(code));
-    button.SetSelected(code == chosen);
+  constexpr float Height = 32, Margin = 3;
+  std::vector<std::string> codes;
+  for (const QueltLoc::LanguageOption& option : QueltLoc::Available) codes.emplace_back(option.code);
+  const auto now = static_cast<int>(std::ranges::find(codes, chosen) - codes.begin());
+  const std::vector<QueltButton*> tabs =
+      CreatorUI::Choice(row, "Language", CreatorUI::Keys(codes.size()), now,
+                        Action<int>([codes, choose](int picked) { choose(codes[static_cast<size_t>(picked)]); }));
+  for (size_t i = 0; i < tabs.size(); ++i) {
+    tabs[i]->node().name = "Lang_" + codes[i];
+    tabs[i]->label->SetText(Text::Upper(codes[i]));
+    tabs[i]->node().Get<RowLayout>()->SetPadding({12, 12, 0, 0});
+    UI::QueltUIFactory::Size(*tabs[i], -1, Height - 2 * Margin);
   }
+  UI::QueltUIFactory::Size(*tabs.front()->node().parent(), -1, Height, 0);
 }
 
 }  // namespace Quelt::Creator

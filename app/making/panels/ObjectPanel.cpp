@@ -348,11 +348,15 @@ void ObjectPanel::SortChips() {
   }
   Page* more = Find(Roles);
   const bool offers = more && more->applies;
+  const bool first = offers && chips.empty();  // the way to the first role has the whole row
+  chips_->node().parent()->SetActive(!first);
   if (offers) {                   // its sign says enough where the roles need the room
     constexpr float Around = 50;  // its sign and its edges
     Label& words = *more->button->label;
-    words.SetText(QueltLoc::Get("parts.addChip"));
-    words.node().SetActive(wide + words.Preferred().x + Around < partsRow_->width());
+    words.SetText(QueltLoc::Get(first ? "parts.addFirst" : "parts.addChip"));
+    words.node().SetActive(first || wide + words.Preferred().x + Around < partsRow_->width());
+    more->button->node().Get<ContentFitter>()->SetWidth(first ? ContentFitter::Free : ContentFitter::Preferred);
+    Factory::Size(*more->button, -1, -1, first);
   }
   partsRow_->node().SetActive(offers || !chips.empty());
 }

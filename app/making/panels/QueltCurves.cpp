@@ -25,12 +25,34 @@ struct Bends {
   }
 };
 
+// Bends like those of the curves beside them.
+Way Rounded(const Way& corners) {
+  constexpr float Radius = 14;
+  constexpr int Steps = 6;
+  Way way{corners.front()};
+  for (size_t i = 1; i + 1 < corners.size(); ++i) {
+    const Vector2 corner = corners[i];
+    const auto towards = [&](Vector2 other) {
+      const float length = (other - corner).Length();
+      return length > 0 ? corner + (other - corner) * (std::min(Radius, length / 2) / length) : corner;
+    };
+    const Vector2 from = towards(corners[i - 1]), to = towards(corners[i + 1]);
+    for (int step = 0; step <= Steps; ++step) {
+      const float t = static_cast<float>(step) / Steps, s = 1 - t;
+      way.push_back(from * (s * s) + corner * (2 * s * t) + to * (t * t));
+    }
+  }
+  way.push_back(corners.back());
+  return way;
+}
+
 Way WayOf(const QueltCurves::Curve& curve) {
   Way way;
   if (curve.around) {
     const float lane = QueltCurves::Lane(curve), left = curve.to.x - 28, right = curve.from.x + 24;
     way = {curve.from, {right, curve.from.y}, {right, lane}, {left, lane}, {left, curve.to.y}, curve.to};
     if (curve.arrow) way.back().x -= 9;
+    way = Rounded(way);
   } else {
     const Bends bends(curve);
     for (int i = 0; i <= Pieces; ++i) way.push_back(bends.At(static_cast<float>(i) / Pieces));

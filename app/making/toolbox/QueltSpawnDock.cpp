@@ -31,7 +31,7 @@ Kind KindOf(const ToolBoxBTN& tile) { return QueltObjectKinds::OfTool(tile.objty
 
 // What shows a tile. Cells of the shelf are filled anew with other tiles.
 struct TileView final : Component {
-  Ref<Image> room, drawing, photo, badge, ring;  // room: behind the picture of a thing
+  Ref<Image> room, drawing, photo, badge;  // room: behind the picture of a thing
   Ref<Label> name, mark;
   size_t tile = 0;
 };
@@ -103,8 +103,8 @@ void QueltSpawnDock::BuildMine(Node& card) {
   QueltButton& mine = CreatorUI::Button(card, "toolbox.mine", ButtonVariant::Secondary, "folder",
                                         Action<>([] { ShowObjectsMenu.Get()(); }), ControlSize::Small);
   mine.node().name = "Mine";
-  Factory::Size(mine, -1, 34, 1);
-  mine.SetSelected(true);
+  Factory::FillWidth(mine);
+  Factory::Size(mine, -1, 34);
   mine_ = mine.node();
 }
 
@@ -184,21 +184,20 @@ void QueltSpawnDock::Sift() {
 // ---- a tile
 
 Node& QueltSpawnDock::BuildTile(Node& shelf) {
-  Image& plate = Factory::Panel(shelf, "Tile", ColorRole::Surface, 10);
-  CreatorUI::Loose(Factory::Outline(plate, "Edge", ColorRole::Border, 10));
+  Image& plate = Factory::Panel(shelf, "Tile", ColorRole::Transparent, 10);  // until the pointer is there
   TileView& view = plate.node().Add<TileView>();
-  Image& frame = Factory::Panel(plate, "Frame", ColorRole::SurfaceSunken, 6);
+  Image& frame = Factory::Panel(plate, "Frame", ColorRole::Surface, 8);
   frame.box()
       .SetAnchors({0, 1}, {1, 1})
       .SetPivot({0.5f, 1})
-      .SetOffsetMin({7, -7 - pictureHeight_})
-      .SetOffsetMax({-7, -7});
+      .SetOffsetMin({4, -4 - pictureHeight_})
+      .SetOffsetMax({-4, -4});
   frame.pointerTarget = false;
   frame.node().Add<ClipBox>();
-  view.room = Factory::Panel(frame, "Room", ColorRole::SurfaceSunken, 6);
+  view.room = Factory::Panel(frame, "Room", ColorRole::SurfaceSunken, 8);
   view.room->pointerTarget = false;
   Factory::Stretch(view.room->box());
-  LitStage::Paint(*view.room, 6);
+  LitStage::Paint(*view.room, 8);
   for (auto [picture, margin] : {std::pair(&view.drawing, 10.0f), {&view.photo, 0.0f}}) {
     Box& box = Factory::Rect(frame, margin > 0 ? "Drawing" : "Photo");
     box.Fill(margin);
@@ -214,8 +213,7 @@ Node& QueltSpawnDock::BuildTile(Node& shelf) {
   Image& badge = Factory::Panel(plate, "Kind", ColorRole::Background, 6);
   badge.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({12, -12}).SetSize({22, 22});
   badge.pointerTarget = false;
-  view.ring = Factory::Outline(badge, "Ring", ColorRole::Border, 6);
-  view.ring->node().Get<Quelt::UI::QueltThemedImage>()->SetEnabled(false);
+  view.badge = badge;
   view.mark = Factory::Icon(badge, "Mark", 0xE53B, 12);
   Factory::Stretch(view.mark->box());
 
@@ -244,7 +242,6 @@ void QueltSpawnDock::FillTile(Node& cell, size_t item) {
   const Color colour = QueltObjectKinds::Colour(kind, QueltThemes::Current());
   view.mark->SetText(QueltObjectKinds::Glyph(kind));
   view.mark->SetColor(colour);
-  view.ring->SetColor(colour.WithAlpha(0.55f));
 
   const bool photo = kind == Kind::Image || kind == Kind::Video;
   const bool pictured = !tile.imageLink.empty() && !QueltObjectKinds::NotAPicture(tile.imageLink);
@@ -259,6 +256,7 @@ void QueltSpawnDock::FillTile(Node& cell, size_t item) {
   if (!photo) picture.box().Fill(pictured ? (small ? 3.0f : 8.0f) : (small ? 8.0f : 20.0f));
   const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile);
   view.room->SetEnabled(pictured && !photo);
+  view.badge->node().SetActive(pictured && kind != Kind::Model);  // the others show what they are
   auto draw = [&picture, &view, colour, icon = own ? own->icon : std::string(QueltObjectKinds::Art(kind))] {
     view.room->SetEnabled(false);
     QueltIconSprites::Set(&picture, icon);

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
@@ -63,7 +64,7 @@ void ChatManager::Build(Node& screen) {
 }
 
 void ChatManager::Fill(Node& root) {
-  constexpr char32_t CloseGlyph = 0xE5CD, NothingGlyph = 0xE8AF, DownGlyph = 0xE5DB;
+  constexpr char32_t CloseGlyph = 0xE5CD, DownGlyph = 0xE5DB;
   root.SetActive(false);
   Image& card = Factory::Panel(root, "BG", ColorRole::Surface, 16);
   card_ = card.node();
@@ -98,9 +99,9 @@ void ChatManager::Fill(Node& root) {
   earlier_ = earlier.node();
   earlier.node().SetActive(false);
   Box& nothing = Factory::Rect(sunken, "Empty");
-  Factory::Column(nothing, 10, {20, 20, 0, 0}, Align::MiddleCenter);
+  Factory::Column(nothing, 10, {20, 20, 0, 0}, Align::MiddleCenter).SetExpand(false, false);
   Factory::Stretch(nothing);
-  Factory::Size(Factory::Icon(nothing, "Icon", NothingGlyph, 34, ColorRole::TextMuted), 40, 40);
+  Quelt::Creator::LitStage::Sign(nothing, "forum", 52);
   Label& line = Factory::Text(nothing, "Line", TextRole::BodySmall, "chat.empty", "", Align::MiddleCenter);
   line.node().Get<QueltThemedText>()->SetColor(ColorRole::TextMuted);
   Factory::Size(line, 200);

@@ -50,6 +50,16 @@ float LayoutGroup::AlignShare(int axis) const {
 
 // ---- rows and columns
 
+namespace {
+
+// A box that hugs its content would shrink around its middle: it keeps to the side on which the others begin instead.
+bool HugsContent(const Box& item, int axis) {
+  const auto* fitter = item.node().Get<ContentFitter>();
+  return fitter && fitter->enabled() && (axis ? fitter->height() : fitter->width()) == ContentFitter::Preferred;
+}
+
+}  // namespace
+
 Sizes LineLayout::Expanded(Box& item, int axis) const {
   Sizes wants = ItemWants(item, axis);
   if (expand_[axis]) wants.flexible = std::max(wants.flexible, 1.0f);
@@ -91,7 +101,8 @@ void LineLayout::Arrange(int axis) {
     float start = at;
     for (Box* item : items) {
       Sizes wants = Expanded(*item, axis);
-      float size = std::clamp(room, wants.min, std::max(wants.min, wants.flexible > 0 ? room : wants.preferred));
+      const bool fills = wants.flexible > 0 && !HugsContent(*item, axis);
+      float size = std::clamp(room, wants.min, std::max(wants.min, fills ? room : wants.preferred));
       at = start + (room - size) * share;
       place(*item, size, size);
     }

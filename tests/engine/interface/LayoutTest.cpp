@@ -109,6 +109,22 @@ TEST_F(LayoutTest, RowsShareTheirRoom) {
   }
 }
 
+TEST_F(LayoutTest, WhatHugsItsContentStandsWhereItsColumnBegins) {
+  Node& column = canvas.AddChild("Column");
+  column.Add<Box>().SetSize({300, 100});
+  auto& layout = column.Add<ColumnLayout>();
+  layout.SetAlign(Align::UpperLeft).SetControl(true, true).SetExpand(true, false);
+  Words& button = AddWords(column, 80);
+  button.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  Words& wide = AddWords(column, 80);
+  stage.Frame();
+  EXPECT_EQ(Area(button), (Rect{0, 0, 80, 10}));
+  EXPECT_EQ(Area(wide).width, 300);
+  layout.SetAlign(Align::UpperCenter);
+  stage.Frame();
+  EXPECT_EQ(Area(button).x, 110);
+}
+
 TEST_F(LayoutTest, HeightsFollowFromWidths) {
   Node& panel = canvas.AddChild("Panel");
   panel.Add<Box>().SetSize({100, 500});

@@ -4,6 +4,8 @@
 #include "app/activity/characters/studio/PersonPictures.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "base/Files.h"
@@ -98,20 +100,25 @@ void BodyPage::BuildModel() {
 }
 
 void BodyPage::BuildPresets() {
-  Box& grid = CreatorUI::Grid(*model_, "Presets", {112, 132}, 8);
+  constexpr float Side = 96;
+  Box& grid = CreatorUI::Grid(*model_, "Presets", {112, Side + 52}, 8);
   for (const std::string_view preset : CharacterPresets::All) {
-    Box& card = CreatorUI::Card(grid, std::string(preset), ColorRole::SurfaceSunken, 12, 10, 6);
-    card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
-    Image& portrait = Factory::Rect(card, "Portrait").node().Add<Image>();
+    Box& card = CreatorUI::Card(grid, std::string(preset), ColorRole::Transparent, 12, 6, 4);
+    card.node().Get<ColumnLayout>()->SetAlign(Align::UpperCenter).SetExpand(false, false);
+    Image& room = Factory::Panel(card, "Room", ColorRole::SurfaceSunken, 10);
+    room.pointerTarget = false;
+    LitStage::Paint(room, 10);
+    Factory::Size(room, Side, Side);
+    Image& portrait = Factory::Rect(room, "Portrait").node().Add<Image>();
     portrait.SetColor({1, 1, 1, 0});
     portrait.pointerTarget = false;
-    Factory::Size(portrait, 80, 80, 0);
+    Factory::Stretch(portrait.box());
     ShowPortrait(CharacterPresets::UrlOf(preset), portrait).Forget();
     CreatorUI::Label(card, CharacterPresets::NameKey(preset), TextRole::Caption)
         .SetWrap(true)
         .SetAlign(AlignX::Center, AlignY::Middle);
     const bool chosen = preset == body().preset && body().source == CharacterBody::Platform;
-    if (chosen) CreatorUI::Loose(Factory::Outline(card, "Chosen", ColorRole::Accent, 12, 2));
+    if (chosen) ShowChosen(card);
     card.node().Add<::Button>().clicked.Listen(this, [this, picked = std::string(preset)] {
       if (picked == body().preset && body().source == CharacterBody::Platform) return;
       studio_->document().Do([&](CharacterDef& open) {

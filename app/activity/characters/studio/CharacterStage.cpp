@@ -31,10 +31,7 @@ Box& AddPlate(Node& place, const char* name, Vector2 anchor, Vector2 at, ColorRo
 }  // namespace
 
 CharacterStage::CharacterStage(Node& place) {
-  Image& room = Factory::Panel(place, "Room", ColorRole::SurfaceSunken, 0);
-  CreatorUI::Loose(room);
-  Factory::Stretch(room.box());
-  LitStage::Paint(room, 1);
+  LitStage::Under(place);
   preview_ = QueltMotionPreview::Make(place, 880, 1600);
   preview_->BodyReady.Listen(this, &CharacterStage::OnReady);
   UI::QueltTooltipTarget::Explain(preview_.Get(), "characters.preview.turn");

@@ -2,6 +2,7 @@
 
 #include "app/activity/characters/QueltCharactersPanel.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/panels/CardGround.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Waits.h"
@@ -35,7 +36,7 @@ void CharactersSection::Complete(LibraryBrowser::Setup& setup) {
 Box& CharactersSection::Card(Node& place, const CharacterDef& character) const {
   constexpr float Picture = 140;
   Box& card = CreatorUI::Card(place, "Character_" + character.id, ColorRole::SurfaceRaised, 16, 0, 0);
-  Box& area = CreatorUI::Card(card, "Area", ColorRole::SurfaceSunken, 16, 0, 0);
+  Box& area = CreatorUI::Card(card, "Area", ColorRole::Transparent, 16, 0, 0);
   Factory::Size(area, -1, Picture, 1);
   QueltCharactersPanel::FillPicture(area, character, 76);
   Box& words = CreatorUI::Column(card, "Words", 2, {14, 14, 10, 10});
@@ -56,21 +57,19 @@ void CharactersSection::AddSource(Node& grid, std::string_view source) {
   Box& card = CreatorUI::Card(grid, "Source_" + std::string(source), ColorRole::SurfaceRaised, 12, 14, 4);
   CreatorUI::Label(card, key, TextRole::BodyStrong);
   CreatorUI::Hint(card, key + ".hint");
-  Image& edge = Factory::Outline(card, "Chosen", ColorRole::Accent, 12, 2);
-  CreatorUI::Loose(edge);
-  edge.node().SetActive(source == source_);
-  edges_.emplace_back(source, edge.node());
+  if (source == source_) ShowChosen(card);
+  sources_.emplace_back(source, card.node());
   card.node().Add<::Button>().clicked.Listen(this, [this, picked = std::string(source)] {
     source_ = picked;
-    for (const auto& [name, shown] : edges_) {
-      if (shown) shown->SetActive(name == picked);
+    for (const auto& [name, one] : sources_) {
+      if (one) ShowChosen(*one, name == picked);
     }
   });
 }
 
 void CharactersSection::Ask(bool here) {
   source_ = CharacterBody::Platform;
-  edges_.clear();
+  sources_.clear();
   TextField& name = StartDialog("QueltNewCharacter", 760);
   CreatorUI::Label(*dialog_->body, "characters.new.startFrom", TextRole::BodySmall, ColorRole::TextSecondary);
   Box& grid = CreatorUI::Grid(*dialog_->body, "Sources", {344, 96}, 12);

@@ -25,7 +25,7 @@ class CharactersSection final : public StudioSection<CharactersSection, Characte
   void AddSource(Node& grid, std::string_view source);
 
   std::string source_;
-  std::vector<std::pair<std::string, Ref<Node>>> edges_;  // of the sources one can begin with
+  std::vector<std::pair<std::string, Ref<Node>>> sources_;  // of the sources one can begin with
 };
 
 }  // namespace Quelt::Creator

@@ -3,6 +3,7 @@
 #include "app/activity/motions/MotionPicker.h"
 #include "app/activity/motions/MotionPictures.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/LitStage.h"
 
 namespace Quelt::Creator {
 
@@ -69,6 +70,7 @@ void MotionsPage::Build() {
 void MotionsPage::AddPicture(Node& area, const std::string& motion) {
   const QueltAnimations::Entry entry = QueltAnimations::Get(motion);
   if (!entry) return;
+  LitStage::Paint(*area.Get<Image>(), 10);
   Image& picture = Factory::Rect(area, "Art").node().Add<Image>();
   picture.SetColor({1, 1, 1, 0});
   picture.pointerTarget = false;

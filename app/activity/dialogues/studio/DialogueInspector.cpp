@@ -13,6 +13,7 @@
 #include "app/activity/motions/QueltAnimations.h"
 #include "app/activity/scoring/SkillPicker.h"
 #include "app/activity/voices/VoiceHost.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -271,6 +272,7 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
   DialogueKinds::Tint(letter, DialogueKinds::Of(DialogueNode::Choice).colour);
   Factory::Size(letter, 18, 38, 0);
   TextField& words = DialogueFields::Words(top, *studio_, place, studio_->language(), 66);
+  CreatorUI::FieldBoxOf(words).Get<UI::QueltField>()->ShowEdgeOnlyInUse();
   CreatorUI::IconButton(
       top, "Remove", "close", "dialogues.reply.remove.tip",
       {this,

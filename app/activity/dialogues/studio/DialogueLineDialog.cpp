@@ -4,6 +4,7 @@
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/motions/MotionPicker.h"
 #include "app/activity/voices/VoiceHost.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -49,18 +50,16 @@ void DialogueLineDialog::Fill() {
   DialogueFields::Speaker(speaker, *studio_, place_, 0);
   DialogueFields::Moods(CreatorUI::Column(top, "Mood", 8), *studio_, place_, 5);
 
-  Box& languages = CreatorUI::Row(page, "Languages", 4, 38);
-  for (const std::string& code : studio_->dialogue().languages) {
-    QueltButton& button = CreatorUI::Button(languages, "characters.lang." + code, ButtonVariant::Secondary, "",
-                                            {this,
-                                             [this, code] {
-                                               language_ = code;
-                                               Build();
-                                             }},
-                                            ControlSize::Small);
-    button.node().name = "Lang_" + code;
-    button.SetSelected(code == language_);
-  }
+  const std::vector<std::string> languages = studio_->dialogue().languages;
+  std::vector<std::string> names;
+  for (const std::string& code : languages) names.push_back("characters.lang." + code);
+  const std::vector<QueltButton*> tabs =
+      CreatorUI::Choice(page, "Languages", {names.begin(), names.end()}, CreatorLists::PlaceIn(languages, language_),
+                        {this, [this, languages](int picked) {
+                           language_ = languages[static_cast<size_t>(picked)];
+                           Build();
+                         }});
+  for (size_t i = 0; i < tabs.size(); ++i) tabs[i]->node().name = "Lang_" + languages[i];
   DialogueFields::Words(page, *studio_, place_, language_, 72);
   CreatorUI::Label(page, "dialogues.line.voice", TextRole::BodySmall, ColorRole::TextSecondary);
   for (const std::string& code : studio_->dialogue().languages) Voice(page, *line, code);

@@ -7,6 +7,7 @@
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/activity/lines/DialoguePages.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -70,7 +71,7 @@ void DialogueSettingsDialog::Display(Node& card) {
     Box& option = CreatorUI::Card(card, std::string("Option_") + display, ColorRole::SurfaceRaised, 12, 12, 6);
     CreatorUI::Label(option, key, TextRole::BodyStrong);
     CreatorUI::Hint(option, key + ".hint");
-    if (studio_->dialogue().settings.display == display) CreatorUI::Edge(option, CreatorUI::C(ColorRole::Accent), 2);
+    if (studio_->dialogue().settings.display == display) ShowChosen(option);
     option.node()
         .Add<::Button>([](::Button& button) { button.tinted = false; })
         .clicked.Listen({this, [this, display] {

@@ -17,6 +17,8 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditActions.h"
 #include "app/making/panels/QueltEditRail.h"
+#include "app/making/saving/QueltSceneChangesPanel.h"
+#include "app/making/saving/SceneSaver.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
 #include "engine/scene/Scene.h"
@@ -81,6 +83,7 @@ void CutsceneEditor::OnFrame() {
   if (!EditMode::IsOn() || !cutscene_) return playsHere_ ? Leave() : Close();
   if (playsHere_) return;
   draft_->Work();
+  ShowSaved();
   if (window_->stage().height() != stageHeight_) Fit();
 }
 
@@ -88,6 +91,7 @@ void CutsceneEditor::OnFrame() {
 
 void CutsceneEditor::Build(QueltCutscene& film) {
   cutscene_ = film;
+  saved_.reset();
   draft_ = Make<CutsceneDraft>(film);
   draft_->selected = FilmLanes::FirstShot(**draft_);
   noMarks_->emplace();
@@ -167,6 +171,18 @@ void CutsceneEditor::Fit() {
 
 void CutsceneEditor::ShowName() {
   window_->SetName(cutscene_ ? cutscene_->Name() : film().name, {this, &CutsceneEditor::Rename});
+}
+
+// A film is part of its scene, and saved with it.
+void CutsceneEditor::ShowSaved() {
+  const bool isSaving = SceneSaver::Instance && SceneSaver::Instance->isSaving();
+  const bool waits = draft_->IsWaiting() || QueltSceneChanges::Ensure().Count() > 0;
+  const Studio::SavedMark now = isSaving ? Studio::Saving : waits ? Studio::ToBeSaved : Studio::Saved;
+  if (std::exchange(saved_, now) == now) return;
+  window_->SetSaved(now, {this, [this] {
+                            draft_->Write();
+                            QueltSceneChangesPanel::SaveShortcut();
+                          }});
 }
 
 void CutsceneEditor::Rename(const std::string& typed) {

@@ -52,6 +52,7 @@ class CutsceneEditor final : public Component {
   void BuildStage();
   void BuildTransport(Node& stage);
   void ShowName();
+  void ShowSaved();
   void Rename(const std::string& typed);
   void Over(const std::string& film);
   void ComeBack();
@@ -65,6 +66,7 @@ class CutsceneEditor final : public Component {
   Ref<CutscenePreview> preview_;
   Ref<CutsceneTimeline> timeline_;
   Own<CreatorModal> picker_;
+  std::optional<Studio::SavedMark> saved_;
   bool panelWasOpen_ = false, playsHere_ = false;
   float stageHeight_ = 0;
   // Hides the marks that only makers see, so that the picture is as learners get it.

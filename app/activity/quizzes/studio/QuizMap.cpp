@@ -108,8 +108,8 @@ QuizMap::QuizMap(QuizStudio& studio) : studio_(studio) {
   Box& links = Factory::Rect(*board.content, "Links");
   links.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({1, 1}).SetAnchoredPosition({});
   curves_ = links.node().Add<QueltCurves>();
-  cards_[QuizFlow::Start].box = MakeEnd(QuizFlow::Start, "quiz.map.start", ColorRole::Success);
-  cards_[QuizLink::End].box = MakeEnd(QuizLink::End, "quiz.map.end", ColorRole::Danger);
+  cards_[QuizFlow::Start].box = MakeEnd(QuizFlow::Start, "quiz.map.start");
+  cards_[QuizLink::End].box = MakeEnd(QuizLink::End, "quiz.map.end");
   Box& chips = Factory::Rect(*board.content, "Chips");
   chips.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({0, 0}).SetAnchoredPosition({});
   chipLayer_ = chips;
@@ -156,10 +156,10 @@ void QuizMap::Work() {
 
 // ---- what lies on it
 
-Box& QuizMap::MakeEnd(const std::string& id, const char* key, ColorRole tone) {
-  const Color colour = CreatorUI::C(tone);
-  Box& pill =
-      CreatorUI::Pill(*board_->content, QueltLoc::Get(key), colour.WithAlpha(0.2f), colour, TextRole::BodyStrong);
+Box& QuizMap::MakeEnd(const std::string& id, const char* key) {
+  Box& pill = CreatorUI::Pill(*board_->content, QueltLoc::Get(key), CreatorUI::C(ColorRole::SurfaceRaised),
+                              CreatorUI::C(ColorRole::TextPrimary), TextRole::BodyStrong);
+  pill.SetSize(1, 36);
   pill.node().name = id == QuizFlow::Start ? "Node_start" : "Node_end";
   CreatorUI::Loose(pill);
   pill.SetAnchors({0, 1}).SetPivot({0, 0.5f});

@@ -43,7 +43,7 @@ class QuizMap final : public Object {
   Look LookOf(const QuizItem& item, int number) const;
   void Fill(Box& card, const Look& look);
   Box& MakeCard(const std::string& id, bool question);
-  Box& MakeEnd(const std::string& id, const char* key, ColorRole tone);
+  Box& MakeEnd(const std::string& id, const char* key);
   void Follow();
   void ShowChips();
   void DrawLinks();

@@ -6,6 +6,7 @@
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/activity/voices/VoiceHost.h"
 #include "app/files/pictures/CreatorPictures.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "base/Text.h"
@@ -196,6 +197,7 @@ void QuizPage::AddText(const QuizItem& item) {
       card, item.type == "truefalse" ? "quiz.edit.statement.placeholder" : "quiz.edit.question.placeholder",
       item.text.In(language), {}, 84);
   field.node().name = "QuestionText";
+  CreatorUI::FieldBoxOf(field).Get<UI::QueltField>()->ShowEdgeOnlyInUse();
   field.limit = static_cast<int>(std::max(LongestText, Text::Length(field.text())));  // pasted ones may be longer
   const auto write = [this, id, language](const std::string& typed) {
     const QuizItem* open = studio_->quiz().Item(id);

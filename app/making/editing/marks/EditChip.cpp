@@ -29,22 +29,23 @@ void EditChip::Repaint() {
   const QueltTheme* theme = QueltThemes::Current();
   if (!theme || !plate) return;
   const QueltTheme::Palette& p = theme->palette;
+  // They lie on one plate: only what is on, and the way out, have a ground of their own.
   const bool pointed = hovered() && interactable();
-  Color fill = pointed ? p.surface : p.surfaceRaised, content = p.textSecondary;
+  Color fill = pointed ? p.surfaceRaised : p.surfaceRaised.WithAlpha(0), content = p.textSecondary;
   if (look == Look::Grave) {
-    fill = p.danger.WithAlpha(pointed ? 0.3f : 0.16f);
+    fill = p.danger.WithAlpha(pointed ? 0.2f : 0);
     content = p.danger;
   }
   if (look == Look::Exit) {
-    fill = pointed ? p.accentHover : p.accent;
-    content = p.textOnAccent;
+    fill = pointed ? p.border : p.surfaceRaised;
+    content = p.textPrimary;
   }
   if (on_) {
     fill = p.accentSoft;
     content = p.accent;
   }
   if (!interactable()) {
-    fill = p.surfaceRaised.WithAlpha(0.45f);
+    fill.a = 0;
     content = p.textMuted.WithAlpha(0.6f);
   }
   plate->SetColor(fill);
