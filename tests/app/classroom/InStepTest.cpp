@@ -139,20 +139,36 @@ TEST_F(RoomFilmTest, WhoWasAwayStartsItOnlyIfTheyPressedLast) {
   Guest& lena = Come("lena");
   Enter();
   Hang();
-  for (const bool isLast : {false, true}) {
-    Multiplayer::Client().line()->Break();
-    ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  for (const auto& [isSilent, isLast] :
+       {std::pair(false, false), std::pair(false, true), std::pair(true, false), std::pair(true, true)}) {
+    SCOPED_TRACE(isSilent ? "nothing gets through" : "cut");
+    RoomLine& line = *Multiplayer::Client().line();
+    if (isSilent) {
+      line.Freeze(true);
+      line.Mute(true);
+    } else {
+      line.Break();
+      ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+    }
     if (!isLast) player->Play();
+    others.Run(0.05);
     Tell(lena, RoomList{lena.client->Seconds(), 0.0f, true});
     others.Run(0.05);
     Tell(lena, RoomList{lena.client->Seconds()});
     others.Run(0.05);
     if (isLast) player->Play();
+    if (isSilent) {  // her program finds out
+      stage.Frame();
+      line.Break();
+      ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+    }
     ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
     CatchUp();
     EXPECT_EQ(film->playing(), isLast);
     const RoomList* said = lena.client->room()->properties.Get<RoomList>("quelt.av.900");
     EXPECT_EQ(said && said->size() > 1, isLast);
+    if (isLast) player->Stop();
+    CatchUp();
   }
 }
 
