@@ -172,6 +172,7 @@ void QuizPlayer::Draw() {
   modal.title->node().SetActive(true);
   modal.title->SetText(attempt->def->title.Get(attempt->language));
   modal.Kicker("");
+  CreatorUI::LetGoOfKeyboard(modal.body->node());  // the next field goes on with what was typed
   CreatorUI::Clear(modal.body->node());
   CreatorUI::Clear(modal.footer->node());
   modal.footer->node().SetActive(true);

@@ -13,6 +13,7 @@
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -57,11 +58,26 @@ void CreatorUI::Arrive(const Node* canvas) {
   Tween::ScaleTo(card->node(), 1, QueltMotion::Slow()).SetEase(Ease::OutCubic).InRealTime();
 }
 
-void CreatorUI::Clear(Node& container) {
+namespace {
+
+const TextField* TypedIn() {
   const Node* selected = EventSystem::Selected();
-  const auto* field = selected && selected->IsBelow(container) ? selected->Get<TextField>() : nullptr;
-  if (field && field->typing() && container.shown())
-    Log::Error("[Typing] '" + container.name + "' is built anew while somebody types there. Refill waits for them.");
+  const auto* field = selected ? selected->Get<TextField>() : nullptr;
+  return field && field->typing() ? field : nullptr;
+}
+
+// Somebody types in a page that is built anew. That is well if they go on in its new field.
+Task<> CheckTypingGoesOn(Ref<Node> page) {
+  co_await NextFrame();
+  if (page && page->shown() && !TypedIn())
+    Log::Error("[Typing] '" + page->name + "' was built anew while somebody typed there. Refill waits for them.");
+}
+
+}  // namespace
+
+void CreatorUI::Clear(Node& container) {
+  if (const TextField* typed = TypedIn(); typed && typed->node().IsBelow(container))
+    CheckTypingGoesOn(container).Forget();
   for (size_t i = container.children().size(); i-- > 0;) {
     Node& child = *container.children()[i];
     child.SetActive(false);
