@@ -16,11 +16,16 @@ class EditBounds {
   }
   static std::optional<Bounds> TryMeasureWorld(const Node& root) { return Measure(Matrix4(), root); }
 
+  // A thing in its own measure, without what hangs under it: other things, which come and go.
+  static std::optional<Bounds> TryMeasureAlone(const Node& thing) {
+    return Measure(thing.world().Inverse(), thing, true);
+  }
+
   // The same without a least size, in any measure. Empty where nothing is shown.
-  static Bounds Exact(const Matrix4& toSpace, const Node& root);
+  static Bounds Exact(const Matrix4& toSpace, const Node& root, bool alone = false);
 
   static bool IsInWorld(const Visual& visual);
 
  private:
-  static std::optional<Bounds> Measure(const Matrix4& toSpace, const Node& root);
+  static std::optional<Bounds> Measure(const Matrix4& toSpace, const Node& root, bool alone = false);
 };

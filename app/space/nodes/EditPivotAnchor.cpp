@@ -1,5 +1,6 @@
 #include "app/space/nodes/EditPivotAnchor.h"
 
+#include "app/network/NetView.h"
 #include "app/space/nodes/EditBounds.h"
 #include "engine/interface/canvas/Visual.h"
 #include "engine/render/Renderer.h"
@@ -18,9 +19,13 @@ bool Draws(const Node& child) {
 Vector3 EditPivotAnchor::Clamp(Vector3 pivot) { return Max(One * -0.5f, Min(One * 0.5f, pivot)); }
 
 Node* EditPivotAnchor::Visual() const {
-  const auto children = node().children();
-  const auto drawn = std::ranges::find_if(children, [](Node* child) { return Draws(*child); });
-  return drawn != children.end() ? *drawn : children.empty() ? nullptr : children.front();
+  Node* first = nullptr;
+  for (Node* child : node().children()) {
+    if (child->Get<NetView>()) continue;  // it only hangs here, and has a place of its own
+    if (Draws(*child)) return child;
+    if (!first) first = child;
+  }
+  return first;
 }
 
 const std::optional<Bounds>& EditPivotAnchor::RestBounds() {
@@ -33,7 +38,7 @@ void EditPivotAnchor::Measure() {
   if (shifted_.Get() != visual) offset_ = {};
   const Vector3 shown = visual ? visual->localPosition() : Vector3{};
   if (visual) visual->SetLocalPosition(shown - offset_);
-  bounds_ = EditBounds::TryMeasure(node(), node());
+  bounds_ = EditBounds::TryMeasureAlone(node());
   if (visual) visual->SetLocalPosition(shown);
 }
 

@@ -20,11 +20,11 @@ std::optional<Bounds> Measurable(const std::optional<Bounds>& box) {
 
 std::optional<Bounds> QueltHull::Measure(const Node& element) {
   auto* anchor = element.Get<EditPivotAnchor>();
-  return Measurable(anchor && anchor->RestBounds() ? anchor->RestBounds() : EditBounds::TryMeasure(element, element));
+  return Measurable(anchor && anchor->RestBounds() ? anchor->RestBounds() : EditBounds::TryMeasureAlone(element));
 }
 
 std::optional<Bounds> QueltHull::MeasureNow(const Node& element) {
-  const std::optional<Bounds> now = Measurable(EditBounds::TryMeasure(element, element));
+  const std::optional<Bounds> now = Measurable(EditBounds::TryMeasureAlone(element));
   return now ? now : Measure(element);
 }
 

@@ -403,14 +403,18 @@ TEST_F(HandlesTest, APivotMovesNothingThatIsSeen) {
   anchor.Renew();
   ExpectNear(other.position(), Vector3{2, 2, 5} - Vector3{0.5f, 0.5f, 0});
 
-  // What comes late is shifted when it comes.
-  Node& late = stage.Add("late");
+  // What comes late is shifted when it comes, and not the thing that hangs there already.
+  Node &late = stage.Add("late"), &hanging = late.AddChild("Hanging");
+  hanging.Add<NetView>();
+  hanging.Add<MeshRenderer>([](MeshRenderer& shown) { shown.SetMesh(Mesh::Box()); });
+  hanging.SetLocalPosition({0, 3, 0});
   auto& waiting = late.Add<EditPivotAnchor>();
   ExpectNear(waiting.Apply({0, -0.5f, 0}), {});
   Node& part = late.AddChild("Part");
   part.Add<MeshRenderer>([](MeshRenderer& shown) { shown.SetMesh(Mesh::Box()); });
   stage.Run(0.5);
   ExpectNear(part.position(), {0, 0.5f, 0});
+  ExpectNear(hanging.position(), {0, 3, 0});
 }
 
 TEST_F(HandlesTest, SeveralThingsMoveAsOneAndAreUndoneAsOne) {
