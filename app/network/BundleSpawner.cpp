@@ -150,7 +150,7 @@ void BundleSpawner::PutChildsIds(Node& object, const Ints& ids) {
   for (size_t i = 0; i < ids.size(); ++i) views[i]->view().SetId(ids[i]);
 }
 
-void BundleSpawner::DeleteObject(Node& object) {
+void BundleSpawner::DeleteObject(Node& object, bool byPlay) {
   NetView* root = object.Get<NetView>();
   RoomClient& client = Multiplayer::Client();
   if (!root || (client.room() && !root->IsMine())) return;
@@ -159,11 +159,11 @@ void BundleSpawner::DeleteObject(Node& object) {
     if (!view->id()) continue;
     if (view->node().Get<BundleObjectTag>()) {
       ForgetSpawn(view->id());
-      deleted_.push_back(view->id());
+      deleted_[view->id()] = byPlay;
     }
     view->view().ForgetAllCalls();
   }
-  client.Raise(ManualDestroyCodePhoton, RoomTable{{"photonviewid", root->id()}});
+  client.Raise(ManualDestroyCodePhoton, RoomTable{{"photonviewid", root->id()}, {"byPlay", byPlay}});
   Destroy(object);
 }
 
@@ -177,7 +177,7 @@ void BundleSpawner::DeleteAgain(int32_t id) {
   view->SetId(id);
   view->ForgetAllCalls();
   ForgetSpawn(id);
-  Multiplayer::Client().Raise(ManualDestroyCodePhoton, RoomTable{{"photonviewid", id}});
+  Multiplayer::Client().Raise(ManualDestroyCodePhoton, RoomTable{{"photonviewid", id}, {"byPlay", deleted_[id]}});
 }
 
 // ---- what others do
@@ -198,7 +198,10 @@ void BundleSpawner::OnEvent(const RoomEvent& event) {
     return Log::Warning(std::string(Name) + "Player " + std::to_string(event.sender) + " can't delete object " +
                         std::to_string(id) + ": it belongs to somebody who is here.");
   }
-  if (view) Destroy(view->node());
+  if (view) {
+    if (Entry<bool>(*table, "byPlay")) view->view().calls.Run("play:RPC_Deleted", {}, {.view = &view->view()});
+    Destroy(view->node());
+  }
   Log::Info(std::string(Name) + "Deleted object " + std::to_string(id));
 }
 
@@ -228,8 +231,8 @@ Task<> BundleSpawner::LoadAsyncObject(RoomTable table) {
     if (replayWindowOpen) reannounced.push_back(id);
     co_return;
   }
-  if (replayWindowOpen && Contains(deleted_, id)) co_return DeleteAgain(id);
-  std::erase(deleted_, id);  // its number came round again
+  if (replayWindowOpen && deleted_.contains(id)) co_return DeleteAgain(id);
+  deleted_.erase(id);  // its number came round again
   std::string key = Entry<std::string>(table, "prefabname");
   const Loading loading(*this);
   Own<JoinedRoom> room(client.room());

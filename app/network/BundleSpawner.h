@@ -25,7 +25,8 @@ class BundleSpawner final : public Component {
   // None where the template can't be had, or the room was left meanwhile.
   Task<Ref<Node>> SpawnObject(std::string key, Vector3 position, Quaternion rotation, RoomList data = {},
                               bool extension = false);
-  void DeleteObject(Node& object);  // one's own, for everybody; while the line is down: any, and they hear of it later
+  // One's own, for everybody; while the line is down: any, and they hear of it later. What play takes, its makers keep.
+  void DeleteObject(Node& object, bool byPlay = false);
   // Only here, and asleep.
   Task<Ref<Node>> Instantiate(std::string key, Vector3 position, Quaternion rotation, bool extension = false);
   static void ClearAll();
@@ -63,7 +64,7 @@ class BundleSpawner final : public Component {
 
   class Loading;
   int spawnsLoading = 0;
-  std::vector<int32_t> deleted_;  // the numbers of what was deleted from here
+  std::map<int32_t, bool> deleted_;  // the numbers of what was deleted from here, and whether play took it
   bool replayWindowOpen = false;
   int32_t replayDone_ = 0;
   double replayWindowUntil = 0;

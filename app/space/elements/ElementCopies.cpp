@@ -50,13 +50,12 @@ void RuntimeMadeObject::NoteGoing(bool byPlay) {
 }
 
 void RuntimeMadeObject::DeleteOurs() {
-  if (goesByPlay_ && Multiplayer::InRoom()) pv->view().Call(CallTo::EveryoneInOrder, "play:RPC_Deleted");
   NoteGoing(goesByPlay_);
   if (!goesByPlay_)
     QueltRemovedObjects::TellRoom(isSceneEnvironment ? "surroundings" : objectApiID);
   else if (!madeByPlay_)
     QueltRemovedObjects::TellTaken(objectApiID);
-  BundleSpawner::Instance->DeleteObject(node());
+  BundleSpawner::Instance->DeleteObject(node(), goesByPlay_);
 }
 
 // The room may never answer. Then it doesn't vanish when it comes to us some other day.

@@ -57,7 +57,7 @@ void QueltRemovedObjects::TellRoom(const std::string& id) {
 }
 
 void QueltRemovedObjects::TellTaken(const std::string& id) {
-  if (!id.empty() && Multiplayer::InRoom()) Multiplayer::Client().SetRoomProperties({{Taken + id, true}});
+  if (!id.empty()) Multiplayer::Client().SetRoomProperties({{Taken + id, true}});
 }
 
 void QueltRemovedObjects::Settle(const std::set<std::string>& saved) {

@@ -3,9 +3,11 @@
 #include <map>
 
 #include "app/files/downloads/CacheSystem.h"
+#include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/LightSystem.h"
 #include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
@@ -104,6 +106,33 @@ TEST_F(ElementsTest, WhatAHostLeftUnplacedComesFromTheNextOne) {
   ASSERT_TRUE(Until([&] { return RuntimeMadeObject::All->size() >= 3; }));
   CatchUp();
   EXPECT_EQ(Ids(), (std::set<std::string>{"11", "12", "13"}));
+}
+
+// Else whoever saves the space next would save it without it.
+TEST_F(ElementsTest, WhatAMakerTakesWhilePlayingStaysInTheSpaceThoughTheLineIsDown) {
+  Enter();
+  Furnish();
+  Guest& lena = Come("lena");
+  ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("13"); }));
+  Multiplayer::Client().line()->Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  RuntimeMadeObject::WithId("13")->OnClickDelete(true);
+  const auto told = [&] {
+    return std::ranges::find(lena.heard, BundleSpawner::ManualDestroyCodePhoton, &RoomEvent::code);
+  };
+  ASSERT_TRUE(Until([&] { return told() != lena.heard.end(); }));
+  const bool* byPlay = told()->content.As<RoomTable>()->Get<bool>("byPlay");
+  EXPECT_TRUE(byPlay && *byPlay);
+
+  for (const bool byPlay : {true, false}) {
+    const char* id = byPlay ? "77" : "78";
+    const int32_t view = PlaceAs(lena, "SceneMaker/TextPrefab", id, 3);
+    ASSERT_TRUE(Until([&] { return NetView::Find(view); }));
+    lena.client->Raise(BundleSpawner::ManualDestroyCodePhoton, RoomTable{{"photonviewid", view}, {"byPlay", byPlay}});
+    ASSERT_TRUE(Until([&] { return !NetView::Find(view); }));
+    EXPECT_TRUE(QueltRemovedObjects::IsGone(id));
+    EXPECT_EQ(QueltRemovedObjects::WasRemoved(id), !byPlay);
+  }
 }
 
 TEST_F(ElementsTest, PropertiesReachTheRoomAndThoseWhoComeLater) {
