@@ -190,6 +190,13 @@ void QueltInteractable::Decide() {
   for (QueltInteractable* one : now.awake) {
     if (one->state_->promptWanted && (!best || one->state_->score < best->state_->score)) best = one;
   }
+  // What a hand points at is meant, though it may be too far away: then nothing else is offered.
+  const bool isTooFar = InteractableFocus::Now->metByHand && (!best || best->state_->score > -1) &&
+                        std::ranges::any_of(now.awake, [](QueltInteractable* one) {
+                          return HandPointsAt(one->Target()) && one->mode != Mode::Aim && one->ByPrompt() &&
+                                 !one->Near() && one->Allowed();
+                        });
+  if (isTooFar) best = nullptr;
   // It doesn't jump between things that are meant about equally.
   bool stays = best && last && last->state_->promptWanted && best->state_->score >= 0 &&
                last->state_->score <= best->state_->score + Stickiness;
@@ -202,6 +209,7 @@ void QueltInteractable::Decide() {
   now.usePressed = !now.blocked && (pressed || (KeyWentDown() && !Quelt::Editing::EditTypingFocus::Active()));
   // Who presses means the prompt that they saw, even if it would go in this very frame.
   if (now.usePressed && seen && seen != now.focused && seen->Allowed()) now.focused = Ref<QueltInteractable>(*seen);
+  if (isTooFar && now.usePressed && !seen) QueltToasts::ShowKey("interact.comeCloser");
   ReadClick();
   if (now.blocked || now.elsewhere || !now.clicked || ClickableThing(now.clicked.Get())) return;
   // A click that would do something from nearby shall not seem to be lost.

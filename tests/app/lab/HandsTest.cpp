@@ -327,6 +327,11 @@ TEST_F(LabWearer, UsesAndTakesWhatTheRayMeets) {
   hand.primary = false;
   EXPECT_EQ(LabCard::Showing(), &plate);
   LabCard::CloseCard();
+  // Too far from it, nothing else is used in its place.
+  StandBefore(LabHands::First("goggles").node().position());
+  pointAt(knob);
+  const QueltInteractable* focused = QueltInteractable::Focused();
+  EXPECT_TRUE(!focused || &focused->Target() == &plate.node()) << focused->Target().name;
 
   StandBefore(limewater.node().position());
   pointAt(LabHands::MiddleOf(limewater));
