@@ -15,6 +15,8 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/ClickableThing.h"
+#include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -274,12 +276,22 @@ void QueltItemInput::PutInBag() {
   }
 }
 
+// On a phone, nothing lies under a pointer until one taps: the place offered so far may be the one beside it.
+void QueltItemInput::PutWhereTapped() {
+  const InteractableFocus& focus = InteractableFocus::Now;
+  Node* tapped = focus.clickFrame == Clock::Frame() - 1 ? focus.clicked.Get() : nullptr;
+  if (!tapped || !DeviceManager::IsMobile() || !Free() || !QueltBag::Hand() || ClickableThing(tapped)) return;
+  QueltDropSpot* spot = QueltDropSpot::InReach(tapped);
+  if (spot && putInto_ != spot && tapped->IsBelow(spot->node())) spot->PutHand();
+}
+
 void QueltItemInput::OnFrame() {
   if (Clock::RealTime() >= nextTouch_) {
     nextTouch_ = Clock::RealTime() + LookEvery;
     Touch();
   }
   Keys();
+  PutWhereTapped();
   SayIfTooFar();
   SpotLabel::Prompted = Ref<Node>(putInto_ && prompt_->IsShowing() ? &putInto_->node() : nullptr);
 }

@@ -32,6 +32,7 @@ class QueltItemInput final : public Component {
   Takeable Best() const;
   void Touch();
   void Keys();
+  void PutWhereTapped();
 
   Ref<QueltInteractable> prompt_;
   Ref<Node> spot_;

@@ -267,7 +267,7 @@ void QueltDropSpot::LookAtGoal() {
 
 // ---- into which one puts something
 
-QueltDropSpot* QueltDropSpot::InReach() {
+QueltDropSpot* QueltDropSpot::InReach(const Node* tapped) {
   constexpr float Chest = 1.1f, Allowance = 50;  // metres, degrees
   const Node* eye = QueltViewer::Eye();
   const std::optional<Vector3> feet = MyFeet();
@@ -282,7 +282,7 @@ QueltDropSpot* QueltDropSpot::InReach() {
     const Bounds own = spot->Own();
     if (Distance(Max(own.min, Min(own.max, from)), from) > Reach) continue;
     // The one under the pointer is meant, whatever else stands in the middle of the view.
-    const bool pointed = QueltInteractable::PointedAt(spot->node());
+    const bool pointed = tapped ? tapped->IsBelow(spot->node()) : QueltInteractable::PointedAt(spot->node());
     const float angle = pointed ? -1 : ViewAngle::To(*eye, own.center());
     if (angle > ViewAngle::Half(*eye, own) + Allowance || angle >= least) continue;
     best = spot;

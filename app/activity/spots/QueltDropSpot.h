@@ -53,8 +53,9 @@ class QueltDropSpot final : public PlacedFeature<QueltDropSpot, DropSpotBlock> {
   std::vector<class QueltSpotItem*> Items() const;  // that one sees there
 
   // ---- for the eye
-  Bounds Own() const;               // the thing itself, in the world
-  static QueltDropSpot* InReach();  // into which the player here would put something now
+  Bounds Own() const;  // the thing itself, in the world
+  // Into which the player here would put something now. One that they have tapped comes first.
+  static QueltDropSpot* InReach(const Node* tapped = nullptr);
 
   static void ShowGhosts();  // as often as one looks
 

@@ -22,6 +22,7 @@
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/classroom/boards/QueltWhiteboard.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -452,6 +453,21 @@ TEST_F(ItemsRoomTest, WhatLiesAtOnesFeetCanBeTaken) {
   Key().node().SetPosition({0, 0.1f, 0.6f});
   stage.Find("Eye").SetRotation(Quaternion::Euler({13, 0, 0}));
   EXPECT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::Take; }, 5));
+}
+
+TEST_F(ItemsRoomTest, OnAPhoneAThingGoesToThePlaceThatOneTaps) {
+  Open();
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  for (const auto& [id, x] : {std::pair{"11", 0.0f}, std::pair{"12", 0.7f}}) {
+    PutBeforeEyes(RuntimeMadeObject::WithId(id)->node(), {x, 1.2f, 1.2f}, 0.3f);
+    Give(id, R"({"dropSpot":{}})");
+  }
+  ASSERT_TRUE(QueltBag::Hold({.type = type}));
+  ASSERT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::PutOn; }, 5));
+  const QueltDropSpot& aside = *QueltDropSpot::Find("12");
+  const Vector3 pixel = Camera::Main()->ToScreen(aside.node().position());
+  stage.Tap(Vector2{pixel.x, pixel.y});
+  EXPECT_TRUE(Until([&] { return aside.Count() == 1; }, 5));
 }
 
 // From the side, one shelf stands behind the other.
