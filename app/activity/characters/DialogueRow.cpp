@@ -39,7 +39,7 @@ void DialogueRow::Build(Node& parent, float labelWidth, const CharacterDef& char
     CreatorUI::IconButton(row, "EditDialogue", "edit", "characters.talking.edit.tip",
                           Action<>([now] { (*DialogueRow::edit)(now); }), ControlSize::Small);
   if (now.empty())
-    CreatorUI::Button(parent, "dialogues.new", ButtonVariant::Primary, "add", make, ControlSize::Small,
+    CreatorUI::Button(parent, "dialogues.new", ButtonVariant::Secondary, "add", make, ControlSize::Small,
                       "dialogues.new.tip")
         .node()
         .name = "NewDialogue";

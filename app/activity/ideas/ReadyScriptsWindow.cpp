@@ -149,7 +149,7 @@ void ReadyScriptsWindow::AddCard(Node& grid, const Script& script) {
   Box& card = CreatorUI::Card(grid, "Script_" + script.id, ColorRole::SurfaceRaised, 14, 14, 4);
   if (picked_ == &script) ShowChosen(card);
   Box& top = CreatorUI::Row(card, "Top", 10, 30);
-  CreatorUI::Icon(top, script.icon, 24, ColorRole::Accent);
+  CreatorUI::Icon(top, script.icon, 24, ColorRole::TextSecondary);
   Factory::Size(CreatorUI::Label(top, KeyOf(script), TextRole::BodyStrong), -1, 26, 1);
   const Slot* missing = Ready::Missing(script);
   CreatorUI::Label(card, KeyOf(script) + ".line", TextRole::Caption, ColorRole::TextSecondary)
@@ -180,7 +180,7 @@ void ReadyScriptsWindow::FillSetup() {
     return;
   }
   Box& head = CreatorUI::Row(*setup_, "Head", 10, 30);
-  CreatorUI::Icon(head, picked_->icon, 26, ColorRole::Accent);
+  CreatorUI::Icon(head, picked_->icon, 26, ColorRole::TextSecondary);
   Factory::Size(CreatorUI::Label(head, KeyOf(*picked_), TextRole::Subheading), -1, 28, 1);
   Box& says = CreatorUI::Card(*setup_, "Says", ColorRole::SurfaceSunken, 10, 12, 0);
   sentence_ = CreatorUI::Words(says, "");

@@ -452,7 +452,7 @@ void Studio::Choose(std::string_view icon, std::string_view words, Action<> remo
   Node& head = detailsHead_->node();
   CreatorUI::Clear(head);
   head.SetActive(true);
-  Factory::Size(CreatorUI::Icon(head, icon, 22, ColorRole::Accent), 24, 24);
+  Factory::Size(CreatorUI::Icon(head, icon, 22, ColorRole::TextSecondary), 24, 24);
   Factory::Size(CreatorUI::Words(head, words, TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis), -1,
                 -1, 1);
   if (remove) {

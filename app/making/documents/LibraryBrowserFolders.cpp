@@ -46,7 +46,7 @@ void LibraryBrowser::Breadcrumb() {
                            Redraw(true);
                          }},
                         ControlSize::Small);
-  CreatorUI::Icon(row, "folder", 20, ColorRole::Accent);
+  CreatorUI::Icon(row, "folder", 20, ColorRole::TextSecondary);
   Label& name = CreatorUI::Words(row, folder_, TextRole::BodyStrong);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, 10, 36, 1);
@@ -71,7 +71,7 @@ void LibraryBrowser::FolderTile(Node& grid, const std::string& name) {
   Box& tile = CreatorUI::Card(grid, "Folder_" + name, ColorRole::SurfaceRaised, 14, 0, 0);
   DestroyNow(*tile.node().Get<ColumnLayout>());
   Factory::Row(tile, 12, {14, 8, 8, 8});
-  CreatorUI::Icon(tile, "folder", 26, ColorRole::Accent);
+  CreatorUI::Icon(tile, "folder", 26, ColorRole::TextSecondary);
   Box& words = CreatorUI::Column(tile, "Words", 0);
   CreatorUI::Words(words, name, TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   const auto count = std::ranges::count_if(items_, [&](const Item& item) {

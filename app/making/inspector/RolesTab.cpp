@@ -20,10 +20,10 @@ void OnOneLine(Label& label) {
 }  // namespace
 
 void RolesTab::Plate(Node& parent, std::string_view icon, float size, float iconSize) {
-  Image& plate = Factory::Panel(parent, "Plate", ColorRole::AccentSoft, size * 0.28f);
+  Image& plate = Factory::Panel(parent, "Plate", ColorRole::Surface, size * 0.28f);
   plate.pointerTarget = false;
   Factory::Size(plate, size, size, 0, 0);
-  Image& picture = CreatorUI::Icon(plate, icon.empty() ? "add" : icon, iconSize, ColorRole::Accent);
+  Image& picture = CreatorUI::Icon(plate, icon.empty() ? "add" : icon, iconSize);
   CreatorUI::Loose(picture);
   picture.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({});
 }

@@ -195,7 +195,7 @@ void CreatorLauncher::AddRow(Node& parent, const KeptTool& tool, bool small) {
   Image& plate = Factory::Panel(row, "IconPlate", ColorRole::SurfaceRaised, 10);
   const float side = small ? 34 : 40;
   Factory::Size(plate, side, side);
-  Image& icon = CreatorUI::Icon(plate, tool->icon, small ? 20 : 22, ColorRole::Accent);
+  Image& icon = CreatorUI::Icon(plate, tool->icon, small ? 20 : 22, ColorRole::TextSecondary);
   icon.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({});
 
   Box& words = CreatorUI::Column(row, "Words", 1);

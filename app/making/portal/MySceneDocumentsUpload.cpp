@@ -9,8 +9,10 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/making/panels/CreatorPicture.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/network/UnsavedForm.h"
 #include "base/Files.h"
@@ -76,6 +78,8 @@ Task<> MySceneDocumentsUpload::List(int turn) {
     DocumentElement& row = AddRow(static_cast<size_t>(kind - Kinds().begin()), file.titre);
     row.Id = file.Id;
     row.path = file.fichier;
+    if (kind->type == "IMG")
+      Quelt::Creator::CreatorPicture::Show(*row.node().Find("Thumb"), file.fichier, {.longest = 128, .covers = true});
   }
 }
 
@@ -84,6 +88,9 @@ DocumentElement& MySceneDocumentsUpload::AddRow(size_t kind, const std::string& 
   row.node().name = name;
   row.kind = kind;
   QueltChatWords::Typed(row.fileName.Get(), name);
+  Image& icon = Quelt::Creator::CreatorUI::Icon(*row.node().Find("Thumb"), Kinds()[kind].icon, 20);
+  icon.pointerTarget = false;
+  icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   row.deleteBtn->clicked.Listen({this, [this, file = Ref<DocumentElement>(row)] { Delete(file).Forget(); }});
   return row;
 }

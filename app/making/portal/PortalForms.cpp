@@ -1,6 +1,7 @@
 #include "app/home/lists/HomeParts.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
@@ -35,6 +36,16 @@ class FitsWindow final : public Component, public SizeHandler {
     const float room = std::min(Side, std::round(width * SideShare));
     Factory::Size(*side, room, -1, 0, 1);
     Factory::Size(*frame, -1, std::round(room * HomeParts::CoverShare), 1).SetMinHeight(LeastPicture);
+  }
+};
+
+// A way to begin, as long as a list holds nothing.
+class WhileEmpty final : public Component {
+ public:
+  Ref<Node> list, instead;
+  void OnLateFrame() override {
+    const bool empty = list && list->children().empty();
+    if (instead && instead->active() != empty) instead->SetActive(empty);
   }
 };
 
@@ -202,6 +213,9 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
   Box& row = CreatorUI::Card(patterns, "Document", ColorRole::SurfaceRaised, 10, 6, 0);
   Box& line = CreatorUI::Row(row, "Line", 6);
   line.node().Get<RowLayout>()->SetPadding({.left = 6});
+  Image& picture = Factory::Panel(line, "Thumb", ColorRole::SurfaceSunken, 6);
+  picture.pointerTarget = false;
+  Factory::Size(picture, 44, 34, 0, 0);
   Label& name = CreatorUI::Words(line, "", TextRole::BodySmall);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, 0, -1, 1);
@@ -230,6 +244,16 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
     Factory::Size(list.view, -1, -1, 1, 1);
     list.content.node().Get<ColumnLayout>()->SetSpacing(6);
     documents.contents.emplace_back(list.content.node());
+    Box& nothing = Factory::Rect(list.view, "Nothing");
+    Factory::Stretch(nothing);
+    Factory::Column(nothing, 14, {}, Align::MiddleCenter).SetExpand(false, false);
+    Quelt::Creator::LitStage::Sign(nothing, kind.icon, 56);
+    CreatorUI::Button(nothing, kind.addKey, ButtonVariant::Secondary, "add",
+                      {&documents, [made = &documents, i] { made->ChooseFile(i); }}, ControlSize::Small);
+    card.node().Add<WhileEmpty>([&](WhileEmpty& look) {
+      look.list = list.content.node();
+      look.instead = nothing.node();
+    });
   }
   Box& foot = CreatorUI::Row(page.body, "Foot", 16, 56);
   documents.errorTxt = PortalStatus::Build(foot);

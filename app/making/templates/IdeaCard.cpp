@@ -7,7 +7,7 @@ namespace Quelt::Creator {
 Box& IdeaCard(Node& parent, const IdeaCardLook& look) {
   Box& card = CreatorUI::Card(parent, look.name, ColorRole::SurfaceRaised, 14, 14, 6);
   Box& top = CreatorUI::Row(card, "Top", 8, 34);
-  CreatorUI::Icon(top, look.icon, 22, ColorRole::Accent);
+  CreatorUI::Icon(top, look.icon, 22, ColorRole::TextSecondary);
   Label& title = CreatorUI::Words(top, look.title, TextRole::BodyStrong);
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   UI::QueltUIFactory::Size(title, 0, 28, 1);

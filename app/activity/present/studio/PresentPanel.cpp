@@ -102,7 +102,7 @@ Node& PresentPanel::ShowRow(const Row& row) {
   DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 10, {10, 8, 6, 6});
   Factory::Size(card, -1, 40, 1);
-  Factory::Size(CreatorUI::Icon(card, row.icon, 18, ColorRole::Accent), 18, 18, 0);
+  Factory::Size(CreatorUI::Icon(card, row.icon, 18, ColorRole::TextSecondary), 18, 18, 0);
   ::Label& words = CreatorUI::Words(card, row.words, TextRole::BodySmall);
   words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(words, -1, 22, 1).SetMinWidth(0);

@@ -145,7 +145,7 @@ void QuizMap::Show(bool on) {
 
 void QuizMap::Fit() {
   Layout::Update();
-  board_->Fit(0.35f);
+  board_->Fit(0.75f);  // below that, nobody could read the questions
 }
 
 void QuizMap::Work() {
@@ -231,7 +231,7 @@ void QuizMap::Fill(Box& card, const Look& look) {
   Node& content = *card.node().Child("Content");
   CreatorUI::Clear(content);
   Box& top = CreatorUI::Row(content, "Top", 6, 22);
-  Factory::Size(CreatorUI::Icon(top, look.icon, 16, ColorRole::Accent), 18, 18, 0);
+  Factory::Size(CreatorUI::Icon(top, look.icon, 16, ColorRole::TextSecondary), 18, 18, 0);
   Factory::FillWidth(Line(top, look.head, TextRole::Caption, ColorRole::TextSecondary, 1));
   Line(content, look.words, look.question ? TextRole::BodySmall : TextRole::BodyStrong, ColorRole::TextPrimary,
        look.question ? 3 : 2);
