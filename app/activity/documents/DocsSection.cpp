@@ -7,6 +7,7 @@
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/NewDocument.h"
 #include "app/making/library/QueltLibraryFiles.h"
@@ -168,6 +169,7 @@ void DocsSection::List(Node& page) {
 Box& DocsSection::CardBase(Node& place, std::string_view kind, std::string_view title, std::string_view meta) {
   Box& card = CreatorUI::Card(place, "Document", ColorRole::SurfaceRaised, 16, 12, 6);
   Box& well = CreatorUI::Card(card, "Cover", ColorRole::SurfaceSunken, 10, 0, 0);
+  LitStage::Paint(*well.node().Get<Image>(), 10);
   Factory::Size(well, -1, 110, 1);
   const std::string name = Text::Upper(QueltLoc::Get("docs.kind." + std::string(kind)));
   Box& pill = CreatorUI::Pill(well, name, CreatorUI::Alpha(KindColour(kind), 0.9f), {1, 1, 1, 1});
@@ -203,7 +205,8 @@ Box& DocsSection::Card(Node& place, const std::string& id) const {
   Box& card = CardBase(place, knowledge ? DocDef::Knowledge : DocDef::Sheet, document ? document->Name() : "",
                        document ? Meta(*document) : "");
   Node& well = *card.node().Child("Cover");
-  Image& icon = CreatorUI::Icon(well, knowledge ? "folder_open" : "description", 48, ColorRole::TextMuted);
+  Image& icon = CreatorUI::Icon(well, knowledge ? "folder_open" : "description", 48);
+  icon.SetColor(LitStage::Ink);
   CreatorUI::Loose(icon);
   icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   if (knowledge) return card;

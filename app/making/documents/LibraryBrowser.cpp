@@ -319,7 +319,10 @@ Box& LibraryBrowser::Card(Node& place, const Item& item) {
     mark.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-12, -12});
     if (picked) ShowChosen(card);
   }
-  Box& quiet = Factory::Rect(card, "Quiet");
+  Image& plate = Factory::Panel(card, "Quiet", ColorRole::Surface, 10);  // it lies on bright pictures
+  plate.pointerTarget = false;
+  plate.SetEnabled(!picking_);
+  Box& quiet = plate.box();
   CreatorUI::Loose(quiet);
   quiet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({76, 36}).SetAnchoredPosition({-6, -6});
   Factory::Row(quiet, 2, {}, Align::MiddleRight);
