@@ -180,9 +180,9 @@ void ChatManager::OnClickChat(bool open) {
   panel_->SetActive(open);
   if (!open) return QueltSharedHud::Refresh();
   Layout::Update();
-  constexpr float Icon = 70;  // with the gaps around it: where there is no room for all, the words come first
+  constexpr float Icon = 82;  // with the gaps around it: where there is no room for all, the words come first
   const float words = Layout::Preferred(*nothing_->Child("Line")->Get<Box>(), 1);
-  nothing_->Child("Icon")->SetActive(words + Icon <= nothing_->Get<Box>()->height());
+  nothing_->Child("Plate")->SetActive(words + Icon <= nothing_->Get<Box>()->height());
   end_ = 0;
   OnLateFrame();
   scrollDownDirectly();
