@@ -38,7 +38,11 @@ constexpr const char* DocumentTables[] = {
        CREATE INDEX documentsDropped ON documents (dropped) WHERE dropped IS NOT NULL;)",
     // When each version was saved, in seconds; 0: before anybody noted it.
     R"(ALTER TABLE documentVersions ADD COLUMN at INTEGER NOT NULL DEFAULT 0;
-       CREATE INDEX documentVersionsByTime ON documentVersions (document, at, version);)"};
+       CREATE INDEX documentVersionsByTime ON documentVersions (document, at, version);)",
+    // The scenes of others in which its owner wrote it, while they made these together.
+    R"(CREATE TABLE writtenIn (
+         document INTEGER NOT NULL REFERENCES documents ON DELETE CASCADE, scene INTEGER NOT NULL,
+         PRIMARY KEY (document, scene)) WITHOUT ROWID;)"};
 
 std::string Reference(std::string_view kind, std::string_view name) {
   return std::string(kind) + ":" + std::string(name);
@@ -171,6 +175,7 @@ struct Packed {
   std::string header, content;
   std::set<int64_t> shows;  // documents with pages
   std::set<std::string> files;
+  int64_t scene = 0;  // in which its writer is
 };
 
 void CheckRoom(Call& call) { call.CheckRoom(); }
@@ -186,6 +191,7 @@ void Pack(Call& call) {
   const std::string place = call.parts.size() > 1 ? Reference(call.parts[0], call.parts[1]) : "";
   Packed packed{WriteJson(header), GZip::Pack(whole), ShownDocuments::ToNote(call, place, PdfsIn(whole)),
                 FileNamesIn(whole)};
+  if (const auto here = call.backend.around(call.person.id)) packed.scene = here->scene;
   constexpr size_t LongestHeader = 32 << 10;
   if (packed.header.size() > LongestHeader) throw Refusal{400, "too_long", "The title or the tags are too long."};
   call.prepared = std::move(packed);
@@ -202,6 +208,10 @@ void Keep(Call& call, Database& database, const Held& document, const std::strin
                Blob{packed.content});
   KeepUses(database, reference, call.body);
   ShownDocuments::Note(database, reference, packed.shows);
+  database.Run(
+      "INSERT OR IGNORE INTO writtenIn SELECT documents.id, scene FROM documents JOIN sceneRights ON person = owner"
+      " WHERE documents.id = ? AND owner = ? AND scene = ? AND editScene",
+      document.id, call.person.id, packed.scene);
 }
 
 HttpResponse Create(Call& call, Database& database) {
@@ -214,8 +224,8 @@ HttpResponse Create(Call& call, Database& database) {
   return Reply::Data({{"id", name}, {"version", 1}});
 }
 
-// Whether its owner lets those change a document who edit a scene with them. A scene of anybody else doesn't count: its
-// maker alone says what that uses.
+// Whether its owner lets those change a document who edit a scene with them. A scene of anybody else counts only if the
+// owner wrote the document there: what else it uses, its maker alone says.
 bool MayHelp(Call& call, Database& database, const std::string& kind, const std::string& name) {
   const Json content = ReadJson(Document(database, kind, name, 0)).OrDefault();
   if (!FlagOf(PartOf(PartOf(content, "content"), "settings"), "coCreatorsCanEdit")) return false;
@@ -223,8 +233,10 @@ bool MayHelp(Call& call, Database& database, const std::string& kind, const std:
       .Ask(
           "SELECT 1 FROM documents JOIN uses ON reference = documents.kind || ':' || name"
           " JOIN scenes ON user = 'scene:' || scenes.id JOIN spaces ON spaces.id = scenes.space"
-          " JOIN sceneRights ON sceneRights.scene = scenes.id"
-          " WHERE documents.kind = ? AND name = ? AND spaces.owner = documents.owner AND person = ? AND editScene",
+          " LEFT JOIN sceneRights AS mine ON mine.scene = scenes.id AND mine.person = ?3"
+          " WHERE documents.kind = ?1 AND name = ?2 AND (spaces.owner = ?3 OR mine.editScene)"
+          " AND (spaces.owner = documents.owner OR EXISTS (SELECT 1 FROM writtenIn JOIN sceneRights USING (scene)"
+          " WHERE document = documents.id AND scene = scenes.id AND person = documents.owner AND editScene))",
           kind, name, call.person.id)
       .Next();
 }
@@ -319,8 +331,9 @@ HttpResponse Delete(Call& call, Database& database) {
   if (Json users = UsersOf(call, database, reference); !users.empty()) {
     throw Refusal{409, "in_use", "This document is in use.", {{"usage", std::move(users)}}};
   }
-  const int64_t now = Dates::WholeSeconds(Dates::Now());
-  if (IsInScenes(database, reference))
+  const int64_t now = Dates::WholeSeconds(Dates::Now()), person = call.person.id;
+  // What they put into a room that is still open may be saved later, by somebody else.
+  if (IsInScenes(database, reference) || call.backend.shown(person, person, DocumentsIn(reference)))
     database.Run("UPDATE documents SET dropped = ? WHERE id = ?", now, mine.id);
   else
     Erase(database, mine.id, reference);

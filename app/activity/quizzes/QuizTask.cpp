@@ -114,7 +114,7 @@ void QuizTask::Begin(const TaskCondition& condition, bool isOnly) const {
 }
 
 std::string QuizTask::OpenKey(const TaskCondition& condition) const {
-  if (WaitsForHost(condition) && QueltPlayers::IsHost()) return "objectives.open.quizForAll";
+  if (WaitsForHost(condition) && QueltPlayers::HostsHere()) return "objectives.open.quizForAll";
   return OpensItself(condition) && QueltQuizzes::MayTake(std::string(condition.Target())) ? "objectives.open.quiz" : "";
 }
 

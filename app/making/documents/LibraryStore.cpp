@@ -45,9 +45,10 @@ void LibraryStore::Listen(std::string notice) {
   QueltCreatorNet::OnNotice(notice_, this, &LibraryStore::OnNotice, &QueltCreatorNet::Anybody);
   QueltCreatorNet::InRoomChanged->Listen(this, [this](bool inRoom) {
     if (!inRoom) return;
-    // Only those in a room hear of changes, so others' documents may have changed since.
+    // Only those in a room hear of changes. Since then, others may have changed theirs, and also one's own.
     for (auto& [reference, other] : cache_) other.isOld = reference.find('@', 1) == reference.npos;
     asked_.clear();
+    if (!mine_.empty()) LoadMine(true).Forget();
     SendLeft();
   });
 }
@@ -241,6 +242,8 @@ Task<LibraryStore::Document> LibraryStore::Read(std::string reference) {
   version.erase(0, version.find_first_not_of('v'));
   if (!LibrarySort::IsPlain(id) || (!version.empty() && !LibrarySort::IsPlain(version))) co_return nullptr;
   if (version.empty()) {
+    // The list is being read again: it may bring a newer one.
+    while (mineRead_ && !failing_ && !loading_.Done() && Find(id)) co_await NextFrame();
     if (Document mine = Find(id)) co_return mine;
     if (Document unsaved = saver_->Unsaved(id)) co_return unsaved;
   }

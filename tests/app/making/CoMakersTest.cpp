@@ -7,7 +7,7 @@
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
 #include "app/activity/questions/QuestionTypes.h"
-#include "app/activity/quizzes/QuizLaunch.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/ScoreSetupPanel.h"
@@ -58,9 +58,7 @@ struct CoMakers : testing::Test {
   void SetUp() override {
     ada.Post("/ScenePermissions/grant", {{"sceneId", ToNumber(lena.scene["Id"].get<std::string>())},
                                          {"userId", ToNumber(UserData::Instance->id)},
-                                         {"canEditScene", true},
-                                         {"canEditScenario", true},
-                                         {"canHost", true}});
+                                         {"canEditScene", true}});
     lena.Save(ElementsTest::Level());
   }
   static int64_t ToNumber(const std::string& text) { return std::stoll(text); }
@@ -418,7 +416,9 @@ TEST_F(CoMakers, LeadWhatTheOtherWrote) {
   lena.stage.Click("dialogues.start.go");
   ASSERT_TRUE(lena.Until([&] { return QueltDialogues::Current() && QueltDialogues::Current()->Def->id == talk; }, 10));
   QueltDialogues::Current()->Stop();
-  QuizLaunch::Open().Forget();
+  ASSERT_TRUE(lena.Until([&] { return lena.stage.Has("Open"); }, 10)) << "her task";
+  lena.stage.Run(0.5);
+  lena.stage.Click(lena.stage.Shown("Open"));
   ASSERT_TRUE(lena.Until([&] { return WindowWith{lena.stage, "quiz.launch.go"}.Says("Ships of old"); }, 10));
   lena.stage.Run(0.5);
   lena.stage.Click("quiz.launch.go");

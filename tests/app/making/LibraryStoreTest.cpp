@@ -3,6 +3,7 @@
 #include "app/making/documents/OpenDocument.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/network/UnsavedWork.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "base/Files.h"
 #include "tests/support/app/SignedIn.h"
 
@@ -153,6 +154,16 @@ TEST_F(LibraryStoreTest, TwoChangesAtOnceAreBothKept) {
   Wait(one);
   Wait(two);
   EXPECT_THAT(Kept(), ElementsAre(std::pair("Drills", "One. Two. ")));
+}
+
+// Else a quiz that was corrected on another device is played as it was before.
+TEST_F(LibraryStoreTest, WhoeverEntersARoomHasWhatWasChangedElsewhere) {
+  store->Listen();
+  const Note note = Create("Drills");
+  Wait(store->LoadMine());
+  SaveElsewhere(note, "Theirs");
+  (*QueltCreatorNet::InRoomChanged)(true);
+  EXPECT_EQ(Wait(store->Resolve(note.id))->text, "Theirs");
 }
 
 TEST_F(LibraryStoreTest, WhatIsWrittenOfflineWaitsOnThisDeviceAlsoForTheNextRun) {

@@ -230,6 +230,38 @@ TEST_F(DocumentsTest, MayBeChangedByThoseWhoMakeASceneWithTheirOwner) {
   EXPECT_EQ(save()["reason"], "forbidden");
 }
 
+// What the second maker of a scene writes there, its owner may change as well. Nobody gets at a quiz by inviting its
+// author.
+TEST_F(DocumentsTest, MayBeChangedWhereTheirOwnerWroteThemWithOthers) {
+  const std::string scene = AddScene(bob);
+  backend.around = [&](int64_t) { return std::optional(WhatIsHere{.scene = ToNumber(scene)}); };
+  body["content"]["settings"]["coCreatorsCanEdit"] = true;
+  const std::string asGuest = Create();
+  Let(bob, scene, ada, true);
+  const std::string asMaker = Create();
+  const auto save = [&](const std::string& quiz, int version) {
+    body["baseVersion"] = version;
+    Place(bob, scene, quiz);
+    return bob.Post("/Library/save/quizzes/" + quiz, body)["success"] == true;
+  };
+  EXPECT_FALSE(save(asGuest, 1));
+  EXPECT_TRUE(save(asMaker, 1));
+  Let(bob, scene, ada, false);
+  EXPECT_FALSE(save(asMaker, 2));
+}
+
+// Ada has put it into a room and gone home. Bob is still there, and saves.
+TEST_F(DocumentsTest, StayForScenesThatAreNotSavedYet) {
+  const std::string quiz = Create(), other = Create(), scene = AddScene(bob);
+  backend.shown = [&](int64_t person, int64_t by, const std::set<std::string>& names) {
+    return person == ada.id && by == ada.id && names.contains(quiz.substr(quiz.find('_') + 1));
+  };
+  EXPECT_TRUE(Delete(ada, "quizzes/" + quiz) && Delete(ada, "quizzes/" + other));
+  Place(bob, scene, quiz);
+  EXPECT_EQ(bob.Get("/Library/get/quizzes/" + quiz)["success"], true);
+  EXPECT_EQ(bob.Get("/Library/get/quizzes/" + other)["reason"], "not_found");
+}
+
 TEST_F(DocumentsTest, AreAskedForInAnswersOfAWholesomeSize) {
   body["content"]["question"] = std::string(7 << 20, 'x');
   Json refs = Json::array();
