@@ -29,7 +29,7 @@ TEST(HomeFit, TabsAndButtonsHaveRoomSideBySideHoweverLargeTheWords) {
     const auto brand = stage.Find("Brand").Get<Box>()->Corners();
     const float once = 36 * window.y / 1080 * QueltUiScale::FactorOf(size);
     EXPECT_NEAR(brand[1].y - brand[0].y, once, 1) << "letters are enlarged once";
-    if (!says) EXPECT_EQ(stage.Find("home.createSpace").Get<QueltTooltipTarget>()->Say(), "Créer un espace");
+    if (!says) EXPECT_EQ(stage.Find("home.createSpace").Get<QueltTooltipTarget>()->Say(), "Nouvel espace");
   }
 }
 
