@@ -11,10 +11,12 @@ struct BotLanguage {
   using Words = std::vector<std::string>;
   std::map<std::string, Words> verbs;  // by what is to be done
   std::map<std::string, std::string> colours, say;
-  Words joins, into, pronouns, small;  // small: add nothing to what is meant
+  std::map<std::string, std::string> shapes;   // how people call what can be placed: "ball" is a "Sphere"
+  Words joins, into, pronouns, small, places;  // small: add nothing to what is meant; places: "beside" and the like
   Words hello, thanks, who, what, here, where, many, people;
   std::string code;  // "fr"
-  FIELDS(verbs, colours, say, joins, into, pronouns, small, hello, thanks, who, what, here, where, many, people)
+  FIELDS(verbs, colours, say, shapes, joins, into, pronouns, small, places, hello, thanks, who, what, here, where, many,
+         people)
 
   static const std::vector<BotLanguage>& All();
   static bool In(const Words& words, std::string_view word);

@@ -95,11 +95,21 @@ auto Best(const List& list, const Sentence& words, Names names) -> decltype(&*li
   return best;
 }
 
-std::vector<std::string> NamesOf(const BotMind::Thing& thing) {
-  return {thing.name, thing.english.empty() ? thing.name : thing.english};
+// A sign is called as all that it says: a title, and words below it.
+std::string TitleOf(const std::string& name) { return name.substr(0, name.find('\n')); }
+std::string WordsBelow(const std::string& name) {
+  const size_t end = name.find('\n');
+  std::string words = end == name.npos ? "" : name.substr(end + 1);
+  std::ranges::replace(words, '\n', ' ');
+  return words;
 }
 
-std::string ListOf(const std::vector<std::string>& names, const BotLanguage& language) {
+std::vector<std::string> NamesOf(const BotMind::Thing& thing) {
+  const std::string& english = thing.english.empty() ? thing.name : thing.english;
+  return {thing.name, english, TitleOf(thing.name), TitleOf(english)};
+}
+
+std::string ListOf(const std::vector<std::string>& names, const BotLanguage& language, const char* between = ", ") {
   constexpr size_t Most = 12;
   std::vector<std::string> shown;
   for (const std::string& name : names) {
@@ -110,7 +120,7 @@ std::string ListOf(const std::vector<std::string>& names, const BotLanguage& lan
     shown.resize(Most);
     shown.push_back(language.Say("more", {std::to_string(all - Most)}));
   }
-  return Text::Join(shown, ", ");
+  return Text::Join(shown, between);
 }
 
 // ---- orders
@@ -148,11 +158,13 @@ std::optional<Order> ReadOrder(const Sentence& clause, const BotLanguage& langua
   };
   const bool paints = order.action == "color" || order.action == "spawn";
   const auto last = paints ? std::find_if(said.rbegin(), said.rend(), isColour) : said.rend();
+  bool saysWhere = false;  // "a ball in front of me"
   for (const Word& word : said) {
+    saysWhere |= !order.thing.empty() && BotLanguage::In(language.places, word.plain);
     if (last != said.rend() && &word == &*last) {
       order.colour = word.typed;
       order.digits = word.plain.starts_with('#') ? word.typed : language.colours.at(word.plain);
-    } else if (!isSmall(word) && !BotLanguage::In(language.into, word.plain) &&
+    } else if (!saysWhere && !isSmall(word) && !BotLanguage::In(language.into, word.plain) &&
                !BotLanguage::In(language.pronouns, word.plain)) {
       order.thing.push_back(word);
     }
@@ -194,7 +206,7 @@ std::string BotMind::Answer(const std::string& question) const {
   const auto act = [&](const std::string& action, const std::string& name, const std::string& param,
                        const std::string& saying) {
     actions.push_back({{"objectToAffect", name},
-                       {"description", language.Say(action, {name, saying})},
+                       {"description", language.Say(action, {TitleOf(name), saying})},
                        {"action", action},
                        {"param", param}});
   };
@@ -209,6 +221,8 @@ std::string BotMind::Answer(const std::string& question) const {
       if (const std::string* known =
               Best(offered, order->thing, [](const std::string& one) { return std::vector{one}; }))
         name = *known;
+      else if (const auto shape = language.shapes.find(Text::Folded(name)); shape != language.shapes.end())
+        name = shape->second;
     } else if (const Thing* thing = Best(things, order->thing, NamesOf)) {
       name = thing->name;
     }
@@ -232,16 +246,22 @@ std::string BotMind::Answer(const std::string& question) const {
   std::ranges::copy_if(words, std::back_inserter(telling),
                        [&](const Word& word) { return word.plain != "," && !language.Knows(word.plain); });
   if (const Thing* thing = Best(things, telling, NamesOf)) {
-    if (thing->about.empty()) return language.Say("stands", {thing->name});
-    return language.Say("about", {thing->name, thing->about});
+    const std::string about = thing->about.empty() ? WordsBelow(thing->name) : thing->about;
+    if (about.empty()) return language.Say("stands", {thing->name});
+    return language.Say("about", {TitleOf(thing->name), about});
   }
   if (HasAny(words, language.where) && !place.empty()) return language.Say("place", {place, description});
   if (HasAny(words, language.what) && here) {
     std::vector<std::string> names;
-    for (const Thing& thing : things) names.push_back(thing.name);
+    for (const Thing& thing : things) names.push_back(TitleOf(thing.name));
     return names.empty() ? language.Say("nothing") : language.Say("things", {ListOf(names, language)});
   }
   if (HasAny(words, language.thanks)) return language.Say("thanks", {asker});
   if (HasAny(words, language.hello)) return language.Say("hello", {asker});
-  return language.Say("unknown");
+  std::vector<std::string> signs;
+  for (const Thing& thing : things) {
+    if (const std::string words = WordsBelow(thing.name); !words.empty())
+      signs.push_back(language.Say("about", {TitleOf(thing.name), words}));
+  }
+  return signs.empty() ? language.Say("unknown") : language.Say("signs", {ListOf(signs, language, " – ")});
 }

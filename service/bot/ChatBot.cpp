@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "rooms/bot/BotAnswer.h"
+#include "service/accounts/StockWords.h"
 #include "service/bot/BotMind.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/ElementNames.h"
@@ -63,8 +64,9 @@ HttpResponse Ask(Call& call) {
     mind.mayEdit = rights.mayEdit;
     Rows scene = database.Ask("SELECT title, description FROM scenes WHERE id = ?", here->scene);
     if (scene.Next()) {
-      mind.place = scene.Text(0);
-      mind.description = scene.Text(1);
+      const StockWords words(mind.languages, StockWords::Spaces);
+      mind.place = words(scene.Text(0));
+      mind.description = words(scene.Text(1));
     }
     LookAround(mind, database, *here);
     mind.offered = {"Cube", "Sphere", "Capsule", "Light",

@@ -1,6 +1,7 @@
 // Results of one document in all sessions: the answers to a quiz, for the people who hosted them.
 #include <algorithm>
 
+#include "service/accounts/StockWords.h"
 #include "service/routing/Backend.h"
 #include "service/sessions/Sessions.h"
 #include "service/spaces/Rights.h"
@@ -58,6 +59,7 @@ HttpResponse Events(Call& call, Database& database) {
           "?8))"
           " ORDER BY coalesce(e.content ->> 'at', '') DESC, e.id DESC LIMIT ?4 OFFSET ?5",
       sys, ref, scenes, limit, after.empty() ? (page - 1) * limit : 0, after, time, id);
+  const StockWords words(call, StockWords::Spaces);
   std::string last;
   size_t bytes = 0;
   while (bytes < LargestPage && rows.Next()) {
@@ -66,7 +68,7 @@ HttpResponse Events(Call& call, Database& database) {
     Json event = ReadJson(rows.Text(0)).OrDefault();
     event["sessionId"] = rows.Text(1);
     event["sceneId"] = rows.Number(2);
-    event["sceneName"] = rows.Text(3);
+    event["sceneName"] = words(rows.Text(3));
     if (!rows.Empty(4)) event["name"] = rows.Text(4);
     events.push_back(std::move(event));
   }

@@ -97,19 +97,21 @@ void GuideArrow::Point(const Aim& aim, float fade) {
     return at.z > 0 && at.x > 0.04f && at.x < 0.96f && at.y > 0.06f && at.y < 0.94f;
   };
   constexpr float Far = 3;  // metres
+  // A thing that is near shows itself. Nothing but the mark says where a place is.
+  const bool needsMark = !aim.shape || aim.away > Far;
   const float height = aim.shape ? HeightOf(*aim.shape) : 0;
   const Vector3 above = seen(aim.place + Up * (aim.shape ? height + OverThings : OverPlaces));
   bool inView = onScreen(above);
   // A thing has to be seen itself, not only the air above it. One that is near may reach beyond the upper edge.
   if (aim.shape) inView = (inView || aim.away <= Far) && onScreen(seen(aim.place + Up * (height / 2)));
   Vector2 mark{above.x * screen.x, above.y * screen.y + 18};
-  if (inView && aim.away > Far) {  // under a card, nobody would see it
-    for (const float lowest = seen(aim.place).y * screen.y; IsCovered(mark, screen) && mark.y > lowest;)
+  if (inView && needsMark) {  // under a card, nobody would see it
+    for (const float lowest = std::max(seen(aim.place).y, 0.0f) * screen.y; IsCovered(mark, screen) && mark.y > lowest;)
       mark.y -= Chevron / 2;
     inView = !IsCovered(mark, screen);
   }
   arrow_->node().SetActive(!inView);
-  const bool marked = inView && aim.away > Far && !IsFocused(aim.shape) && !ScreenPlaces::Talking();
+  const bool marked = inView && needsMark && !IsFocused(aim.shape) && !ScreenPlaces::Talking();
   chevron_->node().SetActive(marked);
   if (marked) {
     const float bob = 6 * static_cast<float>(std::sin(3 * Clock::RealTime()));

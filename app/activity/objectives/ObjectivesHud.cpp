@@ -41,6 +41,12 @@ bool MayMeasure(const QueltObjectives& list, const TaskDef& task) {
   return static_cast<float>(QueltObjectives::Now() - list.Progress().Began(task.id)) >= task.guide.after * 1000;
 }
 
+// From there on, metres say no more: the task is done, or one stands before the thing.
+float NearEnough(const TaskDef& task, std::string_view target) {
+  constexpr float Before = 1.5f;
+  return target.starts_with("zone:") ? 0 : std::min(task.done.radius, Before);  // an area says itself who is in it
+}
+
 Label& TaskLine(Label& label) {
   label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   Factory::FillWidth(label);
@@ -378,7 +384,8 @@ void ObjectivesHud::MeasureWay(const List& list, const TaskDef* current) {
     const auto place = feet ? GuideTargets::Resolve(target_, shape_.Get()) : std::nullopt;
     shape_ = place ? place->shape : nullptr;
     const float away = place && !place->reached ? GuideTargets::Away(*feet, place->position) : 0;
-    if (away >= 1.5f) words = QueltLoc::Get("objectives.metres", {Numbers::RoundToInt(away)});
+    if (away > NearEnough(*current, target_))
+      words = QueltLoc::Get("objectives.metres", {std::max(Numbers::RoundToInt(away), 1)});
   }
   if (std::exchange(awayWords_, words) == words) return;
   away_->SetText(words);

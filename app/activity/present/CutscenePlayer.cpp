@@ -10,10 +10,12 @@
 #include "app/activity/present/QueltPresent.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/hub/RoomEntries.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "base/Numbers.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
@@ -49,6 +51,7 @@ struct State {
   std::map<std::string, int64_t, std::less<>> asked;  // for everybody, started here: since when
   std::set<std::string, std::less<>> seen;            // showings that were watched here
   CutscenePlayer::RoomFilm wish;                      // for the person here alone, until they see the room
+  double toldUntil = 0;                               // in real time: a narrator may go on after the film
 };
 PerRun<State> now;
 
@@ -234,6 +237,13 @@ void AskedInVain() {
   }
 }
 
+// What a narrator says right after a film belongs to it: no window comes before the last word.
+void HearNarrator() {
+  constexpr double Pause = 1;  // seconds
+  const double time = Clock::RealTime();
+  if (now->view || (time < now->toldUntil && time < *QueltPresent::DuckUntil)) now->toldUntil = time + Pause;
+}
+
 // ---- messages
 
 void OnPlayForMe(RoomPlayer*, const CutscenePlayer::RoomFilm& film) {
@@ -265,6 +275,7 @@ void CutscenePlayer::Tick() {
   AskedInVain();
   WatchWhatIsOn();
   FilmSounds::Fetch();
+  HearNarrator();
   if (now->view) Own<CutsceneView>(now->view)->Update();
 }
 
@@ -355,6 +366,7 @@ void CutscenePlayer::Boot() {
            (!now->film.id.empty() && !now->seen.contains(now->showing));
   };
   ScreenBusy::With->Add(watches);
+  ScreenTurns::Held->Add([] { return Clock::RealTime() < now->toldUntil; });
   QueltWorldClicks::covered->Add(watches);
   QueltEditPresenter::covered->Add(watches);  // whoever drags something lets go of it
   Scenes::Kept().Add("QueltCutscenes").Add<CutsceneTicker>();

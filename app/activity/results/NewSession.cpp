@@ -119,10 +119,24 @@ bool BeginsWithFilm(const UnifiedPageDocument& page) {
   });
 }
 
+// Pages that begin with a film and don't run, as their maker edits alone. Whoever comes is to see it.
+PerRoom<std::vector<std::string>> leftOut;
+
+void StartForWhoComes(RoomPlayer&) {
+  const std::vector<std::string> pages = std::exchange(*leftOut, {});
+  if (!PageManager::Instance || !ScriptAuthority::RunsRoomScripts()) return;
+  for (const std::string& id : pages) {
+    PageData* page = PageManager::Instance->GetPage(id);
+    if (page && page->AutoStart && !page->IsExecuting) PageManager::Instance->ExecutePage(*page);
+  }
+}
+
 // Such pages, once the editing ends: the tasks and cards of the activity depend on them. One that has nothing but the
 // film has shown it.
 void StartWhatWaited(bool editing) {
-  if (editing || !PageManager::Instance || !ScriptAuthority::RunsRoomScripts()) return;
+  if (editing) return;
+  leftOut->clear();
+  if (!PageManager::Instance || !ScriptAuthority::RunsRoomScripts()) return;
   for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
     const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
     if (!page->AutoStart || page->IsExecuting || !document || !BeginsWithFilm(*document)) continue;
@@ -264,8 +278,10 @@ void NewSession::StartScripts() {
   const bool edits = EditMode::IsOn() && Net::EveryoneNow().size() < 2;
   for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
     const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
-    if (document && edits && BeginsWithFilm(*document)) continue;
-    if (page->AutoStart && !page->IsExecuting && document && !document->Roots.empty())
+    if (!page->AutoStart || page->IsExecuting || !document || document->Roots.empty()) continue;
+    if (edits && BeginsWithFilm(*document))
+      leftOut->push_back(page->Id);
+    else
       PageManager::Instance->ExecutePage(*page);
   }
 }
@@ -306,6 +322,7 @@ void NewSession::Boot() {
   Net::OnNotice(SayOver, [](RoomPlayer*, const std::string&) { (*Begins)(); }, &Net::IsDecider);
   Net::OnNotice(SayTidyUp, &HearTidyUp, &Net::IsDecider);
   Net::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer&) { ForgetEnded(); }));
+  Net::PlayerArrived->Listen(Action<RoomPlayer&>(&StartForWhoComes));
   ScoreDesk::SessionEnded->Listen(Action<>(&ForAll));
   Net::MasterChanged->Listen(Action<>(&RestartForWhoLeft));
   PhotonCobblenewSync::Revived->Listen(Action<>([] { Net::SetRoomInfo(RestartsKey, RoomValue()); }));

@@ -17,7 +17,9 @@ using People = QueltPlayers;
 
 namespace {
 PerRoom<std::set<std::string, std::less<>>> shown;  // by their roles
-}
+// Roles of hosts. Whoever leads the next session in the same room knows how.
+PerRun<std::set<std::string, std::less<>>> readByHost;
+}  // namespace
 
 void QueltBriefingCard::Boot() {
   Net::OnNotice(
@@ -28,6 +30,7 @@ void QueltBriefingCard::Boot() {
   }));
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
     if (in) return;
+    if (!Net::Online()) readByHost->clear();  // else only a new session begins
     ScreenTurns::Drop(ScreenTurns::Briefing);
     if (IsOpen()) instance_->modal_->Show(false);
   }));
@@ -42,7 +45,8 @@ bool QueltBriefingCard::IsOpen() { return instance_ && instance_->modal_ && inst
 
 void QueltBriefingCard::Show(std::string_view id, bool again) {
   const RoleDef* role = People::Setup().Role(id);
-  if (!role || (!again && (!role->does.briefing.Shows() || shown->contains(id)))) return;
+  const bool isKnown = shown->contains(id) || readByHost->contains(id);
+  if (!role || (!again && (!role->does.briefing.Shows() || isKnown))) return;
   shown->emplace(id);
   QueltBriefingCard& card = Ensure();
   ScreenTurns::Drop(ScreenTurns::Briefing);  // only the newest role counts
@@ -54,6 +58,7 @@ void QueltBriefingCard::ShowPreview(const RoleDef& role) { Ensure().Open(role); 
 void QueltBriefingCard::Brief(const std::string& id) {
   const RoleDef* role = People::Setup().Role(id);
   if (!role) return;
+  if (role->host) readByHost->emplace(id);
   const RoleBriefing& briefing = role->does.briefing;
   if (briefing.kind == RoleBriefing::Sheet && *OpenSheet && (*OpenSheet)(briefing.sheet)) return;
   Open(*role);

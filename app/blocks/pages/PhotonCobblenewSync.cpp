@@ -471,7 +471,10 @@ void PhotonCobblenewSync::Greet(int32_t actor) {
 Routine PhotonCobblenewSync::GreetOnceSeen(int32_t actor) {
   const auto isMe = [actor] { return actor == ScriptAuthority::LocalActor(); };
   const auto player = [actor] { return ScriptRoom() ? ScriptRoom()->Find(actor) : nullptr; };
-  while (isMe() ? IsCovered() : player() && player()->properties.Get<bool>(CoveredKey)) co_await NextFrame();
+  // Never at once: whoever begins anew is still putting away what they had.
+  do {
+    co_await NextFrame();
+  } while (isMe() ? IsCovered() : player() && player()->properties.Get<bool>(CoveredKey));
   if (!ScriptAuthority::RunsRoomScripts()) co_return;
   if (ScriptRoom())
     Multiplayer::Client().SetRoomProperties({{std::string(GreetsKey) + std::to_string(actor), RoomValue()}});

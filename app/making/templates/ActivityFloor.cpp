@@ -35,6 +35,9 @@ ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spo
   for (const RuntimeMadeObject* area : QueltRecords::All("zone")) areas_.push_back(area->node().position());
   entrances_ = Entrances();
   const std::optional<Vector3> door = entrances_.empty() ? std::nullopt : std::optional(entrances_.front().place);
+  for (const char* kind : {"screen", "control"}) {
+    for (const RuntimeMadeObject* sign : QueltRecords::All(kind)) signs_.push_back(sign->node().position());
+  }
   const auto finds = [&](bool (ActivityFloor::*find)(), std::optional<Vector3> kept) {
     start_ = person;
     share_ = Half;
@@ -42,6 +45,9 @@ ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spo
     door_ = kept;
     return (this->*find)();
   };
+  const bool isInside = FreeFloor::UnderRoof(person.place);
+  if (!signs_.empty() && !isInside && finds(&ActivityFloor::FitsBesideSigns, door)) return;
+  signs_.clear();
   // If there is no other way, people come in among it. In a room, each group of things then keeps clear of them.
   const auto isHere = [&] {
     return finds(&ActivityFloor::FitsHere, door) || finds(&ActivityFloor::FitsHere, {}) ||
@@ -49,7 +55,7 @@ ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spo
            finds(&ActivityFloor::ScatterInRoom, {}) || finds(&ActivityFloor::SearchRoom, {});
   };
   const auto isNear = [&] { return finds(&ActivityFloor::Search, door) || finds(&ActivityFloor::Search, {}); };
-  if (isHere() || (!FreeFloor::UnderRoof(person.place) && isNear())) return;
+  if (isHere() || (!isInside && isNear())) return;
   const CreatorEdit::Spot here = person;
   for (const CreatorEdit::Spot& entrance : entrances_) {  // what is put there depends on from where it is seen
     person = entrance;
@@ -60,6 +66,12 @@ ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spo
   if (isHere() || isNear()) return;
   start_ = person;
   Squeeze();
+}
+
+bool ActivityFloor::FitsBesideSigns() {
+  if (FitsHere()) return true;
+  aside_ = 0;
+  return Search();
 }
 
 bool ActivityFloor::FitsHere() {
@@ -141,11 +153,27 @@ bool ActivityFloor::Fits() const {
       }
     }
   }
-  if (!std::ranges::all_of(spots_, [&](const Spot& spot) {
-        return spot.room == Vector2{} || FreeFloor::OpenBetween(start_.place, Flat(spot));
-      }))
-    return false;
+  const auto isSeen = [&](const Spot& spot) {
+    if (spot.room == Vector2{}) return true;
+    const bool isInLine = IsInLineWithSign(spot, start_.place) || (door_ && IsInLineWithSign(spot, *door_));
+    return !isInLine && FreeFloor::OpenBetween(start_.place, Flat(spot));
+  };
+  if (!std::ranges::all_of(spots_, isSeen)) return false;
   return entrances_.empty() || std::ranges::none_of(Planned().all, [&](const Group& group) { return Covers(group); });
+}
+
+// Whether somebody who stands there would see one of the two only behind the other.
+bool ActivityFloor::IsInLineWithSign(const Spot& spot, Vector3 from) const {
+  constexpr float SignWide = 1, Readable = 15;  // metres
+  const Vector3 way = Flat(spot) - from;
+  const auto degreesTo = [](Vector3 way) { return std::atan2(way.x, way.z) * ToDegrees; };
+  const auto covers = [](float wide, float away) { return std::atan2(wide / 2, away) * ToDegrees; };
+  return std::ranges::any_of(signs_, [&](Vector3 sign) {
+    const Vector3 toSign = sign - from;
+    const float away = std::hypot(toSign.x, toSign.z);
+    return away < Readable && std::abs(WrapDegrees(degreesTo(toSign) - degreesTo(way))) <
+                                  covers(SignWide, away) + covers(spot.room.x, std::hypot(way.x, way.z));
+  });
 }
 
 // Whether somebody would come in on one of its things, or between its walls. Areas are open.

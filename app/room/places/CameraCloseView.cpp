@@ -9,8 +9,8 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/people/moving/CameraManager.h"
+#include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
-#include "app/people/pointing/QueltReach.h"
 #include "engine/input/Keyboard.h"
 
 using Quelt::Creator::CreatorUI, Quelt::UI::ScreenPlaces;
@@ -43,7 +43,8 @@ void CameraCloseView::Start() {
   if (!cameras || cameras->orbits.empty() || !cameras->orbits[0] || !pointToWatch) return;
   CameraOrbit& orbit = *cameras->orbits[0];
   const CameraOrbit* now = CameraOrbit::Current();
-  before_ = {cameras->isFps, now ? now->xDeg : 0, now ? now->yDeg : 0, orbit.DesiredDistance(), orbit.overHead};
+  before_ = {cameras->isFps,          now ? now->xDeg : 0, now ? now->yDeg : 0,
+             orbit.DesiredDistance(), orbit.overHead,      MyFeet()};
 
   Canvas& canvas = Quelt::UI::MakeOverlay("CloseView", ScreenPlaces::AllOfPlay + 1);
   canvas_ = Ref<Node>(canvas.node());
@@ -93,6 +94,9 @@ void CameraCloseView::Stop() {
 void CameraCloseView::OnFrame() {
   if (!viewing()) return;
   const bool escape = Keyboard::WentDown(Key::Escape) && !Quelt::UI::QueltPopup::IsOpen();
-  // Somebody may have moved the person away meanwhile.
-  if (escape || EditMode::IsOn() || !QueltReach::Within(node().position(), DetectionRadius + 1)) Stop();
+  // Somebody may have moved the person away meanwhile. Their eyes are still here.
+  constexpr float Moved = 1;  // metres
+  const std::optional<Vector3> feet = MyFeet();
+  const bool isTakenAway = feet && before_.feet && Distance(*feet, *before_.feet) > Moved;
+  if (escape || EditMode::IsOn() || isTakenAway) Stop();
 }

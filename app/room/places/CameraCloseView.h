@@ -27,6 +27,7 @@ class CameraCloseView final : public Component {
   struct Usual {
     bool fps = false;
     float yaw = 0, pitch = 0, distance = 0, overHead = 0;
+    std::optional<Vector3> feet = {};
   };
   Live<Ref<Node>> canvas_;
   Live<std::optional<Quiet>> quiet_;

@@ -1,4 +1,5 @@
 // Guides: what they point at, and the way there.
+#include "app/activity/guides/GuideArrow.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -79,6 +80,19 @@ TEST_F(GuidesTest, WhatOneCanChooseHasANameOfItsOwn) {
   EXPECT_EQ(said, (std::vector<std::string>{"zone:Lamp", "objecLamp", "objecLamp 2", "objecLamp 3"}))
       << "plain words are no thing to go to";
   EXPECT_TRUE(GuideTargets::Only("object:13").empty()) << "a zone is no thing";
+}
+
+// Before a sign, nothing else would say where to stand.
+TEST_F(GuidesTest, APlaceIsMarkedUntilOneIsThere) {
+  Open();
+  stage.Find("Eye").SetLocalPose({0, 1.6f, -1.2f}, {}, One);
+  Node& lamp = RuntimeMadeObject::WithId("12")->node();
+  lamp.SetPosition({0, 1, 0});
+  GuideArrow arrow({0, 1, 0, 1});
+  arrow.Point({{}, nullptr, 1.2f}, 1);
+  EXPECT_TRUE(stage.Find("GuideChevron").shown());
+  arrow.Point({{}, &lamp, 1.2f}, 1);
+  EXPECT_FALSE(stage.Find("GuideChevron").shown()) << "it stands before one's eyes";
 }
 
 TEST_F(GuidesTest, TheNearestItemStaysUntilAnotherIsClearlyNearer) {

@@ -20,6 +20,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/zones/GateState.h"
 #include "app/backend/session/UserData.h"
+#include "app/blocks/pages/PageManager.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
@@ -132,7 +133,10 @@ struct Player {
       return false;
     };
     Until(watch, 3);
-    if (!leads) return;  // who does is told how
+    if (!std::exchange(leads, false)) {  // who does is told how, once
+      EXPECT_FALSE(QueltBriefingCard::IsOpen());
+      return;
+    }
     EXPECT_TRUE(Until([&] { return !watch() && QueltBriefingCard::IsOpen(); }, 30));
     stage.Run(0.5);
     stage.Click("players.briefing.start");
@@ -618,6 +622,53 @@ TEST(ReadyStory, BeginsAnewOnceOneHasReadHowTheLastSessionWent) {
   EXPECT_TRUE(ScoreResults::IsOpen() && CutscenePlayer::Watching().empty());
   player.stage.Click("QueltResults/Card/Footer/score.results.back");
   EXPECT_TRUE(player.Until([] { return !CutscenePlayer::Watching().empty(); }));
+}
+
+// Its maker has tried it, and edits on. Then somebody comes, and both play.
+TEST(ReadyStory, BeginsWithItsFilmAlsoWhenSomebodyElseIsThere) {
+  Player player;
+  player.Enter();
+  player.Make("story");
+  player.Try();
+  QueltSceneCheck::BackToEditing();
+  player.stage.Run(4);
+  const auto greets = [] { return PageManager::Instance->GetPageByName("A sheet of paper")->IsExecuting; };
+  ASSERT_FALSE(greets());
+  Learner learner(player);
+  EXPECT_TRUE(learner.Until(greets, 10)) << "whoever comes sees it, too";
+  QueltSceneCheck::Try();
+  EXPECT_TRUE(learner.Until([] { return !CutscenePlayer::Watching().empty(); }, 10));
+}
+
+// People who come in see what belongs to the one beside the other, not behind it.
+TEST(ReadyLesson, StandsBesideAnEarlierActivity) {
+  Player player;
+  player.EnterOpen();
+  const auto signs = [] {
+    std::vector<Vector3> places;
+    for (const char* kind : {"screen", "control"}) {
+      for (const RuntimeMadeObject* sign : QueltRecords::All(kind)) {
+        const Vector3 place = sign->node().position();
+        places.push_back({place.x, 0, place.z});
+      }
+    }
+    return places;
+  };
+  player.Make("quizZone");
+  const std::vector<Vector3> earlier = signs();
+  ASSERT_EQ(earlier.size(), 2u);
+  player.Make("classroom");
+  const Vector3 entrance = SpawnManager::Instance->spawnPosition.position, door{entrance.x, 0, entrance.z};
+  const auto hides = [&](Vector3 sign, Vector3 other) {
+    const Vector3 way = other - door;
+    const float share = Dot(sign - door, way) / Dot(way, way);
+    return share > 0 && share < 1 && Distance(door + way * share, sign) < 0.5f;
+  };
+  for (const Vector3 place : signs()) {
+    if (std::ranges::count(earlier, place)) continue;
+    for (const Vector3 sign : earlier)
+      EXPECT_FALSE(hides(sign, place) || hides(place, sign)) << place.x << ", " << place.z;
+  }
 }
 
 TEST(ReadyLesson, IsAsItWasMadeForWhoeverEditsItAgain) {

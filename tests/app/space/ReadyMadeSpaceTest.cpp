@@ -117,6 +117,13 @@ TEST_F(ReadyMadeSpaceTest, ACloseViewGivesBackWhatItTookAndNothingElse) {
   EXPECT_TRUE(QueltMoveLock::Held()) << "somebody else still holds her";
   QueltMoveLock::Drop(&moderator);
   EXPECT_FALSE(QueltMoveLock::Held());
+
+  picture.onClickBtn();
+  mila.Run(1.5);
+  ASSERT_TRUE(picture.viewing());
+  PlayerMovement::Instance()->changeMyPosition({-0.9f, 0.05f, 0.7f});  // as when the class is gathered
+  mila.Run(0.5);
+  EXPECT_FALSE(picture.viewing() || QueltMoveLock::Held());
 }
 
 TEST_F(ReadyMadeSpaceTest, ADoorAsksOnceAndItsFilmPlays) {

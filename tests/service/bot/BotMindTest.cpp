@@ -43,6 +43,9 @@ TEST(BotMind, UnderstandsWhatItIsAskedInTwoLanguages) {
                {"Ajoute une table basse puis peins-la en vert", "spawn Low table; color Low table #3E9B6A"},
                {"make the red balloon green", "color Red balloon #3E9B6A"},
                {"add a red cube", "spawn Cube; color Cube #D8453E"},
+               {"Put a red ball in front of me", "spawn Sphere; color Sphere #D8453E"},
+               {"Mets une boule rouge devant moi", "spawn Sphere; color Sphere #D8453E"},
+               {"make the chair beside the globe green", "color Chair #3E9B6A"},
                {"hide the globe", "hide Globe"},
                {"Montre le globe", "show Globe"},
                {"delete the balloon", "destroy Red balloon"},
@@ -58,6 +61,19 @@ TEST(BotMind, CallsThingsAsTheAskerDoes) {
   mind.things.push_back({"Chaise longue", "À l’ombre.", "Lounge chair"});
   EXPECT_EQ(mind.Answer("Qu’est-ce que la chaise longue ?"), "Chaise longue : À l’ombre.");
   EXPECT_EQ(mind.Answer("What is the lounge chair?"), "Chaise longue: À l’ombre.");
+}
+
+TEST(BotMind, KnowsWhatSignsSay) {
+  BotMind mind = Mind();
+  mind.things = {{"Shade\nHead and back raised", ""}, {"Water\nSmall sips", ""}, {"Chair", ""}};
+  const struct {
+    const char *question, *answer;
+  } cases[] = {{"What helps against sunstroke?",
+                "I only know what the signs here say. Shade: Head and back raised – Water: Small sips"},
+               {"What is the shade?", "Shade: Head and back raised"},
+               {"what stands here", "Here you find: Shade, Water, Chair."},
+               {"hide the water", "hide Water\nSmall sips"}};
+  for (const auto& [question, answer] : cases) EXPECT_EQ(Short(mind.Answer(question)), answer) << question;
 }
 
 TEST(BotMind, ItIsWhatWasSpokenOfBefore) {
