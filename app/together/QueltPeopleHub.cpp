@@ -203,8 +203,9 @@ SocialRow QueltPeopleHub::PersonRow(const RoomPerson& one) {
     say("people.here.sent", ColorRole::TextMuted);
   const std::optional<Asked> asked = theirs ? std::optional(*theirs) : mine ? std::optional(*mine) : std::nullopt;
   const bool received = theirs != nullptr, busy = asked && QueltFriends::Requests().IsBusy(asked->id);
-  return {"Person_" + std::to_string(one.actor), line.name + line.words + line.image + (asking || busy ? "…" : ""),
-          [=, this](Node& list) {
+  const std::string about = std::to_string(one.userId) + (asked ? "/" + asked->id : "");
+  return {"Person_" + std::to_string(one.actor),
+          line.name + line.words + line.image + about + (asking || busy ? "…" : ""), [=, this](Node& list) {
             Box& row = Card(list, line);
             if (!stranger) return;
             if (asked) return AnswerButtons(row, *asked, received);

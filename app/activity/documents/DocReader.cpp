@@ -4,6 +4,7 @@
 #include "app/activity/documents/DocRecording.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/making/documents/LazyGrid.h"
 #include "base/Only.h"
 #include "base/SearchText.h"
@@ -175,7 +176,8 @@ void DocReader::OnFrame() {
 }
 
 void DocReader::ReadKeys() {
-  if (Editing::EditTypingFocus::Active()) return;
+  const auto* own = modal_->canvas->node().Get<UI::QueltHoldsFocus>();
+  if (Editing::EditTypingFocus::Active() || UI::QueltHoldsFocus::Current() != own) return;
   if (Keyboard::Struck(Key::Right) || Keyboard::Struck(Key::PageDown)) Turn(page_ + 1);
   if (Keyboard::Struck(Key::Left) || Keyboard::Struck(Key::PageUp)) Turn(page_ - 1);
   if (const int way = Keyboard::Struck(Key::Down) - Keyboard::Struck(Key::Up)) paper_->Scroll(way);

@@ -265,6 +265,9 @@ void QueltDocs::Boot() {
   QueltCreatorNet::OnNotice(
       CloseNotice, [](RoomPlayer*) { DocReader::Close(); },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"docs_close"}); });
+  QueltSessions::DescribePlayer->Listen(Action<RoomPlayer*, Json&>([](RoomPlayer* player, Json& state) {
+    if (const std::vector<std::string> given = Given(player); !given.empty()) state["docsGiven"] = given;
+  }));
   BootReading();
 }
 

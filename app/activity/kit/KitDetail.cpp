@@ -25,6 +25,16 @@ const T* Find(const std::vector<T>& list, std::string_view key, std::string_view
   return key.starts_with(beginning) ? ById(list, key.substr(beginning.size())) : nullptr;
 }
 
+// Whose clue it is says the account: the name is another's if two found it at about the same time.
+std::string Finder(const NoteClue& clue) {
+  using Net = QueltCreatorNet;
+  for (const RoomPlayer* player : Net::EveryoneNow()) {
+    const RoomPlayer* one = player == Net::Me() ? nullptr : player;
+    if (!clue.by.empty() && Net::AccountOf(one) == clue.by) return Net::NameOf(one);
+  }
+  return clue.byName;
+}
+
 void Picture(Node& page, const std::string& link, float height) {
   if (link.empty()) return;
   Image& frame = Factory::Panel(page, "Picture", ColorRole::SurfaceSunken, 12);
@@ -70,7 +80,8 @@ void KitNotebookPage::Clue(Node& page, const NoteClue& clue) {
   if (category) add(category->name.Get());
   add(clue.source);
   add(QueltKit::Clock(clue.at));
-  if (QueltKit::TeamBook() && !clue.byName.empty()) add(QueltLoc::Get("kit.detail.foundBy", {clue.byName}));
+  const std::string finder = QueltKit::TeamBook() ? Finder(clue) : "";
+  if (!finder.empty()) add(QueltLoc::Get("kit.detail.foundBy", {finder}));
   if (category) CreatorUI::Dot(meta, KitParts::ColourOf(category->color), 10);
   Label& caption = CreatorUI::Words(meta, about, TextRole::Caption, ColorRole::TextSecondary);
   caption.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);

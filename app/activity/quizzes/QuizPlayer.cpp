@@ -14,6 +14,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/QueltWorldClicks.h"
+#include "app/space/pictures/QueltPictureViewer.h"
 #include "base/PerRun.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/EventSystem.h"
@@ -210,7 +211,7 @@ void QuizPlayer::OnFrame() {
 
 void QuizPlayer::HearKeys() {
   if (!question_ || !Keyboard::Present() || DeviceManager::IsHeadset() || Editing::EditTypingFocus::Active() ||
-      UI::QueltPopup::IsOpen())
+      UI::QueltPopup::IsOpen() || QueltPictureViewer::IsOpen())
     return;
   const auto press = [](Node* node) {
     auto* button = node ? node->Get<QueltButton>() : nullptr;

@@ -3,11 +3,13 @@
 #include "app/classroom/tours/QueltWorldTour.h"
 #include "app/classroom/tours/TourIsland.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/pointing/QueltSightGpu.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/looks/DrawnPlan.h"
 #include "engine/animation/Tween.h"
 #include "engine/input/Mouse.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -19,6 +21,7 @@ void QueltTourSwitch::OnPointer(Message message) {
   const double now = Clock::RealTime();
   if (message != Press || now - lastPress_ < Pause || !world || !world->IsSceneFullyLoaded) return;
   if (QueltWorldClicks::Blocked()) return;
+  if (!QueltSightGpu::ByHand && Hits::First(QueltSightGpu::ClickPoint())) return;  // the interface took it
   lastPress_ = now;
   Animate();
   (*Pressed)();

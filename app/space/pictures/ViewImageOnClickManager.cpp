@@ -50,6 +50,7 @@ void ViewImageOnClickManager::Show(const Own<Sprite>& sprite, bool vertical, std
     if (upright == vertical) image->SetSprite(sprite);
     image->node().SetActive(upright == vertical);
   }
+  manager->active_ = nullptr;
   manager->SetCaption(caption);
   ViewImageOnClick::LastGrown = nullptr;
   if (manager->parent) manager->parent->SetActive(true);

@@ -10,6 +10,7 @@
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/making/hub/QueltSessions.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 
@@ -102,6 +103,9 @@ TEST_F(DocsInPlay, SearchesFindOnlyWhatMayBeRead) {
   EXPECT_FALSE(Shows("Secret plan"));
   QueltDocs::Give(hidden, {Net::Me()});
   EXPECT_TRUE(Until([&] { return Shows("Secret plan"); }, 10)) << "what one was given can be read at once";
+  Json state;
+  (*QueltSessions::DescribePlayer)(Net::Me(), state);
+  EXPECT_EQ(state["docsGiven"], Json::array({hidden})) << "the session's record says so";
 }
 
 TEST(RevealRule, IsMetUnlessItWaitsForSomethingThatIsKnown) {

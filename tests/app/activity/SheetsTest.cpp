@@ -6,6 +6,8 @@
 #include "app/activity/documents/DocsSection.h"
 #include "app/activity/documents/SheetStudio.h"
 #include "app/activity/documents/SheetTemplates.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/space/pictures/QueltPictureViewer.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Scene.h"
@@ -172,6 +174,11 @@ TEST_F(SheetsTest, AWordIsFoundWhereItStands) {
   Click("NextMatch");
   Click("PrevMatch");
   EXPECT_THAT(turned, ElementsAre(2, 4, 2, 4));
+  QueltPictureViewer::Show(Quelt::UI::QueltSprites::Circle(64));
+  stage->Press(Key::Left);  // a picture lies over the page
+  QueltPictureViewer::Close();
+  Settle();
+  EXPECT_EQ(turned.back(), 4);
   stage->Press(Key::Right);
   stage->Press(Key::Right);  // it is the last
   Settle();

@@ -104,9 +104,9 @@ struct FirstScript : testing::Test {
     mila.stage.ClickAt(Middle(way()));
     mila.Run(0.3);
   }
-  void PressSwitch() {
+  void PressSwitch(Vector2 pointer = {1, 1}) {
     RuntimeMadeObject* device = TourIsland::Piece("TUT_Switch");
-    mila.stage.MoveMouse({1, 1});
+    mila.stage.MoveMouse(pointer);
     device->node().Get<QueltTourSwitch>()->OnPointer(PointerTarget::Press);
   }
 };
@@ -174,6 +174,10 @@ TEST_F(FirstScript, GivenUpLeavesASwitchThatWorks) {
   ASSERT_TRUE(mila.Until([] { return OnIsland::Line() != "tut_pc_29_events"; }, 10));
   CommandsManager::Instance->Close();
   ASSERT_TRUE(island.Comes("tut_pc_33_try"));
+  int presses = 0;
+  QueltTourSwitch::Pressed->Listen(Action<>([&presses] { ++presses; }));
+  PressSwitch(mila.stage.Reach("ToolRail/Events"));
+  EXPECT_EQ(presses, 0) << "it stands behind the button";
   PressSwitch();
   EXPECT_TRUE(mila.Until([] { return TourLearner::LampShown(); }, 3));
   EXPECT_TRUE(island.Comes("tut_all_finish"));

@@ -13,10 +13,12 @@
 #include "app/activity/results/ScoreHost.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/backend/session/TPSaver.h"
+#include "app/interface/kit/QueltSprites.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/pictures/QueltPictureViewer.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/RoomsTest.h"
@@ -252,6 +254,9 @@ TEST_F(QuizRoomTest, AKeyThatWalksIntoItAnswersNothing) {
   EXPECT_EQ(answersAfter(2), 0u) << "they still walk";
   stage.Hold(Key::W, false);
   EXPECT_EQ(answersAfter(0.4), 0u) << "they steer once more";
+  QueltPictureViewer::Show(Quelt::UI::QueltSprites::Circle(64));
+  EXPECT_EQ(answersAfter(1.2), 0u) << "a picture lies over it";
+  QueltPictureViewer::Close();
   EXPECT_EQ(answersAfter(1.2), 1u) << "they have read it";
 }
 
