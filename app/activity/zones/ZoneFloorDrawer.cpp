@@ -29,6 +29,11 @@ constexpr double LongPress = 0.6;                                               
 constexpr float Snap = 0.25f, WallReach = 0.4f, Chest = 1, Lifted = 0.05f, LeastHeight = 0.2f;  // metres
 constexpr Color Accent{0, 1, 1, 1}, Light{0.95f, 0.97f, 1, 0.95f};
 
+std::vector<Vector2> OutlineOf(const QueltZone& zone) {
+  const ZoneShape& shape = zone.block().shape;
+  return shape.kind == ZoneShape::Floor ? shape.Corners() : std::vector<Vector2>();
+}
+
 }  // namespace
 
 void ZoneFloorDrawer::Begin(QueltZone& zone) {
@@ -47,6 +52,7 @@ void ZoneFloorDrawer::Finish(bool keep) {
 void ZoneFloorDrawer::OnCreate() {
   instance_ = this;
   Editing::EditPointerClaims::Add(this);
+  QueltZone::Changed->Listen(this, &ZoneFloorDrawer::Follow);
   canvas_ = CreatorUI::Canvas("QueltZoneFloorUI", DrawingTools::Order, false);
   Box& bar = DrawingTools::Bar(*canvas_);
   name_ = CreatorUI::Words(bar, "", TextRole::BodyStrong);
@@ -74,9 +80,20 @@ void ZoneFloorDrawer::BuildHelp() {
 
 void ZoneFloorDrawer::Take(QueltZone& zone) {
   zone_ = zone;
-  if (zone.block().shape.kind == ZoneShape::Floor) corners_ = zone.block().shape.Corners();
+  kept_ = corners_ = OutlineOf(zone);
   closed_ = corners_.size() > 2;
   name_->SetText(zone.Name());
+  Redraw();
+}
+
+// Somebody else changed the outline, or one's last change was undone.
+void ZoneFloorDrawer::Follow() {
+  if (!zone_) return;
+  std::vector<Vector2> now = OutlineOf(*zone_);
+  if (now == kept_) return;
+  kept_ = corners_ = std::move(now);
+  closed_ = corners_.size() > 2;
+  press_.reset();
   Redraw();
 }
 
@@ -277,6 +294,7 @@ void ZoneFloorDrawer::SquareCorners() {
 
 void ZoneFloorDrawer::Store() {
   if (!zone_ || corners_.size() < 3) return;
+  kept_ = corners_;
   QueltRecords::Change(*zone_, [&](ZoneBlock& block) {
     block.shape.kind = ZoneShape::Floor;
     if (block.shape.height <= LeastHeight) block.shape.height = 3;

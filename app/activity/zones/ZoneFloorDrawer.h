@@ -38,6 +38,7 @@ class ZoneFloorDrawer final : public Component, public Editing::IEditPointerClai
     Vector3 place;
   };
   void Take(QueltZone& zone);
+  void Follow();
   void BuildHelp();
   void Redraw();
   void ShowGhost(Vector2 point);
@@ -55,6 +56,7 @@ class ZoneFloorDrawer final : public Component, public Editing::IEditPointerClai
   static inline Only<ZoneFloorDrawer> instance_;
   Ref<QueltZone> zone_;
   std::vector<Vector2> corners_;  // seen from the zone
+  std::vector<Vector2> kept_;     // those that the zone has
   bool closed_ = false;
   std::optional<Press> press_;
   Ref<Canvas> canvas_;

@@ -308,6 +308,15 @@ TEST_F(ZonesTest, NobodyIsInAZoneBeforeTheySeeTheRoom) {
   EXPECT_EQ(After(0.3), "in21 first21 all21 ");
 }
 
+TEST_F(ZonesTest, AnOutlineThatIsDrawnFollowsWhatOthersChange) {
+  Open(R"({"shape":{"kind":"floor","height":2,"corners":[[0,0],[4,0],[4,4]]}})");
+  ZoneFloorDrawer::Begin(Zone("21"));
+  const std::vector<Vector2> theirs{{0, 0}, {6, 0}, {6, 6}, {0, 6}};
+  QueltRecords::Change(Zone("21"), [&](ZoneBlock& block) { block.shape.SetCorners(theirs); });
+  ZoneFloorDrawer::Finish(true);
+  EXPECT_EQ(Zone("21").block().shape.Corners(), theirs);
+}
+
 TEST_F(ZonesTest, WhoComesLateSetsNothingOffAgain) {
   Enter();
   Guest& lena = Come("lena", "21,22");
