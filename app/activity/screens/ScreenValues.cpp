@@ -220,6 +220,8 @@ std::string ScreenValues::Words(const std::optional<std::string>& raw) {
   if (!raw) return None;
   if (*raw == "true") return QueltLoc::Get("common.yes");
   if (*raw == "false") return QueltLoc::Get("common.no");
+  // A code may begin with zeros, or have more digits than a number keeps.
+  if (raw->find_first_not_of("0123456789") == raw->npos) return *raw;
   float number = 0;
   return QueltNumbers::TryParse(*raw, number) ? QueltNumbers::Say(number, "0.##") : *raw;
 }

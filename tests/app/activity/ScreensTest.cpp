@@ -38,6 +38,12 @@ TEST(ScreenLine, PlaceholdersFollowTheirValues) {
   EXPECT_EQ(line.values, (std::vector<std::string>{"var:a", "var:b"}));
 }
 
+TEST(ScreenValues, RoundNumbersAndLeaveCodes) {
+  for (const auto& [raw, words] : std::map<std::string, std::string>{
+           {"0417", "0417"}, {"123456789", "123456789"}, {"-3", "-3"}, {"2.504", "2.5"}, {"red", "red"}})
+    EXPECT_EQ(ScreenValues::Words(raw), words);
+}
+
 TEST(ScreenFace, LiesWhereItsBlockSays) {
   Stage stage;
   Node& thing = stage.Add("Board");
