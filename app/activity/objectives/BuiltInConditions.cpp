@@ -365,7 +365,8 @@ struct Put final : ITaskCondition {
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
     rows.Pick("objectives.field.spot", OptionsOf(QueltDropSpot::Present()), &TaskCondition::target);
-    rows.Pick("objectives.field.what", ItemsAndTags(), &TaskCondition::item, "objectives.field.anyItem");
+    rows.Pick("objectives.field.what", ItemsAndTags(condition.Item()), &TaskCondition::item,
+              "objectives.field.anyItem");
     rows.Count("objectives.field.count", 1);
     CreatorUI::SwitchRow(page, "objectives.field.rightOnly", "objectives.field.rightOnly.hint", condition.rightOnly,
                          Action<bool>([&condition, changed](bool on) {
@@ -404,7 +405,7 @@ struct Carry final : ITaskCondition {
   std::string_view Icon() const override { return "front_hand"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Pick("objectives.field.what", ItemsAndTags(), &TaskCondition::item);
+    rows.Pick("objectives.field.what", ItemsAndTags(condition.Item()), &TaskCondition::item);
     rows.Count("objectives.field.count", 1);
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
