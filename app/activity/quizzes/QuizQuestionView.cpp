@@ -131,14 +131,19 @@ void QuizQuestionView::DrawTop() {
 }
 
 // Kept as a name, or as the id of a character in the scene or in the library.
-std::string QuizQuestionView::SpeakerOf(const QuizItem& item) {
+QueltCharacter* QuizQuestionView::CharacterOf(const QuizItem& item) {
   const std::string speaker = item.speaker.value_or("");
-  if (speaker.empty()) return speaker;
-  if (const QueltCharacter* character = QueltCharacter::Get(speaker)) return character->Name();
-  for (const QueltCharacter* one : QueltRecords::All<QueltCharacter>(CharacterPlacement::Block)) {
-    if (one && one->block().libraryId == speaker) return one->Name();
+  if (speaker.empty()) return nullptr;
+  if (QueltCharacter* character = QueltCharacter::Get(speaker)) return character;
+  for (QueltCharacter* one : QueltRecords::All<QueltCharacter>(CharacterPlacement::Block)) {
+    if (one && one->block().libraryId == speaker) return one;
   }
-  return speaker;
+  return nullptr;
+}
+
+std::string QuizQuestionView::SpeakerOf(const QuizItem& item) {
+  const QueltCharacter* character = CharacterOf(item);
+  return character ? character->Name() : item.speaker.value_or("");
 }
 
 void QuizQuestionView::DrawQuestion() {

@@ -4,16 +4,19 @@
 
 namespace Quelt::Creator {
 
+class QueltCharacter;
+
 // A question on the quiz card: its picture, the answers that its type draws, what came of an answer, the clock, and the
 // buttons that lead on.
 class QuizQuestionView final : public Object {
  public:
   QuizQuestionView(CreatorModal& modal, QuizAttempt& attempt);
   void Draw();
-  void Tick();                                         // in each frame: typing, the clock
-  void ShowCounts();                                   // how many have answered, and what
-  bool WantsRedraw();                                  // a type asks for it
-  static std::string SpeakerOf(const QuizItem& item);  // the name of who asks; empty: nobody in particular
+  void Tick();                                               // in each frame: typing, the clock
+  void ShowCounts();                                         // how many have answered, and what
+  bool WantsRedraw();                                        // a type asks for it
+  static std::string SpeakerOf(const QuizItem& item);        // the name of who asks; empty: nobody in particular
+  static QueltCharacter* CharacterOf(const QuizItem& item);  // who asks, if they are in the room
   Node* Find(const std::string& answer) const;
   Node* FindBelow(const std::string& button) const;  // among those of the footer
 

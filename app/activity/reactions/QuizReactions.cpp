@@ -7,6 +7,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/offer/BuildOffer.h"
 #include "app/activity/quizzes/QuizPlayer.h"
+#include "app/activity/quizzes/QuizQuestionView.h"
 #include "app/activity/quizzes/QuizRuns.h"
 #include "app/activity/reactions/ReactionCard.h"
 #include "app/activity/results/QueltGauges.h"
@@ -135,8 +136,7 @@ void QuizReactions::Say(const QuizItem& item, const std::string& id, const std::
   if (words.empty()) return;
   lastReply = Reply{item.id, words};
   (*Replied)(words);
-  const std::string speaker = item.speaker.value_or("");
-  QueltCharacter* character = speaker.empty() ? nullptr : QueltCharacter::Get(speaker);
+  QueltCharacter* character = QuizQuestionView::CharacterOf(item);
   if (!character || !character->Body()) return;
   const float seconds =
       std::clamp(static_cast<float>(Text::Length(words)) / LettersPerSecond + Pause, ShortestShown, LongestShown);
