@@ -51,7 +51,8 @@ void SittingBtn::OnClickBtn() {
 bool SittingBtn::MeansChair() const {
   constexpr float Aside = 38;  // degrees
   const QueltXRRig* rig = QueltXRRig::Current.Get();
-  if (QueltFlatGrab::Held() || (rig && (rig->Holds(Hand::Left) || rig->Holds(Hand::Right)))) return false;
+  if (QueltFlatGrab::Held() || QueltFlatGrab::Offers() || (rig && (rig->Holds(Hand::Left) || rig->Holds(Hand::Right))))
+    return false;
   const Node* eye = QueltViewer::Eye();
   return !eye || ViewAngle::To(*eye, chairTransform->position()) < Aside;
 }
