@@ -9,6 +9,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/kit/KitScanner.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizTaking.h"
@@ -229,14 +230,22 @@ void WearerTest::PlayTheFirstLesson() {
   ASSERT_TRUE(lesson.GoTo(3));
   bringHome("Blue ball", "Neptune");  // it lies beside a bench
 
-  // Each visitor asks whoever talks to them.
+  // Each visitor asks whoever talks to them, once no film is on: films keep to the clock on the wall.
   ASSERT_TRUE(lesson.GoTo(10));
+  const auto isOver = [] {
+    PlanetsLesson::Value("clock")->Set(0);
+    return CutscenePlayer::Watching().empty();
+  };
+  ASSERT_TRUE(mila.Until(isOver, 90));
   ASSERT_TRUE(lesson.WaitUntil(14));
   for (const char* name : {"Emil", "Noor", "Rosa"}) {
     const Node& visitor = QueltCharacter::Get(name)->node();
-    ASSERT_TRUE(mila.Until([&] { return Focus(visitor); }, 40)) << name;
+    bool found = false;
+    for (int tries = 0; tries < 6 && !found; ++tries) found = Focus(visitor);  // they may still be on their way
+    ASSERT_TRUE(found) << name;
     Hold(&Controller::primary);
     ASSERT_TRUE(mila.Until(&DialogueHud::IsOpen, 10)) << name;
+    mila.headset.now.head.rotation = {};  // one looks up to who speaks
     TalkToTheEnd();
   }
   ASSERT_TRUE(lesson.Reaches(11));
