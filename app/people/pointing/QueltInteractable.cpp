@@ -190,11 +190,15 @@ void QueltInteractable::Decide() {
   for (QueltInteractable* one : now.awake) {
     if (one->state_->promptWanted && (!best || one->state_->score < best->state_->score)) best = one;
   }
-  // What a hand points at is meant, though it may be too far away: then nothing else is offered.
-  const bool isTooFar = InteractableFocus::Now->metByHand && (!best || best->state_->score > -1) &&
-                        std::ranges::any_of(now.awake, [](QueltInteractable* one) {
+  // What a hand points at is meant, though one may have to come a step closer: then nothing else is offered. A hand at
+  // rest also points at things across the room, which mean nothing.
+  constexpr float Step = 1;  // metres
+  const Node* player = PlayerNode();
+  const bool isTooFar = player && now.metByHand && (!best || best->state_->score > -1) &&
+                        std::ranges::any_of(now.awake, [&](QueltInteractable* one) {
+                          const Vector3 away = player->position() - one->Anchor().position();
                           return HandPointsAt(one->Target()) && one->mode != Mode::Aim && one->ByPrompt() &&
-                                 !one->Near() && one->Allowed();
+                                 !one->Near() && std::hypot(away.x, away.z) <= one->distance + Step && one->Allowed();
                         });
   if (isTooFar) best = nullptr;
   // It doesn't jump between things that are meant about equally.
