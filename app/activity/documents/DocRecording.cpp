@@ -1,6 +1,7 @@
 #include "app/activity/documents/DocRecording.h"
 
 #include "app/interface/kit/ClockText.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/CreatorSounds.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/scene/Clock.h"
@@ -53,7 +54,11 @@ Task<> DocRecording::Play() {
   if (!speaker_->clip) {
     const Ref<DocRecording> self(*this);
     const Own<SoundClip> clip = co_await CreatorSounds::Load(link);
-    if (!self || !clip || link != link_ || speaker_->clip) co_return;
+    if (!self || link != link_ || speaker_->clip) co_return;
+    if (!clip) {
+      if (std::exchange(wanted_, false)) UI::QueltToasts::ShowKey("docs.reader.audio.failed", UI::ToastKind::Error);
+      co_return;
+    }
     speaker_->clip = clip;
     const auto left = leftAt->find(link);
     if (left != leftAt->end())
