@@ -283,6 +283,7 @@ Task<> HeadsetGroup::Probe(Own<GroupHeadset> headset) {
 // ---- pairing
 
 Task<std::string> HeadsetGroup::Pair(Own<GroupHeadset> headset) {
+  headset->code.clear();
   if (headset->ways.empty()) co_return "It is not connected";
   const std::string serial = headset->ways[0], code = Crypto::HubSecurity::NewPairingCode();
   headset->code = code;

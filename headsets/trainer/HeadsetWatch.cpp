@@ -38,6 +38,12 @@ struct HeadsetWatch::Stream {
 
 HeadsetWatch::~HeadsetWatch() {
   if (mirror_) mirror_->End();
+  Stop();
+}
+
+// Whoever watches the same headset next has begun by the time this object goes.
+void HeadsetWatch::Stop() {
+  if (std::exchange(stopped_, true)) return;
   if (mirrors_) {
     headset_->SetMirrored(false);
   } else if (stream_) {
@@ -58,7 +64,8 @@ Task<std::string> HeadsetWatch::Begin(Of what) {
     std::lock_guard hold(stream->lock);
     return stream->seen > 0;
   };
-  co_return co_await group_.Until(seen, 10) ? "" : "No picture comes";
+  begun_ = co_await group_.Until(seen, 10);
+  co_return begun_ ? "" : "No picture comes";
 }
 
 Task<Reading<MirrorLine::Sockets>> HeadsetWatch::Mirror(StreamSettings settings, CropRect crop) {
@@ -98,6 +105,7 @@ Task<std::string> HeadsetWatch::BeginMirror() {
   };
   co_await group_.Until(sized, 10);
   mirror_->End();
+  if (stopped_) co_return "It was stopped";
   int width, height;
   {
     std::lock_guard hold(stream_->lock);

@@ -8,7 +8,7 @@
 namespace Quelt::HeadsetHub {
 
 // Watches what one headset sees, and films it: the program's own pictures, or all that its display shows, made flat. It
-// ends with this object. Main thread.
+// ends with this object at the latest. Main thread.
 class HeadsetWatch final : public Object {
  public:
   static constexpr int FlatWidth = 1280, FlatHeight = 800;  // of a display that was made flat
@@ -17,6 +17,8 @@ class HeadsetWatch final : public Object {
   ~HeadsetWatch() override;
 
   Task<std::string> Begin(Of what);  // what went wrong, or nothing: the first picture has come
+  bool Begun() const { return begun_; }
+  void Stop();                       // even while it still begins
   bool Take(VideoPicture& picture);  // the newest, if there is one since the last time
 
   bool Over() const;  // the display is no longer mirrored: the headset has left, for instance
@@ -40,6 +42,7 @@ class HeadsetWatch final : public Object {
   std::shared_ptr<Stream> stream_;
   std::shared_ptr<MirrorLine> mirror_;
   bool mirrors_ = false;  // the wearer was told so
+  bool begun_ = false, stopped_ = false;
 };
 
 }  // namespace Quelt::HeadsetHub

@@ -107,7 +107,10 @@ Task<> HubTerminal::SignIn(Headsets who, std::string name) {
   co_await group_.Until([this] { return !lines_.empty() || ended_; }, 120);
   AskSecret(false);
   asksSecret_ = 0;
-  if (lines_.empty()) co_return;
+  if (lines_.empty()) {
+    Print("signin: nobody typed a password");
+    co_return;
+  }
   Json order = {{"t", "quelt.signin"}, {"user", name}, {"pass", lines_.front()}, {"remember", false}};
   lines_.pop_front();
   const auto check = [words = outside_.words](const GroupHeadset& headset) -> std::string {
@@ -214,9 +217,11 @@ Task<> HubTerminal::Watch(Headsets who, HeadsetWatch::Of what, bool toFilm) {
     co_return;
   }
   watched_ = who[0];
-  watch_ = Make<HeadsetWatch>(group_, watched_);
-  const std::string why = co_await watch_->Begin(what);
+  const auto watch = Make<HeadsetWatch>(group_, watched_);
+  watch_ = watch;
   const std::string title = watched_->Title();
+  const std::string why = co_await watch->Begin(what);
+  if (!(watch_ == watch)) co_return;  // stopped meanwhile, or another one is watched
   Print(!why.empty() ? why
         : display    ? "You see what " + title + " sees, and who wears it knows"
                      : "Who wears " + title + " knows that somebody watches");
@@ -228,7 +233,8 @@ Task<> HubTerminal::Mirror(Headsets who, std::string) { return Watch(std::move(w
 
 Task<> HubTerminal::Film(Headsets who, std::string file) {
   if (!watch_ || !(watched_ == who[0])) co_await Watch(who, HeadsetWatch::Of::Program, true);
-  if (!watch_) co_return;
+  co_await group_.Until([this] { return !watch_ || watch_->Begun(); }, 40);
+  if (!watch_ || !(watched_ == who[0])) co_return;  // another one is watched by now
   const std::string usual = "/headset-" + Dates::FormatLocal(Dates::Now(), "yyyyMMdd-HHmmss") + ".mp4";
   const std::string path = file.empty() ? outside_.folder + usual : file;
   watch_->Film(path);
@@ -240,7 +246,7 @@ Task<> HubTerminal::Stop(Headsets, std::string) {
   const bool filmed = watch_->Filming();
   const HeadsetWatch::Filmed film = watch_->EndFilm();
   if (filmed && film.files.empty()) Print("No picture came that could begin a film");
-  watch_ = nullptr;
+  std::exchange(watch_, nullptr)->Stop();
   if (outside_.show) outside_.show({}, "");
   if (!film.problem.empty()) Print(film.problem);
   for (const std::string& file : film.files) Print("The film is in " + file);

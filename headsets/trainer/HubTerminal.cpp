@@ -109,6 +109,7 @@ void HubTerminal::ReadInput() {
   char part[4096];
   const ssize_t length = read(0, part, sizeof part);
   if (length <= 0) {
+    if (!typed_.empty()) lines_.push_back(Text::Repaired(std::exchange(typed_, {})));  // not ended by a break
     ended_ = true;
     return;
   }
@@ -152,7 +153,8 @@ Task<> HubTerminal::Obey(std::string line, int number) {
   if (command->needsHeadsets) {
     // Right after the start nobody has been found yet.
     co_await group_.Until([this] { return group_.Searched(); }, 10);
-    const std::string words = TakeWord(line);
+    std::string words = TakeWord(line);
+    while (words.ends_with(',') && !line.empty()) words += TakeWord(line);  // "1, 3"
     co_await group_.Until([this, number, words] { return !HeldUp(number, words); }, LongestWait);
     who = Order(number).who = Choose(words);
     if (group_.headsets().empty()) {

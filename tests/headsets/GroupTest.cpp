@@ -318,6 +318,24 @@ TEST(HeadsetWatchTest, LeavesNoMarkWhenTheDisplayCantBeMirrored) {
   }
 }
 
+TEST(HeadsetWatchTest, TakesNothingFromTheNextOnceItIsStopped) {
+  Worn ada("visor.1", "Ada");
+  Class room;
+  room.Seat(ada);
+  room.Lead();
+  const Own<GroupHeadset> headset = room.Find("visor.1");
+  auto first = Make<HeadsetWatch>(*room.group, headset);
+  const Task<std::string> begins = first->Begin(HeadsetWatch::Of::Program);
+  first->Stop();
+  first = nullptr;
+  const auto second = Make<HeadsetWatch>(*room.group, headset);
+  EXPECT_EQ(room.Await(second->Begin(HeadsetWatch::Of::Program)), "");
+  EXPECT_EQ(room.Await(begins), "No picture comes");
+  VideoPicture picture;
+  second->Take(picture);
+  EXPECT_TRUE(room.Until([&] { return second->Take(picture); }));
+}
+
 // What lies in the place of the mirroring server is a note, and a real headset would choke on it.
 TEST(MirrorLineTest, SaysAtOnceThatARealHeadsetCantBeMirrored) {
   OwnBridge bridge;

@@ -24,11 +24,10 @@ class HeatedTo final : public Creator::FeatureTrigger {
       : container_(inputs.GetDropdown("container")), degrees_(inputs.GetFloat("n")) {}
 
  private:
-  static constexpr float Step = 10;  // degrees, in which it is told
-  void Hook() override { Hear(*LabHeater::TemperatureReached, &HeatedTo::OnReached); }
-  void OnReached(LabContainer& glass, float now) {
+  void Hook() override { Hear(*LabHeater::Warmed, &HeatedTo::OnWarmed); }
+  void OnWarmed(LabContainer& glass, float before, float now) {
     const float wanted = degrees_.GetValue();
-    if (glass.Lab().Id() == container_ && now >= wanted && wanted > now - Step) FireForRoom(container_);
+    if (glass.Lab().Id() == container_ && before < wanted && wanted <= now) FireForRoom(container_);
   }
   const std::string container_;
   VariableParameter degrees_;

@@ -31,6 +31,8 @@ struct LabFlowBlocks {
   static Part Split(const std::string& value);
   // A setting as people type it. What is none stays as the kind has it.
   static Json Parse(const ParamDef* parameter, const std::string& typed);
+  // The same, but choices and substances may also be named as their lists show them, in any language.
+  static Json Meant(const LabObject& lab, const std::string& key, const std::string& typed);
   // "Turn on", "Turn off" or "Toggle".
   static bool Switched(const std::optional<Choice>& onoff, bool now);
 

@@ -21,7 +21,7 @@ using Lab = LabFlowBlocks;
 void Set(ScriptRun, Choice setting, Choice object, std::string value) {
   LabObject* lab = Lab::Find(object, "object");
   const std::string key = Lab::Key(setting);
-  if (lab && !key.empty()) lab->Force(key, Lab::Parse(lab->Def() ? lab->Def()->Param(key) : nullptr, value));
+  if (lab && !key.empty()) lab->Force(key, Lab::Meant(*lab, key, value));
 }
 
 void Allow(ScriptRun, std::optional<Choice> allow, Choice setting, Choice object) {

@@ -118,7 +118,6 @@ void LabCloseUp::End() {
       views->Set3RDCameraTarget(state.target.Get());
     else
       views->resetCameras();
-    views->EnablePlayerAudioListener();
   }
   state.orbit->targetHeight = state.height;
   state.orbit->overHead = state.overHead;

@@ -12,9 +12,8 @@ class LabHeater final : public Listed<LabHeater>, public ILabPart, public ILabRe
  public:
   static constexpr const char* Kind = "heater";
   static constexpr float RoomTemperature = 20;  // °C, as all others here
-  // On the device that decides. A glass on a plate reaches each step of 10 degrees once, and again when it has cooled
-  // meanwhile.
-  static inline PerRun<Event<LabContainer&, float>> TemperatureReached;
+  // On the device that decides. A glass on a plate has become warmer: how warm it was, and is.
+  static inline PerRun<Event<LabContainer&, float, float>> Warmed;
   static inline PerRun<Event<LabContainer&>> BoilingStarted;
 
   Ref<Node> knob;

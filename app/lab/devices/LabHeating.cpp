@@ -16,11 +16,11 @@ constexpr float Seconds = LabRunner::SlowEvery;
 // A glass that is or was heated.
 struct Heated {
   Ref<LabContainer> glass;
-  float step = 0;  // the last that was reached, in tens of degrees
+  float degrees = 0;  // when it was looked at last
   bool boils = false;
 };
 PerRun<std::vector<Heated>> heated;
-PerRun<bool> takesOver{false};  // another device decided until now: it has told what was reached
+PerRun<bool> takesOver{false};  // another device decided until now: it has told who boils
 
 const LabHeater* Under(const LabContainer& glass) {
   const Vector3 place = glass.node().position();
@@ -30,20 +30,16 @@ const LabHeater* Under(const LabContainer& glass) {
   return nullptr;
 }
 
-float StepOf(const LabContainer& glass) { return std::floor(glass.Temperature() / 10) * 10; }
-
-void Follow(LabContainer& glass, bool heats, bool boils) {
+void Follow(LabContainer& glass, float before, bool heats, bool boils) {
   auto found = std::ranges::find(heated.Get(), &glass, [](const Heated& one) { return one.glass.Get(); });
-  const float step = StepOf(glass);
   if (found == heated->end()) {
     if (!heats) return;
-    found = heated->insert(heated->end(), {Ref<LabContainer>(glass), *takesOver ? step : 0, *takesOver && boils});
+    found = heated->insert(heated->end(), {Ref<LabContainer>(glass), before, *takesOver && boils});
   }
-  const bool reached = heats && step > found->step, begins = boils && !found->boils;
-  found->step = step;
-  found->boils = boils;
+  const float now = glass.Temperature(), last = std::exchange(found->degrees, now);
+  const bool begins = !std::exchange(found->boils, boils) && boils;
   if (begins) (*LabHeater::BoilingStarted)(glass);
-  if (reached) (*LabHeater::TemperatureReached)(glass, glass.Temperature());
+  if (heats && now > last) (*LabHeater::Warmed)(glass, last, now);
 }
 
 void WarmGlass(LabContainer& glass) {
@@ -51,9 +47,10 @@ void WarmGlass(LabContainer& glass) {
   const LabHeater* heater = Under(glass);
   const float air = LabHeater::RoomTemperature;
   if (!heater && std::abs(glass.Temperature() - air) <= Near) return;
+  const float before = glass.Temperature();
   const bool boils =
       heater ? glass.Heat(heater->PlateTemp(), heater->Rate() * OnPlate, Seconds) : glass.Heat(air, InAir, Seconds);
-  Follow(glass, heater, heater && boils);
+  Follow(glass, before, heater, heater && boils);
   if (heater && LabScene::Settings().safety && !glass.HeatProof() && glass.Temperature() > Cracks &&
       !glass.Mix().cracked)
     glass.Crack();

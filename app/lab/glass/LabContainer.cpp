@@ -135,16 +135,17 @@ std::string LabContainer::ContentsWords() const {
   std::string words;
   const bool isSecret = IsSecret(Lab()) || LabReadings::Rule(Lab()) != Readings::Always;
   if (isSecret && !LabEdit::Owner()) return words;
+  const auto add = [&](const std::string& part) { words += (words.empty() ? "" : " · ") + part; };
   for (const auto& [id, ml] : mix_->Liquids()) {
     const SubstanceDef* substance = LabSubstances::Get(id);
     if (!substance || ml < 0.01) continue;
-    words += (words.empty() ? "" : " · ") + substance->Name() + " " + Shown(ml, "0.##") + " mL";
+    add(substance->Name() + " " + Shown(ml, "0.##") + " mL");
   }
   constexpr double Least = 0.001;  // mL
   for (const SubstanceDef& one : LabSubstances::All()) {
-    if (one.solid > 0 && mix_->SolidMl(one.colour) > Least) words += " · " + one.Name();
+    if (one.solid > 0 && mix_->SolidMl(one.colour) > Least) add(one.Name());
   }
-  if (mix_->Contains("co2")) words += " · " + UI::QueltLoc::Get("lab.studio.co2");
+  if (mix_->Contains("co2")) add(UI::QueltLoc::Get("lab.studio.co2"));
   return words;
 }
 

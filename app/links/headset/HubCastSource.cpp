@@ -48,6 +48,11 @@ void HubCastSource::OnLateFrame() {
   const double now = Clock::RealTime();
   if (!Running() || reading_ || now < next_) return;
   next_ = now + every_;
+  if (const Camera* eyes = QueltViewer::Camera()) {  // films darken the room around their wearer for a while
+    camera_->layers = eyes->layers;
+    camera_->clear = eyes->clear;
+    camera_->background = eyes->background;
+  }
   {
     std::optional<HubOverlay::ForOthers> others;
     if (overlay) others.emplace(*overlay);

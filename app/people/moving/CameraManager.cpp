@@ -75,7 +75,7 @@ void CameraManager::Set3RDCameraTarget(Node* target) {
 }
 
 void CameraManager::resetCameras() {
-  EnablePlayerAudioListener();
+  EnableCameraAudioListener();
   if (CameraOrbit* tps = Orbit(false)) {
     tps->target = OriginalTPSObject;
     tps->maxDistance = OriginaltpsMaxDistance;

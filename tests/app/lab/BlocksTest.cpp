@@ -87,6 +87,18 @@ TEST_F(LabBlocksTest, SettingsChangeInPlayAlone) {
   EXPECT_EQ(thing.node().Get<LabDice>()->Sides(), 6);
 }
 
+TEST_F(LabBlocksTest, SettingsMayBeNamedAsTheirListsShowThem) {
+  Open();
+  RuntimeMadeObject& laser = Put("Interactables/Physics/Optics/Laser");
+  for (const auto& [typed, colour] :
+       std::map<std::string, std::string>{{"Green", "green"}, {" bleu", "blue"}, {"VIOLET", "violet"}}) {
+    page.Run(
+        {AtStart({Block("lab_set", {{"setting", "laser.colour"}, {"object", laser.objectApiID}, {"value", typed}})})});
+    CatchUp();
+    EXPECT_EQ(Lab(laser).Text("colour"), colour);
+  }
+}
+
 TEST_F(LabBlocksTest, EachPersonHasTheResultOfTheirOwnDice) {
   Open();
   RuntimeMadeObject& thing = Put("Dice");
@@ -225,6 +237,25 @@ TEST_F(LabBlocksTest, AValueThatIsReachedCounts) {
   EXPECT_EQ(half.Float(), 1);
   change("water", 60, false);
   EXPECT_EQ(half.Float(), 2) << "in one go";
+}
+
+// The plate becomes no hotter than 50 degrees, so the water never gets that far.
+TEST_F(LabBlocksTest, AScriptHearsOfAnyTemperatureThatAGlassIsHeatedTo) {
+  Open();
+  RuntimeMadeObject &plate = Put("Interactables/Chemistry/Heat/Heater"),
+                    &beaker = Put("Interactables/Chemistry/Glassware/Beaker");
+  beaker.node().SetPosition(plate.node().position() + Vector3{0, 0.084f, 0.02f});
+  auto& glass = *beaker.node().Get<LabContainer>();
+  glass.Fill("water", 20);
+  glass.SetTemperature(40);
+  Variable& warm = page.Add("warm");
+  page.Run({Script("trigger_lab_temp", {{"container", beaker.objectApiID}, {"n", 42}},
+                   {Block("variables_change_variable", {{"variable", "warm"}, {"amount", "1"}})})});
+  for (const auto& [key, value] : std::map<std::string, Json>{{"target", 50}, {"power", "high"}, {"on", true}})
+    Lab(plate).SetSetup(key, value);
+  EXPECT_TRUE(Until([&] { return glass.Temperature() > 44; }, 60));
+  CatchUp();
+  EXPECT_EQ(warm.Float(), 1);
 }
 
 TEST_F(LabBlocksTest, ContentsAreOfferedForEachGlass) {

@@ -25,7 +25,9 @@ struct InstrumentsTest : testing::Test {
   int boiled = 0;
   InstrumentsTest() {
     stage.Frame();
-    LabHeater::TemperatureReached->Listen([this](LabContainer&, float degrees) { reached.push_back(degrees); });
+    LabHeater::Warmed->Listen([this](LabContainer&, float before, float now) {
+      if (std::floor(now / 10) > std::floor(before / 10)) reached.push_back(now);
+    });
     LabHeater::BoilingStarted->Listen([this](LabContainer&) { ++boiled; });
   }
   static LabContainer& Glass(LabObject& lab) { return *lab.node().Get<LabContainer>(); }
@@ -42,7 +44,7 @@ TEST_F(InstrumentsTest, APlateHeatsWaterUntilItBoilsAndNoFurther) {
   EXPECT_EQ(heater.display->label->text(), "200 °C  ▶ 200");
   EXPECT_NEAR(Glass(beaker).Temperature(), 100, 0.01f);
   EXPECT_EQ(boiled, 1);
-  ASSERT_EQ(reached.size(), 9u) << "each step of ten degrees once";
+  ASSERT_EQ(reached.size(), 8u) << "each step of ten degrees once";
   // Lifted, it cools; set down again, it reaches those steps anew.
   reached.clear();
   beaker.node().SetPosition({0, 0.2f, 0.02f});

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "app/activity/stage/HeadsetCinema.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/QueltGraphicsTier.h"
@@ -163,6 +164,21 @@ TEST(HeadsetHubTest, CastsWhatTheWearerSees) {
   led.stage.Run(0.5);
   EXPECT_TRUE(led.pictures.empty());
   EXPECT_FALSE(led.agent().cast().Running());
+}
+
+TEST(HeadsetHubTest, CastsTheRoomAgainWhenAFilmIsOver) {
+  LedHeadset led;
+  struct Holder final : Object {};
+  const Own<Holder> film = Make<Holder>();
+  using Quelt::Creator::HeadsetCinema;
+  HeadsetCinema::Enter(film.Get(), true);
+  ASSERT_TRUE(HeadsetCinema::On());
+  led.Order(R"({"t":"quelt.cast.start"})");
+  HeadsetCinema::Leave(film.Get());
+  led.stage.Run(0.5);
+  const Camera &cast = *led.agent().cast().Eye(), &eyes = *Camera::Main();
+  EXPECT_EQ(cast.layers, eyes.layers);
+  EXPECT_EQ(cast.clear, eyes.clear);
 }
 
 // From the sign-in screen into a scene, and back again.

@@ -114,6 +114,7 @@ TEST_F(ReadyMadeSpaceTest, ACloseViewGivesBackWhatItTookAndNothingElse) {
   mila.stage.Press(Key::Escape);
   EXPECT_FALSE(picture.viewing());
   EXPECT_TRUE(cameras.isFps);
+  EXPECT_TRUE(cameras.cameraAudioListener->enabled()) << "she hears from where she looks, as before";
   EXPECT_TRUE(QueltMoveLock::Held()) << "somebody else still holds her";
   QueltMoveLock::Drop(&moderator);
   EXPECT_FALSE(QueltMoveLock::Held());
