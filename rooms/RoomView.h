@@ -83,7 +83,8 @@ class RoomView final : public Object {
   // Back after a dropped line: what was called for everyone in order and kept, but never told by the room. If others
   // have said something newer of the same, theirs stays.
   void CallAgain();
-  // The same of what is called meanwhile. `saidAt`: 0 for now.
+  // Calls on return what was said while the line is down, in place of earlier calls by this name. `saidAt`: when; 0 is
+  // now.
   void CallWhenBack(std::string_view name, RoomList arguments, uint64_t saidAt = 0);
   void DontCallAgain(std::string_view name);  // what others said holds ours
   bool IsUntold(std::string_view name) const;

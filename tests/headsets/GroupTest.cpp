@@ -105,6 +105,12 @@ struct Class {
   void Lead() {
     for (Worn* worn : all) EXPECT_EQ(Await(group->Pair(Find(worn->service().setup().id))), "");
   }
+  // Somebody who is alone here.
+  Own<GroupHeadset> Lead(Worn& worn) {
+    Seat(worn);
+    Lead();
+    return Find(worn.service().setup().id);
+  }
   std::vector<std::string> Missing(std::vector<HeadsetGroup::Missing> missing) {
     std::vector<std::string> lines;
     for (const auto& one : missing) lines.push_back(one.headset + ": " + one.why);
@@ -230,9 +236,7 @@ TEST(HeadsetGroupTest, KnowsAHeadsetByItsHubWhateverLeadsToIt) {
 TEST(HeadsetGroupTest, ComesBackByTheKeptKey) {
   Worn ada("visor.1", "Ada");
   Class room;
-  room.Seat(ada);
-  room.Lead();
-  const Own<GroupHeadset> headset = room.Find("visor.1");
+  const Own<GroupHeadset> headset = room.Lead(ada);
   std::atomic<int64_t> seen = 0;
   headset->Watch([&](std::string_view, int64_t, bool) { ++seen; });
   EXPECT_TRUE(room.Until([&] { return seen > 3; }));
@@ -250,9 +254,7 @@ TEST(HubServiceTest, EndsWhatATrainerWhoHasGoneCanNot) {
   Worn ada("visor.1", "Ada");
   {
     Class room;
-    room.Seat(ada);
-    room.Lead();
-    const Own<GroupHeadset> headset = room.Find("visor.1");
+    const Own<GroupHeadset> headset = room.Lead(ada);
     headset->line->Tell(R"({"t":"quelt.pause"})");
     headset->line->Tell(R"({"t":"quelt.cast.start"})");
     headset->line->Tell(R"({"t":"watch","on":true})");
@@ -302,9 +304,7 @@ TEST(HubServiceTest, LetsNobodyGuessTheCodeTwice) {
 TEST(HeadsetWatchTest, LeavesNoMarkWhenTheDisplayCantBeMirrored) {
   Worn ada("visor.1", "Ada");
   Class room;
-  room.Seat(ada);
-  room.Lead();
-  const Own<GroupHeadset> headset = room.Find("visor.1");
+  const Own<GroupHeadset> headset = room.Lead(ada);
   const std::shared_ptr<TrainerLine> line = headset->line;
   for (const std::vector<std::string>& ways : {std::vector<std::string>{"nobody"}, {}}) {
     headset->ways = ways;
@@ -321,9 +321,7 @@ TEST(HeadsetWatchTest, LeavesNoMarkWhenTheDisplayCantBeMirrored) {
 TEST(HeadsetWatchTest, TakesNothingFromTheNextOnceItIsStopped) {
   Worn ada("visor.1", "Ada");
   Class room;
-  room.Seat(ada);
-  room.Lead();
-  const Own<GroupHeadset> headset = room.Find("visor.1");
+  const Own<GroupHeadset> headset = room.Lead(ada);
   auto first = Make<HeadsetWatch>(*room.group, headset);
   const Task<std::string> begins = first->Begin(HeadsetWatch::Of::Program);
   first->Stop();

@@ -2,9 +2,12 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/pictures/QueltVideoPlayers.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 
@@ -41,10 +44,27 @@ Task<> LoadSound(Ref<RuntimeMadeObject> element) {
   element->Built();
 }
 
+// What was told only to those who were here. First, whoever is back says what they did meanwhile.
+Task<> TellReturned(int32_t actor) {
+  co_await RealSeconds(1);
+  JoinedRoom* room = Multiplayer::Client().room();
+  const RoomPlayer* player = room ? room->Find(actor) : nullptr;
+  if (!player || player->inactive || !Multiplayer::Client().IsMaster()) co_return;
+  for (RuntimeMadeObject* element : std::vector(RuntimeMadeObject::All.Get())) {
+    if (auto* media = element->node().Get<QueltElementTraits>()) media->TellReturned(*player);
+    if (auto* board = element->node().Get<QueltPdfBoard>()) board->TellReturned(*player);
+  }
+}
+
 }  // namespace
 
 void ShowMediaElements() {
   ElementKind::Show("myvideo", AimFilm);
   ElementKind::Show("myaudio", Queue, [](RuntimeMadeObject& element) { LoadSound(element).Forget(); });
   ElementKind::Show("PDF", ShowDocument, DrawDocument);
+}
+
+void TellMediaToWhoReturns() {
+  Multiplayer::Client().PlayerBack.Listen(
+      Action<RoomPlayer&>([](RoomPlayer& player) { TellReturned(player.actor).Forget(); }));
 }

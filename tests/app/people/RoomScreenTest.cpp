@@ -21,6 +21,14 @@ struct RoomScreenTest : RoomScreen {
     map = &QueltMiniMap::Build(MainSceneUI::Instance->node());
     stage.Run(0.3);
   }
+  Node& AddName() {  // as people and things have them
+    Node& name = stage.Add("Name");
+    name.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
+    name.SetLocalScale(One / 150);
+    name.Need<Box>().SetSize({240, 28});
+    QueltTagFacing::On(&name, 28);
+    return name;
+  }
   int Marks() {
     int count = 0;
     for (const Node* mark : stage.Find("MapChrome").children()) count += mark->name == "Blip" && mark->active();
@@ -70,11 +78,7 @@ TEST_F(RoomScreenTest, TheMapGivesWayToPanelsAndComesBackAsItWas) {
 
 TEST_F(RoomScreenTest, NamesDontLookOutBehindTheMap) {
   Open();
-  Node& name = stage.Add("Name");
-  name.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
-  name.SetLocalScale(One / 150);
-  name.Need<Box>().SetSize({240, 28});
-  QueltTagFacing::On(&name, 28);
+  Node& name = AddName();
   const auto seenAt = [&](Vector2 pixel) {
     name.SetPosition(Camera::Main()->Through(pixel).At(4));
     stage.Run(0.5);
@@ -87,11 +91,7 @@ TEST_F(RoomScreenTest, NamesDontLookOutBehindTheMap) {
 
 TEST_F(RoomScreenTest, NobodysNameLiesOverTheFaceOfWhoSpeaks) {
   Open();
-  Node& name = stage.Add("Name");
-  name.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
-  name.SetLocalScale(One / 150);
-  name.Need<Box>().SetSize({240, 28});
-  QueltTagFacing::On(&name, 28);
+  Node& name = AddName();
   const auto seenWith = [&](float faceAway) {
     const Ray ahead = Camera::Main()->Through(Screen::Size() / 2);
     name.SetPosition(ahead.At(4));
