@@ -267,6 +267,11 @@ void ScreenPieces::Add(Box& box, ScreenPiece piece) {
   entries.insert(std::ranges::upper_bound(entries, added.piece.rank, {}, rank), std::move(added));
 }
 
+bool ScreenPieces::Has(const Node& node) {
+  return std::ranges::any_of(Arrangement::Ensure().entries,
+                             [&](const PieceEntry& entry) { return entry.box && node.IsBelow(entry.box->node()); });
+}
+
 bool ScreenPieces::Waits(const Box& box) {
   return std::ranges::any_of(Arrangement::Ensure().entries,
                              [&](const PieceEntry& entry) { return entry.box == &box && entry.waits; });

@@ -42,16 +42,26 @@ struct ScreenPiece {
   std::function<bool()> isHeld = {};  // by a finger: it stays where it is
 };
 
-// Gives all that lies over the room while people play its place, once in each frame:
+// Gives all that lies over the room while people play its place, once in each frame. A few words or a figure are a
+// card: `ScreenPlaces::Add` has its plate and its place. What looks otherwise is a piece on a canvas of its own:
 //
-//   ScreenPieces::Add(card, {.rank = ScreenRank::Invitation, .spots = {{.corner = {1, 1}, .inwards = {40, 344}}}});
+//   Canvas& canvas = MakeOverlay("Compass", ScreenPlaces::Order, false);
+//   Box& plate = Factory::Panel(canvas, "Plate", ColorRole::Surface, 16).box().SetSize({120, 120});
+//   const ScreenSpot belowBar{.corner = {1, 1}, .inwards = {22, 100}, .down = 500};
+//   ScreenPieces::Add(plate, {.rank = ScreenRank::Score, .spots = {belowBar}});
 //
-// A piece keeps its place as long as that is free, and waits out of sight where there is no room. Without spots it
-// stands where it was put, and others keep clear of it. Its parent is as large as the screen.
+// It keeps its place as long as that is free, and waits out of sight where there is no room. Without spots it stands
+// where it was put, and others keep clear of it.
+// - Show and hide it as you like: what is hidden, clear or without a size takes no place.
+// - Makers see it too. If they don't need it, hide it while `EditMode::IsOn()`; cards do so by themselves.
+// - Who wears a headset sees it at its first spot, on a panel that only comes when there is something to press.
+// - Add it to the list in `TogetherTest`, which shows it beside all others.
 class ScreenPieces {
  public:
-  static void Add(Box& box, ScreenPiece piece = {});  // until the box ends; again: it has other spots now
-  static bool Waits(const Box& box);                  // its time stands still meanwhile
+  // Its parent is as large as the screen. Until the box ends; again: it has other spots now.
+  static void Add(Box& box, ScreenPiece piece = {});
+  static bool Has(const Node& node);  // it belongs to a piece
+  static bool Waits(const Box& box);  // its time stands still meanwhile
   // Whether nothing lies on an area, in pixels. One piece may not matter, nor all after a rank.
   static bool IsFree(const Rect& area, const Box* but = nullptr, ScreenRank last = ScreenRank::Last);
   // The areas of all pieces up to a rank.
