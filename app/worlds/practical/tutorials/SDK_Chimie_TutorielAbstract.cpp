@@ -1,4 +1,4 @@
-#include "app/worlds/practical/SDK_Chimie_TutorielAbstract.h"
+#include "app/worlds/practical/tutorials/SDK_Chimie_TutorielAbstract.h"
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"

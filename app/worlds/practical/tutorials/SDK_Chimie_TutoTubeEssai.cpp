@@ -1,4 +1,4 @@
-#include "app/worlds/practical/SDK_Chimie_TutoTubeEssai.h"
+#include "app/worlds/practical/tutorials/SDK_Chimie_TutoTubeEssai.h"
 
 #include "app/worlds/practical/BenchThings.h"
 #include "app/worlds/practical/SDK_Chimie_Tubeessai.h"

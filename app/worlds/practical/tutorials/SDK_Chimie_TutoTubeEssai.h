@@ -1,5 +1,5 @@
 #pragma once
-#include "app/worlds/practical/SDK_Chimie_TutorielAbstract.h"
+#include "app/worlds/practical/tutorials/SDK_Chimie_TutorielAbstract.h"
 
 // The first tutorial: taking a tube, opening it, mixing what is in it, and emptying it. Each step is written on the
 // board; a large tube beside it shows the last two.

@@ -1,4 +1,4 @@
-#include "app/worlds/practical/PipetteTutorial.h"
+#include "app/worlds/practical/tutorials/PipetteTutorial.h"
 
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
 #include "app/worlds/practical/SDK_ObjectControl.h"

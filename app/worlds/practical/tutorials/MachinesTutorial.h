@@ -1,5 +1,5 @@
 #pragma once
-#include "app/worlds/practical/SDK_Chimie_TutorielAbstract.h"
+#include "app/worlds/practical/tutorials/SDK_Chimie_TutorielAbstract.h"
 
 class SDK_Chimie_Thermocycleur;
 

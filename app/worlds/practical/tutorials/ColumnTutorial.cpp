@@ -1,4 +1,4 @@
-#include "app/worlds/practical/ColumnTutorial.h"
+#include "app/worlds/practical/tutorials/ColumnTutorial.h"
 
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
 

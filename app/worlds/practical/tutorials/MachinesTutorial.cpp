@@ -1,4 +1,4 @@
-#include "app/worlds/practical/MachinesTutorial.h"
+#include "app/worlds/practical/tutorials/MachinesTutorial.h"
 
 #include "app/worlds/practical/SDK_Chimie_BecBusen.h"
 #include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
