@@ -6,7 +6,7 @@
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/pages/PageManager.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"

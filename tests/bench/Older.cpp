@@ -1,5 +1,5 @@
 #include "app/backend/client/QueltCreatorApi.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/older/events/LegacyEvents.h"
 #include "app/older/events/OlderRoom.h"

@@ -3,7 +3,7 @@
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/pages/PageManager.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/CameraOrbit.h"

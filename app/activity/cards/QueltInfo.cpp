@@ -4,7 +4,7 @@
 #include "app/activity/cards/InfoBadge.h"
 #include "app/activity/cards/InfoCard.h"
 #include "app/activity/players/QueltPlayers.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/hub/QueltSessions.h"

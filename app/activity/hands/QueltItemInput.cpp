@@ -6,7 +6,7 @@
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/spots/SpotLabel.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"

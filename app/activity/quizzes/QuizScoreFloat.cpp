@@ -1,7 +1,7 @@
 #include "app/activity/quizzes/QuizScoreFloat.h"
 
 #include "app/activity/characters/QueltCharacter.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"

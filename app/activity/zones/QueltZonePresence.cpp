@@ -2,8 +2,8 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/zones/ZoneKeepOut.h"
-#include "app/blocks/world/CollisionEventListener.h"
-#include "app/blocks/world/LocalPlayerProbe.h"
+#include "app/blocks/world/triggers/CollisionEventListener.h"
+#include "app/blocks/world/triggers/LocalPlayerProbe.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/people/moving/Passage.h"

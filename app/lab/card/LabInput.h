@@ -1,5 +1,5 @@
 #pragma once
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "base/AnyOf.h"
 

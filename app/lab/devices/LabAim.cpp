@@ -1,6 +1,6 @@
 #include "app/lab/devices/LabAim.h"
 
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/devices/LabRiders.h"
 #include "app/people/players/MyFeet.h"

@@ -1,7 +1,7 @@
 #include "app/older/events/EventTriggers.h"
 
 #include "app/blocks/language/RoomRuns.h"
-#include "app/blocks/world/LocalPlayerProbe.h"
+#include "app/blocks/world/triggers/LocalPlayerProbe.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/older/events/EventRunner.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/older/events/QueltEventTrigger.h"
 #include "engine/scene/Component.h"
 

@@ -12,7 +12,7 @@
 #include "app/activity/results/NewSession.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/world/PutBack.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"

@@ -11,7 +11,7 @@
 #include "app/blocks/world/ScriptCopies.h"
 #include "app/blocks/world/TeleportPlayer.h"
 #include "app/blocks/world/TransformMotion.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/FixedViews.h"

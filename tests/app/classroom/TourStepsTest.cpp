@@ -1,7 +1,7 @@
 // What the steps of the island's tour teach, done as people do it.
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/CommandsManager.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/classroom/tours/BlockLesson.h"
 #include "app/classroom/tours/QueltTourSwitch.h"
 #include "app/classroom/tours/QueltWorldTour.h"

@@ -13,7 +13,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/zones/QueltZone.h"
 #include "app/blocks/pages/PageManager.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"

@@ -4,7 +4,7 @@
 #include "app/activity/results/NewSession.h"
 #include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/pages/PageManager.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/cover/RoomOpening.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"

@@ -1,7 +1,7 @@
 // A stored scene from before the scripts: opened, played and saved by real programs.
 #include "app/activity/animations/AnimationSystem.h"
 #include "app/backend/client/QueltCreatorApi.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"

@@ -4,7 +4,7 @@
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/quizzes/QuizScreenMirror.h"
 #include "app/activity/stage/PresentStage.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"

@@ -2,7 +2,7 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/QueltDialogues.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/links/agents/play/QueltMcpPlayTest.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"

@@ -5,7 +5,7 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/LastingScripts.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/OtherDevice.h"

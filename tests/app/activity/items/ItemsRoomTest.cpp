@@ -20,7 +20,7 @@
 #include "app/blocks/language/SharedValues.h"
 #include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/blocks/pages/ProjectRepository.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/classroom/boards/QueltWhiteboard.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"

@@ -6,7 +6,7 @@
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizScreenMirror.h"
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "engine/files/Pixels.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/render/Mesh.h"

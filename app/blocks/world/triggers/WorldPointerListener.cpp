@@ -1,6 +1,6 @@
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 
-#include "app/blocks/world/WorldClickPrompt.h"
+#include "app/blocks/world/triggers/WorldClickPrompt.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/QueltToasts.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/blocks/world/WorldPointerListener.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/people/pointing/QueltInteractable.h"
 
 // Lets who stands near a thing click it without aiming: a prompt beside it, on the side of the viewer.

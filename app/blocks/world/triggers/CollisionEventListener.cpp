@@ -1,12 +1,12 @@
-#include "app/blocks/world/CollisionEventListener.h"
+#include "app/blocks/world/triggers/CollisionEventListener.h"
 
 #include <algorithm>
 
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ScriptAuthority.h"
-#include "app/blocks/world/TriggerEdge.h"
 #include "app/blocks/world/World.h"
+#include "app/blocks/world/triggers/TriggerEdge.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"

@@ -1,4 +1,4 @@
-#include "app/blocks/world/ScriptActionButton.h"
+#include "app/blocks/world/triggers/ScriptActionButton.h"
 
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"

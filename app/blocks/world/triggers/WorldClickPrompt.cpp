@@ -1,4 +1,4 @@
-#include "app/blocks/world/WorldClickPrompt.h"
+#include "app/blocks/world/triggers/WorldClickPrompt.h"
 
 #include "app/interface/kit/QueltParts.h"
 #include "app/people/players/PlayerNetworkSetup.h"

@@ -1,4 +1,4 @@
-#include "app/blocks/world/LocalPlayerProbe.h"
+#include "app/blocks/world/triggers/LocalPlayerProbe.h"
 
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/AvatarOf.h"
