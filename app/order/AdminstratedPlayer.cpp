@@ -12,7 +12,7 @@
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/room/MainSceneUI.h"
 #include "app/room/QueltSharedHud.h"
-#include "app/space/elements/SceneMakers.h"
+#include "app/space/elements/scene/SceneMakers.h"
 #include "base/Text.h"
 
 using namespace Quelt::UI;

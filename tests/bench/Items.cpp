@@ -8,7 +8,7 @@
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Learners.h"
 #include "tests/support/app/Visitor.h"

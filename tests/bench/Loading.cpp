@@ -1,7 +1,7 @@
 #include <cstdio>
 
 #include "app/network/Multiplayer.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Files.h"
 #include "engine/device/Device.h"
 #include "engine/device/Texture.h"

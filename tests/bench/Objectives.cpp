@@ -9,7 +9,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRecords.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/physics/Collider.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Learners.h"

@@ -5,7 +5,7 @@
 #include "app/activity/roles/QueltHostView.h"
 #include "app/activity/roles/QueltOutfit.h"
 #include "app/network/Multiplayer.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/animation/Animator.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Learners.h"

@@ -4,7 +4,7 @@
 #include "app/making/hub/ThingInfo.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/physics/MovedInStep.h"
 #include "base/Text.h"
 

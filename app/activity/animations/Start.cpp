@@ -1,6 +1,6 @@
 #include "app/activity/animations/AnimationTrigger.h"
 #include "app/activity/animations/AnimationsTab.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/nodes/PlacesInSettings.h"
 #include "engine/scene/Program.h"
 

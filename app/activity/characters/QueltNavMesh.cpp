@@ -9,7 +9,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Presence.h"
 #include "app/space/elements/QueltRecords.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/physics/Mover.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"

@@ -6,7 +6,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/ForPeople.h"
 #include "app/people/pointing/QueltInteractable.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Fingers.h"

@@ -11,7 +11,7 @@
 #include "app/making/toolbox/QueltSpawnLanding.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltObjectRecord.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {

@@ -6,7 +6,7 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/pdf/KitPdf.h"
 #include "app/interface/kit/QueltDates.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {

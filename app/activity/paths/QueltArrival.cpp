@@ -8,7 +8,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
 

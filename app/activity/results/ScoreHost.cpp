@@ -15,7 +15,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/room/RoomTool.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
 #include "engine/scene/Scene.h"
 

@@ -18,7 +18,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/making/panels/CreatorShapes.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Dates.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"

@@ -13,7 +13,7 @@
 #include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/hub/QueltSessions.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/ById.h"
 #include "base/Dates.h"
 #include "base/Text.h"

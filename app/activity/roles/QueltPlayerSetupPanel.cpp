@@ -9,7 +9,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/making/library/CreatorMediaPicker.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"

@@ -8,7 +8,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"

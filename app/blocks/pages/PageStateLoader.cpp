@@ -12,7 +12,7 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PageSnapshots.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Waiting.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"

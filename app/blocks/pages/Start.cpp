@@ -6,7 +6,7 @@
 #include "app/blocks/pages/PageSubscriptionRegistry.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/network/UnsavedWork.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Waits.h"
 

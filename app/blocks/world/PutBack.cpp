@@ -15,7 +15,7 @@
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/looks/QueltTextPlate.h"
 #include "app/space/looks/TextSystem.h"
 #include "app/space/media/QueltElementTraits.h"

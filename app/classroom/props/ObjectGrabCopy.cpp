@@ -4,7 +4,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/QueltObjectRecord.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Random.h"
 #include "content/spaces/PlanShape.h"

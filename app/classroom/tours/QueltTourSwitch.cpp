@@ -5,7 +5,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/space/elements/ElementTemplates.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/looks/DrawnPlan.h"
 #include "engine/animation/Tween.h"
 #include "engine/input/Mouse.h"

@@ -20,7 +20,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
 #include "app/room/wrist/QueltWristMenu.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"

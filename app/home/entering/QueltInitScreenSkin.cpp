@@ -5,7 +5,7 @@
 #include "app/home/entering/QueltLoadingHome.h"
 #include "app/interface/cover/QueltEntryClock.h"
 #include "app/interface/cover/QueltLoadingCover.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
 

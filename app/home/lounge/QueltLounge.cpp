@@ -14,7 +14,7 @@
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Assets.h"
 #include "base/Files.h"
 #include "base/Workers.h"

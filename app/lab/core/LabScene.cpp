@@ -2,8 +2,8 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/chemistry/LabSubstances.h"
-#include "app/space/elements/SceneMaker.h"
 #include "app/space/elements/SceneRecord.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/nodes/QueltHiddenRecord.h"
 #include "base/Log.h"
 #include "engine/scene/Layers.h"

@@ -12,7 +12,7 @@
 #include "app/lab/core/LabScene.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/UnsavedWork.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Dates.h"
 #include "base/Hash.h"
 #include "base/Log.h"

@@ -8,7 +8,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltObjectRecord.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 
 using namespace Quelt::Creator;
 using Quelt::UI::QueltLoc;

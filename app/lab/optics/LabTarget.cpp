@@ -9,7 +9,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
 #include "app/space/effects/ReadyEffects.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 

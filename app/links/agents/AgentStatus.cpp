@@ -9,7 +9,7 @@
 #include "app/links/agents/AgentSight.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 
 namespace Quelt::Mcp {
 

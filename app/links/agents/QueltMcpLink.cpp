@@ -10,7 +10,7 @@
 #include "app/links/agents/AgentStatus.h"
 #include "app/links/agents/QueltMcpApplier.h"
 #include "app/network/Multiplayer.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Assets.h"
 #include "base/Hash.h"
 #include "base/Log.h"

@@ -4,7 +4,7 @@
 
 #include "app/backend/session/TPSaver.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/ParticleRenderer.h"
 #include "engine/scene/Clock.h"

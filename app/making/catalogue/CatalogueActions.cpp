@@ -15,7 +15,7 @@
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/space/elements/QueltElementProps.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/scene/System.h"
 
 namespace Quelt::UI {

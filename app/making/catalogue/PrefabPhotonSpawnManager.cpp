@@ -5,8 +5,8 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltObjectRecord.h"
-#include "app/space/elements/SceneMaker.h"
-#include "app/space/elements/SceneMakers.h"
+#include "app/space/elements/scene/SceneMaker.h"
+#include "app/space/elements/scene/SceneMakers.h"
 #include "base/Log.h"
 #include "content/spaces/FurnishedSpace.h"
 

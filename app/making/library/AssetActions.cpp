@@ -13,7 +13,7 @@
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/space/elements/QueltElementProps.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
 #include "engine/scene/System.h"
 

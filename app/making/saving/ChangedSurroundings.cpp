@@ -4,7 +4,7 @@
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/scene/SavedElements.h"
 
 using Quelt::Editing::EditPose;
 

@@ -8,7 +8,7 @@
 #include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneRecords.h"
 #include "app/space/elements/QueltRemovedObjects.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"

@@ -10,7 +10,7 @@
 #include "app/network/UnsavedWork.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
-#include "app/space/elements/SceneMakers.h"
+#include "app/space/elements/scene/SceneMakers.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/TextField.h"

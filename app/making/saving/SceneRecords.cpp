@@ -1,7 +1,7 @@
 #include "app/making/saving/SceneRecords.h"
 
 #include "app/space/elements/QueltObjectRecord.h"
-#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/scene/SavedElements.h"
 
 namespace {
 

@@ -20,7 +20,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/QueltRemovedObjects.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"

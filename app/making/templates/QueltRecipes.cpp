@@ -11,7 +11,7 @@
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/templates/IdeaCard.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Log.h"
 
 namespace Quelt::Creator {

@@ -17,7 +17,7 @@
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRecords.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/nodes/PlacesInSettings.h"
 #include "base/Log.h"
 #include "base/PerRoom.h"

@@ -9,8 +9,8 @@
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRecords.h"
-#include "app/space/elements/SavedElements.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SavedElements.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Random.h"
 #include "base/Text.h"
 

@@ -16,7 +16,7 @@
 #include "app/space/elements/LightSystem.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltObjectRecord.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/media/QueltPdfLibrary.h"
 #include "engine/physics/Physics.h"
 

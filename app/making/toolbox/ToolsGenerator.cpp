@@ -8,7 +8,7 @@
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/network/QueltPhotonAuth.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"

@@ -14,7 +14,7 @@
 #include "app/older/events/OlderRoom.h"
 #include "app/older/events/QueltTriggerEventManager.h"
 #include "app/older/events/StoredEvents.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Numbers.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"

@@ -13,7 +13,7 @@
 #include "app/older/training/TranningObject.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/scene/SavedElements.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "engine/physics/Body.h"

@@ -6,7 +6,7 @@
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/nodes/EditBounds.h"
 #include "app/space/nodes/ElementText.h"
 #include "app/space/nodes/ShownFile.h"

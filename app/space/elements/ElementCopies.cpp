@@ -4,8 +4,8 @@
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SceneMaker.h"
-#include "app/space/elements/SceneMakers.h"
+#include "app/space/elements/scene/SceneMaker.h"
+#include "app/space/elements/scene/SceneMakers.h"
 #include "engine/scene/Waits.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <map>
 
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Log.h"
 #include "base/PerRun.h"
 

@@ -4,7 +4,7 @@
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/LightSystem.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/scene/SavedElements.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Text.h"
 #include "engine/render/Camera.h"

@@ -8,7 +8,7 @@
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/scene/SavedElements.h"
 #include "app/space/nodes/PlacesInSettings.h"
 #include "base/Text.h"
 #include "engine/physics/Body.h"

@@ -2,7 +2,7 @@
 
 #include "app/backend/records/SceneDocument.h"
 #include "app/network/Multiplayer.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 
 namespace {
 

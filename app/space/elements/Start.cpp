@@ -11,7 +11,7 @@
 #include "app/space/elements/LightSystem.h"
 #include "app/space/elements/PlainElements.h"
 #include "app/space/elements/QueltSpawnPlaceholder.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/physics/WorldPointer.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Program.h"

@@ -11,7 +11,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/nodes/ShownFile.h"
 #include "app/space/physics/ElementPhysics.h"
 #include "app/space/physics/PartColliders.h"

@@ -3,7 +3,7 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "app/space/nodes/ClickPlate.h"
 #include "app/space/physics/QueltHull.h"

@@ -4,7 +4,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/people/arriving/SpawnManager.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Hash.h"
 #include "base/Log.h"
 #include "engine/physics/Physics.h"

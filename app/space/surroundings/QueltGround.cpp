@@ -4,7 +4,7 @@
 #include "app/interface/cover/RoomOpening.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/people/arriving/SpawnManager.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/RoomLight.h"
 #include "app/space/surroundings/Surroundings.h"

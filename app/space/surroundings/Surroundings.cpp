@@ -6,7 +6,7 @@
 #include "app/interface/cover/RoomOpening.h"
 #include "app/network/NetView.h"
 #include "app/space/elements/ElementTemplates.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/surroundings/Foreground.h"
 #include "app/space/surroundings/QueltHeadsetSurfaces.h"
 #include "app/space/surroundings/RoomLight.h"

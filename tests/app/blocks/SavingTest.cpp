@@ -8,7 +8,7 @@
 #include "app/blocks/pages/SaveSystem.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/VirtualWorldManager.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/engine/Stage.h"
 

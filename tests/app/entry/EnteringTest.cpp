@@ -16,7 +16,7 @@
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/scene/Waits.h"
 #include "tests/support/app/Visitor.h"

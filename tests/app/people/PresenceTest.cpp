@@ -12,7 +12,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltMaterialize.h"
 #include "app/people/players/QueltPlayerReveal.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Event.h"
 #include "base/Log.h"
 #include "content/people/PersonModel.h"

@@ -8,7 +8,7 @@
 #include "app/space/elements/LightSystem.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRemovedObjects.h"
-#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/scene/SavedElements.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "app/space/nodes/ElementText.h"

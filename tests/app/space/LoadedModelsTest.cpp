@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/backend/session/TPSaver.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "tests/support/engine/Stage.h"
 
 TEST(LoadedModels, AreSharedByAddressUntilTheLastOneGoes) {

@@ -1,7 +1,7 @@
 #pragma once
 #include <set>
 
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "tests/support/app/RoomsTest.h"
 
 // A room with a small furnished space: words "11", a lamp "12" and a picture "13".

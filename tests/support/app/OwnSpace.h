@@ -1,5 +1,5 @@
 #pragma once
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/engine/Stage.h"
 

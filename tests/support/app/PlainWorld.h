@@ -1,6 +1,6 @@
 #pragma once
 #include "app/blocks/language/PageDocument.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "tests/support/engine/Stage.h"
 #include "tests/support/rooms/ServiceProcess.h"
 

@@ -2,8 +2,8 @@
 
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRemovedObjects.h"
-#include "app/space/elements/SceneMaker.h"
-#include "app/space/elements/SceneMakers.h"
+#include "app/space/elements/scene/SceneMaker.h"
+#include "app/space/elements/scene/SceneMakers.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 

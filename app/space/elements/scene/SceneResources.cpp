@@ -8,8 +8,8 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/QueltPhotonAuth.h"
-#include "app/space/elements/SavedElements.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SavedElements.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/scene/Waits.h"
 

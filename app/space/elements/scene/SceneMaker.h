@@ -3,10 +3,10 @@
 
 #include "app/backend/records/Animations.h"
 #include "app/backend/records/ToolBoxBTN.h"
-#include "app/space/elements/LoadedModels.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SavedLevel.h"
-#include "app/space/elements/SpawnQueue.h"
+#include "app/space/elements/scene/LoadedModels.h"
+#include "app/space/elements/scene/SavedLevel.h"
+#include "app/space/elements/scene/SpawnQueue.h"
 #include "app/space/nodes/LoadingStatus.h"
 #include "base/Event.h"
 #include "base/Only.h"

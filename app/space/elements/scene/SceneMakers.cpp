@@ -1,4 +1,4 @@
-#include "app/space/elements/SceneMakers.h"
+#include "app/space/elements/scene/SceneMakers.h"
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/hub/QueltCreatorNet.h"

@@ -1,4 +1,4 @@
-#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/scene/SavedElements.h"
 
 #include <cstring>
 

@@ -5,7 +5,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/QueltPhotonAuth.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/scene/Waits.h"
 

@@ -1,4 +1,4 @@
-#include "app/space/elements/SpawnQueue.h"
+#include "app/space/elements/scene/SpawnQueue.h"
 
 #include <algorithm>
 

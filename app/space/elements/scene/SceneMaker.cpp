@@ -1,4 +1,4 @@
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
@@ -7,7 +7,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/QueltRemovedObjects.h"
-#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/scene/SavedElements.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 

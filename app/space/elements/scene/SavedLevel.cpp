@@ -1,8 +1,8 @@
-#include "app/space/elements/SavedLevel.h"
+#include "app/space/elements/scene/SavedLevel.h"
 
 #include <algorithm>
 
-#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/scene/SavedElements.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 

@@ -4,7 +4,7 @@
 #include "app/interface/cover/QueltEntryClock.h"
 #include "app/interface/cover/RoomOpening.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 

@@ -1,4 +1,4 @@
-#include "app/space/elements/LoadedModels.h"
+#include "app/space/elements/scene/LoadedModels.h"
 
 #include <algorithm>
 
