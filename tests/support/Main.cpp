@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 
@@ -18,10 +20,24 @@ struct MistakesWatch final : testing::EmptyTestEventListener {
   }
 };
 
+// A test that hangs ends this program.
+struct HangWatch final : testing::EmptyTestEventListener {
+  static constexpr unsigned Longest = 1200;  // seconds: many times what the slowest takes
+  static inline std::string now;
+  HangWatch() {
+    signal(SIGALRM, [](int) { _exit(write(1, now.data(), now.size()) > 0 ? 124 : 125); });
+  }
+  void OnTestStart(const testing::TestInfo& test) override {
+    now = std::string(test.test_suite_name()) + "." + test.name() + " hangs\n";
+    alarm(Longest);
+  }
+};
+
 // Tests keep their settings and files in a folder of their own, gone when they end.
 int main(int count, char** values) {
   testing::InitGoogleTest(&count, values);
   testing::UnitTest::GetInstance()->listeners().Append(new MistakesWatch);
+  testing::UnitTest::GetInstance()->listeners().Append(new HangWatch);
   std::string folder = std::filesystem::temp_directory_path() / "quelt-test-XXXXXX";
   if (!mkdtemp(folder.data())) return 1;
   setenv("QUELT_DATA", folder.c_str(), 1);
