@@ -1,6 +1,7 @@
 #include "base/Assets.h"
 #include "base/Files.h"
 #include "base/Text.h"
+#include "engine/sound/SoundPicture.h"
 #include "samples/Samples.h"
 
 namespace {
@@ -77,8 +78,10 @@ bool Samples::SaveCatalogue(const std::string& folder) {
 
   auto sound = [&](const char* title, const std::string& file, const std::vector<float>& made,
                    const char* description) {
+    const std::string picture = Text::Replace(file, ".wav", "-sound.png");
     good = good && Files::Write(folder + file, Sound(made));
-    Json item = Listed(title, file, "", description);
+    save(picture, SoundPicture(made, 512, 352).EncodePng());
+    Json item = Listed(title, file, picture, description);
     item["duration"] = static_cast<double>(made.size()) / MelodyRate;
     return item;
   };

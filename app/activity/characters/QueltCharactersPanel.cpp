@@ -106,9 +106,9 @@ void QueltCharactersPanel::FillPicture(Node& area, const CharacterDef& character
   Centre(letters, initials);
   if (character.thumb.empty()) return;
   Image& round = Factory::Panel(area, "Round", ColorRole::SurfaceRaised, Round / 2);
-  LitStage::Paint(round, Round / 2);
   Centre(round.box(), Round);
   round.node().Add<ShapeMask>();
+  LitStage::Under(round);
   round.node().SetActive(false);
   AddPhoto(round, character, letters);
 }

@@ -271,7 +271,8 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   Node& root = Rect(parent, std::move(name));
   Box& viewport = Rect(root, "Viewport");
   Stretch(viewport);
-  viewport.node().Add<ClipBox>().SetPadding({-2, 0, -2, 0});  // edges and round signs end there
+  (horizontal ? viewport.node() : root).Add<ClipBox>().SetPadding({-2, 0, -2, 0});  // edges and round signs end there
+  if (!horizontal) viewport.node().Add<ClipBox>();
   DragCatcher(viewport.node());
   Box& content = Rect(viewport.node(), "Content");
   content.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, 0}).SetAnchoredPosition({0, 0});

@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Messages.h"
@@ -21,6 +22,18 @@ float FurthestPlace(const ScrollView& list) {
   return content && view ? std::max(0.0f, content->height() - view->height()) : 0;
 }
 float PlaceOf(const ScrollView& list) { return list.content()->anchoredPosition().y; }
+
+// Where a list goes on, what it holds fades at its edge. Elsewhere the soft edge lies outside; the list itself cuts off
+// what would reach out there.
+void FadeWhereItGoesOn(const ScrollView& list, float above, float below) {
+  static constexpr float Soft = 24;
+  auto* clip = list.viewport()->node().Get<ClipBox>();
+  if (!clip || !list.node().Get<ClipBox>() || clip->node().Get<ScrollView>()) return;
+  const auto outside = [](float hidden) { return std::clamp(hidden, 0.0f, Soft) - Soft; };
+  const bool any = above > 0.5f || below > 0.5f;
+  clip->SetSoftness(any ? Soft : 0);
+  clip->SetPadding(any ? ClipBox::Margins{-Soft, outside(below), -Soft, outside(above)} : ClipBox::Margins{});
+}
 void MoveTo(const ScrollView& list, float place) {
   Box& content = *list.content();
   content.SetAnchoredPosition({content.anchoredPosition().x, place});
@@ -99,6 +112,7 @@ void QueltScrollHint::OnLateFrame() {
   Box* content = scroll_->content();
   float time = Clock::RealDelta(), height = Area() ? Area()->height() : 0;
   const float left = content ? FurthestPlace(*scroll_) - PlaceOf(*scroll_) : 0;
+  if (content) FadeWhereItGoesOn(*scroll_, PlaceOf(*scroll_), left);
   // Near the end, the bar's handle takes its place.
   const bool wanted = content && scroll_->vertical && height > 110 && left * height > Height * content->height();
   float alpha = Clamp01(group_->alpha() + (wanted ? 6 : -6) * time);

@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/making/library/FilePreview.h"
 #include "app/making/library/QueltOnDevice.h"
@@ -45,6 +46,8 @@ void QueltMediaCard::SeeWhole(QueltCardView& view) {
   DestroyNow(*view.picture->node().Get<AspectFitter>());
   QueltUIFactory::Stretch(view.picture->box(), 4);
   view.picture->SetKeepsAspect(true);
+  Quelt::Creator::LitStage::Under(*view.mat);
+  view.mat->node().Child("Room")->SetIndex(0);
 }
 
 Node& QueltMediaCard::Build(Node& parent, bool whole) {
@@ -58,6 +61,7 @@ Node& QueltMediaCard::Build(Node& parent, bool whole) {
     view.picture->box().SetOffsetMin({4, Mark});
   }
   QueltCardFeel::On(view, view.plate.Get(), nullptr);
+  view.flag->SetColor(QueltThemes::Current()->palette.borderStrong);  // most of them are there: that calls for nothing
   auto& card = view.node().Add<QueltMediaCard>([&](QueltMediaCard& made) { made.view_ = view; });
   view.add->clicked.Listen(&card, [&card] {
     CatalogueActions::Keep(card.item_);
@@ -173,7 +177,7 @@ void QueltMediaCard::State(bool force) {
   if (loading)
     Say(QueltLoc::Get("assets.status.downloading", {std::to_string(percent)}), "download", true);
   else if (shelved)
-    Say(QueltLoc::Get(model ? "assets.status.onShelf" : "assets.status.inAssets"), "check_circle", true);
+    Say(QueltLoc::Get(model ? "assets.status.onShelf" : "assets.status.inAssets"), "check_circle", false);
   else if (item_->duration > 0)
     Say(Length(item_->duration), "play_arrow", false);
   else if (here)
@@ -185,7 +189,7 @@ void QueltMediaCard::State(bool force) {
   if (!model || !here || view_->picture->node().active() || !Generic(item_->record.Image.value_or(""))) return;
   view_->picture->SetEnabled(false);
   Active(view_->picture.Get(), true);
-  (*FilePreview::show)(link, *view_->picture, false);
+  (*FilePreview::show)(link, *view_->picture, Kind::Model);
 }
 
 void QueltMediaCard::OnFrame() {

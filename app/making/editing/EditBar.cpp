@@ -6,6 +6,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditActions.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Clock.h"
@@ -21,15 +22,16 @@ constexpr double Every = 0.25;
 constexpr float Line = 2, Share = 0.94f, Tightest = 0.62f;  // of the width that the bar takes, and how far it shrinks
 
 RoomTools::View Tools() { return RoomTools::Of(RoomTool::Group::View, RoomTool::Group::Exit); }
+bool AnyChosen() { return QueltEditPresenter::Ensure().Session().SelectionCount() > 0; }
 
 Label& WordsOf(Node& chip, Vector2 size) {
   Label& words = Factory::Text(chip, "Words", TextRole::Caption, "", "", Align::MiddleCenter);
-  constexpr float Low = 80, SmallLetters = 12.5f;
+  constexpr float Low = 80, SmallLetters = 12.5f, OnPhones = 14;
   auto& themed = *words.node().Get<QueltThemedText>();
   themed.manageColor = false;  // the chip paints it
   if (size.y < Low) {
     themed.keepAuthoredSize = true;
-    words.SetSize(SmallLetters);
+    words.SetSize(DeviceManager::IsMobile() ? OnPhones : SmallLetters);
   }
   words.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, size.y / 8}).SetSize({size.x - 4, 18});
   words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -76,6 +78,8 @@ Box* EditBar::Find(std::string_view name) {
 }
 
 bool EditBar::Small() { return Instance && Instance->width_ < QueltUiScale::Narrow; }
+bool EditBar::ForThings() { return !Instance || !Instance->folds_ || AnyChosen(); }
+bool EditBar::ForSpace() { return !Instance || !Instance->folds_ || !AnyChosen(); }
 float EditBar::Top() {
   if (!Instance || !Instance->form_) return 142;
   return Instance->form_->bottom + Instance->form_->height * Instance->plate_->node().localScale().y;
@@ -113,16 +117,27 @@ void EditBar::Show(bool shown) {
   if (!shown) FitRail(0);
 }
 
-// Words where there is room, in low chips if need be; otherwise icons alone, and on phones larger ones.
-EditBar::Form EditBar::Fitting() const {
-  constexpr Form Full{22, 120, {96, 88}, 32, 8, 18, true}, Narrow{22, 120, {84, 88}, 32, 5, 14, true},
-      Low{22, 80, {70, 64}, 25, 2, 10, true}, Icons{22, 80, {56, 56}, 26, 6, 12, false},
-      Phone{14, 88, {66, 66}, 33, 5.5f, 11, false};
-  if (DeviceManager::IsMobile()) return Phone;
-  for (const Form& words : {Full, Narrow}) {
-    if (width_ >= QueltUiScale::Narrow && WidthOf(words) <= width_ * Share) return words;
+// Words for all tools, in low chips if need be, or for those that fit the moment. Otherwise icons alone.
+EditBar::Form EditBar::Fitting() {
+  constexpr Form Icons{22, 80, {56, 56}, 26, 6, 12, false}, Phone{14, 88, {66, 66}, 33, 5.5f, 11, false};
+  folds_ = false;
+  std::optional<Form> words = WithWords();
+  if (!words) {
+    folds_ = true;
+    words = WithWords();
   }
-  return WidthOf(Low) <= width_ * Share ? Low : Icons;
+  return words ? *words : DeviceManager::IsMobile() ? Phone : Icons;
+}
+
+std::optional<EditBar::Form> EditBar::WithWords() const {
+  constexpr Form Full{22, 120, {96, 88}, 32, 8, 18, true}, Narrow{22, 120, {84, 88}, 32, 5, 14, true},
+      Low{22, 80, {70, 64}, 25, 2, 10, true}, Phone{14, 90, {88, 76}, 32, 4, 11, true};
+  const auto fits = [this](const Form& form) { return WidthOf(form) <= width_ * Share; };
+  if (DeviceManager::IsMobile()) return fits(Phone) ? std::optional(Phone) : std::nullopt;
+  for (const Form& form : {Full, Narrow}) {
+    if (width_ >= QueltUiScale::Narrow && fits(form)) return form;
+  }
+  return fits(Low) ? std::optional(Low) : std::nullopt;
 }
 
 float EditBar::WidthOf(const Form& form) const {

@@ -18,6 +18,11 @@ class EditBar final : public Component {
   static float Top();   // how far up it reaches
   static bool Small();  // there is room for one panel at the right
 
+  // Where there is no room for the words of all tools, those for things show while one is chosen, and some others only
+  // while none is.
+  static bool ForThings();
+  static bool ForSpace();
+
   static EditBar& Build(Node& screen);
   void Show(bool shown);
   void OnCreate() override { Instance = this; }
@@ -31,7 +36,8 @@ class EditBar final : public Component {
     bool words;
     bool operator==(const Form&) const = default;
   };
-  Form Fitting() const;
+  Form Fitting();
+  std::optional<Form> WithWords() const;
   float WidthOf(const Form& form) const;
   void Shape();  // its chips, as large as the window has room for
   void AddChip(const KeptTool& tool);
@@ -39,6 +45,7 @@ class EditBar final : public Component {
 
   Ref<Box> plate_, mode_;
   std::optional<Form> form_;
+  bool folds_ = false;
   int version_ = 0;  // of the tools that have chips
   float width_ = 0;  // of the window
   double nextLook_ = 0;

@@ -38,6 +38,7 @@ RoomTool ToolChip(std::string name, std::string icon, std::string key, EditTool 
           .icon = std::move(icon),
           .label = std::move(key),
           .press = Action<>(choose),
+          .shown = &EditBar::ForThings,
           .lit = [tool] { return Session().Tool() == tool; }};
 }
 
@@ -110,10 +111,13 @@ void ObjectsEditor::AddButton() {
 
 void ObjectsEditor::AddChips() {
   using enum RoomTool::Group;
-  RoomTools::Add({.id = "Focus", .group = View, .icon = "center_focus_strong", .label = "edit.focus", .press = [] {
-                    Session().Focus();
-                  }});
-  RoomTools::Add(ViewChip("ViewTool", "pan_tool", "edit.view"));
+  RoomTools::Add({.id = "Focus",
+                  .group = View,
+                  .icon = "center_focus_strong",
+                  .label = "edit.focus",
+                  .press = [] { Session().Focus(); },
+                  .shown = &EditBar::ForThings});
+  RoomTools::Add(ViewChip("ViewTool", "pan_tool", "edit.view", &DeviceManager::IsDesktop));  // phones have the next one
   RoomTools::Add(ViewChip("RotateCamera", "cameraswitch", "edit.orbit", [] { return !DeviceManager::IsDesktop(); }));
   RoomTools::Add(ToolChip("MoveTool", "open_with", "edit.move", EditTool::Move, "feedback.axisMove"));
   RoomTools::Add(ToolChip("RotateTool", "rotate_right", "edit.turn", EditTool::Rotate, "feedback.axisRotate"));
@@ -124,6 +128,7 @@ void ObjectsEditor::AddChips() {
                   .icon = "filter_center_focus",
                   .label = "edit.centre",
                   .press = [] { Edit().SetGizmoAtCentre(!Edit().GizmoAtCentre()); },
+                  .shown = &EditBar::ForThings,
                   .lit = [] { return Edit().GizmoAtCentre(); },
                   .usable = &AnySelected,
                   .face =
@@ -136,6 +141,7 @@ void ObjectsEditor::AddChips() {
                   .icon = "public",
                   .label = "edit.world",
                   .press = [] { Session().ToggleSpace(); },
+                  .shown = &EditBar::ForThings,
                   .lit = [] { return Session().Space() == EditSpace::Global; },
                   .usable = [] { return EditSpacePolicy::AppliesTo(Session().Tool()); },
                   .face =
@@ -154,6 +160,7 @@ void ObjectsEditor::AddChips() {
                   .icon = "content_copy",
                   .label = "edit.clone",
                   .press = [] { Edit().Actions().Duplicate(); },
+                  .shown = &EditBar::ForThings,
                   .usable = &AnySelected});
   RoomTools::Add({.id = "Undo",
                   .group = Things,
@@ -172,6 +179,7 @@ void ObjectsEditor::AddChips() {
                   .icon = "delete",
                   .label = "edit.delete",
                   .press = [] { Edit().Actions().Delete(); },
+                  .shown = &EditBar::ForThings,
                   .usable = &AnySelected,
                   .look = RoomTool::Look::Grave});
   RoomTools::Add({.id = "GameMode",

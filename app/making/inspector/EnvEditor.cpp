@@ -3,6 +3,7 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/making/editing/EditBar.h"
 #include "app/making/editing/EditCameraDriver.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/room/RoomTool.h"
@@ -28,6 +29,7 @@ void EnvEditor::AddChip() {
                   .icon = "cached",
                   .label = "edit.around",
                   .press = &EnvEditor::Toggle,
+                  .shown = &EditBar::ForThings,
                   .lit = &EnvEditor::IsOn,
                   .usable = [] { return Session().SelectionCount() > 0; }});
 }

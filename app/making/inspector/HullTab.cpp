@@ -125,7 +125,8 @@ void HullTab::AddRows() {
   auto button = [&](const char* key, const char* icon, void (HullTab::*press)()) -> Node& {
     QueltButton& made = CreatorUI::Button(actions, key, ButtonVariant::Secondary, icon, {this, press},
                                           ControlSize::Small, std::string(key) + ".tip");
-    Factory::Size(made, -1, 32, 1);
+    Factory::FillWidth(made);
+    Factory::Size(made, -1, 32);
     return made;
   };
   Only(button("object.hullTurn", "rotate_right", &HullTab::Turn), [this] { return Is("ramp"); });

@@ -26,7 +26,8 @@ void ObjectRows::Build(Node& page, RuntimeMadeObject& object) {
                                             Action<>(&object, [&object, press = row.press] { press(object); }),
                                             ControlSize::Medium, row.key + ".tip");
     button.node().name = row.name;
-    UI::QueltUIFactory::Size(button, -1, 44, 1);
+    UI::QueltUIFactory::FillWidth(button);
+    UI::QueltUIFactory::Size(button, -1, 44);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/making/library/AssetActions.h"
 #include "app/making/library/FilePreview.h"
@@ -119,6 +120,9 @@ QueltAssetCard& AssetCards::Build(Node& parent, QueltAssetPage& page) {
       drop.SetEnabled(false);
     });
   });
+  Quelt::Creator::LitStage::Under(*view.mat);
+  view.mat->node().Child("Room")->SetIndex(0);
+  view.flag->SetColor(Theme().palette.borderStrong);
   view.add->clicked.Listen(&made, [&made] {
     if (const LibraryItem* file = FileOf(made)) AssetActions::Keep(*file);
   });
@@ -139,6 +143,7 @@ void AssetCards::Dress(QueltAssetCard& card, const AssetEntry& entry, const Page
   const bool folder = entry.mode == Mode::Folder || entry.mode == Mode::TypeFolder, file = bool(entry.file),
              upload = bool(entry.upload);
   Show(card.folderArt.Get(), folder);
+  card.mat->node().Child("Room")->SetActive(file && entry.kind == Kind::Model);
   Show(card.badge->node().parent()->Get<Box>(), (file && !page.oneKind) || upload);
   const bool hasMenu = entry.mode == Mode::Folder || file || upload;
   Show(card.more.Get(), hasMenu);
@@ -265,10 +270,11 @@ void AssetCards::BringPicture(QueltAssetCard& card) {
       break;
     case Kind::Model:
     case Kind::Video:
+    case Kind::Audio:
       if (item.image.empty() && !QueltOnDevice::Has(item.fichier)) break;
       picture.SetEnabled(false);
       Show(&picture, true);
-      (*FilePreview::show)(item.fichier, picture, item.Kind() == Kind::Video);
+      (*FilePreview::show)(item.fichier, picture, item.Kind());
       break;
     default: break;
   }
@@ -315,7 +321,7 @@ void AssetCards::RefreshFile(QueltAssetCard& card, const Page& page) {
   Show(card.flag.Get(), shelved);
   Show(card.track.Get(), loading);
   if (loading) Fill(card, progress, colors.accent);
-  if ((kind == Kind::Model || kind == Kind::Video) && !card.hasPicture) {
+  if ((kind == Kind::Model || kind == Kind::Video || kind == Kind::Audio) && !card.hasPicture) {
     if (card.picture->enabled() && card.picture->sprite()) {
       card.hasPicture = true;
       Show(card.art.Get(), false);
@@ -329,7 +335,7 @@ void AssetCards::RefreshFile(QueltAssetCard& card, const Page& page) {
     const std::string folder = item.Folder();
     Say(card, folder.empty() ? look.FolderName() : Text::Replace(folder, "/", " / "), "folder", colors.textMuted);
   } else if (shelved) {
-    Say(card, QueltLoc::Get(look.AddedKey()), "check_circle", colors.accent);
+    Say(card, QueltLoc::Get(look.AddedKey()), "check_circle", colors.textMuted);
   } else if (kind == Kind::Document) {
     const auto* pages = QueltPdfLibrary::TryKnown(item.id);
     Say(card,

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -119,12 +120,7 @@ void QueltMyAssets::BuildEmpty(Node& body) {
   Box& box = Factory::Rect(body, "Empty");
   box.SetSize({560, 320});
   Factory::Column(box, 12, {}, Align::MiddleCenter).SetExpand(false, false);
-  Image& disc = Cards::Fill(box, "Disc", colors.surface, 0, 1);
-  disc.SetSprite(QueltSprites::Circle(128)).SetMode(Image::Mode::Whole);
-  Factory::Size(disc, 96, 96);
-  Image& mark = Icons::Make(disc, "Mark", "folder_open_lg", 48, colors.textMuted);
-  Cards::Centre(mark.box());
-  emptyMark_ = mark;
+  emptyMark_ = Quelt::Creator::LitStage::Sign(box, "folder_open_lg", 96);
   auto words = [&](const char* name, TextRole role, float size, const Color& colour, float width) -> Label& {
     Label& text = Factory::Text(box, name, role, "", "", Align::UpperCenter);
     Cards::Words(text, size, 1, &colour).SetTags(false);

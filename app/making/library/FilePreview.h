@@ -28,7 +28,7 @@ namespace FilePreview {
 inline PerRun<Action<const QueltPreviewRequest&>> open;
 
 // ---- thumbnails, by the link of the file
-inline PerRun<Action<const std::string&, Image&, bool>> show;         // whether it is a film
+inline PerRun<Action<const std::string&, Image&, QueltPreviewRequest::Kind>> show;  // a model, a film or a sound
 inline PerRun<Action<const std::string&, const std::string&>> known;  // the backend has a picture of it, there
 inline PerRun<Action<const std::string&, const std::string&>> store;  // this PNG is its thumbnail
 using Photographer = Task<std::string> (*)(std::string path);

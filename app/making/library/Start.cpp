@@ -58,8 +58,9 @@ void StartMakingLibrary(Start& start) {
   start.BeforeFirstScene([] {
     QueltModelBrowser::Add(
         {.name = QueltMyAssets::TabName, .key = "models.tab.mine", .build = Action<Node&>(&QueltMyAssets::Build)});
-    QueltSpawnDock::ShowStill = Action<const std::string&, Image&>(
-        [](const std::string& film, Image& picture) { (*FilePreview::show)(film, picture, true); });
+    QueltSpawnDock::ShowStill = Action<const std::string&, Image&>([](const std::string& film, Image& picture) {
+      (*FilePreview::show)(film, picture, Quelt::UI::QueltObjectKinds::Kind::Video);
+    });
     QueltSpawnDock::ShowObjectsMenu = Action<>([] { QueltModelBrowser::Open(); });
     QueltThumbnails::Photographed->Listen(Action<const std::string&, const std::string&>(&MediaLibrary::PictureMade));
     LogoutManager::SignedOut->Listen(Action<>([] {

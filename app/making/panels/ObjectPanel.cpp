@@ -142,7 +142,10 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
   }
   if (auto* lock = page->button->node().Get<UI::QueltPressLock>()) lock->cooldown = 0;  // one looks to and fro
   page->button->node().SetActive(false);
-  page->button->clicked.Listen(Action<>(this, [this, id] { Open(id); }));
+  page->button->clicked.Listen(Action<>(this, [this, id] {
+    asked_ = true;
+    Open(id);
+  }));
   Box& content = CreatorUI::Column(*pages_, id + "Container", 10, {0, 0, 4, 4});
   content.node().SetActive(false);
   page->content = content;
@@ -161,6 +164,22 @@ QueltButton& ObjectPanel::AddChip(Node& parent, const std::string& id, std::stri
 ObjectPanel::Page* ObjectPanel::Find(std::string_view id) {
   auto found = std::ranges::find_if(*all_, [&](const auto& page) { return page->tab->Id() == id; });
   return found == all_->end() ? nullptr : found->get();
+}
+
+// What happens with a thing comes before the figures of where it stands: what people do with it, what a text or a
+// picture shows, and how all others behave.
+ObjectPanel::Page* ObjectPanel::WhatItDoes() const {
+  Page* first = nullptr;
+  for (const auto& page : *all_) {
+    if (!page->applies || !page->role || (page->role->category != "interaction" && page->role->category != "game"))
+      continue;
+    if (!first || page->role->order < first->role->order) first = page.get();
+  }
+  for (std::string_view id : {KindOf(*object_) == UI::QueltObjectKinds::Kind::Model ? "physics" : "look", "physics"}) {
+    const auto found = std::ranges::find_if(*all_, [&](const auto& page) { return page->tab->Id() == id; });
+    if (!first && found != all_->end() && (*found)->applies) first = found->get();
+  }
+  return first;
 }
 
 void ObjectPanel::Open(std::string_view id) {
@@ -224,6 +243,7 @@ void ObjectPanel::Show(RuntimeMadeObject* object) {
   BeginRename(false);
   object_ = Ref<RuntimeMadeObject>(object);
   for (const auto& page : *all_) page->built = false;
+  if (!object) asked_ = false;
   canvas_->SetEnabled(object);
   // A phone has room for one panel, at the right.
   const float phone = DeviceManager::IsMobile();
@@ -267,6 +287,7 @@ void ObjectPanel::Look(bool chosen) {
   } else if (Clock::RealTime() > pendingUntil_) {
     pending_->clear();
   }
+  if (chosen && !first && !(asked_ && open_ && open_->applies)) first = WhatItDoes();
   if (chosen && first) Activate(first);
   if (open_ && open_->applies) return;
   auto any = std::ranges::find_if(*all_, [](const auto& page) { return page->applies; });

@@ -44,6 +44,7 @@ class ObjectPanel final : public Component {
   void AddPage(const Own<InspectorTab>& tab);
   QueltButton& AddChip(Node& parent, const std::string& name, std::string_view icon);
   Page* Find(std::string_view id);
+  Page* WhatItDoes() const;
   template <class F>
   void DropPages(F unwanted);
   void Show(RuntimeMadeObject* object);
@@ -67,6 +68,7 @@ class ObjectPanel final : public Component {
   Ref<ScrollView> scroll_;
   Live<std::vector<std::unique_ptr<Page>>> all_;
   Page* open_ = nullptr;
+  bool asked_ = false;  // for the open page, by hand: it stays while one goes from thing to thing
   Ref<RuntimeMadeObject> object_;
   Live<std::string> pending_;
   double nextLook_ = 0, pendingUntil_ = 0;

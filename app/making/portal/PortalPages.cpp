@@ -4,6 +4,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
 #include "app/making/portal/MySceneLister.h"
@@ -22,15 +23,21 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float CardWords = 120;
+// Fingers find the tools of a card at its foot. Under a pointer they come over its picture, and the card can be lower.
+float CardWords() { return DeviceManager::IsDesktop() ? 80 : 120; }
 
-// A card with what one can do to its thing along its foot.
+// A card with what one can do to its thing.
 template <class Element>
 Element& BuildElement(Node& patterns, std::string name, std::string_view editTip, std::string_view deleteTip) {
-  HomeParts::Card card = HomeParts::BuildCard(patterns, std::move(name), CardWords);
-  Box& tools = Factory::Rect(card.node, "Tools");
-  tools.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({8, 8}).SetOffsetMax({-8, 48});
-  Factory::Row(tools, 4);
+  HomeParts::Card card = HomeParts::BuildCard(patterns, std::move(name), CardWords());
+  const bool over = DeviceManager::IsDesktop();
+  Image& plate = Factory::Panel(card.node, "Tools", over ? ColorRole::Surface : ColorRole::None, 10);
+  plate.pointerTarget = false;
+  plate.SetEnabled(over);
+  Box& tools = plate.box();
+  const float foot = over ? CardWords() + 8 : 8, side = over ? 18 : 8;
+  tools.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({side, foot}).SetOffsetMax({-side, foot + 44});
+  Factory::Row(tools, 4, {2, 2, 2, 2});
   QueltCardFeel::On(card.node, card.node.Get<Image>(), &tools.node().Add<Group>());  // seen under the pointer
   auto tool = [&](const char* called, const char* icon, std::string_view tip) -> QueltButton& {
     return CreatorUI::IconButton(tools, called, icon, tip, {}, ControlSize::Medium, ButtonVariant::Ghost);
@@ -64,7 +71,7 @@ Grid BuildGrid(Node& page, std::string name, std::string_view icon, std::string_
                std::string_view emptyLineKey) {
   Box& grid = Factory::Rect(page, std::move(name));
   Factory::Stretch(grid);
-  Node& cards = HomeParts::Cards(grid, "Cards", CardWords).content()->node();
+  Node& cards = HomeParts::Cards(grid, "Cards", CardWords()).content()->node();
   Box& empty = Factory::Rect(grid, "Empty");
   empty.Fill(HomeParts::Margin, 0, HomeParts::Margin, HomeParts::ListTop);
   Factory::Column(empty, 0);

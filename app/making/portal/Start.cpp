@@ -1,5 +1,6 @@
 #include "app/home/lists/HomePanels.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/portal/MyTpLister.h"
 #include "app/making/portal/PortalPages.h"
 #include "app/making/portal/QueltOpenInAllSpaces.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
@@ -10,14 +11,26 @@ using namespace Quelt::UI;
 
 namespace {
 
-void AddCreateButton(Node&, Node& topBar) {
+// The list of one's own spaces has this button, too, and it is the next step there.
+struct OneToCreate final : Component {
+  Ref<Node> button, list;
+  void OnLateFrame() override {
+    if (const bool wanted = !list || !list->shown(); button && button->active() != wanted) button->SetActive(wanted);
+  }
+};
+
+void AddCreateButton(Node& menus, Node& topBar) {
   const Action<> create([] {
     if (TPAllInterfacesManager* portal = TPAllInterfacesManager::Choose())
       portal->LeaveForm({portal, &TPAllInterfacesManager::ShowCreateTPInterface});
   });
-  Quelt::Creator::CreatorUI::Button(topBar, "home.createSpace", ButtonVariant::Secondary, "add", create)
-      .node()
-      .SetIndex(0);
+  Node& button =
+      Quelt::Creator::CreatorUI::Button(topBar, "home.createSpace", ButtonVariant::Secondary, "add", create).node();
+  button.SetIndex(0);
+  topBar.Add<OneToCreate>([&](OneToCreate& one) {
+    one.button = button;
+    one.list = menus.Below<TPAllInterfacesManager>()->tpLister->createSceneBTN->node().parent()->parent();
+  });
   WaitingRequests::AddTo(topBar);
 }
 

@@ -8,7 +8,9 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
+#include "app/making/panels/GoesOnPlacing.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/toolbox/QueltSpawnDrag.h"
 #include "app/making/toolbox/ToolboxTiles.h"
@@ -110,15 +112,22 @@ void QueltSpawnDock::BuildMine(Node& card) {
 
 void QueltSpawnDock::Open(bool open) {
   wanted_ = open;
+  if (open && GivesWay()) QueltInspectorTabs::letGo.Get()();
   if (open) QueltOnePanel::Close(QueltOnePanel::Right);
   OnFrame();
 }
 
+// Beside the panel of a thing, it would leave little of the space to see in small windows. But who has just placed that
+// thing goes on placing. A phone has room for one panel.
+bool QueltSpawnDock::GivesWay() {
+  const RuntimeMadeObject* chosen = QueltInspectorTabs::Selected();
+  return chosen &&
+         (DeviceManager::IsMobile() || (Quelt::Editing::EditBar::Small() && !(*GoesOnPlacing::Last == chosen)));
+}
+
 // It comes with editing, and stays closed once it was closed.
 void QueltSpawnDock::OnFrame() {
-  // A phone has room for one panel: that of the thing that is selected.
-  const bool room = !(*Covered)() && !QueltOnePanel::AnyOpen(QueltOnePanel::Right) &&
-                    !(DeviceManager::IsMobile() && QueltInspectorTabs::Selected());
+  const bool room = !(*Covered)() && !QueltOnePanel::AnyOpen(QueltOnePanel::Right) && !GivesWay();
   const bool shown = wanted_ && room && EditMode::IsOn() && ToolsGenerator::Instance;
   if (shown) RightEdge::Place(*card_, Width);
   if (shown != canvas_->enabled()) {
@@ -207,7 +216,7 @@ Node& QueltSpawnDock::BuildTile(Node& shelf) {
   view.photo->node().Add<Quelt::UI::QueltThumbFill>();
 
   view.name = CreatorUI::Words(plate, "", TextRole::BodySmall);
-  view.name->SetAlign(AlignX::Center, AlignY::Middle).SetOverflow(Overflow::Ellipsis);
+  view.name->SetAlign(AlignX::Center, AlignY::Top).SetOverflow(Overflow::Ellipsis);
   view.name->box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({6, 7}).SetOffsetMax({-6, 51});
 
   Image& badge = Factory::Panel(plate, "Kind", ColorRole::Background, 6);

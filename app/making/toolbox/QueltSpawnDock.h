@@ -10,7 +10,7 @@ struct ToolBoxBTN;
 class QueltSpawnDock final : public Component {
  public:
   static constexpr float Width = 304;
-  static constexpr float TileWidth = 128, PictureHeight = 88, PhonePictureHeight = 52, BesidePicture = 66;
+  static constexpr float TileWidth = 128, PictureHeight = 88, PhonePictureHeight = 52, BesidePicture = 60;
   static inline Only<QueltSpawnDock> Instance;
   static QueltSpawnDock& Make();
   static void Toggle();
@@ -37,6 +37,7 @@ class QueltSpawnDock final : public Component {
   void FillTile(Node& cell, size_t item);
   void TakeTiles();
   void Sift();
+  static bool GivesWay();  // to what is chosen
 
   Ref<Canvas> canvas_;
   Ref<Box> card_;

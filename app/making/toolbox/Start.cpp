@@ -1,5 +1,6 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorPanel.h"
 #include "app/making/panels/GoesOnPlacing.h"
@@ -62,6 +63,7 @@ void StartMakingToolbox(Start& start) {
                     .icon = "add_box",
                     .label = "toolbox.open",
                     .press = &QueltSpawnDock::Toggle,
+                    .shown = &Quelt::Editing::EditBar::ForSpace,
                     .lit = &QueltSpawnDock::IsOpen});
     RoomTools::Add({.id = "Objects",
                     .group = Group::Rail,

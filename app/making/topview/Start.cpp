@@ -1,3 +1,4 @@
+#include "app/making/editing/EditBar.h"
 #include "app/making/topview/QueltTopView.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
@@ -11,6 +12,7 @@ void StartMakingTopview(Start& start) {
                     .icon = "map",
                     .label = "edit.topView",
                     .press = &QueltTopView::Toggle,
+                    .shown = [] { return QueltTopView::Active() || Quelt::Editing::EditBar::ForSpace(); },
                     .lit = &QueltTopView::Active});
   });
 }

@@ -11,6 +11,7 @@
 #include "app/interface/widgets/QueltScroll.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/interface/controls/Slider.h"
+#include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Messages.h"
 #include "tests/support/engine/Stage.h"
 
@@ -256,6 +257,9 @@ TEST_F(SmallWidgets, MoreIsBelowUntilTheEnd) {
   stage.Run(0.5);
   Group& hint = *list.node().Child("MoreBelow")->Get<Group>();
   EXPECT_EQ(hint.alpha(), 1);
+  const ClipBox& edge = *list.viewport()->node().Get<ClipBox>();
+  const auto fades = [&](float side) { return edge.softness() > 0 && side > -edge.softness(); };
+  EXPECT_TRUE(fades(edge.padding().bottom) && !fades(edge.padding().top)) << "where it goes on";
   stage.Click("MoreBelow");
   stage.Run(1);
   EXPECT_NEAR(list.content()->anchoredPosition().y, 0.8f * list.viewport()->height(), 1);
@@ -263,6 +267,7 @@ TEST_F(SmallWidgets, MoreIsBelowUntilTheEnd) {
   stage.Run(1);
   EXPECT_EQ(hint.alpha(), 0);
   EXPECT_FALSE(hint.blocksHits());
+  EXPECT_TRUE(!fades(edge.padding().bottom) && fades(edge.padding().top));
   list.SetPosition({0, 1});
   stage.Run(0.5);
   stage.Click("MoreBelow");

@@ -286,6 +286,8 @@ TEST_F(InspectorTest, TypedNumbersMoveAThingAndCanBeUndone) {
     stage.Press(Key::Enter);
     stage.Run(0.5);
   };
+  QueltInspectorTabs::Open("place");
+  stage.Run(0.2);
   type("PositionController/Fields/X", "1,5");
   EXPECT_FLOAT_EQ(target->Pose().Position.x, 1.5f);
   EXPECT_FLOAT_EQ(target->Pose().Position.z, before.z);
@@ -321,6 +323,24 @@ TEST_F(InspectorTest, AToolPutsAThingSomewhereAsOneStep) {
   EXPECT_EQ(chosen->node().position(), before);
 }
 
+// Where it stands, the arrows in the room show better.
+TEST_F(InspectorTest, ThePanelOpensOnWhatAThingDoes) {
+  const auto opens = [&](const char* id, const char* page) {
+    chosen = RuntimeMadeObject::WithId(id);
+    return Until([&] { return Shown(page); }, 3);
+  };
+  Open("13");
+  EXPECT_TRUE(Shown("lookContainer")) << "a picture shows something";
+  chosen->SetElementBlob(R"({"control":{}})");
+  ASSERT_TRUE(Until([&] { return Shown("Chip_use"); }, 3));
+  EXPECT_TRUE(opens("11", "lookContainer") && opens("13", "useContainer")) << "and now it can be used";
+  stage.Click("Tab_place");
+  EXPECT_TRUE(opens("11", "placeContainer")) << "who looks at places goes on with that";
+  chosen = nullptr;
+  stage.Run(0.2);
+  EXPECT_TRUE(opens("13", "useContainer"));
+}
+
 TEST_F(InspectorTest, ThePhysicsPageSaysFirstHowAThingBehaves) {
   struct Page final : InspectorTab {
     std::string_view Id() const override { return "physics"; }
@@ -348,6 +368,7 @@ TEST_F(InspectorTest, ThePhysicsPageSaysFirstHowAThingBehaves) {
 
 TEST_F(InspectorTest, ALockedThingSaysSo) {
   Open("12", "");
+  stage.Click("Tab_place");
   EXPECT_FALSE(Shown("LockedNote"));
   QueltObjectParts::Props(*chosen, [](auto& props) { props.locked = true; });
   EXPECT_TRUE(Until([&] { return Shown("LockedNote"); }, 3));

@@ -171,10 +171,10 @@ TEST(PreviewStageTest, TimesAreMinutesAndSeconds) {
 TEST_F(PreviewTest, AModelGetsItsOwnPictureAndACardKeepsWhatItAskedForLast) {
   const std::string floor = Keep("floor.glb", Floor(1)), other = Keep("other.glb", Floor(2));
   Image &card = NewImage(), &reused = NewImage(), &taken = NewImage();
-  QueltThumbnails::Show(floor, card, false);
-  QueltThumbnails::Show(floor, reused, false);
-  QueltThumbnails::Show(other, reused, false);
-  QueltThumbnails::Show(floor, taken, false);
+  QueltThumbnails::Show(floor, card, QueltThumbnails::Kind::Model);
+  QueltThumbnails::Show(floor, reused, QueltThumbnails::Kind::Model);
+  QueltThumbnails::Show(other, reused, QueltThumbnails::Kind::Model);
+  QueltThumbnails::Show(floor, taken, QueltThumbnails::Kind::Model);
   const Own<Sprite> poster = Poster();
   taken.SetSprite(poster);
   ASSERT_TRUE(Until([&] { return card.sprite() && reused.sprite(); }));
@@ -193,7 +193,7 @@ TEST_F(PreviewTest, APictureThatNeverComesHoldsUpNoOthers) {
   QueltThumbnails::Known(floor, silent.Link("/picture.png"));
   Image& card = NewImage();
   Web::Pace = 100;
-  QueltThumbnails::Show(floor, card, false);
+  QueltThumbnails::Show(floor, card, QueltThumbnails::Kind::Model);
   EXPECT_TRUE(Until([&] { return bool(card.sprite()); }));
   Web::Pace = 1;
   over = true;

@@ -249,7 +249,8 @@ TEST_F(RecorderTest, AFeatureHasAChipThatFitsIntoEveryWindow) {
 
   Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Larger);
   stage.Run(0.5);
-  EXPECT_FALSE(stage.Find("SceneState").Child("Words"));
+  EXPECT_TRUE(stage.Find("SceneState").Child("Words")) << "tools for things make room while none is chosen";
+  EXPECT_FALSE(stage.Find("ToolsPanel/MoveTool").active());
   EXPECT_LT(bar().width() * bar().node().localScale().x, stage.Find("Tools").Get<Box>()->width());
   stage.Click("SceneState");
   EXPECT_EQ(presses, 2);

@@ -101,6 +101,7 @@ void BodyPage::BuildModel() {
 
 void BodyPage::BuildPresets() {
   constexpr float Side = 96;
+  if (body().source == CharacterBody::Model) CreatorUI::Hint(*model_, "characters.source.model.hint");
   Box& grid = CreatorUI::Grid(*model_, "Presets", {112, Side + 52}, 8);
   for (const std::string_view preset : CharacterPresets::All) {
     Box& card = CreatorUI::Card(grid, std::string(preset), ColorRole::Transparent, 12, 6, 4);

@@ -8,9 +8,12 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
+#include "base/Workers.h"
 #include "engine/render/Blit.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
+#include "engine/sound/SoundData.h"
+#include "engine/sound/SoundPicture.h"
 
 namespace {
 
@@ -46,9 +49,9 @@ std::string QueltThumbnails::File(const std::string& link, bool video) {
 
 // ---- asking
 
-void QueltThumbnails::Show(const std::string& link, Image& target, bool video) {
+void QueltThumbnails::Show(const std::string& link, Image& target, Kind kind) {
   if (link.empty()) return (void)Now().wanted_.erase(target.node().id());
-  Now().Add({link, target, target.sprite(), video});
+  Now().Add({link, target, target.sprite(), kind});
 }
 
 void QueltThumbnails::Known(const std::string& link, const std::string& picture) {
@@ -67,7 +70,7 @@ void QueltThumbnails::Store(const std::string& link, const std::string& bytes) {
 void QueltThumbnails::Add(Want want) {
   wanted_[want.target->node().id()] = want.link;
   Own<Sprite> known = Recall(want.link);
-  if (!known) known = Read(want.link, want.video);
+  if (!known) known = Read(want.link, want.kind == Kind::Video);
   if (known) return Apply(want, known);
   if (tried_[want.link] >= Attempts) return;
   waiting_.push_back(std::move(want));
@@ -136,14 +139,17 @@ Task<> QueltThumbnails::Work() {
 
 Task<> QueltThumbnails::Bring(Want want) {
   Own<Sprite> sprite = Recall(want.link);
-  if (!sprite) sprite = Read(want.link, want.video);
+  if (!sprite) sprite = Read(want.link, want.kind == Kind::Video);
   const auto backend = onBackend_.find(want.link);
-  if (!sprite && !want.video && backend != onBackend_.end()) sprite = co_await Fetch(want.link, backend->second);
+  if (!sprite && want.kind != Kind::Video && backend != onBackend_.end())
+    sprite = co_await Fetch(want.link, backend->second);
   if (!sprite) {
     CacheSystem* files = CacheSystem::Instance.Get();
     const std::string path = files ? files->isFileExists(want.link) : "";
     if (path.empty()) co_return;
-    sprite = co_await (want.video ? Frame(want.link, path) : Shot(want.link, path));
+    sprite = co_await (want.kind == Kind::Video   ? Frame(want.link, path)
+                       : want.kind == Kind::Audio ? Heard(want.link, path)
+                                                  : Shot(want.link, path));
     if (!sprite) ++tried_[want.link];
   }
   Apply(want, sprite);
@@ -191,6 +197,22 @@ Task<std::string> QueltThumbnails::Photograph(std::string path) {
   }
   stage->Dispose();
   co_return png;
+}
+
+Task<Own<Sprite>> QueltThumbnails::Heard(std::string link, std::string path) {
+  Pixels picture = co_await Workers::Run([path] {
+    const std::string file = Files::Read(path).value_or("");
+    SoundData sound;
+    if (!SoundData::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, sound).empty())
+      return Pixels();
+    for (size_t i = 0; i < sound.Frames(); ++i)
+      sound.samples[i] = sound.samples[i * static_cast<size_t>(sound.channels)];
+    sound.samples.resize(sound.Frames());  // one ear is enough
+    return SoundPicture(sound.samples, Size, Size * 11 / 16);
+  });
+  if (picture.width == 0) co_return nullptr;
+  Store(link, Png(picture));
+  co_return Remember(link, picture);
 }
 
 // The first pictures of many films are black.

@@ -2,6 +2,7 @@
 #include <deque>
 #include <map>
 
+#include "app/files/downloads/QueltObjectKinds.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/files/Pixels.h"
@@ -9,12 +10,13 @@
 
 class Texture;
 
-// Small pictures of models and films, for cards that have none from elsewhere. They are kept on this device; what is
-// missing is photographed here, one after another.
+// Small pictures of models, films and sounds, for cards that have none from elsewhere. They are kept on this device;
+// what is missing is photographed here, one after another.
 //
-//   QueltThumbnails::Show(model.OBJFile, picture, false);
+//   QueltThumbnails::Show(model.OBJFile, picture, QueltThumbnails::Kind::Model);
 class QueltThumbnails final : public Object {
  public:
+  using Kind = Quelt::UI::QueltObjectKinds::Kind;
   static constexpr int Size = 256;           // pixels
   static constexpr double VideoSeconds = 1;  // into the film
   static constexpr double Patience = 6;      // seconds for a film to open, and then to show something
@@ -22,7 +24,7 @@ class QueltThumbnails final : public Object {
   static constexpr size_t RememberAtMost = 160;
 
   // At once where it is at hand. An image that has asked for something else since, or got it, keeps that.
-  static void Show(const std::string& link, Image& target, bool video);
+  static void Show(const std::string& link, Image& target, Kind kind);
   static void Known(const std::string& link, const std::string& picture);  // the backend has one, there
   static void Store(const std::string& link, const std::string& bytes);
   static Task<std::string> Photograph(std::string path);  // a PNG of a model's file; empty where it shows nothing
@@ -37,7 +39,7 @@ class QueltThumbnails final : public Object {
     std::string link;
     Ref<Image> target;
     Own<Sprite> before;  // what it showed then
-    bool video;
+    Kind kind;
   };
   struct Thumb {
     Own<Sprite> sprite;
@@ -54,6 +56,7 @@ class QueltThumbnails final : public Object {
   Task<Own<Sprite>> Fetch(std::string link, std::string picture);
   Task<Own<Sprite>> Shot(std::string link, std::string path);
   Task<Own<Sprite>> Frame(std::string link, std::string path);
+  Task<Own<Sprite>> Heard(std::string link, std::string path);
   Own<Sprite> Keep(const std::string& link, const Pixels& picture, bool video);
 
   std::map<std::string, std::string> onBackend_;

@@ -5,7 +5,7 @@
 void StartMakingLibraryPreview(Start& start) {
   start.BeforeFirstScene([] {
     FilePreview::open = Action<const QueltPreviewRequest&>(&QueltModelPreview::Open);
-    FilePreview::show = Action<const std::string&, Image&, bool>(&QueltThumbnails::Show);
+    FilePreview::show = Action<const std::string&, Image&, QueltThumbnails::Kind>(&QueltThumbnails::Show);
     FilePreview::known = Action<const std::string&, const std::string&>(&QueltThumbnails::Known);
     FilePreview::store = Action<const std::string&, const std::string&>(&QueltThumbnails::Store);
     FilePreview::photograph = &QueltThumbnails::Photograph;
