@@ -38,13 +38,16 @@ void DialogueRow::Build(Node& parent, float labelWidth, const CharacterDef& char
   if (!now.empty())
     CreatorUI::IconButton(row, "EditDialogue", "edit", "characters.talking.edit.tip",
                           Action<>([now] { (*DialogueRow::edit)(now); }), ControlSize::Small);
-  if (now.empty())
-    CreatorUI::Button(parent, "dialogues.new", ButtonVariant::Secondary, "add", make, ControlSize::Small,
-                      "dialogues.new.tip")
-        .node()
-        .name = "NewDialogue";
-  else
+  if (!now.empty()) {
     CreatorUI::IconButton(row, "NewDialogue", "add", "dialogues.new.tip", make, ControlSize::Small);
+    return;
+  }
+  Box& below = CreatorUI::Row(parent, "Below", 0);  // where the field above begins
+  below.node().Get<RowLayout>()->SetPadding({labelWidth + row.node().Get<RowLayout>()->spacing(), 0, 0, 0});
+  CreatorUI::Button(below, "dialogues.new", ButtonVariant::Secondary, "add", make, ControlSize::Small,
+                    "dialogues.new.tip")
+      .node()
+      .name = "NewDialogue";
 }
 
 }  // namespace Quelt::Creator

@@ -67,6 +67,7 @@ void LitStage::Under(Node& place) {
   room.pointerTarget = false;
   UI::QueltUIFactory::Size(room).SetIgnored(true);
   UI::QueltUIFactory::Stretch(room.box());
+  room.node().SetIndex(0);
   Paint(room, 1);
 }
 

@@ -47,7 +47,6 @@ void QueltMediaCard::SeeWhole(QueltCardView& view) {
   QueltUIFactory::Stretch(view.picture->box(), 4);
   view.picture->SetKeepsAspect(true);
   Quelt::Creator::LitStage::Under(*view.mat);
-  view.mat->node().Child("Room")->SetIndex(0);
 }
 
 Node& QueltMediaCard::Build(Node& parent, bool whole) {
@@ -61,7 +60,8 @@ Node& QueltMediaCard::Build(Node& parent, bool whole) {
     view.picture->box().SetOffsetMin({4, Mark});
   }
   QueltCardFeel::On(view, view.plate.Get(), nullptr);
-  view.flag->SetColor(QueltThemes::Current()->palette.borderStrong);  // most of them are there: that calls for nothing
+  view.flag->SetEnabled(false);  // most of them are in the toolbox: a word below is enough
+  view.add->SetVariant(ButtonVariant::Secondary);
   auto& card = view.node().Add<QueltMediaCard>([&](QueltMediaCard& made) { made.view_ = view; });
   view.add->clicked.Listen(&card, [&card] {
     CatalogueActions::Keep(card.item_);
@@ -128,6 +128,9 @@ void QueltMediaCard::Pictured() {
   const bool there = bool(view_->picture->sprite());
   Active(view_->picture.Get(), there);
   Active(view_->art.Get(), !there);
+  // The picture of a sound says what it is.
+  if (there && Library::QueltObjectLibrary::KindOf(item_->family) == Kind::Audio)
+    view_->badge->node().parent()->SetActive(false);
 }
 
 // A picture that was still on its way when the card was hidden is asked for again.

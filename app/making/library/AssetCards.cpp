@@ -121,8 +121,8 @@ QueltAssetCard& AssetCards::Build(Node& parent, QueltAssetPage& page) {
     });
   });
   Quelt::Creator::LitStage::Under(*view.mat);
-  view.mat->node().Child("Room")->SetIndex(0);
-  view.flag->SetColor(Theme().palette.borderStrong);
+  view.flag->SetEnabled(false);
+  view.add->SetVariant(ButtonVariant::Secondary);  // one on each card: none is the next step
   view.add->clicked.Listen(&made, [&made] {
     if (const LibraryItem* file = FileOf(made)) AssetActions::Keep(*file);
   });

@@ -142,10 +142,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
   }
   if (auto* lock = page->button->node().Get<UI::QueltPressLock>()) lock->cooldown = 0;  // one looks to and fro
   page->button->node().SetActive(false);
-  page->button->clicked.Listen(Action<>(this, [this, id] {
-    asked_ = true;
-    Open(id);
-  }));
+  page->button->clicked.Listen(Action<>(this, [this, id] { Open(id); }));
   Box& content = CreatorUI::Column(*pages_, id + "Container", 10, {0, 0, 4, 4});
   content.node().SetActive(false);
   page->content = content;
@@ -184,7 +181,9 @@ ObjectPanel::Page* ObjectPanel::WhatItDoes() const {
 
 void ObjectPanel::Open(std::string_view id) {
   Page* page = Find(id);
-  if (page && page->applies) Activate(page);
+  if (!page || !page->applies) return;
+  asked_ = true;
+  Activate(page);
 }
 
 void ObjectPanel::OpenSoon(std::string_view id) {

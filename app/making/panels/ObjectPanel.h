@@ -68,7 +68,7 @@ class ObjectPanel final : public Component {
   Ref<ScrollView> scroll_;
   Live<std::vector<std::unique_ptr<Page>>> all_;
   Page* open_ = nullptr;
-  bool asked_ = false;  // for the open page, by hand: it stays while one goes from thing to thing
+  bool asked_ = false;  // for the open page: it stays while one goes from thing to thing
   Ref<RuntimeMadeObject> object_;
   Live<std::string> pending_;
   double nextLook_ = 0, pendingUntil_ = 0;

@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
 #include "app/making/portal/QueltApprovalSheet.h"
@@ -114,7 +115,10 @@ Task<> MySceneCreator::GetEnvironements(int turn) {
     if (reply) {
       SceneEnvironementSelection& none = AddEnvironement();
       LocalizedText::Say(none.title.Get(), "levels.form.noEnvironment");
-      QueltIconSprites::Set(none.placeholder->Below<Image>(), "landscape_lg");
+      Image& sign = *none.placeholder->Below<Image>();
+      QueltIconSprites::Set(&sign, "landscape_lg");
+      sign.SetColor(Quelt::Creator::LitStage::Ink);
+      Quelt::Creator::LitStage::Under(*none.placeholder);
       OnSelectEnvironement(none);
       for (const SceneEnvironementResult& each : *reply) AddEnvironement().Init(each.identifier, each.name, each.image);
       co_return;

@@ -11,11 +11,12 @@ using namespace Quelt::UI;
 
 namespace {
 
-// The list of one's own spaces has this button, too, and it is the next step there.
+// The list of one's own spaces has such a button, too, and it is the next step there: one of them is enough.
 struct OneToCreate final : Component {
-  Ref<Node> button, list;
+  Ref<Node> button, beside, below;  // the others stand beside the list's heading, or below its words while it is empty
   void OnLateFrame() override {
-    if (const bool wanted = !list || !list->shown(); button && button->active() != wanted) button->SetActive(wanted);
+    const bool other = (beside && beside->shown()) || (below && below->shown());
+    if (button && button->active() == other) button->SetActive(!other);
   }
 };
 
@@ -28,8 +29,10 @@ void AddCreateButton(Node& menus, Node& topBar) {
       Quelt::Creator::CreatorUI::Button(topBar, "home.createSpace", ButtonVariant::Secondary, "add", create).node();
   button.SetIndex(0);
   topBar.Add<OneToCreate>([&](OneToCreate& one) {
+    Node& beside = menus.Below<TPAllInterfacesManager>()->tpLister->createSceneBTN->node();
     one.button = button;
-    one.list = menus.Below<TPAllInterfacesManager>()->tpLister->createSceneBTN->node().parent()->parent();
+    one.beside = beside;
+    one.below = beside.parent()->parent()->Child("Empty")->Find(beside.name);
   });
   WaitingRequests::AddTo(topBar);
 }

@@ -258,7 +258,7 @@ TEST_F(SmallWidgets, MoreIsBelowUntilTheEnd) {
   Group& hint = *list.node().Child("MoreBelow")->Get<Group>();
   EXPECT_EQ(hint.alpha(), 1);
   const ClipBox& edge = *list.viewport()->node().Get<ClipBox>();
-  const auto fades = [&](float side) { return edge.softness() > 0 && side > -edge.softness(); };
+  const auto fades = [&](float side) { return edge.softness() > 0 && side > 1 - edge.softness(); };
   EXPECT_TRUE(fades(edge.padding().bottom) && !fades(edge.padding().top)) << "where it goes on";
   stage.Click("MoreBelow");
   stage.Run(1);

@@ -327,6 +327,7 @@ TEST_F(InspectorTest, AToolPutsAThingSomewhereAsOneStep) {
 TEST_F(InspectorTest, ThePanelOpensOnWhatAThingDoes) {
   const auto opens = [&](const char* id, const char* page) {
     chosen = RuntimeMadeObject::WithId(id);
+    stage.Run(0.2);
     return Until([&] { return Shown(page); }, 3);
   };
   Open("13");

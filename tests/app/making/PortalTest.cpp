@@ -50,7 +50,8 @@ struct Maker : Visitor {
   }
   std::string Status(const std::string& page) { return stage.Find(page + "/Body/Side/Status").Get<Label>()->text(); }
   void CreateSpace(const std::string& title, bool isHidden = false) {
-    stage.Click("home.createSpace");
+    const std::string ofEmptyList = "Browse/Spaces/Empty/Empty/spaces.create";
+    stage.Click(stage.Find(ofEmptyList).shown() ? ofEmptyList : "home.createSpace");
     ASSERT_TRUE(Until([&] { return !Pages().createTpInterface->categories.empty(); }));
     Run(0.3);
     stage.TypeInto("SpaceName", title);
