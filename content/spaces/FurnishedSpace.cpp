@@ -546,19 +546,6 @@ std::vector<FurnishedSpace::Wall> FurnishedSpace::Walls() const {
     if (one.contains("ramp")) wall.rises = one["ramp"] == "x" ? Vector3{-1, 0, 0} : -Forward;
     walls.push_back(wall);
   }
-  // Lamps hang over people's heads, where the camera is that looks past them: it comes before the lamp.
-  constexpr float Wide = 0.23f, High = 0.25f;  // metres, from the middle and from the top of a shade
-  for (const Json& line : plan_["plan"].value("lamps", Json::array())) {
-    const Json& at = line["at"];
-    for (const Json& place : at[0].is_array() ? at : Json::array({at})) {
-      const Vector3 top = ToWorld(AsVector(place));
-      if (top.y < High) continue;  // it stands on the floor
-      Wall wall{"hanging lamp"};
-      wall.bounds.Add(top + Vector3{Wide, 0, Wide});
-      wall.bounds.Add(top - Vector3{Wide, High, Wide});
-      walls.push_back(wall);
-    }
-  }
   return walls;
 }
 

@@ -67,10 +67,8 @@ void NightLight::Show(bool night) {
     // Floors have a picture of their light; at their corners lies only what the lamps add.
     const bool floor = surface.day.empty();
     Material& material = *const_cast<Material*>(surface.shown->material());
-    if (floor) {
-      material.SetKeyword("_NIGHT", night);
-      material.Set("_GroundShare", Vector4{inside_.x, inside_.y, inside_.z, 0});
-    }
+    const Vector3 share = night ? inside_ : One;
+    if (floor) material.Set("_GroundShare", Vector4{share.x, share.y, share.z, 0});
     if (!night) {
       mesh.uv[1].values = surface.day;
     } else {

@@ -15,7 +15,10 @@ class Light final : public Component {
   uint32_t layers = ~0u;  // that it lights
 
   Vector3 Linear() const;  // its colour as linear light
+  void OnCreate() override;
+  void OnDestroy() override;
   void OnEnable() override;
   void OnDisable() override;
-  static std::span<Light* const> All();
+  static std::span<Light* const> All();  // that are on
+  static bool AnyLamp();                 // on or off
 };

@@ -1,6 +1,7 @@
 #include <cstdio>
 
 #include "app/interface/screen/QueltGraphicsTier.h"
+#include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltAutoLighting.h"
 #include "app/space/surroundings/QueltGround.h"
@@ -98,6 +99,28 @@ MEASURE("look.probes", "ms", Alone) {
   std::fprintf(stderr, "%zu probes, %.1f ms in a calm frame, %.1f ms in the longest\n", QueltAutoLighting::ProbeCount(),
                calm, least);
   return least - calm;
+}
+
+// How much longer than a calm one the longest frame takes as night falls in the Studio for the first time.
+MEASURE("look.night", "ms", Alone) {
+  Visitor mila;
+  if (!mila.EnterStudio()) return 1e9;
+  Screen::Set({1280, 720});
+  QueltGraphicsTier::Set(QueltGraphicsTier::Low);
+  Frames::SetDrawsScreen(true);
+  mila.Run(3);
+  const double calm = Frame(mila.stage);
+  double most = 0;
+  DayNightManager::ChangeTime();
+  for (int frame = 0; frame < 180; ++frame) {
+    most = std::max(most, Quickest(1, [&] {
+                      Device::NoteChange();
+                      mila.stage.Frame();
+                      Device::Read(Device::Screen());
+                    }));
+  }
+  std::fprintf(stderr, "%.1f ms in a calm frame, %.1f ms in the longest\n", calm, most * 1000);
+  return most * 1000 - calm;
 }
 
 // A look that was never shown here: from its choice until ground and sky are there.

@@ -162,22 +162,39 @@ void DialogueView::BuildReplies(DialogueRun& run) {
     const auto count = static_cast<float>(columns);
     return (look_.width - ReplyGap * (count - 1)) / count - beside;
   };
-  const bool onScreen = !DeviceManager::IsHeadset();  // short replies stand side by side: one still sees who speaks
-  float highest = 0;
+  // Side by side, replies take less height, and one still sees who speaks. A phone has so little that long ones wrap.
+  const bool phone = DeviceManager::IsMobile();
+  const size_t count = run.Offered().size(), most = DeviceManager::IsHeadset() ? 1 : std::min<size_t>(count, 3);
   size_t columns = 1;
+  float height = 0;
   {
     ::Label& ruler = Factory::Text(*replies_, "Ruler", TextRole::Body);
     ruler.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
     ruler.SetTags(false).SetWrap(true).SetSize(look_.reply);
-    float widest = 0;
-    for (const DialogueReply* reply : run.Offered())
-      widest = std::max(widest, ruler.SetText(reply->text.Get(language)).Preferred().x);
-    while (onScreen && columns < std::min<size_t>(run.Offered().size(), 3) && widest < roomIn(columns + 1)) ++columns;
-    for (const DialogueReply* reply : run.Offered())
-      highest = std::max(highest, ruler.SetText(reply->text.Get(language)).Preferred(roomIn(columns)).y);
+    float widest = 0;  // reply, or on a phone word
+    for (const DialogueReply* reply : run.Offered()) {
+      const std::string words = reply->text.Get(language);
+      for (const std::string& part : phone ? Text::Split(words, " ") : std::vector{words})
+        widest = std::max(widest, ruler.SetText(part).Preferred().x);
+    }
+    const auto heightIn = [&](size_t wanted) {
+      float highest = 0;
+      for (const DialogueReply* reply : run.Offered())
+        highest = std::max(highest, ruler.SetText(reply->text.Get(language)).Preferred(roomIn(wanted)).y);
+      return std::max(highest + 20 + (run.InGroup() ? NoteHeight : 0), look_.rowHeight);
+    };
+    const auto all = [&](size_t wanted, float high) {
+      return static_cast<float>((count + wanted - 1) / wanted) * (high + ReplyGap);
+    };
+    height = heightIn(1);
+    for (size_t more = 2; more <= most && widest < roomIn(more); ++more) {
+      const float high = heightIn(more);
+      if (phone && all(more, high) >= all(columns, height)) continue;
+      columns = more;
+      height = high;
+    }
     DestroyNow(ruler.node());
   }
-  const float height = std::max(highest + 20 + (run.InGroup() ? NoteHeight : 0), look_.rowHeight);
   int number = 0;
   Node* line = replies_.Get();
   for (const DialogueReply* reply : run.Offered()) {

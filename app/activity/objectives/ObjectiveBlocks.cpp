@@ -136,15 +136,17 @@ std::optional<OneTask> Find(const std::string& listAndTask) {
 
 float TimeLeft(const RoomPlayer* who, const std::string& id) {
   const auto found = Find(id);
-  if (!found || found->task->time.limit <= 0) return 0;
+  if (!found) return 0;
   const ObjectiveProgress progress = found->list->ProgressOf(who);
-  const float limit = found->task->time.limit;
-  if (progress.IsClosed(found->task->id)) return 0;
-  const bool runs =
-      progress.Started() && (!found->list->block().IsOneAtATime() || progress.since.contains(found->task->id));
-  if (!runs) return limit;
-  const auto passed = static_cast<float>(QueltObjectives::Now() - progress.Began(found->task->id)) / 1000;
-  return std::max(limit - passed, 0.0f);
+  const ObjectiveView view(found->list->block(), progress);
+  const TaskDef& timed = view.Timed(*found->task);
+  const ObjectiveView::State state = view.StateOf(*found->task);
+  if (timed.time.limit <= 0 || (state != ObjectiveView::State::Open && state != ObjectiveView::State::Going)) return 0;
+  const auto began = [&](const TaskDef& task) { return progress.since.contains(task.id); };
+  const bool runs = progress.Started() &&
+                    (!found->list->block().IsOneAtATime() || began(timed) || std::ranges::any_of(timed.steps, began));
+  if (!runs) return timed.time.limit;
+  return std::max(static_cast<float>(view.EndOf(timed) - QueltObjectives::Now()) / 1000, 0.0f);
 }
 
 bool TaskIsDone(const RoomPlayer* who, const std::string& id) {

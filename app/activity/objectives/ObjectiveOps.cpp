@@ -42,9 +42,6 @@ struct Adding {
 };
 
 std::string StartedOf(const std::string& list) { return std::string(QueltObjectives::StartedKey) + list; }
-int64_t EndOf(const TaskDef& task, const ObjectiveProgress& progress) {
-  return progress.Began(task.id) + static_cast<int64_t>(task.time.limit * 1000);
-}
 // The player who did the last task, and so ended the list. 0: nobody did any.
 int32_t CloserOf(const ObjectiveProgress& progress) {
   if (progress.done.empty()) return 0;
@@ -160,8 +157,9 @@ bool QueltObjectives::Advance(ObjectiveProgress& progress, std::vector<Op>& happ
     for (const TaskDef* task : view.open) {
       if (block().IsOneAtATime()) apply({.op = Op::Since, .task = task->id, .at = now});
       if (const int64_t at = HintAt(*task, progress); at <= now) apply({.op = Op::Hint, .task = task->id, .at = at});
-      const int64_t end = EndOf(*task, progress);
-      if (!task->time.Ends() || now < end + (block().IsShared() ? OnItsWay : 0)) continue;
+      const TaskDef& timed = view.Timed(*task);
+      const int64_t end = view.EndOf(timed);
+      if (!timed.time.Ends() || now < end + (block().IsShared() ? OnItsWay : 0)) continue;
       again |= apply({.op = Op::Missed, .task = task->id, .at = end});  // never, for one without an id
     }
   }
@@ -172,7 +170,8 @@ int64_t QueltObjectives::DueAt(const Known& known) const {
   int64_t due = Never;
   for (const TaskDef* task : known.view.open) {
     due = std::min(due, HintAt(*task, *known.progress));
-    if (task->time.Ends()) due = std::min(due, EndOf(*task, *known.progress) + (block().IsShared() ? OnItsWay : 0));
+    const TaskDef& timed = known.view.Timed(*task);
+    if (timed.time.Ends()) due = std::min(due, known.view.EndOf(timed) + (block().IsShared() ? OnItsWay : 0));
   }
   return due;
 }

@@ -83,6 +83,13 @@ const TaskDef* ObjectiveView::ParentOf(const TaskDef& task) const {
   return found == tasks.end() ? &task : *found;
 }
 
+int64_t ObjectiveView::EndOf(const TaskDef& timed) const {
+  const auto first =
+      std::ranges::find_if(timed.steps, [&](const TaskDef& step) { return progress_->since.contains(step.id); });
+  const TaskDef& from = first == timed.steps.end() ? timed : *first;
+  return progress_->Began(from.id) + static_cast<int64_t>(timed.time.limit * 1000);
+}
+
 bool ObjectiveView::AllDone() const {
   return !leaves.empty() && std::ranges::all_of(leaves, [&](const TaskDef* leaf) {
     return IsOptional(*leaf) || progress_->IsClosed(leaf->id);

@@ -52,6 +52,9 @@ struct ObjectiveView {
   const TaskDef* Current() const { return open.empty() ? nullptr : open.front(); }
   const TaskDef* Find(std::string_view id) const;
   const TaskDef* ParentOf(const TaskDef& task) const;  // itself where it is no step
+  // Whose time runs for this one: its own, or else that of the task whose step it is.
+  const TaskDef& Timed(const TaskDef& leaf) const { return leaf.time.limit > 0 ? leaf : *ParentOf(leaf); }
+  int64_t EndOf(const TaskDef& timed) const;  // of its time; with steps, it runs from the first one on
   bool IsOptional(const TaskDef& leaf) const { return leaf.optional || ParentOf(leaf)->optional; }
   bool AllDone() const;  // but for optional ones. Never, without any task
 

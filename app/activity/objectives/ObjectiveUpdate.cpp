@@ -155,11 +155,10 @@ void QueltObjectives::CheckTasks() {
 }
 
 void QueltObjectives::CheckClocks(const TaskDef& task, int64_t now) {
-  const float passed = static_cast<float>(now - Progress().Began(task.id)) / 1000;
-  if (task.time.limit > 0 && !task.time.Ends() && passed >= task.time.limit && !overdue_.contains(task.id)) {
-    overdue_.insert(task.id);
-    QueltNotices::Minor(QueltLoc::Get("objectives.toast.over", {task.Title()}));
-    LogTold("overtime", task);
+  const TaskDef& timed = View().Timed(task);
+  if (timed.time.limit > 0 && !timed.time.Ends() && now >= View().EndOf(timed) && overdue_.insert(timed.id).second) {
+    QueltNotices::Minor(QueltLoc::Get("objectives.toast.over", {timed.Title()}));
+    LogTold("overtime", timed);
   }
 }
 
@@ -193,8 +192,9 @@ void QueltObjectives::Guide() {
     const std::string target =
         guide.ByCondition() ? TaskConditions::Get(task->done.kind).TargetOf(task->done) : guide.target;
     if (target.empty()) continue;
-    const Color colour = task->time.limit > 0 ? CreatorMarkers::Theme(ColorRole::Warning, {1, 0.7f, 0.2f, 1})
-                                              : CreatorMarkers::Theme(ColorRole::Accent, {0, 1, 1, 1});
+    const Color colour = View().Timed(*task).time.limit > 0
+                             ? CreatorMarkers::Theme(ColorRole::Warning, {1, 0.7f, 0.2f, 1})
+                             : CreatorMarkers::Theme(ColorRole::Accent, {0, 1, 1, 1});
     if (*guide_ && (*guide_)->target == target && (*guide_)->aids == guide.aids && (*guide_)->colour == colour) return;
     *guide_ = QueltGuide::Show(target, guide.aids, colour, QueltGuide::Task);
     return;

@@ -106,9 +106,9 @@ void ObjectivesHud::OnCreate() {
 }
 
 ObjectivesHud::Left ObjectivesHud::TimeLeft(const List& list, const TaskDef& task) {
-  if (task.time.limit <= 0) return {};
-  const double passed = static_cast<double>(QueltObjectives::Now() - list.Progress().Began(task.id)) / 1000;
-  const double left = task.time.limit - passed;
+  const TaskDef& timed = list.View().Timed(task);
+  if (timed.time.limit <= 0) return {};
+  const double left = static_cast<double>(list.View().EndOf(timed) - QueltObjectives::Now()) / 1000;
   if (left <= 0) return {QueltLoc::Get("objectives.time.over"), ColorRole::Danger};
   return {Duration(static_cast<int64_t>(std::ceil(left)) * 1000), left <= 10   ? ColorRole::Danger
                                                                   : left <= 30 ? ColorRole::Warning
@@ -318,7 +318,7 @@ void ObjectivesHud::AddRows(Node& card, const List& list) {
     CreatorUI::Icon(row, look.icon, 16, look.colour);
     TaskLine(CreatorUI::Words(row, task.Title(), TextRole::BodySmall, look.words)).SetWrap(true).SetMaxLines(2);
     if (state != State::Open) continue;
-    if (task.time.limit > 0) {
+    if (list.View().Timed(task).time.limit > 0) {
       Label& clock = CreatorUI::Words(row, "", TextRole::Caption, ColorRole::TextMuted);
       clock.SetWrap(false);
       clocks_.emplace_back(task.id, clock);
@@ -395,7 +395,7 @@ void ObjectivesHud::MeasureWay(const List& list, const TaskDef* current) {
 void ObjectivesHud::Tick(const List& list) {
   const TaskDef* current = list.View().Current();
   if (away_) MeasureWay(list, current);
-  if (left_ && current && current->time.limit > 0) {
+  if (left_ && current && list.View().Timed(*current).time.limit > 0) {
     const Left left = TimeLeft(list, *current);
     if (left != leftShown_) {
       left_->SetText(left.words);

@@ -140,8 +140,7 @@ std::string ObjectivesTab::About(const TaskDef& task) {
     aids += (aids.empty() ? "" : ", ") + QueltLoc::Get("objectives.aid." + aid);
   const auto add = [&](const std::string& more) { words.append(words.empty() ? "" : Between).append(more); };
   if (!aids.empty()) add(aids);
-  if (task.time.limit > 0 && steps == 0)
-    add(QueltLoc::Get("objectives.row.time", {Numbers::RoundToInt(task.time.limit)}));
+  if (task.time.limit > 0) add(QueltLoc::Get("objectives.row.time", {Numbers::RoundToInt(task.time.limit)}));
   if (task.optional) add(QueltLoc::Get("objectives.list.optional"));
   return words;
 }

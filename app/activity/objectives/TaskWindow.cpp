@@ -102,11 +102,11 @@ void TaskWindow::Build() {
     AddCondition(page, *task);
     AddGuide(page, *task);
     AddHint(page, *task);
-    AddTime(page, *task);
   } else {
     Factory::Divider(page);
     CreatorUI::Hint(page, "objectives.window.parent.hint");
   }
+  AddTime(page, *task);
   Factory::Divider(page);
   CreatorUI::SwitchRow(page, "objectives.window.optional", "objectives.window.optional.hint", task->optional,
                        {this, [this](bool on) { Change([&](TaskDef& changed) { changed.optional = on; }, false); }});

@@ -4,6 +4,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/SceneData.h"
+#include "app/backend/session/TPSaver.h"
 #include "app/home/lists/ComingHome.h"
 #include "app/home/lists/DetailLines.h"
 #include "app/home/lists/RoomJoinPhoton.h"
@@ -143,8 +144,11 @@ void TPScenesLoader::Show(const std::vector<TPScene>& scenes) {
   list.openedSpace = *definer->myTp;
   list.openedSpace.Password.clear();
   list.ShowOpenedName();
+  const std::string left = std::to_string(std::exchange(*ComingHome::left, 0));
   *ComingHome::to = Action<>([opened = list.openedSpace] {
-    if (TPSLoader::Instance) TPSLoader::Instance->OpenTp(opened);
+    if (!TPSLoader::Instance) return;
+    *ComingHome::left = TPSaver::SceneId();
+    TPSLoader::Instance->OpenTp(opened);
   });
   if (!spawnContent || !uiElementPrefab) return;
   for (Node* row : std::vector<Node*>(spawnContent->children().begin(), spawnContent->children().end()))
@@ -158,6 +162,7 @@ void TPScenesLoader::Show(const std::vector<TPScene>& scenes) {
     holder->startBtn = list.EnterBTN;
     holder->initMyRoom(scene);
     holder->tpsloader = Ref<TPSLoader>(&list);
+    if (auto* entrance = row.Get<RoomJoinPhoton>(); entrance && scene.Id == left) entrance->onClickJoinRoom();
   }
   list.LeadKeysTo(spawnContent->children().empty() ? nullptr : spawnContent->children().front());
 }

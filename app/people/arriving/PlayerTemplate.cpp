@@ -6,6 +6,7 @@
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/moving/SqueezePast.h"
 #include "app/people/players/NameBoard.h"
 #include "app/people/players/PlayerPose.h"
 #include "content/motions/BodyPlans.h"
@@ -98,6 +99,7 @@ void BuildPlayer(Node& player) {
     movement.groundRadius = 0.25f;
     movement.groundMask = Layers::Mask({"Default", "Grabbable"});
   });
+  player.Add<SqueezePast>();
   player.Add<QueltFallRescue>();
   player.AddChild("Controls").Add<PCPlayerUiManager>([](PCPlayerUiManager& controls) {
     controls.zoomValueIncreament = 0.3f;

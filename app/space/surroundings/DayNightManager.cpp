@@ -15,10 +15,12 @@ namespace {
 constexpr const char* Night = "night";
 PerRun<Own<RoomRecord<std::string>>> kept;  // empty: day
 PerRoom<bool> byControl;
+PerRun<bool> shown;  // what people see, also while a new session begins in the same room
 
 // Open ground has the night among its looks; a building has lamps.
 void Show() {
   const bool night = DayNightManager::IsNight();
+  shown = night;
   Surroundings* building = Surroundings::Here.Get();
   if (!night || !building) RoomLight::Forget(RoomLight::Night);  // also that of a building that is gone
   if (!building) return QueltSceneLook::Show();
@@ -46,7 +48,8 @@ void DayNightManager::Boot() {
 bool DayNightManager::IsNight() { return !QueltCreatorNet::RoomInfo(Night).empty() != *byControl; }
 
 void DayNightManager::Follow(bool control) {
-  if (std::exchange(*byControl, control) != control) Show();
+  byControl = control;
+  if (IsNight() != *shown) Show();
 }
 
 void DayNightManager::ChangeTime() {

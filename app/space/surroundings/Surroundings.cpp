@@ -5,6 +5,7 @@
 
 #include "app/interface/cover/RoomOpening.h"
 #include "app/network/NetView.h"
+#include "app/people/moving/SqueezePast.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/surroundings/Foreground.h"
@@ -47,6 +48,7 @@ void AddWall(Node& parent, const FurnishedSpace::Wall& wall) {
   Vector3 size = wall.bounds.size(), center = wall.bounds.center();
   Node& node = parent.AddChild(wall.name);
   if (wall.unseen) HideWall(node);
+  if (wall.name.starts_with("door leaf")) node.Add<LetsPast>();
   if (wall.rises == Vector3{}) {
     node.Add<Collider>([&](Collider& made) { made.SetBox(center, size); });
     return;
@@ -75,12 +77,19 @@ std::shared_ptr<MeshShape> Round(Vector3 size) {
 
 constexpr float EyesHigh = 1.2f;
 
+// Chairs, stools and plants in pots, not tables and shelves.
+bool IsLight(Vector3 size) {
+  constexpr float Wide = 0.75f, High = 0.95f;  // metres
+  return std::max(size.x, size.z) <= Wide && size.y <= High;
+}
+
 void AddThing(Node& parent, const FurnishedSpace::Thing& thing) {
   Node& node = parent.AddChild(thing.name);
   node.SetLocalPose(thing.center, Quaternion::Euler({0, thing.heading, 0}), One);
   // The camera looks over low furniture, and past plants and lamps.
   if (thing.round || thing.size.y < EyesHigh) node.layer = static_cast<uint8_t>(Layers::Number("Ignore Raycast"));
   if (thing.unseen) HideWall(node);
+  if (IsLight(thing.size) && !thing.unseen) node.Add<LetsPast>();
   node.Add<Collider>([&](Collider& made) {
     if (thing.round)
       made.SetMesh(Round(thing.size), true);

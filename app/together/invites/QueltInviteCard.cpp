@@ -65,6 +65,9 @@ void QueltInviteCard::Show(const Social::Asked& item) {
   Box& card = Multiplayer::InRoom() ? BuildInRoom() : BuildAtHome();
   CreatorUI::Edge(card, CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent), 0.55f));
   card.node().Add<UI::QueltAppear>();
+  // It comes by itself, and may come under a finger that is about to press what lay there.
+  constexpr double Unread = 0.8;  // seconds
+  for (::Button* answer : {join_.Get(), decline_.Get()}) answer->restsUntil = Clock::RealTime() + Unread;
   card_ = card;
   OnFrame();
 }

@@ -10,7 +10,7 @@
 #property vector _GroundShare 1 1 1
 #property texture _GroundLight white
 #property state _Cull 2
-#keywords _GLOW _NIGHT _FOREGROUND
+#keywords _GLOW _FOREGROUND
 #include light
 
 #ifdef FRAGMENT
@@ -28,8 +28,7 @@ void ClearView() {
 VARYING vec3 steady;  // light that shadows leave alone; on the ground, its colour
 VARYING vec3 sunny;
 VARYING vec3 inShadowMap;
-#if defined(HAS_GroundLight) && (defined(_NIGHT) || defined(LAMPS))
-#define LAMPLIGHT
+#ifdef HAS_GroundLight
 VARYING vec3 lamplight;  // on the ground, whose soft light is in a picture
 #endif
 #ifdef VERTEX
@@ -40,12 +39,7 @@ vec3 Vertex() {
   float nl = dot(n, sunDirection.xyz);
 #ifdef HAS_GroundLight
   steady = color;
-#ifdef LAMPLIGHT
-  lamplight = color * LampLight(place, n);
-#ifdef _NIGHT
-  lamplight += color * cornerUv1.xyz;
-#endif
-#endif
+  lamplight = color * (cornerUv1.xyz + LampLight(place, n));
 #else
   steady = color * (cornerUv1.xyz + LampLight(place, n));
 #endif
@@ -60,12 +54,7 @@ vec4 Fragment() {
   vec3 light = steady;
 #ifdef HAS_GroundLight
   light *= texture(_GroundLight, (placed.xz - _GroundArea.xy) * _GroundArea.zw).rgb;
-#ifdef _NIGHT
-  light *= _GroundShare.rgb;
-#endif
-#ifdef LAMPLIGHT
-  light += lamplight;
-#endif
+  light = light * _GroundShare.rgb + lamplight;
 #endif
   return vec4(Show(light + sunny * SunIn(inShadowMap), placed.xyz), 1.0);
 }
@@ -96,9 +85,7 @@ vec4 Fragment() {
   if (!gl_FrontFacing) n = -n;
 #ifdef HAS_GroundLight
   soft = texture(_GroundLight, (place.xz - _GroundArea.xy) * _GroundArea.zw).rgb;
-#ifdef _NIGHT
   soft = soft * _GroundShare.rgb + around;
-#endif
 #endif
   vec3 toEye = eye.w > 0.0 ? normalize(eye.xyz - place) : -facing.xyz, sun = sunDirection.xyz;
   float nl = dot(n, sun), side = max(dot(n, toEye), 0.0);

@@ -27,6 +27,7 @@
 #include "base/Text.h"
 #include "engine/animation/Animator.h"
 #include "engine/device/Device.h"
+#include "engine/render/Environment.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/PlanetsLesson.h"
 #include "tests/support/app/SavedTable.h"
@@ -65,6 +66,8 @@ struct EightPlanetsTest : testing::Test {
 // Nobody gets stuck in it, not even who does nothing at all. But it waits for whoever rings the bell.
 TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   ASSERT_TRUE(lesson.Enter());
+  const auto light = [] { return Environment::Now().ambient.c[0].y; };
+  const float day = light();
   PlanetsLesson::Value("clock")->Set(10000);
   mila.Run(3);
   EXPECT_EQ(PlanetsLesson::Part(), 0);
@@ -115,11 +118,13 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   EXPECT_TRUE(ResultFigures::Tasks().starts_with("3 of "))
       << ResultFigures::Tasks() << ", but she only rang the bell, chose a side and answered a visitor";
   EXPECT_TRUE(DayNightManager::IsNight());
+  EXPECT_LT(light(), day / 2);
   KitCamera::Open();  // the photo is taken, and the camera still there
   PlanetsLesson::Value("clock")->Set(1000);
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   EXPECT_FALSE(KitFinder::AnyOpen()) << "it would hide the results";
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin";
+  EXPECT_TRUE(mila.Until([&] { return light() == day; }, 5)) << "everybody reads their results by daylight";
   const auto isAsked = [&] {
     if (ScoreResults::IsOpen()) mila.stage.Press(Key::Escape);
     return QueltRolePicker::IsOpen();
@@ -186,6 +191,23 @@ TEST_F(EightPlanetsTest, EachLostPlanetIsTakenWhereItLies) {
   EXPECT_EQ(taken, 3);
 }
 
+// Each time in a corner between furniture and an open door. They see the garden, and walk straight to it.
+TEST_F(EightPlanetsTest, NobodyIsCaughtOnTheWayToTheGarden) {
+  ASSERT_TRUE(lesson.Enter());
+  const Vector3 garden{2.4f, 0, 5.6f};
+  for (const Vector3 corner : {Vector3{-0.5f, 0, 3.75f}, {-4.35f, 0, 4}, {-5.2f, 0, 4.1f}}) {
+    Stand(corner.x, corner.y, corner.z);
+    mila.stage.Hold(Key::W);
+    const auto isThere = [&] {
+      const Vector3 way = garden - PlayerMovement::Instance()->node().position();
+      CameraOrbit::Current()->xDeg = std::atan2(way.x, way.z) * ToDegrees;
+      return std::hypot(way.x, way.z) < 0.4f;
+    };
+    EXPECT_TRUE(mila.Until(isThere, 15)) << "from " << corner.x << ", " << corner.z;
+    mila.stage.Hold(Key::W, false);
+  }
+}
+
 struct EightPlanetsLearner : EightPlanetsTest {
   EightPlanetsLearner() : EightPlanetsTest("lena") {}  // who may lead nobody
 };
@@ -217,6 +239,8 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   ASSERT_TRUE(lesson.GoTo(2));
   ASSERT_TRUE(mila.Until([] { return Task() == "t.sun"; }, 10));
   ASSERT_TRUE(lesson.GoTo(3));
+  const auto showsTime = [&] { return mila.stage.Has("Meta/Left") && mila.stage.Find("Meta/Left").shown(); };
+  EXPECT_TRUE(mila.Until(showsTime, 10)) << "that is left for all three";
   ASSERT_TRUE(lesson.CarryHome("Red ball"));
   EXPECT_TRUE(mila.Until([] { return Task() == "t.jupiter"; }, 10));
 

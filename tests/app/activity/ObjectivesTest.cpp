@@ -93,6 +93,16 @@ TEST(ObjectiveView, CountsStepsInPlaceOfTheirTask) {
   EXPECT_TRUE(view.AllDone()) << "the last one is optional";
 }
 
+TEST(ObjectiveView, StepsShareTheTimeOfTheirTask) {
+  const ObjectiveBlock block = ReadBlock(
+      R"({"tasks":[{"id":"a","time":{"limit":60},"steps":[{"id":"b"},{"id":"c"},{"id":"d","time":{"limit":5}}]}]})");
+  const ObjectiveProgress progress =
+      ObjectiveProgress::Read(R"({"s":1,"d":{"b":20000},"c":{"b":10000,"c":20000,"d":30000}})");
+  const ObjectiveView view(block, progress);
+  EXPECT_EQ(view.EndOf(view.Timed(*view.Find("c"))), 70000) << "it runs from the first step on";
+  EXPECT_EQ(view.EndOf(view.Timed(*view.Find("d"))), 35000) << "one may have its own";
+}
+
 // ---- in a room. The words "11" carry the list; this device decides, until somebody else does.
 
 struct ObjectivesTest : LearnersTest {
@@ -476,7 +486,7 @@ TEST_F(ObjectivesTest, TheKindsOfATaskStayBelowThePointer) {
   }
 }
 
-// A task with steps is done with them: it has no condition, hint or time of its own.
+// A task with steps is done with them: it has no condition or hint of its own.
 TEST_F(ObjectivesTest, ItsMakersSetWhatCounts) {
   Open(R"({"tasks":[{"id":"a","steps":[{"id":"b"}]}]})");
   editing = true;
@@ -487,9 +497,16 @@ TEST_F(ObjectivesTest, ItsMakersSetWhatCounts) {
     for (const Label* label : stage.Shown("QueltObjectiveTask/Card").AllBelow<Label>()) all += label->text() + "\n";
     for (const char* key : {"objectives.window.done", "objectives.window.hint", "objectives.window.time"}) {
       const std::string heading = Text::Upper(Quelt::UI::QueltLoc::Get(key));
-      EXPECT_EQ(all.find("\n" + heading + "\n") != std::string::npos, id[0] == 'b') << id << " " << heading << all;
+      const bool has = id[0] == 'b' || std::string_view(key).ends_with("time");
+      EXPECT_EQ(all.find("\n" + heading + "\n") != std::string::npos, has) << id << " " << heading << all;
     }
   }
+}
+
+TEST_F(ObjectivesTest, ATasksTimeEndsItsSteps) {
+  Open(R"({"tasks":[{"id":"a","time":{"limit":0.01},"steps":[{"id":"b"},{"id":"c"}]}]})");
+  EXPECT_TRUE(Until([&] { return told.ends_with("end "); }));
+  EXPECT_EQ(told, ">b -b >c -c -a end ");
 }
 
 TEST(ObjectivesHud, SaysHowLongItTook) {

@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/backend/access/QueltApprovalCards.h"
 #include "app/backend/client/QueltCreatorApi.h"
+#include "app/backend/session/PersonMemory.h"
 #include "app/backend/session/QueltModeName.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/UserData.h"
@@ -225,8 +226,34 @@ TEST(Home, WithTheMouseAloneFromTheCardsIntoTheRoom) {
   mila.stage.Click("Morning in the studio");
   mila.Run(0.8);
   mila.stage.Click("WaysIn/Together");
-  EXPECT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.Arrive());
   EXPECT_EQ(SceneData::instance.Get()->tpName, "The studio");
+
+  ASSERT_TRUE(mila.GoHome());
+  const auto isOffered = [&] {
+    return list() && list()->InScenes() && list()->title->text() == "Morning in the studio";
+  };
+  ASSERT_TRUE(mila.Until(isOffered)) << "who left by mistake is back with one press";
+  mila.Run(0.8);
+  mila.stage.Click("WaysIn/Together");
+  EXPECT_TRUE(mila.Arrive());
+}
+
+TEST(Home, WhoseProgramEndedInARoomFindsTheWayBack) {
+  Visitor mila;
+  Scenes::Add("HomeScene", BuildHomeScene);
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  const std::string inside = PersonMemory::Text("quelt.inside");
+  EXPECT_FALSE(inside.empty());
+  ASSERT_TRUE(mila.GoHome());
+  EXPECT_TRUE(PersonMemory::Text("quelt.inside").empty()) << "they left by themselves";
+  PersonMemory::SetText("quelt.inside", inside);
+  BundleLoader::Instance->LoadScene("HomeScene");
+  EXPECT_TRUE(mila.Until([] {
+    const TPSLoader* list = TPSLoader::Instance.Get();
+    return list && list->InScenes() && list->title->text() == "Morning in the studio";
+  }));
 }
 
 TEST(Home, ScenesAreCalledInTodaysLanguageAtHomeAndInside) {

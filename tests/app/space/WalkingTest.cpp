@@ -12,6 +12,7 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltSteadyEye.h"
+#include "app/people/moving/SqueezePast.h"
 #include "app/people/players/SoftSteps.h"
 #include "app/room/WalkHint.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -31,8 +32,8 @@ struct WalkingTest : testing::Test {
   PlayerMovement* movement = nullptr;
   CameraOrbit* orbit = nullptr;
 
-  void Box(Vector3 center, Vector3 size) {
-    stage.Add("Block").Add<Collider>([&](Collider& made) { made.SetBox(center, size); });
+  Collider& Box(Vector3 center, Vector3 size) {
+    return stage.Add("Block").Add<Collider>([&](Collider& made) { made.SetBox(center, size); });
   }
   WalkingTest() {
     Box({0, -0.5f, 0}, {40, 1, 40});
@@ -135,6 +136,18 @@ TEST_F(WalkingTest, JumpsAreForTheGround) {
   stage.Press(Key::Space);
   stage.Run(0.2);
   EXPECT_NEAR(player.position().y, 0, 0.05f);
+}
+
+TEST_F(WalkingTest, WhoPushesAgainstAChairSqueezesPastIt) {
+  Collider &chair = Box({0, 0.4f, 1}, {0.5f, 0.8f, 0.5f}), &shelf = Box({0, 0.4f, 4}, {2, 0.8f, 0.5f});
+  chair.node().Add<LetsPast>();
+  stage.Hold(Key::W);
+  stage.Run(0.7);
+  EXPECT_LT(player.position().z, 0.5f) << "it stands in the way";
+  stage.Run(4);
+  EXPECT_GT(player.position().z, 3);
+  EXPECT_LT(player.position().z, shelf.bounds().min.z);
+  EXPECT_TRUE(player.Get<Mover>()->Meets(chair)) << "and does so again";
 }
 
 TEST_F(WalkingTest, DownAStairNobodyFlies) {
