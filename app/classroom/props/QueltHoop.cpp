@@ -4,6 +4,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 
 namespace {
@@ -61,6 +62,16 @@ void QueltHoop::OnCreate() {
   Contacts& sensor = node().Child(Sensor)->Add<Contacts>();
   sensor.began.Listen(this, &QueltHoop::Entered);
   sensor.ended.Listen(this, &QueltHoop::Left);
+}
+
+// The camera behind a player is as high as the net, and would see nothing else.
+void QueltHoop::OnLateFrame() {
+  constexpr float Near = 0.9f, Slack = 0.1f;  // metres
+  const Camera* eye = Camera::Main();
+  const float away = eye ? Distance(eye->node().position(), node().position()) : Near + 1;
+  if (away > Near + Slack) hidden_->clear();
+  if (away > Near || !hidden_->empty() || !node().parent()) return;
+  for (Renderer* part : node().parent()->AllBelow<Renderer>()) hidden_->emplace_back(*part);
 }
 
 bool QueltHoop::Snap(const Ray& sight, float within, Vector3& target) {

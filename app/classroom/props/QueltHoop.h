@@ -18,6 +18,7 @@ class QueltHoop final : public Component {
   static bool Snap(const Ray& sight, float within, Vector3& target);
 
   void OnCreate() override;
+  void OnLateFrame() override;
   void OnEnable() override { all_->push_back(this); }
   void OnDisable() override { std::erase(all_.Get(), this); }
 
@@ -27,6 +28,7 @@ class QueltHoop final : public Component {
   void Left(const Contact& contact);
   static inline PerRun<std::vector<QueltHoop*>> all_;
   Ref<Collider> ballInside_;
+  Live<std::vector<Renderer::Hide>> hidden_;
   double enteredAt_ = 0, saidAt_ = -10;
   float enteredY_ = 0;
 };

@@ -8,6 +8,7 @@
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/RoomsTest.h"
 #include "tests/support/app/Walker.h"
@@ -81,6 +82,16 @@ TEST_F(PropsTest, ABallThatDropsThroughTheRingIsABasket) {
   Node& ball = AddBall(stage, {0, 3.4f, 0});
   Install(ball);
   ASSERT_TRUE(Scenes::Find("QueltHoop"));
+  const MeshRenderer& net = *stage.Find("0_Court_005").Get<MeshRenderer>();
+  if (Camera* other = Camera::Main()) other->node().tag.clear();
+  Node& eye = stage.Add("Eye").Add<Camera>().node();
+  eye.tag = "MainCamera";
+  for (const float away : {0.5f, 3.0f}) {  // where the camera is behind somebody on the terrace
+    eye.SetPosition({0, 2.4f, -away});
+    stage.Run(0.1);
+    EXPECT_EQ(net.hiddenByOthers(), away < 1);
+  }
+  DestroyNow(eye);
   Vector3 target;
   EXPECT_TRUE(QueltHoop::Snap({{0.5f, 2.6f, -4}, Forward}, 0.6f, target));
   EXPECT_NEAR(target.y, 2.68f, 0.03f);
