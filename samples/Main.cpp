@@ -36,7 +36,7 @@ int main(int count, char** values) {
                    .hairColor = Color::Hex(0x1F1612),
                    .shirt = Color::Hex(0x36415A)};
   std::vector<std::future<bool>> visitors;  // whom people can choose to look like
-  for (uint32_t number : {3, 4, 5, 8, 12, 15, 16, 21}) {
+  for (uint32_t number : {3, 4, 5, 8, 12, 15, 16, 21, 73}) {
     visitors.push_back(std::async(std::launch::async, [&folder, number] {
       return Samples::SavePerson(folder + "visitor-" + std::to_string(number), PersonLook::Number(number));
     }));

@@ -55,11 +55,12 @@ void Lay(const PersonShape& shape, PartMesh& mesh, Color color, float proud, int
   AddGrid(shape, mesh, grid, [linear = Linear(color)](Vector3) { return linear; }, Moves::WithBody);
 }
 
-void Disc(const PersonShape& shape, PartMesh& mesh, Color color, float proud, float radius) {
-  Lay(shape, mesh, color, proud, 24, 4, true, [=](float u, float v) {
+void Disc(const PersonShape& shape, PartMesh& mesh, Color color, float proud, float radius, float height = 1.20f,
+          int around = 24) {
+  Lay(shape, mesh, color, proud, around, 4, true, [=](float u, float v) {
     constexpr float rings[] = {1, 0.97f, 0.5f, 0.0f};
     float r = radius * rings[static_cast<size_t>(v * 3 + 0.5f)], turn = 2 * Pi * u;
-    return Vector2{r * std::cos(turn), 1.20f + r * std::sin(turn)};
+    return Vector2{r * std::cos(turn), height + r * std::sin(turn)};
   });
 }
 
@@ -107,6 +108,68 @@ void Visor(const PersonShape& shape, PartMesh& mesh) {
   AddGrid(shape, mesh, grid, [color = Linear(shape.look.capColor)](Vector3) { return color * 0.85f; }, Moves::WithHead);
 }
 
+// Round rims before the eyes, a bridge between them, and sides that reach to the ears.
+void Glasses(const PersonShape& shape, PartMesh& mesh) {
+  const Vector3 color = Linear(Color::Hex(0x3A2A22));
+  auto wire = [&](int columns, bool round, float thick, const std::function<Vector3(float)>& along) {
+    Grid grid{columns, 5, round, {}};
+    for (int row = 0; row < grid.rows; ++row) {
+      for (int column = 0; column < columns; ++column) {
+        const float u = static_cast<float>(column) / static_cast<float>(round ? columns : columns - 1);
+        const Vector3 way = (along(u + 0.01f) - along(u - 0.01f)).Unit();
+        const Vector3 first = Cross(way, std::abs(way.y) < 0.9f ? Vector3{0, 1, 0} : Vector3{0, 0, 1}).Unit();
+        const float turn = -2 * Pi * static_cast<float>(row) / 4;
+        const Vector3 out = first * std::cos(turn) + Cross(way, first) * std::sin(turn);
+        grid.points.push_back(shape.FromHead(along(u) + out * thick));
+      }
+    }
+    AddGrid(shape, mesh, grid, [&](Vector3) { return color; }, Moves::WithHead);
+  };
+  constexpr Vector3 Middle{0.0455f, 1.549f, 0.1275f};
+  constexpr float Wide = 0.0315f, High = 0.0285f;
+  for (float side : {1.0f, -1.0f}) {
+    wire(20, true, 0.0021f, [=](float u) {
+      const float turn = 2 * Pi * u, x = Wide * std::cos(turn);
+      return Vector3{side * (Middle.x + x), Middle.y + High * std::sin(turn), Middle.z - 0.25f * x};
+    });
+    wire(7, false, 0.0018f, [=](float u) {
+      const float back = std::clamp(u, 0.0f, 1.0f);
+      return Vector3{side * Lerp(Middle.x + Wide, 0.1215f, std::pow(back, 0.6f)), Middle.y + 0.006f + 0.008f * back,
+                     Lerp(Middle.z - 0.25f * Wide, -0.006f, u)};
+    });
+  }
+  wire(5, false, 0.0018f, [=](float u) {
+    const float x = (2 * u - 1) * (Middle.x - Wide);
+    return Vector3{x, Middle.y + 0.004f + 0.004f * (1 - (2 * u - 1) * (2 * u - 1)), Middle.z + 0.008f};
+  });
+}
+
+// What one wears open over a shirt: that shirt in the opening, edges along it, and buttons below.
+void Opening(const PersonShape& shape, PartMesh& mesh) {
+  const bool blazer = shape.look.top == PersonLook::Blazer;
+  constexpr float Top = 1.374f;
+  const float low = blazer ? 1.130f : 1.170f, wide = blazer ? 0.052f : 0.046f;
+  const Color darker = Lerp(shape.look.shirt, Color{0, 0, 0, 1}, 0.22f);
+  Lay(shape, mesh, shape.look.trim, 0.0045f, 7, 12, false,
+      [=](float u, float v) { return Vector2{wide * (2 * u - 1) * std::pow(v, 0.85f), Lerp(low, Top, v)}; });
+  const size_t first = mesh.points.size();
+  for (float side : {1.0f, -1.0f}) {
+    Lay(shape, mesh, darker, 0.008f, 4, 12, false, [=](float u, float v) {
+      const float broad = blazer ? 0.010f + 0.030f * SmoothStep(0.05f, 0.75f, v) * SmoothStep(1.15f, 0.8f, v) : 0.010f;
+      const float x = wide * std::pow(v, 0.85f) + broad * (side > 0 ? u : 1 - u);
+      return Vector2{side * x, Lerp(low, Top, v)};
+    });
+  }
+  Lay(shape, mesh, darker, 0.0045f, 3, 8, false,
+      [=](float u, float v) { return Vector2{0.014f * (u - 0.5f), Lerp(0.885f, low + 0.004f, v)}; });
+  MarkShirt(mesh, first);
+  const int buttons = blazer ? 2 : 4;
+  for (int i = 0; i < buttons; ++i) {
+    Disc(shape, mesh, blazer ? Color::Hex(0x2B2320) : shape.look.trim, 0.0065f, 0.0075f,
+         low - 0.022f - 0.066f * static_cast<float>(i), 10);
+  }
+}
+
 }  // namespace
 
 void PersonParts::AddBands(const PersonShape& shape, PartMesh& mesh) {
@@ -114,7 +177,7 @@ void PersonParts::AddBands(const PersonShape& shape, PartMesh& mesh) {
   const Solid shirt = [&](Vector3 p) { return shape.WholeShirt(p); };
   const Solid trousers = [&](Vector3 p) { return shape.WholeTrousers(p); };
   const Vector3 collar = PersonShape::Collar - PersonShape::CollarWay() * 0.006f;
-  const bool hood = look.top == PersonLook::Hood;
+  const bool hood = look.top == PersonLook::Hood, open = look.top > PersonLook::Hood;
 
   if (hood) {
     std::vector<Profile> roll;
@@ -131,15 +194,16 @@ void PersonParts::AddBands(const PersonShape& shape, PartMesh& mesh) {
   }
   for (float side : {1.0f, -1.0f}) {
     Vector3 cuff{side * (shape.SleeveEnd() - 0.007f), 1.298f, -0.0145f};
-    Sweep(shape, mesh, shirt, {cuff, {side, 0, 0}, 0.085f, 24, Edge, look.trim});
+    Sweep(shape, mesh, shirt, {cuff, {side, 0, 0}, 0.090f, 24, Edge, open ? look.shirt : look.trim});
     Color turnUp = Lerp(look.trousers, Color{1, 1, 1, 1}, 0.22f);
-    Sweep(shape, mesh, trousers,
-          {{side * (0.089f + shape.legOut), 0.112f, -0.014f},
-           {0, 1, 0},
-           0.080f,
-           20,
-           {{-14, -4}, {-13, 3}, {0, 4}, {13, 3}, {14, -4}},
-           turnUp});
+    if (!look.skirt)
+      Sweep(shape, mesh, trousers,
+            {{side * (0.089f + shape.legOut), 0.112f, -0.014f},
+             {0, 1, 0},
+             0.080f,
+             20,
+             {{-14, -4}, {-13, 3}, {0, 4}, {13, 3}, {14, -4}},
+             turnUp});
     Sole(shape, mesh, side < 0);
   }
   const size_t hem = mesh.points.size();
@@ -166,6 +230,8 @@ void PersonParts::AddBands(const PersonShape& shape, PartMesh& mesh) {
     });
     MarkShirt(mesh, pocket);
   }
+  if (open) Opening(shape, mesh);
+  if (look.glasses) Glasses(shape, mesh);
   if (look.cap) {
     const Solid cap = [&](Vector3 p) {
       Vector3 at = shape.ToHead(p);

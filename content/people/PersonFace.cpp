@@ -9,13 +9,13 @@ using Field::Step;
 
 struct Mood {
   const char* name = "";
-  bool blink = false, smile = false, open = false, brows = false, round = false;
+  bool blink = false, smile = false, open = false, brows = false, round = false, aside = false;
   int wide = -1;  // that eye: 0 left, 1 right
 };
 constexpr Mood Moods[] = {{.name = "eyeBlink", .blink = true},    {.name = "mouthSmile", .smile = true},
                           {.name = "jawOpen", .open = true},      {.name = "browInnerUp", .brows = true},
                           {.name = "mouthFunnel", .round = true}, {.name = "eyeWideLeft", .wide = 0},
-                          {.name = "eyeWideRight", .wide = 1}};
+                          {.name = "eyeWideRight", .wide = 1},    {.name = "mouthLeft", .aside = true}};
 
 struct Patch {
   Grid grid;
@@ -34,7 +34,8 @@ Vector3 SkinMove(const PersonShape& shape, Vector3 p, const Mood& mood) {
   if (mood.open) move.y -= 0.013f * Step(1.500f, 1.455f, p.y) * Step(0.015f, 0.060f, p.z);
   if (mood.smile && p.z > 0) {
     float cheek = Bell(std::hypot(std::abs(p.x) - 0.055f, p.y - 1.510f), 0.018f);
-    auto head = [&](Vector3 at) { return shape.NaturalHead(at); };
+    const float over = shape.NaturalHead(p);  // a beard keeps its thickness
+    auto head = [&](Vector3 at) { return shape.NaturalHead(at) - over; };
     Vector3 to = Field::OntoSurface(head, p + Vector3{0, 0.007f * cheek, 0});
     move += to + Field::Slope(head, to).Unit() * (0.0025f * cheek) - p;
   }
@@ -45,7 +46,8 @@ class Drawing {
  public:
   Drawing(const PersonShape& shape, const Mood& mood) : shape_(shape), mood_(mood) {
     for (int side = 0; side < 2; ++side) {
-      lifted_ = mood.wide == side ? 1.32f : 1;
+      wide_ = mood.wide == side ? 1.32f : 1;
+      lifted_ = wide_ * shape.features().open;
       Eye(side);
       Brow(side);
       if (shape.look.age == PersonLook::Old) Creases(side);
@@ -90,6 +92,8 @@ class Drawing {
   Vector3 OnEye(float x, float y, float layer) const {
     if (mood_.smile && y < 0) y *= 0.84f;
     if (layer == 0 && y > 0) y *= lifted_;
+    if (layer > 0)
+      y = std::min(y, 0.0245f * lifted_ * std::sqrt(std::max(1 - x * x / 0.0004f, 0.0f)));  // below the lid
     const float atX = EyeAt.x + eyes_ * x, atY = EyeAt.y + eyes_ * y;
     if (mood_.blink) return {atX, LidAt(x), Skin(atX, LidAt(x)) - 0.002f};
     return {atX, atY, BallAt(eyes_ * x, eyes_ * y, layer)};
@@ -159,7 +163,7 @@ class Drawing {
       const float down = 0.02f * (1 - eyes_);  // nearer to smaller eyes
       float x = curve(-0.017f, 0.004f, 0.025f, u), y = curve(0.039f, 0.043f, 0.032f, u) - down;
       float half = 0.0036f * (1 - 0.85f * u * u) * std::sqrt(std::min(u * 8 + 0.1f, 1.0f));
-      y += half * (2 * v - 1) + (mood_.brows ? 0.016f * (1 - 0.85f * u) : 0) + 0.020f * (lifted_ - 1);
+      y += half * (2 * v - 1) + (mood_.brows ? 0.016f * (1 - 0.85f * u) : 0) + 0.020f * (wide_ - 1);
       float proud = v > 0.25f && v < 0.75f ? 0.0022f : 0.0004f;
       return Vector3{EyeAt.x + x, EyeAt.y + y, Skin(EyeAt.x + x, EyeAt.y + y) + proud};
     });
@@ -192,7 +196,8 @@ class Drawing {
     const float thick = dark ? 0.0022f : 0.0015f;
     // The line of the closed lips, and how far above and below it the mouth goes.
     auto edge = [=, this](float s, bool upper) {
-      float line = corner + (middle - corner) * (1 - s * s), round = std::sqrt(std::max(1 - s * s, 0.0f));
+      float line = corner + (middle - corner) * (1 - s * s) + (mood_.aside ? 0.0045f * s : 0),
+            round = std::sqrt(std::max(1 - s * s, 0.0f));
       if (mood_.round) return middle + (upper ? 0.0075f : -0.0075f) * round;
       if (!mood_.open) return line + (upper ? thick : -thick) * std::min(round * 1.6f, 1.0f);
       return upper ? corner + 0.0010f : line - 0.027f * std::pow(round, 0.9f);
@@ -203,7 +208,7 @@ class Drawing {
         if (hides) s *= 0.9f;
         float bottom = edge(s, false), top = edge(s, true), share = Lerp(low, high, v);
         if (hides && !mood_.open) share = 0.5f;
-        float y = Lerp(bottom, top, share), x = s * width;
+        float y = Lerp(bottom, top, share), x = s * width * (mood_.aside ? 0.8f : 1) + (mood_.aside ? 0.012f : 0);
         return Vector3{x, y, Skin(x, y) + (hides && !mood_.open ? -0.002f : proud)};
       });
     };
@@ -215,8 +220,8 @@ class Drawing {
   const PersonShape& shape_;
   const Mood mood_;
   const float eyes_ = shape_.features().eyes;
-  float forward_ = 0;  // of the ball, until its rim clears the skin
-  float lifted_ = 1;   // the upper lid of the eye that is drawn
+  float forward_ = 0;            // of the ball, until its rim clears the skin
+  float wide_ = 1, lifted_ = 1;  // the upper lid of the eye that is drawn: as the mood asks, and as it is
 };
 
 }  // namespace

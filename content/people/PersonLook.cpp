@@ -45,6 +45,7 @@ PersonLook PersonLook::Number(uint32_t number) {
   static constexpr uint32_t trousers[] = {0x334872, 0x1F2C3F, 0x40362C, 0x8A6434,
                                           0x1B2A4C, 0x5B6470, 0x2F4F4F, 0xB59E7A};
   static constexpr uint32_t shoes[] = {0xF4EFE8, 0xD8322A, 0x2567A8, 0x2B2B2E, 0xEBA91F};
+  static constexpr uint32_t wool[] = {0x7D4457, 0x4F7262, 0x96613A, 0x54698F}, cloth[] = {0x2B3F63, 0x4A4B52, 0x74343D};
   Dice dice{number * 2654435761u + 12345};
   PersonLook look;
   // Neighbours in number differ where one looks first: hair and top.
@@ -69,5 +70,20 @@ PersonLook PersonLook::Number(uint32_t number) {
   look.head = static_cast<Head>((number + dice.Roll() % 2) % 4);
   constexpr uint32_t Grey = 0x8C8884;
   look.age = look.hairColor == Color::Hex(Grey) ? Old : dice.Roll() % 3 ? Grown : Young;
+  // Years show in what one wears, too.
+  if (look.age == Young) return look;
+  const uint32_t shaves = dice.Roll() % 4;
+  if (look.hair == Short || look.hair == Sweep) look.beard = shaves == 0 ? Full : look.age == Old ? Moustache : Shaven;
+  look.glasses = dice.Roll() % 5 < (look.age == Old ? 4 : 1);
+  const uint32_t dresses = dice.Roll();
+  look.skirt = look.hair != Short && look.hair != Sweep && !look.cap && dresses / 1024 % 2;
+  if (look.top != Hood && look.top != Stripes) return look;
+  if (look.age == Old) {
+    look.top = Cardigan;
+    look.shirt = Color::Hex(wool[dresses % std::size(wool)]);
+  } else if (dresses % 2) {
+    look.top = Blazer;
+    look.shirt = Color::Hex(cloth[dresses / 2 % std::size(cloth)]);
+  }
   return look;
 }

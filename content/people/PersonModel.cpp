@@ -118,7 +118,7 @@ PersonModel::PersonModel(const PersonLook& wanted) {
   };
   const Solid head = solid(&PersonShape::Head), hair = solid(&PersonShape::Hair), cap = solid(&PersonShape::Cap),
               arm = solid(&PersonShape::Arm), trousers = solid(&PersonShape::Trousers),
-              shirt = solid(&PersonShape::Shirt), shoe = solid(&PersonShape::Shoe),
+              skirt = solid(&PersonShape::Skirt), shirt = solid(&PersonShape::Shirt), shoe = solid(&PersonShape::Shoe),
               wholeShirt = solid(&PersonShape::WholeShirt), wholeTrousers = solid(&PersonShape::WholeTrousers);
   auto density = [&](Vector3 p) {
     float out = std::abs(p.x) - shape.armOut;
@@ -147,6 +147,12 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     return skin * Lerp(One, Vector3{1, 0.62f, 0.60f}, std::min(a, 1.0f));
   };
 
+  // Even black hair catches light in a band round the crown, which lies lower at the back.
+  auto shine = [&, base = Max(Linear(look.hairColor), Linear(Color::Hex(0x2B1D17)))](Vector3 place) {
+    const Vector3 p = shape.ToHead(place);
+    const float light = Falloff(p.y - 1.672f - 0.25f * p.z, 0.036f);
+    return base * (1 + 0.5f * light) + Vector3{0.062f, 0.044f, 0.036f} * light;
+  };
   {
     Surface surface(box({-0.15f, 1.31f, -0.15f}, {0.15f, 1.75f, 0.16f}, 0.0085f), head);
     for (int i = 0; i < 2; ++i) surface.Relax(head);
@@ -155,14 +161,18 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     surface.Thin(head, 0.00066f * hs, faceDensity);
     face.name = "Face";
     AddSurface(shape, face, surface, head, blush, Moves::WithHead);
+    if (look.beard != PersonLook::Shaven) {
+      const Solid beard = solid(&PersonShape::Beard);
+      Surface grown(box({-0.13f, 1.41f, -0.03f}, {0.13f, 1.60f, 0.15f}, 0.0066f), beard);
+      grown.Relax(beard);
+      grown.DropWithin(head, 0.001f);
+      grown.DropWithin(hair, 0.004f);
+      grown.Thin(beard, 0.0012f * hs, plain);
+      const Vector3 color = Lerp(Max(Linear(look.hairColor), Linear(Color::Hex(0x2B1D17))), skin, 0.05f);
+      AddSurface(shape, face, grown, beard, [&](Vector3) { return color; }, Moves::WithHead);
+    }
     AddFace(shape, face);
   }
-  // Even black hair catches light in a band round the crown, which lies lower at the back.
-  auto shine = [&, base = Max(Linear(look.hairColor), Linear(Color::Hex(0x2B1D17)))](Vector3 place) {
-    const Vector3 p = shape.ToHead(place);
-    const float light = Falloff(p.y - 1.672f - 0.25f * p.z, 0.036f);
-    return base * (1 + 0.5f * light) + Vector3{0.062f, 0.044f, 0.036f} * light;
-  };
   {
     const bool curls = look.hair == PersonLook::Curls && !look.cap;
     Surface surface(box({-0.2f, 1.40f, -0.2f}, {0.2f, 1.83f, 0.2f}, 0.0082f), hair);
@@ -207,8 +217,18 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     for (int i = 0; i < 2; ++i) surface.Relax(trousers);
     surface.DropWithin(shirt, 0.007f);
     surface.DropWithin(shoe, 0.006f);
+    if (look.skirt) surface.DropWithin(skirt, 0.006f);
     surface.Thin(trousers, 0.0012f, density);
-    AddSurface(shape, body, surface, wholeTrousers, paint(look.trousers), Moves::WithBody);
+    const Color tights = Lerp(look.skin, Color::Hex(0x2A2630), 0.8f);
+    AddSurface(shape, body, surface, wholeTrousers, paint(look.skirt ? tights : look.trousers), Moves::WithBody);
+  }
+  if (look.skirt) {
+    Surface surface(Surface::Lattice::Even({-0.32f, 0.50f, -0.24f}, {0.32f, 0.93f, 0.24f}, {0.022f, 0.019f, 0.022f}),
+                    skirt);
+    for (int i = 0; i < 2; ++i) surface.Relax(skirt);
+    surface.DropWithin(shirt, 0.007f);
+    surface.Thin(skirt, 0.0012f, density);
+    AddSurface(shape, body, surface, solid(&PersonShape::WholeSkirt), paint(look.trousers), Moves::WithSkirt);
   }
   {
     Surface surface(Surface::Lattice::Even({0.015f, 0.0f, -0.13f}, {0.19f, 0.2f, 0.20f}, {0.014f, 0.014f, 0.014f}),
@@ -222,12 +242,13 @@ PersonModel::PersonModel(const PersonLook& wanted) {
   body.name = "Body";
   AddBands(shape, body);
 
+  auto stands = [&](Vector3 place) { return (place + Vector3{0, 0, shape.Stoop(place.y)}) * shape.fit; };
   for (PartMesh* mesh : {&body, &face}) {
-    for (Point& point : mesh->points) point.place *= shape.fit;
+    for (Point& point : mesh->points) point.place = stands(point.place);
     for (Expression& expression : mesh->expressions) {
       for (Vector3& move : expression.moves) move *= shape.fit;
     }
   }
-  for (size_t i = 0; i < HumanBoneCount; ++i) joints[i] = shape.Joint(static_cast<HumanBone>(i)) * shape.fit;
-  headTop = shape.FromHead(PersonShape::Skull + Vector3{0, PersonShape::SkullSize.y, 0}) * shape.fit;
+  for (size_t i = 0; i < HumanBoneCount; ++i) joints[i] = stands(shape.Joint(static_cast<HumanBone>(i)));
+  headTop = stands(shape.FromHead(PersonShape::Skull + Vector3{0, PersonShape::SkullSize.y, 0}));
 }

@@ -17,7 +17,7 @@ struct Skinned {
   std::array<uint8_t, 4> bones{};
   std::array<float, 4> weights{};
 };
-enum class Moves { WithBody, WithHead };
+enum class Moves { WithBody, WithHead, WithSkirt };
 Skinned WeightsAt(const PersonShape& shape, Vector3 place, Moves moves);
 
 // The colour of a part at a place, before the shadows of its surroundings.

@@ -41,12 +41,13 @@ const std::array<Vector3, 3>& PersonShape::Thumb() {
 }
 
 PersonShape::PersonShape(const PersonLook& chosen) : look(chosen.Sound()), features_(FeaturesOf(look)) {
-  headScale = 1.24f * std::pow(look.height / 1.75f, -0.5f);
+  constexpr float large[] = {1.24f, 1.17f, 1.17f};  // children's are
+  headScale = large[look.age] * std::pow(look.height / 1.75f, -0.5f);
   fit = look.height / (1.372f + 0.353f * headScale);
-  trunk_ = 1 + 0.15f * look.build;
+  trunk_ = 1 + 0.20f * look.build;
   arms_ = 1 + 0.17f * look.build;
-  armOut = 0.014f * look.shoulders;
-  legOut = 0.006f * look.hips;
+  armOut = 0.020f * look.shoulders;
+  legOut = 0.009f * look.hips;
   PlaceJoints();
   GrowHair();
 }
@@ -125,15 +126,21 @@ PersonShape::Features PersonShape::FeaturesOf(const PersonLook& look) {
       {.jaw = 0.096f, .cheek = {0.056f, 1.516f}, .full = 0.043f, .chin = {1.456f, 0.023f}}};
   Features made = heads[look.head];
   if (look.age == PersonLook::Young) return made;
-  made.nose = 1.14f;
-  made.eyes = 0.9f;
-  made.full -= 0.003f;
+  // The face below the eyes grows, the eyes don't.
+  made.nose = 1.2f;
+  made.bridge = 0.0085f;
+  made.eyes = 0.84f;
+  made.open = 0.9f;
+  made.full -= 0.006f;
+  made.chin.x -= 0.008f;
   if (look.age == PersonLook::Grown) return made;
-  made.nose = 1.28f;
-  made.ears = 1.15f;
-  made.eyes = 0.8f;
-  made.cheek.y -= 0.010f;  // they sink
-  made.jaw += 0.003f;
+  made.nose = 1.42f;
+  made.bridge = 0.010f;
+  made.ears = 1.2f;
+  made.eyes = 0.78f;
+  made.open = 0.74f;
+  made.cheek.y -= 0.008f;  // they sink
+  made.jowl = 0.026f;
   return made;
 }
 
@@ -145,7 +152,10 @@ float PersonShape::NaturalHead(Vector3 p) const {
   f = Join(f, Ball(p, {is.cheek.x, is.cheek.y, 0.050f}, is.full), 0.045f);
   f = Join(f, Ball(p, {0, is.chin.x, 0.064f}, is.chin.y), 0.055f);
   f = Without(f, Ellipsoid(p, {0.047f, 1.555f, 0.140f}, {0.030f, 0.032f, 0.024f}), 0.022f);
+  if (is.jowl > 0) f = Join(f, Ball(p, {0.050f, 1.474f, 0.058f}, is.jowl), 0.03f);
   f = Join(f, Ellipsoid(p, {0, 1.528f, 0.119f}, Vector3{0.015f, 0.0125f, 0.016f} * is.nose), 0.014f);
+  if (is.bridge > 0)
+    f = Join(f, Capsule(p, {0, 1.566f, 0.103f}, {0, 1.532f, 0.118f}, is.bridge * 0.8f, is.bridge), 0.02f);
   f = Join(f, Ellipsoid(p, {0.119f, 1.548f, -0.010f}, Vector3{0.014f, 0.033f * is.ears, 0.024f}), 0.012f);
   f = Without(f, Ellipsoid(p, {0.133f, 1.550f, -0.004f}, {0.010f, 0.021f, 0.014f}), 0.008f);
   return Join(f, Capsule(p, {0, 1.33f, -0.024f}, {0, 1.47f, -0.014f}, 0.046f, 0.041f), 0.03f);
@@ -185,6 +195,26 @@ float PersonShape::Cap(Vector3 p) const {
   return headScale * std::max(Ellipsoid(p, Skull, SkullSize + Vector3{0.020f, 0.026f, 0.024f}), 1.636f - p.y);
 }
 
+// A layer over the skin, which sinks into it where no beard grows.
+float PersonShape::Beard(Vector3 p) const {
+  if (look.beard == PersonLook::Shaven) return 1;
+  p = ToHead(Left(p));
+  // Above the lips it hangs down at both ends.
+  const float arch = 1.502f - 0.010f * Step(0.018f, 0.048f, p.x), thick = Lerp(0.0065f, 0.004f, p.x / 0.048f);
+  float grows = Step(0.030f, 0.055f, p.z) * Step(0.054f, 0.044f, p.x) *
+                Step(thick + 0.002f, thick - 0.002f, std::abs(p.y - arch));
+  if (look.beard == PersonLook::Full) {
+    const float top = 1.476f + 0.075f * Step(0.034f, 0.105f, p.x) + 0.034f * Step(0.098f, 0.112f, p.x),
+                lips = std::hypot(p.x / 0.036f, (p.y - 1.488f) / 0.012f);
+    const float back = 0.016f + 0.020f * Step(1.480f, 1.440f, p.y);  // free of ears and neck
+    grows = std::max(grows, Step(back - 0.008f, back + 0.008f, p.z) * Step(top + 0.006f, top - 0.006f, p.y) *
+                                Step(1.424f, 1.436f, p.y) * Step(0.9f, 1.2f, lips));
+  }
+  return headScale * (NaturalHead(p) - Lerp(-0.005f, 0.0085f, grows));
+}
+
+float PersonShape::Stoop(float y) const { return look.age == PersonLook::Old ? 0.050f * Step(1.02f, 1.52f, y) : 0; }
+
 float PersonShape::Arm(Vector3 p) const {
   p = Left(p);
   p.x -= armOut;
@@ -218,6 +248,17 @@ float PersonShape::WholeTrousers(Vector3 p) const {
 }
 float PersonShape::Trousers(Vector3 p) const { return std::max(WholeTrousers(p), 0.100f - p.y); }
 
+// It follows the hips, and widens down to the knees.
+float PersonShape::WholeSkirt(Vector3 p) const {
+  const float down = Clamp01((0.90f - p.y) / 0.40f);
+  const Vector2 wide = Vector2{Lerp(0.150f, 0.205f, down) + 2 * legOut, Lerp(0.108f, 0.152f, down)} * trunk_;
+  const float flared = (std::hypot(p.x / wide.x, (p.z + 0.008f) / wide.y) - 1) * wide.y;
+  return Join(flared, WholeTrousers(p) - 0.007f, 0.03f);
+}
+float PersonShape::Skirt(Vector3 p) const {
+  return look.skirt ? std::max({WholeSkirt(p), p.y - 0.905f, 0.525f - p.y}) : 1;
+}
+
 float PersonShape::WholeShirt(Vector3 p) const {
   const Vector3 side = Left(p);
   const float t = trunk_, fat = std::max(look.build, 0.0f);
@@ -236,7 +277,7 @@ float PersonShape::WholeShirt(Vector3 p) const {
   f = Join(f, sleeve, 0.055f);
   float neck = headScale * Capsule(ToHead(side), {0, 1.33f, -0.024f}, {0, 1.47f, -0.014f}, 0.046f, 0.041f) - 0.008f;
   f = Join(f, neck, 0.028f);
-  if (p.y < 1.1f) f = Join(f, WholeTrousers(p) - 0.011f, 0.03f);
+  if (p.y < 1.1f) f = Join(f, (look.skirt ? WholeSkirt(p) : WholeTrousers(p)) - 0.011f, 0.03f);
   return f;
 }
 float PersonShape::Shirt(Vector3 p) const {
@@ -254,7 +295,7 @@ float PersonShape::Shoe(Vector3 p) const {
 }
 
 float PersonShape::Any(Vector3 p) const {
-  float f = std::min({Trousers(p), Shirt(p), Shoe(p)});
+  float f = std::min({Trousers(p), Skirt(p), Shirt(p), Shoe(p)});
   if (std::abs(p.x) > 0.1f && p.y > 1.1f && p.y < 1.45f) f = std::min(f, Arm(p));
   if (p.y > 1.2f) f = std::min({f, Head(p), Hair(p), Cap(p)});
   return f;

@@ -20,12 +20,15 @@ class PersonShape {
   float Head(Vector3 p) const;
   float Hair(Vector3 p) const;
   float Cap(Vector3 p) const;
+  float Beard(Vector3 p) const;
   float Arm(Vector3 p) const;
   float Trousers(Vector3 p) const;
+  float Skirt(Vector3 p) const;
   float Shirt(Vector3 p) const;
   float Shoe(Vector3 p) const;
   // Without the cuts at their ends.
   float WholeTrousers(Vector3 p) const;
+  float WholeSkirt(Vector3 p) const;
   float WholeShirt(Vector3 p) const;
   float Any(Vector3 p) const;
 
@@ -33,9 +36,11 @@ class PersonShape {
   Vector3 FromHead(Vector3 p) const { return Neck + (p - Neck) * headScale; }
   Vector3 ToHead(Vector3 p) const { return Neck + (p - Neck) / headScale; }
   float NaturalHead(Vector3 p) const;
+  // Age bends the upper body: how far ahead it is at that height.
+  float Stoop(float y) const;
 
   Vector3 Joint(HumanBone bone) const { return joints_[static_cast<size_t>(bone)]; }
-  bool LongSleeves() const { return look.longSleeves || look.top == PersonLook::Hood; }
+  bool LongSleeves() const { return look.longSleeves || look.top >= PersonLook::Hood; }
   float SleeveEnd() const { return (LongSleeves() ? 0.590f : 0.300f) + armOut; }
   float armOut, legOut;  // how far broad shoulders and hips move the limbs
 
@@ -48,13 +53,15 @@ class PersonShape {
     Vector3 root, tip;
     float radius;
   };
-  // Of the head at its natural size, in metres; shares for the sizes of nose, ears and eyes.
+  // Of the head at its natural size, in metres; shares for the sizes of nose, ears and eyes, and for how far the eyes
+  // are open.
   struct Features {
     float jaw;
     Vector2 cheek;  // out, up
     float full;     // their radius
     Vector2 chin;   // up, radius
-    float nose = 1, ears = 1, eyes = 1;
+    float nose = 1, ears = 1, eyes = 1, open = 1;
+    float jowl = 0, bridge = 0;  // their radii
   };
   const Features& features() const { return features_; }
   static const std::array<Finger, 4>& Fingers();

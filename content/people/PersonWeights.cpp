@@ -86,8 +86,9 @@ void ShareArm(const PersonShape& shape, Vector3 p, float part, Sharing& sharing)
   }
 }
 
-void ShareLeg(Vector3 p, float part, Sharing& sharing) {
-  float width = Lerp(0.022f, 0.105f, Clamp01((p.y - 0.80f) / 0.1f));
+// A skirt hangs between both legs.
+void ShareLeg(Vector3 p, float part, bool skirt, Sharing& sharing) {
+  float width = skirt ? 0.13f : Lerp(0.022f, 0.105f, Clamp01((p.y - 0.80f) / 0.1f));
   float left = Step(-width, width, p.x);
   for (bool right : {false, true}) {
     Sharing::Chain chain{sharing, Sided(LeftUpperLeg, right), part * (right ? 1 - left : left)};
@@ -116,7 +117,7 @@ PersonParts::Skinned PersonParts::WeightsAt(const PersonShape& shape, Vector3 p,
   float arm = p.y > 1.1f ? Step(-0.062f, 0.062f, out - 0.150f + (p.y < 1.298f ? 0.42f : 0.10f) * (p.y - 1.298f)) : 0;
   float leg = Step(-0.085f, 0.075f, 0.885f - p.y);
   if (arm > 0) ShareArm(shape, p, arm, sharing);
-  if (leg > 0) ShareLeg(p, leg, sharing);
+  if (leg > 0) ShareLeg(p, leg, moves == Moves::WithSkirt, sharing);
   float trunk = std::max(1 - arm - leg, 0.0f), neck = Step(1.33f, 1.385f, p.y + 0.25f * p.z);
   float shoulder = 0.75f * Step(0.04f, 0.13f, std::abs(p.x)) * Step(1.22f, 1.29f, p.y) * (1 - neck);
   sharing.Add(Sided(LeftShoulder, p.x < 0), trunk * shoulder);

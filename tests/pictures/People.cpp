@@ -95,7 +95,7 @@ PICTURE("people-sides") {
 
 // The expressions, on three different heads.
 PICTURE("people-faces") {
-  PeopleStudio studio({1800, 660});
+  PeopleStudio studio({2000, 660});
   studio.camera.SetEnabled(false);
   studio.stage.Find("Floor").SetActive(false);
   // With their strength; below 0 they do the opposite.
@@ -107,11 +107,12 @@ PICTURE("people-faces") {
                            {{"browInnerUp", 100}},
                            {{"mouthFunnel", 100}},
                            {{"eyeWideLeft", 100}, {"eyeWideRight", 100}},
-                           {{"browInnerUp", -80}, {"eyeWideLeft", -60}, {"eyeWideRight", -60}},
-                           {{"browInnerUp", 81}, {"mouthSmile", -72}, {"jawOpen", 5}}};
+                           {{"browInnerUp", -100}, {"eyeWideLeft", -60}, {"eyeWideRight", -60}, {"mouthSmile", -70}},
+                           {{"browInnerUp", 100}, {"mouthSmile", -80}},
+                           {{"browInnerUp", 45}, {"eyeWideRight", -60}, {"mouthLeft", 100}}};
   constexpr int Count = std::size(shapes);
   for (uint32_t row = 0; row < 3; ++row) {
-    PersonLook look = row ? PersonLook::Number(row) : PersonLook{};
+    PersonLook look = row ? PersonLook::Number(row == 1 ? 19 : 12) : PersonLook{};
     PersonBody body{PersonModel(look)};
     const float far = 50 * static_cast<float>(row);
     Vector3 head;

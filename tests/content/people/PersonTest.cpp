@@ -13,14 +13,18 @@ TEST(Person, AnyLookMakesASoundModel) {
   PersonLook old;
   old.age = PersonLook::Old;
   old.head = PersonLook::Square;
+  old.beard = PersonLook::Full;
+  old.glasses = old.skirt = true;
+  old.top = PersonLook::Cardigan;
   for (PersonLook look :
        {PersonLook{}, PersonLook::Number(1), PersonLook::Number(2), PersonLook::Number(3), odd, old}) {
     PersonModel person(look);
     ModelData read;
     ASSERT_EQ(ModelData::Read(person.Glb(), read), "");
     ASSERT_EQ(read.meshes.size(), 2u);
-    EXPECT_EQ(read.meshes[0].shapeNames, (std::vector<std::string>{"eyeBlink", "mouthSmile", "jawOpen", "browInnerUp",
-                                                                   "mouthFunnel", "eyeWideLeft", "eyeWideRight"}));
+    EXPECT_EQ(read.meshes[0].shapeNames,
+              (std::vector<std::string>{"eyeBlink", "mouthSmile", "jawOpen", "browInnerUp", "mouthFunnel",
+                                        "eyeWideLeft", "eyeWideRight", "mouthLeft"}));
     EXPECT_LT(read.Triangles(), 14'000u);
     Bounds bounds;
     for (const ModelData::Mesh& mesh : read.meshes) {
