@@ -2,7 +2,6 @@
 
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/SpeechInView.h"
-#include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
@@ -157,11 +156,7 @@ void QueltSpeechBubble::ShowSubtitle(bool shown) {
   subtitle_ = UI::ScreenPlaces::Add(UI::ScreenPlace::Narration, "SpeechSubtitle");
   SaidLine& line = SaidLine::On(subtitle_->body(), Letters);
   const auto* character = node().Above<QueltCharacter>();
-  SaidLine::Picture face;
-  if (character && character->Def() && !character->Def()->thumb.empty())
-    face = [link = character->Def()->thumb] { return CreatorPictures::Get(link); };
-  line.who().SetText(character ? character->Name() : "");
-  line.ShowFace(face);
+  line.SetWho(character ? character->Name() : "");
   line.words().SetText((*pages_)[page_].text);
 }
 

@@ -1,5 +1,6 @@
 #include "app/activity/characters/CharacterBlocks.h"
 #include "app/activity/characters/CharacterTab.h"
+#include "app/activity/characters/PersonPictures.h"
 #include "app/activity/characters/QueltCharacterLife.h"
 #include "app/activity/characters/QueltCharacterSpeech.h"
 #include "app/activity/characters/QueltCharacters.h"
@@ -47,6 +48,7 @@ void StartActivityCharacters(Start& start) {
     QueltRecords::Add<QueltCharacter>(CharacterPlacement::Block);
     QueltCharacter::Boot();
     QueltCharacter::NamedElsewhere->Add(&QueltSpeechBubble::Names);
+    FaceDisc::FaceOf = &PersonPictures::Face;
     QueltCharacterLife::Boot();
     QueltCharacterSpeech::Boot();
     QueltCharacters::Boot();

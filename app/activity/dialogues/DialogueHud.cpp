@@ -50,6 +50,16 @@ bool IsCovered() {
   return UI::QueltHoldsFocus::Current() || QueltEditPresenter::IsCovered();
 }
 
+// What is said lies on white, the replies on a plate of their own. What holds both shows nothing itself.
+Node& Replies(Node& plate) {
+  plate.Get<UI::QueltThemedImage>()->SetEnabled(false);
+  plate.Get<Image>()->SetColor({0, 0, 0, 0});
+  plate.Get<Image>()->pointerTarget = false;
+  plate.Child("Edge")->SetActive(false);
+  plate.Get<ColumnLayout>()->SetPadding({});
+  return CreatorUI::Card(plate, "Offer", ColorRole::Surface, 16, 17, 8).node();
+}
+
 }  // namespace
 
 void DialogueHud::Boot() {
@@ -133,7 +143,8 @@ void DialogueHud::BuildOnScreen() {
     held = card.body();
   }
   Node& body = *held;
-  view_ = Make<DialogueView>(DialogueView::Places{body, body, body},
+  offer_ = Replies(body);
+  view_ = Make<DialogueView>(DialogueView::Places{body, *offer_, body},
                              DialogueView::Look{.width = (phone    ? 880 / 1.35f
                                                           : narrow ? 640.0f
                                                                    : 900.0f) -
@@ -143,6 +154,7 @@ void DialogueHud::BuildOnScreen() {
                                                 .rowHeight = phone ? 60.0f : 54.0f,
                                                 .keys = !phone,
                                                 .tips = !phone});
+  offer_->SetIndex(static_cast<int>(body.children().size()) - 2);  // below the words, above the buttons
 }
 
 Node& DialogueHud::Panel(const char* name, Vector2 size, Align align) {
@@ -166,7 +178,7 @@ Node& DialogueHud::Panel(const char* name, Vector2 size, Align align) {
 void DialogueHud::BuildInHeadset() {
   lines_ = Panel("QueltDialogueLines", {900, 600}, Align::LowerCenter);
   replies_ = Panel("QueltDialogueReplies", {760, 900}, Align::MiddleCenter);
-  Node& lines = CreatorUI::Card(*lines_, "Card", ColorRole::Surface, 18, 18, 10).node();
+  Node& lines = CreatorUI::Column(*lines_, "Card", 10).node();
   Node& replies = CreatorUI::Card(*replies_, "Card", ColorRole::Surface, 18, 18, 10).node();
   view_ = Make<DialogueView>(
       DialogueView::Places{lines, replies, lines},
@@ -185,9 +197,8 @@ void DialogueHud::ShowTools() {
   } else {
     Factory::Size(row, -1, -1, 0);
   }
-  const ButtonVariant variant = DeviceManager::IsMobile() ? ButtonVariant::Secondary : ButtonVariant::Icon;
   const auto add = [&](const char* name, const char* icon, const char* tip, Action<> press) -> QueltButton& {
-    return CreatorUI::IconButton(row, name, icon, tip, press, ControlSize::Small, variant);
+    return CreatorUI::IconButton(row, name, icon, tip, press, ControlSize::Small, ButtonVariant::Secondary);
   };
   if (settings.showHistory) {
     add("History", "forum", "dialogues.play.history.tip", {this, [this] {
@@ -243,6 +254,7 @@ void DialogueHud::Redraw() {
   view_->Show(*run_, subtitle_, bool(tools_));
   if (tools_ && !DeviceManager::IsMobile() && tools_->parent() != &view_->HeadOfFirst())
     tools_->SetParent(&view_->HeadOfFirst(), Keep::Local);
+  if (offer_) offer_->SetActive(view_->IsOffering());
   if (card_) {  // stays in its place, also while a bubble says it all: what gives way to it doesn't come and go
     frame_->SetActive(!paused);
     card_->body().SetActive(!view_->IsEmpty());

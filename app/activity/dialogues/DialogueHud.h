@@ -46,6 +46,7 @@ class DialogueHud final : public Component {
   Ref<DialogueRun> run_;
   Own<DialogueView> view_;
   Ref<Node> tools_, frame_, lines_, replies_;  // frame: what holds it all on a flat screen
+  Ref<Node> offer_;                            // the plate of the replies there
   Ref<UI::ScreenCard> card_, history_;
   Ref<Node> historyPanel_;
   size_t historyShown_ = 0;

@@ -1,9 +1,27 @@
 #include "app/activity/dialogues/DialogueStage.h"
 
+#include "app/activity/characters/FaceExpression.h"
 #include "app/activity/dialogues/DialogueBubble.h"
 #include "engine/animation/Animator.h"
 
 namespace Quelt::Creator {
+
+namespace {
+
+void ShowMood(Node& body, std::string_view mood) {
+  using enum FaceExpression::Mood;
+  constexpr std::pair<const char*, FaceExpression::Mood> Faces[] = {{DialogueLine::Happy, Happy},
+                                                                    {DialogueLine::Annoyed, Annoyed},
+                                                                    {DialogueLine::Thinking, Thinking},
+                                                                    {DialogueLine::Surprised, Surprised}};
+  const auto found = std::ranges::find(Faces, mood, [](const auto& one) { return std::string_view(one.first); });
+  if (found != std::end(Faces))
+    FaceExpression::Of(body).Show(found->second);
+  else if (auto* face = body.Get<FaceExpression>())
+    face->Show(Neutral);
+}
+
+}  // namespace
 
 template <class F>
 void DialogueStage::Each(F call) const {
@@ -49,6 +67,7 @@ void DialogueStage::Look(const DialogueLine& line, Node* listener) const {
   Each([&](QueltCharacter& character) {
     character.PrivateLookOn = true;
     character.PrivateLook = &character == speaker ? at : speaker ? HeadOf(*speaker) : listener;
+    ShowMood(*character.Body(), &character == speaker ? line.mood : "");
   });
 }
 
@@ -56,6 +75,7 @@ void DialogueStage::LookAway() const {
   Each([](QueltCharacter& character) {
     character.PrivateLookOn = false;
     character.PrivateLook = nullptr;
+    ShowMood(*character.Body(), "");
   });
 }
 

@@ -21,8 +21,8 @@ class DialogueStage {
   QueltCharacter* First() const;
   QueltCharacter* SpeakerOf(const DialogueLine& line) const;
 
-  // While a line is said: its speaker looks where the line says, the others at the speaker. `listener`: who is talked
-  // to.
+  // While a line is said: its speaker looks where the line says, in its mood, and the others at the speaker.
+  // `listener`: who is talked to.
   void Look(const DialogueLine& line, Node* listener) const;
   void LookAway() const;  // they look around as usual
   void HideBubbles(const QueltCharacter* but = nullptr) const;

@@ -1,7 +1,6 @@
 #include "app/activity/dialogues/DialogueView.h"
 
 #include "app/activity/dialogues/SharedDriver.h"
-#include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -39,12 +38,6 @@ class ReplyButton final : public ::Button {
   return label;
 }
 
-SaidLine::Picture FaceOf(const DialogueShown& shown) {
-  const QueltCharacter* speaker = shown.player ? nullptr : QueltCharacter::Find(shown.who);
-  if (!speaker || !speaker->Def() || speaker->Def()->thumb.empty()) return {};
-  return [link = speaker->Def()->thumb] { return CreatorPictures::Get(link); };
-}
-
 void Tint(::Label& label, Color colour) {
   if (auto* themed = label.node().Get<UI::QueltThemedText>()) themed->manageColor = false;
   label.SetColor(colour);
@@ -59,7 +52,7 @@ DialogueView::DialogueView(Places places, Look look) : look_(look) {
 }
 
 void DialogueView::BuildSaid(Node& parent) {
-  Box& row = CreatorUI::Row(parent, "Subtitle", 0, -1, Align::UpperLeft);
+  Box& row = CreatorUI::Row(parent, "Subtitle", 8, -1, Align::UpperLeft);
   said_ = row.node();
   Image& plate = Factory::Panel(row, "Plate", ColorRole::Surface, 14);
   plate.pointerTarget = false;
@@ -68,7 +61,9 @@ void DialogueView::BuildSaid(Node& parent) {
   const SaidLine& line = SaidLine::On(plate.node(), look_.words);
   who_ = line.who();
   words_ = line.words();
-  saidHead_ = CreatorUI::Row(row, "Head", 8).node();
+  Box& head = CreatorUI::Row(row, "Head", 8);
+  Factory::Size(head, -1, -1, 0);
+  saidHead_ = head.node();
   said_->SetActive(false);
 }
 
@@ -110,12 +105,13 @@ void DialogueView::Show(DialogueRun& run, bool subtitle, bool tools) {
     typedFrom_ = Clock::Time();
     letters_ = shown_ ? static_cast<int>(Text::Length(shown_->words)) : 0;
     if (shown_) {
-      who_->SetText(shown_->who).SetColor(shown_->colour);
+      said_->Below<SaidLine>()->SetWho(shown_->who);
+      who_->SetColor(shown_->colour);
       words_->SetText(shown_->words).SetVisibleCharacters(0);
-      said_->Below<SaidLine>()->ShowFace(FaceOf(*shown_));
     }
   }
   said_->SetActive(subtitle && shown_);
+  saidHead_->SetActive(tools && !DeviceManager::IsMobile());
   const bool choosing = run.State() == DialogueRun::Phase::Choosing;
   if (choosing && offer_ != run.Offers()) BuildReplies(run);
   if (choosing && run.InGroup()) ShowGroup(run);

@@ -11,6 +11,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/RoomBeside.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/QueltWorldClicks.h"
@@ -95,6 +96,7 @@ void QuizPlayer::Open() {
   if (!attempt_) return;  // it ended with a score in the air
   if (!modal_->IsShown()) CardCame();
   modal_->Show(true);
+  RoomBeside::On(*modal_->card);  // one still sees who asks, and who else is there
   if (auto* field = question_ ? modal_->body->node().Below<TextField>() : nullptr; field && DeviceManager::IsDesktop())
     field->StartTyping();  // none could before it showed
   QuizScreenMirror::Begin(*modal_->card);

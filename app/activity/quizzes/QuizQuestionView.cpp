@@ -11,7 +11,11 @@
 #include "app/activity/quizzes/QuizRuns.h"
 #include "app/activity/quizzes/QuizVerdict.h"
 #include "app/files/pictures/CreatorPictures.h"
+#include "app/interface/panels/FaceDisc.h"
+#include "app/interface/panels/RoomBeside.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "base/Log.h"
@@ -57,9 +61,30 @@ void QuizQuestionView::BeginQuestion() {
   context_ = nullptr;
   typedFrom_ = Clock::RealTime();
   (*QuizPlayer::QuestionLeft)();
+  TurnTo(CharacterOf(*attempt_->Item()));
   if (attempt_->def->settings.readAloud && attempt_->Now() == Step::Asking)
     QuizReader::ReadAloud(*attempt_, *attempt_->Item());
   LoadNextPicture();
+}
+
+void QuizQuestionView::TurnTo(QueltCharacter* asks) {
+  constexpr float Near = 8, Level = 1.5f, FaceHeight = 0.9f;  // metres; of the whole
+  Node* eye = QueltViewer::Eye();
+  const Vector3 way = asks && eye ? asks->node().position() - eye->position() : Vector3{};
+  const bool here = asks && eye && asks->Body() && asks->Shown() && std::hypot(way.x, way.z) < Near &&
+                    std::abs(way.y + FaceHeight) < Level;
+  QueltCharacter* now = here ? asks : nullptr;
+  if (asks_ == now) return;
+  if (asks_) {
+    asks_->PrivateLookOn = false;
+    asks_->PrivateLook = nullptr;
+  }
+  asks_ = now;
+  if (!now) return;
+  now->PrivateLookOn = true;
+  now->PrivateLook = eye;
+  CameraOrbit* view = DeviceManager::IsHeadset() ? nullptr : CameraOrbit::Current();
+  if (view && view->target) view->LookAt(now->node().position() + Up * now->Def()->body.heightM * FaceHeight);
 }
 
 void QuizQuestionView::Draw() {
@@ -156,6 +181,15 @@ void QuizQuestionView::DrawQuestion() {
     CreatorUI::Words(row, Text::Upper(QueltLoc::Get("quiz.play.says", {speaker})), TextRole::Overline,
                      ColorRole::Accent)
         .SetTags(false);
+    if (!DeviceManager::IsHeadset() && !RoomBeside::Fits(*modal_->card)) {  // they are behind the card: it shows them
+      constexpr float FaceSize = 104, Apart = 12;
+      FaceDisc& face = FaceDisc::Add(row, FaceSize);
+      CreatorUI::Loose(face);
+      Box& place = *face.node().Get<Box>();
+      place.SetAnchors({0, 0.5f}).SetPivot({1, 0.5f}).SetSize({FaceSize, FaceSize});
+      place.SetAnchoredPosition({-QuizLook::CardPadding - Apart, 0});
+      face.Show(speaker);
+    }
   }
   Box& row = CreatorUI::Row(body, "Question", 10, -1, Align::UpperLeft);
   ::Label& words = CreatorUI::Words(row, "", TextRole::Heading);

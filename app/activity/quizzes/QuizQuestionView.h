@@ -11,6 +11,7 @@ class QueltCharacter;
 class QuizQuestionView final : public Object {
  public:
   QuizQuestionView(CreatorModal& modal, QuizAttempt& attempt);
+  ~QuizQuestionView() override { TurnTo(nullptr); }
   void Draw();
   void Tick();                                               // in each frame: typing, the clock
   void ShowCounts();                                         // how many have answered, and what
@@ -23,6 +24,7 @@ class QuizQuestionView final : public Object {
  private:
   std::string Key() const;
   void BeginQuestion();
+  void TurnTo(QueltCharacter* asks);  // they and the person here look at each other
   void DrawHead();
   void DrawTop();
   void DrawQuestion();
@@ -45,6 +47,7 @@ class QuizQuestionView final : public Object {
   Ref<QuizAttempt> attempt_;
   const IQuestionType* type_ = nullptr;
   Own<QuizPlayContext> context_;
+  Ref<QueltCharacter> asks_;
   std::string key_;  // of the question that is shown
   Ref<::Label> question_, clock_, answered_, hint_;
   Ref<Node> answers_, frame_, actions_, picture_, clockIcon_;

@@ -303,6 +303,8 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
     node.Need<LayoutSize>().SetMinHeight(48);
     const std::string text = QuestionTypes::Say(row.item->text, QueltLoc::Language());
     Short(*button.label)
+        .SetWrap(true)
+        .SetMaxLines(2)
         .SetAlign(AlignX::Left, AlignY::Middle)
         .SetText(std::to_string(i + 1) + ".  " + (text.empty() ? QueltLoc::Get("quiz.question.empty") : text));
     Factory::Size(*button.label, -1, -1, 1).SetMinWidth(10);

@@ -212,7 +212,10 @@ void ScoreResults::Fill() {
         std::ranges::any_of(setup.skills, [](const SkillDef& skill) { return !std::isnan(Score::Skill(skill.id)); });
     Box& place = counted ? left : CreatorUI::Foldout(left, "resultSkills", "score.card.skills", 10);
     if (counted) CreatorUI::Overline(left, "score.card.skills");
-    for (const SkillDef& skill : setup.skills) ScoreHud::SkillBar(place, skill, Score::Skill(skill.id));
+    for (const SkillDef& skill : setup.skills) {
+      const float reached = Score::Skill(skill.id);
+      if (!counted || !std::isnan(reached)) ScoreHud::SkillBar(place, skill, reached);
+    }
   }
   if (setup.details) FillReview(left);
   if (left.node().children().empty()) left.node().SetActive(false);  // the other one gets all the width

@@ -109,7 +109,7 @@ void OwnFigure::Draw() {
   if (look_ == View::Half)  // head and shoulders, and room for a hat
     stage_->Draw(12, tall_ - 0.15f, 1.5f);
   else  // with both arms up
-    stage_->Draw(16, 0.74f * tall_, 1.85f * tall_);
+    stage_->Draw(16, 0.70f * tall_, 1.52f * tall_);
 }
 
 }  // namespace Quelt::Creator

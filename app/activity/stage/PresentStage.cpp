@@ -252,8 +252,8 @@ void PresentStage::MoveSubtitle(float step) {
   if (shown && inPlay && !told_) {
     UI::ScreenCard& card = ScreenPlaces::Add(UI::ScreenPlace::Narration, "Narration");
     told_ = card;
-    const SaidLine& line = SaidLine::On(card.body(), 22);
-    line.who().SetText(subtitleWho_->text()).node().SetActive(subtitleWho_->node().active());
+    SaidLine& line = SaidLine::On(card.body(), 22);
+    line.SetWho(subtitleWho_->node().active() ? subtitleWho_->text() : "");
     line.words().SetText(subtitleWords_->text());
   }
   if (told_ && told_->node().active() != (shown && inPlay)) told_->node().SetActive(shown && inPlay);

@@ -1,10 +1,10 @@
 #include "app/activity/talkers/NPC_Creator.h"
 
+#include "app/activity/characters/FaceExpression.h"
 #include "app/activity/characters/QueltCharacterFace.h"
 #include "app/activity/characters/QueltCharacterPlate.h"
 #include "app/activity/characters/QueltSpeech.h"
 #include "app/activity/motions/CharacterMotion.h"
-#include "app/activity/talkers/FaceExpression.h"
 #include "app/network/BundleSpawner.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/MyFeet.h"
@@ -102,7 +102,7 @@ Task<bool> NPC_Creator::Talk(NPC_Message message) {
       .gesture = "talk" + std::to_string(std::clamp(message.animation, 0, NPC_Message::Gestures - 1)),
       .above = Height + PlateOver + 0.2f};
   line.text.Set(npcData.npc_Language == NPC_Data::Fr ? "fr" : "en", message.message);
-  FaceExpression::Of(*avatar_).Show(message.expression);
+  FaceExpression::Of(*avatar_).Show(static_cast<FaceExpression::Mood>(message.expression));
   const float seconds = co_await QueltSpeech::Say(avatar_, std::move(line));
   for (float passed = 0; self && avatar_ && passed < seconds; passed += Clock::Delta()) {
     if (Away() > std::max(npcData.hearRadius, npcData.talkDetectionRadius)) {
@@ -112,7 +112,7 @@ Task<bool> NPC_Creator::Talk(NPC_Message message) {
     co_await NextFrame();
   }
   if (!self || !avatar_) co_return false;
-  FaceExpression::Of(*avatar_).Show(NPC_Message::Normal);
+  FaceExpression::Of(*avatar_).Show(FaceExpression::Neutral);
   co_return Away() <= std::max(npcData.hearRadius, npcData.talkDetectionRadius);
 }
 

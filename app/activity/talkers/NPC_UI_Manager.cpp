@@ -1,6 +1,6 @@
 #include "app/activity/talkers/NPC_UI_Manager.h"
 
-#include "app/activity/talkers/FaceExpression.h"
+#include "app/activity/characters/FaceExpression.h"
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -126,11 +126,11 @@ void NPC_UI_Manager::AddMessageField() {
     expressions.push_back(QueltLoc::Get(key));
   for (int i = 1; i <= NPC_Message::Gestures; ++i)
     gestures.push_back(QueltLoc::Get("npc.animation", {std::to_string(i)}));
-  message.expression =
-      CreatorUI::Dropdown(row, expressions, 0, {this, [this](int expression) {
-                                                  if (stage_->Body())
-                                                    FaceExpression::Of(*stage_->Body()).Show(expression);
-                                                }});
+  message.expression = CreatorUI::Dropdown(
+      row, expressions, 0, {this, [this](int expression) {
+                              if (stage_->Body())
+                                FaceExpression::Of(*stage_->Body()).Show(static_cast<FaceExpression::Mood>(expression));
+                            }});
   message.animation = CreatorUI::Dropdown(row, gestures, 0, {this, [this](int) {
                                                                if (playing_ >= 0)
                                                                  TryGesture(static_cast<size_t>(playing_));

@@ -2,8 +2,6 @@
 
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/panels/LitStage.h"
-#include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
 
@@ -27,15 +25,7 @@ SaidLine& SaidLine::On(Node& plate, float letters) {
   if (Node* edge = plate.Child("Edge")) edge->SetActive(false);
   SaidLine& line = plate.Add<SaidLine>();
   Box& row = CreatorUI::Row(plate, "Said", 12, -1, Align::UpperLeft);
-  Image& disc = CreatorUI::Dot(row, {1, 1, 1, 1}, FaceSize);
-  LitStage::Paint(disc, FaceSize / 2);
-  disc.node().name = "Face";
-  disc.node().Add<ShapeMask>();
-  disc.node().SetActive(false);
-  Box& picture = Factory::Rect(disc, "Picture");
-  Factory::Stretch(picture);
-  line.face_ = picture.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  line.face_->SetKeepsAspect(true);
+  line.face_ = FaceDisc::Add(row, FaceSize);
 
   Box& column = CreatorUI::Column(row, "Lines", 2);
   Factory::Size(column, -1, -1, 1);
@@ -48,18 +38,10 @@ SaidLine& SaidLine::On(Node& plate, float letters) {
   return line;
 }
 
-void SaidLine::ShowFace(const Picture& face) {
-  ++speakers_;
-  face_->node().parent()->SetActive(false);
-  if (face) Run(Fetch(face));
-}
-
-Routine SaidLine::Fetch(Picture face) {
-  const int speaker = speakers_;
-  const Own<Sprite> sprite = co_await face();
-  if (!sprite || speaker != speakers_) co_return;
-  face_->SetSprite(sprite);
-  face_->node().parent()->SetActive(true);
+void SaidLine::SetWho(const std::string& name) {
+  who_->SetText(name);
+  who_->node().SetActive(!name.empty());
+  face_->Show(name);
 }
 
 }  // namespace Quelt::Creator

@@ -1,8 +1,5 @@
 #pragma once
-#include <functional>
-
-#include "base/Task.h"
-#include "engine/interface/graphics/Image.h"
+#include "app/interface/panels/FaceDisc.h"
 #include "engine/interface/graphics/Label.h"
 
 namespace Quelt::Creator {
@@ -10,12 +7,10 @@ namespace Quelt::Creator {
 // What somebody says, on the screen: white like the bubbles in the room, with a picture of who speaks.
 //
 //   SaidLine& line = SaidLine::On(card.body(), 22);
-//   line.who().SetText("Ada");
+//   line.SetWho("Ada");
 //   line.words().SetText("Who switches on the sky?");
-//   line.ShowFace([link] { return CreatorPictures::Get(link); });
 class SaidLine final : public Component {
  public:
-  using Picture = std::function<Task<Own<Sprite>>()>;
   static constexpr Color Paper{0.953f, 0.969f, 0.984f, 1}, Ink{0.024f, 0.133f, 0.165f, 1},
       NameInk{0.03f, 0.42f, 0.52f, 1};
 
@@ -23,13 +18,11 @@ class SaidLine final : public Component {
   static SaidLine& On(Node& plate, float letters);
   Label& who() const { return *who_; }
   Label& words() const { return *words_; }
-  void ShowFace(const Picture& face);  // none: there is no picture
+  void SetWho(const std::string& name);  // with their face, if they have one here
 
  private:
-  Routine Fetch(Picture face);
   Ref<Label> who_, words_;
-  Ref<Image> face_;
-  int speakers_ = 0;
+  Ref<FaceDisc> face_;
 };
 
 }  // namespace Quelt::Creator

@@ -15,6 +15,7 @@
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/render/Camera.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
@@ -34,6 +35,7 @@ struct DialogueTalkTest : testing::Test {
     Talk talk("");
     talk.Line("hi", hello, "ask").Choice("ask", {{"a", "Yes", "end"}}).End("end", "done");
     talk.def.speakers.front().kind = DialogueSpeaker::Character;
+    talk.def.nodes.front().mood = DialogueLine::Happy;
     const auto said = QueltDialogues::Library().Create(talk.def);
     ASSERT_TRUE(Until([&] { return said.Done(); }) && said.Result().document);
     CharacterDef ada;
@@ -56,6 +58,12 @@ struct DialogueTalkTest : testing::Test {
     ASSERT_TRUE(Until([] { return QueltCharacter::Get("24") && Ada().Body(); }));
   }
   static QueltCharacter& Ada() { return *QueltCharacter::Get("24"); }
+  static bool Smiles() {
+    return std::ranges::any_of(Ada().Body()->AllBelow<SkinnedRenderer>(), [](const SkinnedRenderer* skin) {
+      const int smile = skin->mesh()->ShapeIndex("mouthSmile");
+      return smile >= 0 && skin->Weight(smile) > 90;
+    });
+  }
   static void Stand(float away) { PlayerMovement::Instance()->changeMyPosition({0, 0, -away}); }  // looking at her
   static bool Prompts() {
     const Node* prompt = Ada().node().Child("TalkPrompt");
@@ -103,6 +111,7 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   EXPECT_EQ(run.Anchor(), &Ada());
   EXPECT_TRUE(Until([] { return DialogueBubble::IsOver(Ada()); }));
   EXPECT_TRUE(Ada().PrivateLookOn);
+  EXPECT_TRUE(Until(&Smiles)) << "one sees how the line is meant";
 
   // Who walks away has a pause, and finds everything as it was.
   ASSERT_TRUE(Reaches(Phase::Choosing));
@@ -122,6 +131,7 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   ASSERT_TRUE(Reaches(Phase::Ended));
   EXPECT_EQ(run.Outcome(), "done");
   EXPECT_FALSE(Ada().PrivateLookOn);
+  EXPECT_TRUE(Until([] { return !Smiles(); }));
 
   // A script can take the dialogue away, and offer to talk all the same.
   DialogueTalk::Set(Ada(), "");

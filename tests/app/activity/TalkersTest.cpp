@@ -1,6 +1,6 @@
 // People whom somebody puts into a room to say a few things.
+#include "app/activity/characters/FaceExpression.h"
 #include "app/activity/motions/CharacterMotion.h"
-#include "app/activity/talkers/FaceExpression.h"
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/activity/talkers/NPC_UI_Manager.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -75,14 +75,14 @@ TEST(FaceExpressions, AddToWhatTheFaceDoes) {
   Node& body = stage.Add("Body");
   auto& skin = body.Add<SkinnedRenderer>([&](SkinnedRenderer& made) { made.SetMesh(mesh); });
   FaceExpression& face = FaceExpression::Of(body);
-  face.Show(NPC_Message::Happy);
+  face.Show(FaceExpression::Happy);
   stage.Run(1);
   EXPECT_FLOAT_EQ(skin.Weight(0), 100);
   skin.SetWeight(0, 20);  // it speaks
   stage.Frame();
   EXPECT_FLOAT_EQ(skin.Weight(0), 120);
   skin.SetWeight(0, 0);
-  face.Show(NPC_Message::Normal);
+  face.Show(FaceExpression::Neutral);
   stage.Run(1);
   EXPECT_FLOAT_EQ(skin.Weight(0), 0);
 }

@@ -1,7 +1,7 @@
 #include "app/activity/characters/studio/BodyPage.h"
 
+#include "app/activity/characters/PersonPictures.h"
 #include "app/activity/characters/studio/CharactersSection.h"
-#include "app/activity/characters/studio/PersonPictures.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CardGround.h"

@@ -17,7 +17,7 @@ const std::array<MotionsPage::Slot, 4> MotionsPage::Slots{
 
 namespace {
 
-std::string NameOf(const std::string& motion) {
+std::string MotionName(const std::string& motion) {
   const QueltAnimations::Entry entry = QueltAnimations::Get(motion);
   return entry ? entry->Name() : QueltLoc::Get("characters.anim.missing");
 }
@@ -107,7 +107,7 @@ void MotionsPage::BuildSlot(const Slot& slot) {
   Box& words = CreatorUI::Column(card, "Words", 2);
   Factory::Size(words, -1, 64, 1).SetMinWidth(0);
   OneLine(CreatorUI::Label(words, "characters.slot." + std::string(slot.id), TextRole::Caption, ColorRole::TextMuted));
-  OneLine(CreatorUI::Words(words, NameOf(motion), TextRole::BodyStrong));
+  OneLine(CreatorUI::Words(words, MotionName(motion), TextRole::BodyStrong));
   AddSource(words, motion);
   QueltButton& change = CreatorUI::Button(card, "characters.anim.change", ButtonVariant::Secondary, "", {},
                                           ControlSize::Small, "characters.anim.change.tip");
@@ -150,7 +150,7 @@ void MotionsPage::BuildGestures() {
     Factory::Size(picture, -1, 66, 1);
     AddPicture(picture, motion);
     Box& line = CreatorUI::Row(card, "Line", 4, 40);
-    Label& name = CreatorUI::Words(line, NameOf(motion), TextRole::BodySmall);
+    Label& name = CreatorUI::Words(line, MotionName(motion), TextRole::BodySmall);
     name.SetTags(false)
         .SetWrap(true)
         .SetLineSpacing(0)  // else there is room for one line

@@ -1,4 +1,4 @@
-#include "app/activity/talkers/FaceExpression.h"
+#include "app/activity/characters/FaceExpression.h"
 
 #include "engine/scene/Clock.h"
 
@@ -7,22 +7,28 @@ namespace Quelt::Creator {
 namespace {
 
 struct Amount {
-  int expression;
+  FaceExpression::Mood mood;
   std::string_view shape;
   float percent;
 };
-constexpr Amount Amounts[] = {{NPC_Message::Happy, "mouthSmile", 100},  {NPC_Message::Angry, "browInnerUp", -100},
-                              {NPC_Message::Angry, "eyeWideLeft", -60}, {NPC_Message::Angry, "eyeWideRight", -60},
-                              {NPC_Message::Angry, "mouthSmile", -70},  {NPC_Message::Sad, "browInnerUp", 100},
-                              {NPC_Message::Sad, "mouthSmile", -80}};
+using enum FaceExpression::Mood;
+constexpr Amount Amounts[] = {
+    {Happy, "mouthSmile", 100},      {Annoyed, "browInnerUp", -100},  {Annoyed, "eyeWideLeft", -60},
+    {Annoyed, "eyeWideRight", -60},  {Annoyed, "mouthSmile", -70},    {Sad, "browInnerUp", 100},
+    {Sad, "mouthSmile", -80},        {Thinking, "browInnerUp", 45},   {Thinking, "eyeWideRight", -60},
+    {Thinking, "mouthLeft", 100},    {Surprised, "browInnerUp", 80},  {Surprised, "eyeWideLeft", 90},
+    {Surprised, "mouthFunnel", 100}, {Surprised, "eyeWideRight", 90},
+};
+constexpr std::string_view Moving[] = {"mouthSmile",   "browInnerUp", "eyeWideLeft",
+                                       "eyeWideRight", "mouthFunnel", "mouthLeft"};
 constexpr float ComesIn = 0.5f, GoesIn = 0.3f;  // seconds
 
 }  // namespace
 
-void FaceExpression::Show(int expression) {
+void FaceExpression::Show(Mood mood) {
   if (parts_.empty()) {
     for (SkinnedRenderer* skin : node().AllBelow<SkinnedRenderer>()) {
-      for (const std::string_view shape : {"mouthSmile", "browInnerUp", "eyeWideLeft", "eyeWideRight"}) {
+      for (const std::string_view shape : Moving) {
         if (const int index = skin->mesh() ? skin->mesh()->ShapeIndex(shape) : -1; index >= 0)
           parts_.push_back({.skin = skin, .shape = index});
       }
@@ -31,7 +37,7 @@ void FaceExpression::Show(int expression) {
   for (Part& part : parts_) {
     part.wanted = 0;
     for (const Amount& amount : Amounts) {
-      if (amount.expression == expression && part.skin && part.skin->mesh()->ShapeIndex(amount.shape) == part.shape)
+      if (amount.mood == mood && part.skin && part.skin->mesh()->ShapeIndex(amount.shape) == part.shape)
         part.wanted = amount.percent;
     }
   }

@@ -1,14 +1,15 @@
 #pragma once
-#include "app/activity/talkers/NPC_Data.h"
 #include "engine/render/SkinnedRenderer.h"
+#include "engine/scene/Component.h"
 
 namespace Quelt::Creator {
 
 // What a face shows of somebody's mood. It comes and goes softly, also while they blink and speak.
 class FaceExpression final : public Component {
  public:
+  enum Mood : uint8_t { Neutral, Happy, Annoyed, Sad, Thinking, Surprised };
   static FaceExpression& Of(Node& body) { return body.Need<FaceExpression>(); }
-  void Show(int expression);  // one of NPC_Message
+  void Show(Mood mood);
 
   void OnLateFrame() override;
 

@@ -1,6 +1,8 @@
-#include "app/activity/characters/studio/PersonPictures.h"
+#include "app/activity/characters/PersonPictures.h"
 
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/motions/MotionStage.h"
+#include "app/files/pictures/CreatorPictures.h"
 #include "base/PerRun.h"
 #include "content/motions/Standing.h"
 #include "engine/animation/Animator.h"
@@ -37,6 +39,14 @@ Task<Own<Sprite>> PersonPictures::Of(std::string look) {
   const Picture picture = Take(look, latest);
   latest = picture;
   return pictures.Get()[std::move(look)] = picture;
+}
+
+FaceDisc::Picture PersonPictures::Face(const std::string& name) {
+  const QueltCharacter* character = QueltCharacter::Get(name);
+  if (!character || !character->Def()) return {};
+  const CharacterDef& who = *character->Def();
+  if (!who.thumb.empty()) return [link = who.thumb] { return CreatorPictures::Get(link); };
+  return [look = who.body.File()] { return Of(look); };
 }
 
 }  // namespace Quelt::Creator

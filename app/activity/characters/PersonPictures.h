@@ -1,6 +1,5 @@
 #pragma once
-#include "base/Task.h"
-#include "engine/interface/graphics/Sprite.h"
+#include "app/interface/panels/FaceDisc.h"
 
 namespace Quelt::Creator {
 
@@ -9,6 +8,8 @@ namespace Quelt::Creator {
 struct PersonPictures {
   static constexpr int Size = 160;
   static Task<Own<Sprite>> Of(std::string look);  // as avatars are named; none if they can't be had
+  // Of a character of the scene: the one that its maker has taken, or a new one.
+  static FaceDisc::Picture Face(const std::string& name);
 };
 
 }  // namespace Quelt::Creator

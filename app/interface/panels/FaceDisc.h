@@ -1,0 +1,27 @@
+#pragma once
+#include <functional>
+
+#include "base/PerRun.h"
+#include "base/Task.h"
+#include "engine/interface/graphics/Image.h"
+
+namespace Quelt::Creator {
+
+// A round picture of somebody in the space, by their name, lit as in the house. Hidden while nobody has that name.
+class FaceDisc final : public Component {
+ public:
+  using Picture = std::function<Task<Own<Sprite>>()>;
+  static inline PerRun<std::function<Picture(const std::string& name)>> FaceOf;  // characters know them
+
+  static FaceDisc& Add(Node& parent, float size);
+  void Show(const std::string& name);
+
+  void OnEnable() override;
+
+ private:
+  Routine Fetch();
+  Ref<Image> picture_;
+  Picture face_;
+};
+
+}  // namespace Quelt::Creator
