@@ -76,6 +76,7 @@ HeadsetGroup::HeadsetGroup(Setup setup)
       written_(setup_.clock()),
       report_(setup_.date()) {
   report_.Trainer = setup_.name;
+  report_.Language = setup_.language;
 }
 
 HeadsetGroup::~HeadsetGroup() {
@@ -440,12 +441,16 @@ SessionReport HeadsetGroup::Report() const {
   return copy;
 }
 
+std::string HeadsetGroup::ReportTable() const {
+  std::ostringstream table;
+  Report().WriteCsv(table, std::vector<std::string_view>(setup_.reportColumns.begin(), setup_.reportColumns.end()));
+  return table.str();
+}
+
 bool HeadsetGroup::WriteReport() {
   written_ = Now();
   if (setup_.reportFile.empty() || report_.Headsets().empty()) return true;
-  std::ostringstream table;
-  Report().WriteCsv(table);
-  return Files::Write(setup_.reportFile, table.str());
+  return Files::Write(setup_.reportFile, ReportTable());
 }
 
 }  // namespace Quelt::HeadsetHub

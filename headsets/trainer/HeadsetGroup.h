@@ -52,6 +52,8 @@ class HeadsetGroup final : public Object {
     std::function<void(const std::string& headset, int number)> keepNumber;
     AdbServer bridge;
     std::string reportFile;  // a table that is written every minute; empty: none
+    std::vector<std::string> reportColumns{SessionReport::Columns.begin(), SessionReport::Columns.end()};
+    std::string language;
     std::function<double()> clock = NetLoop::Now;
     std::function<Moment()> date = Dates::Now;
   };
@@ -66,6 +68,7 @@ class HeadsetGroup final : public Object {
   bool Searched() const;  // it is known which headsets are here, and whether they obey
   double Now() const { return setup_.clock(); }
   SessionReport Report() const;  // that has ended now
+  std::string ReportTable() const;
   bool WriteReport();
 
   // Returns what went wrong, or an empty text.

@@ -1,5 +1,4 @@
 #include <filesystem>
-#include <sstream>
 
 #include "base/Dates.h"
 #include "base/Files.h"
@@ -325,12 +324,10 @@ Task<> HubTerminal::WriteReport(Headsets, std::string file) {
   std::filesystem::path path(file.empty() ? group_.setup().reportFile : file);
   if (path.extension() == ".csv" || path.extension() == ".pdf") path.replace_extension();
   const std::string table = path.string() + ".csv", paper = path.string() + ".pdf";
-  const SessionReport report = group_.Report();
-  std::ostringstream text;
-  report.WriteCsv(text);
-  Print(Files::Write(table, text.str()) ? "The report is in " + table : "The report could not be written: " + table);
+  Print(Files::Write(table, group_.ReportTable()) ? "The report is in " + table
+                                                  : "The report could not be written: " + table);
   if (!outside_.paper) co_return;
-  if (outside_.paper(report, paper)) Print("and in " + paper);
+  if (outside_.paper(group_.Report(), paper)) Print("and in " + paper);
 }
 
 Task<> HubTerminal::Wait(Headsets, std::string seconds) {

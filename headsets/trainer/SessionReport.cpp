@@ -84,7 +84,7 @@ void SessionReport::WriteCsv(std::ostream& output, std::span<const std::string_v
   const auto write = [&](const auto& cells) {
     std::vector<std::string> quoted;
     for (const auto& cell : cells) quoted.push_back(Csv(cell));
-    output << Text::Join(quoted, ",") << '\n';
+    output << Text::Join(quoted, Language == "fr" ? ";" : ",") << '\n';
   };
   output << "\uFEFF";
   write(headers);

@@ -52,7 +52,7 @@ class SessionReport {
   Moment StartedUtc;
   std::optional<Moment> EndedUtc;
   std::string Trainer;
-  std::string Language;  // in which dates are written
+  std::string Language;  // in which dates are written, and tables: French programs expect semicolons between cells
 
   void Track(const Sample& sample, Moment now);
   void End(Moment now);

@@ -54,6 +54,10 @@ TEST(SessionReportTest, AddsUpWhatHappened) {
             "\"Ada\",\"Model X\",\"00:45:00\",\"00:30:00\",\"50%\",\"18%\",\"2\",\"\",\"'=HYPERLINK(\"\"x\"\")\"\n"
             "\"Hugo (visor.2)\",\"\",\"00:00:00\",\"00:00:00\",\"15%\",\"15%\",\"0\",\"\",\"\"\n");
   EXPECT_EQ(SessionReport::Duration(27h + 3900ms), "27:00:03");
+  report.Language = "fr";
+  std::ostringstream french;
+  report.WriteCsv(french, std::vector<std::string_view>{"Casque", "Modèle"});
+  EXPECT_TRUE(french.str().starts_with("\uFEFF\"Casque\";\"Modèle\"\n\"Ada\";\"Model X\";"));
 }
 
 TEST(SessionReportTest, FillsPages) {

@@ -31,6 +31,7 @@ ScreenFilm& ScreenFilm::Play(Box& frame, const std::string& link) {
   film.shape_ = node.Add<AspectFitter>();
   film.shape_->SetMode(AspectFitter::Inside).SetAspect(16.0f / 9);
   player.prepared.Listen(&film, &ScreenFilm::Ready);
+  player.failed.Listen(&film, [at = &film](std::string) { at->tryAgainAt_ = Clock::RealTime() + TryAgain; });
   node.SetActive(true);
   player.Prepare();
   return film;
@@ -56,6 +57,10 @@ void ScreenFilm::OnLateFrame() {
   if (film_->target && picture_->texture().Get() != film_->target.Get()) {
     picture_->SetTexture(film_->target);
     picture_->SetColor({1, 1, 1, 1});
+  }
+  if (tryAgainAt_ > 0 && Clock::RealTime() >= tryAgainAt_) {
+    tryAgainAt_ = 0;
+    film_->Prepare();
   }
   if (Clock::RealTime() < nextLook_ || !film_->IsPrepared()) return;
   nextLook_ = Clock::RealTime() + LookSeconds;

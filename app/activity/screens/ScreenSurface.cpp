@@ -95,6 +95,7 @@ void ScreenSurface::Build() {
   rows_.clear();
   listed_.clear();
   link_.clear();
+  tryAgainAt_ = 0;
   back_ = Factory::Rect(node(), "Back").node().Add<Image>();
   back_->pointerTarget = false;
   back_->SetColor(Background(look_.style));
@@ -135,7 +136,11 @@ void ScreenSurface::OnLateFrame() {
   const double now = Clock::RealTime();
   if (now < nextRefresh_) return;
   Refresh();
-  if (!content_.Changes() || now < drawnAt_ + content_.every) return;
+  if (!content_.Changes()) {
+    if (tryAgainAt_ > 0 && now >= tryAgainAt_) Draw(content_.pictures[at_]);
+    return;
+  }
+  if (now < drawnAt_ + content_.every) return;
   at_ = (at_ + 1) % content_.pictures.size();
   Draw(content_.pictures[at_]);
 }
@@ -234,6 +239,7 @@ void ScreenSurface::RefreshList() {
 
 void ScreenSurface::Draw(const std::string& link) {
   drawnAt_ = Clock::RealTime();
+  tryAgainAt_ = 0;
   CreatorUI::Clear(*area_);
   picture_ = nullptr;
   film_ = nullptr;
@@ -257,7 +263,11 @@ void ScreenSurface::Draw(const std::string& link) {
 
 Task<> ScreenSurface::Load(std::string link, Ref<Image> into, Ref<Image> waiting) {
   const Own<Sprite> loaded = co_await CreatorPictures::Get(std::move(link));
-  if (!loaded || !into) co_return;
+  if (!into) co_return;
+  if (!loaded) {
+    tryAgainAt_ = Clock::RealTime() + TryAgain;
+    co_return;
+  }
   into->SetSprite(loaded).SetColor({1, 1, 1, 1});
   if (waiting) waiting->SetEnabled(false);
   picture_ = into;

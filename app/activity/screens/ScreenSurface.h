@@ -18,6 +18,7 @@ class ScreenSurface final : public Component {
  public:
   static constexpr float Unit = 0.001f;
   static constexpr double RefreshSeconds = 0.4;
+  static constexpr double TryAgain = 20;  // seconds after a picture that didn't come
 
   // On a picture it hides that, also seen from the side. Elsewhere, whatever is nearer is drawn over it.
   static ScreenSurface& Make(bool onPicture);
@@ -72,7 +73,7 @@ class ScreenSurface final : public Component {
   int listedAt_ = -1;  // the change of the room that the list shows
 
   size_t at_ = 0;  // the picture
-  double drawnAt_ = 0;
+  double drawnAt_ = 0, tryAgainAt_ = 0;
   std::string link_;
   Ref<Image> picture_;
   Ref<ScreenFilm> film_;

@@ -4,6 +4,7 @@
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/network/UnsavedForm.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -27,7 +28,7 @@ void NPC_UI_Manager::OnOpenMenu() {
 
 void NPC_UI_Manager::Build() {
   modal_ = CreatorUI::MakeModal("NpcCreator", "npc.title", 980, 720);
-  modal_->Closing.Listen(Action<>(&NPC_UI_Manager::OnCloseMenu));
+  modal_->Closing.Listen(Action<>(this, [this] { Leave().Forget(); }));
   modal_->FillWindow();
   Box& row = CreatorUI::Row(modal_->body->node(), "Parts", 18, -1, Align::UpperLeft);
   Factory::Stretch(row);
@@ -53,6 +54,10 @@ void NPC_UI_Manager::BuildForm(Node& parent) {
   Factory::Size(list.view.node(), -1, 500, 1).SetMinHeight(0);
   Node& page = list.content.node();
   page.name = "NpcFields";
+  unsaved_ = page.Add<UnsavedForm>([this](UnsavedForm& made) {
+    made.isChanged = [this] { return IsWritten(); };
+    made.save = [this] { return Save(); };
+  });
   name_ = CreatorUI::Field(page, "npc.name", "", {});
   const auto metres = [](float value) { return QueltLoc::Get("npc.metres", {std::to_string(std::lround(value))}); };
   talkDistance_ = CreatorUI::SliderRow(page, "npc.talkDistance", 1, MostMetres, MostMetres / 2, metres, {}, 170);
@@ -198,23 +203,35 @@ std::string NPC_UI_Manager::CheckFields(const NPC_Data& data) {
   return tooShort ? QueltLoc::Get("npc.messagesShort", {std::to_string(ShortestMessage)}) : "";
 }
 
-void NPC_UI_Manager::OnClickCreate() {
-  NPC_Data data = Data();
-  const std::string wrong = CheckFields(data);
-  error_->SetText(wrong);
-  if (!wrong.empty()) return;
-  OnCloseMenu();
-  Create(std::move(data)).Forget();
+void NPC_UI_Manager::OnClickCreate() { Save().Forget(); }
+
+bool NPC_UI_Manager::IsWritten() const {
+  return !Text::IsBlank(name_->text()) ||
+         std::ranges::any_of(messages_, [](const Message& one) { return !Text::IsBlank(one.text->text()); });
+}
+
+Task<> NPC_UI_Manager::Leave() {
+  if (co_await unsaved_->MayClose()) OnCloseMenu();
 }
 
 // In front of who made it, looking at them.
-Task<> NPC_UI_Manager::Create(NPC_Data data) {
+Task<bool> NPC_UI_Manager::Save() {
+  NPC_Data data = Data();
+  const std::string wrong = CheckFields(data);
+  error_->SetText(wrong);
+  if (!wrong.empty()) {
+    ShowLooks(false);
+    co_return false;
+  }
+  OnCloseMenu();
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
   const std::string name = data.npc_Name;
-  if (co_await NPC_Creator::Place(std::move(data), spot.place, spot.heading + 180))
+  const bool made = bool(co_await NPC_Creator::Place(std::move(data), spot.place, spot.heading + 180));
+  if (made)
     UI::QueltToasts::Success(QueltLoc::Get("npc.created", {name}));
   else
     UI::QueltToasts::ShowKey("npc.createFailed", UI::ToastKind::Error);
+  co_return made;
 }
 
 }  // namespace Quelt::Creator

@@ -6,6 +6,8 @@
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/controls/TextField.h"
 
+class UnsavedForm;
+
 namespace Quelt::Creator {
 
 // The window in which somebody makes a talking character: first its look, then its name and what it says. It is tried
@@ -42,12 +44,15 @@ class NPC_UI_Manager final : public Object {
   void TryGesture(size_t message);
   size_t IndexOf(const Node& row) const;
   NPC_Data Data() const;
-  static Task<> Create(NPC_Data data);
+  bool IsWritten() const;
+  Task<bool> Save();
+  Task<> Leave();  // asks first if something is written
 
   Own<CreatorModal> modal_;
   Ref<QueltNpcLookPicker> looks_;
   Ref<QueltMotionPreview> stage_;
   Ref<Node> form_, messagesHolder_;
+  Ref<UnsavedForm> unsaved_;
   Ref<TextField> name_;
   Ref<Slider> talkDistance_, hearDistance_;
   Ref<Toggle> onMap_;

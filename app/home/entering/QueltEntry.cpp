@@ -2,6 +2,7 @@
 
 #include "app/backend/session/SceneData.h"
 #include "app/home/entering/LoadingManager.h"
+#include "app/home/entering/QueltLoadingHome.h"
 #include "app/interface/cover/QueltEntryClock.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/network/Multiplayer.h"
@@ -16,7 +17,7 @@ namespace {
 // The home screen takes its half-filled forms along.
 PerRun<bool> mayTakeThem;
 Task<> BeginOnceAsked() {
-  if (!co_await UnsavedWork::MayGo()) co_return;
+  if (!co_await UnsavedWork::MayGo()) co_return (*Quelt::UI::QueltLoadingHome::Stays)();
   mayTakeThem = true;
   QueltEntry::Begin();
   mayTakeThem = false;

@@ -82,7 +82,7 @@ void TPSLoader::Outdated() {
 }
 
 void TPSLoader::GetNMaps(bool refresh) {
-  if (pages_->fetching()) return;
+  if (pages_->fetching() && !stale_) return;
   if (std::exchange(stale_, false) || !pages_->fetched() || refresh) {
     loadedOnce = true;
     Restart(false);

@@ -35,12 +35,16 @@ bool IsSet(const char* name) {
   return value && *value;
 }
 
-bool WritePaper(SessionReport report, const std::string& file) {
-  report.Language = QueltLoc::Language();
+std::vector<std::string> Columns() {
   std::vector<std::string> words;
   for (const char* column : {"headset", "model", "connected", "worn", "start", "end", "low", "apps", "scenes"}) {
     words.push_back(QueltLoc::Get("hub.report." + std::string(column)));
   }
+  return words;
+}
+
+bool WritePaper(const SessionReport& report, const std::string& file) {
+  const std::vector<std::string> words = Columns();
   Paper paper;
   report.Draw(paper, QueltLoc::Get("hub.report.title"), std::vector<std::string_view>(words.begin(), words.end()));
   return Files::Write(file, paper.pdf.Bytes());
@@ -64,7 +68,9 @@ int HubProgram::Run() {
       .keepNumber = [&keys](const std::string& headset, int number) { keys.KeepNumber(headset, number); },
       .bridge = AdbServer(),
       // Each run has its own: what an earlier one saved must outlive the next.
-      .reportFile = folder + "/headsets-" + Dates::FormatLocal(Dates::Now(), "yyyyMMdd-HHmmss") + ".csv"});
+      .reportFile = folder + "/headsets-" + Dates::FormatLocal(Dates::Now(), "yyyyMMdd-HHmmss") + ".csv",
+      .reportColumns = Columns(),
+      .language = std::string(QueltLoc::Language())});
   if (!Credentials::Last()) {
     std::puts("No keyring runs on this machine: headsets must be paired again after each start.");
   }

@@ -32,7 +32,11 @@ struct Answer {
 }  // namespace
 
 void ModelUpload::Open(Action<> shared) {
-  if (*open && (*open)->modal_->canvas) return (*open)->modal_->Show(true);  // it still sends, or that has failed
+  if (ModelUpload* left = open->Get(); left && left->modal_->canvas) {  // as it was left: it may still be sending
+    left->shared_ = std::move(shared);
+    if (left->config_.categorie.empty()) left->Configure().Forget();
+    return left->modal_->Show(true);
+  }
   auto form = Make<ModelUpload>();
   form->shared_ = std::move(shared);
   form->Build();
@@ -49,8 +53,8 @@ void ModelUpload::Close() {
 void ModelUpload::Build() {
   modal_ = CreatorUI::MakeModal("QueltModelUpload", "models.upload.title", 620, 640, false);
   modal_->Closing.Listen(Action<>([] {
-    if (*open && (*open)->busy_) return (*open)->modal_->Show(false);
-    open = nullptr;
+    if (!(*open)->busy_) (*open)->Say("", ColorRole::TextSecondary);
+    (*open)->modal_->Show(false);
   }));
   Node& body = *modal_->body;
   CreatorUI::Hint(CreatorUI::Column(body, "About", 0, {0, 0, 0, 14}), "models.upload.about");

@@ -67,6 +67,10 @@ void QueltLibraryPage::Build() {
   Factory::Column(*this, 14, {side, side, 20, 24});
   BuildHead();
   BuildBody();
+  QueltLoc::Changed().Listen(this, [this] {
+    asked_ = false;
+    if (ActiveAndEnabled()) OnEnable();
+  });
 }
 
 void QueltLibraryPage::BuildHead() {

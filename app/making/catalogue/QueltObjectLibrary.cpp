@@ -76,6 +76,7 @@ struct QueltObjectLibrary::State {
   std::vector<Answer> environmentsWaiting;
   std::map<std::string, std::string> descriptions;
   bool described = false, describing = false;
+  int run = 0;  // the higher, the later: what was asked for before it was forgotten is in another language
 };
 
 struct QueltObjectLibrary::Page {
@@ -95,7 +96,7 @@ QueltObjectLibrary::Store& QueltObjectLibrary::Of(Family family) {
   return *store;
 }
 
-void QueltObjectLibrary::Forget() { Now() = {}; }
+void QueltObjectLibrary::Forget() { Now() = {.run = Now().run + 1}; }
 
 Kind QueltObjectLibrary::KindOf(Family family) {
   return family == Family::Models ? Kind::Model : family == Family::Panoramas ? Kind::Image : Kind::Audio;
@@ -171,12 +172,13 @@ Task<Reading<QueltObjectLibrary::Items>> QueltObjectLibrary::AskAll(std::optiona
   co_return items;
 }
 
-Task<Json> QueltObjectLibrary::AskCategories(std::string type) {
+Task<Reading<Json>> QueltObjectLibrary::AskCategories(std::string type) {
   ListBody body;
   if (!type.empty()) body.type = type;
-  if (!Signed()) co_return Json();
+  if (!Signed()) co_return Reading<Json>::Failed("offline");
   Reading<Json> answer = co_await QueltCreatorApi::Post<Json>("/objects/categories", body);
-  co_return answer&& PartOf(*answer, "data").is_array() ? PartOf(*answer, "data") : Json();
+  if (!answer) co_return answer;
+  co_return PartOf(*answer, "data").is_array() ? PartOf(*answer, "data") : Json();
 }
 
 // ---- one family
@@ -190,8 +192,8 @@ void QueltObjectLibrary::Store::Load(Answer done, bool again) {
 Task<> QueltObjectLibrary::Store::Read() {
   auto read = co_await AskAll(std::nullopt, family_, false, nullptr);
   if (!read) co_return Finish(read.why);
-  const Json categories = co_await AskCategories(family_ == Family::Models ? "" : std::string(TypeOf(family_)));
-  Settle(std::move(*read), categories);
+  auto categories = co_await AskCategories(family_ == Family::Models ? "" : std::string(TypeOf(family_)));
+  Settle(std::move(*read), categories ? *categories : Json());
   Finish("");
 }
 
@@ -306,12 +308,13 @@ void QueltObjectLibrary::LoadEnvironments(Answer done) {
 }
 
 Task<> QueltObjectLibrary::ReadEnvironments() {
-  const Json categories = co_await AskCategories("");
+  const int run = Now().run;
+  const Reading<Json> categories = co_await AskCategories("");
+  std::string problem = categories ? "" : categories.why.empty() ? "failed" : categories.why;
   std::optional<int> category;
-  for (const Json& one : categories) {
+  for (const Json& one : categories ? *categories : Json()) {
     if (IsEnvironments(TextOf(one, "Nom"))) category = IntOf(one, "Id");
   }
-  std::string problem = Signed() ? "" : "offline";
   Items items;
   if (category) {
     auto read = co_await AskAll(category, Family::Models, true, nullptr);
@@ -319,6 +322,7 @@ Task<> QueltObjectLibrary::ReadEnvironments() {
     if (read) items = std::move(*read);
   }
   State& now = Now();
+  if (run != now.run) co_return;
   if (problem.empty()) {
     std::ranges::stable_sort(items, {}, [](const Own<Item>& item) { return Text::Upper(item->Name()); });
     now.environments = std::move(items);
@@ -349,9 +353,11 @@ void QueltObjectLibrary::LoadPublicDescriptions() {
 }
 
 Task<> QueltObjectLibrary::ReadDescriptions() {
+  const int run = Now().run;
   bool whole = false;
   for (int page = 1;; ++page) {
     Reading<Page> read = Signed() ? co_await Ask(0, page, Family::Models, false) : Reading<Page>::Failed("offline");
+    if (run != Now().run) co_return;
     if (!read) break;
     for (const Json& one : read->items) {
       const std::string description = Cleaned(TextOf(one, "description"));

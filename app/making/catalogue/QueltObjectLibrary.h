@@ -100,7 +100,7 @@ class QueltObjectLibrary {
   static Task<Reading<Page>> Ask(std::optional<int> category, int page, Family family, bool below);
   static Task<Reading<Items>> AskAll(std::optional<int> category, Family family, bool below,
                                      std::map<std::string, std::string>* names);
-  static Task<Json> AskCategories(std::string type);
+  static Task<Reading<Json>> AskCategories(std::string type);
   static Task<> ReadEnvironments();
   static Task<> ReadDescriptions();
   static Own<Item> MakeItem(const Json& dto, Family family);

@@ -397,6 +397,7 @@ Task<int> MediaLibrary::MoveFolder(std::string from, std::optional<std::string> 
     progress(++done, total);
   }
   std::erase(Mine().leaving, from);
+  Keep(Parent(from));  // it may have held nothing else
   (*Changed)();
   co_return failures;
 }

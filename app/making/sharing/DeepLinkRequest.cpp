@@ -47,8 +47,8 @@ std::string DeepLinkRequest::Unwrap(std::string_view text) {
   const size_t query = link.find('?');
   if (!Text::EqualIgnoringCase(link.substr(0, 4), "http") || query == std::string::npos) return link;
   for (const std::string& part : Text::Split(link.substr(query + 1, link.find('#') - query - 1), "&")) {
-    if (!part.starts_with("link=")) continue;
-    if (std::string inner = Unescaped(Text::Replace(part.substr(5), "+", " ")); IsOurs(inner)) return inner;
+    const std::string value = part.substr(part.find('=') + 1);
+    if (std::string inner = Unescaped(Text::Replace(value, "+", " ")); IsOurs(inner)) return inner;
   }
   return link;
 }

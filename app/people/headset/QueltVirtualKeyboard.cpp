@@ -172,7 +172,6 @@ void QueltVirtualKeyboard::RefreshShift() {
 void QueltVirtualKeyboard::Type(const std::string& text) {
   TextField* field = target_.Get();
   if (!field) return;
-  if (field->limit > 0 && Text::Length(field->text()) + Text::Length(text) > static_cast<size_t>(field->limit)) return;
   field->Insert(text);
   if (!shift_ || page_ != Page::Letters) return;
   shift_ = false;

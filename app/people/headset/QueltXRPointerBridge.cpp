@@ -52,26 +52,31 @@ void QueltXRPointerBridge::OnFrame() {
     rays_->scrolls[1] = scrolls_;
   }
   for (Hand hand : {Hand::Left, Hand::Right}) DrawRay(hand);
+  Hand counts = active_;
   for (Hand hand : {Hand::Right, Hand::Left}) {
-    if (went_[static_cast<int>(hand)] && held_[static_cast<int>(hand)]) active_ = hand;
+    if (went_[static_cast<int>(hand)] && held_[static_cast<int>(hand)]) counts = hand;
   }
-  const Node* hand = rig_ ? rig_->HandOf(active_) : nullptr;
-  if (!hand || !hand->shown()) return Hover(nullptr, nullptr);
+  const Node* hand = rig_ ? rig_->HandOf(counts) : nullptr;
+  const bool there = hand && hand->shown();
+  if (std::exchange(active_, counts) != counts || !there) LetGo();
+  if (!there) return Hover(nullptr, nullptr);
   Physics::Hit hit;
   const bool onInterface = OnInterface(active_), meets = !onInterface && Meet(active_, hit);
   Hover(meets ? &hit.collider->node() : nullptr, meets && hit.body ? &hit.body->node() : nullptr);
   const bool held = held_[static_cast<int>(active_)], went = went_[static_cast<int>(active_)];
   if (went && held) {
-    if (!onInterface && !Used(hovered_.Get()) && (*PressedAir)()) return;
+    if (!onInterface && !rig_->Holds(active_) && !Used(hovered_.Get()) && (*PressedAir)()) return;
     pressed_ = hovered_;
     pressedBody_ = hoveredBody_;
     Tell(pressed_, pressedBody_, PointerTarget::Press);
   }
   if (held) return Tell(pressed_, pressedBody_, PointerTarget::Drag);
-  if (!went || !pressed_) return;
-  const bool click = pressed_ == hovered_;
+  if (went && pressed_ && pressed_ == hovered_) Tell(pressed_, pressedBody_, PointerTarget::Click);
+  LetGo();
+}
+
+void QueltXRPointerBridge::LetGo() {
   const Ref<Node> thing = std::exchange(pressed_, nullptr), body = std::exchange(pressedBody_, nullptr);
-  if (click) Tell(thing, body, PointerTarget::Click);
   Tell(thing, body, PointerTarget::Release);
 }
 

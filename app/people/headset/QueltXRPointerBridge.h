@@ -34,6 +34,7 @@ class QueltXRPointerBridge final : public Component {
   bool OnInterface(Hand hand) const;
   bool Meet(Hand hand, Physics::Hit& hit) const;
   void Hover(Node* target, Node* body);
+  void LetGo();  // of what is pressed
   void ReadTriggers();
   void DrawRay(Hand hand);
   bool FindScroll() const;

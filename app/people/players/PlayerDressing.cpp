@@ -49,7 +49,7 @@ Task<> PlayerNetworkSetup::Dress(std::string url, int ask) {
     if (mine) QueltEntryClock::Mark("your avatar could not be loaded (" + first + "); not waiting for it");
   }
   undressed_.End();
-  if (url == first) co_return;
+  if (avatar && url == first) co_return;
   // The line may have been down for a moment. Nobody shall look like somebody else for the whole lesson.
   for (const float wait : {10.0f, 30.0f, 120.0f}) {
     co_await RealSeconds(wait);
@@ -57,7 +57,7 @@ Task<> PlayerNetworkSetup::Dress(std::string url, int ask) {
     avatar = co_await QueltAvatarLoader::LoadAsync(first, Ref<Node>(node()));
     if (!avatar) continue;
     if (Ended() || ask != ask_) co_return Destroy(*avatar);
-    worn_ = first;
+    worn_ = url_ = first;
     co_return Wear(*avatar);
   }
 }

@@ -7,9 +7,11 @@
 #include "app/activity/screens/ScreenSurface.h"
 #include "app/activity/screens/ScreenValues.h"
 #include "app/files/downloads/CacheSystem.h"
+#include "app/files/pictures/CreatorPictures.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Files.h"
 #include "base/Text.h"
+#include "engine/files/Pixels.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/render/Camera.h"
@@ -251,6 +253,16 @@ TEST_F(ScreensTest, AFilmRunsWhileSomebodyNoticesIt) {
   EXPECT_TRUE(Until([&] { return !film()->playing(); }));
   eye.SetRotation(Quaternion::Around(Up, 180));
   EXPECT_TRUE(Until([&] { return film()->playing(); }));
+}
+
+TEST_F(ScreensTest, APictureThatDidNotComeIsAskedForAgain) {
+  Open(R"({"content":{"kind":"pictures","pictures":["files/late.png"]}})");
+  CatchUp();
+  stage.Run(1);
+  ASSERT_FALSE(It().surface()->picture());
+  const std::vector<uint8_t> file = Pixels(8, 8).EncodePng();
+  CreatorPictures::Keep("files/late.png", {file.begin(), file.end()});
+  EXPECT_TRUE(Until([] { return It().surface()->picture(); }));
 }
 
 TEST_F(ScreensTest, IsWrittenOnceThePointerLetsGo) {

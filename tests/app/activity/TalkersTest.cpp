@@ -3,6 +3,7 @@
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/activity/talkers/NPC_UI_Manager.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "engine/scene/Scene.h"
@@ -10,6 +11,7 @@
 #include "tests/support/app/OwnSpace.h"
 
 using namespace Quelt::Creator;
+using Quelt::UI::QueltPopup;
 
 namespace {
 
@@ -34,6 +36,11 @@ TEST(Talkers, ArePutIntoTheRoomForEverybody) {
   Node& create = *space.stage.Find("Form/Footer").children()[1];
   space.stage.Click(create);
   EXPECT_TRUE(NPC_UI_Manager::IsOpen()) << "the name is too short";
+  space.stage.Click("NpcCreator/Card/Head/Close");
+  space.stage.Run(0.3);
+  ASSERT_TRUE(QueltPopup::IsOpen()) << "what she has written would be gone";
+  space.stage.Press(Key::Escape);
+  space.stage.Run(0.3);
   space.stage.TypeInto("NpcFields/Field", "e");
   space.stage.TypeInto("Message/Field", "Welcome aboard!");
   space.stage.Run(0.5);

@@ -30,6 +30,7 @@
 #include "engine/files/Pixels.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/RoomsTest.h"
+#include "tests/support/app/SignedIn.h"
 #include "tests/support/app/SmallWeb.h"
 #include "tests/support/app/Visitor.h"
 
@@ -121,6 +122,9 @@ TEST(CatalogueUpload, GoesOnWhileItsWindowIsClosed) {
     stage.Run(0.4);
   }
   for (TextField* field : stage.Find("QueltModelUpload").AllBelow<TextField>()) field->SetText("A chair");
+  stage.Click("QueltModelUpload/Card/Head/Close");
+  stage.Run(0.4);
+  open();  // all of it is still there
   const auto send = [&] {
     std::lock_guard hold(gate);
     const int before = web.Asked("POST /API/v1/modele3ds/add");
@@ -202,6 +206,21 @@ TEST(CataloguePage, SaysWhyThereAreNoCategoriesAndTriesAgain) {
   QueltObjectLibrary::Of(Family::Models).Settle({Thing("table", "1")}, {Category(1, "Furniture")});
   stage.Click("Notice/Retry");
   EXPECT_TRUE(SmallWeb::Until(stage, [&] { return !stage.Find("Notice").shown(); }));
+}
+
+struct CatalogueSpacesTest : SignedIn {};
+
+TEST_F(CatalogueSpacesTest, ThatCouldNotBeReadAreReadTheNextTime) {
+  const auto why = [&] {
+    std::optional<std::string> answer;
+    QueltObjectLibrary::LoadEnvironments([&](const std::string& problem) { answer = problem; });
+    EXPECT_TRUE(Until([&] { return answer.has_value(); }, 60));
+    return answer.value_or("no answer");
+  };
+  service.When("/objects/categories", MoodyService::Broken);
+  EXPECT_NE(why(), "");
+  service.When("/objects/categories", MoodyService::Well);
+  EXPECT_EQ(why(), "");
 }
 
 TEST(CatalogueWords, AreFoundWithoutAccentsAndInAnyCase) {

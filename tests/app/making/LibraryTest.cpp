@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "app/Start.h"
 #include "app/backend/client/Login.h"
@@ -161,6 +161,9 @@ TEST_F(LibraryTest, AFolderMovesWithAllThatIsInIt) {
   EXPECT_EQ(MediaLibrary::CountLoose(FileKind::Image), 3);
   ASSERT_TRUE(Get(MediaLibrary::Delete(MediaLibrary::Index().back())));
   EXPECT_EQ(MediaLibrary::Folders().size(), 1u);
+  Add("c.png", "Far/Away");
+  EXPECT_EQ(Get(MediaLibrary::MoveFolder("Far/Away", "Away")), 0);
+  EXPECT_THAT(MediaLibrary::Children(""), testing::IsSupersetOf({"Away", "Far"})) << "so does one that held another";
   EXPECT_EQ(MediaLibrary::MakeFolder("", " Quelt "), "");  // features keep files of their own below that one
 }
 

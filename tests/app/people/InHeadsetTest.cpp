@@ -353,6 +353,17 @@ TEST_F(InHeadset, TheHandThatPressedLastIsTheMouse) {
   stage.Run(0.1);
   EXPECT_EQ(button.all, "EPCRPLR");  // let go elsewhere: no click
   EXPECT_FALSE(rig->LeftHand()->Child("Ray")->active());
+
+  // It hears so too when the other hand takes over, or the hand is lost.
+  button.all.clear();
+  headset.Point(Hand::Left, thing);
+  for (Hand hand : {Hand::Left, Hand::Right}) {
+    headset.hand(hand).trigger = 1;
+    stage.Run(0.1);
+  }
+  headset.hand(Hand::Right).tracked = headset.hand(Hand::Right).connected = false;
+  stage.Run(1);
+  EXPECT_EQ(button.all, "EPRPRL");
 }
 
 TEST_F(InHeadset, TheGripTakesWhatTheHandTouchesOrPointsAt) {

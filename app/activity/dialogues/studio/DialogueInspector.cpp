@@ -285,12 +285,13 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
   Box& more = CreatorUI::Column(card, "More", 8);
   Box& points = CreatorUI::LabelledRow(more, "dialogues.reply.points", ReplyLabel, "dialogues.reply.points.tip");
   TextField& amount = CreatorUI::Field(points, "", UI::QueltNumbers::Say(reply.points, "0.##"), {}, 60, true);
-  amount.ended.Listen(Action<const std::string&>(this, [this, place, change](const std::string& typed) {
+  amount.ended.Listen(Action<const std::string&>(this, [this, place, change, &amount](const std::string& typed) {
     const DialogueNode* open = studio_->dialogue().Node(place.step);
     const DialogueReply* now = open ? open->Reply(place.reply) : nullptr;
     if (!now) return;
     const float most = now->percent ? 100 : 1000;
     const float value = std::clamp(Numbers::ParseFloat(Text::Replace(typed, ",", ".")).value_or(0), -most, most);
+    amount.SetQuietly(UI::QueltNumbers::Say(value, "0.##"));
     if (value != now->points) change([&](DialogueReply& edited) { edited.points = value; });
   }));
   CreatorUI::Dropdown(points,
