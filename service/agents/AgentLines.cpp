@@ -4,27 +4,20 @@
 #include "service/net/Links.h"
 #include "service/net/Reply.h"
 
-struct AgentLines::Line final : WebSocket::Listener {
+struct AgentLines::Line final : DeviceLine {
   Line(AgentLines& owner, std::shared_ptr<WebSocket> line, std::string address)
-      : all(owner), socket(std::move(line)), own(std::move(address)) {}
-  bool NeverReads() const { return socket->line().Unsent() > (person ? MostUnsent : LargestOfStrangers); }
+      : DeviceLine(std::move(line), std::move(address), {LargestOfStrangers, MostUnsent, AskAgain}), all(owner) {}
   void Send(const Json& message) { socket->Send(Links::Sent(WriteJson(message), own), WebFrames::Text); }
   void OnText(std::string_view text) override {
     heard = NetLoop::Now();
     if (NeverReads() || SaysMore(bytes_, text.size(), BytesPerSecond, BytesAtOnce)) return all.End(*this, TooMany);
     all.Hear(*this, text);
   }
-  void OnPong() override { heard = NetLoop::Now(); }
   void OnClosed(int, std::string_view) override { all.End(*this, 0); }
 
   AgentLines& all;
-  std::shared_ptr<WebSocket> socket;
-  const std::string own;  // how this device writes the service's address
-  std::string key, room;
-  int64_t person = 0;
+  std::string room;
   int32_t actor = 0;
-  const double began = NetLoop::Now();
-  double heard = began, checked = began;
   int hellos = 0;  // a later one replaces one that still waits
 
   // For what makes the service ask its rooms and its database: programs say such things rarely.
@@ -88,7 +81,7 @@ void AgentLines::Hear(Line& line, std::string_view text) {
   if (!message || !message->is_object()) return;
   const std::string type = TextOf(*message, "type");
   const bool isWork = type == "auth" || type == "hello" || type == "stop" || type == "resume";
-  if (isWork && line.SaysMuch()) return End(line, TooMany);
+  if (isWork && line.SaysMuch()) return End(line, Line::TooMany);
   if (type == "auth") return Greet(line, TextOf(*message, "token"));
   if (!line.person) return;
   if (type == "ping") line.Send({{"type", "pong"}});
@@ -112,7 +105,7 @@ void AgentLines::Hear(Line& line, std::string_view text) {
 
 void AgentLines::Greet(Line& line, const std::string& key) {
   const int64_t person = service_.holder(key);
-  if (!person || (line.person && line.person != person)) return End(line, SignedOut);
+  if (!person || (line.person && line.person != person)) return End(line, Line::SignedOut);
   line.key = key;
   if (line.person) return;
   MakeRoom(person);
@@ -127,7 +120,7 @@ void AgentLines::MakeRoom(int64_t person) {
   for (const auto& line : lines_) {
     if (line->person == person) lines.push_back(line.get());
   }
-  if (lines.size() >= MostOfOne) End(**std::ranges::min_element(lines, {}, &Line::heard), TooMany);
+  if (lines.size() >= MostOfOne) End(**std::ranges::min_element(lines, {}, &Line::heard), Line::TooMany);
 }
 
 // The line to the room may just have dropped: then it comes back soon.
@@ -398,14 +391,7 @@ void AgentLines::Look() {
   }
   std::vector<std::pair<std::shared_ptr<Line>, int>> ending;
   for (auto& line : lines_) {
-    if (line->person ? now - line->heard > Silence : now - line->began > HelloWithin) {
-      ending.emplace_back(line, 1000);
-    } else if (line->NeverReads()) {
-      ending.emplace_back(line, TooMany);
-    } else if (line->person && now - line->checked > AskAgain) {
-      line->checked = now;
-      if (service_.holder(line->key) != line->person) ending.emplace_back(line, SignedOut);
-    }
+    if (const int code = line->Ends(service_.holder)) ending.emplace_back(line, code);
   }
   for (auto& [line, code] : ending) End(*line, code);
 }

@@ -4,6 +4,7 @@
 
 #include "base/Json.h"
 #include "service/net/Server.h"
+#include "service/push/DeviceLine.h"
 #include "service/routing/WhatIsHere.h"
 
 // The lines to the programs of people who are in a scene. In each room one program, whose person may edit, brings in
@@ -19,12 +20,11 @@ class AgentLines final {
   // A play-through brings a picture of each step.
   static constexpr size_t LargestMessage = 16 << 20, LargestOfStrangers = 8 << 10, LargestOps = 200 << 10, MostOps = 50,
                           MostOfOne = 8, MostUnsent = 16 << 20;
-  static constexpr double HelloWithin = 10, Silence = 70, AskAgain = 60, AckWithin = 60, ShowsWork = 10;  // seconds
-  static constexpr int SignedOut = 4001, TooMany = 4002;                                                  // end a line
+  static constexpr double AskAgain = 60, AckWithin = 60, ShowsWork = 10;  // seconds
 
   // Questions to the rest of the service, asked on its own thread.
   struct Service {
-    std::function<int64_t(const std::string& key)> holder;       // of a sign-in; 0: nobody
+    DeviceLine::Holder holder;
     std::function<std::vector<RoomSeat>(int64_t person)> seats;  // where somebody is
     std::function<bool(int64_t person, int64_t scene)> mayEdit;  // at this moment
     std::function<int64_t(int64_t scene)> stoppedUntil;          // 0: agents may work

@@ -1,29 +1,20 @@
 #include "service/push/Lines.h"
 
 #include "base/Log.h"
-#include "service/net/Links.h"
 #include "service/net/Reply.h"
 
-struct Lines::Line final : WebSocket::Listener {
+struct Lines::Line final : DeviceLine {
   Line(Lines& owner, std::shared_ptr<WebSocket> line, std::string address)
-      : all(owner), socket(std::move(line)), own(std::move(address)) {}
-  bool NeverReads() const { return socket->line().Unsent() > (person ? MostUnsent : LargestMessage); }
+      : DeviceLine(std::move(line), std::move(address), {LargestMessage, MostUnsent, AskAgain}), all(owner) {}
   void Send(std::string_view text) { socket->Send(text, WebFrames::Text); }
   void OnText(std::string_view text) override {
     heard = NetLoop::Now();
     if (NeverReads()) return all.End(*this, TooMany);
     all.Hear(*this, text);
   }
-  void OnPong() override { heard = NetLoop::Now(); }
   void OnClosed(int, std::string_view) override { all.End(*this, 0); }
 
   Lines& all;
-  std::shared_ptr<WebSocket> socket;
-  const std::string own;  // how this device writes the service's address
-  std::string key;
-  int64_t person = 0;
-  const double began = NetLoop::Now();
-  double heard = began, checked = began;
 };
 
 void Lines::Serve(Server& server) {
@@ -64,7 +55,7 @@ void Lines::Greet(Line& line, const std::string& key) {
   const int64_t person = holder_(key);
   if (!person) {
     line.Send(R"({"event":"error","data":{"reason":"signed_out"}})");
-    return End(line, SignedOut);
+    return End(line, Line::SignedOut);
   }
   auto& strangers = lines_[0];
   const auto at = std::ranges::find(strangers, &line, &std::shared_ptr<Line>::get);
@@ -85,7 +76,7 @@ void Lines::Greet(Line& line, const std::string& key) {
 void Lines::MakeRoom(int64_t person) {
   const auto found = lines_.find(person);
   if (found == lines_.end() || found->second.size() < MostOfOne) return;
-  End(**std::ranges::min_element(found->second, {}, [](const auto& line) { return line->heard; }), TooMany);
+  End(**std::ranges::min_element(found->second, {}, [](const auto& line) { return line->heard; }), Line::TooMany);
 }
 
 void Lines::End(Line& line, int code) {
@@ -117,18 +108,10 @@ std::unordered_set<int64_t> Lines::People() const {
 void Lines::Look() {
   constexpr double Every = 5;
   loop_.After(Every, [this] { Look(); });
-  const double now = NetLoop::Now();
   std::vector<std::pair<std::shared_ptr<Line>, int>> ending;
   for (auto& [person, lines] : lines_) {
     for (auto& line : lines) {
-      if (person ? now - line->heard > Silence : now - line->began > HelloWithin) {
-        ending.emplace_back(line, 1000);
-      } else if (line->NeverReads()) {
-        ending.emplace_back(line, TooMany);
-      } else if (person && now - line->checked > AskAgain) {
-        line->checked = now;
-        if (holder_(line->key) != person) ending.emplace_back(line, SignedOut);
-      }
+      if (const int code = line->Ends(holder_)) ending.emplace_back(line, code);
     }
   }
   for (auto& [line, code] : ending) End(*line, code);

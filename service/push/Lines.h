@@ -4,6 +4,7 @@
 
 #include "base/Json.h"
 #include "service/net/Server.h"
+#include "service/push/DeviceLine.h"
 
 // The lines on which people's devices hear at once what concerns them. A device says who it is with the key of its
 // sign-in, and pings now and then. What is told goes out as `{"event":"friend_invite","data":{...}}`.
@@ -11,12 +12,9 @@ class Lines final {
  public:
   static constexpr const char* Path = "/ws";
   static constexpr size_t MostOfOne = 8, LargestMessage = 4 << 10, MostUnsent = 4 << 20;
-  static constexpr double HelloWithin = 10, Silence = 70, AskAgain = 600;  // seconds
-  static constexpr int SignedOut = 4001, TooMany = 4002;                   // codes that end a line
+  static constexpr double AskAgain = 600;  // seconds
 
-  // The person who holds the key of a sign-in; 0 when it is wrong or over.
-  using Holder = std::function<int64_t(const std::string& key)>;
-  explicit Lines(Holder holder) : holder_(std::move(holder)) {}
+  explicit Lines(DeviceLine::Holder holder) : holder_(std::move(holder)) {}
   ~Lines() { Close(); }
   void Serve(Server& server);
   void Close();
@@ -34,7 +32,7 @@ class Lines final {
   void MakeRoom(int64_t person);
   void Look();
 
-  const Holder holder_;
+  const DeviceLine::Holder holder_;
   std::unordered_map<int64_t, std::vector<std::shared_ptr<Line>>> lines_;  // 0: who hasn't said who they are
   mutable std::mutex lock_;
   std::unordered_set<int64_t> people_;  // under the lock

@@ -278,7 +278,7 @@ TEST_F(AgentsTest, AProgramThatGreetsWithoutEndLosesItsLine) {
   int code = 0;
   program.channel->Closed.Listen(&program, [&](int with) { code = with; });
   for (int i = 0; i < 100; ++i) program.Say({{"type", "hello"}, {"room", "quay"}, {"actor", 2}});
-  EXPECT_TRUE(Until([&] { return code == AgentLines::TooMany; }));
+  EXPECT_TRUE(Until([&] { return code == DeviceLine::TooMany; }));
 }
 
 TEST_F(AgentsTest, HearOfAnswersThatMakeNoSense) {

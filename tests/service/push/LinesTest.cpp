@@ -58,7 +58,7 @@ struct LinesTest : testing::Test {
 TEST_F(LinesTest, AllDevicesOfAPersonHearAndNobodyElse) {
   Device &phone = Come("ada's"), &desk = Come("ada's"), &bob = Come("bob's"), &eve = Come("a guess");
   EXPECT_TRUE(Until([&] { return phone.Heard("connected") && desk.Heard("connected") && bob.Heard("connected"); }));
-  EXPECT_TRUE(Until([&] { return eve.ended == Lines::SignedOut; }));
+  EXPECT_TRUE(Until([&] { return eve.ended == DeviceLine::SignedOut; }));
   EXPECT_EQ(lines.People(), (std::unordered_set<int64_t>{1, 2}));
   lines.Tell(1, "friend_invite", {{"image", "quelt://here/me.png"}});
   lines.Tell(2, "last", {});
@@ -93,6 +93,6 @@ TEST_F(LinesTest, TheNinthEndsTheOneThatWasSilentLongest) {
   devices[0]->channel->Send(R"({"type":"ping"})");
   EXPECT_TRUE(Until([&] { return devices[0]->Heard("pong"); }));
   Device& ninth = Come("ada's");
-  EXPECT_TRUE(Until([&] { return ninth.Heard("connected") && devices[1]->ended == Lines::TooMany; }));
+  EXPECT_TRUE(Until([&] { return ninth.Heard("connected") && devices[1]->ended == DeviceLine::TooMany; }));
   EXPECT_EQ(devices[0]->ended, 0);
 }
