@@ -4,6 +4,7 @@
 #include <queue>
 
 #include "content/people/Field.h"
+#include "engine/shapes/PlaneSums.h"
 
 Surface::Lattice Surface::Lattice::Even(Vector3 min, Vector3 max, Vector3 cell) {
   Vector3 size = max - min;
@@ -122,39 +123,20 @@ void Surface::DropUnused() {
 namespace {
 
 // The mean squared distance from many planes, weighted by their triangles.
-struct Planes {
-  double xx = 0, xy = 0, xz = 0, xw = 0, yy = 0, yz = 0, yw = 0, zz = 0, zw = 0, ww = 0, weight = 0;
+struct Planes : PlaneSums<double> {
+  double weight = 0;
   void Add(Vector3 normal, float offset, float area) {
-    double x = normal.x, y = normal.y, z = normal.z, w = offset, a = area;
-    xx += a * x * x;
-    xy += a * x * y;
-    xz += a * x * z;
-    xw += a * x * w;
-    yy += a * y * y;
-    yz += a * y * z;
-    yw += a * y * w;
-    zz += a * z * z;
-    zw += a * z * w;
-    ww += a * w * w;
-    weight += a;
+    PlaneSums::Add(normal, offset, area);
+    weight += area;
   }
   void Add(const Planes& o) {
-    xx += o.xx;
-    xy += o.xy;
-    xz += o.xz;
-    xw += o.xw;
-    yy += o.yy;
-    yz += o.yz;
-    yw += o.yw;
-    zz += o.zz;
-    zw += o.zw;
-    ww += o.ww;
+    PlaneSums::Add(o);
     weight += o.weight;
   }
   double Squared(Vector3 p) const {
-    double x = p.x, y = p.y, z = p.z;
-    double sum = xx * x * x + yy * y * y + zz * z * z + ww +
-                 2 * (xy * x * y + xz * x * z + yz * y * z + xw * x + yw * y + zw * z);
+    const double px = p.x, py = p.y, pz = p.z;
+    const double sum = xx * px * px + yy * py * py + zz * pz * pz + one +
+                       2 * (xy * px * py + xz * px * pz + yz * py * pz + x * px + y * py + z * pz);
     return weight > 0 ? std::max(sum, 0.0) / weight : 0;
   }
 };

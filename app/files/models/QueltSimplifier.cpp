@@ -21,32 +21,6 @@ struct CornerHash {
 
 }  // namespace
 
-void QueltSimplifier::Planes::Add(Vector3 n, float distance, float size) {
-  xx += size * n.x * n.x;
-  yy += size * n.y * n.y;
-  zz += size * n.z * n.z;
-  xy += size * n.x * n.y;
-  xz += size * n.x * n.z;
-  yz += size * n.y * n.z;
-  x += size * n.x * distance;
-  y += size * n.y * distance;
-  z += size * n.z * distance;
-  one += size * distance * distance;
-}
-
-void QueltSimplifier::Planes::Add(const Planes& o) {
-  xx += o.xx;
-  yy += o.yy;
-  zz += o.zz;
-  xy += o.xy;
-  xz += o.xz;
-  yz += o.yz;
-  x += o.x;
-  y += o.y;
-  z += o.z;
-  one += o.one;
-}
-
 float QueltSimplifier::Planes::At(Vector3 p) const {
   return p.x * (xx * p.x + 2 * (xy * p.y + xz * p.z + x)) + p.y * (yy * p.y + 2 * (yz * p.z + y)) +
          p.z * (zz * p.z + 2 * z) + one;

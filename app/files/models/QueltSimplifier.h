@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "base/Math.h"
+#include "engine/shapes/PlaneSums.h"
 
 namespace QUELT::GlbTools {
 
@@ -29,10 +29,7 @@ class QueltSimplifier {
 
  private:
   // How far a place is from planes, squared, each counted by its size.
-  struct Planes {
-    float xx = 0, yy = 0, zz = 0, xy = 0, xz = 0, yz = 0, x = 0, y = 0, z = 0, one = 0;
-    void Add(Vector3 normal, float distance, float size);
-    void Add(const Planes& other);
+  struct Planes : PlaneSums<float> {
     float At(Vector3 place) const;
   };
   struct Point {  // all corners at one place
