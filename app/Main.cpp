@@ -35,7 +35,7 @@
 
 namespace {
 
-// What the window says that is no input.
+// Hears what the window says beside input: that it is closed, covered or put away, and that its picture is lost.
 struct WindowKeeper : Object {
   bool lostPicture = false;  // the window must be filled again
   bool putAway = false;

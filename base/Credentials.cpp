@@ -98,7 +98,7 @@ struct Vault : std::enable_shared_from_this<Vault> {
     arrived.notify_all();
   }
 
-  // Whatever the value is by now: of two changes the later one stays, whichever thread comes first.
+  // Stores the newest value of a key. So the later of two changes stays, whichever thread comes first.
   void Store(const std::string& key) {
     std::lock_guard order(talking);
     std::optional<std::string> value;

@@ -180,7 +180,7 @@ void RoomView::NoteHeard(size_t record, bool ours, std::string_view name, const 
     std::deque<size_t>& known = heard_[std::string(name)];
     known.push_back(record);
     if (known.size() > MostHeard) known.pop_front();
-    // What they said later takes the place of what we said of the same.
+    // Their later call replaces ours that hasn't been told yet.
     std::erase_if(untold_, [&](const Untold& call) { return call.alone && call.name == name && call.at < at; });
   } else if (auto told = FindUntold(name, arguments); told != untold_.end()) {
     untold_.erase(told);

@@ -205,7 +205,7 @@ void BundleSpawner::OnEvent(const RoomEvent& event) {
   Log::Info(std::string(Name) + "Deleted object " + std::to_string(id));
 }
 
-// What the room says next may be about the object that is loading: it waits.
+// Holds back what the room says while an object loads, since it may be about that object.
 class BundleSpawner::Loading {
  public:
   explicit Loading(BundleSpawner& spawner) : spawner_(spawner) {

@@ -21,7 +21,7 @@ std::vector<Own<UnsavedForm>> Changed() {
   return changed;
 }
 
-// What is on its way may arrive later, but nobody waits for it at the door.
+// Waits some seconds for a form to be saved. After that the person may leave; the answer may still come.
 Task<bool> Within(Task<bool> saving) {
   constexpr double Patience = 15;  // seconds
   for (const double until = Clock::RealTime() + Patience; !saving.Done() && Clock::RealTime() < until;)

@@ -151,6 +151,12 @@ void VirtualWorldManager::OnEntered(RoomPlayer& player) {
 // ---- leaving
 
 void VirtualWorldManager::LeaveRoomAndLoadHomeScene() {
+  if (VirtualWorldManager* keeper = Instance.Get()) return keeper->LeaveOnceSaved();
+  if (Multiplayer::InRoom()) Multiplayer::Client().Leave();
+  if (BundleLoader::Instance) BundleLoader::Instance->LoadScene("HomeScene");
+}
+
+void VirtualWorldManager::LeaveOnceSaved() {
   if (leaving_) return;
   if (!RoomSaveUnderWay() || !Multiplayer::InRoom()) return LeaveNow();
   leaveWanted_ = true;

@@ -13,7 +13,8 @@ class VirtualWorldManager final : public Component {
   static inline Only<VirtualWorldManager> Instance;
   Event<> onLeaveRoom;  // home again
 
-  void LeaveRoomAndLoadHomeScene();  // once the room is saved, if it is being saved
+  // Home, from wherever the person is: out of a room once that is saved, if it is being saved.
+  static void LeaveRoomAndLoadHomeScene();
   void LeaveRoomAtOnce();
   void MarkLeavingOnPurpose();  // the line may go: nobody comes back
   static bool RoomSaveUnderWay();
@@ -37,6 +38,7 @@ class VirtualWorldManager final : public Component {
 
  private:
   enum class Attempt { None, Waiting, Joined, Dropped, Refused };
+  void LeaveOnceSaved();
   void LeaveNow();
   Routine LeaveAfterSave();
   Routine LeaveUnheard(Own<JoinedRoom> room);

@@ -188,6 +188,4 @@ void MainSceneUI::CancelLeaveRoom() {
   enableUpperMenu(true);
 }
 
-void MainSceneUI::LeaveRoom() {
-  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) keeper->LeaveRoomAndLoadHomeScene();
-}
+void MainSceneUI::LeaveRoom() { VirtualWorldManager::LeaveRoomAndLoadHomeScene(); }

@@ -31,10 +31,14 @@ std::vector<FurnishedSpace::Place> ChosenArrivals(const SceneMaker* maker) {
   return places;
 }
 
-// Brings in the person who plays on this device, once there is ground under their feet.
+// Has the saved scene fetched, and brings in the person who plays on this device, once there is ground under their
+// feet.
 class Arrival final : public Component {
  public:
-  void OnStart() override { Run(Come()); }
+  void OnStart() override {
+    SceneMaker::Instance->LoadObjects();
+    Run(Come());
+  }
 
  private:
   Routine Come() {

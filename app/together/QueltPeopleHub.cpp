@@ -253,13 +253,7 @@ SocialRow QueltPeopleHub::FriendRow(const Friend& one) {
   return {"Friend_" + std::to_string(one.userId), looks, [=, this](Node& list) {
             Box& row = Card(list, line);
             if (invites) {
-              CreatorUI::Button(row,
-                                sending   ? "invites.send.sending"
-                                : invited ? "friends.invited"
-                                          : "friends.invite",
-                                invited ? ButtonVariant::Ghost : ButtonVariant::Secondary,
-                                invited ? "check" : "near_me", {this, [this, one] { Invite(one).Forget(); }},
-                                ControlSize::Small)
+              SocialViews::InviteButton(row, sending, invited, {this, [this, one] { Invite(one).Forget(); }})
                   .SetInteractable(!sending && !invited && !removing);
             }
             CreatorUI::IconButton(row, "Remove", "person_remove", "friends.remove.tip",

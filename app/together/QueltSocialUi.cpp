@@ -145,7 +145,7 @@ void QueltSocialUi::OnLateFrame() {
     QueltInviteSendSheet::Close();
     noticed_.clear();
   }
-  // What one has left at home doesn't come along; the button with the number still leads to it.
+  // Cards that nobody answered at home don't follow into the room. The button with the number still leads to them.
   if (const bool entering = *QueltEntry::IsEntering; std::exchange(entering_, entering) != entering && entering) {
     queue_.clear();
     if (card_) card_->Hide();

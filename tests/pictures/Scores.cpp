@@ -6,7 +6,7 @@
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/results/ScoreSetupPanel.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Learners.h"
 #include "tests/support/app/StandBefore.h"

@@ -1,7 +1,7 @@
 #include "app/activity/animations/AnimationSystem.h"
 
+#include "app/activity/flow/ThingInfo.h"
 #include "app/blocks/world/PutBack.h"
-#include "app/making/hub/ThingInfo.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/scene/SceneMaker.h"

@@ -1,9 +1,9 @@
 #include "app/activity/cards/InfoBadge.h"
 
 #include "app/activity/cards/QueltInfo.h"
+#include "app/interface/kit/CreatorShapes.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/panels/CreatorBillboard.h"
-#include "app/making/panels/CreatorShapes.h"
+#include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/nodes/EditBounds.h"
 #include "engine/scene/Scene.h"

@@ -1,9 +1,9 @@
 #include "app/activity/cards/InfoCard.h"
 
+#include "app/files/pictures/CreatorPicture.h"
+#include "app/files/pictures/CreatorSounds.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/library/CreatorSounds.h"
-#include "app/making/panels/CreatorPicture.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/scene/Scene.h"

@@ -5,6 +5,7 @@
 #include "app/files/downloads/Link.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/MediaRow.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -190,12 +191,10 @@ void InfoTab::AddClue(Node& page, const InfoBlock& block) {
        .hasPicture = !block.pictures.empty(),
        .hintKey = "kit.clue.adds.info.hint"});
   if (!block.clue) return;
-  auto rule = [&](const std::string& key, std::string InfoBlock::* word) {
-    Box& row = CreatorUI::LabelledRow(page, key, 150, key + ".tip");
-    CreatorUI::Dropdown(row, {QueltLoc::Get(key + ".open"), QueltLoc::Get(key + ".closed")}, block.*word == "closed",
-                        {this, [this, word](int chosen) {
-                           Change([&](InfoBlock& card) { card.*word = chosen ? "closed" : "open"; });
-                         }});
+  auto rule = [&](const char* key, std::string InfoBlock::* word) {
+    FormRows(page, 150).Word(
+        key, {"open", "closed"}, block.*word,
+        {this, [this, word](const std::string& chosen) { Change([&](InfoBlock& card) { card.*word = chosen; }); }});
   };
   rule("info.afterClue", &InfoBlock::afterClue);
   if (block.ClueIsSought()) rule("info.beforeClue", &InfoBlock::beforeClue);

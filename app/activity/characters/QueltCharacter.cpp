@@ -38,7 +38,8 @@ constexpr float TagGap = 0.24f, UsualHeight = 1.8f, Thickness = 0.28f;  // metre
 constexpr float AsksAgain = 15;                                         // seconds
 constexpr double CoverPatience = 20;                                    // seconds
 
-// Whoever walks up to somebody, or is told something, doesn't have their own head before them, nor others' names.
+// Keeps the face of a character in sight while it speaks, or somebody stands close to it: neither their own head nor
+// names hide it.
 void StaySeen(const QueltCharacter& one) {
   constexpr float Close = 2.5f, FaceHeight = 0.9f;  // metres; of the whole
   const Vector3 place = one.node().position();

@@ -2,10 +2,10 @@
 
 #include "app/activity/characters/QueltCharacterFace.h"
 #include "app/activity/characters/QueltSpeech.h"
+#include "app/activity/flow/ThingInfo.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/voices/QueltVoices.h"
-#include "app/making/hub/ThingInfo.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/AvatarOf.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/activity/voices/IVoiced.h"
-#include "app/making/panels/LocText.h"
+#include "app/interface/kit/LocText.h"
 #include "base/Task.h"
 #include "engine/scene/Node.h"
 

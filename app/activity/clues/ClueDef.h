@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/panels/LocText.h"
+#include "app/interface/kit/LocText.h"
 
 namespace Quelt::Creator {
 

@@ -9,6 +9,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
@@ -175,17 +176,14 @@ void AddId(Node& card, const Shared& open) {
 }
 
 void AddWays(Node& card, const Shared& open) {
-  auto choice = [&](const std::string& key, std::string ClueDef::* word, const char* first, const char* second,
-                    std::string_view tip) {
-    Box& row = CreatorUI::LabelledRow(card, key, LabelWidth, tip);
-    CreatorUI::Dropdown(row, {QueltLoc::Get(key + "." + first), QueltLoc::Get(key + "." + second)},
-                        open->clue.*word == second, [=](int chosen) {
-                          open->clue.*word = chosen ? second : first;
-                          open->Save();
-                        });
+  const auto choice = [&](const char* key, std::string ClueDef::* word, const char* first, const char* second) {
+    FormRows(card, LabelWidth).Word(key, {first, second}, open->clue.*word, [=](const std::string& chosen) {
+      open->clue.*word = chosen;
+      open->Save();
+    });
   };
-  choice("kit.clue.notify", &ClueDef::notify, ClueDef::Toast, ClueDef::Silent, "");
-  choice("kit.clue.when", &ClueDef::when, ClueDef::Always, ClueDef::DuringSearch, "kit.clue.when.tip");
+  choice("kit.clue.notify", &ClueDef::notify, ClueDef::Toast, ClueDef::Silent);
+  choice("kit.clue.when", &ClueDef::when, ClueDef::Always, ClueDef::DuringSearch);
 }
 
 void FillWindow(const std::shared_ptr<ClueEditor::Edit>& held) {

@@ -2,7 +2,7 @@
 #include <array>
 #include <map>
 
-#include "app/making/panels/LocText.h"
+#include "app/interface/kit/LocText.h"
 #include "base/Math.h"
 
 namespace Quelt::Creator {

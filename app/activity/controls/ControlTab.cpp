@@ -8,6 +8,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -69,16 +70,11 @@ std::string ControlTab::Said(const RuntimeMadeObject& object) const {
 // ---- rows
 
 template <class F>
-void ControlTab::AddList(Node& page, const char* key, float width, const Values& values, const std::string& now, F set,
-                         bool rebuild) {
-  std::vector<std::string> words;
-  for (const auto& value : values) words.push_back(value.second);
-  const auto chosen = std::ranges::find(values, now, &Values::value_type::first);
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, width, std::string(key) + ".tip"), words,
-                      chosen == values.end() ? 0 : static_cast<int>(chosen - values.begin()),
-                      {this, [this, values, set, rebuild](int at) {
-                         Edit([&](ControlBlock& block) { set(block, values[static_cast<size_t>(at)].first); }, rebuild);
-                       }});
+void ControlTab::AddList(Node& page, const char* key, float width, const Values& values, const std::string& now,
+                         F set) {
+  FormRows(page, width).Choose(key, values, now, {this, [this, set](const std::string& value) {
+                                                    Edit([&](ControlBlock& block) { set(block, value); });
+                                                  }});
 }
 
 // In the language that is being written; `of` finds them in the block.
@@ -98,17 +94,8 @@ void ControlTab::AddWords(Node& page, const char* placeholder, const LocText& wo
 
 template <class F>
 void ControlTab::AddNumber(Node& row, const char* key, float value, F set) {
-  Box& column = CreatorUI::Column(row, "Number", 4);
-  Factory::Size(column, -1, -1, 1);
-  CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
-  CreatorUI::Field(column, "", UI::QueltNumbers::Say(value, "0.##"),
-                   {this,
-                    [this, set](const std::string& typed) {
-                      float number = 0;
-                      if (UI::QueltNumbers::TryParse(typed, number))
-                        Edit([&](ControlBlock& block) { set(block, number); });
-                    }},
-                   -1, true, 36);
+  FormRows::Cell(row, key, value,
+                 {this, [this, set](float number) { Edit([&](ControlBlock& block) { set(block, number); }); }});
 }
 
 // ---- the page

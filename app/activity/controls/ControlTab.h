@@ -18,10 +18,8 @@ class ControlTab final : public FeatureTab<QueltControl> {
 
  private:
   using Values = std::vector<std::pair<std::string, std::string>>;  // with what people read
-  // A row with a list: `set` gets the chosen value.
   template <class F>
-  void AddList(Node& page, const char* key, float width, const Values& values, const std::string& now, F set,
-               bool rebuild = false);
+  void AddList(Node& page, const char* key, float width, const Values& values, const std::string& now, F set);
   template <class F>
   void AddWords(Node& page, const char* placeholder, const LocText& words, int longest, F of);
   template <class F>

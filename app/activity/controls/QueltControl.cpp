@@ -7,14 +7,14 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/files/pictures/CreatorSounds.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/making/library/CreatorSounds.h"
-#include "app/making/panels/CreatorHoldRing.h"
 #include "app/network/hub/ForPeople.h"
+#include "app/people/pointing/CreatorHoldRing.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltOutlineShell.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -204,7 +204,7 @@ void QueltControl::Available(bool& may) {
   use_->distance = std::max(block().reach, 1.0f) + std::hypot(aside.x, aside.z);
   // People who may not use it are told why when they try.
   use_->comesLast = !MayUse();  // people who stand beside it mean a thing that they can use
-  // What has already been switched on or opened for them has nothing to refuse.
+  // A control that is on already, or a door that is open, refuses them nothing: it shows no prompt.
   may = !use_->comesLast || !block().HasStates() || State() == block().Start();
   if (!may) return;
   if (use_->comesLast) return use_->SetPrompt("objects.prompt.notForYou", "front_hand");

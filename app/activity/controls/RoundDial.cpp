@@ -1,7 +1,7 @@
 #include "app/activity/controls/RoundDial.h"
 
+#include "app/interface/kit/CreatorShapes.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/panels/CreatorShapes.h"
 
 namespace Quelt::Creator {
 

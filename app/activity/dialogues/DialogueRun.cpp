@@ -7,7 +7,7 @@
 #include "app/activity/voices/QueltVoices.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "base/Random.h"
 
 // What a run shows, and how it answers to the person. DialogueRunAlone.cpp has how it finds its way by itself.

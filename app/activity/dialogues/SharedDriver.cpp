@@ -6,8 +6,8 @@
 #include "app/activity/dialogues/SharedRun.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/language/VariablesManager.h"
-#include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltSessions.h"
 #include "base/Numbers.h"
 #include "engine/scene/Clock.h"
 

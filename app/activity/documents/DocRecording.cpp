@@ -1,8 +1,8 @@
 #include "app/activity/documents/DocRecording.h"
 
+#include "app/files/pictures/CreatorSounds.h"
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/library/CreatorSounds.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/scene/Clock.h"
 

@@ -5,7 +5,6 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
-#include "app/making/library/CreatorSounds.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -364,9 +363,10 @@ void SheetDetails::AddAudio(Node& page) {
   CreatorUI::Button(row, "zones.ambient.change", ButtonVariant::Secondary, "music_note",
                     {this,
                      [this, set] {
-                       CreatorSounds::Pick({this, [set](const std::string& link, const std::string& title) {
-                                              set(link, title.empty() ? std::nullopt : std::optional(title));
-                                            }});
+                       CreatorMediaPicker::PickAmbient({this, [set](const std::string& link, const std::string& title) {
+                                                          set(link,
+                                                              title.empty() ? std::nullopt : std::optional(title));
+                                                        }});
                      }},
                     ControlSize::Small, "zones.ambient.change.tip");
   if (sheet.audio) {

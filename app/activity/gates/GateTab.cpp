@@ -5,7 +5,8 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/making/library/CreatorSounds.h"
+#include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/panels/TranslationHint.h"
@@ -118,17 +119,13 @@ Task<Ref<RuntimeMadeObject>> GateTab::Place(const char* kind, CreatorEdit::Spot 
 // ---- the page
 
 template <class F>
-void GateTab::AddChoice(Node& page, const char* key, const std::string& prefix, const std::vector<std::string>& values,
-                        const std::string& now, F set, bool rebuild) {
-  std::vector<std::string> words;
-  for (const std::string& value : values) words.push_back(QueltLoc::Get(prefix + value));
-  const auto chosen = std::ranges::find(values, now);
-  const std::string tip = std::string(key) + ".tip";
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, Labels, tip), words,
-                      chosen == values.end() ? 0 : static_cast<int>(chosen - values.begin()),
-                      {this, [this, values, set, rebuild](int at) {
-                         Edit([&](GateBlock& block) { set(block, values[static_cast<size_t>(at)]); }, rebuild);
-                       }});
+void GateTab::AddChoice(Node& page, const char* key, const std::vector<std::string>& values, const std::string& now,
+                        F set, bool rebuild, const char* texts) {
+  FormRows(page, Labels)
+      .Word(key, values, now,
+            {this, [this, set, rebuild](
+                       const std::string& value) { Edit([&](GateBlock& block) { set(block, value); }, rebuild); }},
+            texts);
 }
 
 void GateTab::Show(Node& page, QueltGate& gate) {
@@ -170,8 +167,9 @@ void GateTab::Show(Node& page, QueltGate& gate) {
   AddKey(page);
   Factory::Divider(page);
   AddMessage(page);
-  AddChoice(page, "gates.admins", "zones.admins.", {GateBlock::Pass, GateBlock::Same}, block.admins,
-            [](GateBlock& now, const std::string& value) { now.admins = value; });
+  AddChoice(
+      page, "gates.admins", {GateBlock::Pass, GateBlock::Same}, block.admins,
+      [](GateBlock& now, const std::string& value) { now.admins = value; }, false, "zones.admins");
   if (block.kind == GateBlock::Door || block.kind == GateBlock::Barrier) AddTry(page);
   if (drawn) return;
   Factory::FillWidth(CreatorUI::Button(page, "gates.remove", ButtonVariant::Ghost, "delete",
@@ -189,16 +187,8 @@ void GateTab::AddSizes(Node& page) {
   Box& row = CreatorUI::Row(page, "Sizes", 8, 58);
   row.node().Get<RowLayout>()->SetExpand(true, false);
   const auto add = [&](const char* key, float value, auto set) {
-    Box& column = CreatorUI::Column(row, "Size", 4);
-    Factory::Size(column, -1, -1, 1);
-    CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
-    CreatorUI::Field(column, "", UI::QueltNumbers::Say(value, "0.##"),
-                     {this,
-                      [this, set](const std::string& typed) {
-                        float metres = 0;
-                        if (UI::QueltNumbers::TryParse(typed, metres)) Edit([&](GateBlock& now) { set(now, metres); });
-                      }},
-                     -1, true, 36);
+    FormRows::Cell(row, key, value,
+                   {this, [this, set](float metres) { Edit([&](GateBlock& now) { set(now, metres); }); }});
   };
   add("gates.size.width", block.Width(), [](GateBlock& now, float metres) { now.SetSize(metres, now.Height()); });
   if (block.kind != GateBlock::Turnstile)
@@ -210,15 +200,14 @@ void GateTab::AddOpening(Node& page) {
   const bool turnstile = block.kind == GateBlock::Turnstile;
   if (block.kind == GateBlock::Door) {
     AddChoice(
-        page, "gates.opens", "gates.opens.", {GateOpens::All.begin(), GateOpens::All.end()}, block.opens.by,
+        page, "gates.opens", {GateOpens::All.begin(), GateOpens::All.end()}, block.opens.by,
         [](GateBlock& now, const std::string& value) { now.opens.by = value; }, true);
     if (block.opens.by == GateOpens::SwingIn || block.opens.by == GateOpens::SwingOut)
-      AddChoice(page, "gates.hinge", "gates.hinge.", {GateOpens::HingeLeft, GateOpens::HingeRight}, block.opens.hinge,
+      AddChoice(page, "gates.hinge", {GateOpens::HingeLeft, GateOpens::HingeRight}, block.opens.hinge,
                 [](GateBlock& now, const std::string& value) { now.opens.hinge = value; });
   }
-  AddChoice(page, turnstile ? "gates.starts.turnstile" : "gates.starts",
-            turnstile ? "gates.starts.turnstile." : "gates.starts.", {GateBlock::Closed, GateBlock::Open}, block.starts,
-            [](GateBlock& now, const std::string& value) { now.starts = value; });
+  AddChoice(page, turnstile ? "gates.starts.turnstile" : "gates.starts", {GateBlock::Closed, GateBlock::Open},
+            block.starts, [](GateBlock& now, const std::string& value) { now.starts = value; });
   if (!turnstile && block.kind != GateBlock::Wall)
     CreatorUI::SwitchRow(page, "gates.forCharacters", "gates.forCharacters.hint", block.forCharacters,
                          {this, [this](bool on) { Edit([&](GateBlock& now) { now.forCharacters = on; }); }});
@@ -241,48 +230,42 @@ void GateTab::AddMore(Node& page) {
           },
           true);
     };
-    CreatorUI::Button(row, "zones.ambient.change", ButtonVariant::Secondary, "music_note",
-                      {this,
-                       [this, set] {
-                         CreatorSounds::Pick({feature(), [this, set, gate = feature()](const std::string& link,
-                                                                                       const std::string& title) {
-                                                if (gate == feature())
-                                                  set(link, title.empty() ? std::nullopt : std::optional(title));
-                                              }});
-                       }},
-                      ControlSize::Small, "zones.ambient.change.tip");
+    CreatorUI::Button(
+        row, "zones.ambient.change", ButtonVariant::Secondary, "music_note",
+        {this,
+         [this, set] {
+           CreatorMediaPicker::PickAmbient(
+               {feature(), [this, set, gate = feature()](const std::string& link, const std::string& title) {
+                  if (gate == feature()) set(link, title.empty() ? std::nullopt : std::optional(title));
+                }});
+         }},
+        ControlSize::Small, "zones.ambient.change.tip");
     if (block.sound)
       CreatorUI::IconButton(row, "ClearSound", "close", "gates.sound.clear",
                             {this, [set] { set(std::nullopt, std::nullopt); }}, ControlSize::Small);
   }
   if (block.kind == GateBlock::Turnstile) return AddTurnstile(fold);
   AddChoice(
-      fold, "gates.closeAfter", "gates.closeAfter.", {"never", "timed"}, block.closeAfter > 0 ? "timed" : "never",
+      fold, "gates.closeAfter", {"never", "timed"}, block.closeAfter > 0 ? "timed" : "never",
       [](GateBlock& now, const std::string& value) {
         now.closeAfter = value == "timed" ? std::max(now.closeAfter, UsualWait) : 0;
       },
       true);
   if (block.closeAfter <= 0) return;
-  Box& row = CreatorUI::LabelledRow(fold, "gates.closeAfter.after", Labels, "gates.closeAfter.tip");
-  CreatorUI::Field(row, "", UI::QueltNumbers::Say(block.closeAfter, "0.#"),
-                   {this,
-                    [this](const std::string& typed) {
-                      float seconds = 0;
-                      if (!UI::QueltNumbers::TryParse(typed, seconds)) return;
-                      Edit([&](GateBlock& now) {
-                        now.closeAfter = std::clamp(Numbers::Round(seconds * 10) / 10, 1.0f, LongestWait);
-                      });
-                    }},
-                   90, true, 36);
-  CreatorUI::Label(row, "gates.seconds", TextRole::BodySmall, ColorRole::TextSecondary);
+  FormRows(fold, Labels)
+      .Number("gates.closeAfter.after", block.closeAfter, 1, LongestWait,
+              {this,
+               [this](float seconds) {
+                 Edit([&](GateBlock& now) { now.closeAfter = Numbers::Round(seconds * 10) / 10; });
+               }},
+              "gates.seconds", "gates.closeAfter.tip");
 }
 
 void GateTab::AddTurnstile(Node& page) {
   const TurnstileRules& rules = feature()->block().turnstile;
   CreatorUI::SwitchRow(page, "gates.turnstile.oneAtATime", "gates.turnstile.oneAtATime.hint", rules.oneAtATime,
                        {this, [this](bool on) { Edit([&](GateBlock& now) { now.turnstile.oneAtATime = on; }); }});
-  AddChoice(page, "gates.turnstile.direction", "gates.turnstile.direction.",
-            {TurnstileRules::OneWay, TurnstileRules::BothWays}, rules.direction,
+  AddChoice(page, "gates.turnstile.direction", {TurnstileRules::OneWay, TurnstileRules::BothWays}, rules.direction,
             [](GateBlock& now, const std::string& value) { now.turnstile.direction = value; });
   CreatorUI::Field(CreatorUI::LabelledRow(page, "gates.turnstile.limit", Labels, "gates.turnstile.limit.tip"),
                    "gates.turnstile.limit.none", rules.closeAfterCount > 0 ? std::to_string(rules.closeAfterCount) : "",

@@ -28,8 +28,8 @@ class GateTab final : public FeatureTab<QueltGate> {
   void AddMessage(Node& page);
   void AddTry(Node& page);
   template <class F>
-  void AddChoice(Node& page, const char* key, const std::string& prefix, const std::vector<std::string>& values,
-                 const std::string& now, F set, bool rebuild = false);
+  void AddChoice(Node& page, const char* key, const std::vector<std::string>& values, const std::string& now, F set,
+                 bool rebuild = false, const char* texts = "");
   std::string language_;
 };
 

@@ -22,6 +22,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/people/pointing/ViewAngle.h"
+#include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
@@ -73,19 +74,10 @@ bool QueltItemInput::Free() {
 void QueltItemInput::OnCreate() {
   Instance = this;
   spot_ = node().AddChild("ItemPromptSpot");
-  prompt_ = node().Add<QueltInteractable>([this](QueltInteractable& prompt) {
-    prompt.promptKey = "items.prompt.take";
-    prompt.icon = "front_hand";
-    prompt.distance = 1000;  // whether it is near enough is decided here
-    prompt.anchor = spot_;
-    prompt.height = 0;
-    prompt.targetArea = {this, [this](Bounds& area) {
-                           area = prompt_->target ? Takeable{.node = prompt_->target}.Area()
-                                                  : Bounds{spot_->position() - One / 2, spot_->position() + One / 2};
-                         }};
-    prompt.available = {this, &QueltItemInput::Available};
-    prompt.useWithOf = {this, [this](std::string& word) { word = aimed_.item ? aimed_.item->UseWith() : ""; }};
-  });
+  prompt_ = QueltFlatGrab::AimPrompt(*spot_, [](Node& thing) { return Takeable{.node = thing}.Area(); });
+  prompt_->promptKey = "items.prompt.take";
+  prompt_->available = {this, &QueltItemInput::Available};
+  prompt_->useWithOf = {this, [this](std::string& word) { word = aimed_.item ? aimed_.item->UseWith() : ""; }};
   prompt_->Interacted.Listen(this, &QueltItemInput::Act);
 }
 

@@ -5,9 +5,9 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/panels/CreatorBillboard.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/pointing/CreatorBillboard.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 

@@ -1,11 +1,11 @@
 #include "app/activity/hunts/HuntTab.h"
 
 #include "app/activity/items/QueltItems.h"
-#include "app/activity/items/RecordRows.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 
@@ -39,8 +39,8 @@ void HuntTab::Show(Node& page, QueltHunt& hunt) {
                                                                          QueltRecords::Rename(feature()->element(),
                                                                                               typed);
                                                                      }});
-  RecordRows::Languages(page, "items.hunt.title", language_,
-                        {this, [this](const std::string& code) { language_ = code; }});
+  FormRows::Languages(page, "items.hunt.title", language_,
+                      {this, [this](const std::string& code) { language_ = code; }});
   TranslationHint::Add(CreatorUI::Field(page, "items.hunt.title.placeholder", hunt.block().title.In(language_),
                                         {this,
                                          [this](const std::string& typed) {
@@ -105,7 +105,7 @@ void HuntTab::AddPicker(Node& page) {
   }
   const auto tagged = std::ranges::find_if(block.find, [](const HuntTarget& one) { return one.placed.empty(); });
   if (tagged == block.find.end()) return;
-  RecordRows(page, LabelWidth)
+  FormRows(page, LabelWidth)
       .Count("items.hunt.find.count", tagged->Count(), 1, 50,
              {this, [this](int count) {
                 Change([&](HuntBlock& changed) {
@@ -118,7 +118,7 @@ void HuntTab::AddPicker(Node& page) {
 
 void HuntTab::AddRules(Node& page) {
   const HuntBlock& block = feature()->block();
-  const RecordRows rows(page, LabelWidth);
+  const FormRows rows(page, LabelWidth);
   const auto word = [this](std::string HuntBlock::* field) {
     return Action<const std::string&>(
         this, [this, field](const std::string& value) { Change([&](HuntBlock& changed) { changed.*field = value; }); });
@@ -134,20 +134,14 @@ void HuntTab::AddRules(Node& page) {
                                                                   });
                                                                 }});
   if (block.means == HuntBlock::Drop) {
-    std::vector<std::string> names, ids;
-    for (const QueltDropSpot* spot : QueltDropSpot::Present()) {
-      names.push_back(spot->Name());
-      ids.push_back(spot->Id());
-    }
-    const auto chosen = std::ranges::find(ids, feature()->Spot());
-    if (names.empty()) {
+    FormRows::Choices spots;
+    for (const QueltDropSpot* spot : QueltDropSpot::Present()) spots.emplace_back(spot->Id(), spot->Name());
+    if (spots.empty()) {
       CreatorUI::Label(CreatorUI::LabelledRow(page, "items.hunt.spot", LabelWidth, "items.hunt.spot.tip"),
                        "items.hunt.spot.none", TextRole::BodySmall, ColorRole::TextMuted);
     } else {
-      rows.Pick("items.hunt.spot", names, chosen == ids.end() ? 0 : static_cast<int>(chosen - ids.begin()),
-                {this, [this, ids](int index) {
-                   Change([&](HuntBlock& changed) { changed.spot = ids[static_cast<size_t>(index)]; });
-                 }});
+      rows.Choose("items.hunt.spot", spots, feature()->Spot(),
+                  {this, [this](const std::string& id) { Change([&](HuntBlock& changed) { changed.spot = id; }); }});
     }
   }
   CreatorUI::SwitchRow(page, "items.hunt.marks", "items.hunt.marks.hint", block.marks,
@@ -157,19 +151,12 @@ void HuntTab::AddRules(Node& page) {
             {this, [this](int chosen) {
                Change([&](HuntBlock& changed) { changed.hintAfter = chosen ? std::max(changed.hintAfter, 30.f) : 0; });
              }});
-  if (block.hintAfter > 0) {
-    Box& row = CreatorUI::LabelledRow(page, "items.hunt.hints.minutes", LabelWidth, "items.hunt.hints.tip");
-    CreatorUI::Field(row, "", UI::QueltNumbers::Say(block.hintAfter / 60, "0.#"),
-                     {this,
-                      [this](const std::string& typed) {
-                        float minutes = 0;
-                        if (UI::QueltNumbers::TryParse(typed, minutes))
-                          Change([&](HuntBlock& changed) { changed.hintAfter = std::clamp(minutes, 0.5f, 60.f) * 60; });
-                      }},
-                     90, true, 36);
-    CreatorUI::Label(row, "items.hunt.minutes", TextRole::BodySmall, ColorRole::TextSecondary);
-  }
-  rows.Word("items.hunt.starts", std::array{HuntBlock::StartsRoom, HuntBlock::StartsScript}, block.starts,
+  if (block.hintAfter > 0)
+    rows.Number(
+        "items.hunt.hints.minutes", block.hintAfter / 60, 0.5f, 60,
+        {this, [this](float minutes) { Change([&](HuntBlock& changed) { changed.hintAfter = minutes * 60; }); }},
+        "items.hunt.minutes", "items.hunt.hints.tip");
+  rows.Word("items.hunt.starts", {HuntBlock::StartsRoom, HuntBlock::StartsScript}, block.starts,
             word(&HuntBlock::starts));
 }
 

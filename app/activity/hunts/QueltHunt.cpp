@@ -6,7 +6,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 

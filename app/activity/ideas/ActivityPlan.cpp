@@ -44,7 +44,7 @@ std::string Say(const Json& words) { return Record::Read<LocText>(words).OrDefau
 
 // ---- documents
 
-// What can't be deleted now is once somebody answers.
+// Deletes a document. Without a line it tries again until the backend answers.
 template <class Def>
 Task<> Withdraw(QueltLibraryStore<Def>* library, std::string id) {
   constexpr float Pause = 5;  // seconds

@@ -4,9 +4,9 @@
 #include "app/activity/items/ItemMaking.h"
 #include "app/activity/items/ItemValueField.h"
 #include "app/activity/items/ItemsSection.h"
-#include "app/activity/items/RecordRows.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -143,34 +143,27 @@ void ItemTab::AddSupply(Node& page) {
        [this](int chosen) { Change([&](ItemBlock& changed) { changed.mode = modes[static_cast<size_t>(chosen)]; }); }},
       {}, {"items.mode.shared.tip", "items.mode.personal.tip"});
   CreatorUI::Hint(page, block.IsPersonal() ? "items.mode.personal.hint" : "items.mode.shared.hint");
+  const FormRows rows(page, TabLabels);
   const auto dropdown = [&](std::string_view key, std::initializer_list<std::string_view> texts, int chosen, auto set) {
-    Box& row = CreatorUI::LabelledRow(page, key, TabLabels, std::string(key) + ".tip");
-    Factory::FillWidth(CreatorUI::Dropdown(
-        row, Texts(texts), chosen,
-        {this, [this, set](int index) { Change([&](ItemBlock& changed) { set(changed, index); }); }}));
+    rows.Pick(key, Texts(texts), chosen,
+              {this, [this, set](int index) { Change([&](ItemBlock& changed) { set(changed, index); }); }});
   };
   dropdown("items.supply", {"items.supply.one", "items.supply.stock", "items.supply.endless"},
            CreatorLists::PlaceIn(supplies, block.supply),
            [](ItemBlock& changed, int index) { changed.supply = supplies[static_cast<size_t>(index)]; });
-  if (block.supply == ItemBlock::Stock) {
-    RecordRows(page, TabLabels).Count("items.stock.count", block.stock, 1, 999, {this, [this](int count) {
-                                                                                   Change([&](ItemBlock& changed) {
-                                                                                     changed.stock = count;
-                                                                                   });
-                                                                                 }});
-  }
+  if (block.supply == ItemBlock::Stock)
+    rows.Count("items.stock.count", block.stock, 1, 999,
+               {this, [this](int count) { Change([&](ItemBlock& changed) { changed.stock = count; }); }});
   dropdown("items.back",
            {"items.back.stays", block.supply == ItemBlock::Endless ? "items.back.vanishes" : "items.back.returns"},
            block.back > 0,
            [](ItemBlock& changed, int index) { changed.back = index ? std::max(changed.back, 10.f) : 0; });
-  if (block.back > 0) {
-    Box& row = RecordRows(page, TabLabels)
-                   .Count("items.back.after", Numbers::RoundToInt(block.back), 1, 3600,
-                          {this, [this](int seconds) {
-                             Change([&](ItemBlock& changed) { changed.back = static_cast<float>(seconds); });
-                           }});
-    CreatorUI::Label(row, "items.seconds", TextRole::BodySmall, ColorRole::TextSecondary);
-  }
+  if (block.back > 0)
+    rows.Count(
+        "items.back.after", Numbers::RoundToInt(block.back), 1, 3600,
+        {this,
+         [this](int seconds) { Change([&](ItemBlock& changed) { changed.back = static_cast<float>(seconds); }); }},
+        "items.seconds");
   dropdown("items.starts", {"items.starts.visible", "items.starts.hidden"}, block.hidden,
            [](ItemBlock& changed, int index) { changed.hidden = index == 1; });
 }
@@ -181,22 +174,20 @@ void ItemTab::AddTaking(Node& page) {
                                                   ItemBlock::PickupTouch,  ItemBlock::PickupBoth};
   const ItemBlock& block = feature()->block();
   const auto def = feature()->Def();
-  Box& take = CreatorUI::LabelledRow(page, "items.take", TabLabels, "items.take.tip");
-  Factory::FillWidth(CreatorUI::Dropdown(
-      take, Texts({"items.take.always", "items.take.asked"}), block.take == ItemBlock::TakeWhenAsked,
+  const FormRows rows(page, TabLabels);
+  rows.Pick(
+      "items.take", Texts({"items.take.always", "items.take.asked"}), block.take == ItemBlock::TakeWhenAsked,
       {this, [this](int chosen) {
          Change([&](ItemBlock& changed) { changed.take = chosen ? ItemBlock::TakeWhenAsked : ItemBlock::TakeAlways; });
-       }}));
-  Box& row = CreatorUI::LabelledRow(page, "items.pickup", TabLabels, "items.pickup.tip");
+       }});
   const bool touch = def && def->carry.touch;
-  Factory::FillWidth(CreatorUI::Dropdown(
-      row,
-      Texts({touch ? "items.pickup.asItem.touch" : "items.pickup.asItem.prompt", "items.pickup.prompt",
-             "items.pickup.click", "items.pickup.promptClick", "items.pickup.touch", "items.pickup.both"}),
-      CreatorLists::PlaceIn(pickups, block.pickup),
-      {this, [this](int chosen) {
-         Change([&](ItemBlock& changed) { changed.pickup = pickups[static_cast<size_t>(chosen)]; });
-       }}));
+  rows.Pick("items.pickup",
+            Texts({touch ? "items.pickup.asItem.touch" : "items.pickup.asItem.prompt", "items.pickup.prompt",
+                   "items.pickup.click", "items.pickup.promptClick", "items.pickup.touch", "items.pickup.both"}),
+            CreatorLists::PlaceIn(pickups, block.pickup),
+            {this, [this](int chosen) {
+               Change([&](ItemBlock& changed) { changed.pickup = pickups[static_cast<size_t>(chosen)]; });
+             }});
 }
 
 void ItemTab::AddValues(Node& page) {

@@ -2,11 +2,11 @@
 
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItems.h"
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/library/preview/QueltModelStage.h"
-#include "app/making/panels/CreatorBillboard.h"
-#include "app/making/panels/CreatorPicture.h"
+#include "app/people/pointing/CreatorBillboard.h"
 #include "app/space/looks/CanvasCopies.h"
 #include "app/space/looks/DrawnCopy.h"
 #include "engine/device/Texture.h"

@@ -9,7 +9,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Scene.h"

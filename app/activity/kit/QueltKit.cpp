@@ -11,8 +11,8 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleGifts.h"
 #include "app/interface/notices/QueltNotices.h"
-#include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/PlayValues.h"
+#include "app/network/hub/QueltSessions.h"
 #include "base/Dates.h"
 #include "base/Log.h"
 #include "base/PerRoom.h"
@@ -39,7 +39,7 @@ void Record(const char* type, const std::string& ref, Json data) {
   QueltSessions::Record({.sys = "kit", .type = type, .ref = ref, .data = std::move(data)});
 }
 
-// Whatever became of it.
+// Waits for the end of `other`, also if it fails.
 Task<> Over(Task<> other) {
   if (!other) co_return;
   try {

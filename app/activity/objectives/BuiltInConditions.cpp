@@ -284,7 +284,7 @@ struct Talk final : ITaskCondition {
     Conditions::Choose(condition.target, OptionsOf(QueltCharacter::Present()));
     TakeDialogue(condition);
   }
-  // What they have to say, to its end: the first word is no talk yet.
+  // Proposes the dialogue of the chosen character: the task is done at its end, not at the first word.
   static void TakeDialogue(TaskCondition& condition) {
     const QueltCharacter* character = QueltCharacter::Find(condition.Target());
     const std::string dialogue = character ? DialogueTalk::DialogueOf(*character) : "";

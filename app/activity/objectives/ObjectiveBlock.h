@@ -2,7 +2,7 @@
 #include <array>
 
 #include "app/activity/conditions/TaskCondition.h"
-#include "app/making/panels/LocText.h"
+#include "app/interface/kit/LocText.h"
 
 namespace Quelt::Creator {
 

@@ -4,8 +4,8 @@
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleGifts.h"
-#include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/ForPeople.h"
+#include "app/network/hub/QueltSessions.h"
 #include "app/people/moving/Passage.h"
 #include "base/Text.h"
 

@@ -1,7 +1,6 @@
 #include "app/activity/objectives/ObjectivesTab.h"
 
 #include "app/activity/guides/QueltGuide.h"
-#include "app/activity/items/RecordRows.h"
 #include "app/activity/objectives/TaskWindow.h"
 #include "app/activity/paths/PathTab.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -10,6 +9,7 @@
 #include "app/interface/widgets/QueltReorder.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/FormRows.h"
 #include "base/Text.h"
 #include "engine/input/Input.h"
 
@@ -54,10 +54,10 @@ std::string ObjectivesTab::Said(const RuntimeMadeObject& object) const {
 }
 
 void ObjectivesTab::AddLanguages(Node& page, std::string_view labelKey, const Action<>& changed) {
-  RecordRows::Languages(page, labelKey, Language(), Action<const std::string&>([changed](const std::string& code) {
-                          Language() = code;
-                          changed();
-                        }));
+  FormRows::Languages(page, labelKey, Language(), Action<const std::string&>([changed](const std::string& code) {
+                        Language() = code;
+                        changed();
+                      }));
 }
 
 // ---- the page
@@ -145,7 +145,7 @@ std::string ObjectivesTab::About(const TaskDef& task) {
   return words;
 }
 
-// Whatever was changed in a task, only its words and its icon are others.
+// Writes words and icons of the tasks into their rows, which stay.
 void ObjectivesTab::FillRows() {
   if (!feature() || rows_.empty() || !rows_.front().title) return;
   const ObjectiveBlock& block = feature()->block();

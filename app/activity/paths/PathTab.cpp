@@ -1,5 +1,6 @@
 #include "app/activity/paths/PathTab.h"
 
+#include "app/activity/flow/ThingInfo.h"
 #include "app/activity/paths/MovePlan.h"
 #include "app/activity/paths/QueltPathDrawer.h"
 #include "app/activity/paths/QueltPathPreview.h"
@@ -8,7 +9,6 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/widgets/QueltReorder.h"
-#include "app/making/hub/ThingInfo.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"

@@ -1,12 +1,12 @@
 #include "app/activity/paths/QueltMoves.h"
 
+#include "app/activity/flow/ThingInfo.h"
 #include "app/activity/paths/QueltPath.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltRouter.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/world/EffectsForOne.h"
 #include "app/blocks/world/PutBack.h"
-#include "app/making/hub/ThingInfo.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/physics/MovedInStep.h"

@@ -1,12 +1,12 @@
 #include "app/activity/paths/QueltPath.h"
 
+#include "app/activity/flow/ThingInfo.h"
 #include "app/activity/paths/MovePlan.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/StopsInHand.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/hub/ThingInfo.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"

@@ -7,7 +7,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltNotices.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/SceneRecord.h"
 #include "app/space/elements/scene/SceneMaker.h"

@@ -1,7 +1,7 @@
 #include "app/activity/players/RoleGifts.h"
 
 #include "app/activity/players/QueltPlayers.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"

@@ -35,7 +35,7 @@ constexpr float Patience = 1.5f;                   // seconds after its end
 
 float Since(int64_t t0) { return static_cast<float>(QueltPresent::Since(t0)) / 1000; }
 
-// What one wants to see for oneself, or what a host wants for everybody.
+// A film that runs on this device, for its player alone or for everybody.
 struct Run {
   int64_t t0 = 0;
   std::unique_ptr<CutsceneRun> run;
@@ -237,7 +237,7 @@ void AskedInVain() {
   }
 }
 
-// What a narrator says right after a film belongs to it: no window comes before the last word.
+// A narrator who speaks right after a film still belongs to it: windows wait for the last word.
 void HearNarrator() {
   constexpr double Pause = 1;  // seconds
   const double time = Clock::RealTime();

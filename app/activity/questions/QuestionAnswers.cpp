@@ -1,9 +1,9 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltThemed.h"
 #include "app/interface/widgets/QueltSwitch.h"
-#include "app/making/panels/CreatorPicture.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 

@@ -9,7 +9,7 @@
 #include "app/activity/quizzes/QuizTaking.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {

@@ -107,18 +107,7 @@ void QuizBoard::RunnerControls(Node& bar, const QuizAttempt& attempt) {
         .node()
         .name = "HostReveal";
   } else {
-    const bool board = run.phase == QuizRunState::Reveal && run.leaderboard, more = run.index + 1 < run.Questions();
-    CreatorUI::Button(bar,
-                      board  ? "quiz.host.board"
-                      : more ? "quiz.host.next"
-                             : "quiz.host.finish",
-                      ButtonVariant::Primary,
-                      board  ? "groups"
-                      : more ? "skip_next"
-                             : "flag",
-                      Action<>(advance), ControlSize::Medium)
-        .node()
-        .name = "HostNext";
+    QuizHost::AddNext(bar, run, Action<>(advance)).node().name = "HostNext";
   }
   CreatorUI::IconButton(bar, "HostEnd", "flag", "quiz.host.end.tip", Action<>([id = run.run] { QuizHost::AskEnd(id); }),
                         ControlSize::Medium, ButtonVariant::Ghost);

@@ -321,23 +321,27 @@ void QuizHost::DrawLive(Node& body, const QuizRunState& run) {
   DrawControls(body, run);
 }
 
+QueltButton& QuizHost::AddNext(Node& row, const QuizRunState& run, const Action<>& press) {
+  const bool board = run.phase == QuizRunState::Reveal && run.leaderboard, more = run.index + 1 < run.Questions();
+  return CreatorUI::Button(row,
+                           board  ? "quiz.host.board"
+                           : more ? "quiz.host.next"
+                                  : "quiz.host.finish",
+                           ButtonVariant::Primary,
+                           board  ? "groups"
+                           : more ? "skip_next"
+                                  : "flag",
+                           press);
+}
+
 void QuizHost::DrawControls(Node& body, const QuizRunState& run) {
   Box& row = CreatorUI::Row(body, "Actions", 8, 40);
   row.node().Get<RowLayout>()->SetExpand(true, false);
-  const bool open = run.phase == QuizRunState::Question, board = run.phase == QuizRunState::Reveal && run.leaderboard;
+  const bool open = run.phase == QuizRunState::Question;
   const auto advance = [id = run.run](const char* to) { return Action<>([id, to] { QueltQuizzes::Advance(id, to); }); };
   CreatorUI::Button(row, "quiz.host.reveal", ButtonVariant::Secondary, "visibility", advance(QuizRunState::Reveal))
       .SetInteractable(open);
-  const bool more = run.index + 1 < run.Questions();
-  CreatorUI::Button(row,
-                    board  ? "quiz.host.board"
-                    : more ? "quiz.host.next"
-                           : "quiz.host.finish",
-                    ButtonVariant::Primary,
-                    board  ? "groups"
-                    : more ? "skip_next"
-                           : "flag",
-                    advance(open ? QuizDesk::Next : ""));
+  AddNext(row, run, advance(open ? QuizDesk::Next : ""));
   CreatorUI::Button(row, "quiz.host.end", ButtonVariant::Ghost, "flag", Action<>([id = run.run] { AskEnd(id); }));
 }
 

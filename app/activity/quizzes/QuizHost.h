@@ -17,7 +17,8 @@ class QuizHost final : public Component {
   static bool IsOpen();
   static void Watch(const std::string& run);
   static void AskEnd(const std::string& run) { ConfirmEnd(run).Forget(); }
-  static bool HasEnded(const std::string& run) { return ended_->contains(run); }  // the person here, by hand
+  static bool HasEnded(const std::string& run) { return ended_->contains(run); }           // the person here, by hand
+  static QueltButton& AddNext(Node& row, const QuizRunState& run, const Action<>& press);  // named after what comes
   static void LaunchWindow(const std::string& quiz = {});
   static void Boot();
 

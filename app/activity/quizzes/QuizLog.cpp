@@ -1,8 +1,8 @@
 #include "app/activity/quizzes/QuizLog.h"
 
 #include "app/activity/questions/QuestionTypes.h"
-#include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/hub/QueltSessions.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {

@@ -12,7 +12,7 @@
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 

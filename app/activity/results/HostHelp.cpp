@@ -13,7 +13,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -73,7 +73,7 @@ void HostHelp::Boot() {
 RoomPlayer* HostHelp::Player() const { return Net::Find(actor_); }
 
 void HostHelp::Build(RoomPlayer& player) {
-  // What the host has begun to write for this person stays.
+  // Fields in which the host has begun to write keep their text, as long as the page is about the same person.
   const bool same = std::exchange(actor_, player.actor) == player.actor;
   const auto written = [same](const Ref<TextField>& field) { return same && field ? field->text() : ""; };
   const std::string message = written(message_), amount = written(amount_), why = written(why_), clue = written(hint_);

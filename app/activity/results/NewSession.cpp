@@ -249,7 +249,7 @@ void NewSession::ForTrial() {
 void NewSession::HearAll(RoomPlayer*, const std::string& why) {
   // While the values are still there, also for the others.
   (*Begins)();
-  // What this device has stored for the session that goes on.
+  // The trial's session goes on, so this device forgets what it has stored for it.
   if (why == Trial) (*PlayValues::PersonForgets)();
   for (RoomPlayer* player : Net::Everyone()) {
     if (player != Net::Me()) Net::Notice(SayOver, std::string(), player);
@@ -388,7 +388,7 @@ void NewSession::Begin(bool alone) {
   at_ = -1;
   PutBack::Own();
   // A script may have held them still, and nobody else.
-  if (alone) ScriptEffects::Apply("freeze", Net::RoomInfo(RoomEffects::KeptFreeze).empty() ? "0" : "1", 0, 0);
+  if (alone) ScriptEffects::Apply("freeze", RoomEffects::HoldsForAll("freeze") ? "1" : "0", 0, 0);
   if (!alone && !(WhoTidiesUp() ? WhoTidiesUp() == Net::Me() : Net::Decides())) PutBack::Here();
   const bool stays = EditMode::IsOn() || (!alone && Leads());
   if (!came) stays ? StayHere() : GoToStart();

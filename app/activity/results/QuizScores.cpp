@@ -11,7 +11,7 @@
 #include "app/activity/results/ScoreSources.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/documents/LibrarySort.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {

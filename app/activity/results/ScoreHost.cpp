@@ -13,7 +13,7 @@
 #include "app/activity/scoring/ScoreDesk.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "app/room/RoomTool.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"

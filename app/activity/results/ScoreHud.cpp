@@ -91,7 +91,7 @@ void ScoreHud::OnCreate() {
   UI::QueltLoc::Changed().Listen(stale);
 }
 
-// Another room, person or setup: what there is now is no change.
+// Forgets the last scores: in another room, or with another person or setup, the next ones aren't shown as gains.
 void ScoreHud::Forget() {
   last_.clear();
   stale_ = true;

@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -124,16 +125,7 @@ void ScoreSetupPanel::Unfold(std::string& which, const std::string& id) {
 
 void ScoreSetupPanel::Drop(Node& parent, std::string_view key, const Labels& labels, int chosen, const Action<int>& set,
                            float width) {
-  Box& row = CreatorUI::LabelledRow(parent, key, width, IfThere(std::string(key) + ".tip"));
-  CreatorUI::Dropdown(row, labels, chosen, set);
-}
-
-void ScoreSetupPanel::NumberCell(Node& row, std::string_view key, const std::string& value,
-                                 const Action<const std::string&>& set) {
-  Box& column = CreatorUI::Column(row, std::string(key), 4);
-  Factory::Size(column, 10, -1, 1);
-  CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
-  CreatorUI::Field(column, "", value, set, -1, true, 36);
+  FormRows(parent, width).Pick(key, labels, chosen, set);
 }
 
 void ScoreSetupPanel::NameField(Node& parent, std::string_view key, const LocText& name,
@@ -205,20 +197,20 @@ void ScoreSetupPanel::BuildScore(Node& section, const ScoreDef& score) {
   Box& card = CreatorUI::Card(section, "ScoreEditor", ColorRole::SurfaceSunken, 12, 14, 8);
   NameField(card, "score.setup.name", All, score);
   Box& numbers = CreatorUI::Row(card, "Numbers", 10, 64);
-  NumberCell(numbers, "score.setup.start", NumberShown(score.start),
-             On<const std::string&>(
-                 All, score.id,
-                 [](ScoreDef& one, const std::string& typed) { QueltNumbers::TryParse(typed, one.start); }, false));
+  FormRows::Cell(numbers, "score.setup.start", NumberShown(score.start),
+                 On<const std::string&>(
+                     All, score.id,
+                     [](ScoreDef& one, const std::string& typed) { QueltNumbers::TryParse(typed, one.start); }, false));
   const auto limit = [&](const char* key, std::optional<float> ScoreDef::* which) {
     const std::optional<float>& now = score.*which;
-    NumberCell(numbers, key, now ? NumberShown(*now) : "",
-               On<const std::string&>(
-                   All, score.id,
-                   [which](ScoreDef& one, const std::string& typed) {
-                     float number = 0;
-                     one.*which = QueltNumbers::TryParse(typed, number) ? std::optional(number) : std::nullopt;
-                   },
-                   false));
+    FormRows::Cell(numbers, key, now ? NumberShown(*now) : "",
+                   On<const std::string&>(
+                       All, score.id,
+                       [which](ScoreDef& one, const std::string& typed) {
+                         float number = 0;
+                         one.*which = QueltNumbers::TryParse(typed, number) ? std::optional(number) : std::nullopt;
+                       },
+                       false));
   };
   limit("score.setup.min", &ScoreDef::min);
   limit("score.setup.max", &ScoreDef::max);
@@ -325,11 +317,12 @@ void ScoreSetupPanel::BuildGrade(Node& section) {
   std::vector<float>& thresholds = draft_->grade.thresholds;
   while (thresholds.size() < keys.size()) thresholds.push_back(thresholds.empty() ? 50 : thresholds.back() + 10);
   for (size_t i = 0; i < keys.size(); ++i) {
-    NumberCell(row, keys[i], NumberShown(thresholds[i]), {this, [this, i](const std::string& typed) {
-                                                            if (i >= draft_->grade.thresholds.size()) return;
-                                                            QueltNumbers::TryParse(typed, draft_->grade.thresholds[i]);
-                                                            Changed(false);
-                                                          }});
+    FormRows::Cell(row, keys[i], NumberShown(thresholds[i]), {this, [this, i](const std::string& typed) {
+                                                                if (i >= draft_->grade.thresholds.size()) return;
+                                                                QueltNumbers::TryParse(typed,
+                                                                                       draft_->grade.thresholds[i]);
+                                                                Changed(false);
+                                                              }});
   }
   CreatorUI::Hint(section,
                   grade.basis == GradeSetup::OnSkills ? "score.setup.grade.percent" : "score.setup.grade.points");

@@ -76,8 +76,6 @@ class ScoreSetupPanel final : public SetupWindow<ScoreSetupPanel, ScoringSetup> 
   static ::Label& Cell(Node& row, std::string_view words, float width, float grow, bool strong = false);
   static void Drop(Node& parent, std::string_view key, const Labels& labels, int chosen, const Action<int>& set,
                    float width = 150);
-  static void NumberCell(Node& row, std::string_view key, const std::string& value,
-                         const Action<const std::string&>& set);
   template <class T>
   void NameField(Node& parent, std::string_view key, std::vector<T> ScoringSetup::* list, const T& entry) {
     NameField(parent, key, entry.name, On<const std::string&>(list, entry.id, [this](T& one, const std::string& typed) {

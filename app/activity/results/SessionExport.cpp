@@ -12,7 +12,7 @@
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/ById.h"
 #include "base/Dates.h"

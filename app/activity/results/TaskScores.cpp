@@ -6,7 +6,7 @@
 #include "app/activity/results/ScoreSources.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 
 namespace Quelt::Creator {
 

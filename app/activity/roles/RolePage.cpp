@@ -11,6 +11,7 @@
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/FormRows.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -271,13 +272,9 @@ void Panel::BuildCan(Node& page) {
   BuildRows(page, Tab::Can, "players.can.laterRows");
   Factory::Divider(page);
   Box& rest = Section(page, 14);
-  std::vector<std::string> scores;
-  for (const std::string_view score : Scores)
-    scores.push_back(QueltLoc::Get("players.can.scores." + std::string(score)));
-  CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(rest, "players.can.scores", Labels, "players.can.scores.tip"), scores,
-      CreatorLists::PlaceIn(Scores, role.can.seesScores),
-      {this, Sets(*this, [](RoleDef& to, int index) { to.can.seesScores = Scores[static_cast<size_t>(index)]; })});
+  const FormRows rows(rest, Labels);
+  rows.Word("players.can.scores", Scores, role.can.seesScores,
+            {this, Sets(*this, [](RoleDef& to, const std::string& scores) { to.can.seesScores = scores; })});
   Switch(*this, rest, "players.can.pickUp", role.can.pickUp, [](RoleDef& to, bool on) { to.can.pickUp = on; });
   Switch(*this, rest, "players.can.talk", role.can.talk, [](RoleDef& to, bool on) { to.can.talk = on; });
   CreatorUI::SwitchRow(rest, "players.can.counted", "players.can.counted.hint", role.can.counted && !role.host,
@@ -285,11 +282,8 @@ void Panel::BuildCan(Node& page) {
       .SetInteractable(!role.host);
   const bool team = role.does.voice == RoleDoes::VoiceTeam;
   if (!draft_->HasTeams() && !team) return;
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(rest, "players.does.voice", Labels, "players.does.voice.tip"),
-                      {QueltLoc::Get("players.does.voice.normal"), QueltLoc::Get("players.does.voice.team")}, team,
-                      {this, Sets(*this, [](RoleDef& to, int index) {
-                         to.does.voice = index == 1 ? RoleDoes::VoiceTeam : RoleDoes::VoiceNormal;
-                       })});
+  rows.Word("players.does.voice", {RoleDoes::VoiceNormal, RoleDoes::VoiceTeam}, role.does.voice,
+            {this, Sets(*this, [](RoleDef& to, const std::string& voice) { to.does.voice = voice; })});
 }
 
 // ---- what they get

@@ -2,7 +2,7 @@
 
 #include "app/activity/scoring/QueltScore.h"
 #include "app/blocks/pages/SceneBlocks.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 
 namespace Quelt::Creator {
 

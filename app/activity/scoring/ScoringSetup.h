@@ -1,7 +1,7 @@
 #pragma once
 #include <limits>
 
-#include "app/making/panels/LocText.h"
+#include "app/interface/kit/LocText.h"
 #include "base/Math.h"
 #include "base/Record.h"
 

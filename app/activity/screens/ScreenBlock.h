@@ -1,7 +1,7 @@
 #pragma once
 #include <array>
 
-#include "app/making/panels/LocText.h"
+#include "app/interface/kit/LocText.h"
 
 namespace Quelt::Creator {
 

@@ -48,7 +48,7 @@ void QueltSeat::EndPreview() {
 bool QueltSeat::Available(int place) const {
   if (place < 0 || place >= PlaceCount() || EditMode::IsOn()) return false;
   if (Mine(place)) return true;
-  return QueltUsable::Allowed(Id()) && WhoRule::Allows(block().who) && Free(place);
+  return QueltUsable::Allowed(Id()) && Interactables::Who::Allows(block().who) && Free(place);
 }
 
 void QueltSeat::Toggle(int place) {

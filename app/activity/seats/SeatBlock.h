@@ -1,5 +1,5 @@
 #pragma once
-#include "app/activity/players/WhoRule.h"
+#include "app/activity/players/Who.h"
 #include "base/Math.h"
 #include "base/Record.h"
 
@@ -21,7 +21,7 @@ struct SeatPlace {
 struct SeatBlock {
   static constexpr size_t MostPlaces = 12;
   std::vector<SeatPlace> places;
-  std::string who = WhoRule::All;
+  std::string who = Interactables::Who::All;
   FIELDS(places, who)
 
   int KeyOf(size_t place) const { return places[place].key.value_or(static_cast<int>(place)); }

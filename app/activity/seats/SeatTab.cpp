@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/nodes/DrawnSurface.h"
@@ -116,14 +117,8 @@ void SeatTab::Show(Node& page, QueltSeat& seat) {
   if (seat.highlight < 0 || seat.highlight >= seat.PlaceCount()) seat.highlight = block.places.empty() ? -1 : 0;
   SeatHandles::Showing(seat);
   CreatorUI::Hint(page, "seats.hint2");
-  const std::vector<WhoRule::Choice> who = WhoRule::Choices();
-  std::vector<std::string> names;
-  for (const auto& choice : who) names.push_back(choice.name);
-  const auto chosen = std::ranges::find(who, block.who, &WhoRule::Choice::rule);
-  CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(page, "seats.who", 130), names,
-      chosen == who.end() ? 0 : static_cast<int>(chosen - who.begin()),
-      {this, [this, who](int at) { Edit([&](SeatBlock& now) { now.who = who[static_cast<size_t>(at)].rule; }); }});
+  FormRows(page, 130).Choose("seats.who", Interactables::Who::Choices(), block.who,
+                             {this, [this](const std::string& who) { Edit([&](SeatBlock& now) { now.who = who; }); }});
   Box& head = CreatorUI::Row(page, "PlacesHead", 8, 36);
   Factory::Size(CreatorUI::Overline(head, "seats.places"), -1, 18, 1);
   CreatorUI::Button(head, "seats.add", ButtonVariant::Secondary, "add", {this, &SeatTab::AddPlace}, ControlSize::Small,

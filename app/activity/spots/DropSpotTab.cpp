@@ -1,8 +1,8 @@
 #include "app/activity/spots/DropSpotTab.h"
 
 #include "app/activity/items/QueltItems.h"
-#include "app/activity/items/RecordRows.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -137,7 +137,7 @@ void DropSpotTab::AddAccepts(Node& page) {
 
 void DropSpotTab::AddWrong(Node& page) {
   const DropWrong& wrong = feature()->block().wrong;
-  RecordRows(page, SpotLabelWidth)
+  FormRows(page, SpotLabelWidth)
       .Pick("items.spot.wrong.label",
             {QueltLoc::Get("items.spot.wrong.refuse"), QueltLoc::Get("items.spot.wrong.accept")},
             wrong.action == DropWrong::Accept, {this, [this](int chosen) {
@@ -145,10 +145,10 @@ void DropSpotTab::AddWrong(Node& page) {
                                                     block.wrong.action = chosen ? DropWrong::Accept : DropWrong::Refuse;
                                                   });
                                                 }});
-  RecordRows::Languages(page, "items.spot.message", language_,
-                        {this, [this](const std::string& code) {
-                           language_ = code;  // the page says something else now, and is built anew
-                         }});
+  FormRows::Languages(page, "items.spot.message", language_,
+                      {this, [this](const std::string& code) {
+                         language_ = code;  // the page says something else now, and is built anew
+                       }});
   TranslationHint::Add(CreatorUI::Field(page, "items.spot.message.placeholder", wrong.message.In(language_),
                                         {this,
                                          [this](const std::string& typed) {
@@ -163,7 +163,7 @@ void DropSpotTab::AddWrong(Node& page) {
 void DropSpotTab::AddMore(Node& page) {
   const DropSpotBlock& block = feature()->block();
   const bool character = IsCharacter(feature()->element());
-  const RecordRows rows(page, SpotLabelWidth);
+  const FormRows rows(page, SpotLabelWidth);
   const auto set = [this](auto field) {
     return Action<int>(this,
                        [this, field](int value) { Change([&](DropSpotBlock& changed) { changed.*field = value; }); });
@@ -186,7 +186,7 @@ void DropSpotTab::AddMore(Node& page) {
                });
              }});
   if (block.holds > 1)
-    rows.Count("items.spot.holds.count", block.holds, 2, 99, set(&DropSpotBlock::holds), "items.spot.holds.tip");
+    rows.Count("items.spot.holds.count", block.holds, 2, 99, set(&DropSpotBlock::holds), "", "items.spot.holds.tip");
   if (!character)
     rows.Word("items.spot.arrange", DropSpotBlock::Arrangements, block.arrange, word(&DropSpotBlock::arrange));
   rows.Pick("items.spot.goal", {QueltLoc::Get("items.spot.goal.none"), QueltLoc::Get("items.spot.goal.some")},
@@ -199,25 +199,21 @@ void DropSpotTab::AddMore(Node& page) {
                                });
                              }});
   if (block.goal > 0) {
-    rows.Count("items.spot.goal.count", block.goal, 1, 99, set(&DropSpotBlock::goal), "items.spot.goal.tip");
+    rows.Count("items.spot.goal.count", block.goal, 1, 99, set(&DropSpotBlock::goal), "", "items.spot.goal.tip");
     CreatorUI::SwitchRow(page, "items.spot.notice", "items.spot.notice.hint", block.notice,
                          {this, [this](bool on) { Change([&](DropSpotBlock& changed) { changed.notice = on; }); }});
   }
 
-  std::vector<std::string> names{QueltLoc::Get("items.spot.total.none")}, keys{""};
+  FormRows::Choices totals{{"", QueltLoc::Get("items.spot.total.none")}};
   for (const ItemDef& def : QueltItems::Here()) {
     for (const ItemProperty& property : def.properties) {
-      if (!property.IsNumber() || std::ranges::count(keys, property.key)) continue;
+      if (!property.IsNumber() || std::ranges::count(totals, property.key, &FormRows::Choices::value_type::first))
+        continue;
       const std::string name = property.name.Get();
-      names.push_back(name.empty() ? property.key : name);
-      keys.push_back(property.key);
+      totals.emplace_back(property.key, name.empty() ? property.key : name);
     }
   }
-  const auto total = std::ranges::find(keys, block.total);
-  rows.Pick("items.spot.total", names, total == keys.end() ? 0 : static_cast<int>(total - keys.begin()),
-            {this, [this, keys](int chosen) {
-               Change([&](DropSpotBlock& changed) { changed.total = keys[static_cast<size_t>(chosen)]; });
-             }});
+  rows.Choose("items.spot.total", totals, block.total, word(&DropSpotBlock::total));
   Factory::Divider(page);
   CreatorUI::Label(page, "items.spot.contents", TextRole::BodySmall, ColorRole::TextSecondary);
   CreatorUI::Choice(page, "Contents", {"items.spot.contents.shared", "items.spot.contents.personal"},
@@ -229,16 +225,8 @@ void DropSpotTab::AddMore(Node& page) {
                        });
                      }},
                     {}, {"items.spot.contents.shared.tip", "items.spot.contents.personal.tip"});
-  std::vector<std::string> afters;
-  for (const char* after : DropSpotBlock::Afters)
-    afters.push_back(QueltLoc::Get(std::string(character ? "items.spot.character." : "items.spot.after.") + after));
-  const auto after = std::ranges::find(DropSpotBlock::Afters, block.after);
-  rows.Pick(
-      "items.spot.after", afters,
-      after == DropSpotBlock::Afters.end() ? 0 : static_cast<int>(after - DropSpotBlock::Afters.begin()),
-      {this, [this](int chosen) {
-         Change([&](DropSpotBlock& changed) { changed.after = DropSpotBlock::Afters[static_cast<size_t>(chosen)]; });
-       }});
+  rows.Word("items.spot.after", DropSpotBlock::Afters, block.after, word(&DropSpotBlock::after),
+            character ? "items.spot.character" : "");
 }
 
 }  // namespace Quelt::Creator

@@ -3,7 +3,7 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/panels/CreatorBillboard.h"
+#include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Rects.h"
 

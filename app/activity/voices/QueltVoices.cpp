@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "app/files/downloads/CacheSystem.h"
-#include "app/making/library/CreatorSounds.h"
+#include "app/files/pictures/CreatorSounds.h"
 #include "app/people/voice/QueltMicrophone.h"
 #include "base/Workers.h"
 #include "engine/scene/Clock.h"

@@ -54,7 +54,8 @@ void QueltZoneEffects::Greet(QueltZone& zone) {
                     shown});
 }
 
-// Who starts there may have a role to choose first. Like the large ones, they wait as long as one stands there.
+// Shows the short messages of zones. They wait, as long as the player stands there: a newcomer may have to choose a
+// role first.
 void QueltZoneEffects::SayNotes() {
   std::erase_if(notes_, [](const Note& note) { return !QueltZonePresence::AmIn(note.zone.Get()); });
   if (notes_.empty() || !UI::ScreenNews::CanShow(UI::ScreenNews::Greeting)) return;

@@ -54,7 +54,7 @@ bool ComesIn(const Node& thing) {
   return !element || IsThing(*element) || std::ranges::count(QueltRecords::All("character"), element);
 }
 
-// What a script has hidden still is.
+// A thing that a script has only hidden still counts as being there.
 bool IsThere(const RuntimeMadeObject& element) {
   return Presence::Of(element.node(), Presence::For::Room) != Presence::Away;
 }

@@ -2,9 +2,9 @@
 
 #include "app/activity/zones/QueltZoneHud.h"
 #include "app/activity/zones/QueltZonePresence.h"
+#include "app/files/pictures/CreatorSounds.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/sound/QueltMusic.h"
-#include "app/making/library/CreatorSounds.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
 

@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/making/panels/FormRows.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -80,18 +81,10 @@ void ZoneTab::AddSizes(Node& page) {
   Box& row = CreatorUI::Row(page, "Sizes", 8, 58);
   row.node().Get<RowLayout>()->SetExpand(true, false);
   const auto add = [&](const char* key, float value, auto set) {
-    Box& column = CreatorUI::Column(row, key, 2);
-    Factory::Size(column, -1, -1, 1);
-    CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
-    CreatorUI::Field(column, "", UI::QueltNumbers::Say(value, "0.##"),
-                     {this,
-                      [this, set](const std::string& typed) {
-                        float metres = 0;
-                        if (!UI::QueltNumbers::TryParse(typed, metres)) return;
-                        metres = ZoneShape::Round(std::clamp(metres, Least, Most));
-                        Edit([&](ZoneBlock& now) { set(now.shape, metres); }, true);
-                      }},
-                     -1, true, 36);
+    FormRows::Cell(row, key, value, {this, [this, set](float typed) {
+                                       const float metres = ZoneShape::Round(std::clamp(typed, Least, Most));
+                                       Edit([&](ZoneBlock& now) { set(now.shape, metres); }, true);
+                                     }});
   };
   const auto addSide = [&](const char* key, int axis) {
     add(key, shape.BoxSize()[axis], [axis](ZoneShape& now, float metres) {
@@ -138,15 +131,12 @@ void ZoneTab::AddNotices(Node& page) {
                       std::ranges::all_of(set, [&](const std::string& kind) { return block.Notices(kind); });
     if (same && chosen < 0) chosen = static_cast<int>(words.size()) - 1;
   }
-  CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(page, "zones.notices", Labels, "zones.notices.tip"), words, std::max(chosen, 0),
+  const FormRows rows(page, Labels);
+  rows.Pick(
+      "zones.notices", words, std::max(chosen, 0),
       {this, [this](int at) { Edit([&](ZoneBlock& now) { now.notices = Notices()[static_cast<size_t>(at)]; }); }});
-  words.clear();
-  for (const char* shown : Shown) words.push_back(QueltLoc::Get(std::string("zones.shown.") + shown));
-  CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(page, "zones.shown", Labels, "zones.shown.tip"), words,
-      CreatorLists::PlaceIn(Shown, block.shown),
-      {this, [this](int at) { Edit([&](ZoneBlock& now) { now.shown = Shown[static_cast<size_t>(at)]; }); }});
+  rows.Word("zones.shown", Shown, block.shown,
+            {this, [this](const std::string& shown) { Edit([&](ZoneBlock& now) { now.shown = shown; }); }});
 }
 
 // ---- what it does

@@ -4,7 +4,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
-#include "app/making/library/CreatorSounds.h"
+#include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/TranslationHint.h"
@@ -157,21 +157,21 @@ void ZoneWindows::BuildAmbient() {
       CreatorUI::Words(row, sound.empty() ? QueltLoc::Get("zones.ambient.none") : ambient.soundName.value_or(sound));
   name.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, 24, 1).SetMinWidth(0);
-  CreatorUI::Button(
-      row, "zones.ambient.change", ButtonVariant::Secondary, "music_note",
-      {this,
-       [this] {
-         CreatorSounds::Pick({zone_.Get(), [this, zone = zone_](const std::string& link, const std::string& title) {
-                                if (zone != zone_) return;
-                                Save([&](ZoneBlock& block) {
-                                  block.effects.ambient.sound = link;
-                                  block.effects.ambient.soundName.reset();
-                                  if (!title.empty()) block.effects.ambient.soundName = title;
-                                });
-                                Build();
-                              }});
-       }},
-      ControlSize::Small, "zones.ambient.change.tip");
+  CreatorUI::Button(row, "zones.ambient.change", ButtonVariant::Secondary, "music_note",
+                    {this,
+                     [this] {
+                       CreatorMediaPicker::PickAmbient(
+                           {zone_.Get(), [this, zone = zone_](const std::string& link, const std::string& title) {
+                              if (zone != zone_) return;
+                              Save([&](ZoneBlock& block) {
+                                block.effects.ambient.sound = link;
+                                block.effects.ambient.soundName.reset();
+                                if (!title.empty()) block.effects.ambient.soundName = title;
+                              });
+                              Build();
+                            }});
+                     }},
+                    ControlSize::Small, "zones.ambient.change.tip");
   Slider& volume = CreatorUI::SliderRow(body(), "zones.ambient.volume", 0, 1, Clamp01(ambient.volume),
                                         &UI::QueltNumbers::Percent, {}, 140);
   QueltSliderRelease::On(volume, {this, [this](float value) {

@@ -26,7 +26,7 @@ void EventCommand::Signal(const ScriptRun* cause) {
   std::optional<ScriptRun> run = RunFor(scope_, scopeTarget_ ? scopeTarget_() : nullptr, cause);
   if (!run) return;
   running_ = true;
-  ScriptEngine::Start(body_, std::move(*run), {this, &EventCommand::BodyEnded});
+  ScriptEngine::Start(body_, std::move(*run), Ref<Object>(this), {this, &EventCommand::BodyEnded});
 }
 
 Task<bool> EventCommand::RunBody(TriggerScope scope, Ref<Node> target, std::optional<ScriptRun> cause) {

@@ -9,14 +9,27 @@ namespace {
 struct Effect {
   ScriptEffects::Handler handler;
   std::vector<std::string_view> blocks;
+  std::optional<ScriptEffects::Lasting> lasting;
 };
 PerRun<ByName<Effect>> handlers;
 PerRun<std::multimap<std::string_view, std::string_view>> causes;  // blocks by what they cause
 PerRun<std::vector<std::pair<ScriptEffects::Doing, std::vector<std::string_view>>>> doings;
 }  // namespace
 
-void ScriptEffects::Register(std::string_view kind, Handler handler, std::vector<std::string_view> blocks) {
-  if (handler && !kind.empty()) (*handlers)[std::string(kind)] = {handler, std::move(blocks)};
+void ScriptEffects::Register(std::string_view kind, Handler handler, std::vector<std::string_view> blocks,
+                             std::optional<Lasting> lasting) {
+  if (handler && !kind.empty()) (*handlers)[std::string(kind)] = {handler, std::move(blocks), lasting};
+}
+
+const ScriptEffects::Lasting* ScriptEffects::LastingOf(std::string_view kind) {
+  const auto effect = handlers->find(std::string(kind));
+  return effect == handlers->end() || !effect->second.lasting ? nullptr : &*effect->second.lasting;
+}
+
+std::string_view ScriptEffects::KindKept(std::string_view name) {
+  const auto effect = std::ranges::find_if(
+      *handlers, [&](const auto& one) { return one.second.lasting && name.starts_with(one.second.lasting->kept); });
+  return effect == handlers->end() ? std::string_view() : effect->first;
 }
 
 const std::vector<std::string_view>& ScriptEffects::BlocksOf(std::string_view kind) {

@@ -12,8 +12,23 @@ class RoomPlayer;
 class ScriptEffects {
  public:
   using Handler = void (*)(const std::string& payload, const ScriptRun& cause);
+  // What an effect leaves behind until another one ends it: somebody stands still, a thing is highlighted. The room
+  // keeps it for those who come later.
+  struct Lasting {
+    std::string_view kept;  // its name in the room; that of the thing follows, if it is about one
+    struct State {
+      std::string thing;
+      bool on = false;
+    };
+    std::optional<State> (*read)(const std::string& payload);  // none: this one leaves nothing
+    std::string (*write)(const State& state);
+  };
   // With the types of the blocks that send it: from a learner's device it counts only where the scene has one.
-  static void Register(std::string_view kind, Handler handler, std::vector<std::string_view> blocks);
+  static void Register(std::string_view kind, Handler handler, std::vector<std::string_view> blocks,
+                       std::optional<Lasting> lasting = {});
+  static const Lasting* LastingOf(std::string_view kind);  // none: it is over at once
+  static std::string_view KindKept(
+      std::string_view name);  // by what the room keeps of it; empty: that is something else
   static const std::vector<std::string_view>& BlocksOf(std::string_view kind);
   // A block does what others do as well: `Causes("present_cutscene", {"characters_say"})`, since films have words.
   static void Causes(std::string_view block, std::vector<std::string_view> others);

@@ -128,8 +128,9 @@ Own<RunningScript> ScriptEngine::Make(int32_t place, ScriptRun run) {
   return script;
 }
 
-Own<RunningScript> ScriptEngine::Start(int32_t place, ScriptRun run, Action<> ended) {
+Own<RunningScript> ScriptEngine::Start(int32_t place, ScriptRun run, Ref<Object> trigger, Action<> ended) {
   Own<RunningScript> script = Make(place, std::move(run));
+  script->trigger_ = std::move(trigger);
   script->ended_ = std::move(ended);
   Ready(script);
   return script;
@@ -211,7 +212,7 @@ Task<> ScriptEngine::Speak(float seconds, Cancel cancel) {
 
 bool ScriptEngine::PressAgain(const Object& trigger, Action<> again) {
   for (const Ref<RunningScript>& script : state->speaking) {
-    if (!script || !script->speaks_ || !script->program_ || script->ended_.owner() != &trigger.life()) continue;
+    if (!script || !script->speaks_ || !script->program_ || script->trigger_ != &trigger) continue;
     script->again_ = std::move(again);
     return true;
   }

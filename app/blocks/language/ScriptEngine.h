@@ -44,6 +44,7 @@ class RunningScript final : public Object {
   int32_t place_ = 0;
   double due_ = 0;
   std::vector<Loop> loops_;
+  Ref<Object> trigger_;
   Action<> ended_, again_;
   bool speaks_ = false;
   int64_t spoken_ = 0;  // the frame in which its last words were over
@@ -55,8 +56,8 @@ class RunningScript final : public Object {
 class ScriptEngine {
  public:
   // Begins at a place of the program of the run's context, before it returns. Within a step of another script: right
-  // after that step, before the other goes on.
-  static Own<RunningScript> Start(int32_t place, ScriptRun run, Action<> ended = {});
+  // after that step, before the other goes on. `trigger`: see PressAgain.
+  static Own<RunningScript> Start(int32_t place, ScriptRun run, Ref<Object> trigger = {}, Action<> ended = {});
   // Goes on with one that another device has begun, from a place where it can wait, once that wait is over.
   static Own<RunningScript> GoOn(const ScriptPlace& place, ScriptRun run, RunningScript::Noted noted, Task<> wait);
   static bool CanStandAt(const BlockProgram& program, const ScriptPlace& place);

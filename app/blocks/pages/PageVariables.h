@@ -7,6 +7,6 @@ class PageVariables {
   static VariableTable& Table(bool ofScene);  // of the scene, or of the open page
   static Variable& Create(bool ofScene, const std::string& key, VariableType type, const std::string& value);
   static void Delete(bool ofScene, const std::string& key);
-  // What it begins with. It has that value at once.
+  // Sets the value with which a variable begins, and which it has from now on.
   static void SetFirst(bool ofScene, const std::string& key, const std::string& value);
 };

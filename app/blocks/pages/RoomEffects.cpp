@@ -22,24 +22,14 @@ struct Lasting {
   bool on = false;
 };
 std::optional<Lasting> LastingOf(std::string_view kind, const std::string& payload) {
-  if (kind == "freeze") return Lasting{std::string(RoomEffects::KeptFreeze), payload == "1"};
-  const bool media = kind == "media";
-  if (!media && kind != "highlight") return {};
-  const auto parts = ReadJson(payload);
-  if (!parts || !parts->is_array() || parts->size() < 2) return {};
-  const std::string thing = AsText((*parts)[0]).value_or("");
-  if (thing.empty()) return {};
-  if (!media)
-    return Lasting{std::string(RoomEffects::KeptHighlightPrefix) + thing, AsFlag((*parts)[1]).value_or(false)};
-  const std::string action = AsText((*parts)[1]).value_or("");
-  if (action != "mute" && action != "unmute") return {};
-  return Lasting{std::string(RoomEffects::KeptMutePrefix) + thing, action == "mute"};
+  const ScriptEffects::Lasting* effect = ScriptEffects::LastingOf(kind);
+  const auto state = effect ? effect->read(payload) : std::nullopt;
+  if (!state) return {};
+  return Lasting{std::string(effect->kept) + state->thing, state->on};
 }
 
-bool IsKept(std::string_view name) {
-  return name == RoomEffects::KeptFreeze || name.starts_with(RoomEffects::KeptHighlightPrefix) ||
-         name.starts_with(RoomEffects::KeptMutePrefix);
-}
+bool IsKept(std::string_view name) { return !ScriptEffects::KindKept(name).empty(); }
+
 std::vector<std::string> KeptIn(const RoomTable& values) {
   std::vector<std::string> names;
   for (const auto& [key, value] : values) {
@@ -166,18 +156,17 @@ void RoomEffects::KeepForLaterPlayers(RoomPlayer* by, const Kept& effect) {
   }
 }
 
-bool RoomEffects::HoldsForAll(std::string_view prefix, const Node& thing) {
-  return !Net::RoomInfo(std::string(prefix) + SceneTargets::KeyOf(&thing)).empty();
+bool RoomEffects::HoldsForAll(std::string_view kind, const Node* thing) {
+  const ScriptEffects::Lasting* effect = ScriptEffects::LastingOf(kind);
+  return effect && !Net::RoomInfo(std::string(effect->kept) + (thing ? SceneTargets::KeyOf(thing) : "")).empty();
 }
 
-void RoomEffects::Apply(std::string_view key, bool on) {
-  if (key == KeptFreeze) return ScriptEffects::Apply("freeze", on ? "1" : "0", 0, 0);
-  if (key.starts_with(KeptMutePrefix)) {
-    key.remove_prefix(KeptMutePrefix.size());
-    return ScriptEffects::Apply("media", WriteJson(Json::array({key, on ? "mute" : "unmute"})), 0, 0);
-  }
-  key.remove_prefix(KeptHighlightPrefix.size());
-  ScriptEffects::Apply("highlight", WriteJson(Json::array({key, on})), 0, 0);
+void RoomEffects::Apply(std::string_view name, bool on) {
+  const std::string_view kind = ScriptEffects::KindKept(name);
+  const ScriptEffects::Lasting* effect = ScriptEffects::LastingOf(kind);
+  if (!effect) return;
+  const std::string thing(name.substr(effect->kept.size()));
+  ScriptEffects::Apply(kind, effect->write({thing, on}), 0, 0);
 }
 
 void RoomEffects::NoteKept(Cause) {

@@ -5,25 +5,23 @@
 #include "base/Record.h"
 #include "rooms/Cause.h"
 
-// Brings the effects of scripts to those in the room whom they are for. That everybody is frozen, sees a highlight or
-// doesn't hear a film is kept by the room for those who come later. Where it is otherwise for some people alone, their
-// own values keep it under the same names, until the next such effect for everybody: they may come back.
+// Brings the effects of scripts to those in the room whom they are for. Those that last are kept by the room for who
+// comes later. Where it is otherwise for some people alone, their own values keep it under the same names, until the
+// next such effect for everybody: they may come back.
 class RoomEffects final : public Component {
  public:
-  static constexpr std::string_view KeptFreeze = "cn_fx_freeze", KeptHighlightPrefix = "cn_fx_hl_",
-                                    KeptMutePrefix = "cn_fx_mute_";
   static inline Only<RoomEffects> Instance;
 
   void ApplyKeptEffects(bool runs);  // whether any page does: else nothing is left of them
   void ForgetKeptEffects();
-  static bool HoldsForAll(std::string_view prefix, const Node& thing);
+  static bool HoldsForAll(std::string_view kind, const Node* thing = nullptr);  // an effect that lasts
   void OnCreate() override;
   void OnDestroy() override;
 
  private:
   RoomView& view() const { return node().Get<NetView>()->view(); }
   void SendEffect(const std::string& kind, const std::string& payload, const Audience& audience, const ScriptRun& run);
-  static void Apply(std::string_view key, bool on);
+  static void Apply(std::string_view name, bool on);
   void NoteKept(Cause cause);
   std::vector<std::string> before_;  // what was kept when our line dropped
   struct Kept {

@@ -47,7 +47,7 @@ void OnAsked(RoomPlayer* by, const std::string& page) {
   asker.askedAt = Clock::RealTime();
 }
 
-// What changed, and once for each question what still runs.
+// Tells those who look at a page where its scripts stand: when that changes, and once after each question.
 void Tell() {
   const double now = Clock::RealTime();
   std::erase_if(devices->askers, [now](const auto& one) { return one.second.askedAt + Lasts < now; });

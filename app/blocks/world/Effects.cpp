@@ -22,12 +22,22 @@ void Highlight(ScriptRun run, Choice action, Choice target, std::optional<Choice
                       ScriptAuthority::ParseAudience(audience.value_or(Choice())), &run);
 }
 
+using Lasting = ScriptEffects::Lasting;
+
+std::optional<Lasting::State> ReadHighlight(const std::string& payload) {
+  const auto parts = ReadJson(payload);
+  if (!parts || !parts->is_array() || parts->size() < 2) return {};
+  const std::string thing = AsText((*parts)[0]).value_or("");
+  if (thing.empty()) return {};
+  return Lasting::State{thing, AsFlag((*parts)[1]).value_or(false)};
+}
+
+std::string WriteHighlight(const Lasting::State& state) { return WriteJson(Json::array({state.thing, state.on})); }
+
 void ApplyHighlight(const std::string& payload, const ScriptRun&) {
-  auto parts = ReadJson(payload);
-  if (!parts || !parts->is_array() || parts->size() < 2) return;
-  Node* thing = SceneTargets::Find(AsText((*parts)[0]).value_or(""));
-  auto* item = thing ? thing->Get<ObjectSelectorItem>() : nullptr;
-  if (item) item->SetHighlighted(AsFlag((*parts)[1]).value_or(false));
+  const auto state = ReadHighlight(payload);
+  Node* thing = state ? SceneTargets::Find(state->thing) : nullptr;
+  if (auto* item = thing ? thing->Get<ObjectSelectorItem>() : nullptr) item->SetHighlighted(state->on);
 }
 
 void ClearHighlights(const std::string&) {
@@ -56,7 +66,8 @@ void ApplySound(const std::string& payload, const ScriptRun&) {
 void RegisterWorldEffects() {
   BlockCommandRegistry::Register("appearance_highlight", {"action", "target", "audience"}, &Highlight);
   BlockCommandRegistry::Register("sound_play_effect", {"sound", "audience"}, &PlaySound);
-  ScriptEffects::Register("highlight", &ApplyHighlight, {"appearance_highlight"});
+  ScriptEffects::Register("highlight", &ApplyHighlight, {"appearance_highlight"},
+                          Lasting{"cn_fx_hl_", &ReadHighlight, &WriteHighlight});
   ScriptEffects::Register("sfx", &ApplySound, {"sound_play_effect"});
   PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>(&ClearHighlights));
 }

@@ -120,6 +120,21 @@ void ApplyImage(const std::string& payload, const ScriptRun&) {
   if (effect.thing) ShowPicture(*effect.thing, AsFlag(effect.value).value_or(false));
 }
 
+// Whether a thing is muted.
+using Lasting = ScriptEffects::Lasting;
+
+std::optional<Lasting::State> ReadMuted(const std::string& payload) {
+  const auto parts = ReadJson(payload);
+  if (!parts || !parts->is_array() || parts->size() < 2) return {};
+  const std::string thing = AsText((*parts)[0]).value_or(""), action = AsText((*parts)[1]).value_or("");
+  if (thing.empty() || (action != "mute" && action != "unmute")) return {};
+  return Lasting::State{thing, action == "mute"};
+}
+
+std::string WriteMuted(const Lasting::State& state) {
+  return WriteJson(Json::array({state.thing, state.on ? "mute" : "unmute"}));
+}
+
 }  // namespace
 
 void RegisterMedia() {
@@ -127,7 +142,8 @@ void RegisterMedia() {
   BlockCommandRegistry::Register("audio_control_audio", {"action", "target", "audience"}, &ControlAudio);
   BlockCommandRegistry::Register("action_video_grow", {"action", "target", "audience"}, &GrowVideo);
   BlockCommandRegistry::Register("action_grow_image", {"action", "target", "audience"}, &GrowImage);
-  ScriptEffects::Register("media", &ApplyMedia, {"action_video_control_video", "audio_control_audio"});
+  ScriptEffects::Register("media", &ApplyMedia, {"action_video_control_video", "audio_control_audio"},
+                          Lasting{"cn_fx_mute_", &ReadMuted, &WriteMuted});
   ScriptEffects::Register("video_grow", &ApplyVideoGrow, {"action_video_grow"});
   ScriptEffects::Register("image", &ApplyImage, {"action_grow_image"});
 }

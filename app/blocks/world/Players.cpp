@@ -158,6 +158,11 @@ void RegisterPlayerActions() {
   BlockCommandRegistry::Register("players_freeze", {"action", "audience"}, &Freeze);
   BlockCommandRegistry::Register("players_show_message", {"message", "audience", "wait"}, &ShowMessage);
   ScriptEffects::Register("teleport", &ApplyTeleport, {"players_teleport"});
-  ScriptEffects::Register("freeze", &ApplyFreeze, {"players_freeze"});
+  using Lasting = ScriptEffects::Lasting;
+  ScriptEffects::Register(
+      "freeze", &ApplyFreeze, {"players_freeze"},
+      Lasting{"cn_fx_freeze",
+              [](const std::string& payload) { return std::optional(Lasting::State{"", payload == "1"}); },
+              [](const Lasting::State& frozen) { return std::string(frozen.on ? "1" : "0"); }});
   ScriptEffects::Register("message", &ApplyMessage, {"players_show_message"});
 }

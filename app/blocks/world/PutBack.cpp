@@ -81,7 +81,7 @@ void StopWhatRuns(RuntimeMadeObject& element) {
   if (auto* pages = node.Get<QueltPdfBoard>()) pages->BeginAnew();
   if (auto* parts = node.Get<ModelParts>()) parts->BeginAnew();
   if (auto* clips = node.Get<ModelClips>()) clips->BeginAnew();
-  // Who comes later would see it large.
+  // The room forgets that a picture was opened: else it would open for those who come later.
   if (node.Below<ViewImageOnClick>())
     node.Get<NetView>()->view().ForgetCalls(std::string(Calls::ByPlay).append("RPC_GrowImage"));
   if (const auto* link = node.Get<DeviceLink>(); link && link->on()) element.Play(DeviceLink::Call, false);
@@ -252,9 +252,9 @@ void PutBack::Own() {
     if (auto* words = element->node().Get<TextSystem>()) words->SayAsRoom();
     if (auto* plate = element->node().Get<QueltTextPlate>()) plate->FlowAsRoom();
     if (auto* chosen = element->node().Get<ObjectSelectorItem>())
-      chosen->SetHighlighted(RoomEffects::HoldsForAll(RoomEffects::KeptHighlightPrefix, element->node()));
+      chosen->SetHighlighted(RoomEffects::HoldsForAll("highlight", &element->node()));
     if (auto* media = element->node().Get<QueltElementTraits>();
-        media && !RoomEffects::HoldsForAll(RoomEffects::KeptMutePrefix, element->node()))
+        media && !RoomEffects::HoldsForAll("media", &element->node()))
       Hear(*media);
     auto* pose = element->node().Get<QueltNetworkTransform>();
     if (!pose || !pose->KeepsOwnPose()) continue;

@@ -52,7 +52,6 @@ class WhiteboardHistory {
   // so, all stays as it was.
   void BeginReplay();
   Area EndReplay(int32_t me);
-  bool Replaying() const { return replay_.has_value(); }
 
   Area Adopt(const WhiteboardHistory& earlier);
   void Reset();

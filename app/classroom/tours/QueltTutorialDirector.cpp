@@ -5,7 +5,6 @@
 #include "app/backend/session/UserData.h"
 #include "app/classroom/tours/QueltHomeTour.h"
 #include "app/classroom/tours/QueltWorldTourEntry.h"
-#include "app/files/downloads/BundleLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
@@ -75,10 +74,7 @@ Task<> QueltTutorialDirector::AskToLeave(Action<> then) {
   // A maker of the room may have to save it first.
   if (answer != Answer::Yes || !co_await UnsavedWork::MayGo() || !instance) co_return;
   *instance->onHome_ = then;
-  if (VirtualWorldManager::Instance && Multiplayer::InRoom())
-    VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
-  else
-    BundleLoader::Instance->LoadScene(HomeScene);
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
 }
 
 void QueltTutorialDirector::LeaveRoomThen(Action<> then) {

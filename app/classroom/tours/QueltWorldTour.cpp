@@ -7,7 +7,6 @@
 #include "app/classroom/tours/QueltTutorialVoice.h"
 #include "app/classroom/tours/SharedSteps.h"
 #include "app/classroom/tours/TourIsland.h"
-#include "app/files/downloads/BundleLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -15,7 +14,6 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
@@ -328,10 +326,7 @@ void QueltWorldTour::Leave() {
   if (std::exchange(leaving_, true)) return;
   QueltTutorialVoice::Hush();
   HideCard();
-  if (VirtualWorldManager::Instance && Multiplayer::InRoom())
-    VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
-  else if (BundleLoader::Instance)
-    BundleLoader::Instance->LoadScene("HomeScene");
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
 }
 
 }  // namespace Quelt::Tutorial

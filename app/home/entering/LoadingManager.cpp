@@ -182,6 +182,6 @@ void LoadingManager::returnHome() {
     files->resetDownloader();  // what still waits must not begin at home
   }
   QueltEntryClock::End("entry stopped; back to Home");
-  BundleLoader::Instance->LoadScene("HomeScene");
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   QueltEntry::Done();
 }

@@ -60,9 +60,7 @@ void QueltLoadingHome::StayInLobby() {
 
 void QueltLoadingHome::GoHome() {
   Multiplayer::Client().Hold(false);
-  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) return keeper->LeaveRoomAndLoadHomeScene();
-  if (Multiplayer::InRoom()) Multiplayer::Client().Leave();
-  if (Loader()) Loader()->LoadScene(std::string(Home));
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
 }
 
 Routine QueltLoadingHome::HomeOnceLoaded(BundleLoader& loader) {

@@ -5,5 +5,5 @@
 // has no line around it.
 class EditExcludeFromBounds final : public Component {};
 
-// What stands under this counts, but has no line around it either.
+// Things below this one count for the size, but have no line around them either.
 class EditNoOutline final : public Component {};

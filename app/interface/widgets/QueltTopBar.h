@@ -19,7 +19,7 @@ class QueltTopBar {
   static constexpr bool CanClose() { return true; }  // the system lets programs end themselves
   static void HideIfCannotClose(Node& quit);
   static void Leave();
-  // Who says yes asks the person first, and ends the program if they agree.
+  // Asked before the program ends. A listener that answers yes asks the person, and ends it itself if they agree.
   static inline PerRun<AnyOf<>> AsksFirst;
 };
 

@@ -26,7 +26,7 @@ double* Held(LabMix& mix, std::string_view id) {
   return Find(mix.gas, id);
 }
 
-// What it is on the ground of this mix. None if that is no solid.
+// The substance, if it lies on the ground of this mix as a solid; else none.
 const SubstanceDef* SolidIn(const LabMix& mix, std::string_view id) {
   const SubstanceDef* substance = mix.solids.empty() ? nullptr : LabSubstances::Get(id);
   return substance && substance->solid > 0 ? substance : nullptr;

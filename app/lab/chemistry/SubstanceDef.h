@@ -1,8 +1,8 @@
 #pragma once
 #include <cmath>
 
+#include "app/interface/kit/LocText.h"
 #include "app/making/documents/PhpConverters.h"
-#include "app/making/panels/LocText.h"
 #include "base/Math.h"
 
 namespace Quelt::Interactables {

@@ -1,6 +1,7 @@
 #include "app/lab/core/LabObject.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/Who.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/lab/chemistry/LabMix.h"
 #include "app/lab/chemistry/LabSubstances.h"
@@ -11,7 +12,6 @@
 #include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabRunner.h"
-#include "app/lab/core/Who.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/QueltUsable.h"
 #include "base/Log.h"
@@ -279,7 +279,7 @@ void LabObject::ResetToSetup() {
 
 void LabObject::RestoreLive(Json live) {
   if (!live.is_object()) live = Json::object();
-  // What scripts allow holds for the whole session.
+  // Permissions that scripts have given stay: they hold for the whole session.
   for (const auto& [key, value] : live_->items()) {
     if (key.starts_with(Allowed)) live[key] = value;
   }

@@ -1,7 +1,7 @@
 #include "app/lab/core/LabResults.h"
 
 #include "app/lab/core/LabClaims.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 
 namespace Quelt::Interactables {
 

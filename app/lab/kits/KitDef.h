@@ -1,6 +1,6 @@
 #pragma once
+#include "app/interface/kit/LocText.h"
 #include "app/making/documents/LibraryHeader.h"
-#include "app/making/panels/LocText.h"
 #include "base/Record.h"
 
 namespace Quelt::Interactables {

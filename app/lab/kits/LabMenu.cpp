@@ -34,7 +34,7 @@ constexpr Color KitColour{0.055f, 0.624f, 0.557f, 0.95f};
 constexpr Color Behind{0.36f, 0.46f, 0.53f, 1};  // one sees white glass before it, and black stands
 constexpr float SecondLine = 18;                 // units: what a thing does takes two lines
 
-// What labs need, though it is no lab object alone.
+// Things that labs need and that the rest of the system has already.
 struct General {
   const char *name, *prefab;
 };
@@ -140,7 +140,7 @@ void LabMenu::Build(Node& page) {
 void LabMenu::Show() {
   if (!shelf_) return;  // it is being built
   BuildChips();
-  // Whoever types looks for it among all.
+  // Typed words are looked for in all categories.
   entries_ = Entries(typed_.empty() ? std::string_view(*category_) : "all");
   if (!typed_.empty()) {
     const std::vector<std::string> words = AlikeWords::Of(typed_);

@@ -1,10 +1,11 @@
 #include "app/lab/studio/LabAccessTab.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/Who.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/lab/card/LabRows.h"
 #include "app/lab/core/LabTurn.h"
-#include "app/lab/core/Who.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
 
@@ -17,17 +18,6 @@ namespace {
 constexpr float LabelWidth = 150;
 
 }  // namespace
-
-LabAccessTab::Whom LabAccessTab::Whom::All() {
-  Whom all{{Who::All, Who::Host}, {QueltLoc::Get("lab.who.all"), QueltPlayers::HostWord()}};
-  auto add = [&](const char* prefix, const std::string& id, const char* key, const std::string& name) {
-    all.values.push_back(prefix + id);
-    all.words.push_back(QueltLoc::Get(key, {name}));
-  };
-  for (const RoleDef& role : QueltPlayers::Setup().roles) add(Who::Role, role.id, "lab.who.role", role.Name());
-  for (const TeamDef& team : QueltPlayers::Setup().teams) add(Who::Team, team.id, "lab.who.team", team.Name());
-  return all;
-}
 
 std::string LabAccessTab::Said(const RuntimeMadeObject& object) const {
   const auto* lab = object.node().Get<LabObject>();
@@ -47,16 +37,16 @@ void LabAccessTab::Build(Node& page, RuntimeMadeObject& object) {
   lab_ = Ref<LabObject>(object.node().Get<LabObject>());
   if (!lab_) return;
   if (lab_->kind != "station") AddOwnership(page);
-  const Whom whom = Whom::All();
-  AddWhom(page, "lab.access.use", whom, lab_->Block().use,
-          {this, [this](const std::string& who) { Change([&](LabBlock& block) { block.use = who; }); }});
+  FormRows(page, LabelWidth)
+      .Choose("lab.access.use", Who::Choices(), lab_->Block().use,
+              {this, [this](const std::string& who) { Change([&](LabBlock& block) { block.use = who; }); }});
   AddHandling(page);
   AddWords(page);
   AddChoice(page, "Readings", "lab.access.readings",
             {"lab.read.scene", "lab.read.always", "lab.read.instrument", "lab.read.never"},
             {Readings::Scene, Readings::Always, Readings::Instrument, Readings::Never}, lab_->Block().readings,
             &LabBlock::readings);
-  AddWhoChanges(page, whom);
+  AddWhoChanges(page);
 }
 
 // ---- pieces
@@ -73,13 +63,6 @@ void LabAccessTab::AddChoice(Node& page, const char* name, const char* labelKey,
     CreatorUI::ChoiceGrid(page, name, texts, CreatorLists::PlaceIn(values, now), 2, choose);
   else
     CreatorUI::Choice(page, name, texts, CreatorLists::PlaceIn(values, now), choose);
-}
-
-void LabAccessTab::AddWhom(Node& page, std::string_view labelKey, const Whom& whom, std::string_view now,
-                           const Action<const std::string&>& chosen) {
-  Box& row = CreatorUI::LabelledRow(page, labelKey, LabelWidth);
-  CreatorUI::Dropdown(row, whom.words, CreatorLists::PlaceIn(whom.values, now),
-                      {this, [values = whom.values, chosen](int at) { chosen(values[static_cast<size_t>(at)]); }});
 }
 
 // ---- the page
@@ -126,16 +109,17 @@ void LabAccessTab::AddWords(Node& page) {
       {this, [this](const std::string& typed) { Change([&](LabBlock& changed) { changed.info = typed; }); }});
 }
 
-void LabAccessTab::AddWhoChanges(Node& page, const Whom& whom) {
+void LabAccessTab::AddWhoChanges(Node& page) {
   if (!lab_->Def()) return;
   bool first = true;
   for (const ParamDef& param : lab_->Def()->parameters) {
     if (lab_->AccessOf(param.key) != Access::Changeable) continue;
     if (std::exchange(first, false)) CreatorUI::Label(page, "lab.access.whoChanges", TextRole::BodyStrong);
-    AddWhom(page, param.LabelKey(lab_->kind), whom, lab_->WhoOf(param.key),
-            {this, [this, key = param.key](const std::string& who) {
-               Change([&](LabBlock& block) { block.who[key] = who; });
-             }});
+    FormRows(page, LabelWidth)
+        .Choose(param.LabelKey(lab_->kind), Who::Choices(), lab_->WhoOf(param.key),
+                {this, [this, key = param.key](const std::string& who) {
+                   Change([&](LabBlock& block) { block.who[key] = who; });
+                 }});
   }
 }
 

@@ -14,23 +14,15 @@ class LabAccessTab final : public Creator::InspectorTab {
   std::string Said(const RuntimeMadeObject& object) const override;
   void Build(Node& page, RuntimeMadeObject& object) override;
 
-  // Whom a rule can name: everybody, hosts, a role or a team of the scene.
-  struct Whom {
-    std::vector<std::string> values, words;
-    static Whom All();
-  };
-
  private:
   template <class F>
   void Change(F change);
   void AddChoice(Node& page, const char* name, const char* labelKey, const std::vector<std::string>& keys,
                  const std::vector<std::string>& values, std::string_view now, std::string LabBlock::* field);
-  void AddWhom(Node& page, std::string_view labelKey, const Whom& whom, std::string_view now,
-               const Action<const std::string&>& chosen);
   void AddOwnership(Node& page);
   void AddHandling(Node& page);
   void AddWords(Node& page);
-  void AddWhoChanges(Node& page, const Whom& whom);
+  void AddWhoChanges(Node& page);
   Ref<LabObject> lab_;
 };
 

@@ -27,7 +27,8 @@ namespace {
 
 constexpr float MessagesPerSecond = 300, MessagesPerSpawn = 3;
 
-// What is done as long as one of these lives is neither unsaved nor undone. Never held across a wait: people work on.
+// While one of these lives, changes count as saved, and undo doesn't know them. Never hold it across a wait: people's
+// own changes would be lost to both.
 struct AsSaved {
   RoomBaseline::Quietly saved;
   QueltEditRecorder::Quietly unrecorded;

@@ -192,8 +192,7 @@ Task<> HubHeadsetAgent::FindScenes(std::string part) {
 
 Task<> HubHeadsetAgent::GoToLounge() {
   if (!Multiplayer::InRoom() || !co_await UnsavedWork::MayGo()) co_return;
-  VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get();
-  if (Multiplayer::InRoom() && keeper) keeper->LeaveRoomAndLoadHomeScene();
+  if (Multiplayer::InRoom()) VirtualWorldManager::LeaveRoomAndLoadHomeScene();
 }
 
 std::string HubHeadsetAgent::StatusJson() const {

@@ -2,11 +2,11 @@
 
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/LocText.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/making/documents/QueltOrganizer.h"
-#include "app/making/panels/LocText.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <memory>
 
-#include "app/making/panels/LocText.h"
+#include "app/interface/kit/LocText.h"
 #include "base/Json.h"
 
 namespace Quelt::Creator {

@@ -1,11 +1,11 @@
 #include "app/making/documents/NewDocument.h"
 
+#include "app/interface/kit/LocText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/LibraryStore.h"
 #include "app/making/documents/QueltLibraryUsage.h"
 #include "app/making/documents/QueltOrganizer.h"
-#include "app/making/panels/LocText.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 

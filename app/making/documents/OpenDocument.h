@@ -69,7 +69,7 @@ class OpenDocument final : public Object {
     change(*now_);
     Keep({}, was);
   }
-  // What is typed in one place is one change.
+  // All that is typed in one place is one step for undo.
   template <class F>
   void Type(const std::string& place, F&& change) {
     if (place != place_) Note();

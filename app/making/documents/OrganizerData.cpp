@@ -13,7 +13,8 @@ bool Has(const List& list, const Item& item) {
   return std::ranges::find(list, item) != list.end();
 }
 
-// What one side has alone was added there, or removed on the other.
+// Joins two lists that began as `common`: an item that one side alone has was either added there, or removed on the
+// other.
 template <class T>
 std::vector<T> MergeLists(const std::vector<T>& common, const std::vector<T>& here, const std::vector<T>& there) {
   std::vector<T> merged;

@@ -20,7 +20,7 @@ class LookTab final : public PropertyTab {
 
  private:
   void AddRows() override;
-  // What a component of the thing answers to. `told`: as the room hears it.
+  // A value that goes out as a call to a component of the thing. `told` turns it into what the call takes.
   template <class Told, class T>
   Value<T> Tell(std::string call, std::function<T(const Thing&)> read, std::function<Told(T)> told);
   // ---- kinds

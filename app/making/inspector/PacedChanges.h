@@ -11,7 +11,7 @@ class PacedChanges final : public Component {
 
   // Its properties, all of them. Without pace they are told at once.
   static void Send(RuntimeMadeObject& element, const std::string& properties, bool paced);
-  // What a component of it answers to.
+  // A call that a component of the element answers.
   template <class Value>
   static void Send(RuntimeMadeObject& element, std::string call, const Value& value, bool paced) {
     element.node().Need<PacedChanges>().Take(std::move(call), RoomValue(value), paced);

@@ -99,7 +99,7 @@ void PlaceTab::Show() {
       const auto said = [&](const Ref<IEditTarget>& one) {
         const Vector3 now = Read(one->Pose(), group);
         const float number = axis == 0 ? now.x : axis == 1 ? now.y : now.z;
-        // What has fallen and lies still is off by a hair.
+        // A thing that has fallen and lies still may be turned by 359.999 degrees: that reads 0.
         const bool whole = group == Rotation && 360 - number < 0.01f;
         return QueltNumbers::Say(whole ? 0 : number, "0.###");
       };

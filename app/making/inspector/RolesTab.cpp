@@ -139,7 +139,7 @@ void RolesTab::AddFilters(Node& page, const std::vector<const ObjectRole*>& open
   }
 }
 
-// What is called so comes before what only speaks of it.
+// Shows the roles that fit the typed word. Those with the word in their name come before those that only mention it.
 void RolesTab::Filter() {
   bool any = false;
   int first = 0, last = static_cast<int>(offers_.size());

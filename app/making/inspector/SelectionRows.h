@@ -52,7 +52,7 @@ class SelectionRows {
   }
   // A value that the list lacks shows as the first.
   Value<int> OneOf(std::string Props::* field, std::vector<std::string> values);
-  // What is no property but a part of how editing sees things.
+  // A value of `State`, which editing keeps beside the properties of a thing.
   template <class T>
   Value<T> Of(T (*read)(const State&), void (*write)(State&, T)) {
     return {[read](const Thing& thing) { return read(StateOf(thing)); },

@@ -1,10 +1,10 @@
 #include "app/making/library/CreatorMediaPicker.h"
 
 #include "app/files/downloads/Link.h"
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/MediaLibrary.h"
-#include "app/making/panels/CreatorPicture.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Text.h"

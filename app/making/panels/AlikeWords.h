@@ -7,7 +7,7 @@ namespace Quelt::Creator {
 
 // Other names for the things that makers look for: whoever types "couch" wants the sofa.
 struct AlikeWords {
-  // What was typed comes first. All are folded (Text::Folded).
+  // A word and those that mean the same; the typed one comes first. All are folded (Text::Folded).
   static std::vector<std::string> Of(std::string_view folded);
   static bool Any(std::string_view foldedName, const std::vector<std::string>& words);
 };

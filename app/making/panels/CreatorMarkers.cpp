@@ -3,7 +3,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/panels/CreatorBillboard.h"
+#include "app/people/pointing/CreatorBillboard.h"
 
 namespace Quelt::Creator {
 

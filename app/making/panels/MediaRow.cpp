@@ -1,7 +1,7 @@
 #include "app/making/panels/MediaRow.h"
 
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/panels/CreatorPicture.h"
 
 namespace Quelt::Creator {
 

@@ -18,7 +18,7 @@ void PortalStatus::Say(std::string_view words, Role role, float seconds) {
   Label& label = *node().Get<Label>();
   node().Get<QueltThemedText>()->SetColor(role);
   label.SetText(words);
-  // What stands beside it makes way.
+  // The form grows by the height of the words, instead of being covered by them.
   const float height = words.empty() ? 0 : label.Preferred(label.box().width()).y;
   QueltUIFactory::Size(label).SetMinHeight(height);
   if (seconds > 0) cor_ = Run(ClearSoon(seconds));

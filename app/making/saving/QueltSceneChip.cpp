@@ -38,7 +38,7 @@ Task<bool> SaveBeforeLeaving() {
   co_return saved;
 }
 
-// What is being typed counts, and one writes on.
+// Takes over the text of the field in which somebody is writing, and lets them go on.
 void StoreTyping() {
   const Node* selected = EventSystem::Selected();
   const Ref<TextField> field = selected ? selected->Get<TextField>() : nullptr;
@@ -96,7 +96,7 @@ void QueltSceneChip::Boot() {
                     .save = &SaveBeforeLeaving,
                     .letGo = &RoomBaseline::LetGo,
                     .note = &OtherMakers});
-  // What a maker leaves unsaved is in the hands of those who stay.
+  // When a maker leaves, those who stay are told that there are unsaved changes: they alone can save them now.
   Quelt::Creator::QueltCreatorNet::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer& person) {
     if (SceneMakers::Includes(&person)) SayUnsaved();
   }));

@@ -247,7 +247,7 @@ Task<> DeepLinkRouter::Go(Request request, Target target) {
     const bool leaves = (request->preConfirmed && !request->fromTrainer) || co_await UnsavedWork::MayGo();
     if (!leaves || Ended() || !Wanted(request)) co_return;
     QueltPopup::Busy(opening, QueltLoc::Get("link.busy.leaving"));
-    VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+    VirtualWorldManager::LeaveRoomAndLoadHomeScene();
     const bool home = co_await Until(request, AtHome, ReturnHomeTimeoutSeconds);
     if (Ended() || !Wanted(request)) co_return;
     if (!home) co_return failed("link.failed.homeTimeout");

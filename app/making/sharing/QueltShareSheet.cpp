@@ -2,10 +2,10 @@
 
 #include "app/backend/access/QueltSceneApproval.h"
 #include "app/backend/client/QueltCreatorApi.h"
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
-#include "app/making/panels/CreatorPicture.h"
 #include "app/making/sharing/QueltSceneDetails.h"
 #include "app/making/sharing/SceneAccess.h"
 #include "base/Log.h"

@@ -236,7 +236,8 @@ bool ActivityFloor::Search() {
 
 // ---- where there is no room for all of it together
 
-// What stands between the two ends of a thing belongs to it.
+// Groups the things of an activity that have to stay together. Whatever stands between the two ends of a long thing, as
+// a barrier, belongs to that.
 ActivityFloor::Groups ActivityFloor::Planned() const {
   constexpr float Beside = 0.1f;  // metres
   const auto isOn = [&](const Spot& line, Vector2 at) {
@@ -259,7 +260,8 @@ ActivityFloor::Groups ActivityFloor::Planned() const {
   return groups;
 }
 
-// What takes most floor comes first. People can still walk to all of it. What belongs together moves closer if it must.
+// Spreads the groups over the floor of a room, the largest first, so that people can still walk to all of them. If
+// there is too little room, the things of a group move closer to each other.
 bool ActivityFloor::ScatterInRoom() {
   if (!FreeFloor::UnderRoof(start_.place)) return false;
   RoomFloor room(start_.place);

@@ -38,7 +38,7 @@ class NewActivity final : public Object {
   void AddPage(UnifiedPageDocument page);
   std::string NameOfNext(std::string_view kind) const;  // "Point 3"
 
-  // What is offered once it is there.
+  // A button of the window that says that the activity is there.
   struct Next {
     std::string key, icon;
     Action<> go;

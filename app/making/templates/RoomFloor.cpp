@@ -47,7 +47,7 @@ std::vector<bool> RoomFloor::Walk(F mayStandOn) {
   return reached;
 }
 
-// Whoever stands inside stays inside: an open door leads to another place.
+// Finds the floor that can be reached on foot. From inside a building it ends at the doors.
 RoomFloor::RoomFloor(Vector3 feet) : feet_(feet) {
   constexpr float OneFloor = 0.2f;  // up or down: no stairs
   const bool isInside = FreeFloor::UnderRoof(feet);

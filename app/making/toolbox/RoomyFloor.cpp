@@ -33,7 +33,7 @@ bool RoomyFloor::IsSeen(Vector3 place, Vector3 size, const Node* own) {
   return true;
 }
 
-// What holds all of it is around it, as a house.
+// Whether no element stands in this place. One that contains all of it, as a house, isn't in the way.
 bool RoomyFloor::IsFree(const Bounds& place, const Node* own) {
   return std::ranges::none_of(*RuntimeMadeObject::All, [&](const RuntimeMadeObject* other) {
     if (&other->node() == own || other->beingDeleted || other->isSceneEnvironment || !other->node().shown())

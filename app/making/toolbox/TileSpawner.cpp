@@ -197,7 +197,7 @@ CreatorEdit::Spot SpotOf(const SpawnSpot& spot) {
   return {spot.onFloor.value_or(spot.pose->Position), spot.pose->Rotation.ToEuler().y};
 }
 
-// What one lets go over a table stands before it.
+// A thing for the ground that is let go over a table comes to stand before the table.
 CreatorEdit::Spot OnTheGround(CreatorEdit::Spot spot) {
   constexpr Vector3 Half{0.25f, 0, 0.25f};  // metres: as large as a chair
   constexpr float High = 0.9f;

@@ -1,15 +1,12 @@
 #include "app/making/toolbox/ToolsGenerator.h"
 
 #include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/TPSaver.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/ToolboxTiles.h"
-#include "app/network/QueltPhotonAuth.h"
 #include "app/space/elements/scene/SceneMaker.h"
-#include "base/Log.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"
 
@@ -26,7 +23,6 @@ void ToolsGenerator::OnStart() {
     if (editing) QueltSpawnDock::Make();
   });
   if (SceneMaker* maker = SceneMaker::Instance.Get()) maker->ToolFound.Listen(this, &ToolsGenerator::GenerateUI);
-  LoadObjects();
 }
 
 // ---- what can be placed
@@ -69,28 +65,6 @@ void ToolsGenerator::TakeFeatures() {
   std::ranges::copy_if(now, std::back_inserter(ObjectsInSpawnlist),
                        [&](const ToolBoxBTN& tile) { return !isIn(ObjectsInSpawnlist, tile); });
   TilesChanged();
-}
-
-// ---- what was saved
-
-void ToolsGenerator::LoadObjects() { Run(Load()); }
-
-Routine ToolsGenerator::Load() {
-  Ref<SceneMaker> maker = SceneMaker::Instance.Get();
-  TPSaver* chosen = TPSaver::Instance.Get();
-  if (!maker) co_return;
-  if (!chosen || (chosen->sceneID <= 0 && chosen->sceneID != TPSaver::TourRoom)) co_return maker->UseNoDetails();
-  for (;;) {
-    Reading<TP> details = co_await maker->GetSceneDetailsComplete(chosen->sceneID);
-    if (!maker) co_return;
-    if (details) {
-      if (details->idTp.value_or("").empty()) co_return maker->UseNoDetails();
-      co_return maker->UseDetails(std::move(*details));
-    }
-    Log::Error("[ToolsGenerator] " + details.why);
-    if (ApiConnection::LooksExpired(details.why)) co_return QueltPhotonAuth::LoginExpired();
-    co_await RealSeconds(std::min(std::ldexp(1.0f, getDataFailures++), 8.0f));
-  }
 }
 
 // ---- clearing

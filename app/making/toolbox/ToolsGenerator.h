@@ -5,8 +5,7 @@
 #include "base/Task.h"
 #include "engine/scene/Component.h"
 
-// The box of things that can be put into a world. It also brings what was saved of the world: asks for its record, and
-// has it placed.
+// The box of things that can be put into a world.
 class ToolsGenerator final : public Component {
  public:
   static inline Only<ToolsGenerator> Instance;
@@ -31,8 +30,6 @@ class ToolsGenerator final : public Component {
                                          {"Text", "", "", ToolBoxBTN::mytext}};
   static std::string LinkOf(const defaultObj& object);  // empty where it has no file
 
-  // ---- what was saved
-  void LoadObjects();
   // Deletes all that was placed, a few at a time, as one thing to undo. The place in which it stood stays.
   void ClearAllObjects();
 
@@ -40,8 +37,6 @@ class ToolsGenerator final : public Component {
   void OnStart() override;
 
  private:
-  Routine Load();
   Routine Clear();
   bool clearing = false;
-  int getDataFailures = 0;
 };

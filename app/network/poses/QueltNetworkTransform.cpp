@@ -52,8 +52,8 @@ void QueltNetworkTransform::Hook() {
   // People who came while our line was down have heard nothing from us.
   client.RoomJoined.Listen(Action<>([] {
     for (QueltNetworkTransform* one : all.Get()) {
-      one->hasSent_ = false;
-      one->returns_ = one->view_ && one->view_->view().IsUntold(HomeCall);
+      one->told_.pose.reset();
+      one->home_.unanswered = one->view_ && one->view_->view().IsUntold(HomeCall);
     }
   }));
 }
@@ -93,9 +93,9 @@ void QueltNetworkTransform::Adopt() {
 }
 
 void QueltNetworkTransform::TakeOver() {
-  if (hasTarget_) Put(target_);  // as its owner left it
+  if (way_ != Way::Unknown) Put(target_);  // as its owner left it
   TakeHeld(holding_);
-  hasSent_ = false;
+  told_.pose.reset();
 }
 
 // ---- moving it
@@ -106,24 +106,28 @@ void QueltNetworkTransform::Put(const EditPose& pose) {
   moved_ = false;
 }
 
+void QueltNetworkTransform::SetTarget(const EditPose& pose) {
+  target_ = pose;
+  way_ = Way::Following;
+}
+
 void QueltNetworkTransform::Rest() {
   target_ = EditPose::Of(node());
-  hasTarget_ = arrived_ = true;
+  way_ = Way::There;
 }
 
 void QueltNetworkTransform::MoveInPlay(const EditPose& pose, const EditPose& home) {
   if (!HasAuthority()) return;
   Moving.Get()(*this);
   Put(pose);
-  target_ = pose;
-  hasTarget_ = knowsPose_ = true;
-  arrived_ = false;
+  SetTarget(pose);
+  knowsPose_ = true;
   tracker_.Authored(home);
   const bool counts = BelongsWhereWePutIt();
-  homeAt_ = std::max<uint64_t>(homeAt_, counts ? Multiplayer::Client().Now() : 1);
-  streamed_ = false;
+  home_.at = std::max<uint64_t>(home_.at, counts ? Multiplayer::Client().Now() : 1);
+  home_.streamed = false;
   if (home != pose) tracker_.Displace(home);
-  settle_ = SettleTicks;
+  told_.settles = SettleTicks;
   // At once, and where it rests after a longer way.
   const bool first = ours_.at < 0;
   ours_ = {.home = home, .at = Clock::RealTime() + RestsAfter, .told = first};
@@ -152,9 +156,9 @@ void QueltNetworkTransform::PutHome() {
   const EditPose home = AuthoredPose();
   Put(home);
   target_ = home;
-  hasTarget_ = arrived_ = true;
+  way_ = Way::There;
   tracker_.Authored(home);
-  settle_ = SettleTicks;
+  told_.settles = SettleTicks;
   if (!body_ || body_->kinematic()) return;
   body_->SetVelocity({});
   body_->SetSpin({});
@@ -167,19 +171,19 @@ void QueltNetworkTransform::KeepInRoom() {
 // Streams reach only those who are here. Whoever comes into the room when all of them have left hears this.
 void QueltNetworkTransform::TellHome() {
   const EditPose& home = ours_.home;
-  view_->KeepSince(homeAt_, HomeCall, {home.Position, home.Rotation, home.Scale});
+  view_->KeepSince(home_.at, HomeCall, {home.Position, home.Rotation, home.Scale});
 }
 
 bool QueltNetworkTransform::AwaitsAnswer() {
-  returns_ = returns_ && BelongsWhereWePutIt() && view_->view().IsUntold(HomeCall);
-  return returns_;
+  home_.unanswered = home_.unanswered && BelongsWhereWePutIt() && view_->view().IsUntold(HomeCall);
+  return home_.unanswered;
 }
 
 void QueltNetworkTransform::SetDriven(bool driven) {
   driven_ += driven ? 1 : -1;
   if (Driven()) return;
   Rest();
-  settle_ = SettleTicks;
+  told_.settles = SettleTicks;
 }
 
 void QueltNetworkTransform::SetCarried(bool carried) {
@@ -200,26 +204,21 @@ void QueltNetworkTransform::TakeHeld(bool held) {
 }
 
 void QueltNetworkTransform::RememberBodyState(bool usesGravity, bool isKinematic) {
-  bodyGravity_ = usesGravity;
-  bodyKinematic_ = isKinematic;
-  hasBodyState_ = true;
+  free_ = {usesGravity, isKinematic};
   if (!held_) ApplyHeldToBody();
 }
 
 void QueltNetworkTransform::ApplyHeldToBody() {
   if (!body_) return;
-  if (!std::exchange(hasBodyState_, true)) {
-    bodyGravity_ = body_->gravity();
-    bodyKinematic_ = body_->kinematic();
-  }
-  body_->SetGravity(!held_ && bodyGravity_);
-  body_->SetKinematic(held_ || carried_ > 0 || bodyKinematic_);
+  if (!free_) free_ = {body_->gravity(), body_->kinematic()};
+  body_->SetGravity(!held_ && free_->gravity);
+  body_->SetKinematic(held_ || carried_ > 0 || free_->kinematic);
 }
 
 // ---- saying where it is
 
 void QueltNetworkTransform::Write(RoomList& values) {
-  if (InStep() && !sentHeld_ && repeatState_ == 0) return;
+  if (InStep() && !told_.held && told_.repeats == 0) return;
   const bool displaced = IsDisplaced();
   // Who has just come back may show an old place, until the room has told what happened meanwhile.
   const bool mayBeOld = BundleSpawner::CatchesUp() && ours_.at < 0 && !held_ && !displaced;
@@ -229,33 +228,32 @@ void QueltNetworkTransform::Write(RoomList& values) {
   }
   const EditPose now = EditPose::Of(node());
   uint8_t flags = 0;
-  const bool moved = !hasSent_ || Policy.HasMoved(sent_, now);
+  const bool moved = !told_.pose || Policy.HasMoved(*told_.pose, now);
   if (moved) {
-    const bool resized = !hasSent_ || Distance(now.Scale, sent_.Scale) > Policy.ScaleDeadband;
+    const bool resized = !told_.pose || Distance(now.Scale, told_.pose->Scale) > Policy.ScaleDeadband;
     flags = HasPosition | HasRotation | (resized ? HasScale : 0);
-    settle_ = SettleTicks;
+    told_.settles = SettleTicks;
   }
-  if (displaced != sentDisplaced_ || held_ != sentHeld_) {
-    repeatState_ = StateRepeats;
-    settle_ = SettleTicks;
+  if (displaced != told_.displaced || held_ != told_.held) {
+    told_.repeats = StateRepeats;
+    told_.settles = SettleTicks;
   }
-  if (!moved && settle_ > 0) {
-    if (settle_-- == SettleTicks) settleParity_ = !settleParity_;
-    flags = HasPosition | HasRotation | HasScale | Settled | (settleParity_ ? Parity : 0);
-  } else if (!moved && repeatState_ == 0 && !SharesView) {
+  if (!moved && told_.settles > 0) {
+    if (told_.settles-- == SettleTicks) told_.parity = !told_.parity;
+    flags = HasPosition | HasRotation | HasScale | Settled | (told_.parity ? Parity : 0);
+  } else if (!moved && told_.repeats == 0 && !SharesView) {
     return;
   }
-  if (repeatState_ > 0) --repeatState_;
-  sentDisplaced_ = displaced;
-  sentHeld_ = held_;
+  if (told_.repeats > 0) --told_.repeats;
+  told_.displaced = displaced;
+  told_.held = held_;
   values.emplace_back(static_cast<uint8_t>(flags | (held_ ? Held : 0) | (displaced ? Displaced : 0)));
   if (flags & HasPosition) {
     values.emplace_back(now.Position);
     values.emplace_back(now.Rotation);
   }
   if (flags & HasScale) values.emplace_back(now.Scale);
-  sent_ = now;
-  hasSent_ = true;
+  told_.pose = now;
 }
 
 // People who were away hear it too. The master speaks for owners who are away.
@@ -288,11 +286,10 @@ void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
   if (HasAuthority() || KeepsOwnPose()) return;
   if (Driven() && !(flags & Held)) return TakeHeld(false);
   const EditPose home = AuthoredPose();
-  placedByOthers_ |= !by.play && !(flags & Displaced) && (flags & HasPosition) && Policy.HasMoved(home, heard);
+  home_.byOthers |= !by.play && !(flags & Displaced) && (flags & HasPosition) && Policy.HasMoved(home, heard);
   if (flags & (HasPosition | HasScale)) {
-    target_ = heard;
-    hasTarget_ = knowsPose_ = true;
-    arrived_ = false;
+    SetTarget(heard);
+    knowsPose_ = true;
   }
   TakeHeld(flags & Held);
   HearHome(flags & Displaced, home, by);
@@ -303,14 +300,14 @@ void QueltNetworkTransform::HearHome(bool displaced, const EditPose& home, const
   if (by.play) return tracker_.Played(displaced, target_, home, Policy);
   tracker_.Received(displaced, target_);
   if (displaced) return;
-  const bool isNews = !homeAt_ || Policy.HasMoved(home, target_);
+  const bool isNews = !home_.at || Policy.HasMoved(home, target_);
   if (!isNews || AwaitsAnswer()) return;
-  homeAt_ = std::max(homeAt_, by.at);
-  streamed_ = true;
+  home_.at = std::max(home_.at, by.at);
+  home_.streamed = true;
 }
 
 void QueltNetworkTransform::BelongsAt(const EditPose& saved) {
-  if (homeAt_) return;
+  if (home_.at) return;
   if (IsDisplaced()) return tracker_.ReceivedFrozen(saved);
   if (knowsPose_) return tracker_.Played(false, Now(), saved, Policy);
   Put(saved);
@@ -332,9 +329,8 @@ void QueltNetworkTransform::RpcCurrentPose(Vector3 position, Quaternion rotation
                                            const SentBy& by) {
   if (!SpeaksForIt(by) || HasAuthority() || KeepsOwnPose() || by.at < heardAt_) return;
   const EditPose home = AuthoredPose();
-  target_ = {position, rotation, scale};
-  hasTarget_ = knowsPose_ = true;
-  arrived_ = false;
+  SetTarget({position, rotation, scale});
+  knowsPose_ = true;
   Put(target_);
   TakeHeld(held);
   HearHome(false, home, by);  // where it is displaced, that is said next
@@ -345,17 +341,15 @@ void QueltNetworkTransform::RPC_Set_Object_Pose(Vector3 position, Quaternion rot
   const bool ours = by.sender ? by.sender->local : by.at == 0;
   if (ours && (!by.sender || HasAuthority())) return;
   const EditPose home{position, rotation, scale};
-  if (streamed_ && !IsDisplaced() && !Policy.HasMoved(AuthoredPose(), home)) homeAt_ = heardAt_ = by.at;
-  if (by.at < homeAt_) return;
-  homeAt_ = by.at;
-  streamed_ = false;
-  placedByOthers_ |= !ours && !by.play && Policy.HasMoved(AuthoredPose(), home);
+  if (home_.streamed && !IsDisplaced() && !Policy.HasMoved(AuthoredPose(), home)) home_.at = heardAt_ = by.at;
+  if (by.at < home_.at) return;
+  home_.at = by.at;
+  home_.streamed = false;
+  home_.byOthers |= !ours && !by.play && Policy.HasMoved(AuthoredPose(), home);
   if (IsDisplaced()) return tracker_.ReceivedFrozen(home);
   if (by.at <= heardAt_ && knowsPose_) return tracker_.Played(false, Now(), home, Policy);  // play has moved it since
   tracker_.Authored(home);
-  target_ = home;
-  hasTarget_ = true;
-  arrived_ = false;
+  SetTarget(home);
   if (HasAuthority() || !std::exchange(knowsPose_, true)) Put(target_);
 }
 
@@ -368,7 +362,7 @@ void QueltNetworkTransform::OnFrame() {
   }
   if (std::exchange(keptOwn_, PersonalPose) && !PersonalPose) {
     Rest();
-    hasSent_ = false;
+    told_.pose.reset();
   }
   if (PersonalPose || InStep()) return;
   const bool mine = HasAuthority();
@@ -383,26 +377,28 @@ void QueltNetworkTransform::OnFrame() {
     if (ours_.at >= 0 && !held_ && Clock::RealTime() >= ours_.at) KeepInRoom();
     return WatchPhysics();
   }
-  if (hasTarget_ && (!arrived_ || moved_)) Follow();
+  if (way_ == Way::Following || (way_ == Way::There && moved_)) Follow();
 }
 
 EditPose QueltNetworkTransform::Now() const { return Follows() ? target_ : EditPose::Of(node()); }
 
 bool QueltNetworkTransform::Follows() const {
-  return hasTarget_ && !arrived_ && !InStep() && !KeepsOwnPose() && !HasAuthority();
+  return way_ == Way::Following && !InStep() && !KeepsOwnPose() && !HasAuthority();
 }
 
 void QueltNetworkTransform::Follow() {
   const EditPose now = EditPose::Of(node());
-  arrived_ = (now.Position - target_.Position).LengthSquared() > TeleportMetres * TeleportMetres;
-  if (arrived_) return Put(target_);
+  const bool isFar = (now.Position - target_.Position).LengthSquared() > TeleportMetres * TeleportMetres;
+  way_ = isFar ? Way::There : Way::Following;
+  if (isFar) return Put(target_);
   const float share = Clamp01(1 - std::exp(-CatchUpPerSecond * Clock::Delta()));
   const EditPose next{Lerp(now.Position, target_.Position, share), Slerp(now.Rotation, target_.Rotation, share),
                       Lerp(now.Scale, target_.Scale, share)};
-  arrived_ = Within(next.Position, target_.Position, ArrivedMetres) &&
-             std::abs(Dot(next.Rotation, target_.Rotation)) >= ArrivedDot &&
-             Within(next.Scale, target_.Scale, ArrivedScale);
-  Put(arrived_ ? target_ : next);
+  const bool arrives = Within(next.Position, target_.Position, ArrivedMetres) &&
+                       std::abs(Dot(next.Rotation, target_.Rotation)) >= ArrivedDot &&
+                       Within(next.Scale, target_.Scale, ArrivedScale);
+  if (arrives) way_ = Way::There;
+  Put(arrives ? target_ : next);
 }
 
 // Whatever falls or is pushed is no longer where it belongs.

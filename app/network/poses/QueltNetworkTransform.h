@@ -42,9 +42,9 @@ class QueltNetworkTransform final : public Component {
   void GoHomeHere();            // the same where only the player here sees it elsewhere
   // The same for its body: it doesn't fall meanwhile, whoever takes it, lets it go or gets it.
   void SetCarried(bool carried);
-  bool FallsWhenFree() const { return body_ && !bodyKinematic_; }
+  bool FallsWhenFree() const { return body_ && !(free_ && free_->kinematic); }
   bool PlacedByOthers() const {
-    return placedByOthers_;
+    return home_.byOthers;
   }  // somebody else who makes the space has moved it since it came
   // The room has said where it is, or it was moved here. What was saved of its pose is older.
   bool KnowsPose() const { return knowsPose_; }
@@ -98,7 +98,8 @@ class QueltNetworkTransform final : public Component {
   void TellNewcomer(const RoomPlayer& player);
   void SendFrozen(const RoomPlayer* one = nullptr);  // none: to all others
 
-  void Rest();  // follows nothing, where it is now
+  void SetTarget(const EditPose& pose);  // from now on it goes there
+  void Rest();                           // follows nothing, where it is now
   void Put(const EditPose& pose);
   bool Follows() const;  // on its way to where its owner has put it
   void Follow();
@@ -110,22 +111,41 @@ class QueltNetworkTransform final : public Component {
   Ref<NetView> view_;
   Ref<Body> body_;
   Quelt::Editing::AuthoredPoseTracker tracker_;
-  EditPose sent_, target_;
-  bool hasSent_ = false, hasTarget_ = false, arrived_ = false, moved_ = false, knowsPose_ = false;
-  int driven_ = 0, carried_ = 0;
-  bool sentDisplaced_ = false, sentHeld_ = false, settleParity_ = false;
-  int repeatState_ = 0, settle_ = 0;
-  uint64_t heardAt_ = 0;   // when its owner last moved it. Calls wait for the element's record, and may be older.
-  uint64_t homeAt_ = 0;    // when its makers last said where it belongs; 0: its record says it
-  bool streamed_ = false;  // that came with a stream, which doesn't say when it was said
-  struct {
+  bool moved_ = false;  // since it was put somewhere here
+
+  // Where its owner has put it last, and whether it is there on this device.
+  enum class Way : uint8_t { Unknown, Following, There };
+  Way way_ = Way::Unknown;
+  EditPose target_;
+  uint64_t heardAt_ = 0;  // when its owner last moved it. Calls wait for the element's record, and may be older.
+  bool knowsPose_ = false;
+
+  // What the others have heard from us.
+  struct Told {
+    std::optional<EditPose> pose;  // none: it has to be said anew
+    bool displaced = false, held = false, parity = false;
+    int repeats = 0, settles = 0;  // how often that is still to be said
+  } told_;
+
+  // Where its makers have put it.
+  struct Home {
+    uint64_t at = 0;        // when they said so; 0: its record says it
+    bool streamed = false;  // with a stream, which doesn't say when it was said
+    bool byOthers = false;
+    bool unanswered = false;  // we did so without a line, and the room has yet to say whose word counts
+  } home_;
+  struct Ours {
     EditPose home;
-    double at = -1;       // when the room is told, once the thing rests; below 0: not at all
-    bool told = false;    // it was told already
-  } ours_;                // where we have put it
-  bool returns_ = false;  // we have put it there while our line was down, and the room has yet to say whose word counts
+    double at = -1;     // when the room is told, once the thing rests; below 0: not at all
+    bool told = false;  // it was told already
+  } ours_;              // where we have put it
+
   bool held_ = false, holding_ = false;  // by its owner; by us, as soon as it is ours
-  bool bodyGravity_ = false, bodyKinematic_ = false, hasBodyState_ = false;
-  bool keptOwn_ = false, wasSimulating_ = false, placedByOthers_ = false;
+  int driven_ = 0, carried_ = 0;
+  struct FreeBody {
+    bool gravity, kinematic;
+  };
+  std::optional<FreeBody> free_;  // its body while nobody holds it
+  bool wasSimulating_ = false, keptOwn_ = false;
   std::optional<bool> hadAuthority_;
 };

@@ -84,7 +84,7 @@ bool QueltTriggerEventsUiManager::IsChanged() const {
   return IsOpen() && ::Record::Write(draft_, ::Record::Blocks) != before_;
 }
 
-// What is missing is said in the window.
+// Saves the event. If something is missing, the window says so and stays open.
 Task<bool> QueltTriggerEventsUiManager::Save() {
   Ensure();
   studio_->OpenTab("events");

@@ -158,7 +158,7 @@ void LegacyEvents::Look() {
 void LegacyEvents::GiveUp(const std::string& why) {
   Log::Error("[Older] The events can't be loaded: " + why);
   AlertSaver::setAlertForMainMenu(true, QueltLoc::Get("older.load.failed", {why}));
-  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) keeper->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
 }
 
 Routine LegacyEvents::Load() {

@@ -1,6 +1,5 @@
 #include "app/people/headset/QueltAvatarRig.h"
 
-#include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/headset/QueltFirstPersonHead.h"
 #include "app/people/headset/QueltXRMoves.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -216,7 +215,7 @@ bool QueltAvatarRig::Seated() {
   if (owner_ && sync_)
     seated_ = rig && rig->SeatedOnChair();
   else
-    seated_ = player && player->owner() && !Quelt::Creator::QueltCreatorNet::Info(player->owner(), "seat").empty();
+    seated_ = player && player->owner() && (*Sits)(*player->owner());
   return seated_;
 }
 

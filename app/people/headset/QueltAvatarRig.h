@@ -2,9 +2,12 @@
 #include <optional>
 
 #include "app/people/headset/QueltRigSync.h"
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 
 class Animator;
 class PlayerNetworkSetup;
+class RoomPlayer;
 
 // Moves the avatar of somebody with a headset as they move: the head turns, the arms reach for the hands, fingers close
 // with the grip and the trigger, the legs bend, and the body is as tall as its wearer.
@@ -19,6 +22,7 @@ class QueltAvatarRig final : public Component {
   static QueltAvatarRig* Attach(PlayerNetworkSetup& player, Node& avatar);
   // The same for a body that nobody else sees, as in a mirror.
   static QueltAvatarRig* AttachLocal(Node& root, Node& avatar, QueltXRRig& source);
+  static inline PerRun<AnyOf<const RoomPlayer&>> Sits;  // whether somebody has a seat
   static float WalkParameter(float metresPerSecond, float avatarScale);
   // Bends a limb of three joints so that its end is at the target and turned like that, its middle towards the hint.
   static void SolveTwoBone(Node& a, Node& b, Node& c, Vector3 target, Quaternion turn, Vector3 hint);

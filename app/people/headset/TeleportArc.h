@@ -11,8 +11,7 @@ class TeleportArc final : public Component {
   static inline PerRun<bool> Wanted{true};  // people may do without
   Ref<QueltXRRig> rig;
 
-  void Aim(float push, bool may);  // each frame: how far the stick is pushed ahead
-  bool aiming() const { return aiming_; }
+  void Aim(float push, bool may);                               // each frame: how far the stick is pushed ahead
   const std::optional<Vector3>& goal() const { return goal_; }  // while it leads somewhere
 
   void OnCreate() override;

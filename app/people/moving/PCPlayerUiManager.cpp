@@ -159,9 +159,7 @@ void PCPlayerUiManager::showLeaveUI() {
   if (!leaveUI->active()) returnAnalogsToOriginalStatus();
 }
 
-void PCPlayerUiManager::onClickLeaveRoom() {
-  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) keeper->LeaveRoomAndLoadHomeScene();
-}
+void PCPlayerUiManager::onClickLeaveRoom() { VirtualWorldManager::LeaveRoomAndLoadHomeScene(); }
 
 void PCPlayerUiManager::onClickRun() {
   if (PlayerMovement* player = PlayerMovement::Instance()) player->isRunning = !player->isRunning;

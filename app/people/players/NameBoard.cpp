@@ -53,7 +53,7 @@ NameBoard NameBoard::Build(Node& board, VoiceView& voice) {
 void QueltNamePlateAnchor::OnLateFrame() {
   if (!body) return;
   if (height <= 0) height = node().position().y - body->position().y;
-  // Who was dressed while they crouched stands up later.
+  // The height may have been measured while they crouched: later the head tells it.
   const float up = head ? std::max(height, head->position().y - body->position().y + Clear) : height;
   if (up > 0.01f) node().SetPosition(body->position() + Up * up);
 }

@@ -9,7 +9,7 @@ class QueltGrowPrompt final : public Component {
  public:
   static constexpr float UnlimitedReach = 6, AimAngle = 30;  // metres, degrees
 
-  // What the owner says of itself, as often as it likes. Not on: the prompt goes.
+  // How a thing offers to be seen large. Its owner may say it anew at any time; the prompt goes once it isn't `on`.
   struct Offer {
     bool on = true;
     float reach = 0;        // metres; 0: unlimited

@@ -46,7 +46,7 @@ bool IsSolid(const Renderer& renderer) {
                              [](const auto& material) { return material && !material->transparent(); });
 }
 
-// What a question is about, and along which line others could stand before it.
+// Asks whether something hides `target` from the camera along `ray`.
 struct Question {
   const Camera& camera;
   Node& target;

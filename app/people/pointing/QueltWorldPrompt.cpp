@@ -153,7 +153,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
   const float unit = MetresPerUnit * GrowthAt(distance);
   node().SetLocalScale(One * unit);
   if (headset) return;
-  // What it belongs to may have words of its own: on phones, it grows upwards alone.
+  // Prompts are larger on phones. They grow upwards alone, so that they cover no words on their thing.
   if (DeviceManager::IsMobile())
     node().SetPosition(node().position() + eye.rotation() * Up * (PillHeight / 2 * unit * (1 - 1 / OnPhones)));
   Camera& camera = *QueltViewer::Camera();

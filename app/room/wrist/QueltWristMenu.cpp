@@ -391,7 +391,8 @@ void QueltWristMenu::LookAtWrist() {
     if (lost_ > 0.45f) Show(Shown::Closed);
     return;
   }
-  // Who has just pressed a tile still has the arm up. Opened again, it would hide what the tile has brought.
+  // After a tile was pressed, the arm is still up. The menu stays closed until it was lowered, and hides nothing that
+  // the tile has opened.
   if (!looks) putAway_ = false;
   held_ = looks && !putAway_ ? held_ + time : 0;
   if (held_ <= 0.2f) return;

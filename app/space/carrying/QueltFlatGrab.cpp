@@ -99,22 +99,26 @@ Node* QueltFlatGrab::Offers() {
 void QueltFlatGrab::OnCreate() {
   Instance = this;
   spot_ = node().AddChild("GrabPromptSpot");
-  prompt_ = node().Add<QueltInteractable>([this](QueltInteractable& prompt) {
-    prompt.promptKey = "interact.pickUp";
-    prompt.icon = "front_hand";
-    prompt.distance = 1000;  // whether it is near enough is decided here
-    prompt.anchor = spot_;
-    prompt.height = 0;
-    prompt.targetArea = {this, [this](Bounds& area) {
-                           area = prompt_->target ? DrawnBox(*prompt_->target)
-                                                  : Bounds{spot_->position() - One / 2, spot_->position() + One / 2};
-                         }};
-    prompt.available = {this, &QueltFlatGrab::Available};
-  });
+  prompt_ = AimPrompt(*spot_, [](Node& thing) { return DrawnBox(thing); });
+  prompt_->promptKey = "interact.pickUp";
+  prompt_->available = {this, &QueltFlatGrab::Available};
   prompt_->Interacted.Listen(this, &QueltFlatGrab::Act);
   Quelt::Creator::QueltCreatorNet::InRoomChanged->Listen(Action<bool>(this, [this](bool in) {
     if (!in) Release(false);
   }));
+}
+
+QueltInteractable& QueltFlatGrab::AimPrompt(Node& spot, Bounds (*areaOf)(Node& thing)) {
+  return spot.parent()->Add<QueltInteractable>([&](QueltInteractable& prompt) {
+    prompt.icon = "front_hand";
+    prompt.distance = 1000;  // its owner decides whether the thing is near enough
+    prompt.anchor = spot;
+    prompt.height = 0;
+    prompt.targetArea = {&prompt, [&prompt, &spot, areaOf](Bounds& area) {
+                           area = prompt.target ? areaOf(*prompt.target)
+                                                : Bounds{spot.position() - One / 2, spot.position() + One / 2};
+                         }};
+  });
 }
 
 // ---- choosing
@@ -177,7 +181,7 @@ RuntimeMadeObject* QueltFlatGrab::Best() {
     // The thing under the pointer is meant, whatever else is ahead.
     if ((tapped_ == one || QueltInteractable::PointedAt(one->node())) && Allowed(*one, chest)) return one.Get();
     const Bounds box = SolidBox(one->node());
-    // What is offered already stays so while somebody reaches for it.
+    // The thing that is offered already has an advantage, so that it stays while somebody reaches for it.
     const float angle = ViewAngle::To(eye, box.center()) - (one == aimed_ ? Sticks : 0);
     if (angle > ViewAngle::Half(eye, box) + AimAngle || angle >= least || !Allowed(*one, chest)) continue;
     if (!QueltSight::Visible(&one->node(), DrawnBox(one->node()))) continue;

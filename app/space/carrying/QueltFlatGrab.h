@@ -22,6 +22,8 @@ class QueltFlatGrab final : public Component {
   static void Ensure();   // where nobody wears a headset
   static Node* Held();    // none: nothing is carried
   static Node* Offers();  // what its prompt would take; or none
+  // A prompt at `spot`, beside its parent, that its owner moves to whatever the player aims at.
+  static QueltInteractable& AimPrompt(Node& spot, Bounds (*areaOf)(Node& thing));
   static bool Turnable() { return *Arranging && Instance && Instance->claimed_; }
   static bool WheelTaken() { return Turnable() && WheelTurns(); }
 

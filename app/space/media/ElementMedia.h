@@ -32,7 +32,7 @@ class ElementMedia : public Component {
   // Takes the position that the room told, with the time at which it was sent.
   void Anchor(double seconds, double sent);
   void CatchUp(double sent);  // after Run
-  // Who was away has missed what was told to those who were here. It changes only what differs.
+  // For somebody who was away: brings this device to where the others are, and changes only what differs.
   bool WasTouched() const;  // somebody has played or moved it
   void JoinOthers(bool playing, float seconds, double sent);
 

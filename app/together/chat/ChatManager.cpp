@@ -36,7 +36,7 @@ bool IsLink(const std::string& text) {
   return link.In(text);
 }
 
-// What they told is on the screen now.
+// Takes away the notices of messages that the open chat shows.
 void DismissNotices(const ChatPhotonManager& carrier) {
   for (const ChatPhotonManager::Message& one : carrier.messages)
     QueltToasts::Dismiss(ChatPhotonManager::Preview(one.sender, one.text));

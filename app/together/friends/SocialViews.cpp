@@ -1,6 +1,6 @@
 #include "app/together/friends/SocialViews.h"
 
-#include "app/making/panels/CreatorPicture.h"
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/together/friends/QueltRoomPeople.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
@@ -44,6 +44,15 @@ Box& SocialViews::Avatar(Node& parent, const std::string& name, const std::strin
     dot.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({inner, inner});
   }
   return holder;
+}
+
+Creator::QueltButton& SocialViews::InviteButton(Node& row, bool sending, bool invited, const Action<>& press) {
+  const char* words = sending ? "invites.send.sending" : invited ? "friends.invited" : "friends.invite";
+  Creator::QueltButton& button =
+      CreatorUI::Button(row, words, invited ? UI::ButtonVariant::Ghost : UI::ButtonVariant::Secondary,
+                        invited ? "check" : "near_me", press, UI::ControlSize::Small);
+  button.SetInteractable(!sending && !invited);
+  return button;
 }
 
 Label& SocialViews::Section(Node& parent, std::string_view key, size_t count) {

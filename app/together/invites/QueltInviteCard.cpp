@@ -1,5 +1,6 @@
 #include "app/together/invites/QueltInviteCard.h"
 
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/home/lists/QueltSpaceCatalog.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/ScreenPieces.h"
@@ -7,7 +8,6 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
-#include "app/making/panels/CreatorPicture.h"
 #include "app/network/Multiplayer.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"

@@ -146,14 +146,7 @@ void QueltInviteSendSheet::FillFriends() {
                       SocialViews::Avatar(row, one.DisplayName(), one.image, 34, state >= PresenceState::Online);
                       SocialViews::NameBlock(row, one.DisplayName(), line, SocialViews::PresenceTone(state));
                       if (state == PresenceState::Here) return;
-                      CreatorUI::Button(row,
-                                        sending   ? "invites.send.sending"
-                                        : invited ? "friends.invited"
-                                                  : "friends.invite",
-                                        invited ? ButtonVariant::Ghost : ButtonVariant::Secondary,
-                                        invited ? "check" : "near_me", {this, [this, one] { Invite(one).Forget(); }},
-                                        ControlSize::Small)
-                          .SetInteractable(!sending && !invited);
+                      SocialViews::InviteButton(row, sending, invited, {this, [this, one] { Invite(one).Forget(); }});
                     }});
   }
   SocialRow::ShowAll(*friends_, rows);

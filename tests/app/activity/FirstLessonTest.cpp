@@ -20,7 +20,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/guidance/QueltSceneCheck.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "app/room/RoomTool.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/support/app/LearnersTest.h"

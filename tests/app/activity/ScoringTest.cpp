@@ -4,8 +4,8 @@
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreEvents.h"
-#include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltSessions.h"
 #include "engine/interface/controls/DropDown.h"
 #include "tests/support/app/LearnersTest.h"
 

@@ -4,7 +4,7 @@
 #include "app/activity/voices/QueltVoices.h"
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/downloads/CacheSystem.h"
-#include "app/making/library/CreatorSounds.h"
+#include "app/files/pictures/CreatorSounds.h"
 #include "app/people/voice/QueltMicrophone.h"
 #include "engine/sound/Microphone.h"
 #include "tests/support/app/SignedIn.h"

@@ -193,7 +193,7 @@ TEST_F(TwoAuthors, SaveWhatSomebodyLeftBeforeTheyLeaveToo) {
     return std::ranges::any_of(Multiplayer::Client().room()->players,
                                [](const auto& one) { return one.second->inactive; });
   }));
-  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
   EXPECT_EQ(Kept(), "hat[a b]");
 }

@@ -103,7 +103,7 @@ TEST_F(ClassroomSpaceTest, WhoeverComesLaterSeesThePageAndSitsDown) {
   Learners learners(mila);
   ASSERT_TRUE(learners.Come(1));
   RoomClient& lena = *learners.guests.all[0]->client;
-  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   ASSERT_TRUE(learners.Until([&] { return lena.IsMaster() && mila.In("HomeScene"); }));
   const auto screen = Make<RoomView>(lena), chairs = Make<RoomView>(lena);
   screen->SetId(FixedViews::WebScreens);

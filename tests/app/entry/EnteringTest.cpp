@@ -36,7 +36,7 @@ TEST(Entering, OneClickTellsAndTwoGoIn) {
   EXPECT_TRUE(Multiplayer::InRoom());
   EXPECT_FALSE(QueltEntry::IsEntering.Get());
 
-  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   ASSERT_TRUE(mila.Until([&] { return mila.In("HomeScene") && Multiplayer::Client().ready(); }));
   mila.Row(mila.FindScene("Morning in the studio")).startOfflineDirectly();
   EXPECT_TRUE(SceneData::instance.Get()->RoomToJoinName.starts_with("Morning in the studio" +

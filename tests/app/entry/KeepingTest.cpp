@@ -23,7 +23,6 @@ namespace {
 
 // Whoever is in a room stays there, comes back to it, or reads why not.
 struct KeepingTest : RoomsTest {
-  static VirtualWorldManager& Keeper() { return *VirtualWorldManager::Instance.Get(); }
   static bool Home() { return Scenes::Active().name == "HomeScene"; }
   static bool Says(std::string_view key) {
     const std::string text = QueltLoc::Get(key);
@@ -59,7 +58,7 @@ TEST_F(KeepingTest, TheReasonDecidesWhereADropLeads) {
       ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
       EXPECT_TRUE(Until([] { return Says("photon.reconnected"); }));
       EXPECT_EQ(Scenes::Active().name, "GeneralScene");
-      Keeper().LeaveRoomAndLoadHomeScene();
+      VirtualWorldManager::LeaveRoomAndLoadHomeScene();
     }
     ASSERT_TRUE(Until([] { return Home() && Multiplayer::Client().ready(); }));
     stage.Run(0.5);
@@ -117,7 +116,7 @@ TEST_F(KeepingTest, WhoLeavesIsNotAskedBackWhateverTheLineDoes) {
     SCOPED_TRACE(frozen ? "a service that says nothing" : "a line that drops");
     Enter();
     if (frozen) backend.service.Freeze();
-    Keeper().LeaveRoomAndLoadHomeScene();
+    VirtualWorldManager::LeaveRoomAndLoadHomeScene();
     if (!frozen) Multiplayer::Client().Disconnect(Cause::ClientTimeout);
     ASSERT_TRUE(Until([] { return Home(); }, 5));
     stage.Run(0.5);
@@ -163,8 +162,8 @@ TEST_F(KeepingTest, TheRoomIsSavedBeforeOneLeavesOrCloses) {
     saving = true;
     Enter();
     double begun = Clock::RealTime();
-    Keeper().LeaveRoomAndLoadHomeScene();
-    Keeper().LeaveRoomAndLoadHomeScene();
+    VirtualWorldManager::LeaveRoomAndLoadHomeScene();
+    VirtualWorldManager::LeaveRoomAndLoadHomeScene();
     stage.Run(3);
     EXPECT_TRUE(Multiplayer::InRoom() && Says("hud.leaveAfterSave"));
     saving = !ends;

@@ -21,7 +21,7 @@ TEST_F(RoomsTest, TheSameSceneIsTheSameRoomUnlessOneWantsToBeAlone) {
   Come("lena");
   Enter();
   EXPECT_EQ(People(), 2u);
-  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene" && Multiplayer::Client().ready(); }));
   SceneData::instance.Get()->Entering(-1, "solo");
   Enter();
@@ -121,7 +121,7 @@ TEST_F(RoomsTest, OnlyTheLastWishCounts) {
     rooms.OnEnterButtonClicked("First aid", "GeneralScene");
     ASSERT_TRUE(Until([&] { return Scenes::Active().name == "GeneralScene" && client.room(); }));
     EXPECT_EQ(*client.room()->properties.Get<std::string>("MatchKey"), "scene:43");
-    VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+    VirtualWorldManager::LeaveRoomAndLoadHomeScene();
     ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
     TPSaver::Instance->sceneID = 42;
   }
@@ -188,7 +188,7 @@ TEST_F(RoomsTest, AnInvitationLeadsIntoItsOwnRoom) {
     else
       EXPECT_EQ(name, one.joined);
     EXPECT_EQ(RoomManager::passedBy->why, one.passedBy);
-    VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+    VirtualWorldManager::LeaveRoomAndLoadHomeScene();
     ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
   }
 }
@@ -221,7 +221,7 @@ TEST_F(RoomsTest, TheRoomSaysWhichWorldOpens) {
     if (one.opened) {
       ASSERT_TRUE(Until([&] { return Scenes::Active().name == one.opened; }));
       EXPECT_EQ(client.room()->name, host.name);
-      VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+      VirtualWorldManager::LeaveRoomAndLoadHomeScene();
     } else {
       ASSERT_TRUE(Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));
       ASSERT_TRUE(Until([&] { return client.ready() && !client.room(); }));

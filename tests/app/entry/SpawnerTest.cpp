@@ -120,7 +120,7 @@ TEST_F(SpawnerTest, WhatLoadsForARoomThatWasLeftIsForgotten) {
   MakeAs(lena, "Far/Cart");
   Enter();
   ASSERT_TRUE(Until([] { return BundleSpawner::Busy(); }));
-  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
   Guest& omar = Come("omar", "scene:43");
   int32_t cart = MakeAs(omar, "Far/Cart"), ball = MakeAs(omar, "Things/Ball");

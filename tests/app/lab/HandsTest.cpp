@@ -1,12 +1,12 @@
 // Taking things of the laboratory into one's hands, and putting them where they belong: one aims and presses a key.
 #include <gtest/gtest.h>
 
+#include "app/activity/players/Who.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabWear.h"
-#include "app/lab/core/Who.h"
 #include "app/lab/devices/LabSafety.h"
 #include "app/lab/devices/LabThermometer.h"
 #include "app/lab/glass/LabStopper.h"

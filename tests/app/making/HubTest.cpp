@@ -175,7 +175,7 @@ TEST_F(HubTest, OnlyWhatBelongsToThePersonGoesAlongToTheNextRoom) {
   ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
   EXPECT_EQ(Net::Info(Net::Me(), "sc"), "5");
   ASSERT_TRUE(Until([&] { return told.size() == 1; }, 20));
-  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   ASSERT_TRUE(Until([&] { return told.size() == 2; }));
   EXPECT_THAT(told, ElementsAre("back", "out"));
   EXPECT_FALSE(Multiplayer::Client().me().properties.Find("sc"));

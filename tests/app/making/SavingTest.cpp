@@ -391,7 +391,7 @@ TEST_F(SavingTest, ItSavesByItselfButNotInTheMiddleOfADrag) {
   space.stage.Hold(Key::Pad6, false);
   ASSERT_TRUE(space.Until([&] { return saver.isSaving(); }, 5));
   // Whoever leaves now waits until it is done.
-  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   EXPECT_TRUE(Says(QueltLoc::Get("hud.leaveAfterSave")));
   ASSERT_TRUE(space.Until([] { return Scenes::Active().name == "HomeScene"; }));
   EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
@@ -603,7 +603,7 @@ TEST_F(SavingTest, WhoDoesNotWantToSaveIsNotAskedAgainAtHome) {
   space.stage.Run(0.5);
   space.stage.Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
   ASSERT_TRUE(space.Until([&] { return mayGo.Done(); }) && mayGo.Result());
-  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   EXPECT_FALSE(space.Until([&] { return Says(QueltLoc::Get("scene.changes.one")); }, 5));
   EXPECT_EQ(Scenes::Active().name, "HomeScene");
 }

@@ -1,9 +1,9 @@
 // What people do in a room, as the backend keeps it.
 #include "app/backend/client/Outbox.h"
-#include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/hub/QueltSessions.h"
 #include "engine/scene/Application.h"
 #include "service/storage/Database.h"
 #include "tests/support/app/RoomsTest.h"

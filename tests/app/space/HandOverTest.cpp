@@ -26,7 +26,7 @@ struct HandOverTest : ElementsTest {
     return "scene:" + std::to_string(100 + scenes);
   }
   void GoHome() {
-    VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+    VirtualWorldManager::LeaveRoomAndLoadHomeScene();
     ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene" && Multiplayer::Client().ready(); }));
   }
   // What stands in the room for somebody who comes now.

@@ -95,7 +95,7 @@ bool SpaceVisit::Enter() {
 }
 
 bool SpaceVisit::GoHome() {
-  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   return Until([] { return In("HomeScene") && Multiplayer::Client().ready(); });
 }
 

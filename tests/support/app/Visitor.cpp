@@ -107,7 +107,7 @@ void Visitor::AddThing(const std::string& tile, Vector2 to) {
 }
 
 bool Visitor::GoHome() {
-  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   return Until([&] { return In("HomeScene") && Multiplayer::Client().ready(); });
 }
 

@@ -3,6 +3,7 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/studio/PresentWindows.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -93,25 +94,16 @@ void LineWindow::Fill() {
 }
 
 void LineWindow::AddSpeaker(Node& page, const NarrationLine& line) {
-  std::vector<std::pair<std::string, std::string>> speakers;  // names and ids
+  FormRows::Choices speakers;
   for (const QueltCharacter* character : QueltCharacter::Present()) {
-    if (!character->Id().empty()) speakers.emplace_back(character->Name(), character->Id());
+    if (!character->Id().empty()) speakers.emplace_back(character->Id(), character->Name());
   }
-  std::ranges::stable_sort(speakers, [](const auto& a, const auto& b) { return Text::Order(a.first, b.first) < 0; });
-  speakers.emplace(speakers.begin(), QueltLoc::Get("present.narrator"), NarrationLine::Narrator);
-  std::vector<std::string> names, ids;
-  int chosen = 0;
-  for (const auto& [name, id] : speakers) {
-    if (id == line.speaker) chosen = static_cast<int>(ids.size());
-    names.push_back(name);
-    ids.push_back(id);
-  }
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "present.line.speaker", LineLabels, "present.line.speaker.tip"),
-                      names, chosen,
-                      {this, [this, ids](int picked) {
-                         Change(id_, [&](NarrationLine& open) { open.speaker = ids[static_cast<size_t>(picked)]; });
-                       }});
-  if (ids.size() == 1) CreatorUI::Hint(page, "present.line.noCharacters");
+  std::ranges::stable_sort(speakers, [](const auto& a, const auto& b) { return Text::Order(a.second, b.second) < 0; });
+  speakers.emplace(speakers.begin(), NarrationLine::Narrator, QueltLoc::Get("present.narrator"));
+  FormRows(page, LineLabels)
+      .Choose("present.line.speaker", speakers, line.speaker,
+              {this, [this](const std::string& id) { Change(id_, [&](NarrationLine& open) { open.speaker = id; }); }});
+  if (speakers.size() == 1) CreatorUI::Hint(page, "present.line.noCharacters");
 }
 
 void LineWindow::AddWords(Node& page, const NarrationLine& line) {
@@ -134,16 +126,11 @@ void LineWindow::AddWords(Node& page, const NarrationLine& line) {
 }
 
 void LineWindow::AddSubtitles(Node& page, const NarrationLine& line) {
-  std::vector<std::string> words;
-  for (const std::string_view value : Subtitles)
-    words.push_back(QueltLoc::Get("present.line.subtitles." + std::string(value)));
-  const auto now = std::ranges::find(Subtitles, line.subtitles);
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "present.line.subtitles", LineLabels, "present.line.subtitles.tip"),
-                      words, now == Subtitles.end() ? 0 : static_cast<int>(now - Subtitles.begin()),
-                      {this, [this](int picked) {
-                         Change(id_,
-                                [&](NarrationLine& open) { open.subtitles = Subtitles[static_cast<size_t>(picked)]; });
-                       }});
+  FormRows(page, LineLabels)
+      .Word("present.line.subtitles", Subtitles, line.subtitles,
+            {this, [this](const std::string& subtitles) {
+               Change(id_, [&](NarrationLine& open) { open.subtitles = subtitles; });
+             }});
 }
 
 void LineWindow::AddFooter() {

@@ -24,7 +24,7 @@ class TimelineClip final : public Component,
     bool operator==(const Look&) const = default;
   };
   static TimelineClip& Make(Node& lane, CutsceneEditor& editor);
-  // What is there already as it should be costs nothing. `renamed`: what it refers to may be called otherwise.
+  // Shows a clip anew where it differs from what is shown. `renamed`: the things that it names may have other names.
   template <class C>
   void Show(const C& clip, const Look& look, bool renamed);
   bool IsDragged() const { return dragged_; }

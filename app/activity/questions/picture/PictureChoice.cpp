@@ -3,7 +3,7 @@
 #include "app/activity/questions/PickedAnswers.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
-#include "app/making/panels/CreatorPicture.h"
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "base/Text.h"
 

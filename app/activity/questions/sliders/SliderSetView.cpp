@@ -2,8 +2,8 @@
 #include "app/activity/questions/QuizLook.h"
 #include "app/activity/questions/sliders/SliderSet.h"
 #include "app/activity/questions/sliders/StopTrack.h"
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/widgets/QueltEffects.h"
-#include "app/making/panels/CreatorPicture.h"
 
 namespace Quelt::Creator {
 

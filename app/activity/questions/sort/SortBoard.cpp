@@ -4,11 +4,11 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
 #include "app/activity/questions/sort/QuizCardDrag.h"
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltSwitch.h"
-#include "app/making/panels/CreatorPicture.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {

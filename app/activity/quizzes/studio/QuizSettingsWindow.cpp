@@ -2,6 +2,8 @@
 
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorLists.h"
+#include "app/making/panels/FormRows.h"
 #include "base/ScriptName.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -54,24 +56,20 @@ void QuizSettingsWindow::Numbers(Node& page, std::string_view key, int Settings:
                                  const std::function<std::string(int)>& words) {
   std::vector<std::string> names;
   for (const int value : values) names.push_back(words(value));
-  const auto now = std::ranges::find(values, studio_->quiz().settings.*setting);
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, SettingLabels, std::string(key) + ".tip"), names,
-                      now == values.end() ? 0 : static_cast<int>(now - values.begin()),
-                      {this, [this, setting, values](int chosen) {
-                         Change([&](QuizDef& quiz) { quiz.settings.*setting = values[static_cast<size_t>(chosen)]; });
-                       }});
+  FormRows(page, SettingLabels)
+      .Pick(key, names, CreatorLists::PlaceIn(values, studio_->quiz().settings.*setting),
+            {this, [this, setting, values](int chosen) {
+               Change([&](QuizDef& quiz) { quiz.settings.*setting = values[static_cast<size_t>(chosen)]; });
+             }});
 }
 
 void QuizSettingsWindow::Words(Node& page, std::string_view key, std::string Settings::* setting,
-                               std::vector<const char*> values) {
-  std::vector<std::string> names;
-  for (const char* value : values) names.push_back(QueltLoc::Get(std::string(key) + "." + value));
-  const auto now = std::ranges::find(values, studio_->quiz().settings.*setting);
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, SettingLabels, std::string(key) + ".tip"), names,
-                      now == values.end() ? 0 : static_cast<int>(now - values.begin()),
-                      {this, [this, setting, values](int chosen) {
-                         Change([&](QuizDef& quiz) { quiz.settings.*setting = values[static_cast<size_t>(chosen)]; });
-                       }});
+                               const std::vector<const char*>& values) {
+  FormRows(page, SettingLabels)
+      .Word(key, values, studio_->quiz().settings.*setting,
+            {this, [this, setting](const std::string& value) {
+               Change([&](QuizDef& quiz) { quiz.settings.*setting = value; });
+             }});
 }
 
 void QuizSettingsWindow::AddGrading(Node& page) {

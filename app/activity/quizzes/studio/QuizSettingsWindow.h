@@ -24,7 +24,8 @@ class QuizSettingsWindow final : public Object {
   void Switch(Node& page, std::string_view key, bool QuizSettings::* setting, bool hint = true);
   void Numbers(Node& page, std::string_view key, int QuizSettings::* setting, std::vector<int> values,
                const std::function<std::string(int)>& words);
-  void Words(Node& page, std::string_view key, std::string QuizSettings::* setting, std::vector<const char*> values);
+  void Words(Node& page, std::string_view key, std::string QuizSettings::* setting,
+             const std::vector<const char*>& values);
 
   Ref<QuizStudio> studio_;
   Own<CreatorModal> modal_;

@@ -5,7 +5,7 @@
 
 class AspectFitter;
 
-// What plays.
+// A preview that plays: a film or a sound.
 class QueltPreviewTimedStage : public QueltPreviewStage {
  public:
   std::string_view HintKey() final { return "preview.hintPlay"; }

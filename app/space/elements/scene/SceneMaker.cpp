@@ -1,15 +1,18 @@
 #include "app/space/elements/scene/SceneMaker.h"
 
+#include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/QueltSceneWarmer.h"
 #include "app/interface/cover/RoomOpening.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/QueltPhotonAuth.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/scene/SavedElements.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 
@@ -67,6 +70,24 @@ Task<Reading<TP>> SceneMaker::GetSceneDetailsComplete(int scene) {
   if (scene <= 0 && scene != TPSaver::TourRoom) co_return Reading<TP>::Failed("No saved scene");
   if (std::optional<TP> handed = QueltSceneWarmer::TakeHandOff(scene)) co_return std::move(*handed);
   co_return co_await QueltSceneWarmer::Fetch(scene);
+}
+
+void SceneMaker::LoadObjects() { Run(Load()); }
+
+Routine SceneMaker::Load() {
+  const TPSaver* chosen = TPSaver::Instance.Get();
+  const int scene = chosen ? chosen->sceneID : 0;
+  if (scene <= 0 && scene != TPSaver::TourRoom) co_return UseNoDetails();
+  for (int failures = 0;; ++failures) {
+    Reading<TP> details = co_await GetSceneDetailsComplete(scene);
+    if (details) {
+      if (details->idTp.value_or("").empty()) co_return UseNoDetails();
+      co_return UseDetails(std::move(*details));
+    }
+    Log::Error("[SceneMaker] " + details.why);
+    if (ApiConnection::LooksExpired(details.why)) co_return QueltPhotonAuth::LoginExpired();
+    co_await RealSeconds(std::min(std::ldexp(1.0f, failures), 8.0f));
+  }
 }
 
 void SceneMaker::UseDetails(TP details) {

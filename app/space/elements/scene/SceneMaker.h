@@ -42,6 +42,7 @@ class SceneMaker final : public Component,
   Event<> OnAPIDataReady;
   // Animations that were saved apart from their elements, once those are here.
   static inline PerRun<Event<const std::vector<TPAnimation>&>> AnimationsRead;
+  void LoadObjects();  // fetches what was saved, until it is here, and uses it
   Task<Reading<TP>> GetSceneDetailsComplete(int scene);
   void UseDetails(TP details);       // and place it all, if that is ours to do; UseSaved places nothing
   void UseNoDetails();               // nothing was ever saved
@@ -99,6 +100,7 @@ class SceneMaker final : public Component,
   bool AllPlaced(double quiet) const;
   Task<> FetchSceneAnimations();
 
+  Routine Load();
   Routine getSceneData(int scene);
   void OnGetSceneDetails(const TP& scene);
   void checkTpOwner(const TP* scene);

@@ -8,7 +8,7 @@
 #include "app/activity/screens/ScreenLists.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/blocks/pages/PageManager.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/OtherDevice.h"

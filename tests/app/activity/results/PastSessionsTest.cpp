@@ -4,7 +4,7 @@
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/OwnSpace.h"

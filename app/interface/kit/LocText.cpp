@@ -1,4 +1,4 @@
-#include "app/making/panels/LocText.h"
+#include "app/interface/kit/LocText.h"
 
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Text.h"

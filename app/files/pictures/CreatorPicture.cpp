@@ -1,4 +1,4 @@
-#include "app/making/panels/CreatorPicture.h"
+#include "app/files/pictures/CreatorPicture.h"
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/pictures/Davinci.h"

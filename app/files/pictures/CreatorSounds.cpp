@@ -1,7 +1,6 @@
-#include "app/making/library/CreatorSounds.h"
+#include "app/files/pictures/CreatorSounds.h"
 
 #include "app/backend/client/ApiConnection.h"
-#include "app/making/library/CreatorMediaPicker.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
@@ -73,10 +72,6 @@ Task<> Play(std::string link, Vector3 place, float volume) {
 
 void CreatorSounds::PlayAt(const std::string& link, Vector3 place, float volume) {
   if (!link.empty()) Play(link, place, volume).Forget();
-}
-
-void CreatorSounds::Pick(Action<const std::string&, const std::string&> chosen) {
-  CreatorMediaPicker::PickAmbient(std::move(chosen));
 }
 
 Task<Own<SoundClip>> CreatorSounds::Load(std::string link) {

@@ -1,4 +1,4 @@
-#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltSessions.h"
 
 #include "app/backend/client/Outbox.h"
 #include "app/backend/client/QueltCreatorApi.h"

@@ -5,18 +5,15 @@
 
 class RoomPlayer;
 
-namespace Quelt::Creator {
+namespace Quelt::Interactables {
 
 // Who may use something, in a word that a thing keeps: "all", "host", "role:cook" or "team:red". Anything else means
 // everybody.
-class WhoRule {
- public:
-  static constexpr const char *All = "all", *Host = "host";
+struct Who {
+  static constexpr const char *All = "all", *Host = "host", *Role = "role:", *Team = "team:";
   static bool Allows(std::string_view rule, const RoomPlayer* player = nullptr);  // none: who plays here
-  struct Choice {
-    std::string rule, name;
-  };
-  static std::vector<Choice> Choices();  // for who sets up the scene, in their language
+  // The rules that the setup of this scene knows, with the words for its makers.
+  static std::vector<std::pair<std::string, std::string>> Choices();
 };
 
-}  // namespace Quelt::Creator
+}  // namespace Quelt::Interactables

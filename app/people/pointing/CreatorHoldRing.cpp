@@ -1,9 +1,9 @@
-#include "app/making/panels/CreatorHoldRing.h"
+#include "app/people/pointing/CreatorHoldRing.h"
 
+#include "app/interface/kit/CreatorShapes.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
-#include "app/making/panels/CreatorShapes.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
 #include "base/Only.h"

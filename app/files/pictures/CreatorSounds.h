@@ -13,8 +13,6 @@ class CreatorSounds {
   static Task<Own<SoundClip>> Load(std::string link);  // none where it can't be had; the next call tries again
   static void Keep(const std::string& link, Own<SoundClip> clip);                // as if it had been loaded from there
   static void PlayAt(const std::string& link, Vector3 place, float volume = 1);  // once, for those who are near
-  // Lets the creator choose one of theirs, or send a new one: its link and title.
-  static void Pick(Action<const std::string&, const std::string&> chosen);
 };
 
 }  // namespace Quelt::Creator

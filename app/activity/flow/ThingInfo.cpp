@@ -1,4 +1,4 @@
-#include "app/making/hub/ThingInfo.h"
+#include "app/activity/flow/ThingInfo.h"
 
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/SceneTargets.h"

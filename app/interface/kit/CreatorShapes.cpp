@@ -1,4 +1,4 @@
-#include "app/making/panels/CreatorShapes.h"
+#include "app/interface/kit/CreatorShapes.h"
 
 #include "app/interface/kit/QueltSprites.h"
 #include "base/PerRun.h"

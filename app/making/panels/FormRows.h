@@ -1,0 +1,50 @@
+#pragma once
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// Rows of a form: each has a label, and a control that sets one word or number. Its tip is the text under its key with
+// ".tip", where there is one.
+//
+//   const FormRows rows(page, 120);
+//   rows.Word("gates.hinge", {"left", "right"}, block.hinge, {this, [this](const std::string& hinge) { ... }});
+class FormRows {
+ public:
+  FormRows(Node& page, float labelWidth) : page_(page), width_(labelWidth) {}
+
+  // One of some texts.
+  void Pick(std::string_view key, const std::vector<std::string>& texts, int chosen, const Action<int>& picked) const;
+  // One of some values, each with the words that people read.
+  using Choices = std::vector<std::pair<std::string, std::string>>;
+  void Choose(std::string_view key, const Choices& choices, std::string_view chosen,
+              const Action<const std::string&>& picked) const;
+  // One of some values, each named by a text: "gates.hinge.left". Those texts may begin with something else than `key`.
+  template <class Words = std::initializer_list<std::string_view>>
+  void Word(std::string_view key, const Words& words, std::string_view chosen, const Action<const std::string&>& picked,
+            std::string_view texts = {}) const {
+    Choices choices;
+    for (const std::string_view word : words) choices.emplace_back(word, TextOf(texts.empty() ? key : texts, word));
+    Choose(key, choices, chosen, picked);
+  }
+
+  // A number, brought between `least` and `most`. Anything else that is typed changes nothing.
+  void Number(std::string_view key, float value, float least, float most, const Action<float>& changed,
+              std::string_view unitKey = {}, std::string_view tipKey = {}) const;
+  void Count(std::string_view key, int value, int least, int most, const Action<int>& changed,
+             std::string_view unitKey = {}, std::string_view tipKey = {}) const;
+  // A number with its name above it, beside others in a row.
+  static void Cell(Node& row, std::string_view key, const std::string& shown, const Action<const std::string&>& typed);
+  static void Cell(Node& row, std::string_view key, float value, const Action<float>& changed);
+  // A text in several languages: one at a time, chosen above it.
+  static void Languages(Node& page, std::string_view labelKey, const std::string& chosen,
+                        const Action<const std::string&>& choose);
+
+ private:
+  static std::string TextOf(std::string_view key, std::string_view word) {
+    return QueltLoc::Get(std::string(key).append(".").append(word));
+  }
+  Node& page_;
+  float width_;
+};
+
+}  // namespace Quelt::Creator
