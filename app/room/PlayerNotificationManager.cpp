@@ -17,6 +17,10 @@ using Factory = QueltUIFactory;
 
 namespace QUELT::Notifications {
 
+namespace {
+constexpr float OnPhones = 1.35f;  // as toasts
+}
+
 void PlayerNotificationManager::OnCreate() {
   if (Instance) {
     Log::Warning("[PlayerNotificationManager] Duplicate instance on '" + node().name + "' — destroying.");
@@ -32,6 +36,7 @@ void PlayerNotificationManager::OnStart() {
   Canvas& canvas = MakeOverlay("[NotificationCanvas]", canvasSortOrder, false);
   Box& container = Factory::Rect(canvas.node(), "Container");
   container.SetSize({maxWidth, 0});
+  if (DeviceManager::IsMobile()) container.node().SetLocalScale(One * OnPhones);
   Factory::Column(container, stackSpacing, {}, Align::UpperCenter).SetExpand(true, false);
   container_ = container;
   ScreenPieces::Add(container, {.rank = ScreenRank::Toast,

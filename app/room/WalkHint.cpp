@@ -6,9 +6,11 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/VisualArea.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -78,7 +80,7 @@ void WalkHint::OnFrame() {
   const Box& box = *card_->node().Get<Box>();
   if (Clock::RealTime() >= nextLook_) {
     nextLook_ = Clock::RealTime() + LookEvery;
-    onButtons_ = LiesOnButtons(box);
+    onButtons_ = LiesOnButtons(box) || WordsInRoom::LieUnder(PixelArea(box.node(), box.rect()));
   }
   card_->node().SetActive(!HasNeighbours(card_->node()));
   card_->body().Get<Box>()->SetOffstage(onButtons_);  // it keeps its place, or it would come back

@@ -86,3 +86,38 @@ void Draw(bool phone) {
 
 PICTURE("whiteboard") { Draw(false); }
 PICTURE("whiteboard-phone") { Draw(true); }
+
+// Five people stand before a board: where their names hang, and what of the screen keeps off what is written there.
+PICTURE("before-board") {
+  const HiddenDisplay display;
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  if (!mila.EnterReadyMade("Studio") || !mila.Appear()) return;
+  if (!mila.Until([] { return !QueltWhiteboard::All->empty() && WhiteboardDesk::Instance; })) return;
+  QueltWhiteboard& board = *QueltWhiteboard::All->front();
+  Fill(board);
+  const Vector3 middle = board.ToWorld({0.5f, 0.5f}), facing = board.Frame().facing;
+  const float heading = std::atan2(-facing.x, -facing.z) * ToDegrees;
+  std::vector<Own<Stroller>> others;
+  for (const char* name : {"Jonas", "Inès", "Leo", "Marguerite", "Tom"}) {
+    const auto place = static_cast<float>(others.size());
+    others.push_back(Make<Stroller>(name, static_cast<int>(others.size()) + 2));
+    others.back()->pose.position =
+        middle + facing * (0.9f + 0.2f * place) + board.Frame().across.Unit() * (0.6f * (place - 2));
+    others.back()->pose.position.y = 0;
+    others.back()->pose.heading = heading + 180;
+    others.back()->Follow(Multiplayer::Client());
+  }
+  for (const float away : {6.0f, 1.8f}) {
+    const Vector3 at = middle + facing * away;
+    Stand(mila, {at.x, 0.05f, at.z}, heading);
+    mila.Until(
+        [&] {
+          for (const Own<Stroller>& one : others) one->Pump();
+          return false;
+        },
+        6);
+    Frames::Picture().SavePng(Picture::Path(away > 4 ? "before-board-far.png" : "before-board-near.png"));
+  }
+  mila.GoHome();
+}

@@ -209,6 +209,11 @@ void QueltDocBoard::OnLateFrame() {
   Draw(document, page, std::move(key)).Forget();
 }
 
+std::optional<Readable::Words> QueltDocBoard::ToRead() const {
+  const Box* face = face_->Get();
+  return face && face->node().shown() ? std::optional(Words{face->Corners()}) : std::nullopt;
+}
+
 // ---- its face
 
 void QueltDocBoard::BuildFace() {

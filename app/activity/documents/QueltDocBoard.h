@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/documents/DocPages.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/pointing/Readable.h"
 #include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
@@ -14,7 +15,7 @@ namespace Quelt::Creator {
 // everybody or for themselves, as its block says.
 //
 //   if (QueltDocBoard* board = QueltDocBoard::Find(id)) board->ShowFromScript("pdf:12", 3);
-class QueltDocBoard final : public PlacedFeature<QueltDocBoard, DocBoardBlock> {
+class QueltDocBoard final : public PlacedFeature<QueltDocBoard, DocBoardBlock>, public Readable {
  public:
   static constexpr const char *PageKey = "dp.", *DocKey = "dd.";  // of the room, with the board's id
   static constexpr float Unit = 0.001f;                           // metres
@@ -30,6 +31,7 @@ class QueltDocBoard final : public PlacedFeature<QueltDocBoard, DocBoardBlock> {
   void Turn(int page);
   void Use();                                                  // as whoever stands before it does
   void ShowFromScript(const std::string& document, int page);  // for everybody; none: its own again
+  std::optional<Words> ToRead() const override;
   static void Boot();
 
   void OnCreate() override;

@@ -132,6 +132,13 @@ void ScreenSurface::Refresh() {
   language_ = QueltLoc::Language();
 }
 
+std::optional<Readable::Words> ScreenSurface::ToRead() const {
+  Readable::Words words{box().Corners()};
+  if (content_.kind == ScreenContent::Text) words.lines = static_cast<float>(lines_.size());
+  if (content_.kind == ScreenContent::List) words.lines = static_cast<float>(rows_.size() + 1);
+  return words.lines > 0 ? std::optional(words) : std::nullopt;
+}
+
 void ScreenSurface::OnLateFrame() {
   const double now = Clock::RealTime();
   if (now < nextRefresh_) return;

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/screens/ScreenFace.h"
 #include "app/activity/screens/ScreenLists.h"
+#include "app/people/pointing/Readable.h"
 #include "base/Task.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/scene/Component.h"
@@ -14,7 +15,7 @@ class ScreenFilm;
 
 // The glass of a screen, with what it shows: lines and their live values, a ranked list, or pictures and films one
 // after the other. A unit of its canvas is a millimetre.
-class ScreenSurface final : public Component {
+class ScreenSurface final : public Component, public Readable {
  public:
   static constexpr float Unit = 0.001f;
   static constexpr double RefreshSeconds = 0.4;
@@ -35,6 +36,7 @@ class ScreenSurface final : public Component {
   static Color Ink(std::string_view style, bool muted = false);
   float Height(std::string_view size) const;  // of letters, in units
 
+  std::optional<Readable::Words> ToRead() const override;
   void OnLateFrame() override;
 
  private:

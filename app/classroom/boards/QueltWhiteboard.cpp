@@ -118,6 +118,12 @@ bool QueltWhiteboard::IsSeen() const {
   return !face || !face->IsCovered();
 }
 
+std::optional<Readable::Words> QueltWhiteboard::ToRead() const {
+  constexpr float Lines = 10;  // by hand, one writes large
+  if (!IsSeen() || history_->IsEmpty()) return std::nullopt;
+  return Words{{ToWorld({0, 0}), ToWorld({0, 1}), ToWorld({1, 1}), ToWorld({1, 0})}, Lines};
+}
+
 // ---- places on it
 
 Bounds QueltWhiteboard::FaceBounds() const {

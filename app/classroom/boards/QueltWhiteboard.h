@@ -4,6 +4,7 @@
 
 #include "app/classroom/strokes/WhiteboardHistory.h"
 #include "app/network/NetView.h"
+#include "app/people/pointing/Readable.h"
 #include "base/AnyOf.h"
 #include "base/PerRun.h"
 #include "engine/device/RenderTarget.h"
@@ -17,7 +18,7 @@ class BoardPicture;
 // drawn on from the side towards which z falls. Whatever is drawn, whoever comes later sees as well.
 //
 //   QueltWhiteboard& board = QueltWhiteboard::Build(wall, {2, 1.2f});
-class QueltWhiteboard final : public Component {
+class QueltWhiteboard final : public Component, public Readable {
  public:
   QueltWhiteboard();
   QueltWhiteboard(const QueltWhiteboard& other);
@@ -49,6 +50,7 @@ class QueltWhiteboard final : public Component {
   RenderTarget* Texture() const;
   Node& Face() const;
   bool IsSeen() const;  // there is a face, it is shown, and nothing hangs on it
+  std::optional<Words> ToRead() const override;
 
   // ---- places on it: shares of its face, from the lower left corner
   struct Edges {

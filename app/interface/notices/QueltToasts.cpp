@@ -29,7 +29,7 @@ Only<QueltToasts> theToasts;
 PerRun<std::optional<bool>> standsInRoom;  // or on a window, or before the eyes of who wears a headset
 
 constexpr int UsualOrder = 30001;  // above the loading cover
-constexpr float PhoneGrowth = 1.25f, AtTheEdge = 28, BesideFingers = 63;
+constexpr float PhoneGrowth = 1.35f, AtTheEdge = 28, BesideFingers = 63;
 
 struct Look {
   ColorRole color;
@@ -131,7 +131,7 @@ void QueltToasts::Place() {
                                       : ScreenPiece{.rank = ScreenRank::Toast});
   }
   if (inRoom) {
-    constexpr float Alone = 460, BesideMap = 440, Narrow = 290, OnPhone = 340;
+    constexpr float Alone = 460, BesideMap = 440, Narrow = 290, OnPhone = 320;
     const bool narrow = node().Get<Box>()->width() < QueltUiScale::Narrow;
     const float width = DeviceManager::IsMobile()                   ? OnPhone
                         : narrow                                    ? Narrow

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "base/Only.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -40,9 +41,14 @@ struct PieceEntry {
   PiecePlace place;
   Rect area;  // in pixels
   bool isThere = false, stands = false, waits = false, hidden = false;
-  double better = -1;  // since when there has been a better place
+  bool besideWords = false;  // of the room, which lay where it would have come
+  double better = -1;        // since when there has been a better place
 
   bool IsFixed() const { return piece.spots.empty(); }
+  bool ComesAndGoes() const {
+    using enum ScreenRank;
+    return piece.rank == News || piece.rank == Invitation || piece.rank == Toast;
+  }
 };
 
 bool IsFlat(const Box& box) {
@@ -89,6 +95,7 @@ class Arrangement final : public Component {
   Rect AreaAt(const PieceEntry& entry, const PiecePlace& place) const;
   bool IsFree(const PieceEntry& entry, const PiecePlace& place) const;
   std::optional<PiecePlace> Best(const PieceEntry& entry);
+  std::optional<PiecePlace> BestBesideWords(const PieceEntry& entry);
   std::optional<Vector2> Nearest(const PieceEntry& entry, const PiecePlace& from);
   void Put(PieceEntry& entry, const PiecePlace& place);
   void Cover(const PieceEntry& entry);
@@ -153,6 +160,15 @@ void Arrangement::FindPlace(PieceEntry& entry) {
     return taken_.push_back(entry.area);
   }
   std::optional<PiecePlace> best = Best(entry);
+  // What comes now leaves free what one reads in the room. Then it stays there: it doesn't follow each turn of the
+  // head.
+  if (!stays) {
+    const auto beside = entry.ComesAndGoes() ? BestBesideWords(entry) : std::nullopt;
+    entry.besideWords = beside && !(best && beside->IsLike(*best));
+    if (beside) best = beside;
+  } else if (entry.besideWords && IsFree(entry, entry.place)) {
+    best = entry.place;
+  }
   if (!stays || (best && best->IsLike(entry.place)) || !IsFree(entry, entry.place)) {
     entry.better = -1;
   } else {
@@ -204,6 +220,16 @@ std::optional<PiecePlace> Arrangement::Best(const PieceEntry& entry) {
     }
   }
   return std::nullopt;
+}
+
+std::optional<PiecePlace> Arrangement::BestBesideWords(const PieceEntry& entry) {
+  const std::vector<Rect>& words = WordsInRoom::Now();
+  if (words.empty()) return std::nullopt;
+  const size_t pieces = taken_.size();
+  taken_.insert(taken_.end(), words.begin(), words.end());
+  const std::optional<PiecePlace> best = Best(entry);
+  taken_.resize(pieces);
+  return best;
 }
 
 // The nearest place that is free stands level with the spot, or beside something that is in the way.

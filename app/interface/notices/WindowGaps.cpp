@@ -51,7 +51,28 @@ Rect WindowGaps::Find(const Rect& wanted) const {
       }
     }
   }
-  return wanted;
+  return FindAnywhere(wanted, left, right);
+}
+
+Rect WindowGaps::FindAnywhere(const Rect& wanted, float left, float right) const {
+  constexpr float Step = 16, FarAway = 0.1f;  // pixels of words that a pixel of the way is worth
+  const Vector2 screen = Screen::Size();
+  Rect best = wanted;
+  float least = 1e9f;
+  for (float y = Step; y + wanted.height < screen.y; y += Step) {
+    for (float x = left; x + wanted.width <= right; x += Step) {
+      const Rect there{x, y, wanted.width, wanted.height};
+      float cost = FarAway * (there.center() - wanted.center()).Length();
+      for (const Rect& words : taken_) {
+        const Rect covered = Common(there, words);
+        cost += covered.width * covered.height;
+      }
+      if (cost >= least) continue;
+      least = cost;
+      best = there;
+    }
+  }
+  return best;
 }
 
 }  // namespace Quelt::UI

@@ -10,12 +10,14 @@ namespace Quelt::UI {
 class WindowGaps {
  public:
   explicit WindowGaps(const Node& window);
-  // The nearest one at the same height, else beside the title; the area itself where there is none.
+  // The nearest one at the same height, else beside the title, else anywhere: a window without a gap has it where it
+  // covers least.
   Rect Find(const Rect& wanted) const;
   const std::vector<Rect>& taken() const { return taken_; }
 
  private:
   bool IsFree(const Rect& area) const;
+  Rect FindAnywhere(const Rect& wanted, float left, float right) const;
   void Add(const Node& node, const Rect& part);
   std::vector<Rect> taken_;
 };

@@ -1,5 +1,6 @@
 #include "app/people/players/QueltTagFacing.h"
 
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/PerRun.h"
 #include "base/Rects.h"
@@ -41,16 +42,22 @@ struct QueltTagFacing::Driver final : Component {
     faces->clear();
   }
 
-  // Nearer ones stay; others go up until they are free of them.
+  // Nearer ones stay; others go up until they are free of them. On phones, far ones are so large that they would soon
+  // hang at the lamps: there, who stands behind others is named once one comes nearer.
   static void Settle(QueltTagFacing& tag, Rect band, std::span<QueltTagFacing* const> nearer) {
+    constexpr float Highest = 0.6f;  // metres above where it belongs
+    const bool phone = DeviceManager::IsMobile();
+    const float metres = std::max(tag.step_ * tag.root_->node().worldScale().y, 0.01f);
+    const int most = phone ? std::clamp(static_cast<int>(Highest / metres), 1, MostLifts) : MostLifts;
     const float bottom = band.y;
-    for (int lifts = 0;; ++lifts) {
+    int lifts = 0;
+    const auto covers = [&](const QueltTagFacing* other) { return !other->crowded_ && Overlap(band, other->screen_); };
+    while (lifts < most && std::ranges::any_of(nearer, covers)) {
+      ++lifts;
       band.y = bottom + static_cast<float>(lifts) * 1.1f * band.height;
-      tag.wanted_ = static_cast<float>(lifts);
-      if (lifts == MostLifts ||
-          std::ranges::none_of(nearer, [&](const auto* other) { return Overlap(band, other->screen_); }))
-        break;
     }
+    tag.crowded_ = phone && lifts == most && std::ranges::any_of(nearer, covers);
+    tag.wanted_ = static_cast<float>(lifts);
     tag.screen_ = band;
   }
 };
@@ -102,8 +109,16 @@ std::optional<Rect> QueltTagFacing::Band(const Camera& eye) const {
   }
   float height = (most.y - least.y) * Clamp01(step_ / height_);
   // A label is far wider than most names. Enlarged on a phone, it would push others up that are nowhere near the name.
-  const float grown = std::max(root_->node().localScale().x / fullSize_.x, 1.0f), width = (most.x - least.x) / grown;
+  const float width = (most.x - least.x) * (DeviceManager::IsMobile() ? Drawn() : 1);
   return Rect{(least.x + most.x - width) / 2, (least.y + most.y - height) / 2, width, height};
+}
+
+float QueltTagFacing::Drawn() const {
+  float widest = 0;
+  for (const Node* part : root_->node().children()) {
+    if (const Box* box = part->active() ? part->Get<Box>() : nullptr) widest = std::max(widest, box->width());
+  }
+  return widest > 0 ? std::min(widest / root_->width(), 1.0f) : 1;
 }
 
 void QueltTagFacing::Lift(float delta) {
@@ -119,14 +134,15 @@ void QueltTagFacing::KeepClear(Vector3 face) {
 
 void QueltTagFacing::GiveWay(const Camera& eye, float delta) {
   constexpr float Fade = 0.2f;
-  const bool inTheWay = LiesOverFace(eye) || cover_.LiesOver(*root_, eye, Middle);
+  const float width = screen_.width * (DeviceManager::IsMobile() ? 1 : Middle);
+  const Rect name{screen_.center().x - width / 2, screen_.y, width, screen_.height};
+  const bool inTheWay = crowded_ || LiesOverFace(eye, name) || cover_.LiesOver(*root_, eye, Middle) ||
+                        (step_ > 0 && Quelt::UI::WordsInRoom::LieUnder(name));
   clear_ = Clamp01(clear_ + (inTheWay ? -delta : delta) / Fade);
 }
 
-bool QueltTagFacing::LiesOverFace(const Camera& eye) const {
+bool QueltTagFacing::LiesOverFace(const Camera& eye, const Rect& name) const {
   constexpr float Half = 0.14f, Apart = 0.5f;  // metres: of a face; nobody's own name is so far before them
-  const float width = screen_.width * Middle;
-  const Rect name{screen_.center().x - width / 2, screen_.y, width, screen_.height};
   return std::ranges::any_of(*faces, [&](Vector3 face) {
     if (Distance(eye.node().position(), face) < distance_ + Apart) return false;
     const Vector3 middle = eye.ToScreen(face), side = eye.ToScreen(face + eye.node().rotation() * Right * Half);

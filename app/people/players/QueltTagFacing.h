@@ -7,7 +7,8 @@
 class Camera;
 
 // Keeps a small label in the world readable: turned to whoever looks, no larger from near, gone from very near, behind
-// the bars of the screen and before the face of who speaks, and lifted where it would hide behind a nearer one.
+// the bars of the screen, before the face of who speaks and before what one reads, and lifted where it would hide
+// behind a nearer one.
 class QueltTagFacing final : public Component {
  public:
   static constexpr float GoneWithin = 0.9f, FadeFrom = 1.8f, FullSizeFrom = 4;  // metres
@@ -28,9 +29,10 @@ class QueltTagFacing final : public Component {
   struct Driver;
   bool Face(const Node& eye);                         // whether it is seen
   std::optional<Rect> Band(const Camera& eye) const;  // that it takes on the screen without its lift
+  float Drawn() const;                                // the share of its width that it fills
   void Lift(float delta);
   void GiveWay(const Camera& eye, float delta);
-  bool LiesOverFace(const Camera& eye) const;
+  bool LiesOverFace(const Camera& eye, const Rect& name) const;
 
   Ref<Canvas> canvas_;
   Ref<Box> root_;
@@ -40,5 +42,6 @@ class QueltTagFacing final : public Component {
   float clear_ = 1;  // 0: gone, as it would lie behind a bar or over a face
   Quelt::UI::ClearOfCards::Cover cover_;
   bool hiddenForMe_ = false;
+  bool crowded_ = false;  // there is no room for it beside nearer ones
   Rect screen_;
 };

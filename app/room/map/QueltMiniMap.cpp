@@ -5,9 +5,11 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "app/interface/screen/VisualArea.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Presence.h"
 #include "app/room/QueltOnePanel.h"
@@ -122,12 +124,33 @@ void QueltMiniMap::SetSize(float metres) {
 }
 
 void QueltMiniMap::Fold() {
-  open_ = !open_;
-  for (const char* part : {"background", "MapRim", "MapChrome"}) root_->node().Child(part)->SetActive(open_);
-  for (const char* part : {"ZoomIn", "ZoomOut"}) root_->node().Child("MapControls")->Child(part)->SetActive(open_);
+  open_ = insists_ = !open_ || aside_;
+  aside_ = false;
   root_->SetSize({Diameter, open_ ? Height : FoldedHeight});
-  fold_->icon->SetText(open_ ? "\uE8F5" : "\uE55B");
-  fold_->node().Need<QueltTooltipTarget>().SetKey(open_ ? "map.hide" : "map.show");
+  ShowDisc();
+}
+
+void QueltMiniMap::ShowDisc() {
+  const bool shown = open_ && !aside_;
+  for (const char* part : {"background", "MapRim", "MapChrome"}) root_->node().Child(part)->SetActive(shown);
+  for (const char* part : {"ZoomIn", "ZoomOut"}) root_->node().Child("MapControls")->Child(part)->SetActive(shown);
+  fold_->icon->SetText(shown ? "\uE8F5" : "\uE55B");
+  fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
+}
+
+// On a phone it is so large that it would hide half a board. Its place stays its own: nothing else moves when one
+// turns.
+void QueltMiniMap::KeepOffWords() {
+  constexpr double Back = 1;       // seconds without words
+  constexpr float Corners = 0.1f;  // of its width: it is round
+  if (!DeviceManager::IsMobile()) return;
+  const Rect area = PixelArea(root_->node(), root_->rect());
+  const float in = Corners * area.width;
+  if (WordsInRoom::LieUnder({area.x + in, area.y + in, area.width - 2 * in, area.height - 2 * in}))
+    wordsAt_ = Clock::RealTime();
+  const bool lies = Clock::RealTime() < wordsAt_ + Back;
+  insists_ = insists_ && lies;
+  if (const bool aside = lies && !insists_; std::exchange(aside_, aside) != aside) ShowDisc();
 }
 
 // ---- what it shows
@@ -150,8 +173,9 @@ void QueltMiniMap::OnLateFrame() {
   const PlayerNetworkSetup* person = PlayerNetworkSetup::Instance.Get();
   const bool seen = person && Seen();
   if (root_->node().active() != seen) root_->node().SetActive(seen);
+  if (seen) KeepOffWords();
   if (seen) ShowControls();
-  if (!seen || !open_ || Clock::RealTime() < next_) return;
+  if (!seen || !open_ || aside_ || Clock::RealTime() < next_) return;
   next_ = Clock::RealTime() + Every;
   const Canvas* canvas = Canvas::Of(node());
   Take(person->node(), std::max(Numbers::RoundToInt(Diameter * root_->node().localScale().x * canvas->Scale()), 32));

@@ -34,6 +34,8 @@ class QueltMiniMap final : public Component {
   void SetSize(float metres);
   bool Seen() const;
   void ShowControls();
+  void ShowDisc();
+  void KeepOffWords();
   void Take(const Node& person, int pixels);
   void PlaceMarks();
 
@@ -46,6 +48,8 @@ class QueltMiniMap final : public Component {
   Own<RenderTarget> taken_;
   float size_ = Across;
   bool open_ = true;
+  bool aside_ = false, insists_ = false;  // it has made way for words in the room; one wants it all the same
+  double wordsAt_ = -100;                 // when it last lay on some
   double next_ = 0;
   uint64_t seen_ = 0;
 };

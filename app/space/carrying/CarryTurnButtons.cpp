@@ -31,8 +31,10 @@ void CarryTurnButtons::OnCreate() {
   group_->SetAlpha(0);
   group_->SetBlocksHits(false);
   Box& row = Factory::Rect(node(), "Row");
-  row.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({320, 132}).SetAnchoredPosition({0, 150});
-  Quelt::UI::ScreenPieces::Add(row);
+  row.SetSize({320, 132});
+  // Above what is said, and beside what lies open.
+  Quelt::UI::ScreenPieces::Add(row, {.rank = Quelt::UI::ScreenRank::Keys,
+                                     .spots = {{.corner = {0.5f, 0}, .inwards = {0, 150}, .aside = 300, .up = 300}}});
   for (const int steps : {-1, 1}) {
     Image& button = Factory::Panel(row, steps < 0 ? "TurnLeft" : "TurnRight", ColorRole::Surface, Size / 2);
     button.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize({Size, Size});

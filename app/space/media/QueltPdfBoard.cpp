@@ -172,6 +172,14 @@ void QueltPdfBoard::Put(const Own<Sprite>& picture) {
   }
 }
 
+std::optional<Readable::Words> QueltPdfBoard::ToRead() const {
+  if (drawn_ == 0 || !page->ActiveAndEnabled()) return std::nullopt;
+  const Bounds& sheet = page->mesh()->bounds;
+  const auto corner = [&](float x, float y) { return page->node().world().Point({x, y, 0}); };
+  return Words{{corner(sheet.min.x, sheet.min.y), corner(sheet.min.x, sheet.max.y), corner(sheet.max.x, sheet.max.y),
+                corner(sheet.max.x, sheet.min.y)}};
+}
+
 // ---- seen large, and from below
 
 bool QueltPdfBoard::IsOpen() const {

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/people/pointing/Readable.h"
 #include "app/space/media/QueltPdfLibrary.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "base/AnyOf.h"
@@ -11,7 +12,7 @@ struct QueltElementProps;
 
 // Shows a document one page at a time. Whoever may turns the page, for themselves or for the room, as the element's
 // properties say.
-class QueltPdfBoard final : public Component {
+class QueltPdfBoard final : public Component, public Readable {
  public:
   static constexpr const char* PageMessage = "RPC_Pdf_Page";
 
@@ -42,6 +43,7 @@ class QueltPdfBoard final : public Component {
   // How large every page is: its longer side, in the units of the board.
   float Held() const { return held_ * baseScale_.x; }
 
+  std::optional<Words> ToRead() const override;
   void OnCreate() override;
   void OnFrame() override;
 

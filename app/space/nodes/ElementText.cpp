@@ -1,13 +1,27 @@
 #include "app/space/nodes/ElementText.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/people/pointing/Readable.h"
 #include "engine/interface/canvas/Canvas.h"
 
 using namespace Quelt::UI;
 
 namespace {
 constexpr float Unit = 0.005f, UnitsPerSize = 0.1f / Unit;  // metres, and letters as large as on any other label
-}
+
+struct ReadableText final : Component, Readable {
+  std::optional<Words> ToRead() const override {
+    constexpr float LineHeight = 1.25f;
+    const ElementText& text = *node().Get<ElementText>();
+    if (!text.Visible() || text.label->text().empty()) return std::nullopt;
+    const Vector2 half = text.label->Preferred(text.label->box().width()) / 2;
+    const auto corner = [&](float x, float y) { return node().world().Point({x * half.x, y * half.y, 0}); };
+    return Words{{corner(-1, -1), corner(-1, 1), corner(1, 1), corner(1, -1)},
+                 2 * half.y / (LineHeight * std::max(text.label->format().size, 1.0f))};
+  }
+};
+
+}  // namespace
 
 ElementText& ElementText::Build(Node& parent) {
   Node& plate = parent.AddChild("Text");
@@ -20,6 +34,7 @@ ElementText& ElementText::Build(Node& parent) {
   auto* themed = label.node().Get<QueltThemedText>();
   themed->keepAuthoredSize = true;
   themed->manageColor = false;
+  plate.Add<ReadableText>();
   return plate.Add<ElementText>([&](ElementText& text) { text.label = label; });
 }
 

@@ -7,6 +7,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -25,6 +26,7 @@ namespace {
 constexpr int AboveTheRoom = 2600;  // its bars and cards
 constexpr float LineText = 300;     // units, at most
 constexpr size_t MostLines = 200;
+constexpr float Side = 22;  // from the edges
 }  // namespace
 
 ChatBotWindow& ChatBotWindow::Make() {
@@ -46,7 +48,6 @@ void ChatBotWindow::Build() {
   });
   Image& card = Factory::Panel(node(), "Card", ColorRole::Surface, 16);
   card_ = card.node();
-  card.box().SetAnchors({1, 0}).SetPivot({1, 0});
   Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 16)).SetIgnored(true);
   Factory::Column(card, 10, {14, 14, 10, 14});
   card.node().Add<QueltAppear>([](QueltAppear& rise) { rise.distance = 14; });
@@ -106,6 +107,11 @@ void ChatBotWindow::Show(Shown what) {
   }
   if (what == Shown::Nothing) CreatorUI::LetGoOfKeyboard(node());
   card_->SetActive(what != Shown::Nothing);
+  // Answers that all hear keep beside the sticks of a phone, and beside what matters more now.
+  ScreenPieces::Add(*card_->Get<Box>(),
+                    {.rank = ScreenRank::Invitation,
+                     .spots = {{.corner = {1, 0}, .inwards = {Side, Side}, .aside = 700, .up = 300}},
+                     .covers = all});
   if (what == before || what == Shown::Nothing) return;
   Place();
   ToEnd();
@@ -118,13 +124,12 @@ void ChatBotWindow::OnDisable() {
   quiet_->reset();
 }
 
-// At the right, over the lower edge. Phones have it as large as their screen is high.
+// Phones have it as large as their screen is high.
 void ChatBotWindow::Place() {
-  constexpr float Side = 22;
   const float growth = QueltSharedHud::Growth(), whole = node().Get<Box>()->height();
   const float most = shown_ == Shown::All ? Highest : HighestMessages;
   Box& card = *card_->Get<Box>();
-  card.SetAnchoredPosition({-Side, Side}).SetSize({Width, std::min(most, (whole - 2 * Side) / growth)});
+  card.SetSize({Width, std::min(most, (whole - 2 * Side) / growth)});
   card.node().SetLocalScale(One * growth);
 }
 

@@ -1,11 +1,12 @@
 #pragma once
+#include "app/people/pointing/Readable.h"
 #include "app/worlds/practical/ProtocolFile.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 
 // The board behind the bench: the steps of the protocol with a box each, on as many pages as they need, and below them
 // a warning that goes after a while.
-class ProtocolBoard final : public Component {
+class ProtocolBoard final : public Component, public Readable {
  public:
   static constexpr Vector2 Size{1180, 860};  // millimetres
   static constexpr double WarningSeconds = 15;
@@ -24,6 +25,7 @@ class ProtocolBoard final : public Component {
   int page() const { return page_; }
   const std::string& warning() const { return warning_->text(); }
 
+  std::optional<Words> ToRead() const override { return Words{node().Get<Box>()->Corners()}; }
   void OnFrame() override;
 
  private:

@@ -6,9 +6,11 @@
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "base/Rects.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -67,6 +69,21 @@ TEST_F(PlacesTest, NothingLiesOnTheMapOrOnAPanel) {
   EXPECT_LT(AreaOf(hunt).top(), 1080 - 340) << "the map may come back at once";
   stage.Run(1);
   EXPECT_NEAR(AreaOf(hunt).top(), 1080 - 150, 0.5f);
+}
+
+TEST_F(PlacesTest, WhatComesForAWhileStandsBesideWhatOneReadsInTheRoom) {
+  const Rect board{700, 600, 500, 480};  // below the upper edge, in the middle
+  bool reads = true;
+  WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
+    if (reads) areas.push_back(board);
+  }));
+  const ScreenCard& news = Add(ScreenPlace::News, "News");
+  stage.Run(0.2);
+  EXPECT_FALSE(Overlap(AreaOf(news), board));
+  const Vector2 there = AreaOf(news).center();
+  reads = false;  // one looks elsewhere
+  stage.Run(3);
+  EXPECT_NEAR(AreaOf(news).center().x, there.x, 1) << "it doesn't follow each turn of the head";
 }
 
 TEST_F(PlacesTest, OnAPhoneATaskOpensBesideTheChat) {

@@ -125,6 +125,23 @@ TEST_F(ToastsTest, LieOnNoWordsOfAWindow) {
   }
 }
 
+TEST_F(ToastsTest, FindTheOnlyGapOfAFullWindow) {
+  auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 1200, 1060, true);
+  const auto write = [&](float from, float height) {  // shares of the screen
+    Box& words = QueltUIFactory::Rect(window->canvas->node(), "Words");
+    words.SetAnchors({0, from}, {1, from + height}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+    words.node().Add<Button>();
+    return &words;
+  };
+  const Box &below = *write(0, 0.45f), &above = *write(0.6f, 0.4f);
+  window->Show(true);
+  QueltToasts::Show("Saved");
+  stage.Run(0.8);
+  const auto toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
+  EXPECT_GE(toast[0].y, below.Corners()[2].y);
+  EXPECT_LE(toast[2].y, above.Corners()[0].y);
+}
+
 TEST_F(ToastsTest, DoNotLieOnNoticesThatStay) {
   QueltToasts::Show("Saved", ToastKind::Info, 60);
   stage.Run(0.5);

@@ -10,12 +10,17 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/lab/card/LabCard.h"
 #include "app/links/agents/QueltMcpLink.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/room/PlayerNotificationManager.h"
 #include "app/room/QueltToolsPanel.h"
+#include "app/space/carrying/CarryTurnButtons.h"
+#include "app/together/bot/ChatBotWindow.h"
+#include "app/together/chat/ChatManager.h"
 #include "app/together/invites/QueltInviteCard.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Group.h"
@@ -85,6 +90,7 @@ class ScreenTogether : public testing::Test {
       ShowAll(language == std::string_view("fr"));
       Frames(40);
       Look("all");
+      FindStrangers();
       WatchHops();
       for (size_t i = 0; i < pieces_.size(); ++i) {
         for (size_t j = i + 1; j < pieces_.size(); ++j) {
@@ -96,16 +102,33 @@ class ScreenTogether : public testing::Test {
         }
       }
       HideAll();
+      WatchStick();
     }
+  }
+
+  // What is drawn over the room without a place from `ScreenPieces` lies on something else one day.
+  void FindStrangers() {
+    for (const Canvas* canvas : Canvas::All()) {
+      if (!canvas->isRoot() || canvas->kind() != Canvas::Kind::Overlay || Quiet::Hides(*canvas)) continue;
+      for (const Graphic* drawn : canvas->node().AllBelow<Graphic>(false)) {
+        const Node& node = drawn->node();
+        if (!drawn->ActiveAndEnabled() || drawn->color().a * Group::Of(node).alpha < 0.05f) continue;
+        const Rect seen = SeenArea(node, VisualArea(*drawn));
+        if (seen.width < 1 || seen.height < 1 || ScreenPieces::Has(node)) continue;
+        const Node* top = &node;
+        while (top->parent() && top->parent() != &canvas->node()) top = top->parent();
+        Fault(canvas->node().name + "/" + top->name + " has no place from ScreenPieces", "all");
+      }
+    }
+  }
+
+  void Frames(int count) {
+    for (int i = 0; i < count; ++i) mila_->stage.Frame();
   }
 
   std::set<std::string> faults_;
 
  private:
-  void Frames(int count) {
-    for (int i = 0; i < count; ++i) mila_->stage.Frame();
-  }
-
   void Add(std::string name, Box& plate, bool ownCanvas = true) {
     pieces_.push_back({.name = std::move(name), .plate = plate});
     if (ownCanvas) pieces_.back().canvas = Ref<Canvas>(&Canvas::Of(plate.node())->Root());
@@ -141,6 +164,9 @@ class ScreenTogether : public testing::Test {
                 "Nous avons du carburant pour un seul vol. Où allons-nous nous poser, et qui vient avec nous ?"))
         .FillWidth();
     pieces_.back().mustBeSeen = true;
+    AddCard(ScreenPlace::Narration, "Subtitle", 0,
+            say("Somewhere behind the hedge, somebody is laughing.", "Quelque part derrière la haie, quelqu’un rit."));
+    AddCard(ScreenPlace::Bag, "Bag", 0, "3");
     AddCard(ScreenPlace::News, "News", 0, say("BADGE EARNED", "BADGE OBTENU"), say("Good listener", "Bonne oreille"));
 
     QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, QueltLoc::Get("admin.standing.muted"),
@@ -154,6 +180,14 @@ class ScreenTogether : public testing::Test {
     Frames(1);
     Add("Toast", *mila_->stage.Find("QueltToasts/Stack").Get<Box>());
 
+    auto& notices = *QUELT::Notifications::PlayerNotificationManager::Instance;
+    notices.showDuration = 600;
+    notices.ShowLocal(QueltLoc::Get("lab.toast.inUse", {"Inès"}),
+                      QUELT::Notifications::PlayerNotificationManager::Severity::Warn);
+    Frames(20);
+    const auto& strips = mila_->stage.Find("[NotificationCanvas]/Container").children();
+    Add("Notification", *(*std::ranges::find_if(strips, &Node::active))->Get<Box>());
+
     invitation_ = Quelt::Invites::QueltInviteCard::Make();
     Quelt::Social::Asked asked;
     asked.id = "sinv_1";
@@ -163,11 +197,12 @@ class ScreenTogether : public testing::Test {
     asked.message = say("We need a fourth person!", "Il nous manque une quatrième personne !");
     invitation_->Show(asked);
     Add("Invitation", *invitation_->node().Child("Card")->Get<Box>());
+    ChatBotWindow& answers = ChatBotWindow::Make();
+    answers.Show(ChatBotWindow::Shown::Messages);
+    Add("Answers", *answers.node().Child("Card")->Get<Box>());
+
     const bool both = !DeviceManager::IsMobile();  // a phone has one such panel open at a time
-    if (both || french) {
-      QueltToolsPanel::Toggle();
-      Add("Tools", *mila_->stage.Find("ToolsCard").Get<Box>(), false);
-    }
+    if (both || french) OpenAtRail(Screen::Size().x < 1600);
     if (both || !french) {
       Quelt::Interactables::LabCard::Open(*lab_);
       Add("LabCard", *mila_->stage.Shown("QueltLabCard/Card").Get<Box>());
@@ -179,8 +214,24 @@ class ScreenTogether : public testing::Test {
     for (const char* name : {"UpperMenu", "TopBar", "ToolRail", "MainSceneUI/Map"})
       own_.push_back({.name = name, .plate = mila_->stage.Find(name).Get<Box>()});
     if (!DeviceManager::IsMobile()) return;
+    CarryTurnButtons::Ensure();
+    Node& turning = mila_->stage.Find("QueltCarryTurnButtons");
+    turning.Get<CarryTurnButtons>()->SetEnabled(false);  // they stay, though one carries nothing
+    turning.Get<Group>()->SetAlpha(1);
+    Add("Turning", *turning.Child("Row")->Get<Box>());
     for (const char* name : {"JoystickCanvas/Move", "JoystickCanvas/Look", "JoystickCanvas/Run", "JoystickCanvas/Jump"})
       own_.push_back({.name = name, .plate = mila_->stage.Find(name).Get<Box>(), .isRound = true});
+  }
+
+  // Tools or chat: each closes the other.
+  void OpenAtRail(bool chat) {
+    if (chat) {
+      ChatManager::Instance->OnClickChat(true);
+      Add("Chat", *mila_->stage.Shown("Chat/BG").Get<Box>(), false);
+    } else {
+      QueltToolsPanel::Toggle();
+      Add("Tools", *mila_->stage.Find("ToolsCard").Get<Box>(), false);
+    }
   }
 
   void HideAll() {
@@ -194,7 +245,10 @@ class ScreenTogether : public testing::Test {
     (*Quelt::Mcp::QueltMcpLink::AgentActivity)(false, "");
     QueltToasts::DismissAll();
     DestroyNow(invitation_->node());
+    DestroyNow(mila_->stage.Shown("ChatBot"));
     if (QueltToolsPanel::IsOpen()) QueltToolsPanel::Toggle();
+    ChatManager::Instance->OnClickChat(false);
+    QUELT::Notifications::PlayerNotificationManager::Instance->showDuration = 0;
     Quelt::Interactables::LabCard::CloseCard();
     DestroyNow(mila_->stage.Shown("WhiteboardToolbarCanvas"));
     DestroyNow(toolbar_->node());
@@ -202,6 +256,14 @@ class ScreenTogether : public testing::Test {
     own_.clear();
     cards_.clear();
     mila_->Run(3);
+  }
+
+  // Thumbs find it without looking: while no panel is open, it stands where it always does.
+  void WatchStick() {
+    if (!DeviceManager::IsMobile()) return;
+    const Vector2 at = mila_->stage.Find("JoystickCanvas/Move").Get<Box>()->anchoredPosition();
+    if (!stickAt_) stickAt_ = at;
+    if ((at - *stickAt_).Length() > 1) Fault("the left stick has another place", "none");
   }
 
   void Look(const char* when) {
@@ -254,12 +316,30 @@ class ScreenTogether : public testing::Test {
   std::vector<Piece> pieces_, own_;  // `own_`: what the room always has
   std::vector<Ref<ScreenCard>> cards_;
   std::string where_;
+  std::optional<Vector2> stickAt_;
 };
 
 std::string Lines(const std::set<std::string>& all) {
   std::string lines;
   for (const std::string& one : all) lines += one + "\n";
   return lines;
+}
+
+TEST_F(ScreenTogether, WhatHasNoPlaceIsFound) {
+  Enter(DeviceManager::PC);
+  if (HasFatalFailure()) return;
+  Box& plate =
+      Factory::Panel(MakeOverlay("Compass", ScreenPlaces::Order, false), "Plate", ColorRole::Surface, 16).box();
+  plate.SetSize({120, 120});
+  Frames(2);
+  FindStrangers();
+  EXPECT_EQ(Lines(faults_), "all: Compass/Plate has no place from ScreenPieces\n");
+  faults_.clear();
+  ScreenPieces::Add(plate,
+                    {.rank = ScreenRank::Score, .spots = {{.corner = {1, 1}, .inwards = {22, 100}, .down = 500}}});
+  Frames(2);
+  FindStrangers();
+  EXPECT_EQ(Lines(faults_), "");
 }
 
 TEST_F(ScreenTogether, OnADesktopNothingLiesOnAnything) {

@@ -1,4 +1,6 @@
 // What a room's screen offers beside the room: the map, the card of tools, the microphone.
+#include "app/interface/notices/WordsInRoom.h"
+#include "app/interface/screen/VisualArea.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -8,6 +10,7 @@
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/map/MapBlip.h"
 #include "app/room/map/QueltMiniMap.h"
+#include "app/space/nodes/ElementText.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/RoomScreen.h"
@@ -87,6 +90,63 @@ TEST_F(RoomScreenTest, NamesDontLookOutBehindTheMap) {
   EXPECT_EQ(seenAt(Screen::Size() / 2), 1);
   EXPECT_EQ(seenAt(stage.Reach("MapControls/ZoomIn")), 0);
   EXPECT_EQ(seenAt(Screen::Size() / 2), 1);
+}
+
+TEST_F(RoomScreenTest, NobodysNameLiesOverWhatOneReads) {
+  Open();
+  Node& name = AddName();
+  name.SetPosition(Camera::Main()->Through(Screen::Size() / 2).At(4));
+  Node& sign = stage.Add("Sign");
+  ElementText& words = ElementText::Build(sign);
+  words.SetText("Please wash your hands");
+  words.SetSize(2);
+  const auto seenWithSign = [&](float away, float turned) {
+    const Node& eye = Camera::Main()->node();
+    sign.SetLocalPose(Camera::Main()->Through(Screen::Size() / 2).At(away),
+                      eye.rotation() * Quaternion::Around(Up, turned), One);
+    stage.Run(1);
+    return name.Get<Group>()->alpha();
+  };
+  EXPECT_EQ(seenWithSign(5, 0), 0);
+  EXPECT_EQ(seenWithSign(5, 180), 1) << "from behind, one can't read it";
+  EXPECT_EQ(seenWithSign(19, 0), 1) << "nor from so far away";
+}
+
+TEST_F(RoomScreenTest, OnPhonesNamesOfACrowdStayNearTheHeads) {
+  Open(DeviceManager::MOBILE);
+  std::vector<Node*> names;
+  for (int i = 0; i < 5; ++i) {
+    names.push_back(&AddName());
+    names.back()->SetPosition(Camera::Main()->Through(Screen::Size() / 2).At(8 + 0.1f * static_cast<float>(i)));
+  }
+  stage.Run(2);
+  for (const Node* name : names) {
+    const Box& label = *name->Get<Box>();
+    EXPECT_LT((0.5f - label.pivot().y) * label.height() * name->worldScale().y, 0.6f) << "metres";
+    EXPECT_EQ(name->Get<Group>()->alpha(), name == names[0] || name == names[1] ? 1 : 0);
+  }
+}
+
+TEST_F(RoomScreenTest, OnPhonesTheMapLeavesWordsFree) {
+  Open(DeviceManager::MOBILE);
+  const Rect map = PixelArea(stage.Find("Map"), stage.Find("Map").Get<Box>()->rect());
+  bool reads = true;
+  Quelt::UI::WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
+    if (reads) areas.push_back(map);
+  }));
+  const auto isShown = [&] {
+    stage.Run(1.5);
+    return stage.Find("Map/background").shown();
+  };
+  EXPECT_FALSE(isShown());
+  stage.Click("MapControls/Fold");
+  EXPECT_TRUE(isShown()) << "one wants it all the same";
+  reads = false;
+  EXPECT_TRUE(isShown());
+  reads = true;
+  EXPECT_FALSE(isShown());
+  reads = false;
+  EXPECT_TRUE(isShown());
 }
 
 TEST_F(RoomScreenTest, NobodysNameLiesOverTheFaceOfWhoSpeaks) {

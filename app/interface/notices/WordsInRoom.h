@@ -1,0 +1,19 @@
+#pragma once
+#include <vector>
+
+#include "base/Event.h"
+#include "base/Math.h"
+#include "base/PerRun.h"
+
+namespace Quelt::UI {
+
+// Where on the screen one can read something that stands in the room: a board, a sheet, a sign. Names, the map of
+// phones and notices that come and go keep off it. What can be read is `Readable`.
+class WordsInRoom {
+ public:
+  static const std::vector<Rect>& Now();   // in pixels; looked up a few times a second
+  static bool LieUnder(const Rect& area);  // in pixels, too
+  static inline PerRun<Event<std::vector<Rect>&>> Asked;
+};
+
+}  // namespace Quelt::UI

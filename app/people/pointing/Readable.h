@@ -1,0 +1,26 @@
+#pragma once
+#include <array>
+#include <optional>
+
+#include "base/Math.h"
+
+// What people read in the room: a board, a sheet, a sign. Names, the map of phones and notices keep off it while one
+// stands near enough to read it. A component says so by being one:
+//
+//   class DoorSign final : public Component, public Readable {
+//     std::optional<Words> ToRead() const override { return Words{node().Need<Box>().Corners()}; }
+//   };
+class Readable {
+ public:
+  struct Words {
+    std::array<Vector3, 4> corners;  // seen from the front: lower left, upper left, upper right, lower right
+    float lines = 15;                // from top to bottom: a sheet full of words is read from nearer than a title
+  };
+  Readable();
+  Readable(const Readable&);
+  Readable& operator=(const Readable&) = default;
+  virtual ~Readable();
+
+  virtual std::optional<Words> ToRead() const = 0;  // none: nothing stands there now
+  static void Boot();
+};
