@@ -63,6 +63,11 @@ void GreetForWhoLeft(PhotonCobblenewSync& sync) {
 
 PageData* PageOf(std::string_view id) { return PageManager::Instance ? PageManager::Instance->GetPage(id) : nullptr; }
 
+// The number of the last start whose scripts have begun, as the room knows it.
+int32_t LastStartOf(const std::string& page) {
+  return Numbers::ParseInt(QueltCreatorNet::RoomInfo(std::string(LastingScripts::BegunKey) + page)).value_or(0);
+}
+
 }  // namespace
 
 void PhotonCobblenewSync::OnCreate() {
@@ -120,8 +125,7 @@ void PhotonCobblenewSync::TellAll(const char* call, void (PhotonCobblenewSync::*
 
 // Each start has a number of its own. Whoever has just come may not know how often the page was started: the room does.
 void PhotonCobblenewSync::BroadcastPlay(const std::string& pageId, int64_t pageVersion) {
-  const std::string_view begun = QueltCreatorNet::RoomInfo(std::string(LastingScripts::BegunKey) + pageId);
-  scriptVersion_ = std::max(scriptVersion_, Numbers::ParseInt(begun).value_or(0));
+  scriptVersion_ = std::max(scriptVersion_, LastStartOf(pageId));
   if (scriptVersion_ < std::numeric_limits<int32_t>::max()) ++scriptVersion_;
   if (ScriptRoom())
     view().Call(CallTo::Everyone, "RPC_StartScript", pageId, scriptVersion_, static_cast<int32_t>(pageVersion));
@@ -354,7 +358,8 @@ Routine PhotonCobblenewSync::CatchUp() {
   if (!DecidesScripts()) {
     Log::Warning("[PhotonCobblenewSync] Nobody says what runs in the room; what begins by itself does here.");
     for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
-      if (page->AutoStart) running_.try_emplace(page->Id, scriptVersion_);
+      // Under another number, its scripts would be lost with the device that runs them.
+      if (page->AutoStart) running_.try_emplace(page->Id, LastStartOf(page->Id));
     }
   }
   for (const auto& [id, start] : std::map(running_)) Start(id, 0, true).Forget();

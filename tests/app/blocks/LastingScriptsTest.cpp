@@ -44,6 +44,22 @@ TEST_F(LastingScriptsTest, GoOnFromTheirWaitWhenTheDecidingDeviceIsKilled) {
   EXPECT_EQ(Here("before"), 1);
 }
 
+// It was too busy to tell who came what runs here, and then it dies.
+TEST_F(LastingScriptsTest, GoOnForWhomNobodyToldOfThem) {
+  Keep(Page({AtStart({CountUp("before"), Pause(8), CountUp("after")})}));
+  OtherDevice jonas(backend.service, "jonas", SceneNumber);
+  There(jonas, "enter");
+  const Ref<SceneMaker> world = EnterWorld();
+  jonas.Freeze(true);
+  world->node().Need<PageManager>();
+  ASSERT_TRUE(Until([] { return PageManager::Instance->GetPage("Lesson"); }));
+  stage.Run(10);  // nobody waits for him so long
+  ASSERT_TRUE(PhotonCobblenewSync::Instance->IsInStep());
+  jonas.Kill();
+  EXPECT_TRUE(Until([] { return Here("after") == 1; }));
+  EXPECT_EQ(Here("before"), 1);
+}
+
 // A countdown keeps to the clock, whoever counts.
 TEST_F(LastingScriptsTest, RoundsThatWereDueMeanwhileAreMadeUpFor) {
   UnifiedPageDocument page = Page({Script("events_every_seconds", {{"seconds", 1}}, {CountUp("before")})});
@@ -76,13 +92,13 @@ TEST_F(LastingScriptsTest, GoOnWithoutOthersOnceTheLineIsBack) {
 
 // Another device may be about to take the script over, and would do the same again.
 TEST_F(LastingScriptsTest, WaitWhileNothingIsHeardFromTheRoom) {
-  Keep(Page({AtStart({CountUp("before"), Pause(3), CountUp("after")})}));
+  Keep(Page({AtStart({CountUp("before"), Pause(15), CountUp("after")})}));
   EnterScripts();
   ASSERT_TRUE(Until([] { return !QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).empty(); }));
   ASSERT_EQ(Here("after"), 0);
   Multiplayer::Client().line()->Freeze(true);
-  std::this_thread::sleep_for(std::chrono::seconds(2));
-  Until([] { return false; }, 2.5);
+  std::this_thread::sleep_for(std::chrono::seconds(2));  // the line is given up after ten
+  stage.Run(20);
   EXPECT_EQ(Here("after"), 0);
   Multiplayer::Client().line()->Freeze(false);
   EXPECT_TRUE(Until([] { return Here("after") == 1; }));

@@ -11,12 +11,15 @@ struct ScriptsTest : RoomsTest {
   const std::string SceneNumber = std::to_string(TheScene);
 
   void Keep(const UnifiedPageDocument& page) { PlainWorld::KeepPage(backend.service, TheScene, page); }
-  void EnterScripts() {
+  Ref<SceneMaker> EnterWorld() {  // without its scripts
     Enter();
     Ref<SceneMaker> maker = PlainWorld::Open(stage);
     maker->UseDetails({});
-    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
-    maker->node().Need<PageManager>();
+    EXPECT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    return maker;
+  }
+  void EnterScripts() {
+    EnterWorld()->node().Need<PageManager>();
     ASSERT_TRUE(Until([] { return PhotonCobblenewSync::Instance->IsInStep(); }));
   }
   std::string There(OtherDevice& device, const std::string& command) { return device.Ask(command, *this); }
