@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <filesystem>
 #include <sstream>
-#include <thread>
 
 #include "app/Start.h"
 #include "app/activity/characters/QueltCharacter.h"
@@ -116,7 +115,7 @@ std::string TaskNow() {
 class Maker {
  public:
   Maker(Json space, const std::string& name) : visit_(std::move(space), name) {}
-  void Frame() { visit_.stage.Frame(); }
+  Stage& stage() { return visit_.stage; }
   std::string Do(const std::string& what, const std::string& id, const std::string& value) {
     if (what == "enter") return visit_.Enter() ? "there" : "not there";
     if (what == "save") return visit_.KeepAll() ? "saved" : "not saved";
@@ -200,13 +199,7 @@ class ToldDevice {
   }
 
  private:
-  void Frame() {
-    double now = NetLoop::Now();
-    if (now < next_) std::this_thread::sleep_for(std::chrono::duration<double>(next_ - now));
-    next_ = std::max(next_, now) + 1.0 / 60;
-    if (maker_) return maker_->Frame();
-    (visitor_ ? visitor_->stage : *plain_).Frame();
-  }
+  void Frame() { (maker_ ? maker_->stage() : visitor_ ? visitor_->stage : *plain_).LiveFrame(); }
 
   static std::string Said() {
     if (!Quelt::UI::QueltPopup::IsOpen()) return "";
@@ -397,7 +390,6 @@ class ToldDevice {
   std::optional<Stage> plain_;
   int scene_;
   std::string title_;
-  double next_ = 0;
   std::shared_ptr<CountingStore> store_ = std::make_shared<CountingStore>();
   std::map<std::string, double> startedAt_;
   PlainWorld::Until until_ = [this](const std::function<bool()>& holds) {
@@ -419,6 +411,7 @@ int main(int count, char** values) {
   setenv("QUELT_SECRETS", "memory", 1);
   Online::Use({values[1], values[2]});
   Visitor::Elsewhere = Online::Place{values[1], values[2]};
+  Stage::others = 1;
   Log::SetOn(false);
   ToldDevice(values[3], values[4]).Serve();
   std::filesystem::remove_all(folder);

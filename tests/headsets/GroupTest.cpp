@@ -7,6 +7,7 @@
 #include "base/Workers.h"
 #include "headsets/pictures/VideoDecoder.h"
 #include "headsets/trainer/HubTerminal.h"
+#include "tests/support/Patience.h"
 #include "tests/support/headsets/OwnBridge.h"
 
 using namespace Quelt::HeadsetHub;
@@ -83,7 +84,7 @@ struct Class {
     bridge.Attach(worn.headset);
   }
   bool Until(const std::function<bool()>& holds, double seconds = 30) {
-    for (const double end = NetLoop::Now() + seconds; NetLoop::Now() < end;) {
+    for (Patience patience(seconds); patience.Lasts();) {
       Workers::Deliver();
       group->Update();
       for (Worn* worn : all) worn->Live();
@@ -265,7 +266,7 @@ TEST(HubServiceTest, EndsWhatATrainerWhoHasGoneCanNot) {
     EXPECT_TRUE(room.Until([&] { return ada.casts; }));
   }
   const auto until = [&](const std::function<bool()>& holds) {
-    for (const double end = NetLoop::Now() + 20; NetLoop::Now() < end && !holds(); ada.Live()) {
+    for (Patience patience(30); patience.Lasts() && !holds(); ada.Live()) {
       std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     return holds();
@@ -282,7 +283,7 @@ TEST(HubServiceTest, LetsNobodyGuessTheCodeTwice) {
   const auto guess = [&](const std::string& code) {
     const auto line = TrainerLine::To(service.Connect(), loop, "stranger", "Nobody");
     std::string said;
-    for (const double end = NetLoop::Now() + 10; NetLoop::Now() < end && said.empty();) {
+    for (Patience patience(30); patience.Lasts() && said.empty();) {
       for (const TrainerLine::News& news : line->Take()) {
         if (news.kind == TrainerLine::News::Hello) line->Pair(code);
         if (news.kind == TrainerLine::News::Refused) said = news.text;

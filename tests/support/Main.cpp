@@ -33,17 +33,22 @@ struct HangWatch final : testing::EmptyTestEventListener {
   }
 };
 
-// Tests keep their settings and files in a folder of their own, gone when they end.
+// Tests keep their settings and files in a folder of their own, gone when they end. So do the programs that they start:
+// what others have left behind under a process number of today changes nothing.
 int main(int count, char** values) {
   testing::InitGoogleTest(&count, values);
   testing::UnitTest::GetInstance()->listeners().Append(new MistakesWatch);
   testing::UnitTest::GetInstance()->listeners().Append(new HangWatch);
   std::string folder = std::filesystem::temp_directory_path() / "quelt-test-XXXXXX";
   if (!mkdtemp(folder.data())) return 1;
-  setenv("QUELT_DATA", folder.c_str(), 1);
+  for (const auto& [variable, name] : {std::pair("QUELT_DATA", "/data"), std::pair("TMPDIR", "/temporary")}) {
+    std::filesystem::create_directory(folder + name);
+    setenv(variable, (folder + name).c_str(), 1);
+  }
   setenv("QUELT_SECRETS", "memory", 1);
   setenv("QUELT_PASSWORDS", "quick", 1);
   int result = RUN_ALL_TESTS();
-  std::filesystem::remove_all(folder);
+  std::error_code busy;  // a service may still be ending there
+  std::filesystem::remove_all(folder, busy);
   return result;
 }

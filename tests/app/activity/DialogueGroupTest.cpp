@@ -158,11 +158,13 @@ TEST_F(DialogueGroupTest, RestsWhileNobodyIsHere) {
   SharedRun& run = Start(Question(), DialogueModes::OneForAll, {ben.actor()});
   ASSERT_TRUE(In(run, SharedState::Line));
   EXPECT_FALSE(QueltDialogues::Current()) << "who starts it for others has no window";
+  ben.patience = 1000;
   ben.client->line()->Break();
   ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(ben.actor())); }));
   const int32_t step = run.State().step;
   Until([] { return false; }, 0.8);
   EXPECT_EQ(run.State().step, step);
+  ben.client->ReconnectAndRejoin();
   ASSERT_TRUE(Until([&] { return ben.In(); }));
   ASSERT_TRUE(In(run, SharedState::Choose));
   EXPECT_EQ(run.State().chooser, ben.actor());

@@ -103,7 +103,7 @@ TEST_F(Ideas, NothingStaysOfOneThatCanNotBeSaved) {
     EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() == before; }));
     EXPECT_TRUE(space.Until([&] { return QuizLibrary::Mine().size() == quizzes; }));
     EXPECT_EQ(Scripts().size(), scripts);
-    for (int tries = 0; tries < 30 && kept() != saved; ++tries) space.stage.Run(1);
+    space.Until([&] { return kept() == saved; });
     EXPECT_EQ(kept(), saved);
   }
 }

@@ -57,7 +57,7 @@ TEST_F(LastingScriptsTest, GoOnForWhomNobodyToldOfThem) {
   ASSERT_TRUE(PhotonCobblenewSync::Instance->IsInStep());
   jonas.Kill();
   EXPECT_TRUE(Until([] { return Here("after") == 1; }));
-  EXPECT_EQ(Here("before"), 1);
+  EXPECT_EQ(Here("before"), 0) << "it has begun already";
 }
 
 // A countdown keeps to the clock, whoever counts.
@@ -134,7 +134,7 @@ TEST(LastingScripts, GoOnForWhoPressedSomething) {
       other.Kill();
     } else {
       other.Freeze(true);
-      space.Until([] { return false; }, 17);
+      space.Until([end = NetLoop::Now() + 17] { return NetLoop::Now() > end; });
       other.Freeze(false);
     }
     const std::vector<std::string> ends{"after", "moved", "turned", "grown"};

@@ -90,7 +90,7 @@ TEST_F(RoomScripts, KeepWhatTheMasterChangedOnADeadLine) {
   // Of what both set, the last word counts.
   Here("page").Set(5);
   stage.Frame();
-  while (jonas.Ask("master") != "yes") usleep(1000);
+  ASSERT_TRUE(jonas.Says("yes", "master"));
   jonas.Ask("add page");
   jonas.Ask("add seat");
   usleep(50000);  // it is told with the next frame there

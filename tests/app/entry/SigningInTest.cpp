@@ -14,7 +14,6 @@
 #include "base/Credentials.h"
 #include "base/Settings.h"
 #include "engine/scene/Application.h"
-#include "tests/support/Patience.h"
 #include "tests/support/app/SmallWeb.h"
 #include "tests/support/engine/Stage.h"
 #include "tests/support/rooms/ServiceProcess.h"
@@ -33,13 +32,7 @@ struct SigningInTest : testing::Test {
     Scenes::Add("HomeScene", [](Scene& scene) { scene.Add("Home"); });  // what stands there is not asked here
   }
 
-  bool Until(const std::function<bool()>& holds, double seconds = 15) {
-    for (Patience patience(seconds); !holds() && patience.Lasts();) {
-      stage.Frame();
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return holds();
-  }
+  bool Until(const std::function<bool()>& holds, double seconds = 15) { return holds() || stage.Until(holds, seconds); }
   bool In(std::string_view scene) {
     return Until([&] { return Scenes::Active().name == scene; });
   }

@@ -133,8 +133,7 @@ TEST(HeadsetHubTest, CastsWhatTheWearerSees) {
   look.SetMaterial(red);
   led.code = "123456";  // right in the middle
   led.Order(R"({"t":"quelt.cast.start","w":1000,"h":600,"fps":5})");
-  for (int i = 0; i < 200 && led.pictures.empty(); ++i) led.stage.Frame();
-  ASSERT_FALSE(led.pictures.empty());
+  ASSERT_TRUE(led.stage.Until([&] { return !led.pictures.empty(); }));
   EXPECT_EQ(led.pictures[0].size(), 992u * 592 * 3 / 2);
   led.pictures.clear();
   led.stage.Run(1);

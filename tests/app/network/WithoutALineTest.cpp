@@ -21,6 +21,7 @@
 #include "app/network/hub/EndedSession.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "tests/support/Patience.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
@@ -38,7 +39,6 @@ constexpr const char* Me = "User who triggered event";
 struct WithoutALine : testing::Test {
   OwnSpace space{Level()};
   std::optional<OtherDevice> ben, mia;
-  ~WithoutALine() override { Stage::real = false; }
 
   static TP Level() {
     TP level = ElementsTest::Level();
@@ -97,6 +97,10 @@ struct WithoutALine : testing::Test {
   static void Silence(bool silent) {
     Multiplayer::Client().line()->Freeze(silent);
     Multiplayer::Client().line()->Mute(silent);
+  }
+  // After five, one may go on elsewhere; after ten, the line is given up.
+  void SilentSeconds(double seconds) {
+    space.Until([end = NetLoop::Now() + seconds] { return NetLoop::Now() > end; });
   }
   // Nothing gets through, which her program finds out only after some seconds.
   void WhileTheLineIsSilent(const std::function<void()>& deeds) {
@@ -191,7 +195,7 @@ TEST_P(OnABadLine, WhatWasDoneBeforeTheEndCountsInTheSessionThatIsOver) {
     space.stage.Frame();
     usleep(50'000);
     ben->Ask("end");
-    for (int i = 0; i < 500 && ben->Ask("session") == session; ++i) usleep(10'000);
+    for (Patience patience(60); patience.Lasts() && ben->Ask("session") == session;) usleep(10'000);
   });
   const auto has = [](float points, float all) {
     return QueltScore::Get("points") == points && QueltScore::GetRoom("all") == all;
@@ -222,12 +226,11 @@ TEST_P(OnABadLine, WhoGoesOnAtAnotherDeviceKeepsWhatTheyCarry) {
     ASSERT_TRUE(space.Until([] { return !Multiplayer::InRoom(); }));
   } else {
     Silence(true);
-    space.Until([] { return false; }, 6);
+    SilentSeconds(6);
   }
   OtherDevice phone{space.service.address(), space.scene, "lena"};
   ASSERT_EQ(phone.Ask("enter"), "there");
-  for (int i = 0; i < 500 && phone.Ask("carries " + shell) != "1"; ++i) usleep(10'000);
-  EXPECT_EQ(phone.Ask("carries " + shell), "1");
+  EXPECT_TRUE(phone.Says("1", "carries " + shell));
   EXPECT_EQ(phone.Ask("copies"), "1") << "what her script made";
   // This device hears where her place is now.
   ASSERT_TRUE(space.Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));
@@ -248,7 +251,7 @@ TEST_P(OnABadLine, TheLastWordOfTwoMakersCounts) {
     ben->Ask("move " + id + " 3");
     ben->Ask("name " + id + " Theirs");
     ben->Ask("size " + id + " 3.0");
-    usleep(400'000);  // it is told once the thing rests
+    EXPECT_TRUE(mia->Says("3 Theirs 3", "state " + id)) << "it is told once the thing rests";
   };
   for (const char* id : {"21", "22"}) space.Move(id, {1, 1, 0});  // so that they are hers
   space.Until([] { return false; }, 1);
@@ -277,10 +280,7 @@ TEST_P(OnABadLine, TheLastWordOfTwoMakersCounts) {
 TEST_F(WithoutALine, TheLastWordCountsWhoeverIsBackFirst) {
   ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
   Meet("lena");
-  const auto isBen = [&](const char* online) {
-    for (int i = 0; i < 1000 && ben->Ask("online") != online; ++i) usleep(10'000);
-    return ben->Ask("online") == online;
-  };
+  const auto isBen = [&](const char* online) { return ben->Says(online, "online"); };
   for (const auto& [id, benIsFirst] : {std::pair("21", true), std::pair("22", false)}) {
     SCOPED_TRACE(benIsFirst ? "Ben is back first" : "Ben is back last");
     WhileTheLineIsDown([&, id = std::string(id), benIsFirst = benIsFirst] {
@@ -355,7 +355,7 @@ TEST_F(WithoutALine, WhatAScriptGaveGoesAlongToAnotherDevice) {
   ASSERT_TRUE(has(*mia));
   space.Until([] { return false; }, 0.5);  // the room hears of it
   mia->Freeze(true);
-  space.Until([] { return false; }, 6);
+  SilentSeconds(6);
   OtherDevice phone{space.service.address(), space.scene, "mia"};
   ASSERT_EQ(phone.Ask("enter", space), "there");
   EXPECT_TRUE(has(phone));
@@ -365,7 +365,6 @@ TEST_F(WithoutALine, WhatAScriptGaveGoesAlongToAnotherDevice) {
 // Her device decides and runs the scripts of the room. When its line is bad, Ben's goes on with them.
 TEST_P(OnABadLine, WhatScriptsMakeIsThereOnce) {
   constexpr int All = 8;
-  Stage::real = true;  // both devices count seconds
   ASSERT_TRUE(SpaceScripts::Keep(space, {"made"},
                                  {AtStart({Block("control_repeat", {{"count", All}},
                                                  {{Block("control_create_clone", {{"target", "13"}}), CountUp("made"),

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "app/QueltLogPolicy.h"
 #include "app/Start.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -268,11 +266,7 @@ TEST_F(InHeadset, EyesAreWhereThoseOfTheAvatarAre) {
 
 TEST_F(InHeadset, TheAvatarMovesAsItsWearerDoes) {
   person->LoadAvatar("quelt:visitor");
-  for (int i = 0; i < 2000 && !person->model(); ++i) {
-    stage.Frame();
-    std::this_thread::sleep_for(std::chrono::milliseconds(2));
-  }
-  ASSERT_TRUE(person->model());
+  ASSERT_TRUE(stage.Until([&] { return person->model(); }));
   const auto& body = *player.Get<Animator>();
   const auto bone = [&](HumanBone one) -> Node& { return *body.Bone(one); };
   QueltAvatarRig::AttachLocal(player, *person->model(), *rig);
@@ -305,11 +299,7 @@ TEST_F(InHeadset, TheAvatarMovesAsItsWearerDoes) {
 
 TEST_F(InHeadset, OnesOwnHeadIsOutOfSight) {
   person->LoadAvatar("quelt:visitor");
-  for (int i = 0; i < 2000 && !person->model(); ++i) {
-    stage.Frame();
-    std::this_thread::sleep_for(std::chrono::milliseconds(2));
-  }
-  ASSERT_TRUE(person->model());
+  ASSERT_TRUE(stage.Until([&] { return person->model(); }));
   const auto triangles = [&](bool head) {
     int count = 0;
     for (SkinnedRenderer* skin : person->model()->AllBelow<SkinnedRenderer>())

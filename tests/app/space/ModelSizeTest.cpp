@@ -110,10 +110,7 @@ TEST(ModelSize, AModelIsMeasuredAsItIsSeen) {
   const std::string sample =
       std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "samples/mila.glb";
   const auto wait = [&](const auto& task) {
-    for (int i = 0; i < 4000 && !task.Done(); ++i) {
-      stage.Frame();
-      usleep(1000);
-    }
+    EXPECT_TRUE(stage.Until([&] { return task.Done(); }));
     return task.Result();
   };
   const std::optional<Bytes> made = wait(GlbNormalizer::NormalizeFileToBytesAsync(sample, 1));

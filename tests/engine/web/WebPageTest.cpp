@@ -21,14 +21,7 @@ struct WebPageTest : testing::Test {
     page.heard.Listen(Action<std::string>([this](std::string words) { heard.push_back(words); }));
     page.failed.Listen(Action<std::string>([this](std::string why) { failed.push_back(why); }));
   }
-  bool Until(const std::function<bool()>& holds) {
-    for (int i = 0; i < 4000; ++i) {
-      if (holds()) return true;
-      stage.Frame();
-      usleep(1000);
-    }
-    return false;
-  }
+  bool Until(const std::function<bool()>& holds) { return holds() || stage.Until(holds); }
 };
 
 TEST_F(WebPageTest, IsSeenAndAnswersToMouseAndKeys) {

@@ -4,6 +4,7 @@
 #include "rooms/web/WebChannel.h"
 #include "service/agents/Agents.h"
 #include "tests/service/Visitor.h"
+#include "tests/support/Patience.h"
 
 // A program with its line to the service, as it says who it is and in which room.
 struct Program final : Object {
@@ -125,7 +126,7 @@ struct AgentHouse : AdaAndBob {
     return program;
   }
   bool Until(const std::function<bool()>& holds) {
-    for (int i = 0; i < 3000; ++i) {
+    for (Patience patience(30); patience.Lasts();) {
       for (auto& program : programs) program->channel->Pump();
       if (holds()) return true;
       std::this_thread::sleep_for(std::chrono::milliseconds(4));

@@ -1,6 +1,7 @@
 #include "service/people/Asked.h"
 #include "service/people/Presence.h"
 #include "tests/service/Visitor.h"
+#include "tests/support/Patience.h"
 
 namespace {
 
@@ -96,7 +97,8 @@ TEST_F(FriendsTest, ARestartAnnouncesNobody) {
     return here;
   };
   auto until = [&](auto holds) {
-    for (int i = 0; i < 500 && !holds(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    for (Patience patience(30); !holds() && patience.Lasts();)
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
     return holds();
   };
   auto online = [&] { return bob.Get("/Friends/list")["data"][0]["online"] == true; };

@@ -8,6 +8,7 @@
 #include "rooms/web/WebChannel.h"
 #include "service/push/Lines.h"
 #include "tests/service/Visitor.h"
+#include "tests/support/Patience.h"
 
 namespace {
 
@@ -44,7 +45,7 @@ struct LinesTest : testing::Test {
   }
   Device& Come(const std::string& key) { return *devices.emplace_back(Make<Device>(web, server.port(), key)); }
   bool Until(const std::function<bool()>& holds) {
-    for (int i = 0; i < 1000; ++i) {
+    for (Patience patience(30); patience.Lasts();) {
       for (auto& device : devices) device->channel->Pump();
       if (holds()) return true;
       std::this_thread::sleep_for(std::chrono::milliseconds(5));

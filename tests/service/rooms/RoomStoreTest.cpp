@@ -6,6 +6,7 @@
 #include "service/rooms/RoomStore.h"
 #include "service/storage/Database.h"
 #include "tests/service/Visitor.h"
+#include "tests/support/Patience.h"
 
 namespace {
 
@@ -15,7 +16,7 @@ struct RoomStoreTest : testing::Test {
 
   void SetUp() override { std::filesystem::create_directories(file.parent_path()); }
   static bool Becomes(const RoomStore& store, bool failing) {
-    for (int i = 0; i < 5000 && store.Failing() != failing; ++i) {
+    for (Patience patience(30); store.Failing() != failing && patience.Lasts();) {
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     return store.Failing() == failing;

@@ -29,7 +29,7 @@ class HomeWeb {
   // Signs somebody in and opens the home screen.
   void Open(Stage& stage);
   static bool Until(Stage& stage, const std::function<bool()>& holds, double seconds = 30) {
-    return SmallWeb::Until(stage, holds, seconds);
+    return stage.Until(holds, seconds);
   }
   void Settle(Stage& stage);  // until every card that is seen has its picture
 

@@ -55,10 +55,9 @@ void MoodyService::Return() {
   rooms_->Open(folder_ / "data");
   server_ = std::make_unique<Server>([this](const HttpRequest& request) { return Hear(request); });
   rooms_->Serve(*server_);
-  std::string wrong = server_->Open({.port = port_, .folder = folder_, .plain = true});
+  std::string wrong = server_->Open({.port = port_.number, .folder = folder_, .plain = true});
   Expect(wrong.empty(), "The service can't open: " + wrong);
-  port_ = server_->port();
-  address_ = "http://127.0.0.1:" + std::to_string(port_);
+  address_ = "http://127.0.0.1:" + std::to_string(port_.number);
 }
 
 void MoodyService::Leave() {

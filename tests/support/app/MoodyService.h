@@ -8,6 +8,7 @@
 
 #include "base/Json.h"
 #include "service/net/Http.h"
+#include "tests/support/rooms/OwnPort.h"
 
 class Backend;
 class RoomServer;
@@ -74,7 +75,7 @@ class MoodyService {
   std::unique_ptr<RoomServer> rooms_;
   std::unique_ptr<Server> server_;
   std::string address_, token_;
-  int port_ = 0;
+  const OwnPort port_;
 
   std::mutex lock_;
   std::condition_variable changed_;

@@ -11,6 +11,8 @@
 #include <stdexcept>
 
 #include "base/Log.h"
+#include "tests/support/Patience.h"
+#include "tests/support/engine/Stage.h"
 #include "tests/support/rooms/ServiceProcess.h"
 
 OtherDevice::OtherDevice(const ServiceProcess& service, const std::string& name, const std::string& scene) {
@@ -23,6 +25,7 @@ OtherDevice::OtherDevice(const std::string& service, const Json& space, const st
 
 void OtherDevice::Start(const std::string& service, const std::string& certificate, const std::string& name,
                         const std::string& scene) {
+  signal(SIGPIPE, SIG_IGN);  // where it has crashed, `Tell` says so
   std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "quelt-device";
   int to[2], from[2];
   Expect(pipe2(to, O_CLOEXEC) == 0 && pipe2(from, O_CLOEXEC) == 0, "No pipes");
@@ -35,6 +38,8 @@ void OtherDevice::Start(const std::string& service, const std::string& certifica
   Expect(posix_spawn(&process_, program.c_str(), &files, nullptr, const_cast<char**>(words), environ) == 0,
          "No device at " + program);
   posix_spawn_file_actions_destroy(&files);
+  ++Stage::others;
+  Patience::Longer = 3;
   close(to[0]);
   close(from[1]);
   in_ = to[1];
@@ -60,14 +65,22 @@ bool OtherDevice::Answered() {
 }
 
 std::string OtherDevice::Answer() {
-  for (int i = 0; i < 150'000 && !Answered(); ++i) usleep(1000);
+  for (Patience patience(150); !Answered() && patience.Lasts();) usleep(1000);
   if (heard_.empty()) throw std::runtime_error("The device doesn't answer");  // ends this test, not all others
   heard_.pop_back();
   return std::exchange(heard_, "");
 }
 
+bool OtherDevice::Says(const std::string& answer, const std::string& command) {
+  for (Patience patience(60); patience.Lasts(); usleep(10'000)) {
+    if (Ask(command) == answer) return true;
+  }
+  return false;
+}
+
 void OtherDevice::Kill() {
   if (process_ <= 0) return;
+  if (--Stage::others == 0) Patience::Longer = 1;
   kill(process_, SIGKILL);
   waitpid(std::exchange(process_, -1), nullptr, 0);
 }

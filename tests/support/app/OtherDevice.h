@@ -35,6 +35,8 @@ class OtherDevice {
     here.Until([this] { return Answered(); }, 90);
     return Answer();
   }
+  // Asks again until it says that, or for too long, while this program stands still.
+  bool Says(const std::string& answer, const std::string& command);
   void Kill();
   void Freeze(bool frozen);  // its line stays, and says nothing
 

@@ -16,7 +16,6 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "base/Settings.h"
-#include "tests/support/app/SmallWeb.h"
 
 namespace {
 bool In(std::string_view name) { return Scenes::Active().name == name && !PersistentLoadingCamera::CoverUp(); }
@@ -43,18 +42,7 @@ SpaceVisit::SpaceVisit(Json found, const std::string& name) : scene(std::move(fo
   Expect(Until([] { return In("HomeScene") && Multiplayer::Client().ready(); }), "No way home");
 }
 
-bool SpaceVisit::Until(const std::function<bool()>& holds, double seconds) {
-  if (!Stage::real) return SmallWeb::Until(stage, holds, seconds);
-  // As long as it takes for everybody else.
-  constexpr auto Frame = std::chrono::microseconds(16'667);
-  for (Patience patience(seconds); patience.Lasts();) {
-    const auto next = std::chrono::steady_clock::now() + Frame;
-    stage.Frame();
-    if (holds()) return true;
-    std::this_thread::sleep_until(next);
-  }
-  return false;
-}
+bool SpaceVisit::Until(const std::function<bool()>& holds, double seconds) { return stage.Until(holds, seconds); }
 
 void SpaceVisit::Save(const TP& level) {
   TP request = level;

@@ -1,7 +1,5 @@
 #include "tests/support/app/RoomsTest.h"
 
-#include <thread>
-
 #include "app/backend/client/Online.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
@@ -28,10 +26,9 @@ RoomsTest::RoomsTest() {
 
 bool RoomsTest::Until(const std::function<bool()>& holds, double seconds) {
   for (Patience patience(seconds); !holds() && patience.Lasts();) {
-    stage.Frame();
+    stage.LiveFrame();
     for (const Own<Guest>& guest : others) guest->Pump();
     others.web.Pump();
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   return holds();
 }

@@ -2,11 +2,9 @@
 #include <unistd.h>
 
 #include <mutex>
-#include <thread>
 
 #include "base/Workers.h"
 #include "service/net/Server.h"
-#include "tests/support/Patience.h"
 #include "tests/support/engine/Stage.h"
 
 // A web server on this machine that answers as the test says, and counts who asked.
@@ -31,15 +29,8 @@ class SmallWeb {
     return asked_[what];
   }
 
-  // Frames and real time go on until it holds, or for too long.
-  template <class F>
-  static bool Until(Stage& stage, F holds, double seconds = 30, double frame = 1.0 / 60) {
-    for (Patience patience(seconds); patience.Lasts();) {
-      stage.Frame(frame);
-      if (holds()) return true;
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return false;
+  static bool Until(Stage& stage, const std::function<bool()>& holds, double seconds = 30, double frame = 1.0 / 60) {
+    return stage.Until(holds, seconds, frame);
   }
 
  private:

@@ -64,9 +64,10 @@ Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
 }
 
 void Visitor::Frame() {
-  std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  double now = Now(), passed = now - std::exchange(last_, now);
-  stage.Frame(Stage::real ? passed : 1.0 / 60);
+  if (!Stage::real) return stage.LiveFrame();
+  std::this_thread::sleep_for(std::chrono::milliseconds(1));  // as fast as it can
+  const double now = Now();
+  stage.Frame(now - std::exchange(last_, now));
   longestFrame = std::max(longestFrame, Now() - now);
 }
 

@@ -5,12 +5,14 @@
 #include <cmath>
 #include <filesystem>
 #include <stdexcept>
+#include <thread>
 
 #include "base/Files.h"
 #include "engine/bundles/Resources.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/PointerModule.h"
+#include "tests/support/Patience.h"
 
 Stage::DataFolder::DataFolder() {
   static int count = 0;
@@ -39,6 +41,27 @@ Stage::Stage(void (*hookUp)(Start&), const std::string& scene) : program_((chose
 
 void Stage::Run(double seconds) {
   for (int frames = static_cast<int>(std::ceil(seconds * 60 - 1e-6)); frames > 0; --frames) Frame();
+}
+
+void Stage::LiveFrame(double seconds) {
+  using namespace std::chrono;
+  if (others == 0 && !real) {
+    std::this_thread::sleep_for(duration<double, std::milli>(Patience::Crowd()));
+    return Frame(seconds);
+  }
+  constexpr double Longest = 0.1;  // what a slow machine shows people
+  std::this_thread::sleep_until(shownAt_ + duration<double>(seconds));
+  const auto now = steady_clock::now();
+  const double passed = duration<double>(now - std::exchange(shownAt_, now)).count();
+  Frame(others ? std::min(passed, Longest) : seconds);
+}
+
+bool Stage::Until(const std::function<bool()>& holds, double seconds, double frame) {
+  for (Patience patience(seconds); patience.Lasts();) {
+    LiveFrame(frame);
+    if (holds()) return true;
+  }
+  return false;
 }
 
 Node* Stage::Look(std::string_view name) {

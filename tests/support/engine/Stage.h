@@ -1,4 +1,6 @@
 #pragma once
+#include <chrono>
+#include <functional>
 #include <map>
 #include <string>
 #include <string_view>
@@ -19,6 +21,12 @@ class Stage {
 
   void Run(double seconds);  // in frames of a sixtieth of a second
   void Frame(double seconds = 1.0 / 60) { program_.Frame(seconds); }
+  // One while the test waits for others, who get time for their part. Seconds fly by as long as this program is alone.
+  // Beside other programs they are as long as there: else this one would give up long before those can answer.
+  void LiveFrame(double seconds = 1.0 / 60);
+  static inline int others = 0;  // programs
+  // Such frames go on until it holds, or for too long.
+  bool Until(const std::function<bool()>& holds, double seconds = 30, double frame = 1.0 / 60);
   Node& Add(std::string name) { return Scenes::Active().Add(std::move(name)); }
   // The first node of that name or path; the test fails with a clear word where there is none.
   Node& Find(std::string_view name);
@@ -67,4 +75,5 @@ class Stage {
   Program program_;
   Mouse::State mouse_;
   std::map<int, Vector2> fingers_;
+  std::chrono::steady_clock::time_point shownAt_;
 };

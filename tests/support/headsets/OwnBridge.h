@@ -1,9 +1,13 @@
 #pragma once
 #include "headsets/bridge/AdbServer.h"
 #include "headsets/worn/PlayedHeadset.h"
+#include "tests/support/rooms/OwnPort.h"
 
 // The real server of the debug bridge, one for this test alone, and gone with it.
-struct OwnBridge {
+class OwnBridge {
+  const OwnPort port_;
+
+ public:
   OwnBridge();
   ~OwnBridge();
   Quelt::HeadsetHub::AdbServer server;

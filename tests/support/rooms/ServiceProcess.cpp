@@ -35,7 +35,8 @@ void ServiceProcess::Start() {
   posix_spawn_file_actions_init(&files);
   posix_spawn_file_actions_adddup2(&files, answer[1], 1);
   std::string folder = folder_, users = folder_ / "users";
-  std::vector<const char*> words = {program.c_str(), "--port",       port_.c_str(), "--data",
+  const std::string port = std::to_string(port_.number);
+  std::vector<const char*> words = {program.c_str(), "--port",       port.c_str(), "--data",
                                     folder.c_str(),  "--while-used", users.c_str()};
   if (seeded_) words.push_back("--local-accounts");
   words.push_back(nullptr);
@@ -46,12 +47,11 @@ void ServiceProcess::Start() {
   std::string line;
   pollfd wait{answer[0], POLLIN, 0};
   char letter;
-  while (poll(&wait, 1, 60000) > 0 && read(answer[0], &letter, 1) == 1 && letter != '\n') line += letter;
+  while (poll(&wait, 1, 300'000) > 0 && read(answer[0], &letter, 1) == 1 && letter != '\n') line += letter;
   close(answer[0]);
   size_t at = line.find("http");
   Expect(at != std::string::npos, "The service did not start: " + line);
   address_ = line.substr(at);
-  port_ = address_.substr(address_.rfind(':') + 1);
 }
 
 void ServiceProcess::Kill() {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "rooms/web/Web.h"
+#include "tests/support/rooms/OwnPort.h"
 
 // The real service as a program of its own, in a folder that goes with it.
 class ServiceProcess {
@@ -13,7 +14,7 @@ class ServiceProcess {
   // A seeded one begins with two accounts and a furnished space.
   explicit ServiceProcess(bool seeded = false);
   ~ServiceProcess();
-  void Start();                                            // on the port it had before, if it had one
+  void Start();                                            // again on its port
   void Kill();                                             // as a power failure would
   void Freeze();                                           // its lines stay, and say nothing
   const std::string& address() const { return address_; }  // "https://127.0.0.1:8443"
@@ -27,7 +28,8 @@ class ServiceProcess {
  private:
   const bool seeded_;
   std::filesystem::path folder_;
-  std::string address_, port_ = "0";
+  const OwnPort port_;
+  std::string address_;
   pid_t process_ = -1;
   int using_ = -1;  // a lock that the service watches: it ends with the test, whatever ends that one
 };

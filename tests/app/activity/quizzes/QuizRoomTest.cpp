@@ -178,7 +178,8 @@ TEST_F(QuizRoomTest, WaitsForItsTrainerWhoseLineIsDown) {
   lena->patience = 1000;
   lena->client->line()->Break();
   ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(lena->actor())); }));
-  Until([] { return false; }, 14);
+  // Her place is kept for a minute.
+  ASSERT_TRUE(Until([end = NetLoop::Now() + 14] { return NetLoop::Now() > end; }, 60));
   for (const QuizRunState& run : {wish, byScript}) {
     EXPECT_EQ(Now(run).index, 0);
     EXPECT_EQ(Now(run).phase, QuizRunState::Reveal);
