@@ -45,10 +45,16 @@ float QueltHomeFit::ShareAmongWords(float free) {
   return free;
 }
 
+// All of it stays on one line with the program's name, which keeps its size.
 void QueltHomeFit::Scale(float scale) {
+  constexpr float Middle = 54;  // below the screen's upper edge
   if (std::abs(node().localScale().x - scale) < 0.002f) return;
-  node().SetLocalScale({scale, scale, 1});
+  const auto fit = [scale](Box& row) {
+    row.node().SetLocalScale({scale, scale, 1});
+    row.SetAnchoredPosition({row.anchoredPosition().x, row.height() * scale / 2 - Middle});
+  };
+  fit(*node().Get<Box>());
   for (const Ref<Box>& row : tabs) {
-    if (row) row->node().SetLocalScale({scale, scale, 1});
+    if (row) fit(*row);
   }
 }
