@@ -87,7 +87,7 @@ void DrawList::Begin(const Sight& sight, const Purpose& purpose) {
   lightSets_.clear();
   ambients_.clear();
   AddOtherSuns();
-  lamps_ = purpose_.lights && Light::AnyLamp();
+  lamps_ = purpose_.lights && !Quality::Now().plainLight && Light::AnyLamp();
   ambients_.push_back({Environment::Now().ambient + otherSuns_, nullptr, {}, 0});
   std::fill(std::begin(lightsOfLayer_), std::end(lightsOfLayer_), -1);
   crowded_ = 0;
@@ -266,9 +266,9 @@ uint8_t DrawList::LightUse(uint16_t lights, bool shaded) const {
   if (!purpose_.lights) return 0;
   const LightSet& set = lightSets_[lights];
   bool sun = set.sun >= 0 && Light::All()[static_cast<size_t>(set.sun)] == purpose_.sun;
-  return static_cast<uint8_t>((shaded && sun && purpose_.sunDepth ? Shader::Shaded : 0) | (lamps_ ? Shader::Lamps : 0) |
-                              (purpose_.fog && Environment::Now().fog ? Shader::Foggy : 0) |
-                              (purpose_.linear ? Shader::Linear : 0));
+  return static_cast<uint8_t>(
+      (shaded && sun && purpose_.sunDepth ? Shader::Shaded : 0) | (set.count || lamps_ ? Shader::Lamps : 0) |
+      (purpose_.fog && Environment::Now().fog ? Shader::Foggy : 0) | (purpose_.linear ? Shader::Linear : 0));
 }
 
 int DrawList::LevelOf(const Renderer& renderer, const Mesh& mesh) const {

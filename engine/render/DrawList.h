@@ -145,7 +145,9 @@ class DrawList {
   std::vector<LightSet> lightSets_;
   int lightsOfLayer_[32];
   uint32_t crowded_ = 0;  // layers with more lamps than that
-  bool lamps_ = false;  // there are some, on or off: surfaces are ready for them, and to switch one on holds up nothing
+  // There are some, on or off: surfaces are ready for them, and to switch one on holds up nothing. Not with plain
+  // light.
+  bool lamps_ = false;
   Harmonics otherSuns_;  // the first throws the shadows, the others are soft light
   struct AmbientSet {
     Harmonics light;

@@ -24,10 +24,14 @@ void ClearView() {
 #endif
 
 #if defined(QUICK) && !defined(_GLOW)
-// Everything but shadows and fog is computed at the corners, and gloss is left out.
+// Everything but shadows and fog is computed at the corners, and gloss is left out. Those of floors and lawns lie too
+// far apart for lamps: there, each point has its own lamplight.
 VARYING vec3 steady;  // light that shadows leave alone; on the ground, its colour
 VARYING vec3 sunny;
 VARYING vec3 inShadowMap;
+#ifdef LAMPS
+VARYING vec3 level;  // the colour of what lies flat
+#endif
 #ifdef HAS_GroundLight
 VARYING vec3 lamplight;  // on the ground, whose soft light is in a picture
 #endif
@@ -37,11 +41,16 @@ vec3 Vertex() {
   vec3 toEye = eye.w > 0.0 ? eye.xyz - place : -facing.xyz, color = ToLight(cornerColor.rgb * _BaseColor.rgb);
   if (dot(n, toEye) < 0.0) n = -n;
   float nl = dot(n, sunDirection.xyz);
+  vec3 soft = cornerUv1.xyz;
+#ifdef LAMPS
+  level = n.y > 0.95 ? color : vec3(0.0);
+  if (n.y <= 0.95) soft += LampLight(place, n);
+#endif
 #ifdef HAS_GroundLight
   steady = color;
-  lamplight = color * (cornerUv1.xyz + LampLight(place, n));
+  lamplight = color * soft;
 #else
-  steady = color * (cornerUv1.xyz + LampLight(place, n));
+  steady = color * soft;
 #endif
   sunny = color * sunColor.rgb * max(max((nl + _Wrap) / (1.0 + _Wrap), -_Through * nl), 0.0);
   inShadowMap = (toSun * vec4(place + (nl < 0.0 ? -n : n) * curveEnd.z, 1.0)).xyz;
@@ -55,6 +64,9 @@ vec4 Fragment() {
 #ifdef HAS_GroundLight
   light *= texture(_GroundLight, (placed.xz - _GroundArea.xy) * _GroundArea.zw).rgb;
   light = light * _GroundShare.rgb + lamplight;
+#endif
+#ifdef LAMPS
+  if (level.g > 0.0) light += level * LampLight(placed.xyz, vec3(0.0, 1.0, 0.0));
 #endif
   return vec4(Show(light + sunny * SunIn(inShadowMap), placed.xyz), 1.0);
 }

@@ -276,6 +276,24 @@ TEST(Light, TheSunThrowsShadows) {
   EXPECT_EQ(scene.Seen(), "rgb");
 }
 
+// Its corners are ten metres away.
+TEST(Light, ALampShinesOnAWideFloorWithPlainLightToo) {
+  Scenery scene;
+  Environment::Now().ambient = {};
+  scene.camera.node().SetLocalPosition({0, 8, 0});
+  scene.camera.node().SetLocalRotation(Quaternion::Euler({90, 0, 0}));
+  scene.Put(Make<Material>(*Shader::Find("Standard/Painted")), {0, -0.5f, 0}).node().SetLocalScale({20, 1, 20});
+  for (const char* level : {"Desktop High", "Phone Low"}) {
+    ASSERT_TRUE(Quality::Set(level));
+    EXPECT_EQ(scene.Seen(), "") << level;
+    Node& lamp = scene.stage.Add("Lamp");
+    lamp.SetLocalPosition(Up);
+    lamp.Add<Light>([](Light& made) { made.range = 3, made.intensity = 4; });
+    EXPECT_EQ(scene.Seen(), "rgb") << level;
+    DestroyNow(lamp);
+  }
+}
+
 TEST(Quality, LevelsAreChosenByName) {
   Scenery scene;
   EXPECT_EQ(Quality::Levels().size(), 9u);
