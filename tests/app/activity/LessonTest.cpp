@@ -266,7 +266,12 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   PlanetsLesson::Control("Lock").EnterCode("123");
   EXPECT_TRUE(mila.Until([] { return QueltScore::Skill("e.reason") == 50; }, 10));
   PlanetsLesson::Value("clock")->Set(10);
-  EXPECT_TRUE(mila.Until([&] { return mila.stage.Has("QueltCall"); }, 20)) << "her phone rings, and she lets it";
+  const auto rings = [&] {
+    // Where the scripts begin after she has chosen her role, they ask whether she wants another: that comes first.
+    if (QueltRolePicker::IsOpen()) QueltRolePicker::Close();
+    return mila.stage.Has("QueltCall");
+  };
+  EXPECT_TRUE(mila.Until(rings, 40)) << "her phone rings, and she lets it";
   PlanetsLesson::Control("Lock").EnterCode("458");
   ASSERT_TRUE(lesson.Reaches(7));
   const auto leadsUpTheStairs = [] {
