@@ -99,6 +99,7 @@ TEST_F(MotionsTest, PlaysAMotionAsItsSettingsSay) {
     AnimEntry entry;
     CharacterMotion::Options options;
     float seconds;  // until it ends; below 0: it never does
+    float ago = 0;  // when it began
   };
   const Row rows[] = {{"once", {}, {}, 2 - 0.25f},
                       {"three times", {.repeat = 3}, {}, 6 - 0.25f},
@@ -107,10 +108,12 @@ TEST_F(MotionsTest, PlaysAMotionAsItsSettingsSay) {
                       {"faster than it may", {}, {.speed = 5}, 1 - 0.25f},
                       {"slower than it may", {.speed = 0.1f}, {}, 8 - 0.25f},
                       {"again and again", {.loop = true}, {}, -1},
-                      {"over before it came", {}, {.start = CharacterMotion::Now() - 10}, 0},
-                      {"under way", {.repeat = 3}, {.start = CharacterMotion::Now() - 3}, 3 - 0.25f}};
+                      {"over before it came", {}, {}, 0, 10},
+                      {"under way", {.repeat = 3}, {}, 3 - 0.25f, 3}};
   for (const Row& row : rows) {
-    const Own<MotionHandle> handle = motion.Play(EntryOf(Recorded(61), row.entry), row.options);
+    CharacterMotion::Options options = row.options;
+    if (row.ago > 0) options.start = CharacterMotion::Now() - row.ago;
+    const Own<MotionHandle> handle = motion.Play(EntryOf(Recorded(61), row.entry), options);
     float passed = 0;
     for (; !handle->Finished().Done() && passed < 10; passed += 1 / 60.0f) stage.Frame();
     if (row.seconds < 0)

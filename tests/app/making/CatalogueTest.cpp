@@ -111,7 +111,10 @@ TEST(CatalogueUpload, GoesOnWhileItsWindowIsClosed) {
     ADD_FAILURE() << words;
   };
   open();
-  ASSERT_TRUE(SmallWeb::Until(stage, [&] { return web.Asked("POST /API/v1/modele3ds/config") == 1; }));
+  ASSERT_TRUE(SmallWeb::Until(stage, [&] {
+    return std::ranges::any_of(stage.Find("QueltModelUpload").AllBelow<Label>(false),
+                               [](const Label* label) { return label->text() == "Seats"; });
+  })) << "one can choose a category";
   for (const char* file : {"chair.glb", "chair.png"}) {
     press("Choose a file");
     stage.Run(0.4);
