@@ -21,6 +21,7 @@
 #include "app/activity/zones/QueltZone.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/Online.h"
+#include "app/backend/session/UserData.h"
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageLockRequestRouter.h"
 #include "app/blocks/pages/PageManager.h"
@@ -28,6 +29,7 @@
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -42,6 +44,7 @@
 #include "base/Log.h"
 #include "rooms/net/NetLoop.h"
 #include "tests/support/Patience.h"
+#include "tests/support/app/ActivityPlayer.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/KeptSamples.h"
 #include "tests/support/app/OwnSpace.h"
@@ -114,7 +117,9 @@ std::string TaskNow() {
 // Somebody who makes a space.
 class Maker {
  public:
-  Maker(Json space, const std::string& name) : visit_(std::move(space), name) {}
+  Maker(Json space, const std::string& name) : visit_(std::move(space), name) {
+    UserData::Instance->tutorialPc = 1;  // nobody shows them around
+  }
   Stage& stage() { return visit_.stage; }
   std::string Do(const std::string& what, const std::string& id, const std::string& value) {
     if (what == "enter") return visit_.Enter() ? "there" : "not there";
@@ -132,6 +137,9 @@ class Maker {
     if (what == "online") return Multiplayer::InRoom() ? "yes" : "no";
     if (what == "copies") return std::to_string(SpaceScripts::Copies());
     if (what == "carries") return std::to_string(Quelt::Creator::QueltBag::Count(id));
+    if (what == "speaks") return Quelt::UI::QueltLoc::SetLanguage(id), id;
+    if (what == "points") return std::to_string(std::lround(Quelt::Creator::QueltScore::Get(id)));
+    if (what == "begin" || what == "activity") return PlayActivity(what, id);
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";
     if (what == "character") return CharacterNow(id);
@@ -161,7 +169,20 @@ class Maker {
   }
 
  private:
+  // Until it has begun, or to its end. Answers what wasn't as it should be.
+  std::string PlayActivity(const std::string& what, const std::string& id) {
+    player_.wrong.clear();
+    try {
+      what == "begin" ? player_.Begin(id) : player_.Play(id);
+    } catch (const std::exception& fault) {
+      player_.wrong += fault.what();
+    }
+    std::ranges::replace(player_.wrong, '\n', ' ');
+    return player_.wrong;
+  }
+
   SpaceVisit visit_;
+  ActivityPlayer player_{visit_};
 };
 
 class ToldDevice {

@@ -37,8 +37,9 @@ namespace {
 
 constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *AskOne = "session.one",
                      *SayAgain = "session.again", *SayOver = "session.over", *SayTidyUp = "session.things",
-                     *Once = "again",                  // of AskMine: though the room goes on
-                         *Trial = "trial";             // of AskAll
+                     *Trial = "trial";  // of AskAll
+// Of AskMine: though the room goes on; the same for a maker who edits, and once that one plays.
+constexpr const char *Once = "again", *Later = "later", *Greeted = "greeted";
 constexpr const char* Came = "came";                   // of AskMine: into the room, where scripts greet them anyway
 constexpr const char* StartKey = ScoreDesk::StartKey;  // of the room, and of what a person's own device keeps
 constexpr const char* RestartsKey = "restarts";        // of the room, until its scripts have begun again
@@ -119,6 +120,14 @@ bool BeginsWithFilm(const UnifiedPageDocument& page) {
   });
 }
 
+// Whoever edits sees how the scene begins once they play.
+PerRun<bool> toGreet;
+Task<> GreetWhoEdited() {
+  co_await NextFrame();  // "Try it" begins anew by itself
+  if (!EditMode::IsOn() && Net::Online() && std::exchange(toGreet.Get(), false))
+    Net::Request(AskMine, std::string(Greeted));
+}
+
 // Pages that begin with a film and don't run, as their maker edits alone. Whoever comes is to see it.
 PerRoom<std::vector<std::string>> leftOut;
 
@@ -135,6 +144,7 @@ void StartForWhoComes(RoomPlayer&) {
 // film has shown it.
 void StartWhatWaited(bool editing) {
   if (editing) return;
+  if (toGreet) GreetWhoEdited().Forget();
   leftOut->clear();
   if (!PageManager::Instance || !ScriptAuthority::RunsRoomScripts()) return;
   for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
@@ -288,7 +298,10 @@ void NewSession::StartScripts() {
 
 // ---- for one person
 
-void NewSession::For(RoomPlayer& player) { Net::Request(AskOne, std::to_string(player.actor)); }
+void NewSession::For(RoomPlayer& player) {
+  if (&player == Net::Me()) toGreet = false;
+  Net::Request(AskOne, std::to_string(player.actor));
+}
 
 void NewSession::HearOne(RoomPlayer*, const std::string& actor) {
   RoomPlayer* player = Net::Find(Numbers::ParseInt(actor).value_or(0));
@@ -304,11 +317,12 @@ void NewSession::HearAgain(RoomPlayer*, const std::string&) {
 // Clears what the deciding device keeps of this person.
 void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
   const bool isLate = by && Net::Info(by, ScoreDesk::ScoresStartKey) != StartNow();
-  if (by && (why == Once || isLate)) ForgetDecided(by, StartNow());
+  if (by && (why == Once || why == Later || isLate)) ForgetDecided(by, StartNow());
   ForgetEnded();
   // Scripts that gave them something as they joined give it once more. Those that are about to begin greet them too.
   const bool missedIt = isLate && why != Came && Net::RoomInfo(RestartsKey).empty();
-  if (by && (why == Once || missedIt) && PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->Greet(by->actor);
+  if (by && why != Later && (why == Once || why == Greeted || missedIt) && PhotonCobblenewSync::Instance)
+    PhotonCobblenewSync::Instance->Greet(by->actor);
 }
 
 // ---- here
@@ -378,7 +392,8 @@ void NewSession::Begin(bool alone) {
   (*Begins)();
   if (alone) (*PlayValues::PersonForgets)();
   Net::SetInfo(Net::Me(), mine());
-  Net::Request(AskMine, std::string(alone ? Once : came ? Came : ""));
+  toGreet = alone && EditMode::IsOn();
+  Net::Request(AskMine, std::string(toGreet ? Later : alone ? Once : came ? Came : ""));
   (*Net::InRoomChanged)(false);
   PerRoomState::EndRoom();
   // Only now: what has just ended for them, as a talk, left its traces.

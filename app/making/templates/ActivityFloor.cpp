@@ -46,8 +46,9 @@ ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spo
     return (this->*find)();
   };
   const bool isInside = FreeFloor::UnderRoof(person.place);
-  if (!signs_.empty() && !isInside && finds(&ActivityFloor::FitsBesideSigns, door)) return;
-  signs_.clear();
+  besideSigns_ = !signs_.empty();
+  if (besideSigns_ && finds(isInside ? &ActivityFloor::FitsHere : &ActivityFloor::FitsBesideSigns, door)) return;
+  besideSigns_ = false;
   // If there is no other way, people come in among it. In a room, each group of things then keeps clear of them.
   const auto isHere = [&] {
     return finds(&ActivityFloor::FitsHere, door) || finds(&ActivityFloor::FitsHere, {}) ||
@@ -139,9 +140,9 @@ bool ActivityFloor::Fits() const {
     const Vector3 place = Flat(spot);
     if (!stands(place)) return false;
     if (door_ && Distance({door_->x, place.y, door_->z}, place) < FromDoor) return false;
-    if (spot.keepsApart && std::ranges::any_of(areas_, [&](Vector3 area) {
-          return Distance({area.x, place.y, area.z}, place) < BetweenAreas;
-        }))
+    // Nothing stands in an earlier area.
+    const float around = spot.keepsApart ? BetweenAreas : AreaWide * 0.7f + std::max(spot.room.x, spot.room.y) / 2;
+    if (std::ranges::any_of(areas_, [&](Vector3 area) { return Distance({area.x, place.y, area.z}, place) < around; }))
       return false;
     const int across = static_cast<int>(std::ceil(spot.room.x / Step)),
               deep = static_cast<int>(std::ceil(spot.room.y / Step));
@@ -155,24 +156,26 @@ bool ActivityFloor::Fits() const {
   }
   const auto isSeen = [&](const Spot& spot) {
     if (spot.room == Vector2{}) return true;
-    const bool isInLine = IsInLineWithSign(spot, start_.place) || (door_ && IsInLineWithSign(spot, *door_));
-    return !isInLine && FreeFloor::OpenBetween(start_.place, Flat(spot));
+    const Vector3 place = Flat(spot);
+    const auto isInLine = [&](Vector3 from) { return IsInLineWithSign(place, spot.room.x, from); };
+    if (besideSigns_ && (isInLine(start_.place) || (door_ && isInLine(*door_)))) return false;
+    return FreeFloor::OpenBetween(start_.place, place);
   };
   if (!std::ranges::all_of(spots_, isSeen)) return false;
   return entrances_.empty() || std::ranges::none_of(Planned().all, [&](const Group& group) { return Covers(group); });
 }
 
 // Whether somebody who stands there would see one of the two only behind the other.
-bool ActivityFloor::IsInLineWithSign(const Spot& spot, Vector3 from) const {
+bool ActivityFloor::IsInLineWithSign(Vector3 place, float wide, Vector3 from) const {
   constexpr float SignWide = 1, Readable = 15;  // metres
-  const Vector3 way = Flat(spot) - from;
+  const Vector3 way = place - from;
   const auto degreesTo = [](Vector3 way) { return std::atan2(way.x, way.z) * ToDegrees; };
   const auto covers = [](float wide, float away) { return std::atan2(wide / 2, away) * ToDegrees; };
   return std::ranges::any_of(signs_, [&](Vector3 sign) {
     const Vector3 toSign = sign - from;
     const float away = std::hypot(toSign.x, toSign.z);
     return away < Readable && std::abs(WrapDegrees(degreesTo(toSign) - degreesTo(way))) <
-                                  covers(SignWide, away) + covers(spot.room.x, std::hypot(way.x, way.z));
+                                  covers(SignWide, away) + covers(wide, std::hypot(way.x, way.z));
   });
 }
 
@@ -297,9 +300,11 @@ bool ActivityFloor::Scatter(RoomFloor room) {
   return true;
 }
 
-// Near to where it was planned, turned as little as possible, and rather not right before its maker's camera.
+// Near to where it was planned, turned as little as possible, and rather neither right before its maker's camera nor
+// in line with an earlier sign.
 bool ActivityFloor::PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3>& fronts) const {
-  constexpr float Between = 0.4f, Before = 0.6f, TurnCosts = 1.5f, BeforeEye = 3.2f, EyeCosts = 6;  // metres
+  constexpr float Between = 0.4f, Before = 0.6f, TurnCosts = 1.5f, BeforeEye = 3.2f, EyeCosts = 6,
+                  SignCosts = 4;  // metres
   if (std::ranges::all_of(group.spots, [](const Spot* spot) { return spot->room == Vector2{}; })) return true;
   struct Way {
     Vector3 place;
@@ -315,6 +320,10 @@ bool ActivityFloor::PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3
     const Vector3 way = middleOf(*spot, place, heading) - camera->node().position();
     return spot->room != Vector2{} && !spot->keepsApart && std::hypot(way.x, way.z) < BeforeEye;
   };
+  const auto isBehindSign = [&](const Spot* spot, Vector3 place, float heading) {
+    return spot->room != Vector2{} && !spot->keepsApart && !entrances_.empty() &&
+           IsInLineWithSign(middleOf(*spot, place, heading), spot->room.x, entrances_.front().place);
+  };
   std::vector<Way> ways;
   for (const Vector3 place : room.Places()) {
     const float away = std::hypot(place.x - group.place.x, place.z - group.place.z);
@@ -322,7 +331,10 @@ bool ActivityFloor::PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3
       const bool hides = camera && std::ranges::any_of(group.spots, [&](const Spot* spot) {
                            return hidesRoom(spot, place, start_.heading + turn);
                          });
-      ways.push_back({place, turn, away + TurnCosts * std::abs(turn) / 90 + (hides ? EyeCosts : 0)});
+      const bool isBehind = std::ranges::any_of(
+          group.spots, [&](const Spot* spot) { return isBehindSign(spot, place, start_.heading + turn); });
+      ways.push_back(
+          {place, turn, away + TurnCosts * std::abs(turn) / 90 + (hides ? EyeCosts : 0) + (isBehind ? SignCosts : 0)});
     }
   }
   std::ranges::stable_sort(ways, {}, &Way::cost);

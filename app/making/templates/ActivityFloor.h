@@ -8,9 +8,9 @@
 namespace Quelt::Creator {
 
 // Finds floor for a group of things before a person: as far apart as they are planned, else at half the distances, else
-// for the whole group somewhere near. In the open, that is beside earlier signs, not before or behind them. In a
-// furnished room, what belongs together stands together, and the rest where the room has space for it: rather there
-// than outside. Where there is no such place, each goes to the nearest free floor.
+// for the whole group somewhere near: beside earlier signs, not before or behind them. In a furnished room, what
+// belongs together stands together, and the rest where the room has space for it: rather there than outside. Where
+// there is no such place, each goes to the nearest free floor.
 class ActivityFloor {
  public:
   struct Spot {
@@ -47,7 +47,7 @@ class ActivityFloor {
   Vector3 Flat(const Spot& spot) const;
   bool Fits() const;
   bool Covers(const Group& group) const;
-  bool IsInLineWithSign(const Spot& spot, Vector3 from) const;
+  bool IsInLineWithSign(Vector3 place, float wide, Vector3 from) const;
   bool FitsBesideSigns();
   bool FitsHere();
   bool SearchRoom();
@@ -63,7 +63,8 @@ class ActivityFloor {
   float share_ = 1;              // of the distances
   float aside_ = 0;              // by which the area and what stands around it is moved to the right
   std::vector<Vector3> areas_;   // that were there before
-  std::vector<Vector3> signs_;   // earlier signs and buttons that the activity must not stand in line with
+  std::vector<Vector3> signs_;   // earlier signs and buttons
+  bool besideSigns_ = false;     // nothing may stand in line with them
   std::optional<Vector3> door_;  // where people come in: nobody is to stand in the activity before it begins
   std::vector<CreatorEdit::Spot> entrances_;  // on which nothing may stand
   std::optional<RoomFloor> room_;             // outside of which nothing may stand

@@ -42,8 +42,10 @@
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Label.h"
+#include "tests/support/app/ActivityPlayer.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/Meanwhile.h"
+#include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/SavedTable.h"
 
@@ -51,11 +53,15 @@ using namespace Quelt::Creator;
 
 namespace {
 
-struct Player {
+struct HasSpace {
   OwnSpace space;
+};
+
+struct Player : HasSpace, ActivityPlayer {
   Stage& stage = space.stage;
 
-  explicit Player(const TP& level = OwnSpace::Texts(1)) : space(level) {}
+  explicit Player(const TP& level = OwnSpace::Texts(1)) : HasSpace{OwnSpace(level)}, ActivityPlayer(space) {}
+  ~Player() { EXPECT_EQ(wrong, ""); }
 
   bool Until(const std::function<bool()>& holds, double seconds = 30) { return space.Until(holds, seconds); }
 
@@ -82,6 +88,23 @@ struct Player {
     SpawnManager::Instance->spawnPosition.position = {2, 0, 2};  // others come in there
     stage.Run(0.5);
   }
+  static TP Studio() {
+    TP studio;
+    studio.environnementUnity.identifier = "studio";
+    studio.environnementUnity.scaleX = studio.environnementUnity.scaleY = studio.environnementUnity.scaleZ = "1";
+    return studio;
+  }
+  void EnterStudio(size_t entrance = 0) {
+    space.service.Stock();
+    UserData::Instance->tutorialPc = 1;
+    ASSERT_TRUE(space.Enter());
+    ASSERT_TRUE(Until([] { return PlayerMovement::Instance() && SpawnManager::Instance.Get(); }));
+    SpawnManager& door = *SpawnManager::Instance;
+    ASSERT_GT(door.spawnPositions.size(), entrance);
+    door.spawnPosition = door.spawnPositions[entrance];
+    PlayerMovement::Stand(door.spawnPosition.position, door.spawnPosition.heading);
+    stage.Run(0.5);
+  }
   void PutWall(Vector3 place, Vector3 size) {
     const auto tile = std::ranges::find(ToolsGenerator::Instance->ObjectsInSpawnlist, "Cube", &ToolBoxBTN::name);
     auto record = TileSpawner::NewRecord(*tile, {place, {}, size});
@@ -103,25 +126,7 @@ struct Player {
     stage.Run(1);
   }
 
-  std::string Words() {  // all that one reads now
-    std::string all;
-    for (const Label* label : Labels()) all += label->text() + " | ";
-    return all;
-  }
-  std::vector<Label*> Labels() {
-    std::vector<Label*> all;
-    std::vector<Scene*> scenes = Scenes::All();
-    scenes.push_back(&Scenes::Kept());
-    for (Scene* scene : scenes) {
-      for (Label* label : scene->top().AllBelow<Label>(false)) {
-        if (label->enabled() && !label->text().empty()) all.push_back(label);
-      }
-    }
-    return all;
-  }
-
-  // ---- what a player does
-  bool sawFilm = false, leads = false, lost = false;
+  bool leads = false;
   void Try() {
     QueltViewer::Camera()->node().SetRotation(Quaternion::Euler({50, 0, 0}));  // who edits looks down at their work
     QueltSceneCheck::Try();
@@ -142,108 +147,14 @@ struct Player {
     stage.Click("players.briefing.start");
     stage.Run(0.5);
   }
-  static RuntimeMadeObject& Thing(std::string_view name) {
-    for (RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
-      if (thing->myName == name) return *thing;
-    }
-    Expect(false, "There is no " + std::string(name));
-    return *RuntimeMadeObject::All->front();
-  }
-  static Vector3 Feet() { return PlayerMovement::Instance()->node().position(); }
-  // Straight on, with the key held, and around what stands in the way.
-  bool Walk(Vector3 to, float near = 0.5f) {
-    const auto away = [&] { return std::hypot(to.x - Feet().x, to.z - Feet().z); };
-    Vector3 last = Feet();
-    float turn = 0;
-    stage.Hold(Key::W);
-    int frames = 0;
-    const bool there = Until(
-        [&] {
-          if (++frames % 40 == 0) {
-            turn = Distance(Feet(), last) < 0.3f ? (frames % 80 ? 70.0f : -70.0f) : 0;
-            last = Feet();
-          }
-          if (CameraOrbit* view = CameraOrbit::Current())
-            view->xDeg = std::atan2(to.x - Feet().x, to.z - Feet().z) * ToDegrees + turn;
-          return away() < near;
-        },
-        8);
-    stage.Hold(Key::W, false);
-    stage.Run(0.5);
-    if (there || !PlayerMovement::MayWalk()) return true;  // what opens there holds them
-    // Somebody would find the way around what stands there.
-    lost = true;
-    if (const auto beside = FreeFloor::Near(to)) PlayerMovement::Instance()->changeMyPosition(*beside);
-    stage.Run(1);
-    return away() < near + 0.3f;
-  }
-  bool Walk(std::string_view name, float near = 0.5f) { return Walk(Thing(name).node().position(), near); }
-  void Choose(std::string_view words) {
-    const auto find = [&]() -> Label* {
-      for (Label* label : Labels()) {
-        if (label->text().find(words) != std::string::npos && label->node().Above<Button>()) return label;
-      }
-      return nullptr;
-    };
-    ASSERT_TRUE(Until(find, 20)) << words << " isn't among: " << Words();
-    stage.Run(0.3);
-    stage.Click(find()->node().Above<Button>()->node());
-    stage.Run(0.3);
-  }
-  // Cards that came by themselves, the upper one first.
-  void CloseAll() {
-    stage.Run(0.7);
-    const auto plays = [] { return QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over(); };
-    for (int i = 0; i < 6 && !PlayerMovement::MayWalk() && !plays(); ++i) {
-      stage.Press(Key::Escape);
-      stage.Run(0.7);
-    }
-  }
-  void AnswerQuiz(const std::string& activity) {
-    Answer(activity, true);
-    CloseAll();
-  }
-  void Answer(const std::string& activity, bool rightly) {
-    std::set<std::string> right;
-    const Json plan = ActivityPlan::Read(activity);
-    for (const Json& item : plan["quizzes"]["x_quiz"]["items"]) {
-      for (const Json& choice : item["data"]["choices"]) {
-        if (FlagOf(choice, "right")) right.insert(choice["text"]["en"]);
-      }
-    }
-    const auto playing = [] { return QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over(); };
-    ASSERT_TRUE(Until(playing)) << Words();
-    for (int asked = 0; playing() && asked < 10; ++asked) {
-      stage.Run(0.5);
-      for (int i = 0; i < 4; ++i) {
-        const std::string name = "Answer_" + std::to_string(i);
-        const Node* answer = stage.Has(name) ? &stage.Shown(name) : nullptr;
-        if (!answer) break;
-        const auto labels = answer->AllBelow<Label>(false);
-        if (std::ranges::any_of(labels, [&](const Label* label) { return right.contains(label->text()); }) != rightly)
-          continue;
-        stage.Click(name);
-        break;
-      }
-      stage.Run(0.5);
-      stage.Press(Key::Enter);
-      stage.Run(0.5);
-    }
-  }
 };
 
 // What is played, and what it brings. The activity's own plan says which answers are right.
 struct ReadyActivity {
   const char* id;
-  void (*play)(Player& player);
   const char* score = "points";  // none: people see no points
   float start = 0, end = 0;
 };
-
-void EnterField(Player& player) {
-  const RuntimeMadeObject& field = *QueltRecords::All("zone").front();
-  player.Walk(field.node().position());  // what opens there may hold them at its edge
-}
 
 int Times(const std::string& words, std::string_view what) {
   int times = 0;
@@ -264,131 +175,13 @@ std::string TableWith(Player& player, SessionExport::Kind kind, std::string_view
   return table;
 }
 
-void QuizInArea(Player& player) {
-  EnterField(player);
-  player.AnswerQuiz("quizZone");
+void CheckTables(Player& player) {
   const std::string answers = TableWith(player, SessionExport::Answers, "\n", 6),
                     events = TableWith(player, SessionExport::Events, "score,change", 5);
   const size_t given = SavedTable(answers).rows.size() - 1;
   EXPECT_GE(given, 5u);
   for (const std::string& table : {answers, events})
     EXPECT_EQ(SavedTable(table).Sum("Points"), static_cast<double>(given) * 10) << "ten points an answer\n" << table;
-  const int finished = QueltQuizzes::TimesFinished((*QueltQuizzes::Mine().begin()).id);
-  player.Walk(PlayerMovement::Instance()->node().position() + Vector3{0, 0, -2});
-  EnterField(player);
-  player.stage.Run(3);
-  EXPECT_FALSE(QueltQuizzes::Playing()) << "what somebody has passed doesn't open again";
-  EXPECT_EQ(QueltQuizzes::TimesFinished((*QueltQuizzes::Mine().begin()).id), finished);
-}
-
-// Whatever card opens by itself is read and closed.
-void Go(Player& player, std::string_view to, std::string_view reads = {}, float near = 1) {
-  const auto open = [&] { return player.Words().find(reads) != std::string::npos; };
-  if (reads.empty()) {
-    EXPECT_TRUE(player.Walk(to, near)) << to;
-    return;
-  }
-  player.Walk(to, 0.9f);  // the card may open before, and hold them
-  EXPECT_TRUE(player.Until(open, 15)) << reads << " isn't among: " << player.Words();
-  player.stage.Run(2);
-  EXPECT_TRUE(InfoCard::IsOpen()) << "there is time to read: " << reads;
-  player.CloseAll();
-}
-
-void Visit(Player& player) {
-  Go(player, "First-aid box", "Plasters, bandages");
-  Go(player, "Meeting point", "Here everybody is counted");
-}
-
-void WatchFilm(Player& player) {
-  EXPECT_TRUE(player.sawFilm);
-  EXPECT_TRUE(player.Until([] { return CutscenePlayer::Watching().empty(); }));
-}
-
-void Story(Player& player) {
-  WatchFilm(player);
-  Go(player, "A sheet of paper");
-  player.stage.Press(Key::E);
-  EXPECT_TRUE(player.Until([&] { return player.Words().find("Forty-two") != std::string::npos; }, 15))
-      << player.Words();
-  player.stage.Press(Key::Escape);
-}
-
-void Lesson(Player& player) {
-  const Vector3 button = Player::Thing("Start the quiz").node().position();
-  const Vector3 board = Player::Thing("Whiteboard on wheels").node().position();
-  player.Walk(button + (board - button).Unit() * 0.9f, 0.4f);
-  Go(player, "Start the quiz", {}, 0.7f);
-  EXPECT_TRUE(player.Until([&] { return QueltInteractable::Focused(); }, 10));
-  player.stage.Run(0.5);
-  player.stage.Press(Key::E);
-  player.AnswerQuiz("classroom");
-  EXPECT_TRUE(player.Until([&] { return player.Words().find("Tell the person") != std::string::npos; }, 15))
-      << player.Words();
-}
-
-void Tour(Player& player) {
-  WatchFilm(player);
-  Go(player, "Begin at the globe");
-  Go(player, "Walk on to today", "The last big dinosaurs");
-}
-
-void Teams(Player& player) {
-  for (const char* place : {"Find the abacus", "Find the dice", "Find the water molecule"}) Go(player, place);
-  EXPECT_FALSE(player.lost) << "no sign stands in the way";
-  EnterField(player);
-  player.AnswerQuiz("teams");
-}
-
-void Escape(Player& player) {
-  EnterField(player);
-  player.stage.Run(2);
-  EXPECT_FALSE(QueltQuizzes::Playing()) << "first comes the letter";
-  Go(player, "Yellow chest");
-  player.stage.Press(Key::E);
-  player.stage.Run(1);
-  const QueltControl* chest = QueltControl::Get("Yellow chest");
-  EXPECT_EQ(chest->State(), "Closed") << "only the riddle opens it, also for a trainer";
-  player.Walk("Letter", 0.9f);
-  EXPECT_TRUE(player.Until(&InfoCard::IsOpen, 15));
-  player.stage.Press(Key::E);  // whoever wanted to open it themselves
-  player.stage.Run(1);
-  EXPECT_NE(player.Words().find("Only one of them is true"), std::string::npos);
-  player.CloseAll();
-  EnterField(player);
-  player.AnswerQuiz("escape");
-  player.stage.Run(2);
-  EXPECT_EQ(QueltQuizzes::TimesFinished((*QueltQuizzes::Mine().begin()).id), 1) << "the riddle comes once";
-  EXPECT_TRUE(player.Until([&] { return chest->State() == "Open"; }, 10));
-  Go(player, "Get out", {}, 0.6f);
-}
-
-void Safety(Player& player) {
-  Go(player, "A cable across the way", "Trips and slips");
-  Go(player, "A blocked extinguisher", "A fire is small");
-  Go(player, "A wet floor", "Stay there");
-  EnterField(player);
-  player.Answer("safety", false);
-  player.Choose("Try again");  // the last attempt counts
-  player.AnswerQuiz("safety");
-}
-
-void FillShelf(Player& player) {
-  Go(player, "Go to the shelf");
-  for (const char* goods : {"Torch", "Batteries", "Apple"}) {
-    Go(player, goods);
-    player.stage.Press(Key::E);
-    player.stage.Run(1);
-    Go(player, "Shelf");
-    player.stage.Press(Key::E);
-    player.stage.Run(1);
-  }
-}
-
-void Shop(Player& player) {
-  FillShelf(player);
-  EnterField(player);
-  for (const char* reply : {"Apples keep", "What do you want", "Then a torch, and", "Ten euros"}) player.Choose(reply);
 }
 
 class ReadyActivities : public testing::TestWithParam<ReadyActivity> {};
@@ -412,13 +205,56 @@ TEST_P(ReadyActivities, ArePlayedToTheirEndAsTheyStand) {
     if (!activity.score) EXPECT_TRUE(!ScoreHud::Live() && QueltScore::Setup().scores.empty());
     for (const QueltObjectives* list : QueltObjectives::Present())
       EXPECT_TRUE(player.Until([&] { return list->Progress().Started() && !list->Progress().finished; }));
-    activity.play(player);
-    for (const QueltObjectives* list : QueltObjectives::Present())
-      EXPECT_TRUE(player.Until([&] { return list->Progress().finished > 0; })) << player.Words();
+    player.Play(activity.id);
+    if (activity.id == std::string("quizZone")) CheckTables(player);
+    if (activity.id == std::string("teams")) EXPECT_FALSE(player.lost) << "no sign stands in the way";
     EXPECT_TRUE(player.Until([&] { return score() == activity.end; })) << score();
     QueltSceneCheck::BackToEditing();
     player.stage.Run(3);
     if (HasFailure()) return;
+  }
+}
+
+// A trainer and a learner who reads French, in a furnished room where another activity stands. The next session begins
+// like the first.
+class ReadyForTwo : public testing::TestWithParam<ReadyActivity> {};
+
+TEST_P(ReadyForTwo, ArePlayedToTheirEndTwice) {
+  const ReadyActivity& activity = GetParam();
+  Player trainer(Player::Studio());
+  trainer.EnterStudio();
+  trainer.Make(activity.id == std::string("quizZone") ? "classroom" : "quizZone");
+  trainer.Make(activity.id);
+  trainer.space.service.AddPerson("noa");
+  trainer.space.service.letsOnlyPlay = true;
+  OtherDevice noa(trainer.space.service.address(), trainer.space.scene, "noa");
+  ASSERT_EQ(noa.Ask("enter", trainer), "there");
+  noa.Ask("play", trainer);
+  noa.Ask("speaks fr", trainer);
+  const auto answer = [&] {
+    trainer.Until([&] { return noa.Answered(); }, 120);
+    return noa.Answer();
+  };
+  for (const char* time : {"after “Try it”", "after “End session”"}) {
+    SCOPED_TRACE(time);
+    if (EditMode::IsOn()) QueltSceneCheck::Try();
+    noa.Tell("begin " + std::string(activity.id));
+    trainer.Begin(activity.id);
+    EXPECT_EQ(answer(), "");
+    noa.Tell("activity " + std::string(activity.id));
+    trainer.Play(activity.id);
+    EXPECT_EQ(answer(), "");
+    if (activity.score && activity.score != std::string("team")) {
+      const std::string points = "points " + std::string(activity.score);
+      std::string reached;
+      const auto hasAll = [&] {
+        reached = noa.Ask(points, trainer);
+        return reached == std::to_string(std::lround(activity.end));
+      };
+      EXPECT_TRUE(trainer.Until(hasAll, 10)) << reached;
+    }
+    if (HasFailure()) return;
+    QueltScore::EndSession(true);
   }
 }
 
@@ -428,13 +264,13 @@ TEST(ReadyShop, HasACustomerForEachGroup) {
   player.Enter();
   player.Make("shop");
   player.Try();
-  FillShelf(player);
-  EnterField(player);
+  player.FillShelf();
+  player.EnterField();
   player.Choose("What do you want");
   QueltSceneCheck::BackToEditing();
   player.stage.Run(1);
   player.Try();
-  Shop(player);
+  player.Play("shop");
   EXPECT_TRUE(player.Until([] { return QueltObjectives::Present().front()->Progress().finished > 0; }));
   EXPECT_TRUE(player.Until([] { return QueltScore::Get(QueltScore::Setup().scores.back().id) == 110; }))
       << "the talk that was broken off has sold nothing: " << QueltScore::Get(QueltScore::Setup().scores.back().id);
@@ -497,7 +333,7 @@ TEST(ReadyEscape, KeepsItsRiddleForWhoeverComesLate) {
   player.Enter();
   player.Make("escape");
   player.Try();
-  Escape(player);
+  player.Play("escape");
   const QueltControl* chest = QueltControl::Get("Yellow chest");
   player.Walk("Yellow chest", 1.2f);
   const auto offered = [&] {
@@ -520,7 +356,7 @@ TEST(ReadyEscape, BeginsOnceItsMakerStopsEditing) {
   player.Make("escape");
   QueltEditPresenter::Ensure().Session().SetEditing(false);
   player.stage.Run(2);
-  Escape(player);
+  player.Play("escape");
 }
 
 // Its way out would have led into the water.
@@ -579,19 +415,8 @@ TEST(ReadyEscape, StaysInAFurnishedRoom) {
 struct ReadyEscapeInTheStudio : testing::TestWithParam<size_t> {};
 
 TEST_P(ReadyEscapeInTheStudio, StaysInsideAndShutsInNobodyWhoComesIn) {
-  TP studio;
-  studio.environnementUnity.identifier = "studio";
-  studio.environnementUnity.scaleX = studio.environnementUnity.scaleY = studio.environnementUnity.scaleZ = "1";
-  Player player(studio);
-  player.space.service.Stock();
-  UserData::Instance->tutorialPc = 1;
-  ASSERT_TRUE(player.space.Enter());
-  ASSERT_TRUE(player.Until([] { return PlayerMovement::Instance() && SpawnManager::Instance.Get(); }));
-  SpawnManager& entrance = *SpawnManager::Instance;
-  ASSERT_GT(entrance.spawnPositions.size(), GetParam());
-  entrance.spawnPosition = entrance.spawnPositions[GetParam()];
-  PlayerMovement::Stand(entrance.spawnPosition.position, entrance.spawnPosition.heading);
-  player.stage.Run(0.5);
+  Player player(Player::Studio());
+  player.EnterStudio(GetParam());
   player.Make("escape");
   for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
     const Vector3 at = thing->node().position();
@@ -600,7 +425,7 @@ TEST_P(ReadyEscapeInTheStudio, StaysInsideAndShutsInNobodyWhoComesIn) {
   player.Try();
   player.stage.Run(1);
   const Vector3 start = QueltSceneCheck::Start()->place;
-  for (const SpawnManager::Place& place : entrance.spawnPositions) {
+  for (const SpawnManager::Place& place : SpawnManager::Instance->spawnPositions) {
     EXPECT_TRUE(FreeFloor::At(place.position))
         << "something stands at " << place.position.x << ", " << place.position.z;
     EXPECT_TRUE(RoomFloor(place.position).Reaches({&start, 1}))
@@ -615,7 +440,8 @@ TEST(ReadyStory, BeginsAnewOnceOneHasReadHowTheLastSessionWent) {
   player.Enter();
   player.Make("story");
   player.Try();
-  WatchFilm(player);
+  EXPECT_TRUE(player.sawFilm);
+  EXPECT_TRUE(player.Until([] { return CutscenePlayer::Watching().empty(); }));
   QueltScore::EndSession(true);
   ASSERT_TRUE(player.Until(&ScoreResults::IsOpen));
   player.stage.Run(5);
@@ -636,14 +462,22 @@ TEST(ReadyStory, BeginsWithItsFilmAlsoWhenSomebodyElseIsThere) {
   ASSERT_FALSE(greets());
   Learner learner(player);
   EXPECT_TRUE(learner.Until(greets, 10)) << "whoever comes sees it, too";
+  const auto watches = [] { return !CutscenePlayer::Watching().empty(); };
   QueltSceneCheck::Try();
-  EXPECT_TRUE(learner.Until([] { return !CutscenePlayer::Watching().empty(); }, 10));
+  EXPECT_TRUE(learner.Until(watches, 10));
+  EXPECT_TRUE(learner.Until([&] { return !watches(); }));
+  QueltSceneCheck::BackToEditing();
+  EXPECT_FALSE(learner.Until(watches, 4)) << "whoever edits wants to go on with it";
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  EXPECT_TRUE(learner.Until(watches, 10));
 }
 
-// People who come in see what belongs to the one beside the other, not behind it.
-TEST(ReadyLesson, StandsBesideAnEarlierActivity) {
-  Player player;
-  player.EnterOpen();
+// People who come in see what belongs to the one beside the other, not behind it, and nothing stands in its field.
+struct ReadyLessonBeside : testing::TestWithParam<bool> {};
+
+TEST_P(ReadyLessonBeside, AnEarlierActivityInTheOpenAndInAFurnishedRoom) {
+  Player player(GetParam() ? Player::Studio() : OwnSpace::Texts(1));
+  GetParam() ? player.EnterStudio() : player.EnterOpen();
   const auto signs = [] {
     std::vector<Vector3> places;
     for (const char* kind : {"screen", "control"}) {
@@ -664,19 +498,23 @@ TEST(ReadyLesson, StandsBesideAnEarlierActivity) {
     const float share = Dot(sign - door, way) / Dot(way, way);
     return share > 0 && share < 1 && Distance(door + way * share, sign) < 0.5f;
   };
+  const Vector3 field = QueltRecords::All("zone").front()->node().position();
   for (const Vector3 place : signs()) {
     if (std::ranges::count(earlier, place)) continue;
+    EXPECT_GT(std::hypot(place.x - field.x, place.z - field.z), 1.2f);
     for (const Vector3 sign : earlier)
       EXPECT_FALSE(hides(sign, place) || hides(place, sign)) << place.x << ", " << place.z;
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(Inside, ReadyLessonBeside, testing::Bool());
 
 TEST(ReadyLesson, IsAsItWasMadeForWhoeverEditsItAgain) {
   Player player;
   player.Enter();
   player.Make("classroom");
   player.Try();
-  Lesson(player);
+  player.Play("classroom");
   QueltEditPresenter::Ensure().Session().SetEditing(true);
   EXPECT_TRUE(player.Until([&] { return player.Words().find("Five questions") != std::string::npos; }));
   EXPECT_EQ(player.Words().find("Tell the person"), std::string::npos);
@@ -717,17 +555,22 @@ TEST(ReadyTour, GoesOnWhenItsMakerStopsEditing) {
   QueltEditPresenter::Ensure().Session().SetEditing(false);
   player.stage.Run(1);
   player.CloseAll();
-  Go(player, "Begin at the globe");
-  Go(player, "Walk on to today", "The last big dinosaurs");
+  player.Go("Begin at the globe");
+  player.Go("Walk on to today", "The last big dinosaurs");
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Each, ReadyActivities,
-    testing::Values(ReadyActivity{"quizZone", &QuizInArea, "points", 0, 50}, ReadyActivity{"visit", &Visit, nullptr},
-                    ReadyActivity{"story", &Story, nullptr}, ReadyActivity{"classroom", &Lesson, "points", 0, 50},
-                    ReadyActivity{"tour", &Tour, nullptr}, ReadyActivity{"teams", &Teams, "team", 0, 100},
-                    ReadyActivity{"escape", &Escape, nullptr}, ReadyActivity{"safety", &Safety, "points", 0, 100},
-                    ReadyActivity{"shop", &Shop, "money", 100, 110}),
-    [](const auto& one) { return std::string(one.param.id); });
+const ReadyActivity all[]{{"quizZone", "points", 0, 50},
+                          {"visit", nullptr},
+                          {"story", nullptr},
+                          {"classroom", "points", 0, 50},
+                          {"tour", nullptr},
+                          {"teams", "team", 0, 100},
+                          {"escape", nullptr},
+                          {"safety", "points", 0, 100},
+                          {"shop", "money", 100, 110}};
+const auto nameOf = [](const auto& one) { return std::string(one.param.id); };
+INSTANTIATE_TEST_SUITE_P(Each, ReadyActivities, testing::ValuesIn(all), nameOf);
+// The others not yet.
+INSTANTIATE_TEST_SUITE_P(Each, ReadyForTwo, testing::Values(all[0], all[1], all[2], all[3]), nameOf);
 
 }  // namespace
