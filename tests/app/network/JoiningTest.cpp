@@ -109,9 +109,8 @@ TEST_F(JoiningTest, WhoeverComesLaterSeesWhatLiesThereAndWhatOthersHold) {
   lena.client->SetProperties(lena.client->me(), {{"hold", "key"}});
   Enter();
   ASSERT_TRUE(Until([] { return Net::Here(); }));
-  ASSERT_EQ(QueltItemRoom::Lying().size(), 1u);
-  EXPECT_TRUE(QueltItemRoom::Lying()[0]->look);
-  EXPECT_TRUE(ItemLooks::HeldBy(lena.actor()));
+  ASSERT_TRUE(Until([] { return QueltItemRoom::Lying().size() == 1 && QueltItemRoom::Lying()[0]->look; }));
+  EXPECT_TRUE(Until([&] { return ItemLooks::HeldBy(lena.actor()) != nullptr; }));
 }
 
 // What she has written before, what she changes, what changes while the line is down, and what the next one to decide
