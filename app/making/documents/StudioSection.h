@@ -35,7 +35,7 @@ class StudioSection : public ILibrarySection {
     studio_ = Window::Open(std::move(document));
     studio_->Closed.Listen(this, [this, fromSpace] {
       if (fromSpace) QueltLibrary::Close();
-      studio_ = nullptr;
+      EndStudio();
     });
   }
   // In the library's window. Whoever wasn't there goes straight back to the space.
@@ -84,7 +84,7 @@ class StudioSection : public ILibrarySection {
   void Opened() override {
     if (user_ != LibrarySort::Who()) {  // what somebody else had open is none of the next one's business
       user_ = LibrarySort::Who();
-      studio_ = nullptr;
+      EndStudio();
       browser_ = nullptr;
     }
     store().LoadMine(true).Forget();
@@ -144,6 +144,14 @@ class StudioSection : public ILibrarySection {
   Own<CreatorModal> dialog_;
 
  private:
+  // What it still waits for may hold it in memory. It must not write into its old text then: one may have opened the
+  // document again, and that would make a copy.
+  void EndStudio() {
+    const Own<Window> closing = std::exchange(studio_, nullptr);
+    if (!closing) return;
+    closing->document().End();
+    closing->End();
+  }
   std::string Key(std::string_view of) const { return texts_ + "." + std::string(of); }
 
   void Renew() {

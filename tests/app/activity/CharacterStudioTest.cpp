@@ -128,16 +128,17 @@ TEST_F(CharacterStudioTest, WhoOpensOneAgainAtOnceWritesOnInIt) {
 
 // A new one's first picture is still on its way when it is closed and opened again: that takes another one.
 TEST_F(CharacterStudioTest, TwoPicturesAtOnceMakeNoCopy) {
+  service.When("/libraries", MoodyService::Silent);
+  const int before = service.Asked("/libraries");
   Open();
   const std::string id = this->id();
   ASSERT_TRUE(Until([&] { return studio->stage().support().has_value(); }));
-  service.When("/libraries", MoodyService::Silent);
-  const int before = service.Asked("/libraries");
   studio->Close();
-  ASSERT_TRUE(Until([&] { return service.Asked("/libraries") == before + 1; }));
+  ASSERT_TRUE(Until([&] { return service.Asked("/libraries") > before; }));
+  const int first = service.Asked("/libraries");
   CharactersSection::OpenAny(id);
   studio = CharactersSection::Current().studio();
-  ASSERT_TRUE(Until([&] { return service.Asked("/libraries") >= before + 2; }));
+  ASSERT_TRUE(Until([&] { return service.Asked("/libraries") > first; })) << before << " " << first;
   studio->document().Do([](CharacterDef& ada) { ada.role = LocText("Guide"); });
   service.When("/libraries", MoodyService::Well);
   ASSERT_TRUE(Until([&] {

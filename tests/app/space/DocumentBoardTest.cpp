@@ -79,8 +79,9 @@ TEST_F(BoardTest, TurnsItsPagesForThoseWhomItsPropertiesName) {
     EXPECT_TRUE(board->Turn(3));  // it is there already
     EXPECT_TRUE(board->Turn(-5));
     EXPECT_TRUE(Shows(1));
+    EXPECT_TRUE(Until([&] { return lena->pages.size() >= one.now.size(); }));
     Own<Listener> late = Listen(std::string("late-") + one.audience);
-    Until([&] { return lena->pages.size() >= one.now.size() && late->pages.size() >= one.later.size(); }, 5);
+    EXPECT_TRUE(Until([&] { return late->pages.size() >= one.later.size(); }));
     EXPECT_EQ(lena->pages, one.now) << one.audience;
     EXPECT_EQ(late->pages, one.later) << one.audience;
   }
