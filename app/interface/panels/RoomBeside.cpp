@@ -21,6 +21,7 @@ class PictureAside final : public Component {
   void OnLateFrame() override {
     constexpr float Smoothing = 0.12f, Still = 0.001f;
     Camera& camera = *node().Get<Camera>();
+    if (Camera::Main() != &camera) wanted = 0;  // a film has begun, and the card may go before that ends
     const float delta = Clock::RealDelta();
     if (UI::QueltMotion::Reduced() || std::abs(wanted - now_) < Still)
       now_ = wanted;
@@ -32,7 +33,10 @@ class PictureAside final : public Component {
     moved(0, 2) += now_;
     camera.ownProjection = moved;
   }
-  void OnDisable() override { node().Get<Camera>()->ownProjection.reset(); }
+  void OnDisable() override {
+    wanted = now_ = speed_ = 0;
+    node().Get<Camera>()->ownProjection.reset();
+  }
 
  private:
   float now_ = 0, speed_ = 0;
