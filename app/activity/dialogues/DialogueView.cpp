@@ -105,7 +105,7 @@ void DialogueView::Show(DialogueRun& run, bool subtitle, bool tools) {
     typedFrom_ = Clock::Time();
     letters_ = shown_ ? static_cast<int>(Text::Length(shown_->words)) : 0;
     if (shown_) {
-      said_->Below<SaidLine>()->SetWho(shown_->who);
+      said_->Below<SaidLine>()->SetWho(shown_->who, shown_->player);
       who_->SetColor(shown_->colour);
       words_->SetText(shown_->words).SetVisibleCharacters(0);
     }

@@ -38,10 +38,10 @@ SaidLine& SaidLine::On(Node& plate, float letters) {
   return line;
 }
 
-void SaidLine::SetWho(const std::string& name) {
+void SaidLine::SetWho(const std::string& name, bool plays) {
   who_->SetText(name);
   who_->node().SetActive(!name.empty());
-  face_->Show(name);
+  face_->Show(plays ? std::string() : name);
 }
 
 }  // namespace Quelt::Creator

@@ -18,7 +18,8 @@ class SaidLine final : public Component {
   static SaidLine& On(Node& plate, float letters);
   Label& who() const { return *who_; }
   Label& words() const { return *words_; }
-  void SetWho(const std::string& name);  // with their face, if they have one here
+  // With their face, if they have one here. Somebody who plays has none, though a character may have the same name.
+  void SetWho(const std::string& name, bool plays = false);
 
  private:
   Ref<Label> who_, words_;
