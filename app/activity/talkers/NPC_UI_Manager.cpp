@@ -211,7 +211,7 @@ bool NPC_UI_Manager::IsWritten() const {
 }
 
 Task<> NPC_UI_Manager::Leave() {
-  if (co_await unsaved_->MayClose()) OnCloseMenu();
+  if (co_await unsaved_->MayClose() && *open == this) OnCloseMenu();
 }
 
 // In front of who made it, looking at them.
@@ -223,6 +223,7 @@ Task<bool> NPC_UI_Manager::Save() {
     ShowLooks(false);
     co_return false;
   }
+  modal_ = nullptr;  // this object stays until the character stands there; its window goes at once
   OnCloseMenu();
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
   const std::string name = data.npc_Name;
