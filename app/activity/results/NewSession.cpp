@@ -121,7 +121,7 @@ bool BeginsWithFilm(const UnifiedPageDocument& page) {
 }
 
 // Whoever edits sees how the scene begins once they play.
-PerRun<bool> toGreet;
+PerRoom<bool> toGreet;
 Task<> GreetWhoEdited() {
   co_await NextFrame();  // "Try it" begins anew by itself
   if (!EditMode::IsOn() && Net::Online() && std::exchange(toGreet.Get(), false))
@@ -392,10 +392,11 @@ void NewSession::Begin(bool alone) {
   (*Begins)();
   if (alone) (*PlayValues::PersonForgets)();
   Net::SetInfo(Net::Me(), mine());
-  toGreet = alone && EditMode::IsOn();
-  Net::Request(AskMine, std::string(toGreet ? Later : alone ? Once : came ? Came : ""));
+  const bool later = alone && EditMode::IsOn();
+  Net::Request(AskMine, std::string(later ? Later : alone ? Once : came ? Came : ""));
   (*Net::InRoomChanged)(false);
   PerRoomState::EndRoom();
+  toGreet = later;
   // Only now: what has just ended for them, as a talk, left its traces.
   DialogueMemory::Forget();
   Net::SetInfo(Net::Me(), mine());
