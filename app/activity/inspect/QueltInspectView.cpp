@@ -90,7 +90,10 @@ bool QueltInspectView::Open(QueltInspect& thing, bool trying) {
   trying_ = trying;
   player_ = QueltViewer::Camera();
   openedAt_ = Clock::RealTime();
-  eye_ = Scenes::Kept().Add("QueltInspectCamera").Add<Camera>([this](Camera& eye) { eye.CopyFrom(*player_); });
+  eye_ = Scenes::Kept().Add("QueltInspectCamera").Add<Camera>([this](Camera& eye) {
+    eye.CopyFrom(*player_);
+    eye.ownProjection.reset();  // a quiz that has just closed may still hold the picture aside
+  });
   if (eye_->flat) {
     eye_->flat = false;
     eye_->clear = Camera::Clear::Sky;
