@@ -9,10 +9,10 @@
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Workers.h"
+#include "engine/files/MediaFile.h"
 #include "engine/render/Blit.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
-#include "engine/sound/SoundData.h"
 #include "engine/sound/SoundPicture.h"
 
 namespace {
@@ -201,14 +201,17 @@ Task<std::string> QueltThumbnails::Photograph(std::string path) {
 
 Task<Own<Sprite>> QueltThumbnails::Heard(std::string link, std::string path) {
   Pixels picture = co_await Workers::Run([path] {
-    const std::string file = Files::Read(path).value_or("");
-    SoundData sound;
-    if (!SoundData::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, sound).empty())
-      return Pixels();
-    for (size_t i = 0; i < sound.Frames(); ++i)
-      sound.samples[i] = sound.samples[i * static_cast<size_t>(sound.channels)];
-    sound.samples.resize(sound.Frames());  // one ear is enough
-    return SoundPicture(sound.samples, Size, Size * 11 / 16);
+    constexpr size_t Most = size_t{8} << 20;  // about 3 minutes: a whole lecture would fill the memory of a phone
+    MediaFile file;
+    if (!file.Open(path).empty() || !file.HasSound()) return Pixels();
+    file.WantSound(file.SoundRate(), 1);
+    std::vector<float> samples;
+    while (samples.size() < Most && file.ReadPacket()) {
+      while (file.NextSound()) {
+        for (const float sample : file.SoundSamples()) samples.push_back(std::isfinite(sample) ? sample : 0);
+      }
+    }
+    return samples.empty() ? Pixels() : SoundPicture(samples, Size, Size * 11 / 16);
   });
   if (picture.width == 0) co_return nullptr;
   Store(link, Png(picture));
