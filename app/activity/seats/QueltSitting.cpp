@@ -319,6 +319,7 @@ void QueltSitting::OnLateFrame() {
   const bool editing = EditMode::IsOn();
   if (!editing) trying_ = false;
   if (editing && !trying_ && phase_ < Phase::Rise) GetUp();
+  if (phase_ == Phase::None) return;  // they were still on their way
   Follow(Clock::Delta());
   if (phase_ >= Phase::Lower && mover_) KeepView(body().position().y - standSpot_.y);
 }

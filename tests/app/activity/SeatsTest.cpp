@@ -160,6 +160,18 @@ TEST_F(SeatsTest, WhoIsPutElsewhereGetsUpFirst) {
   EXPECT_EQ(told, "0 -1 ");
 }
 
+TEST_F(SeatsTest, WhoBeginsToEditOnTheWayThereStaysOnTheirFeet) {
+  Open();
+  me = SomebodyWhoWalks(stage, {0.5f, 0, 3});
+  Seat().Toggle(0);
+  stage.Run(0.3);
+  ASSERT_EQ(QueltSitting::phase(), QueltSitting::Phase::Walk);
+  EditMode::editors->Add([] { return true; });
+  stage.Run(0.2);
+  EXPECT_EQ(QueltSitting::phase(), QueltSitting::Phase::None);
+  EXPECT_EQ(Net::Info(Net::Me(), "seat"), "");
+}
+
 TEST_F(SeatsTest, WhoWasInTheRoomFirstHasTheSeat) {
   Guest& lena = Come("lena");
   lena.patience = 1000;
