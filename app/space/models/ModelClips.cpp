@@ -21,6 +21,11 @@ void ModelClips::OnCreate() {
   view->view().calls.Add(Command, this, &ModelClips::RPC_Animation_Command);
 }
 
+// What was hidden meanwhile had stopped.
+void ModelClips::OnEnable() {
+  if (playing_) RPC_Set_Object_Animation(true);
+}
+
 void ModelClips::BeginAnew() {
   auto* element = node().Get<RuntimeMadeObject>();
   if (playing_) element->Play(Call, false);

@@ -13,6 +13,7 @@ class ModelClips final : public Component {
   bool Playing() const { return playing_; }
   void BeginAnew();  // as the model stood before anything played, for the whole room
   void OnCreate() override;
+  void OnEnable() override;
 
  private:
   ClipPlayer* Player() const;

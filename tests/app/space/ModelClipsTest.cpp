@@ -29,6 +29,13 @@ TEST(ModelClips, TheClipsOfAModelTakeTurnsUntilTheyAreStopped) {
   EXPECT_TRUE(player.Playing("Bow"));
   stage.Run(1);
   EXPECT_TRUE(player.Playing("Wave"));
+  element.SetActive(false);
+  stage.Run(2);
+  element.SetActive(true);
+  for (const char* name : {"Bow", "Wave"}) {
+    stage.Run(1);
+    EXPECT_TRUE(player.Playing(name)) << "after it was hidden";
+  }
   view.Keep(ModelClips::Call, false);
   stage.Run(2);
   EXPECT_FALSE(player.Playing() || clips.Playing());
