@@ -422,8 +422,9 @@ void DialogueScript::OpenMenu(const ScriptRow& row, Box& at) {
     } else {
       const Action<> drop(this, [this, place] {
         studio_->Do([&](DialogueDef& dialogue) {
-          std::vector<DialogueLine>& variants = dialogue.Node(place.step)->variants;
-          variants.erase(variants.begin() + place.variant);
+          DialogueNode* line = dialogue.Node(place.step);
+          if (!line || place.variant >= std::ssize(line->variants)) return;  // it went while the menu was open
+          line->variants.erase(line->variants.begin() + place.variant);
         });
       });
       items.push_back(Item::Keyed("dialogues.script.more.deleteVariant", "delete", drop, true)
