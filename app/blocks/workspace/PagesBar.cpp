@@ -295,8 +295,11 @@ Task<> PagesBar::Delete(Own<PageData> page) {
 }
 
 void PagesBar::NewPage() {
-  std::string name = QueltLoc::Get("flow.pageNumber", {static_cast<int>(PageManager::Instance->Pages().size()) + 1});
-  PageManager::Instance->SwitchToPage(PageManager::Instance->CreatePage(name));
+  PageManager& pages = *PageManager::Instance;
+  std::string name;
+  for (int number = static_cast<int>(pages.Pages().size()) + 1; name.empty() || pages.GetPageByName(name); ++number)
+    name = QueltLoc::Get("flow.pageNumber", {number});
+  pages.SwitchToPage(pages.CreatePage(name));
 }
 
 void PagesBar::Rename(PageData& page) {
