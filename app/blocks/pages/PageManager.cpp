@@ -204,9 +204,10 @@ void PageManager::Take(UnifiedPageDocument document) {
       RenamePageWithoutBroadcast(*page, document.PageName);
     else
       page = &CreatePageWithoutBroadcast(document.PageName, id);
-    page->GroupName = document.GroupName.value_or("");
+    const std::string before = std::exchange(page->GroupName, document.GroupName.value_or(""));
     page->AutoStart = document.AutoStart.value_or(true);
     page->VariablesManager->Become(document.Variables);
+    if (page->GroupName != before) OnPageRenamed(*page);  // lists put it there
   }
   PageSeqTracker::Instance().OverrideFromSnapshot(id, document.Seq);
   int64_t version = document.Version;

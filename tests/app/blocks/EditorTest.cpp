@@ -609,6 +609,12 @@ TEST(PagesOfAScene, AreListedInFoldableGroups) {
   editor.Find("PagesScroll")->Below<ScrollView>()->SetPosition({0, 0});
   stage.Run(0.1);
   EXPECT_TRUE(rows().ends_with("Page (Many 99), Group (Zeta), Page (b), Group ()")) << rows();
+  UnifiedPageDocument another;
+  another.PageId = another.PageName = "Zoo";
+  another.GroupName = "Zeta";
+  pages.Take(another);
+  stage.Run(0.1);
+  EXPECT_TRUE(rows().ends_with("Group (Zeta), Page (b), Page (Zoo), Group ()")) << rows();
 }
 
 TEST(PagesOfAScene, BlocksFollowANewName) {
