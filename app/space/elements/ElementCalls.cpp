@@ -94,6 +94,7 @@ void ElementCalls::Leave(int32_t forParent, const SentBy& by) {
   if (by.play && pose) pose->MarkDisplaced();
   if (!orginalParent) orginalParent = node().parent();
   if (attachLater) attachLater->Stop();
+  awaitsParent = false;
   parentId = forParent;
 }
 
@@ -111,12 +112,22 @@ void ElementCalls::RPC_Set_Object_Parent(int32_t id, const SentBy& by) {
   Leave(id, by);
   if (id == 0) return HangAsBefore();
   if (NetView* parent = NetView::Find(id)) return HangUnder(*parent);
+  awaitsParent = true;
   attachLater = Run(HangUnderWhenHere(id));
+}
+
+// While it was hidden it didn't wait.
+void ElementCalls::OnEnable() {
+  if (awaitsParent) attachLater = Run(HangUnderWhenHere(parentId));
 }
 
 Routine ElementCalls::HangUnderWhenHere(int32_t id) {
   for (double until = Clock::RealTime() + ParentWaitSeconds; Clock::RealTime() < until;) {
     co_await RealSeconds(0.5f);
-    if (NetView* parent = NetView::Find(id)) co_return HangUnder(*parent);
+    NetView* parent = NetView::Find(id);
+    if (!parent) continue;
+    awaitsParent = false;
+    co_return HangUnder(*parent);
   }
+  awaitsParent = false;
 }

@@ -9,6 +9,7 @@ struct SentBy;
 class ElementCalls final : public Component {
  public:
   void OnCreate() override;
+  void OnEnable() override;
   void ShowHere(bool visible);                 // for the person here alone
   void ShowAsRoom();                           // no longer
   uint64_t toldAt() const { return toldAt_; }  // when the room was told last whether it is seen
@@ -34,5 +35,6 @@ class ElementCalls final : public Component {
   uint64_t toldAt_ = 0;
   Ref<Node> orginalParent;  // before anybody hung it elsewhere
   int32_t parentId = 0;     // as it was told last
+  bool awaitsParent = false;
   Ref<RunningRoutine> attachLater;
 };

@@ -62,9 +62,15 @@ void EditPivotAnchor::Renew() {
   if (set_ && !waits_) Apply(pivot_);
 }
 
+// What is hidden doesn't wait any longer.
+void EditPivotAnchor::OnEnable() {
+  if (waits_) Run(ApplyInTime());
+}
+
 // The element's content may be loaded late.
 Routine EditPivotAnchor::ApplyInTime() {
-  while (!Visual() || !RestBounds()) co_await RealSeconds(0.25f);
+  do co_await RealSeconds(0.25f);
+  while (!Visual() || !RestBounds());
   waits_ = false;
   Apply(pivot_);
 }

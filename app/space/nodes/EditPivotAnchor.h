@@ -19,6 +19,7 @@ class EditPivotAnchor final : public Component {
   Vector3 Apply(Vector3 pivot);
   Vector3 FromWorldPoint(Vector3 world);  // the pivot that is there
   Vector3 PointOf(Vector3 pivot);         // where that pivot is, in the thing's own measure
+  void OnEnable() override;
 
  private:
   Node* Visual() const;

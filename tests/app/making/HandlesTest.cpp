@@ -410,6 +410,9 @@ TEST_F(HandlesTest, APivotMovesNothingThatIsSeen) {
   hanging.SetLocalPosition({0, 3, 0});
   auto& waiting = late.Add<EditPivotAnchor>();
   ExpectNear(waiting.Apply({0, -0.5f, 0}), {});
+  late.SetActive(false);
+  stage.Run(0.5);
+  late.SetActive(true);
   Node& part = late.AddChild("Part");
   part.Add<MeshRenderer>([](MeshRenderer& shown) { shown.SetMesh(Mesh::Box()); });
   stage.Run(0.5);

@@ -162,6 +162,9 @@ TEST_F(ElementCallsTest, AParentMayComeLater) {
   EXPECT_FALSE(lamp.IsBelow(words.node()));
 
   Tell(words, "RPC_Set_Object_Parent", int32_t{4711});
+  words.node().SetActive(false);
+  CatchUp();
+  words.node().SetActive(true);
   Node& late = stage.Add("Late");
   late.Add<NetView>().view().SetId(4711);
   ASSERT_TRUE(Until([&] { return words.node().parent() == &late; }));
