@@ -58,7 +58,8 @@ PlayedMedia AudioAndVideoPlayer::Media() const {
 }
 
 void AudioAndVideoPlayer::OnStart() {
-  if (IsVideo() && videoPlayer) priming_ = Run(WaitForLink());
+  wantsStill_ = IsVideo() && videoPlayer && !place_;  // paused, it shows another picture already
+  if (wantsStill_) priming_ = Run(WaitForLink());
   if (!selectLanguageObject) return;
   selectLanguageObject->node().SetActive(!languagesClips.empty());
   std::vector<std::string> names;
@@ -67,7 +68,10 @@ void AudioAndVideoPlayer::OnStart() {
   selectLanguageObject->changed.Listen(this, &AudioAndVideoPlayer::OnChangeLanguage);
 }
 
-void AudioAndVideoPlayer::OnEnable() { ShowButtons(); }
+void AudioAndVideoPlayer::OnEnable() {
+  ShowButtons();
+  if (wantsStill_) priming_ = Run(WaitForLink());  // it may have been hidden before its turn came
+}
 
 void AudioAndVideoPlayer::OnDisable() {
   for (const Ref<Button>& button : {startBtn, stopBtn, pauseBtn}) {
@@ -86,6 +90,7 @@ Routine AudioAndVideoPlayer::WaitForLink() {
 }
 
 void AudioAndVideoPlayer::CancelPriming() {
+  wantsStill_ = false;
   if (*priming_) (*priming_)->Stop();
   if (auto* still = node().Below<QueltFilmStill>()) still->Abandon();
 }

@@ -85,6 +85,7 @@ class AudioAndVideoPlayer final : public Component {
   std::optional<RoomValue> away_;    // what was said here while the line was down
   InStep step_;
   bool settled_ = false;  // paused where it is for everybody
+  bool wantsStill_ = false;
   double nextLook_ = 0;
   Live<Ref<RunningRoutine>> priming_;
 };

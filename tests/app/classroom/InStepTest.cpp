@@ -1,6 +1,7 @@
 // Films and sounds that the whole room hears: where they are, whoever comes when.
 #include "app/network/Multiplayer.h"
 #include "app/space/media/AudioAndVideoPlayer.h"
+#include "app/space/media/QueltFilmStill.h"
 #include "engine/interface/controls/Control.h"
 #include "tests/support/Fixture.h"
 #include "tests/support/app/RoomsTest.h"
@@ -113,6 +114,30 @@ TEST_F(RoomFilmTest, WhoComesLateIsWhereTheOthersAre) {
   ASSERT_TRUE(Until([&] { return !film->playing() && film->time() == 2; }));
   Tell(lena, std::string("nonsense"));
   ASSERT_TRUE(Until([&] { return film->time() == 0 && player->startBtn->node().active(); }));
+}
+
+TEST_F(RoomFilmTest, WhoComesWhileItIsPausedGoesOnSeeingThatPicture) {
+  Guest& lena = Come("lena");
+  Tell(lena, RoomList{lena.client->Seconds(), 2.0f, false});
+  Enter();
+  Hang();
+  ASSERT_TRUE(Until([&] { return film->time() == 2; }));
+  stage.Run(5);
+  EXPECT_FALSE(QueltFilmStill::AnyWaiting() || film->node().Get<QueltFilmStill>());
+  EXPECT_EQ(film->time(), 2);
+}
+
+TEST_F(RoomFilmTest, OneThatIsShownLateHasItsPicture) {
+  Hang();
+  player->node().SetPosition({0, 0, 5});
+  stage.Run(1);
+  player->node().SetActive(false);
+  stage.Run(1);
+  player->node().SetActive(true);
+  EXPECT_TRUE(Until([&] {
+    const auto* still = film->node().Get<QueltFilmStill>();
+    return still && still->Taken();
+  }));
 }
 
 TEST_F(RoomFilmTest, OneThatHasEndedBeginsAnew) {
