@@ -28,13 +28,16 @@ constexpr float Gap = 6;
 constexpr size_t SpareRows = 3;  // rows that are built beyond those in sight
 float RowHeight() { return EditorParts::PressHeight() + 3; }
 
+// In the order of a dictionary, where "é" stands by "e".
+std::string OrderOf(const std::string& name) { return Text::Folded(name) + "\n" + Text::Lower(name); }
+
 bool Alphabetically(const Own<PageData>& a, const Own<PageData>& b) {
-  const std::string left = Text::Lower(a->Name), right = Text::Lower(b->Name);
+  const std::string left = OrderOf(a->Name), right = OrderOf(b->Name);
   return left != right ? left < right : a->Id < b->Id;
 }
 
 // Groups whose names differ in their case alone are one. Pages without a group come last.
-std::string KeyOf(const std::string& group) { return group.empty() ? "\xFF" : Text::Lower(group); }
+std::string KeyOf(const std::string& group) { return group.empty() ? "\xFF" : OrderOf(group); }
 
 void Away(Node& row) {  // it may have been clicked just now
   row.SetActive(false);

@@ -575,7 +575,7 @@ TEST(PagesOfAScene, AreListedInFoldableGroups) {
   Stage stage{StartQuelt};
   Screen::Set({1600, 1000});
   PageManager& pages = stage.Add("World").Add<PageManager>();
-  for (const char* name : {"b", "A", "c"}) pages.CreatePageWithoutBroadcast(name);
+  for (const char* name : {"b", "A", "c", "à la fin"}) pages.CreatePageWithoutBroadcast(name);
   Node& editor = stage.Add("Editor");
   editor.Add<CommandsManager>();
   stage.Frame();
@@ -591,7 +591,7 @@ TEST(PagesOfAScene, AreListedInFoldableGroups) {
     for (const auto& [y, name] : seen) names += (names.empty() ? "" : ", ") + name;
     return names;
   };
-  EXPECT_EQ(rows(), "Page (A), Page (b), Page (c)");
+  EXPECT_EQ(rows(), "Page (A), Page (à la fin), Page (b), Page (c)");
   pages.GetPageByName("b")->GroupName = "Zeta";
   pages.GetPageByName("c")->GroupName = "alpha";
   for (int i = 0; i < 500; ++i) pages.CreatePageWithoutBroadcast("Many " + std::to_string(i)).GroupName = "ALPHA";
