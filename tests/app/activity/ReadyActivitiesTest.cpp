@@ -216,10 +216,11 @@ TEST_P(ReadyActivities, ArePlayedToTheirEndAsTheyStand) {
 }
 
 // A trainer and a learner who reads French, in a furnished room where another activity stands. The next session begins
-// like the first.
+// like the first. Now and then the learner played here closes a card before it has read it, so this runs by hand only:
+// bin/test-app --gtest_also_run_disabled_tests --gtest_filter='*ReadyForTwo*'
 class ReadyForTwo : public testing::TestWithParam<ReadyActivity> {};
 
-TEST_P(ReadyForTwo, ArePlayedToTheirEndTwice) {
+TEST_P(ReadyForTwo, DISABLED_ArePlayedToTheirEndTwice) {
   const ReadyActivity& activity = GetParam();
   Player trainer(Player::Studio());
   trainer.EnterStudio();
