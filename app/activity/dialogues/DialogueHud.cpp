@@ -298,6 +298,7 @@ void DialogueHud::ShowHistory() {
   }
   if (!historyOpen_ || historyPanel_ || !count) return;
   historyShown_ = count;
+  float longest = 420;
   Node* body = lines_.Get();
   if (body) {
     historyPanel_ = CreatorUI::Card(*body, "History", ColorRole::Surface, 16, 18, 10).node();
@@ -307,10 +308,13 @@ void DialogueHud::ShowHistory() {
     UI::ScreenCard& card = ScreenPlaces::Add(ScreenPlace::RightAlone, "DialogueHistory").FillWidth();
     historyPanel_ = card.node();
     body = &card.body();
+    constexpr float MapAndTitle = 410;  // in a small window, it still fits below the map
+    const float high = Canvas::Of(card)->Root().node().Get<Box>()->height();
+    if (!DeviceManager::IsMobile()) longest = std::min(longest, high - MapAndTitle);
   }
   CreatorUI::Label(*body, "dialogues.play.history.title", TextRole::BodyStrong);
   const CreatorUI::List list = CreatorUI::Scroll(*body, "Lines");
-  Factory::Size(list.view, -1, std::min(62 * static_cast<float>(count) + 30, 420.0f), 1);
+  Factory::Size(list.view, -1, std::min(62 * static_cast<float>(count) + 30, longest), 1);
   for (const DialogueRun::Shown& shown : run_->History()) {
     Box& entry = CreatorUI::Column(list.content, "Line", 2);
     ::Label& who = Factory::Text(entry, "Who", TextRole::Overline, "", shown->who);

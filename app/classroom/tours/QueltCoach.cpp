@@ -3,12 +3,14 @@
 #include <random>
 
 #include "app/classroom/tours/QueltCoachDim.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/WindowGaps.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -55,6 +57,13 @@ void PlaceRect(Box& box, const Rect& area, float grow) {
 
 void ShowPart(const Component& part, bool shown) {
   if (part.node().active() != shown) part.node().SetActive(shown);
+}
+
+// A frame later on the way there.
+Vector2 Nearer(Vector2 at, Vector2 goal) {
+  constexpr float Pace = 10, There = 0.1f;
+  if ((goal - at).Length() < There) return goal;
+  return Lerp(at, goal, Clamp01(1 - std::exp(-Pace * Clock::RealDelta())));
 }
 
 }  // namespace
@@ -275,10 +284,37 @@ CoachLayout QueltCoach::LayoutHere() const {
                                    : CoachLayout{.screen = screen};
 }
 
+// It explains no part of the screen then: it gets its place as all do that lie there.
+bool QueltCoach::StandsOverRoom() const {
+  return placement_ == CoachPlacement::Top && targets_.empty() && avoid_.empty() && !EditMode::IsOn();
+}
+
+Vector2 QueltCoach::CardMiddle() const {
+  const Vector2 middle = card_->rect().center();
+  const Vector3 at = card_->node().localPosition();
+  return Vector2{at.x, at.y} + middle;
+}
+
+void QueltCoach::AskForPlace(Vector2 fromTop, bool now) {
+  if (fromTop_ && !now) fromTop = Nearer(*fromTop_, fromTop);
+  if (fromTop_ == fromTop) return;
+  fromTop_ = fromTop;
+  ScreenPieces::Add(*card_, {.rank = ScreenRank::Task,
+                             .spots = {{.corner = {0.5f, 1}, .inwards = fromTop, .aside = 600, .down = 300}}});
+}
+
+void QueltCoach::LeavePlace() {
+  if (!fromTop_) return;
+  fromTop_.reset();
+  const Vector2 middle = CardMiddle();
+  card_->SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition(middle);
+  ScreenPieces::Add(*card_, {.rank = ScreenRank::Invitation});
+}
+
 void QueltCoach::PlaceCard(bool now) {
-  constexpr float Pace = 10;
+  const bool overRoom = StandsOverRoom();
   CoachLayout layout = LayoutHere();
-  if (placement_ == CoachPlacement::Top) layout.top += QueltStandingNotice::Reach();
+  if (placement_ == CoachPlacement::Top && !overRoom) layout.top += QueltStandingNotice::Reach();
   std::optional<Rect> hole;
   if (hole_) hole = CoachLayout::Grown(holeGoal_, HolePadding);
   std::vector<Rect> avoid;
@@ -289,12 +325,13 @@ void QueltCoach::PlaceCard(bool now) {
   if (const auto light = LightArea(); light && place.caret == CoachLayout::Edge::None)
     place.center.x = aside_ = layout.BesideLight(CoachLayout::Around(place.center, card_->size()), *light, aside_);
   cardGoal_ = place.center;
-  const Vector2 at = card_->anchoredPosition();
-  if (at != cardGoal_) {
-    const bool there = now || (cardGoal_ - at).Length() < 0.1f;
-    card_->SetAnchoredPosition(there ? cardGoal_
-                                     : Lerp(at, cardGoal_, Clamp01(1 - std::exp(-Pace * Clock::RealDelta()))));
+  if (overRoom) {
+    ShowPart(*caret_, false);
+    return AskForPlace({place.center.x, layout.top}, now);
   }
+  LeavePlace();
+  const Vector2 at = card_->anchoredPosition();
+  if (at != cardGoal_) card_->SetAnchoredPosition(now ? cardGoal_ : Nearer(at, cardGoal_));
   PlaceCaret(place.caret, hole.value_or(Rect{}));
 }
 
@@ -304,7 +341,7 @@ void QueltCoach::PlaceCaret(CoachLayout::Edge side, const Rect& hole) {
   const bool shown = side != Edge::None && !arrow_->node().active();
   ShowPart(*caret_, shown);
   if (!shown) return;
-  const Vector2 half = card_->size() / 2, away = hole.center() - card_->anchoredPosition();
+  const Vector2 half = card_->size() / 2, away = hole.center() - CardMiddle();
   const float across = std::clamp(away.x, FromCorner - half.x, half.x - FromCorner);
   const float up = std::clamp(away.y, std::min(FromCorner - half.y, 0.0f), std::max(half.y - FromCorner, 0.0f));
   caret_->SetAnchoredPosition(side == Edge::Up     ? Vector2{across, half.y}
@@ -353,7 +390,7 @@ void QueltCoach::Confetti() {
                            {0.98f, 0.55f, 0.75f, 1},  {0.65f, 0.55f, 1, 1},       {1, 1, 1, 1}};
   static std::minstd_rand dice;
   const auto any = [](float from, float to) { return std::uniform_real_distribution(from, to)(dice); };
-  const Vector2 start = card_->anchoredPosition() + Vector2{0, card_->height() / 2 - 40};
+  const Vector2 start = CardMiddle() + Vector2{0, card_->height() / 2 - 40};
   for (int i = 0; i < Pieces; ++i) {
     Box& box = QueltUIFactory::Rect(*root_, "Confetti");
     Image& piece = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });

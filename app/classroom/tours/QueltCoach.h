@@ -80,6 +80,10 @@ class QueltCoach final : public Component {
   void UpdateHole(float step);
   CoachLayout LayoutHere() const;
   void PlaceCard(bool now);
+  bool StandsOverRoom() const;
+  void AskForPlace(Vector2 fromTop, bool now);
+  void LeavePlace();
+  Vector2 CardMiddle() const;  // from that of the screen
   void PlaceCaret(CoachLayout::Edge side, const Rect& hole);
   void PlaceArrow();
   void LookAround();  // for what the arrow must not cover
@@ -97,6 +101,7 @@ class QueltCoach final : public Component {
   std::optional<Rect> hole_;  // as shown
   Rect holeGoal_;
   Vector2 cardGoal_;
+  std::optional<Vector2> fromTop_;  // where it would stand over the room, from the middle of the upper edge
   std::optional<Vector3> light_;
   float aside_ = 0;
 

@@ -43,6 +43,7 @@ struct PieceEntry {
   bool isThere = false, stands = false, waits = false, hidden = false;
   bool besideWords = false;  // of the room, which lay where it would have come
   double better = -1;        // since when there has been a better place
+  uint32_t number = 0;       // those that came later have a higher one
 
   bool IsFixed() const { return piece.spots.empty(); }
   bool ComesAndGoes() const {
@@ -77,7 +78,8 @@ Rect Core(const PieceEntry& entry, const Rect& area) {
 
 class Arrangement final : public Component {
  public:
-  std::vector<PieceEntry> entries;  // by rank
+  std::vector<PieceEntry> entries;  // by rank; in each, those that stay where they were put come first
+  uint32_t count = 0;               // of all that ever came
 
   static Arrangement& Ensure() {
     static Only<Arrangement> instance;
@@ -99,6 +101,7 @@ class Arrangement final : public Component {
   std::optional<Vector2> Nearest(const PieceEntry& entry, const PiecePlace& from);
   void Put(PieceEntry& entry, const PiecePlace& place);
   void Cover(const PieceEntry& entry);
+  bool IsUnderNewer(const PieceEntry& entry) const;
 
   float unit_ = 1;              // pixels, on the canvas of the piece that gets its place now
   std::vector<Vector2> sizes_;  // of its forms, in pixels
@@ -146,6 +149,15 @@ void Arrangement::Cover(const PieceEntry& entry) {
   std::erase_if(taken_, [&](const Rect& area) { return Overlap(area, entry.area); });
 }
 
+// Where there is no room for two that one has opened, the last one is seen.
+bool Arrangement::IsUnderNewer(const PieceEntry& entry) const {
+  const Rect area = Core(entry, AreaAt(entry, {}));
+  return std::ranges::any_of(entries, [&](const PieceEntry& other) {
+    return other.piece.rank == entry.piece.rank && other.IsFixed() && other.piece.covers && other.isThere &&
+           !other.waits && other.number > entry.number && Overlap(other.area, area);
+  });
+}
+
 void Arrangement::FindPlace(PieceEntry& entry) {
   const Box& box = *entry.box;
   entry.isThere = IsShown(box) && Measure(entry);
@@ -176,7 +188,7 @@ void Arrangement::FindPlace(PieceEntry& entry) {
     if (entry.better < 0) entry.better = now;
     if (now - entry.better < Steady) best = entry.place;
   }
-  if (!best && !entry.piece.covers) {
+  if (!best && (!entry.piece.covers || IsUnderNewer(entry))) {
     entry.stands = false;
     entry.waits = true;
     return;
@@ -279,7 +291,8 @@ void Arrangement::Put(PieceEntry& entry, const PiecePlace& place) {
 }  // namespace
 
 void ScreenPieces::Add(Box& box, ScreenPiece piece) {
-  std::vector<PieceEntry>& entries = Arrangement::Ensure().entries;
+  Arrangement& all = Arrangement::Ensure();
+  std::vector<PieceEntry>& entries = all.entries;
   std::erase_if(entries, [](const PieceEntry& entry) { return !entry.box; });
   PieceEntry added{.box = box};
   if (const auto old = std::ranges::find(entries, &box, [](const PieceEntry& entry) { return entry.box.Get(); });
@@ -289,8 +302,9 @@ void ScreenPieces::Add(Box& box, ScreenPiece piece) {
   }
   added.stands = added.stands && !piece.spots.empty() && !added.IsFixed();
   added.piece = std::move(piece);
-  const auto rank = [](const PieceEntry& entry) { return entry.piece.rank; };
-  entries.insert(std::ranges::upper_bound(entries, added.piece.rank, {}, rank), std::move(added));
+  added.number = ++all.count;
+  const auto turn = [](const PieceEntry& entry) { return std::pair(entry.piece.rank, !entry.IsFixed()); };
+  entries.insert(std::ranges::upper_bound(entries, turn(added), {}, turn), std::move(added));
 }
 
 bool ScreenPieces::Has(const Node& node) {

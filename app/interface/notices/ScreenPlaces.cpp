@@ -190,10 +190,13 @@ void ScreenPlaces::AskForPlaces() {
       {.rank = ScreenRank::Task,
        .spots = {
            {.corner = {0, 1}, .inwards = {besideRail, Top}, .aside = narrow_ && !phone_ ? 0 : Far, .down = 180}}});
-  // Below the map. A calculator without its lowest keys is worse than a covered map.
-  Ask(ScreenPlace::Right, {.rank = now_.alone ? ScreenRank::Panel : ScreenRank::Score,
-                           .spots = {{.corner = {1, 1}, .inwards = {22, Top}, .down = Far}},
-                           .covers = now_.alone});
+  // Below the map. A calculator without its lowest keys is worse than a covered map; beside the card of a lab thing,
+  // one can count with what that shows.
+  ScreenPiece right{.rank = now_.alone ? ScreenRank::Panel : ScreenRank::Score,
+                    .spots = {{.corner = {1, 1}, .inwards = {22, Top}, .down = Far}},
+                    .covers = now_.alone};
+  if (now_.alone && !phone_) right.spots.push_back({.corner = {1, 1}, .inwards = {22, Top}, .aside = Far});
+  Ask(ScreenPlace::Right, std::move(right));
   Ask(ScreenPlace::Bottom,
       {.rank = ScreenRank::Keys,
        .spots = {{.corner = {0.5f, 0}, .inwards = {0, phone_ ? foot : Edge}, .aside = 300, .up = 120}}});

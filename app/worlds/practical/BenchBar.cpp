@@ -48,8 +48,10 @@ void BenchBar::Build() {
   const bool fingers = DeviceManager::IsMobile();
   const ControlSize size = fingers ? ControlSize::Large : ControlSize::Medium;
   Image& plate = Factory::Panel(*canvas_, "Bar", ColorRole::Surface, 16);
-  plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 28});
-  Quelt::UI::ScreenPieces::Add(plate.box());
+  // Beside what lies open, and above the bar of a board. What is said stands above it.
+  Quelt::UI::ScreenPieces::Add(plate.box(),
+                               {.rank = Quelt::UI::ScreenRank::Stick,
+                                .spots = {{.corner = {0.5f, 0}, .inwards = {0, 28}, .aside = 300, .up = 400}}});
   Factory::Row(plate, 10, {14, 14, 10, 10}, Align::MiddleCenter);
   plate.node().Add<ContentFitter>([](ContentFitter& fit) {
     fit.SetWidth(ContentFitter::Preferred);

@@ -135,6 +135,30 @@ TEST_F(PlacesTest, WhatDoesNotFitIsLeftOut) {
   EXPECT_FALSE(first.IsSeen());
 }
 
+TEST_F(PlacesTest, OneCountsBesideTheCardOfALabThing) {
+  const ScreenCard& sums = Add(ScreenPlace::RightAlone, "Calculator", 0, {250, 400});
+  stage.Run(0.1);
+  const Box& card = AddPiece({1442, 100, 460, 940});
+  stage.Run(0.1);
+  EXPECT_LT(AreaOf(sums).right(), 1442);
+  EXPECT_TRUE(sums.IsSeen() && !card.offstage());
+}
+
+TEST_F(PlacesTest, OnAPhoneWhatOneOpenedLastIsSeen) {
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  const ScreenCard& history = Add(ScreenPlace::RightAlone, "History", 0, {250, 500});
+  stage.Run(0.1);
+  Box& card = AddPiece({12, 540, 1896, 540});
+  ScreenPieces::Add(card, {.covers = true});
+  stage.Run(0.1);
+  EXPECT_FALSE(history.IsSeen() || card.offstage());
+  history.node().SetActive(false);
+  stage.Run(0.1);
+  history.node().SetActive(true);
+  stage.Run(0.1);
+  EXPECT_TRUE(history.IsSeen() && card.offstage());
+}
+
 TEST_F(PlacesTest, KeysGiveWayToAConversationAndANarratorWaitsForIt) {
   ScreenCard &keys = Add(ScreenPlace::Bottom, "Keys"), &story = Add(ScreenPlace::Narration, "Story");
   stage.Run(0.1);

@@ -3,8 +3,10 @@
 #include <map>
 #include <set>
 
+#include "app/activity/kit/KitCalculator.h"
 #include "app/classroom/boards/WhiteboardDesk.h"
 #include "app/classroom/boards/WhiteboardToolbar.h"
+#include "app/classroom/tours/QueltCoach.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -22,15 +24,21 @@
 #include "app/together/bot/ChatBotWindow.h"
 #include "app/together/chat/ChatManager.h"
 #include "app/together/invites/QueltInviteCard.h"
+#include "app/worlds/practical/BenchBar.h"
+#include "app/worlds/practical/BenchHand.h"
+#include "app/worlds/practical/BenchThings.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/PutLab.h"
+#include "tests/support/app/Talks.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
+using Quelt::Creator::KitCalculator, Quelt::Creator::QueltDialogues, Quelt::Creator::DialogueRun;
+using Quelt::Tutorial::QueltCoach;
 
 namespace {
 
@@ -76,6 +84,9 @@ class ScreenTogether : public testing::Test {
     if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
     ASSERT_TRUE(mila_->EnterStudio() && mila_->Appear());
     lab_ = PutLab("laser", PlayerMovement::Instance()->node().position() + Vector3{0.5f, 1, 1});
+    auto& players = mila_->stage.Add("Players").Add<RuntimeMadeObject>();
+    players.objectApiID = "0";
+    players.SetElementBlob(R"({"players":{"kit":{"tools":["calculator"]}}})");
     mila_->Run(1);
   }
 
@@ -147,6 +158,12 @@ class ScreenTogether : public testing::Test {
 
   void ShowAll(bool french) {
     const auto say = [&](const char* english, const char* words) { return std::string(french ? words : english); };
+    ShowTalk(
+        say("Somebody has to stay here, and watch the garden.", "Quelqu’un doit rester ici et surveiller le jardin."),
+        say("We have fuel for one flight. Where shall we land, and who comes along?",
+            "Nous avons du carburant pour un seul vol. Où allons-nous nous poser, et qui vient avec nous ?"),
+        say("On Mars, with all of you", "Sur Mars, avec vous tous"),
+        say("I would rather stay in the garden", "Je préfère rester au jardin"));
     const std::string task = say("Bring Mars back to Ada", "Rapportez Mars à Ada");
     AddCard(ScreenPlace::Left, "Task", 0, task, say("She knows where it belongs.", "Elle sait où va chaque planète."))
         .FillWidth()
@@ -159,11 +176,6 @@ class ScreenTogether : public testing::Test {
     AddCard(ScreenPlace::Right, "Gauge", 10, say("Oxygen", "Oxygène"), "72 %").FillWidth().SetShort("air", "72 %");
     AddCard(ScreenPlace::Scores, "Score", 0, say("Red team 340", "Équipe rouge 340"));
     AddCard(ScreenPlace::Bottom, "Keys", 10, say("E  give it to Ada    Q  bag", "E  le donner à Ada    Q  sac"));
-    AddCard(ScreenPlace::Conversation, "Talk", 0, "Ada",
-            say("We have fuel for one flight. Where shall we land, and who comes along?",
-                "Nous avons du carburant pour un seul vol. Où allons-nous nous poser, et qui vient avec nous ?"))
-        .FillWidth();
-    pieces_.back().mustBeSeen = true;
     AddCard(ScreenPlace::Narration, "Subtitle", 0,
             say("Somewhere behind the hedge, somebody is laughing.", "Quelque part derrière la haie, quelqu’un rit."));
     AddCard(ScreenPlace::Bag, "Bag", 0, "3");
@@ -210,6 +222,12 @@ class ScreenTogether : public testing::Test {
     toolbar_ = Quelt::Whiteboard::WhiteboardToolbar::Create(*Quelt::Whiteboard::WhiteboardDesk::Instance.Get());
     toolbar_->Show(true);
     Add("Board", *mila_->stage.Shown("WhiteboardToolbarCanvas/Pill").Get<Box>());
+    ShowBench();
+    ShowTour();
+    const bool phone = DeviceManager::IsMobile();
+    KitCalculator::Open();
+    Add("Calculator", *mila_->stage.Shown(phone ? "QueltKitCalculator/Card" : "Right/QueltKitCalculator").Get<Box>(),
+        phone);
 
     for (const char* name : {"UpperMenu", "TopBar", "ToolRail", "MainSceneUI/Map"})
       own_.push_back({.name = name, .plate = mila_->stage.Find(name).Get<Box>()});
@@ -221,6 +239,47 @@ class ScreenTogether : public testing::Test {
     Add("Turning", *turning.Child("Row")->Get<Box>());
     for (const char* name : {"JoystickCanvas/Move", "JoystickCanvas/Look", "JoystickCanvas/Run", "JoystickCanvas/Jump"})
       own_.push_back({.name = name, .plate = mila_->stage.Find(name).Get<Box>(), .isRound = true});
+  }
+
+  // Somebody waits for a reply, and one reads again what was said before.
+  void ShowTalk(const std::string& first, const std::string& then, const std::string& reply, const std::string& other) {
+    Talk talk("flight");
+    talk.Line("first", first, "then").Line("then", then, "ask").Choice("ask", {{"one", reply}, {"other", other}});
+    auto& settings = talk.def.settings;
+    settings.showHistory = settings.showLeave = settings.skippable = true;
+    settings.skipLines = settings.SkipAll;
+    talk_ = QueltDialogues::Start(talk.Done(), {}, {.record = false});
+    ASSERT_TRUE(mila_->Until([&] {
+      talk_->Continue();
+      return talk_->State() == DialogueRun::Phase::Choosing;
+    }));
+    mila_->stage.Click("Tools/History");
+    Frames(2);
+    Add("Talk", *mila_->stage.Shown("Conversation/Dialogue").Get<Box>(), false);
+    pieces_.back().mustBeSeen = true;
+    Add("History", *mila_->stage.Shown("Right/DialogueHistory").Get<Box>(), false);
+  }
+
+  // With a pipette in one's hand, its bar is the longest.
+  void ShowBench() {
+    Node& bench = mila_->stage.Add("Bench");
+    bench_ = bench;
+    bench.Add<BenchHand>().Click(*BenchThings::Make(bench, "Pipette"));
+    bench.Add<BenchBar>();
+    Frames(2);
+    Add("Bench", *mila_->stage.Find("PracticalBar/Bar").Get<Box>());
+  }
+
+  void ShowTour() {
+    using Quelt::Tutorial::KeyCap;
+    QueltCoach::Instance().Show({.lineId = "tut_pc_27_save",
+                                 .eyebrowKey = "tutorial.ui.worldTour",
+                                 .keys = {KeyCap::Key("Shift", true), KeyCap::Key("+"), KeyCap::Key("W")},
+                                 .showSkipStep = true,
+                                 .step = 18,
+                                 .total = 40},
+                                {}, false, false, Quelt::Tutorial::CoachPlacement::Top);
+    Add("Tour", QueltCoach::Instance().Card());
   }
 
   // Tools or chat: each closes the other.
@@ -250,6 +309,10 @@ class ScreenTogether : public testing::Test {
     ChatManager::Instance->OnClickChat(false);
     QUELT::Notifications::PlayerNotificationManager::Instance->showDuration = 0;
     Quelt::Interactables::LabCard::CloseCard();
+    talk_->Stop();
+    KitCalculator::Close();
+    QueltCoach::Instance().Hide();
+    DestroyNow(*bench_);
     DestroyNow(mila_->stage.Shown("WhiteboardToolbarCanvas"));
     DestroyNow(toolbar_->node());
     pieces_.clear();
@@ -313,6 +376,8 @@ class ScreenTogether : public testing::Test {
   Ref<Quelt::Interactables::LabObject> lab_;
   Ref<Quelt::Invites::QueltInviteCard> invitation_;
   Ref<Quelt::Whiteboard::WhiteboardToolbar> toolbar_;
+  Own<DialogueRun> talk_;
+  Ref<Node> bench_;
   std::vector<Piece> pieces_, own_;  // `own_`: what the room always has
   std::vector<Ref<ScreenCard>> cards_;
   std::string where_;
