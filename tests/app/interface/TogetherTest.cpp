@@ -158,12 +158,19 @@ class ScreenTogether : public testing::Test {
 
   void ShowAll(bool french) {
     const auto say = [&](const char* english, const char* words) { return std::string(french ? words : english); };
-    ShowTalk(
-        say("Somebody has to stay here, and watch the garden.", "Quelqu’un doit rester ici et surveiller le jardin."),
+    const std::string words =
         say("We have fuel for one flight. Where shall we land, and who comes along?",
-            "Nous avons du carburant pour un seul vol. Où allons-nous nous poser, et qui vient avec nous ?"),
-        say("On Mars, with all of you", "Sur Mars, avec vous tous"),
-        say("I would rather stay in the garden", "Je préfère rester au jardin"));
+            "Nous avons du carburant pour un seul vol. Où allons-nous nous poser, et qui vient avec nous ?");
+    const bool phone = DeviceManager::IsMobile();
+    if (phone) {
+      AddCard(ScreenPlace::Conversation, "Talk", 0, "Ada", words).FillWidth();
+      pieces_.back().mustBeSeen = true;
+    } else {
+      ShowTalk(
+          say("Somebody has to stay here, and watch the garden.", "Quelqu’un doit rester ici et surveiller le jardin."),
+          words, say("On Mars, with all of you", "Sur Mars, avec vous tous"),
+          say("I would rather stay in the garden", "Je préfère rester au jardin"));
+    }
     const std::string task = say("Bring Mars back to Ada", "Rapportez Mars à Ada");
     AddCard(ScreenPlace::Left, "Task", 0, task, say("She knows where it belongs.", "Elle sait où va chaque planète."))
         .FillWidth()
@@ -222,12 +229,12 @@ class ScreenTogether : public testing::Test {
     toolbar_ = Quelt::Whiteboard::WhiteboardToolbar::Create(*Quelt::Whiteboard::WhiteboardDesk::Instance.Get());
     toolbar_->Show(true);
     Add("Board", *mila_->stage.Shown("WhiteboardToolbarCanvas/Pill").Get<Box>());
-    ShowBench();
-    ShowTour();
-    const bool phone = DeviceManager::IsMobile();
-    KitCalculator::Open();
-    Add("Calculator", *mila_->stage.Shown(phone ? "QueltKitCalculator/Card" : "Right/QueltKitCalculator").Get<Box>(),
-        phone);
+    if (!phone) {
+      ShowBench();
+      ShowTour();
+      KitCalculator::Open();
+      Add("Calculator", *mila_->stage.Shown("Right/QueltKitCalculator").Get<Box>(), false);
+    }
 
     for (const char* name : {"UpperMenu", "TopBar", "ToolRail", "MainSceneUI/Map"})
       own_.push_back({.name = name, .plate = mila_->stage.Find(name).Get<Box>()});
@@ -309,10 +316,10 @@ class ScreenTogether : public testing::Test {
     ChatManager::Instance->OnClickChat(false);
     QUELT::Notifications::PlayerNotificationManager::Instance->showDuration = 0;
     Quelt::Interactables::LabCard::CloseCard();
-    talk_->Stop();
+    if (talk_) talk_->Stop();
     KitCalculator::Close();
     QueltCoach::Instance().Hide();
-    DestroyNow(*bench_);
+    if (bench_) DestroyNow(*bench_);
     DestroyNow(mila_->stage.Shown("WhiteboardToolbarCanvas"));
     DestroyNow(toolbar_->node());
     pieces_.clear();
