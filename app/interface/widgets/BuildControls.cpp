@@ -317,8 +317,11 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
   Box& pattern = Rect(root, "Template");
   pattern.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 1}).SetSizeDelta({0, 180}).SetAnchoredPosition({0, -4});
   AddCardBack(pattern.node(), ColorRole::SurfaceRaised, radius, QueltLift::Menu);
-  Box& viewport = Rect(pattern.node(), "Viewport");
-  viewport.Fill(0, 4, 0, 4);
+  Box& window = Rect(pattern.node(), "Window");
+  window.Fill(0, 4, 0, 4);
+  window.node().Add<ClipBox>();
+  Box& viewport = Rect(window.node(), "Viewport");
+  Stretch(viewport);
   viewport.node().Add<ClipBox>();
   Box& content = Rect(viewport.node(), "Content");
   content.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, 40}).SetAnchoredPosition({0, 0});
@@ -353,6 +356,7 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
   QueltScrollbarFeel::On(&bar, 12);
   list.SetVerticalBar(&bar, ::ScrollView::Bars::WhenNeededBeside, -10);
   QueltSmoothWheel::On(&list);
+  QueltScrollHint::On(&list);
   pattern.node().SetActive(false);
   DropDown& dropdown = root.Add<DropDown>([&](DropDown& made) {
     made.target = plate;

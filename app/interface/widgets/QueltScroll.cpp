@@ -23,12 +23,12 @@ float FurthestPlace(const ScrollView& list) {
 }
 float PlaceOf(const ScrollView& list) { return list.content()->anchoredPosition().y; }
 
-// Where a list goes on, what it holds fades at its edge. Elsewhere the soft edge lies outside; the list itself cuts off
+// Where a list goes on, what it holds fades at its edge. Elsewhere the soft edge lies outside; what is around cuts off
 // what would reach out there.
 void FadeWhereItGoesOn(const ScrollView& list, float above, float below) {
   static constexpr float Soft = 24;
   auto* clip = list.viewport()->node().Get<ClipBox>();
-  if (!clip || !list.node().Get<ClipBox>() || clip->node().Get<ScrollView>()) return;
+  if (!clip || !clip->node().parent()->Get<ClipBox>() || clip->node().Get<ScrollView>()) return;
   const auto outside = [](float hidden) { return std::clamp(hidden, 0.0f, Soft) - Soft; };
   const bool any = above > 0.5f || below > 0.5f;
   clip->SetSoftness(any ? Soft : 0);

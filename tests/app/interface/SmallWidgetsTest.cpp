@@ -10,6 +10,7 @@
 #include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltScroll.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
+#include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Messages.h"
@@ -274,6 +275,21 @@ TEST_F(SmallWidgets, MoreIsBelowUntilTheEnd) {
   stage.Scroll("List", 3);  // on second thoughts
   stage.Run(1);
   EXPECT_NEAR(list.content()->anchoredPosition().y, 0, 1);
+}
+
+TEST_F(SmallWidgets, LongChoicesFadeWhereTheyGoOn) {
+  DropDown& choice = Factory::Dropdown(root, "Choice");
+  choice.node().Need<Box>().SetSize({300, 44});
+  for (const int options : {3, 30}) {
+    choice.SetOptions(std::vector<std::string>(static_cast<size_t>(options), "One of many"));
+    stage.Run(0.2);
+    stage.Click("Choice");
+    stage.Run(0.5);
+    const ClipBox& edge = *choice.node().Child("Dropdown List")->Get<ScrollView>()->viewport()->node().Get<ClipBox>();
+    EXPECT_EQ(edge.softness() > 0 && edge.padding().bottom == 0, options == 30) << options;
+    choice.Close();
+    stage.Run(0.2);
+  }
 }
 
 TEST_F(SmallWidgets, HeavyBuildingTakesTurnsWhileARoomLoads) {
