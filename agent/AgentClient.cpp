@@ -3,8 +3,8 @@
 #include <stdexcept>
 #include <thread>
 
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "rooms/web/WebRequest.h"
 
 namespace {

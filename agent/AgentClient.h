@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "rooms/web/Web.h"
 
 // An agent that calls tools of the service on this machine. What goes wrong is thrown, in words for people.

@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "agent/QuizCorner.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 
 namespace {
 

@@ -22,7 +22,7 @@
 #include "app/making/sharing/LinkScheme.h"
 #include "app/people/arriving/Strollers.h"
 #include "app/space/surroundings/Surroundings.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/device/Device.h"
 #include "engine/device/WindowCover.h"
 #include "engine/headset/OpenXrHeadset.h"

@@ -8,8 +8,8 @@
 #include <algorithm>
 
 #include "base/Command.h"
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "engine/web/PageHost.h"
 
 namespace {

@@ -1,6 +1,6 @@
-#include "base/Assets.h"
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
+#include "base/data/Files.h"
 #include "engine/sound/SoundPicture.h"
 #include "samples/Samples.h"
 

@@ -1,8 +1,8 @@
 #include <cstdio>
 #include <future>
 
-#include "base/Assets.h"
-#include "base/Files.h"
+#include "base/data/Assets.h"
+#include "base/data/Files.h"
 #include "samples/Samples.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include <cstring>
 #include <map>
 
-#include "base/Assets.h"
-#include "base/Files.h"
+#include "base/data/Assets.h"
+#include "base/data/Files.h"
 #include "content/people/PersonModel.h"
 #include "content/spaces/SpacePlan.h"
 #include "samples/Samples.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "content/people/PersonLook.h"
 #include "engine/files/Pixels.h"
 

@@ -1,9 +1,9 @@
 #include <spawn.h>
 #include <sys/wait.h>
 
-#include "base/Assets.h"
-#include "base/Base64.h"
-#include "base/Files.h"
+#include "base/data/Assets.h"
+#include "base/data/Base64.h"
+#include "base/data/Files.h"
 #include "engine/sound/SoundData.h"
 #include "engine/sound/SpokenFrames.h"
 #include "samples/Samples.h"

@@ -5,8 +5,8 @@
 #include <csignal>
 #include <cstdio>
 
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "service/Service.h"
 
 namespace {

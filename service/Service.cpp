@@ -4,8 +4,8 @@
 #include <sys/file.h>
 #include <unistd.h>
 
-#include "base/Files.h"
 #include "base/Log.h"
+#include "base/data/Files.h"
 #include "service/accounts/Keys.h"
 #include "service/seed/Seed.h"
 #include "service/sessions/Sessions.h"

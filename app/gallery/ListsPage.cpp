@@ -3,9 +3,9 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSkeleton.h"
-#include "app/interface/widgets/QueltReorder.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
+#include "app/interface/widgets/lists/QueltReorder.h"
 
 namespace Quelt::UI::Pages {
 

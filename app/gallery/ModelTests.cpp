@@ -6,9 +6,9 @@
 #include "app/files/models/GlbHeaderRewriter.h"
 #include "app/files/models/GlbNormalizer.h"
 #include "app/interface/files/FileDialog.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 
 using namespace QUELT::GlbTools;
 

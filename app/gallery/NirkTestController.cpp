@@ -4,11 +4,11 @@
 #include "app/backend/session/UserData.h"
 #include "app/gallery/Pages.h"
 #include "app/gallery/Specimens.h"
-#include "base/Credentials.h"
-#include "base/Dates.h"
 #include "base/Random.h"
-#include "base/Settings.h"
 #include "base/Text.h"
+#include "base/data/Credentials.h"
+#include "base/data/Settings.h"
+#include "base/words/Dates.h"
 #include "engine/web/PageView.h"
 
 namespace Quelt::UI {

@@ -6,7 +6,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/widgets/QueltEffects.h"
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 

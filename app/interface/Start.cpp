@@ -15,7 +15,7 @@
 #include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/sound/QueltMusic.h"
-#include "app/interface/widgets/QueltScroll.h"
+#include "app/interface/widgets/lists/QueltScroll.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::UI;

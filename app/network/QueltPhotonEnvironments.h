@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // Which rooms this build meets others in, and whether one has to say who one is.
 struct QueltPhotonEnvironments {

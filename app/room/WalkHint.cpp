@@ -16,7 +16,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltReactionWheel.h"
 #include "base/Rects.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/render/Camera.h"

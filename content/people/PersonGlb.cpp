@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "content/people/PersonModel.h"
 
 namespace {

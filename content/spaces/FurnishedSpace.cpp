@@ -3,10 +3,10 @@
 #include <cstring>
 #include <filesystem>
 
-#include "base/Assets.h"
-#include "base/Files.h"
-#include "base/Hash.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
+#include "base/data/Files.h"
+#include "base/data/Hash.h"
 #include "content/spaces/PlanShape.h"
 #include "content/spaces/SoftLight.h"
 #include "engine/device/Texture.h"

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "content/spaces/SpacePlan.h"
 #include "engine/render/Material.h"
 #include "engine/render/Mesh.h"

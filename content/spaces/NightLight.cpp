@@ -1,6 +1,6 @@
 #include "content/spaces/NightLight.h"
 
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "engine/render/Renderer.h"
 
 namespace {

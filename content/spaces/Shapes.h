@@ -2,8 +2,8 @@
 #include <array>
 #include <vector>
 
-#include "base/Json.h"
 #include "base/Math.h"
+#include "base/data/Json.h"
 
 // One body made from a line of numbers. Like all plans it is measured in right-handed axes, y up, and its
 // faces go against the clock seen from outside; it is turned into the world's axes when its meshes are made.

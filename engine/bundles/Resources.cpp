@@ -4,10 +4,10 @@
 #include <set>
 #include <typeindex>
 
-#include "base/Assets.h"
-#include "base/Files.h"
 #include "base/PerRun.h"
 #include "base/Workers.h"
+#include "base/data/Assets.h"
+#include "base/data/Files.h"
 
 namespace {
 

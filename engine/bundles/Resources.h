@@ -4,8 +4,8 @@
 #include <typeinfo>
 #include <vector>
 
-#include "base/Record.h"
 #include "base/Task.h"
+#include "base/data/Record.h"
 
 // The files and objects that come with the program, by a path without a file's ending:
 // `Resources::Get<Texture>("QUELT/Cursors/hand32")`. They are files under assets/, or objects made in code; missing

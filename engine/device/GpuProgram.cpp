@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "base/Assets.h"
 #include "base/Log.h"
+#include "base/data/Assets.h"
 #include "engine/device/Device.h"
 
 namespace {

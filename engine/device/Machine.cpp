@@ -6,9 +6,9 @@
 #include <optional>
 #include <thread>
 
-#include "base/Files.h"
 #include "base/PerRun.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "engine/device/Device.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "base/Base64.h"
+#include "base/data/Base64.h"
 #include "engine/files/Pixels.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include <map>
 #include <stdexcept>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "engine/files/ModelData.h"
 
 // Reads a GLB file piece by piece. Every number in it is doubted: what doesn't fit throws a `Broken`, which

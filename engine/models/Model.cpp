@@ -2,9 +2,9 @@
 
 #include <deque>
 
-#include "base/Files.h"
 #include "base/PerRun.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "engine/animation/ClipPlayer.h"
 #include "engine/device/Device.h"
 #include "engine/models/ModelParts.h"

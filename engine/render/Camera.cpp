@@ -1,7 +1,7 @@
 #include "engine/render/Camera.h"
 
-#include "base/Hash.h"
 #include "base/PerRun.h"
+#include "base/data/Hash.h"
 #include "engine/device/ScreenPart.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/PictureRecord.h"

@@ -4,8 +4,8 @@
 
 #include <bit>
 
-#include "base/Hash.h"
 #include "base/PerRun.h"
+#include "base/data/Hash.h"
 #include "engine/device/VertexStream.h"
 #include "engine/render/Camera.h"
 #include "engine/render/PictureRecord.h"

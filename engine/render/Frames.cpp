@@ -1,5 +1,5 @@
-#include "base/Hash.h"
 #include "base/PerRun.h"
+#include "base/data/Hash.h"
 #include "engine/device/ScreenPart.h"
 #include "engine/render/Camera.h"
 #include "engine/render/PictureRecord.h"

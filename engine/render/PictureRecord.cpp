@@ -3,7 +3,7 @@
 #include <cmath>
 #include <tuple>
 
-#include "base/Hash.h"
+#include "base/data/Hash.h"
 #include "engine/device/ScreenPart.h"
 #include "engine/files/Pixels.h"
 #include "engine/render/Mesh.h"

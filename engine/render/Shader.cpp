@@ -2,8 +2,8 @@
 
 #include <sstream>
 
-#include "base/Assets.h"
 #include "base/Log.h"
+#include "base/data/Assets.h"
 #include "engine/device/Texture.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <epoxy/gl.h>
 
-#include "base/Hash.h"
+#include "base/data/Hash.h"
 #include "engine/device/Device.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/render/Quality.h"

@@ -1,8 +1,8 @@
 #include "engine/scene/Program.h"
 
 #include "base/PerRun.h"
-#include "base/Settings.h"
 #include "base/Workers.h"
+#include "base/data/Settings.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Scene.h"

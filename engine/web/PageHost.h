@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // The other end of a WebPage: what a program that shows pages reads, writes and draws into. It hears commands as lines
 // of JSON, tells events the same way, and shares its picture with whoever started it. Used by that program alone.

@@ -1,7 +1,7 @@
 #pragma once
 #include "base/Event.h"
-#include "base/Json.h"
 #include "base/PerRun.h"
+#include "base/data/Json.h"
 #include "engine/device/Texture.h"
 #include "engine/scene/Node.h"
 

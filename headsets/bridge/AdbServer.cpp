@@ -10,10 +10,10 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "base/Dates.h"
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "headsets/bridge/AdbWire.h"
 #include "headsets/bridge/ShellCommand.h"
 

@@ -7,10 +7,10 @@
 #include <charconv>
 #include <memory>
 
-#include "base/Hash.h"
 #include "base/Log.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/data/Hash.h"
 #include "headsets/ArgumentError.h"
 
 namespace Quelt::HeadsetHub::Crypto {

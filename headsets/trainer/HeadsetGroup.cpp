@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <sstream>
 
-#include "base/Files.h"
 #include "base/Numbers.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "headsets/HubNames.h"
 #include "headsets/bridge/ShellCommand.h"
 

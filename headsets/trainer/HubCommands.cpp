@@ -1,10 +1,10 @@
 #include <filesystem>
 
-#include "base/Dates.h"
-#include "base/Files.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
+#include "base/words/Dates.h"
 #include "headsets/HubNames.h"
 #include "headsets/bridge/ShellCommand.h"
 #include "headsets/trainer/HubTerminal.h"

@@ -6,10 +6,10 @@
 
 #include <thread>
 
-#include "base/Assets.h"
-#include "base/Hash.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
+#include "base/data/Hash.h"
 #include "headsets/HubNames.h"
 
 namespace Quelt::HeadsetHub {

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "base/Dates.h"
+#include "base/words/Dates.h"
 
 namespace Quelt::HeadsetHub {
 

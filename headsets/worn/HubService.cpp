@@ -2,9 +2,9 @@
 
 #include <sys/socket.h>
 
-#include "base/Json.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/data/Json.h"
 #include "headsets/line/HubLine.h"
 #include "headsets/pictures/VideoEncoder.h"
 

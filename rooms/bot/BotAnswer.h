@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // One thing that the chat-bot does in a scene instead of only talking.
 struct InteractionObject {

@@ -3,8 +3,8 @@
 #include <openssl/rand.h>
 #include <openssl/sha.h>
 
-#include "base/Base64.h"
 #include "base/Text.h"
+#include "base/data/Base64.h"
 #include "rooms/wire/Wire.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // How far a person has read a document. Programs and the service keep copies: merging gives the same in any order.
 struct DocReading {

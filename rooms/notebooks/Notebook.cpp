@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "base/Dates.h"
+#include "base/words/Dates.h"
 
 namespace {
 

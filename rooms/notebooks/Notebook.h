@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // What a person or a team found and noted in a space. Programs and the service keep copies, and tell each other what
 // changed: small notebooks with nothing else in them. Merging gives the same result in any order, however often.

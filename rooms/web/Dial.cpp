@@ -2,8 +2,8 @@
 
 #include <openssl/rand.h>
 
-#include "base/Base64.h"
 #include "base/Text.h"
+#include "base/data/Base64.h"
 
 namespace {
 // Speaks the handshake on a fresh line and then hands it on.

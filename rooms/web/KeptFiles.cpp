@@ -1,7 +1,7 @@
 #include "rooms/web/KeptFiles.h"
 
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "rooms/web/UrlPart.h"
 
 bool KeptFiles::Has(std::string_view link) {

@@ -1,6 +1,6 @@
 #pragma once
-#include "base/Json.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
 #include "rooms/web/Web.h"
 
 // A file whose address comes from somebody whom we don't trust with the network here: only from public places, over

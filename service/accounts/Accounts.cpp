@@ -1,7 +1,7 @@
 #include "service/accounts/Accounts.h"
 
-#include "base/Dates.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "service/accounts/Keys.h"
 #include "service/accounts/LookAlike.h"
 #include "service/accounts/Secrets.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "base/Dates.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "service/accounts/Accounts.h"
 #include "service/accounts/Keys.h"
 #include "service/accounts/Words.h"

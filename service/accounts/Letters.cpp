@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/Base64.h"
 #include "base/Command.h"
-#include "base/Dates.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/data/Base64.h"
+#include "base/data/Files.h"
+#include "base/words/Dates.h"
 #include "service/routing/Backend.h"
 
 namespace {

@@ -2,10 +2,10 @@
 
 #include <openssl/evp.h>
 
-#include "base/Hash.h"
 #include "base/Log.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/data/Hash.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "service/accounts/StockWords.h"
 
-#include "base/Assets.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
 #include "service/routing/Routes.h"
 
 StockWords::StockWords(std::string_view languages, Of of) {

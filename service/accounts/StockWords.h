@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 struct Call;
 

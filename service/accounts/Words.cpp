@@ -1,7 +1,7 @@
 #include "service/accounts/Words.h"
 
-#include "base/Assets.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
 
 Words::Words(std::string_view languages) {
   std::vector<std::string> wanted = Text::Split(languages, ",");

@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // The texts of letters and pages, in the language of who reads them; in English where there are none in it.
 class Words {

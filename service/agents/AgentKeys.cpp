@@ -1,9 +1,9 @@
 #include "service/agents/AgentKeys.h"
 
-#include "base/Dates.h"
-#include "base/Hash.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/data/Hash.h"
+#include "base/words/Dates.h"
 #include "service/accounts/Keys.h"
 #include "service/agents/AgentBatches.h"
 

@@ -2,7 +2,7 @@
 #include <deque>
 #include <unordered_map>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "service/net/Server.h"
 #include "service/push/DeviceLine.h"
 #include "service/routing/WhatIsHere.h"

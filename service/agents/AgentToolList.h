@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // A tool as agents see it, and how the service goes about it.
 struct AgentTool {

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <string>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // Outcomes of calls that may take long: a person thinks, a scene is mapped. Who waits hears after some seconds that it
 // takes longer, and asks again by the call's number. From any thread.

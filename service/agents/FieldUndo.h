@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // Takes back a change to a saved record member by member: only what still is as the change left it. A place, a turn or
 // a size is one thing, though it is kept as three members.

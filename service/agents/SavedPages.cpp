@@ -1,7 +1,7 @@
 #include "service/agents/SavedPages.h"
 
-#include "base/GZip.h"
 #include "base/Random.h"
+#include "base/data/GZip.h"
 #include "service/routing/Backend.h"
 #include "service/storage/FileNames.h"
 

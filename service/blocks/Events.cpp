@@ -1,6 +1,6 @@
 #include <map>
 
-#include "base/Merge.h"
+#include "base/data/Merge.h"
 #include "service/blocks/Pages.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"

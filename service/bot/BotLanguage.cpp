@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "base/Assets.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
 
 const std::vector<BotLanguage>& BotLanguage::All() {
   static const std::vector<BotLanguage> all = [] {

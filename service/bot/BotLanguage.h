@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // One language of the chat-bot: the words that it understands, in small letters without accents, and what it says.
 struct BotLanguage {

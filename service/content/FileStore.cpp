@@ -1,10 +1,10 @@
 #include "service/content/FileStore.h"
 
 #include "base/Command.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "service/net/Links.h"
 #include "service/net/Reply.h"
 

@@ -2,9 +2,9 @@
 
 #include <fstream>
 
-#include "base/Dates.h"
-#include "base/Files.h"
 #include "base/Log.h"
+#include "base/data/Files.h"
+#include "base/words/Dates.h"
 #include "service/content/Uploads.h"
 #include "service/storage/FileNames.h"
 

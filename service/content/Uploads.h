@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 class Database;
 class Storage;

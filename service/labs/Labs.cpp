@@ -1,9 +1,9 @@
 #include "service/labs/Labs.h"
 
-#include "base/Dates.h"
-#include "base/Merge.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/data/Merge.h"
+#include "base/words/Dates.h"
 #include "service/routing/Backend.h"
 #include "service/sessions/Sessions.h"
 #include "service/spaces/Rights.h"

@@ -1,8 +1,8 @@
 #include <set>
 
-#include "base/Dates.h"
-#include "base/GZip.h"
 #include "base/Random.h"
+#include "base/data/GZip.h"
+#include "base/words/Dates.h"
 #include "service/library/Library.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"

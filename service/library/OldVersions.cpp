@@ -1,7 +1,7 @@
 // Versions of documents. Each pause in somebody's typing makes one, so most of the old ones go: of those that are older
 // than a month, the last of each day stays, and whatever somebody may still ask for.
-#include "base/Dates.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "service/library/Library.h"
 #include "service/routing/Backend.h"
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "service/net/Http.h"
 
 // The fields of a request, however it was sent: URL-encoded, multipart, or JSON as the whole body.

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "service/net/Http.h"
 
 // Why a request is turned down. Thrown: it undoes what the route had written.

@@ -8,7 +8,7 @@
 #include <cstdlib>
 #include <stdexcept>
 
-#include "base/Files.h"
+#include "base/data/Files.h"
 
 std::shared_ptr<Upload> Upload::Begin(const std::filesystem::path& folder) {
   std::string name = (folder / "upload-XXXXXX").string();

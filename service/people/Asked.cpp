@@ -1,8 +1,8 @@
 #include "service/people/Asked.h"
 
-#include "base/Dates.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "service/accounts/StockWords.h"
 #include "service/routing/Backend.h"
 

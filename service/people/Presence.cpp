@@ -1,7 +1,7 @@
 #include "service/people/Presence.h"
 
-#include "base/Dates.h"
 #include "base/Log.h"
+#include "base/words/Dates.h"
 #include "service/routing/Backend.h"
 
 void Presence::AddTables(Storage& storage) {

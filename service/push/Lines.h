@@ -2,7 +2,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "service/net/Server.h"
 #include "service/push/DeviceLine.h"
 

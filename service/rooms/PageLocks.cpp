@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdlib>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // Which things people may place who can't edit: copies of what is here already. Scripts and dispensers make them on
 // everybody's device, so the room can't know which of them did; but they never bring a file that neither the room nor
 // its scene has.
-#include "base/Json.h"
 #include "base/Text.h"
+#include "base/data/Json.h"
 #include "rooms/wire/OwnFiles.h"
 #include "service/net/Links.h"
 #include "service/rooms/Room.h"

@@ -1,5 +1,5 @@
-#include "base/Hash.h"
 #include "base/Random.h"
+#include "base/data/Hash.h"
 #include "service/rooms/Marks.h"
 #include "service/rooms/Room.h"
 #include "service/rooms/RoomClock.h"

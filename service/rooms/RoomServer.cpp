@@ -2,10 +2,10 @@
 
 #include <ranges>
 
-#include "base/Dates.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "service/rooms/Marks.h"
 
 using Protocol::How;

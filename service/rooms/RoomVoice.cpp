@@ -1,4 +1,4 @@
-#include "base/Hash.h"
+#include "base/data/Hash.h"
 #include "service/rooms/Room.h"
 
 using Protocol::Say;

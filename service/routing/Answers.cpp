@@ -1,6 +1,6 @@
 #include "service/routing/Answers.h"
 
-#include "base/Dates.h"
+#include "base/words/Dates.h"
 #include "service/routing/Backend.h"
 
 namespace {

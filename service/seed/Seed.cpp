@@ -1,8 +1,8 @@
 #include "service/seed/Seed.h"
 
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
+#include "base/data/Files.h"
 #include "service/content/Uploads.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"

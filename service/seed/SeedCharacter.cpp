@@ -1,6 +1,6 @@
 #include "service/seed/SeedCharacter.h"
 
-#include "base/Files.h"
+#include "base/data/Files.h"
 
 SeedCharacter::SeedCharacter(SeedFiles& files, const Json& name, int look, double height)
     : definition{{"v", 1},

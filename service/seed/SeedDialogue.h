@@ -2,7 +2,7 @@
 #include <functional>
 #include <string>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // A dialogue for a library, as the studio would have saved it. Steps and replies have the names of their words; where
 // two steps say the same, the second is called "h.caught#2".

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "base/Assets.h"
 #include "base/Numbers.h"
+#include "base/data/Assets.h"
 #include "service/seed/SeedCharacter.h"
 #include "service/seed/SeedDialogue.h"
 #include "service/seed/SeedFilm.h"

@@ -2,7 +2,7 @@
 #include <functional>
 #include <string>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // Puts documents into the library of somebody who makes spaces, as the program itself would.
 class SeedLibrary {

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // A quiz as the library keeps it, in two languages.
 class SeedQuiz {

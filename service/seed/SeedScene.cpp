@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "base/Files.h"
 #include "base/Numbers.h"
+#include "base/data/Files.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/ElementNames.h"

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 class Backend;
 

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "base/Dates.h"
+#include "base/words/Dates.h"
 #include "service/storage/Database.h"
 
 namespace {

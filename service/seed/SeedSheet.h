@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // A sheet as the library keeps it, in two languages.
 class SeedSheet {

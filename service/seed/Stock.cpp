@@ -1,5 +1,5 @@
-#include "base/Files.h"
 #include "base/Log.h"
+#include "base/data/Files.h"
 #include "service/routing/Backend.h"
 #include "service/seed/Seed.h"
 #include "service/seed/SeedScene.h"

@@ -1,9 +1,9 @@
 #include <array>
 #include <mutex>
 
-#include "base/Base64.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/data/Base64.h"
 #include "rooms/notebooks/Notebook.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"

@@ -1,4 +1,4 @@
-#include "base/Dates.h"
+#include "base/words/Dates.h"
 #include "rooms/notebooks/DocReading.h"
 #include "service/routing/Backend.h"
 #include "service/sessions/Sessions.h"

@@ -1,9 +1,9 @@
 #include "service/sessions/Sessions.h"
 
-#include "base/Dates.h"
 #include "base/Log.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "rooms/wire/RoomValue.h"
 #include "service/accounts/Keys.h"
 #include "service/routing/Backend.h"

@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // What stands in the ready-made spaces is called in the language of whoever comes in, until somebody names it anew.
 namespace ElementNames {

@@ -1,5 +1,5 @@
-#include "base/Merge.h"
 #include "base/Text.h"
+#include "base/data/Merge.h"
 #include "service/accounts/StockWords.h"
 #include "service/content/Uploads.h"
 #include "service/routing/Backend.h"

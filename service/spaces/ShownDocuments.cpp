@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "base/GZip.h"
+#include "base/data/GZip.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // The members that every element of a saved scene has, with their usual values.
 Json UsualElement();

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "base/GZip.h"
+#include "base/data/GZip.h"
 
 namespace {
 thread_local const KnownFileNames* known = nullptr;

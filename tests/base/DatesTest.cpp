@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "base/Dates.h"
+#include "base/words/Dates.h"
 
 TEST(Dates, AreWrittenInUtcAndLocally) {
   Moment moment = *Dates::Parse("2025-03-04T09:05:07.1234567Z");

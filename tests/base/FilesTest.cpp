@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
-#include "base/Files.h"
+#include "base/data/Files.h"
 
 TEST(Files, AreWrittenWholeOrNotAtAll) {
   std::string path = Files::Data() + "/deep/er/file.txt";

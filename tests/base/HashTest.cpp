@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "base/GZip.h"
-#include "base/Hash.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/data/GZip.h"
+#include "base/data/Hash.h"
 
 TEST(Hash, GivesTheKnownDigests) {
   EXPECT_EQ(Text::Hex(Hash::Md5("abc")), "900150983cd24fb0d6963f7d28e17f72");

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 TEST(Json, ReadsAndWritesTheSameText) {
   for (const char* text :

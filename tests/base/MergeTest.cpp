@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "base/Draft.h"
+#include "base/data/Draft.h"
 
 namespace {
 

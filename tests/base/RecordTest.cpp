@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 namespace {
 

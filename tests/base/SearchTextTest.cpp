@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "base/SearchText.h"
+#include "base/words/SearchText.h"
 
 TEST(SearchText, ReadsAlikeHoweverItIsWritten) {
   for (auto [text, words] : {std::pair("Leave  by\r\n the gate. ", "leave by the gate."),

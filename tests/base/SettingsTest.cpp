@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "base/Credentials.h"
-#include "base/Files.h"
 #include "base/PerRun.h"
-#include "base/Settings.h"
+#include "base/data/Credentials.h"
+#include "base/data/Files.h"
+#include "base/data/Settings.h"
 
 namespace {
 std::string Path() { return Files::Data() + "/settings.json"; }

@@ -1,7 +1,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "rooms/web/WebRequest.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Visitor.h"

@@ -1,8 +1,8 @@
 #include <cstdio>
 
 #include "app/network/Multiplayer.h"
-#include "base/Files.h"
 #include "base/Random.h"
+#include "base/data/Files.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/rooms/Account.h"

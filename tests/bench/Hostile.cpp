@@ -3,7 +3,7 @@
 #include <fstream>
 #include <thread>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/rooms/Guest.h"
 #include "tests/support/rooms/ServiceProcess.h"

@@ -2,7 +2,7 @@
 #include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/widgets/QueltScroll.h"
+#include "app/interface/widgets/lists/QueltScroll.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "tests/bench/Bench.h"

@@ -6,7 +6,7 @@
 #include "app/backend/client/Login.h"
 #include "app/backend/session/UserData.h"
 #include "app/making/library/QueltMyAssets.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"

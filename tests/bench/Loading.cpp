@@ -2,7 +2,7 @@
 
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/scene/SceneMaker.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/device/Device.h"
 #include "engine/device/Texture.h"
 #include "tests/bench/Bench.h"

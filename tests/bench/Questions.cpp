@@ -1,7 +1,7 @@
 #include "app/Start.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/engine/Stage.h"
 

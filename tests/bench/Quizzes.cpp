@@ -3,7 +3,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
-#include "app/activity/quizzes/QuizResults.h"
+#include "app/activity/quizzes/results/QuizResults.h"
 #include "engine/scene/Scene.h"
 #include "rooms/net/NetLoop.h"
 #include "service/storage/Database.h"

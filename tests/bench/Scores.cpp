@@ -10,7 +10,7 @@
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltSessions.h"
-#include "base/Dates.h"
+#include "base/words/Dates.h"
 #include "engine/scene/Scene.h"
 #include "service/storage/Database.h"
 #include "tests/bench/Bench.h"

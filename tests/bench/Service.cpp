@@ -5,8 +5,8 @@
 #include <barrier>
 #include <thread>
 
-#include "base/Files.h"
 #include "base/Log.h"
+#include "base/data/Files.h"
 #include "tests/bench/Bench.h"
 
 namespace {

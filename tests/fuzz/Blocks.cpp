@@ -1,5 +1,5 @@
 #include "app/blocks/language/PageDocument.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 #include "tests/fuzz/Fuzz.h"
 
 // What is read of a page is written, and read again as the same.

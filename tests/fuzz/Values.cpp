@@ -1,12 +1,12 @@
-#include "base/Dates.h"
-#include "base/Files.h"
-#include "base/GZip.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/PerRun.h"
-#include "base/Record.h"
-#include "base/Settings.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
+#include "base/data/GZip.h"
+#include "base/data/Record.h"
+#include "base/data/Settings.h"
+#include "base/words/Dates.h"
 #include "tests/fuzz/Fuzz.h"
 
 namespace {

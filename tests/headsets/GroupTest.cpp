@@ -3,8 +3,8 @@
 #include <atomic>
 #include <filesystem>
 
-#include "base/Files.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "headsets/pictures/VideoDecoder.h"
 #include "headsets/trainer/HubTerminal.h"
 #include "tests/support/Patience.h"

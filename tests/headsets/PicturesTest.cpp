@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <sstream>
 
-#include "base/Files.h"
 #include "base/Random.h"
+#include "base/data/Files.h"
 #include "headsets/ArgumentError.h"
 #include "headsets/pictures/FilmRecorder.h"
 #include "headsets/pictures/ScrcpyProtocol.h"

@@ -1,7 +1,7 @@
 #include "tests/support/app/Blocks.h"
 
 #include "app/blocks/language/ObjectSelectorRegistry.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/names/MessageCreatorPanel.h"
 #include "app/blocks/workspace/names/VariableCreatorPanel.h"

@@ -1,6 +1,6 @@
 #include "app/activity/counters/CounterVariable.h"
 #include "app/activity/counters/DiceRoller.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/lab/devices/LabDice.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"

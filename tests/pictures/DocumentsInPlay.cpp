@@ -1,6 +1,6 @@
 #include "app/activity/documents/QueltDocs.h"
-#include "app/activity/documents/QueltDocsPanel.h"
 #include "app/activity/documents/RevealRules.h"
+#include "app/activity/documents/studio/QueltDocsPanel.h"
 #include "app/activity/kit/KitWindow.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/making/panels/QueltEditRail.h"

@@ -1,7 +1,7 @@
 #include "app/Start.h"
 #include "app/home/lists/QueltJoinPrompt.h"
-#include "app/home/lists/QueltSpaceCatalog.h"
 #include "app/home/lists/QueltSpaceManager.h"
+#include "app/home/lists/spaces/QueltSpaceCatalog.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/cover/QueltLoadingHomeWatch.h"
 #include "app/interface/kit/QueltLoc.h"

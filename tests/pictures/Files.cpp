@@ -1,4 +1,4 @@
-#include "base/Files.h"
+#include "base/data/Files.h"
 
 #include <filesystem>
 
@@ -6,7 +6,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltMyAssets.h"
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 

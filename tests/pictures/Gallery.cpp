@@ -5,7 +5,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"

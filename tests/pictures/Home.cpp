@@ -2,7 +2,7 @@
 #include "app/home/lists/HomeUIDisabler.h"
 #include "app/home/lists/QueltProfileMenu.h"
 #include "app/home/lists/QueltSpaceManager.h"
-#include "app/home/lists/TPSLoader.h"
+#include "app/home/lists/spaces/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "engine/render/Camera.h"

@@ -15,7 +15,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Command.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/input/Mouse.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/PlanetsLesson.h"

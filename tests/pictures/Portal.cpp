@@ -10,7 +10,7 @@
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/making/sharing/QueltJoinCodeSheet.h"
 #include "app/making/sharing/QueltShareSheet.h"
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/HomeWeb.h"

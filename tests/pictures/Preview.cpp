@@ -2,7 +2,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/library/preview/QueltModelPreview.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"

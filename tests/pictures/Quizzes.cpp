@@ -3,7 +3,7 @@
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizPlayer.h"
-#include "app/activity/quizzes/QuizResults.h"
+#include "app/activity/quizzes/results/QuizResults.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/render/Camera.h"

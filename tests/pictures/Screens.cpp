@@ -3,7 +3,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltInspectorTabs.h"
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/Stand.h"
 #include "tests/support/app/PlanetsLesson.h"

@@ -1,8 +1,8 @@
 #include <fstream>
 
-#include "base/Base64.h"
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Base64.h"
+#include "base/data/Files.h"
 #include "rooms/web/WebRequest.h"
 #include "service/Service.h"
 #include "tests/service/Visitor.h"

@@ -1,6 +1,6 @@
 #include <cstdio>
 
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "content/spaces/FurnishedSpace.h"
 #include "content/spaces/MeasuredLight.h"
 

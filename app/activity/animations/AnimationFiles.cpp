@@ -1,7 +1,7 @@
 #include "app/activity/animations/AnimationFiles.h"
 
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 
 namespace Quelt::Creator {
 

@@ -2,7 +2,7 @@
 
 #include "app/activity/animations/AnimationFiles.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/widgets/QueltReorder.h"
+#include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/inspector/ObjectRows.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "base/Text.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/activity/clues/ClueDef.h"
-#include "base/Draft.h"
+#include "base/data/Draft.h"
 
 namespace Quelt::Creator {
 

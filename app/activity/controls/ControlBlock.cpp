@@ -1,9 +1,9 @@
 #include "app/activity/controls/ControlBlock.h"
 
 #include "app/interface/kit/QueltLoc.h"
-#include "base/Hash.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "base/data/Hash.h"
 
 namespace Quelt::Creator {
 

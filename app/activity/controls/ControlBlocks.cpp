@@ -9,7 +9,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
-#include "app/blocks/language/SharedValues.h"
+#include "app/blocks/language/values/SharedValues.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/hub/ForPeople.h"
 #include "base/Numbers.h"

@@ -1,6 +1,6 @@
 #include "app/activity/dialogues/DialogueVariables.h"
 
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "base/Log.h"

@@ -5,7 +5,7 @@
 #include "app/activity/dialogues/DialogueVoice.h"
 #include "app/activity/dialogues/SharedRun.h"
 #include "app/activity/players/QueltPlayers.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltSessions.h"
 #include "base/Numbers.h"

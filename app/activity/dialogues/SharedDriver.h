@@ -1,7 +1,7 @@
 #pragma once
 #include "app/activity/dialogues/GroupDecision.h"
 #include "app/activity/lines/DialogueWalk.h"
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 class RoomPlayer;
 

@@ -4,8 +4,8 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "base/SearchText.h"
 #include "base/Text.h"
+#include "base/words/SearchText.h"
 
 namespace Quelt::Creator {
 

@@ -4,8 +4,8 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Numbers.h"
-#include "base/SearchText.h"
 #include "base/Text.h"
+#include "base/words/SearchText.h"
 
 namespace Quelt::Creator {
 

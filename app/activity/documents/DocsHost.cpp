@@ -7,9 +7,9 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/room/RoomTool.h"
-#include "base/Dates.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "engine/interface/controls/ScrollView.h"
 
 namespace Quelt::Creator {

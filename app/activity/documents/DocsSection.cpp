@@ -1,8 +1,8 @@
 #include "app/activity/documents/DocsSection.h"
 
 #include "app/activity/documents/DocReader.h"
-#include "app/activity/documents/SheetStudio.h"
-#include "app/activity/documents/SheetTemplates.h"
+#include "app/activity/documents/studio/SheetStudio.h"
+#include "app/activity/documents/studio/SheetTemplates.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/EditPointer.h"
@@ -12,9 +12,9 @@
 #include "app/making/documents/NewDocument.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/panels/LanguageRow.h"
-#include "base/Files.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Waits.h"
 

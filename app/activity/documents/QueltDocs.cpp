@@ -9,8 +9,8 @@
 #include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/nodes/QueltHiddenRecord.h"
-#include "base/SearchText.h"
 #include "base/Text.h"
+#include "base/words/SearchText.h"
 
 namespace Quelt::Creator {
 

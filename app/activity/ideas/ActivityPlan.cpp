@@ -23,9 +23,9 @@
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltRecords.h"
-#include "base/Assets.h"
 #include "base/Log.h"
-#include "base/Merge.h"
+#include "base/data/Assets.h"
+#include "base/data/Merge.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "app/making/editing/EditorAway.h"
+#include "app/making/editing/together/EditorAway.h"
 #include "app/people/players/OwnBodyHide.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"

@@ -2,8 +2,8 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "base/ScriptName.h"
 #include "base/Text.h"
+#include "base/words/ScriptName.h"
 
 namespace Quelt::Creator {
 

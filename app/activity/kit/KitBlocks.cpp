@@ -13,7 +13,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
-#include "app/blocks/language/SharedValues.h"
+#include "app/blocks/language/values/SharedValues.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {

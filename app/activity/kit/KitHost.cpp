@@ -11,8 +11,8 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/room/RoomTool.h"
-#include "base/Dates.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Scene.h"
 

@@ -9,10 +9,10 @@
 #include "app/network/hub/HubRoom.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltSessions.h"
-#include "base/Base64.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Base64.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 

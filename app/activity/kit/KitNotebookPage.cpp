@@ -8,7 +8,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/QueltLazyList.h"
+#include "app/interface/widgets/lists/QueltLazyList.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/controls/ScrollView.h"

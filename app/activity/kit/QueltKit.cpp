@@ -13,11 +13,11 @@
 #include "app/interface/notices/QueltNotices.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltSessions.h"
-#include "base/Dates.h"
 #include "base/Log.h"
 #include "base/PerRoom.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {

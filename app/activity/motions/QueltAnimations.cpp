@@ -5,7 +5,7 @@
 #include "app/backend/client/Online.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "content/motions/Gait.h"
 #include "content/motions/Gesture.h"
 #include "content/motions/Standing.h"

@@ -1,7 +1,7 @@
 #include "app/activity/objectives/ObjectiveBlock.h"
 
 #include "app/interface/kit/QueltLoc.h"
-#include "base/Merge.h"
+#include "base/data/Merge.h"
 
 namespace Quelt::Creator {
 

@@ -5,7 +5,7 @@
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
-#include "app/blocks/language/SharedValues.h"
+#include "app/blocks/language/values/SharedValues.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "base/Text.h"
 

@@ -5,7 +5,7 @@
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
-#include "app/making/editing/AtWork.h"
+#include "app/making/editing/together/AtWork.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Layout.h"

@@ -3,7 +3,7 @@
 
 #include "app/activity/paths/PathGeometry.h"
 #include "base/Random.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 namespace Quelt::Creator {
 

@@ -8,7 +8,7 @@
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/interface/widgets/QueltReorder.h"
+#include "app/interface/widgets/lists/QueltReorder.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"

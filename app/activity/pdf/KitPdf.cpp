@@ -9,9 +9,9 @@
 #include <memory>
 #include <mutex>
 
-#include "base/Files.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "engine/interface/text/FontFolder.h"
 
 namespace Quelt::Creator {

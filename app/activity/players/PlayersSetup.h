@@ -1,7 +1,7 @@
 #pragma once
 #include "app/interface/kit/LocText.h"
-#include "base/Draft.h"
 #include "base/Math.h"
+#include "base/data/Draft.h"
 
 namespace Quelt::Creator {
 

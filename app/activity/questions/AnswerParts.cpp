@@ -2,7 +2,7 @@
 
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltTheme.h"
-#include "base/Hash.h"
+#include "base/data/Hash.h"
 
 namespace Quelt::Creator {
 

@@ -2,7 +2,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/panels/RowTools.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/QueltReorder.h"
+#include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"

@@ -2,10 +2,10 @@
 
 #include "app/activity/quizzes/QuizChecks.h"
 #include "app/activity/quizzes/QuizDesk.h"
-#include "app/activity/quizzes/QuizLog.h"
-#include "app/activity/quizzes/QuizMemory.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizTaking.h"
+#include "app/activity/quizzes/results/QuizLog.h"
+#include "app/activity/quizzes/results/QuizMemory.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/documents/QueltOrganizer.h"

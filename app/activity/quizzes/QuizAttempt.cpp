@@ -6,8 +6,8 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/text/FreeText.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "base/Dates.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {

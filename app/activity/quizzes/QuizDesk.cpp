@@ -4,7 +4,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/text/FreeText.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
-#include "app/activity/quizzes/QuizLog.h"
+#include "app/activity/quizzes/results/QuizLog.h"
 #include "app/making/documents/LibrarySort.h"
 #include "app/network/hub/HubRights.h"
 #include "app/network/hub/PlayValues.h"

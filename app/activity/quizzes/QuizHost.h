@@ -1,8 +1,8 @@
 #pragma once
 #include <set>
 
-#include "app/activity/quizzes/QueltQuizReview.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/results/QueltQuizReview.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Only.h"
 

@@ -2,12 +2,12 @@
 
 #include "app/activity/questions/QuizLook.h"
 #include "app/activity/quizzes/QuizBoard.h"
-#include "app/activity/quizzes/QuizEndCard.h"
 #include "app/activity/quizzes/QuizQuestionView.h"
 #include "app/activity/quizzes/QuizReader.h"
 #include "app/activity/quizzes/QuizRuns.h"
 #include "app/activity/quizzes/QuizScreenMirror.h"
 #include "app/activity/quizzes/QuizTaking.h"
+#include "app/activity/quizzes/results/QuizEndCard.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/panels/CreatorUI.h"

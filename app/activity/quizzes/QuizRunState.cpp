@@ -2,7 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/network/Multiplayer.h"
-#include "base/Hash.h"
+#include "base/data/Hash.h"
 
 namespace Quelt::Creator {
 

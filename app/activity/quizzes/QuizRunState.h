@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 class RoomPlayer;
 

@@ -1,4 +1,3 @@
-#include "app/activity/quizzes/QueltQuizReview.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizBlocks.h"
 #include "app/activity/quizzes/QuizDesk.h"
@@ -9,6 +8,7 @@
 #include "app/activity/quizzes/QuizRuns.h"
 #include "app/activity/quizzes/QuizTaking.h"
 #include "app/activity/quizzes/QuizTask.h"
+#include "app/activity/quizzes/results/QueltQuizReview.h"
 #include "app/network/hub/EndedSession.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"

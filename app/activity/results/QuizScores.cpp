@@ -3,8 +3,8 @@
 
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
-#include "app/activity/quizzes/QuizMemory.h"
 #include "app/activity/quizzes/QuizVerdict.h"
+#include "app/activity/quizzes/results/QuizMemory.h"
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHud.h"

@@ -7,7 +7,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/RecordLists.h"
-#include "app/blocks/language/SharedValues.h"
+#include "app/blocks/language/values/SharedValues.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 

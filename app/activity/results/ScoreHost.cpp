@@ -2,7 +2,7 @@
 
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/players/QueltPlayers.h"
-#include "app/activity/quizzes/QueltQuizReview.h"
+#include "app/activity/quizzes/results/QueltQuizReview.h"
 #include "app/activity/results/HostHelp.h"
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/PastSessions.h"

@@ -19,8 +19,8 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/scene/SceneMaker.h"
-#include "base/Dates.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 

@@ -15,8 +15,8 @@
 #include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/ById.h"
-#include "base/Dates.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 
 namespace Quelt::Creator {
 

@@ -3,7 +3,7 @@
 
 #include "app/interface/kit/LocText.h"
 #include "base/Math.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 namespace Quelt::Creator {
 

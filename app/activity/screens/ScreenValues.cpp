@@ -6,7 +6,7 @@
 #include "app/activity/screens/IdsByName.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/activity/zones/QueltZonePresence.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "base/Log.h"

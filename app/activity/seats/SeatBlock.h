@@ -1,7 +1,7 @@
 #pragma once
 #include "app/activity/players/Who.h"
 #include "base/Math.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 namespace Quelt::Creator {
 

@@ -2,7 +2,7 @@
 #include <array>
 #include <string_view>
 
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 namespace Quelt::Creator {
 

@@ -1,6 +1,6 @@
 #include "app/activity/voices/QueltVoiceTrack.h"
 
-#include "base/Base64.h"
+#include "base/data/Base64.h"
 #include "engine/sound/SpokenFrames.h"
 
 namespace Quelt::Creator {

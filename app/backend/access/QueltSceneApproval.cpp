@@ -2,10 +2,10 @@
 
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "base/Dates.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 
 using namespace Quelt::UI;
 

@@ -1,8 +1,8 @@
 #pragma once
-#include "base/Json.h"
 #include "base/Only.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
 #include "engine/interface/graphics/Sprite.h"
 #include "engine/scene/Component.h"
 #include "engine/sound/SoundClip.h"

@@ -2,11 +2,11 @@
 
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/PersonMemory.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"

@@ -3,10 +3,10 @@
 #include <map>
 
 #include "base/Event.h"
-#include "base/Json.h"
 #include "base/Only.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
 #include "engine/scene/Component.h"
 
 namespace Quelt::Creator {

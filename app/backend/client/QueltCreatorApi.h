@@ -1,6 +1,6 @@
 #pragma once
-#include "base/Record.h"
 #include "base/Task.h"
+#include "base/data/Record.h"
 
 namespace Quelt::Creator {
 

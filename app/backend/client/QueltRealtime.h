@@ -2,7 +2,7 @@
 #include "base/Event.h"
 #include "base/Only.h"
 #include "base/PerRun.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 #include "engine/scene/Component.h"
 #include "rooms/web/WebChannel.h"
 

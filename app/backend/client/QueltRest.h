@@ -1,6 +1,6 @@
 #pragma once
 #include "app/backend/client/QueltCreatorApi.h"
-#include "base/Dates.h"
+#include "base/words/Dates.h"
 
 namespace Quelt::Social {
 

@@ -5,7 +5,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Log.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 
 namespace Quelt::Tutorial {
 

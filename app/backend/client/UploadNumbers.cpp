@@ -3,13 +3,13 @@
 #include <filesystem>
 
 #include "app/backend/client/ApiRequest.h"
-#include "base/Dates.h"
-#include "base/Files.h"
-#include "base/Hash.h"
 #include "base/Random.h"
-#include "base/Record.h"
-#include "base/Settings.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
+#include "base/data/Hash.h"
+#include "base/data/Record.h"
+#include "base/data/Settings.h"
+#include "base/words/Dates.h"
 
 namespace Quelt::Creator {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // An account, as it signs in and as the backend describes it.
 struct User {

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // The movements that a scene's makers have given to one element.
 struct TPAnimation {

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // The frame of requests and answers. Records have the names, and their members the keys, of what is sent.
 

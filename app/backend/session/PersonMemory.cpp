@@ -1,7 +1,7 @@
 #include "app/backend/session/PersonMemory.h"
 
 #include "app/backend/session/UserData.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 
 namespace PersonMemory {
 

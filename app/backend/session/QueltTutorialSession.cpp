@@ -2,8 +2,8 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "base/Assets.h"
 #include "base/Log.h"
+#include "base/data/Assets.h"
 #include "engine/scene/Scene.h"
 
 using Quelt::UI::QueltLoc;

@@ -7,9 +7,9 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
-#include "base/Assets.h"
-#include "base/Files.h"
 #include "base/Log.h"
+#include "base/data/Assets.h"
+#include "base/data/Files.h"
 #include "rooms/web/UrlPart.h"
 
 namespace {

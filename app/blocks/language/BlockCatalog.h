@@ -1,10 +1,10 @@
 #pragma once
 #include "app/blocks/language/BlockDefinition.h"
 #include "base/Event.h"
-#include "base/Json.h"
 #include "base/PerRun.h"
-#include "base/Record.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
+#include "base/data/Record.h"
 
 // The blocks that there are: those that come with the program, from the files in assets/CobbleCatalog, a feature's in
 // a file of its own, and what the backend has beyond them.

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 
 class EventCommand;
 class ExecutableCommand;

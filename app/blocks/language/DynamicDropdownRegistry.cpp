@@ -2,8 +2,8 @@
 
 #include "app/blocks/language/BlockText.h"
 #include "app/blocks/language/MessagesManager.h"
-#include "app/blocks/language/ValidKeys.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/ValidKeys.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/interface/kit/QueltLoc.h"
 
 using Quelt::UI::QueltLoc;

@@ -1,8 +1,8 @@
 #include "app/blocks/language/PageDocument.h"
 
-#include "base/Dates.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 
 namespace {
 

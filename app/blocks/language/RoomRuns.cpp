@@ -5,9 +5,9 @@
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "base/Hash.h"
 #include "base/PerRoom.h"
 #include "base/Text.h"
+#include "base/data/Hash.h"
 #include "engine/scene/Clock.h"
 
 using Net = Quelt::Creator::QueltCreatorNet;

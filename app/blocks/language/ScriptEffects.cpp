@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "base/Json.h"
 #include "base/Waiting.h"
+#include "base/data/Json.h"
 
 namespace {
 struct Effect {

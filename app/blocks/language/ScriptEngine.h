@@ -1,8 +1,8 @@
 #pragma once
 #include "app/blocks/language/BlockProgram.h"
 #include "app/blocks/language/ScriptRun.h"
-#include "base/Record.h"
 #include "base/Task.h"
+#include "base/data/Record.h"
 
 // Where a script stands. A page has the same places on every device.
 struct ScriptPlace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // Edits of a program as they travel between those who edit it. Each page numbers its own in "seq".
 struct BlockCreatePayload {

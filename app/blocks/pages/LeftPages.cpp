@@ -2,10 +2,10 @@
 
 #include "app/backend/session/PersonMemory.h"
 #include "app/blocks/pages/PageStore.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 
 namespace {
 

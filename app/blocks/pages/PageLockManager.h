@@ -1,9 +1,9 @@
 #pragma once
 #include <map>
 
-#include "base/Json.h"
 #include "base/Only.h"
-#include "base/Record.h"
+#include "base/data/Json.h"
+#include "base/data/Record.h"
 #include "engine/scene/Component.h"
 #include "rooms/wire/RoomValue.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 
 // Makes and deletes variables for whoever writes the open page: the others in the room hear of it.
 class PageVariables {

@@ -18,8 +18,8 @@
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "base/GZip.h"
 #include "base/Numbers.h"
+#include "base/data/GZip.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "app/blocks/language/BlockCatalog.h"
-#include "app/blocks/language/Variable.h"
+#include "app/blocks/language/values/Variable.h"
 #include "app/blocks/pages/DocMutator.h"
 #include "base/Text.h"
 

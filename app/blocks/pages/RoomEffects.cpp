@@ -6,7 +6,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/HubRights.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 

@@ -2,7 +2,7 @@
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/network/NetView.h"
 #include "base/Only.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 #include "rooms/Cause.h"
 
 // Brings the effects of scripts to those in the room whom they are for. Those that last are kept by the room for who

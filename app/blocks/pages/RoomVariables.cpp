@@ -6,8 +6,8 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/network/Multiplayer.h"
-#include "base/Dates.h"
 #include "base/Numbers.h"
+#include "base/words/Dates.h"
 
 namespace {
 

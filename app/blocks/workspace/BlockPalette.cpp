@@ -4,7 +4,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/BlockCompiler.h"
 #include "app/blocks/language/BlockText.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/canvas/BlockDrag.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
@@ -14,7 +14,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/QueltScroll.h"
+#include "app/interface/widgets/lists/QueltScroll.h"
 #include "base/Text.h"
 
 using namespace Quelt::UI;

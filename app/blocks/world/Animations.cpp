@@ -9,8 +9,8 @@
 #include "app/space/models/ModelClips.h"
 #include "app/space/models/ModelParts.h"
 #include "app/space/models/NamedAnimations.h"
-#include "base/Json.h"
 #include "base/Text.h"
+#include "base/data/Json.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/world/World.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "base/Json.h"
 #include "base/Text.h"
+#include "base/data/Json.h"
 
 namespace {
 

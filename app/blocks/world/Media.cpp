@@ -6,8 +6,8 @@
 #include "app/space/media/FilmWindow.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/pictures/ViewImageOnClick.h"
-#include "base/Json.h"
 #include "base/Text.h"
+#include "base/data/Json.h"
 
 // Films, sounds and pictures: played and opened by scripts, for the room or for some of the people in it.
 namespace {

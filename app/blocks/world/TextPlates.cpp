@@ -9,9 +9,9 @@
 #include "app/space/looks/QueltTextPlate.h"
 #include "app/space/looks/TextSystem.h"
 #include "app/space/nodes/ElementText.h"
-#include "base/Json.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/data/Json.h"
 
 // The plate behind words, shown, hidden or in another colour: for everybody, also those who come later, or for some.
 namespace {

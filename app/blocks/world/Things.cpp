@@ -9,8 +9,8 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/looks/TextSystem.h"
 #include "app/space/nodes/ElementText.h"
-#include "base/Json.h"
 #include "base/Text.h"
+#include "base/data/Json.h"
 
 // What scripts do to things is play: the room keeps it for those who come later, and nothing of it is ever saved.
 namespace {

@@ -8,7 +8,7 @@
 #include "app/blocks/world/World.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 #include "engine/animation/Tween.h"
 
 namespace {

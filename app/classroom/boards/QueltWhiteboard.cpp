@@ -10,7 +10,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/DrawingFace.h"
-#include "base/Hash.h"
+#include "base/data/Hash.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/classroom/boards/QueltWhiteboard.h"
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "rooms/RoomClient.h"
 
 namespace Quelt::Whiteboard {

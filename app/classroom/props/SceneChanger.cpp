@@ -1,7 +1,7 @@
 #include "app/classroom/props/SceneChanger.h"
 
 #include "app/backend/access/ScenePermissionService.h"
-#include "app/home/lists/QueltSpaceCatalog.h"
+#include "app/home/lists/spaces/QueltSpaceCatalog.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/sharing/DeepLinkRouter.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include "base/Event.h"
-#include "base/Json.h"
 #include "base/Only.h"
+#include "base/data/Json.h"
 #include "engine/scene/Node.h"
 
 // Where any feature can say that something happened which is worth counting.

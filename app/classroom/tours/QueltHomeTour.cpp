@@ -8,7 +8,7 @@
 #include "app/home/entering/QueltEntry.h"
 #include "app/home/lists/HomeUIDisabler.h"
 #include "app/home/lists/QueltProfileMenu.h"
-#include "app/home/lists/TPSLoader.h"
+#include "app/home/lists/spaces/TPSLoader.h"
 #include "app/home/lounge/QueltLounge.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/cover/QueltLoadingCover.h"

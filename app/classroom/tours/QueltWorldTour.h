@@ -1,6 +1,6 @@
 #pragma once
 #include "app/classroom/tours/TourLearner.h"
-#include "app/classroom/tours/TourStep.h"
+#include "app/classroom/tours/steps/TourStep.h"
 #include "base/Only.h"
 #include "engine/scene/Component.h"
 

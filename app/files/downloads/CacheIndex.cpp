@@ -1,10 +1,10 @@
 #include "app/files/downloads/CacheIndex.h"
 
 #include "app/files/downloads/Link.h"
-#include "base/Files.h"
-#include "base/Hash.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
+#include "base/data/Hash.h"
 
 namespace {
 

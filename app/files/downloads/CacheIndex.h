@@ -3,7 +3,7 @@
 #include <unordered_map>
 
 #include "app/files/downloads/QueltCacheTrim.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // A line of the list: which file holds what came from a link.
 struct ObjectJsonData {

@@ -6,9 +6,9 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/questions/QueltDownloadPrompt.h"
-#include "base/Files.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 

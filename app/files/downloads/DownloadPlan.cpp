@@ -3,9 +3,9 @@
 #include <map>
 #include <set>
 
-#include "base/Hash.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "base/data/Hash.h"
 
 DownloadPlan::DownloadPlan(const std::vector<Catalogue::Bundle>& bundles) {
   std::map<std::string_view, const Catalogue::Bundle*> byName;

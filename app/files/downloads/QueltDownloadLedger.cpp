@@ -4,8 +4,8 @@
 
 #include "app/files/downloads/BundleLoader.h"
 #include "app/files/downloads/DownloadPlan.h"
-#include "base/Settings.h"
 #include "base/Text.h"
+#include "base/data/Settings.h"
 
 namespace {
 

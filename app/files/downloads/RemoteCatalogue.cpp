@@ -2,11 +2,11 @@
 
 #include "app/backend/client/Online.h"
 #include "app/files/downloads/Link.h"
-#include "base/Files.h"
-#include "base/Hash.h"
 #include "base/PerRun.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
+#include "base/data/Hash.h"
 #include "engine/bundles/Contents.h"
 #include "engine/bundles/Resources.h"
 #include "engine/models/Model.h"

@@ -1,7 +1,7 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Program.h"
 

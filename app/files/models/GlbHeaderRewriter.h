@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "base/Json.h"
 #include "base/Math.h"
+#include "base/data/Json.h"
 
 namespace QUELT::GlbTools {
 

@@ -4,9 +4,9 @@
 
 #include "app/files/models/GlbHeaderRewriter.h"
 #include "app/files/models/GlbScenes.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Scene.h"
 

@@ -2,9 +2,9 @@
 #include "app/files/downloads/Link.h"
 #include "app/files/downloads/QueltObjectKinds.h"
 #include "app/files/pictures/Davinci.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "engine/device/Texture.h"
 #include "engine/files/Photo.h"
 

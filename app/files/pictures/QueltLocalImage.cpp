@@ -4,10 +4,10 @@
 
 #include "app/files/downloads/Link.h"
 #include "app/files/pictures/Davinci.h"
-#include "base/Files.h"
 #include "base/PerRun.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "engine/device/Device.h"
 #include "engine/device/TextureUpload.h"
 #include "engine/files/Photo.h"

@@ -1,9 +1,9 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/files/downloads/Link.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 
 // Sounds of the backend, from this device where they are kept.
 

@@ -1,6 +1,6 @@
 #include "app/home/lists/HomeUIDisabler.h"
 
-#include "app/home/lists/TPSLoader.h"
+#include "app/home/lists/spaces/TPSLoader.h"
 
 void HomeUIDisabler::OnCreate() {
   if (!Instance.Get()) Instance = this;

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/home/lists/TPSLoader.h"
+#include "app/home/lists/spaces/TPSLoader.h"
 
 namespace Quelt::UI {
 

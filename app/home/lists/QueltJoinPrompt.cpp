@@ -1,6 +1,6 @@
 #include "app/home/lists/QueltJoinPrompt.h"
 
-#include "app/home/lists/QueltSpaceCatalog.h"
+#include "app/home/lists/spaces/QueltSpaceCatalog.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltMotion.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <set>
 
-#include "app/interface/widgets/QueltListSources.h"
+#include "app/interface/widgets/lists/QueltListSources.h"
 #include "engine/interface/controls/DropDown.h"
 
 class QueltSpaceScene;

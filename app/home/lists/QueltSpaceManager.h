@@ -1,6 +1,6 @@
 #pragma once
-#include "app/home/lists/QueltSpaceCatalog.h"
-#include "app/home/lists/QueltSpaceDownloader.h"
+#include "app/home/lists/spaces/QueltSpaceCatalog.h"
+#include "app/home/lists/spaces/QueltSpaceDownloader.h"
 #include "app/interface/kit/QueltExitTo.h"
 #include "base/Only.h"
 #include "engine/interface/canvas/Group.h"

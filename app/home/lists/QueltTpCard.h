@@ -1,5 +1,5 @@
 #pragma once
-#include "app/home/lists/TPDefiner.h"
+#include "app/home/lists/spaces/TPDefiner.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Image.h"
 

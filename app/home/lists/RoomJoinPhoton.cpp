@@ -8,7 +8,7 @@
 #include "app/home/entering/QueltEntry.h"
 #include "app/home/lists/DetailLines.h"
 #include "app/home/lists/HomeUIDisabler.h"
-#include "app/home/lists/TPSLoader.h"
+#include "app/home/lists/spaces/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/Multiplayer.h"

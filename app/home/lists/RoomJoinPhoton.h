@@ -1,6 +1,6 @@
 #pragma once
 #include "app/files/downloads/BundleLoader.h"
-#include "app/home/lists/TPDefiner.h"
+#include "app/home/lists/spaces/TPDefiner.h"
 #include "base/Only.h"
 
 class QueltSpaceIdentifier;

@@ -5,7 +5,7 @@
 #include "app/home/lists/QueltListFilter.h"
 #include "app/home/lists/QueltTpCard.h"
 #include "app/home/lists/RoomJoinPhoton.h"
-#include "app/home/lists/TPScenesLoader.h"
+#include "app/home/lists/spaces/TPScenesLoader.h"
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/LabelLinkHandler.h"
@@ -14,8 +14,8 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
-#include "app/interface/widgets/QueltScroll.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
+#include "app/interface/widgets/lists/QueltScroll.h"
 
 // The spaces of who is signed in: their cards, the scenes of the one that was opened, and details of what is chosen.
 

@@ -5,7 +5,7 @@
 #include "app/home/lists/QueltSpaceCardArt.h"
 #include "app/home/lists/QueltSuggestedRail.h"
 #include "app/home/lists/RoomJoinPhoton.h"
-#include "app/home/lists/TPSLoader.h"
+#include "app/home/lists/spaces/TPSLoader.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"

@@ -3,7 +3,7 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
-#include "base/Credentials.h"
+#include "base/data/Credentials.h"
 #include "engine/scene/Scene.h"
 
 using namespace Quelt::UI;

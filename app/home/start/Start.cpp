@@ -2,7 +2,7 @@
 #include "app/home/start/StartScreen.h"
 #include "app/network/QueltPhotonAuth.h"
 #include "app/network/VirtualWorldManager.h"
-#include "base/Credentials.h"
+#include "base/data/Credentials.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 

@@ -10,7 +10,7 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltTopBar.h"
 #include "base/Log.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/System.h"
 #include "engine/scene/Waits.h"

@@ -3,7 +3,7 @@
 #include "app/files/downloads/BundleLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Label.h"
 

@@ -7,10 +7,10 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "base/Assets.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
+#include "base/data/Files.h"
 
 namespace fs = std::filesystem;
 

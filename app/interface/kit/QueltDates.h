@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Dates.h"
+#include "base/words/Dates.h"
 
 // Dates for people, in today's language.
 namespace Quelt::UI::QueltDates {

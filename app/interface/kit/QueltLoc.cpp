@@ -8,12 +8,12 @@
 #include "app/interface/kit/InLanguage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "base/Assets.h"
-#include "base/Files.h"
-#include "base/Json.h"
 #include "base/PerRun.h"
-#include "base/Settings.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
+#include "base/data/Files.h"
+#include "base/data/Json.h"
+#include "base/data/Settings.h"
 #include "engine/scene/System.h"
 
 namespace Quelt::UI {

@@ -3,7 +3,7 @@
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "base/PerRun.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/scene/Clock.h"

@@ -5,7 +5,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "base/Holders.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"

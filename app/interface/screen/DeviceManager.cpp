@@ -1,8 +1,8 @@
 #include "app/interface/screen/DeviceManager.h"
 
-#include "base/Files.h"
-#include "base/Hash.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
+#include "base/data/Hash.h"
 #include "engine/headset/Headset.h"
 #include "engine/scene/Scene.h"
 

@@ -6,7 +6,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "base/PerRun.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "engine/device/Device.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/PerRun.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 
 namespace Quelt::UI {
 

@@ -8,7 +8,7 @@
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/widgets/QueltListSources.h"
+#include "app/interface/widgets/lists/QueltListSources.h"
 #include "base/Text.h"
 #include "engine/input/Clipboard.h"
 #include "engine/scene/Clock.h"

@@ -1,7 +1,7 @@
 // Blocks for counters, dice and boards.
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonValues.h"
-#include "app/blocks/language/SharedValues.h"
+#include "app/blocks/language/values/SharedValues.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/devices/LabCounter.h"
 #include "app/lab/devices/LabDice.h"

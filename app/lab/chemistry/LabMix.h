@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 namespace Quelt::Interactables {
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 class Node;
 

@@ -13,11 +13,11 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/UnsavedWork.h"
 #include "app/space/elements/scene/SceneMaker.h"
-#include "base/Dates.h"
-#include "base/Hash.h"
 #include "base/Log.h"
 #include "base/PerRoom.h"
 #include "base/Text.h"
+#include "base/data/Hash.h"
+#include "base/words/Dates.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 

@@ -5,8 +5,8 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabState.h"
-#include "base/Base64.h"
 #include "base/Numbers.h"
+#include "base/data/Base64.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Interactables {

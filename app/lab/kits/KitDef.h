@@ -1,7 +1,7 @@
 #pragma once
 #include "app/interface/kit/LocText.h"
 #include "app/making/documents/LibraryHeader.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 namespace Quelt::Interactables {
 

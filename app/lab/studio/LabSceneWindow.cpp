@@ -4,7 +4,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/studio/LabStudio.h"
-#include "base/Dates.h"
+#include "base/words/Dates.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Scene.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/interface/questions/UnaskedQuestion.h"
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 namespace Quelt::Mcp {
 

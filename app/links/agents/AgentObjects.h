@@ -2,8 +2,8 @@
 #include <map>
 
 #include "app/backend/records/SceneDocument.h"
-#include "base/Json.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
 #include "engine/scene/Node.h"
 
 class RuntimeMadeObject;

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 namespace Quelt::Mcp {
 

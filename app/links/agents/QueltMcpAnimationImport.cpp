@@ -4,10 +4,10 @@
 
 #include "app/activity/motions/files/MotionUpload.h"
 #include "app/backend/client/Online.h"
-#include "base/Files.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "rooms/web/PublicFile.h"
 
 using namespace Quelt::Creator;

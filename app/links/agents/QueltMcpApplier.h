@@ -1,8 +1,8 @@
 #pragma once
 #include <deque>
 
-#include "base/Json.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
 
 namespace Quelt::Mcp {
 

@@ -7,9 +7,9 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/links/agents/QueltMcpLink.h"
-#include "base/Dates.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "engine/scene/Scene.h"
 #include "rooms/web/WebRequest.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "app/interface/panels/CreatorUI.h"
-#include "base/Json.h"
 #include "base/Only.h"
+#include "base/data/Json.h"
 
 namespace Quelt::Mcp {
 

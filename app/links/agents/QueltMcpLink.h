@@ -1,8 +1,8 @@
 #pragma once
 #include "base/Event.h"
-#include "base/Json.h"
 #include "base/Only.h"
 #include "base/PerRun.h"
+#include "base/data/Json.h"
 #include "engine/scene/Component.h"
 #include "rooms/web/WebChannel.h"
 

@@ -2,8 +2,8 @@
 #include <set>
 #include <unordered_map>
 
-#include "base/Json.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
 #include "engine/physics/Physics.h"
 
 namespace Quelt::Mcp {

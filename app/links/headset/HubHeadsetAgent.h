@@ -1,9 +1,9 @@
 #pragma once
 #include "app/links/headset/HubCastSource.h"
 #include "app/links/headset/HubOverlay.h"
-#include "base/Json.h"
 #include "base/Only.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
 
 namespace Quelt::HeadsetHub {
 class HubBridge;

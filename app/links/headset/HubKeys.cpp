@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "base/Credentials.h"
-#include "base/Files.h"
 #include "base/Random.h"
-#include "base/Record.h"
+#include "base/data/Credentials.h"
+#include "base/data/Files.h"
+#include "base/data/Record.h"
 #include "headsets/crypto/Hkdf.h"
 #include "headsets/crypto/HubSecurity.h"
 

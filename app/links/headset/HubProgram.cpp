@@ -8,11 +8,11 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/links/headset/HubKeys.h"
 #include "app/links/headset/WatchWindow.h"
-#include "base/Credentials.h"
-#include "base/Dates.h"
-#include "base/Files.h"
-#include "base/Settings.h"
 #include "base/Workers.h"
+#include "base/data/Credentials.h"
+#include "base/data/Files.h"
+#include "base/data/Settings.h"
+#include "base/words/Dates.h"
 #include "headsets/trainer/HubTerminal.h"
 
 using namespace Quelt::HeadsetHub;

@@ -3,8 +3,8 @@
 #include <cstdio>
 
 #include "app/links/headset/HubKeys.h"
-#include "base/Credentials.h"
 #include "base/Workers.h"
+#include "base/data/Credentials.h"
 #include "headsets/bridge/AdbServer.h"
 
 using namespace Quelt::HeadsetHub;

@@ -8,9 +8,9 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/LibraryNames.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 

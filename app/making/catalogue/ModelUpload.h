@@ -1,8 +1,8 @@
 #pragma once
 #include "app/interface/panels/CreatorUI.h"
-#include "base/Json.h"
-#include "base/Record.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
+#include "base/data/Record.h"
 
 struct UploadModelConfig {
   struct Category {

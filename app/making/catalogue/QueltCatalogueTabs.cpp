@@ -2,7 +2,7 @@
 
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/panels/SideScroll.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 
 namespace Quelt::UI {
 

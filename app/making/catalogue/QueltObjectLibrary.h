@@ -5,9 +5,9 @@
 #include "app/backend/records/Catalogue.h"
 #include "app/files/downloads/QueltObjectKinds.h"
 #include "base/Event.h"
-#include "base/Json.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
 
 namespace Quelt::Library {
 

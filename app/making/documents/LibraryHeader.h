@@ -2,7 +2,7 @@
 #include <memory>
 
 #include "app/interface/kit/LocText.h"
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 namespace Quelt::Creator {
 

@@ -2,10 +2,10 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/UnsavedWork.h"
-#include "base/Files.h"
-#include "base/Hash.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
+#include "base/data/Hash.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 

@@ -1,7 +1,7 @@
 #include "app/making/documents/LibrarySort.h"
 
 #include "app/backend/session/PersonMemory.h"
-#include "base/Merge.h"
+#include "base/data/Merge.h"
 
 namespace Quelt::Creator {
 

@@ -2,9 +2,9 @@
 #include <functional>
 
 #include "app/interface/kit/QueltLoc.h"
-#include "app/making/editing/EditAuthority.h"
 #include "app/making/editing/EditHistory.h"
 #include "app/making/editing/handles/EditTool.h"
+#include "app/making/editing/together/EditAuthority.h"
 
 namespace Quelt::Editing {
 

@@ -3,8 +3,8 @@
 #include <set>
 
 #include "base/Event.h"
-#include "base/Json.h"
 #include "base/PerRun.h"
+#include "base/data/Json.h"
 
 namespace Quelt::Creator {
 

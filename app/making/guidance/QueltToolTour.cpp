@@ -9,7 +9,7 @@
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/ObjectPanel.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/scene/Scene.h"
 

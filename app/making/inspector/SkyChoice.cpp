@@ -1,10 +1,10 @@
 #include "app/making/inspector/SkyChoice.h"
 
 #include "app/making/editing/EditHistory.h"
-#include "app/making/editing/EditTogether.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/editing/together/EditTogether.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/QueltSurround.h"

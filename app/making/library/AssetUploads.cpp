@@ -6,8 +6,8 @@
 #include "app/backend/session/PersonMemory.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::UI {

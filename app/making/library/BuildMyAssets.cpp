@@ -9,9 +9,9 @@
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
-#include "app/interface/widgets/QueltLazyList.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSwitch.h"
+#include "app/interface/widgets/lists/QueltLazyList.h"
 #include "app/making/library/AssetActions.h"
 #include "app/making/library/QueltMyAssets.h"
 

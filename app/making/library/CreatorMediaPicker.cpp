@@ -5,9 +5,9 @@
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/MediaLibrary.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 
 namespace Quelt::Creator {
 

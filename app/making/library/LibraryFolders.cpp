@@ -1,8 +1,8 @@
 #include "app/making/library/LibraryFolders.h"
 
 #include "base/Log.h"
-#include "base/Settings.h"
 #include "base/Text.h"
+#include "base/data/Settings.h"
 
 namespace Quelt::Library {
 

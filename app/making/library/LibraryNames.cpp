@@ -4,8 +4,8 @@
 
 #include "app/files/downloads/Link.h"
 #include "app/making/library/LibraryItem.h"
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 
 namespace Quelt::Library {
 

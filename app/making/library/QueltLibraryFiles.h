@@ -1,6 +1,6 @@
 #pragma once
-#include "base/Json.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
 
 namespace Quelt::Creator {
 

@@ -4,7 +4,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/screen/QueltScreen.h"
-#include "app/interface/widgets/QueltLazyList.h"
+#include "app/interface/widgets/lists/QueltLazyList.h"
 #include "app/making/library/AssetActions.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltOnDevice.h"

@@ -15,9 +15,9 @@
 #include "app/making/portal/MySceneDocumentsUpload.h"
 #include "app/making/portal/QueltApprovalSheet.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
-#include "base/Assets.h"
-#include "base/Files.h"
 #include "base/Numbers.h"
+#include "base/data/Assets.h"
+#include "base/data/Files.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;

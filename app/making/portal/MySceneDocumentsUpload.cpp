@@ -15,8 +15,8 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/network/UnsavedForm.h"
-#include "base/Files.h"
 #include "base/Log.h"
+#include "base/data/Files.h"
 
 using namespace Quelt::UI;
 

@@ -3,7 +3,7 @@
 
 #include "app/backend/records/Spaces.h"
 #include "app/home/lists/QueltTpCard.h"
-#include "app/interface/widgets/QueltLazyList.h"
+#include "app/interface/widgets/lists/QueltLazyList.h"
 #include "app/making/portal/PortalList.h"
 #include "app/making/portal/QueltViewSwitch.h"
 #include "app/making/sharing/ShareTarget.h"

@@ -10,9 +10,9 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/network/UnsavedForm.h"
-#include "base/Assets.h"
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
+#include "base/data/Files.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;

@@ -4,7 +4,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/records/Catalogue.h"
 #include "app/backend/records/Spaces.h"
-#include "app/home/lists/TPSLoader.h"
+#include "app/home/lists/spaces/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "base/Log.h"

@@ -2,8 +2,8 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/portal/ApprovalParts.h"
-#include "base/Graphemes.h"
 #include "base/Text.h"
+#include "base/words/Graphemes.h"
 #include "engine/interface/controls/ScrollView.h"
 
 namespace Quelt::Approval {

@@ -1,7 +1,7 @@
 #include "app/making/portal/QueltVisibilitySheet.h"
 
 #include "app/backend/client/QueltCreatorApi.h"
-#include "app/home/lists/TPSLoader.h"
+#include "app/home/lists/spaces/TPSLoader.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/portal/ApprovalParts.h"
 #include "app/making/portal/MySceneLister.h"

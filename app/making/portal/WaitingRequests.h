@@ -2,8 +2,8 @@
 #include <vector>
 
 #include "app/interface/panels/CreatorModal.h"
-#include "base/Record.h"
 #include "base/Task.h"
+#include "base/data/Record.h"
 #include "engine/scene/Component.h"
 
 // A button in the top bar of the home screen, for administrators: how many scenes wait to be listed for everybody. It

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 // What a link asks for: a scene of somebody's space, or a ready-made space.
 // "quelt://openscene/LearningMode/42", "quelt://openscene/QueltSpace/Science%20Lab"

@@ -7,7 +7,7 @@
 #include "app/home/entering/QueltEntry.h"
 #include "app/home/lists/DetailLines.h"
 #include "app/home/lists/HomeUIDisabler.h"
-#include "app/home/lists/QueltSpaceCatalog.h"
+#include "app/home/lists/spaces/QueltSpaceCatalog.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/sharing/QueltSceneDetails.h"

@@ -8,11 +8,11 @@
 #include <filesystem>
 
 #include "app/making/sharing/DeepLinkRouter.h"
-#include "base/Dates.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
+#include "base/words/Dates.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 

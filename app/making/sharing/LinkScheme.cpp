@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/interface/panels/CreatorUI.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 namespace Quelt::Share {
 

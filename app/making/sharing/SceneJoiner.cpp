@@ -2,9 +2,9 @@
 
 #include "app/backend/session/SceneData.h"
 #include "app/home/lists/HomeUIDisabler.h"
-#include "app/home/lists/QueltSpaceCatalog.h"
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/RoomJoinPhoton.h"
+#include "app/home/lists/spaces/QueltSpaceCatalog.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/sharing/QueltSceneDetails.h"
 #include "app/network/RoomManager.h"

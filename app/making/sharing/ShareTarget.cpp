@@ -5,7 +5,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
-#include "app/home/lists/QueltSpaceCatalog.h"
+#include "app/home/lists/spaces/QueltSpaceCatalog.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/sharing/DeepLinkRequest.h"
 #include "app/making/sharing/QueltShareSheet.h"

@@ -3,7 +3,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/making/documents/QueltFlowUses.h"

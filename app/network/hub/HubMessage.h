@@ -1,6 +1,6 @@
 #pragma once
 #include "base/Action.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 #include "rooms/RoomPlayer.h"
 
 namespace Quelt::Creator {

@@ -2,8 +2,8 @@
 #include <optional>
 #include <span>
 
-#include "base/Record.h"
 #include "base/Text.h"
+#include "base/data/Record.h"
 
 namespace Quelt::Creator {
 

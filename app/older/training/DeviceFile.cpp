@@ -2,9 +2,9 @@
 
 #include "app/backend/session/PersonMemory.h"
 #include "app/backend/session/SceneData.h"
-#include "base/Files.h"
-#include "base/Hash.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
+#include "base/data/Hash.h"
 
 namespace DeviceFile {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // What a learner does on the way to a target.
 struct TargetsStep {

@@ -8,9 +8,9 @@
 #include "app/older/training/TargetsUIManager.h"
 #include "app/older/training/TargetsUiLoader.h"
 #include "app/older/training/TrainningModeSaver.h"
-#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 
 using Quelt::UI::QueltToasts;
 

@@ -7,8 +7,8 @@
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/scene/SavedElements.h"
 #include "app/space/elements/scene/SceneMaker.h"
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "engine/physics/Body.h"
 
 using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // A thing as it stood when a practice session was kept: one line of the file.
 struct TranningObject {

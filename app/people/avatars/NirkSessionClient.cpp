@@ -1,8 +1,8 @@
 #include "app/people/avatars/NirkSessionClient.h"
 
 #include "app/backend/client/Online.h"
-#include "base/Settings.h"
 #include "base/Text.h"
+#include "base/data/Settings.h"
 #include "rooms/web/WebRequest.h"
 
 std::string NirkSessionClient::DefaultBaseUrl() {

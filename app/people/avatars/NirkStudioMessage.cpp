@@ -1,6 +1,6 @@
 #include "app/people/avatars/NirkStudioMessage.h"
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 std::optional<NirkStudioMessage> NirkStudioMessage::Parse(std::string_view json) {
   const Reading<Json> read = ReadJson(json);

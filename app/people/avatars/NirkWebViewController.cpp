@@ -2,8 +2,8 @@
 
 #include "app/backend/client/Online.h"
 #include "base/Log.h"
-#include "base/Settings.h"
 #include "base/Text.h"
+#include "base/data/Settings.h"
 #include "engine/scene/Waits.h"
 #include "rooms/web/UrlPart.h"
 

@@ -1,6 +1,6 @@
 #include "app/people/headset/QueltComfort.h"
 
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 
 float QueltComfort::SnapAngle() { return Settings::Int(SnapKey, 45) == 30 ? 30 : 45; }
 void QueltComfort::SetSnapAngle(float degrees) { Settings::SetInt(SnapKey, degrees <= 30 ? 30 : 45); }

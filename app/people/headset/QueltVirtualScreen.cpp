@@ -9,7 +9,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "base/Hash.h"
+#include "base/data/Hash.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/Group.h"

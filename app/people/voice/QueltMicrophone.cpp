@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/network/Multiplayer.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "engine/sound/Microphone.h"
 
 namespace Quelt::UI {

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/network/NetView.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 class RuntimeMadeObject;
 

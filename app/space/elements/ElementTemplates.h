@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "engine/scene/Node.h"
 
 // What elements are made from, by the names that go through the room.

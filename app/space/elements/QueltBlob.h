@@ -1,6 +1,6 @@
 #pragma once
-#include "base/Json.h"
-#include "base/Record.h"
+#include "base/data/Json.h"
+#include "base/data/Record.h"
 
 // What an element keeps of itself is one object: what the inspector sets, by the names of the fields of
 // `QueltElementProps`, and beside that a block for each feature that has something to do with it.

@@ -3,10 +3,10 @@
 
 #include "app/backend/records/SceneDocument.h"
 #include "app/space/elements/ElementFeature.h"
-#include "base/Draft.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
+#include "base/data/Draft.h"
 
 // Knows which features the elements of this space have: each keeps a block of its own in the properties of its element.
 class QueltRecords {

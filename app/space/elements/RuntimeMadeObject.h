@@ -3,10 +3,10 @@
 #include "app/network/NetView.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/SharedProps.h"
-#include "base/Boxed.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
+#include "base/data/Boxed.h"
 #include "engine/models/Model.h"
 
 class ElementFeatureBase;

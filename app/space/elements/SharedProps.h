@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "base/Merge.h"
+#include "base/data/Merge.h"
 
 // The properties of an element, as everybody in the room shares them. They travel as one text. What was changed here is
 // laid over the texts of others who haven't heard of it yet: so two people can change different things at once.

@@ -1,7 +1,7 @@
 #include "app/space/looks/DrawnPlan.h"
 
-#include "base/Assets.h"
 #include "base/Log.h"
+#include "base/data/Assets.h"
 #include "content/spaces/PlanShape.h"
 #include "engine/render/Renderer.h"
 

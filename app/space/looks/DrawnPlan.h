@@ -2,7 +2,7 @@
 #include <map>
 #include <vector>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "engine/render/Material.h"
 #include "engine/render/Mesh.h"
 #include "engine/scene/Node.h"

@@ -3,9 +3,9 @@
 #include <map>
 #include <string>
 
-#include "base/Assets.h"
-#include "base/Json.h"
 #include "base/PerRun.h"
+#include "base/data/Assets.h"
+#include "base/data/Json.h"
 #include "engine/scene/Node.h"
 
 namespace Quelt::Creator {

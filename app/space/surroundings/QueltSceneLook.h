@@ -1,9 +1,9 @@
 #pragma once
 #include "app/space/elements/ElementFeature.h"
 #include "app/space/surroundings/SceneLookBlock.h"
-#include "base/Draft.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
+#include "base/data/Draft.h"
 
 // The look of the open space one is in: read from its record, shown, and changed by its makers.
 class QueltSceneLook final : public Component {

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // The sky, the ground and the light that the makers of an open space chose. Below 0, or none: as the chosen ground is.
 struct SceneLookBlock {

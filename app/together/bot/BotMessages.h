@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // One question to the chat-bot, and what it answered.
 struct sentMessage {

@@ -8,8 +8,8 @@
 #include "app/network/Multiplayer.h"
 #include "app/together/chat/ChatManager.h"
 #include "app/together/chat/QueltChatBubble.h"
-#include "base/Dates.h"
 #include "base/Text.h"
+#include "base/words/Dates.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
 

@@ -4,7 +4,7 @@
 
 #include "app/backend/client/QueltRest.h"
 #include "base/Event.h"
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 namespace Quelt::Social {
 

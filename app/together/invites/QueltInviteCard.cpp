@@ -1,7 +1,7 @@
 #include "app/together/invites/QueltInviteCard.h"
 
 #include "app/files/pictures/CreatorPicture.h"
-#include "app/home/lists/QueltSpaceCatalog.h"
+#include "app/home/lists/spaces/QueltSpaceCatalog.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/QueltPointerMode.h"

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <span>
 
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // The levels of the escape game, in the order in which they are played.
 enum class Levels : int32_t { notStarted, waitingRoom, level1, level2, level3 };

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // All that people have come to on the bowling lane.
 struct BowlingState {

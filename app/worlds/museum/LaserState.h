@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Record.h"
+#include "base/data/Record.h"
 
 // The laser demonstration, the same for everybody in the room.
 struct LaserState {

@@ -9,9 +9,9 @@
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
 #include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
-#include "base/Assets.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
 
 using namespace Quelt::UI;
 

@@ -20,8 +20,8 @@
 #include "app/worlds/practical/tutorials/MachinesTutorial.h"
 #include "app/worlds/practical/tutorials/PipetteTutorial.h"
 #include "app/worlds/practical/tutorials/SDK_Chimie_TutoTubeEssai.h"
-#include "base/Assets.h"
 #include "base/Log.h"
+#include "base/data/Assets.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Waits.h"
 

@@ -1,4 +1,4 @@
-#include "base/Hash.h"
+#include "base/data/Hash.h"
 #include "engine/device/Device.h"
 #include "engine/device/GpuProgram.h"
 #include "engine/device/RenderTarget.h"

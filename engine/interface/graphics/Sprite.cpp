@@ -3,8 +3,8 @@
 #include <map>
 #include <sstream>
 
-#include "base/Assets.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
 #include "engine/device/Texture.h"
 
 Sprite::Sprite(const Own<Texture>& texture, const Borders& borders, float pixelsPerUnit)

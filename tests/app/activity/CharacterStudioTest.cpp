@@ -6,7 +6,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/UnsavedWork.h"
 #include "app/people/voice/QueltMicrophone.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "content/people/PersonModel.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Application.h"

@@ -4,7 +4,7 @@
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/results/NewSession.h"
-#include "app/blocks/language/SharedValues.h"
+#include "app/blocks/language/values/SharedValues.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/media/QueltElementTraits.h"

@@ -1,7 +1,7 @@
 // Counters and dice: one number for everybody, whoever stays.
 #include "app/activity/counters/CounterVariable.h"
 #include "app/activity/counters/DiceRoller.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/lab/devices/LabDice.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/space/elements/DeviceLink.h"

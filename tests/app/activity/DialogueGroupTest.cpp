@@ -3,7 +3,7 @@
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/network/Multiplayer.h"
 #include "tests/support/app/RoomsTest.h"

@@ -6,7 +6,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/RecordLists.h"
-#include "app/blocks/language/SharedValues.h"
+#include "app/blocks/language/values/SharedValues.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/Blocks.h"

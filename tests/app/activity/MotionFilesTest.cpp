@@ -5,7 +5,7 @@
 #include "app/activity/motions/files/MotionUpload.h"
 #include "app/interface/panels/Picker.h"
 #include "app/people/avatars/QueltSkeletons.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "tests/support/Fixture.h"
 #include "tests/support/app/SignedIn.h"
 #include "tests/support/engine/Dummy.h"

@@ -1,8 +1,8 @@
 // Pages that people take home.
 #include "app/activity/pdf/KitPdf.h"
 #include "base/Command.h"
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "engine/files/Pixels.h"
 
 using Quelt::Creator::KitPdf;

@@ -4,7 +4,7 @@
 
 #include "app/Start.h"
 #include "app/blocks/language/BlockCatalog.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/blocks/pages/DocMutator.h"
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/blocks/workspace/BlockPalette.h"

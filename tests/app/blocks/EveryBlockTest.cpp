@@ -3,7 +3,7 @@
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/BlockText.h"
-#include "app/blocks/language/SharedValues.h"
+#include "app/blocks/language/values/SharedValues.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/interface/kit/QueltLoc.h"

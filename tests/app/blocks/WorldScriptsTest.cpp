@@ -25,7 +25,7 @@
 #include "app/space/models/ModelParts.h"
 #include "app/space/nodes/ElementText.h"
 #include "app/space/nodes/QueltHiddenRecord.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/animation/ClipPlayer.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/Label.h"

@@ -12,7 +12,7 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/guidance/QueltToolTour.h"
 #include "app/settings/QueltSettingsPanel.h"
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/OnPanel.h"
 #include "tests/support/app/Wearer.h"

@@ -24,7 +24,7 @@
 #include "app/settings/QueltSettingsPanel.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "tests/support/app/Learners.h"
 
 using namespace Quelt::Tutorial;

@@ -7,8 +7,8 @@
 #include "app/backend/client/Login.h"
 #include "app/backend/records/Replies.h"
 #include "app/backend/session/UserData.h"
-#include "base/Files.h"
 #include "base/Log.h"
+#include "base/data/Files.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
 

@@ -11,7 +11,7 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "tests/support/app/SmallWeb.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/files/pictures/Davinci.h"
 #include "app/files/pictures/MemoryOptimizer.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "tests/support/app/SmallWeb.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/files/downloads/DownloadPlan.h"
 #include "app/files/downloads/QueltDownloadLedger.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "tests/support/app/SmallWeb.h"
 
 namespace {

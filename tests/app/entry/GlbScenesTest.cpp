@@ -2,8 +2,8 @@
 
 #include "app/files/models/GlbScenes.h"
 #include "app/files/pictures/QueltLocalImage.h"
-#include "base/Files.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "engine/device/Texture.h"
 #include "tests/support/engine/GlbFile.h"
 #include "tests/support/engine/Stage.h"

@@ -5,7 +5,7 @@
 #include "app/Start.h"
 #include "app/files/downloads/CacheIndex.h"
 #include "app/files/downloads/CacheSystem.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "tests/support/app/SmallWeb.h"
 
 namespace {

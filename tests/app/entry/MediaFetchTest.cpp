@@ -3,7 +3,7 @@
 #include "app/Start.h"
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/downloads/CacheSystem.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/files/Pixels.h"
 #include "engine/interface/graphics/Image.h"
 #include "tests/support/app/SmallWeb.h"

@@ -8,8 +8,8 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 

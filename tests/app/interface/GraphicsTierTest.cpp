@@ -3,7 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/people/avatars/QueltBlobShadow.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "engine/device/Machine.h"
 #include "engine/render/Quality.h"
 #include "tests/support/engine/Stage.h"

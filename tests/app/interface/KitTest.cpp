@@ -8,7 +8,7 @@
 #include "app/interface/screen/QueltEventSystem.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "engine/interface/canvas/PointerModule.h"
 #include "tests/support/engine/Stage.h"
 

@@ -5,11 +5,11 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "base/Assets.h"
-#include "base/Files.h"
-#include "base/Json.h"
-#include "base/Settings.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
+#include "base/data/Files.h"
+#include "base/data/Json.h"
+#include "base/data/Settings.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;

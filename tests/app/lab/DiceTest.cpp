@@ -1,7 +1,7 @@
 // Dice of the laboratory: which number shows, and what everybody in the room sees of a roll.
 #include <set>
 
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/devices/LabDice.h"
 #include "app/lab/devices/LabDieShapes.h"

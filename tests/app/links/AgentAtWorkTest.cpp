@@ -12,7 +12,7 @@
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "tests/support/Fixture.h"
 #include "tests/support/app/OutsideAgent.h"
 

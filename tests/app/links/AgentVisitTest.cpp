@@ -3,7 +3,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/links/agents/AgentConsent.h"
 #include "app/links/agents/AgentSight.h"
-#include "base/Base64.h"
+#include "base/data/Base64.h"
 #include "engine/files/Pixels.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"

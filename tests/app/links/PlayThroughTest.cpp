@@ -11,7 +11,7 @@
 #include "app/links/agents/play/QueltMcpPlayTest.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "tests/support/app/OutsideAgent.h"
 #include "tests/support/app/StandBefore.h"
 

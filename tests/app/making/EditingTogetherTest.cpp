@@ -1,10 +1,10 @@
 // Two people edit the same space, in the whole program beside its service.
 #include <gtest/gtest.h>
 
-#include "app/making/editing/AtWork.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/handles/EditGizmoView.h"
+#include "app/making/editing/together/AtWork.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/Colleague.h"

@@ -5,7 +5,7 @@
 #include "app/making/guidance/QueltToolTour.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 #include "tests/support/app/RoomScreen.h"
 
 using namespace Quelt::Creator;

@@ -4,7 +4,7 @@
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/network/UnsavedWork.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "tests/support/app/SignedIn.h"
 
 using namespace Quelt::Creator;

@@ -20,7 +20,7 @@
 #include "app/older/events/QueltTriggerEventManager.h"
 #include "app/people/voice/QueltMicrophone.h"
 #include "app/room/MainSceneUI.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Application.h"
 #include "engine/sound/Microphone.h"

@@ -4,7 +4,7 @@
 #include "app/backend/client/Online.h"
 #include "app/backend/client/Outbox.h"
 #include "app/backend/session/UserData.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "tests/support/app/SmallWeb.h"
 
 using Quelt::Creator::Outbox;

@@ -7,7 +7,7 @@
 #include "app/making/library/preview/QueltModelPreview.h"
 #include "app/making/library/preview/QueltPreviewModelStage.h"
 #include "app/making/library/preview/QueltThumbnails.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/graphics/Label.h"
 #include "rooms/web/Web.h"

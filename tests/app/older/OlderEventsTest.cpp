@@ -2,7 +2,7 @@
 #include "app/activity/animations/AnimationSystem.h"
 #include "app/activity/counters/CounterVariable.h"
 #include "app/activity/results/NewSession.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/cover/RoomOpening.h"

@@ -12,7 +12,7 @@
 #include "app/older/training/TrainingModeLoading.h"
 #include "app/older/training/TrainningModeSaver.h"
 #include "app/older/training/TranningObject.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/ElementsTest.h"

@@ -3,7 +3,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/ElementsTest.h"

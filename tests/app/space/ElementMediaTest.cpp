@@ -13,7 +13,7 @@
 #include "app/space/media/ListenPrompt.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/VideoSynchronizer.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/controls/Control.h"
 #include "tests/support/Fixture.h"

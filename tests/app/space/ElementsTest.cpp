@@ -12,7 +12,7 @@
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "app/space/nodes/ElementText.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "content/people/PersonModel.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/SpriteRenderer.h"

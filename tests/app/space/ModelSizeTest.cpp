@@ -4,7 +4,7 @@
 #include "app/Start.h"
 #include "app/files/models/GlbHeaderRewriter.h"
 #include "app/files/models/GlbNormalizer.h"
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace QUELT::GlbTools;

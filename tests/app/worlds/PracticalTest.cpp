@@ -26,7 +26,7 @@
 #include "app/worlds/practical/tutorials/ColumnTutorial.h"
 #include "app/worlds/practical/tutorials/PipetteTutorial.h"
 #include "app/worlds/practical/tutorials/SDK_Chimie_TutoTubeEssai.h"
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/Visitor.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "content/spaces/MeasuredLight.h"
 #include "content/spaces/SoftLight.h"
 

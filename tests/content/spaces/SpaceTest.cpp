@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "content/spaces/Finish.h"
 #include "content/spaces/FurnishedSpace.h"
 #include "content/spaces/SoftLight.h"

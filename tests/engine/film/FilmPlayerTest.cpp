@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/device/Device.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/film/FilmPlayer.h"

@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "engine/files/ModelData.h"
 #include "tests/support/engine/GlbFile.h"
 

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "base/Assets.h"
+#include "base/data/Assets.h"
 #include "engine/render/Shader.h"
 
 // Each one with nothing set and with everything set, in all its passes, at rest and bent by bones.

@@ -1,4 +1,4 @@
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "tests/rooms/House.h"
 
 using SeatsTest = HouseTest;

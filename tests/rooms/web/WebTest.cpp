@@ -10,8 +10,8 @@
 #include <fstream>
 #include <thread>
 
-#include "base/Files.h"
 #include "base/Text.h"
+#include "base/data/Files.h"
 #include "rooms/web/KeptFiles.h"
 #include "rooms/web/WebChannel.h"
 #include "rooms/web/WebRequest.h"

@@ -1,7 +1,7 @@
 #include <fstream>
 #include <thread>
 
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "tests/service/Visitor.h"
 
 TEST(Accounts, SignInWithTheRightPasswordAloneAndGoOnWithoutIt) {

@@ -1,4 +1,4 @@
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "service/content/CacheFolder.h"
 #include "tests/service/Visitor.h"
 

@@ -1,7 +1,7 @@
 #include <atomic>
 #include <barrier>
 
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "service/content/PagePictures.h"
 #include "tests/service/Visitor.h"
 

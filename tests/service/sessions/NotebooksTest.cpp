@@ -1,4 +1,4 @@
-#include "base/Base64.h"
+#include "base/data/Base64.h"
 #include "rooms/notebooks/Notebook.h"
 #include "tests/service/Visitor.h"
 

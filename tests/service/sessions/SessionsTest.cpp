@@ -1,4 +1,4 @@
-#include "base/Dates.h"
+#include "base/words/Dates.h"
 #include "rooms/wire/RoomValue.h"
 #include "service/sessions/Sessions.h"
 #include "tests/service/Visitor.h"

@@ -2,7 +2,7 @@
 
 #include <ctime>
 
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "service/spaces/ElementNames.h"
 #include "service/spaces/Offers.h"
 #include "tests/service/Visitor.h"

@@ -5,8 +5,8 @@
 #include "app/home/lists/QueltTpCard.h"
 #include "app/interface/screen/QueltViewport.h"
 #include "app/network/RoomManager.h"
-#include "base/Assets.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
 #include "service/net/Form.h"
 
 SimpleTP& HomeWeb::AddSpace(const std::string& title, const std::string& owner, const std::string& cover) {

@@ -3,8 +3,8 @@
 #include <unistd.h>
 
 #include "app/backend/client/Online.h"
-#include "base/Files.h"
 #include "base/Log.h"
+#include "base/data/Files.h"
 #include "service/rooms/RoomServer.h"
 #include "service/routing/Backend.h"
 #include "service/seed/Seed.h"

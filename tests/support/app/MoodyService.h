@@ -6,7 +6,7 @@
 #include <memory>
 #include <mutex>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "service/net/Http.h"
 #include "tests/support/rooms/OwnPort.h"
 

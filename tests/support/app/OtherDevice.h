@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 
 class ServiceProcess;
 

@@ -7,7 +7,7 @@
 #include "app/files/downloads/BundleLoader.h"
 #include "app/files/downloads/QueltSceneWarmer.h"
 #include "app/home/lists/RoomJoinPhoton.h"
-#include "app/home/lists/TPScenesLoader.h"
+#include "app/home/lists/spaces/TPScenesLoader.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -15,7 +15,7 @@
 #include "app/making/saving/SceneSaver.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 
 namespace {
 bool In(std::string_view name) { return Scenes::Active().name == name && !PersistentLoadingCamera::CoverUp(); }

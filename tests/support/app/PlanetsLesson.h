@@ -9,7 +9,7 @@
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/language/ExecutableContext.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
 

@@ -2,8 +2,8 @@
 #include <string_view>
 
 #include "app/interface/kit/QueltLoc.h"
-#include "base/Assets.h"
-#include "base/Json.h"
+#include "base/data/Assets.h"
+#include "base/data/Json.h"
 
 // Whether a thing of the ready-made spaces bears this name, in the language of whoever looks.
 inline bool IsCalled(std::string_view shown, std::string_view english) {

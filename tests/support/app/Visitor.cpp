@@ -16,8 +16,8 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/together/QueltSocialUi.h"
-#include "base/Assets.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/Patience.h"
 

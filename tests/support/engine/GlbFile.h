@@ -1,7 +1,7 @@
 #pragma once
 #include <cstring>
 
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "engine/files/Pixels.h"
 
 // Puts a model file together, piece by piece.

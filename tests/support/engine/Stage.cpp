@@ -7,7 +7,7 @@
 #include <stdexcept>
 #include <thread>
 
-#include "base/Files.h"
+#include "base/data/Files.h"
 #include "engine/bundles/Resources.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/canvas/Box.h"

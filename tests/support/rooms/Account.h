@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Json.h"
+#include "base/data/Json.h"
 #include "rooms/web/Web.h"
 
 // Somebody's account at a service, reached as the program reaches it. Waits for each answer.

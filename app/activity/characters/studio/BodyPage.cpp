@@ -8,10 +8,10 @@
 #include "app/interface/panels/LitStage.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
-#include "base/Files.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {

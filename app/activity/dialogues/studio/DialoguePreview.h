@@ -1,7 +1,7 @@
 #pragma once
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/editing/EditorAway.h"
+#include "app/making/editing/together/EditorAway.h"
 #include "engine/interface/canvas/Quiet.h"
 
 namespace Quelt::Creator {

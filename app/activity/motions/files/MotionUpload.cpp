@@ -9,11 +9,11 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/QueltLibraryFiles.h"
-#include "base/Files.h"
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 #include "engine/interface/controls/ScrollView.h"
 
 namespace Quelt::Creator {

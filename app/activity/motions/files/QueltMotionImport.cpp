@@ -3,9 +3,9 @@
 #include "app/activity/motions/files/MotionFile.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/avatars/QueltSkeletons.h"
-#include "base/Files.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Files.h"
 
 namespace Quelt::Creator {
 

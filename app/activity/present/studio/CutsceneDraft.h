@@ -4,7 +4,7 @@
 
 #include "app/activity/present/CutsceneBlock.h"
 #include "app/space/elements/ElementFeature.h"
-#include "base/Draft.h"
+#include "base/data/Draft.h"
 
 namespace Quelt::Creator {
 

@@ -2,7 +2,7 @@
 #include "app/activity/present/studio/CutsceneDraft.h"
 #include "app/activity/present/studio/FilmLanes.h"
 #include "app/interface/panels/Studio.h"
-#include "app/making/editing/EditorAway.h"
+#include "app/making/editing/together/EditorAway.h"
 #include "base/Only.h"
 
 namespace Quelt::Creator {

@@ -3,7 +3,7 @@
 #include "app/activity/questions/AnswerParts.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
-#include "app/interface/widgets/QueltReorder.h"
+#include "app/interface/widgets/lists/QueltReorder.h"
 
 namespace Quelt::Creator {
 

@@ -1,7 +1,7 @@
 #include "app/activity/questions/sort/QuizCardDrag.h"
 
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/widgets/QueltReorder.h"
+#include "app/interface/widgets/lists/QueltReorder.h"
 
 namespace Quelt::Creator {
 

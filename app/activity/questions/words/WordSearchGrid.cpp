@@ -1,7 +1,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/words/WordSearch.h"
-#include "base/Hash.h"
 #include "base/Text.h"
+#include "base/data/Hash.h"
 
 // How words are hidden. All draws come from one generator, seeded by the question: their order decides the grid.
 

@@ -9,8 +9,8 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/TranslationHint.h"
-#include "base/ScriptName.h"
 #include "base/Text.h"
+#include "base/words/ScriptName.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 

@@ -5,7 +5,7 @@
 #include "app/activity/quizzes/studio/QuizRowsWindow.h"
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/activity/quizzes/studio/QuizVoices.h"
-#include "app/interface/widgets/QueltReorder.h"
+#include "app/interface/widgets/lists/QueltReorder.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 

@@ -2,7 +2,7 @@
 
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QuizLibrary.h"
-#include "app/interface/widgets/QueltReorder.h"
+#include "app/interface/widgets/lists/QueltReorder.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {

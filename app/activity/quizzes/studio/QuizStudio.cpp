@@ -5,7 +5,7 @@
 #include "app/activity/quizzes/QuizChecks.h"
 #include "app/activity/quizzes/QuizLaunch.h"
 #include "app/activity/quizzes/QuizLibrary.h"
-#include "app/activity/quizzes/QuizResults.h"
+#include "app/activity/quizzes/results/QuizResults.h"
 #include "app/activity/quizzes/studio/QuizDetails.h"
 #include "app/activity/quizzes/studio/QuizMap.h"
 #include "app/activity/quizzes/studio/QuizOutline.h"

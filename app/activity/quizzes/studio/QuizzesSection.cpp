@@ -1,7 +1,7 @@
 #include "app/activity/quizzes/studio/QuizzesSection.h"
 
 #include "app/activity/quizzes/QuizLaunch.h"
-#include "app/activity/quizzes/QuizResults.h"
+#include "app/activity/quizzes/results/QuizResults.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"

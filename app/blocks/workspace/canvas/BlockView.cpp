@@ -5,7 +5,7 @@
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/BlockParameters.h"
 #include "app/blocks/language/BlockText.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/blocks/pages/DocMutator.h"
 #include "app/blocks/workspace/canvas/BlockStack.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"

@@ -1,6 +1,6 @@
 #include "app/blocks/workspace/fields/VariableValueField.h"
 
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"

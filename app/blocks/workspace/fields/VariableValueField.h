@@ -1,5 +1,5 @@
 #pragma once
-#include "app/blocks/language/Variable.h"
+#include "app/blocks/language/values/Variable.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
 
 // What a variable is set to, by its type: typed, or chosen where it is true or false.

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/language/values/VariablesManager.h"
 #include "app/blocks/workspace/names/NameDialog.h"
 #include "engine/interface/controls/DropDown.h"
 

@@ -4,7 +4,7 @@
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/ToolButton.h"
-#include "base/Settings.h"
+#include "base/data/Settings.h"
 
 using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;

@@ -2,7 +2,7 @@
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/ScriptEngine.h"
-#include "app/blocks/language/ValidKeys.h"
+#include "app/blocks/language/values/ValidKeys.h"
 #include "app/blocks/world/World.h"
 #include "app/blocks/world/triggers/ScriptActionButton.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"

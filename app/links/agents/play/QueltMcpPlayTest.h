@@ -1,8 +1,8 @@
 #pragma once
-#include "base/Json.h"
 #include "base/Math.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
+#include "base/data/Json.h"
 
 class RuntimeMadeObject;
 

@@ -2,9 +2,9 @@
 
 #include "app/interface/kit/QueltTheme.h"
 #include "app/making/editing/state/EditLog.h"
-#include "base/Json.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "base/data/Json.h"
 
 namespace Quelt::Editing {
 

@@ -5,10 +5,10 @@
 #include <fstream>
 
 #include "app/interface/kit/QueltLoc.h"
-#include "base/Json.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "base/data/Json.h"
 
 namespace {
 

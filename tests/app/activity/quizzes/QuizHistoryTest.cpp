@@ -2,10 +2,10 @@
 
 #include "app/Start.h"
 #include "app/activity/quizzes/QuizAttempt.h"
-#include "app/activity/quizzes/QuizHistory.h"
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizScreenMirror.h"
+#include "app/activity/quizzes/results/QuizHistory.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "engine/files/Pixels.h"
 #include "engine/interface/graphics/Image.h"

@@ -1,7 +1,7 @@
 // What a class reached in a quiz is said in five places. All say the same, whatever became of somebody's line.
 #include "app/activity/questions/QuestionTypes.h"
-#include "app/activity/quizzes/QueltQuizReview.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/results/QueltQuizReview.h"
 #include "app/activity/results/PastSessions.h"
 #include "app/activity/results/ScoreHost.h"
 #include "app/activity/results/SessionExport.h"
