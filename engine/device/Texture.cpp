@@ -99,14 +99,8 @@ void Texture::ApplyOptions() {
   if (most > 1) set(GL_TEXTURE_MAX_ANISOTROPY_EXT, std::clamp(options_.anisotropy, 1, most));
 }
 
-void Texture::SetSmooth(bool smooth) {
-  if (std::exchange(options_.smooth, smooth) != smooth) ApplyOptions();
-}
 void Texture::SetWrap(Wraps wrap) {
   if (std::exchange(options_.wrap, wrap) != wrap) ApplyOptions();
-}
-void Texture::SetAnisotropy(int samples) {
-  if (std::exchange(options_.anisotropy, samples) != samples) ApplyOptions();
 }
 
 int Texture::MipCount() const {

@@ -41,9 +41,7 @@ class Texture : public Object {
   int MipCount() const;
   size_t Bytes() const;
 
-  void SetSmooth(bool smooth);
   void SetWrap(Wraps wrap);
-  void SetAnisotropy(int samples);
 
   // Replaces a part; rows follow one another from the bottom, in the texture's own format.
   // The smaller copies, if it has any, are halves, rounded down: written one by one, or all made by UpdateMips.

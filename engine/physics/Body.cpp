@@ -88,14 +88,6 @@ void Body::SetSpin(Vector3 spin) {
 
 bool Body::asleep() const { return !placed_ || (placed_->rigid && !placed_->rigid->isActive()); }
 
-void Body::Sleep() {
-  if (!placed_ || kinematic_) return;
-  PhysicsWorld::Now().Synchronize();
-  placed_->rigid->setLinearVelocity({0, 0, 0});
-  placed_->rigid->setAngularVelocity({0, 0, 0});
-  placed_->rigid->forceActivationState(ISLAND_SLEEPING);
-}
-
 void Body::Wake() {
   if (placed_ && placed_->rigid && !kinematic_) PhysicsWorld::Now().simulation.Wake(*this);
 }

@@ -43,7 +43,6 @@ class Body final : public Component {
   Vector3 spin() const;  // radians a second
   void SetSpin(Vector3 spin);
   bool asleep() const;
-  void Sleep();
   void Wake();
 
   void OnEnable() override;

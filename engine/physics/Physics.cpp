@@ -60,10 +60,8 @@ void AlongRay(const PhysicsWorld& world, const Ray& ray, float& length, Physics:
     float in = std::max({near.x, near.y, near.z, 0.0f}), out = std::min({far.x, far.y, far.z, length});
     return in <= out ? in : -1;
   };
-  bool both =
-      filter.triggers == Physics::Filter::Count || (filter.triggers == Physics::Filter::AsSet && world.triggersCount);
   for (const btDbvt* tree : {&world.solids, &world.triggers}) {
-    if (!tree->m_root || (tree == &world.triggers && !both)) continue;
+    if (!tree->m_root || (tree == &world.triggers && filter.triggers == Physics::Filter::Pass)) continue;
     int count = 0;
     if (float at = enter(tree->m_root); at >= 0) waiting[count++] = {tree->m_root, at};
     while (count > 0) {
@@ -221,8 +219,6 @@ bool Physics::Touches(Vector3 center, float radius, Physics::Filter filter) {
   return TouchBall(center, radius, one, filter) > 0;
 }
 
-bool Physics::TriggersCount() { return PhysicsWorld::Now().triggersCount; }
-void Physics::SetTriggersCount(bool count) { PhysicsWorld::Now().triggersCount = count; }
 Vector3 Physics::Gravity() { return PhysicsWorld::Now().simulation.gravity(); }
 void Physics::SetGravity(Vector3 gravity) { PhysicsWorld::Now().simulation.SetGravity(gravity); }
 void Physics::Synchronize() { PhysicsWorld::Now().Synchronize(); }

@@ -22,7 +22,7 @@ struct Hit : SurfacePoint {
 struct Filter {
   static constexpr uint32_t All = ~0u, Usual = All & ~(1u << 2);  // layer 2 is for what rays pass by
   uint32_t layers = All;
-  enum Triggers : uint8_t { AsSet, Count, Pass } triggers = AsSet;
+  enum Triggers : uint8_t { Count, Pass } triggers = Count;
 };
 
 // Whatever a ray or a sweep starts in, it doesn't meet. Directions needn't have length one.
@@ -54,8 +54,6 @@ size_t TouchCapsule(Vector3 from, Vector3 to, float radius, std::span<Collider*>
 size_t TouchBox(Vector3 center, Vector3 size, Quaternion turned, std::span<Collider*> into, Filter filter = {});
 bool Touches(Vector3 center, float radius, Filter filter = {});
 
-bool TriggersCount();  // for those who don't say; at first they do
-void SetTriggersCount(bool count);
 Vector3 Gravity();
 void SetGravity(Vector3 gravity);
 

@@ -74,7 +74,6 @@ class PhysicsWorld {
   std::unordered_map<uint64_t, TouchingPair> pairs;
   std::vector<Mover*> movers;
   int listeners = 0;
-  bool triggersCount = true;
   BodySimulation simulation;
 
   static uint64_t Key(const Collider& one, const Collider& other);
@@ -103,10 +102,9 @@ inline btDbvtVolume Volume(const Bounds& box) {
 template <class F>
 void PhysicsWorld::Within(const Bounds& box, Physics::Filter filter, F found) const {
   btDbvtVolume volume = Volume(box);
-  bool both = filter.triggers == Physics::Filter::Count || (filter.triggers == Physics::Filter::AsSet && triggersCount);
   const btDbvtNode* waiting[256];
   for (const btDbvt* tree : {&solids, &triggers}) {
-    if (tree == &triggers && !both) return;
+    if (tree == &triggers && filter.triggers == Physics::Filter::Pass) return;
     int count = 0;
     if (tree->m_root) waiting[count++] = tree->m_root;
     while (count > 0) {

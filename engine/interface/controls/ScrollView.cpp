@@ -35,21 +35,13 @@ void ScrollView::SetViewport(Box* viewport) {
   Settle();
 }
 
-void ScrollView::SetHorizontalBar(Scrollbar* bar, Bars shown, float spacing) {
-  if (bars_[0].bar) bars_[0].bar->changed.Stop(this, &ScrollView::OnHorizontalBar);
-  bars_[0] = {bar, shown, spacing};
-  if (bar) bar->changed.Listen(this, &ScrollView::OnHorizontalBar);
-  Settle();
-}
-
 void ScrollView::SetVerticalBar(Scrollbar* bar, Bars shown, float spacing) {
-  if (bars_[1].bar) bars_[1].bar->changed.Stop(this, &ScrollView::OnVerticalBar);
-  bars_[1] = {bar, shown, spacing};
+  if (bar_.bar) bar_.bar->changed.Stop(this, &ScrollView::OnVerticalBar);
+  bar_ = {bar, shown, spacing};
   if (bar) bar->changed.Listen(this, &ScrollView::OnVerticalBar);
   Settle();
 }
 
-void ScrollView::OnHorizontalBar(float value) { SetPosition({value, position().y}); }
 void ScrollView::OnVerticalBar(float value) { SetPosition({position().x, value}); }
 
 // ---- where it is
@@ -97,7 +89,7 @@ void ScrollView::MoveBy(Vector2 units) {
   } else {
     node.SetPosition(node.position() + viewport()->node().world().Direction({units.x, units.y, 0}));
   }
-  ShowBars();
+  ShowBar();
 }
 
 // Content that is smaller than the viewport rests at its top left.
@@ -146,33 +138,25 @@ void ScrollView::Show(Box& item, float margin) {
 void ScrollView::Settle() {
   if (!content_ || !viewport() || *settling_) return;
   settling_ = true;
-  for (int axis = 0; axis < 2; ++axis) {
-    Bar& each = bars_[axis];
-    if (!each.bar || each.shown == Bars::Always) continue;
-    bool needed = Overflow()[axis] > 0.01f;
-    each.bar->node().SetActive(needed);
-    if (each.shown != Bars::WhenNeededBeside || !viewport_) continue;
-    float room = needed ? each.bar->node().Need<Box>().size()[1 - axis] + each.spacing : 0;
-    if (axis == 1) {
+  if (bar_.bar && bar_.shown != Bars::Always) {
+    const bool needed = Overflow().y > 0.01f;
+    bar_.bar->node().SetActive(needed);
+    if (bar_.shown == Bars::WhenNeededBeside && viewport_) {
+      const float room = needed ? bar_.bar->node().Need<Box>().size().x + bar_.spacing : 0;
       viewport_->SetOffsetMax({-room, viewport_->offsetMax().y});
-    } else {
-      viewport_->SetOffsetMin({viewport_->offsetMin().x, room});
     }
   }
   if (movement == Movement::Clamped && !*dragging_) MoveBy(-Beyond());
-  ShowBars();
+  ShowBar();
   settling_ = false;
 }
 
-void ScrollView::ShowBars() {
-  Vector2 position = this->position(), over = Overflow();
-  for (int axis = 0; axis < 2; ++axis) {
-    Scrollbar* bar = bars_[axis].bar.Get();
-    if (!bar) continue;
-    float seen = viewport()->size()[axis];
-    bar->SetSize(seen / std::max(seen + over[axis], 0.01f));
-    bar->SetQuietly(position[axis]);
-  }
+void ScrollView::ShowBar() {
+  Scrollbar* bar = bar_.bar.Get();
+  if (!bar) return;
+  const float seen = viewport()->size().y;
+  bar->SetSize(seen / std::max(seen + Overflow().y, 0.01f));
+  bar->SetQuietly(position().y);
 }
 
 void ScrollView::OnEnable() {
@@ -217,7 +201,7 @@ void ScrollView::OnLateFrame() {
   Vector2 now = position();
   if (now == *seen_) return;
   seen_ = now;
-  ShowBars();  // others may have moved the content
+  ShowBar();  // others may have moved the content
   changed(now);
 }
 

@@ -28,10 +28,8 @@ class ScrollView : public Component,
   Box* viewport() const { return viewport_ ? viewport_.Get() : node().Get<Box>(); }  // its own box, unless set
   void SetContent(Box* content);
   void SetViewport(Box* viewport);
-  void SetHorizontalBar(Scrollbar* bar, Bars shown = Bars::WhenNeededBeside, float spacing = 0);
   void SetVerticalBar(Scrollbar* bar, Bars shown = Bars::WhenNeededBeside, float spacing = 0);
-  Scrollbar* horizontalBar() const { return bars_[0].bar.Get(); }
-  Scrollbar* verticalBar() const { return bars_[1].bar.Get(); }
+  Scrollbar* verticalBar() const { return bar_.bar.Get(); }
 
   Vector2 position() const;  // each from 0 to 1: left to right, bottom to top
   void SetPosition(Vector2 position);
@@ -60,12 +58,11 @@ class ScrollView : public Component,
   Vector2 Beyond(Vector2 moved = {}) const;  // how far it would be past its limits
   void MoveBy(Vector2 units);
   void Watch(Box* box);
-  void ShowBars();
-  void OnHorizontalBar(float value);
+  void ShowBar();
   void OnVerticalBar(float value);
 
   Ref<Box> content_, viewport_;
-  Bar bars_[2];
+  Bar bar_;
   Live<bool> dragging_, settling_;
   Live<Vector2> dragStart_, contentStart_, seen_, cornerBefore_;
 };

@@ -64,9 +64,6 @@ TEST_F(PhysicsTest, QueriesSeeWhatMovedInTheSameFrame) {
   near.SetTrigger(true);
   EXPECT_EQ(Met(Ahead), "near");
   EXPECT_EQ(Met(Ahead, {.triggers = Physics::Filter::Pass}), "far");
-  Physics::SetTriggersCount(false);
-  EXPECT_EQ(Met(Ahead), "far");
-  EXPECT_EQ(Met(Ahead, {.triggers = Physics::Filter::Count}), "near");
   near.SetTrigger(false);
   near.node().layer = 2;
   EXPECT_EQ(Met(Ahead), "near");
