@@ -26,7 +26,6 @@ void RuntimeMadeObject::AddToObjectSpawnQueue() {
   SceneMaker* maker = Maker();
   if (!maker) return;
   if (!node().Need<ShownFile>().built && !PersistentLoadingCamera::CoverUp()) QueltSpawnPlaceholder::Show(node());
-  maker->AddTotalObjectsToLoad(1);
   maker->AddObjectToQueue(*this);
 }
 

@@ -4,7 +4,7 @@
 #include "app/files/pictures/QueltVideoPlayers.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementKind.h"
-#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/FileTurn.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "engine/scene/Waits.h"
@@ -35,13 +35,15 @@ void DrawDocument(RuntimeMadeObject& element) {
 Task<> LoadSound(Ref<RuntimeMadeObject> element) {
   auto* backend = ApiConnection::Instance.Get();
   if (!backend || element->spawnedLink.empty()) co_return element->Built();
+  const FileTurn turn(*element);
   Reading<ApiConnection::Sound> sound = co_await backend->getAudioFromLink(element->spawnedLink);
   if (!element) co_return;
-  if (auto* source = element->node().Get<SoundSource>(); source && sound) {
+  if (auto* source = element->node().Get<SoundSource>(); source && sound && turn.IsStillWanted()) {
     source->Stop();
     source->clip = sound->clip;
   }
   element->Built();
+  turn.End(bool(sound));
 }
 
 // What was told only to those who were here. First, whoever is back says what they did meanwhile.

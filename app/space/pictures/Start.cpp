@@ -2,7 +2,7 @@
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/ElementTemplates.h"
-#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/FileTurn.h"
 #include "app/space/pictures/PictureCalls.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/scene/Program.h"
@@ -15,7 +15,11 @@ void Draw(RuntimeMadeObject& element) {
   auto* picture = element.node().Below<SpriteRenderer>();
   auto* backend = ApiConnection::Instance.Get();
   if (!picture || !backend || element.spawnedLink.empty()) return element.OnFinishLoadingImages();
-  backend->getCachedImage(element.spawnedLink, {&element, &RuntimeMadeObject::OnFinishLoadingImages}, picture);
+  const auto end = [&element, picture, before = picture->sprite(), turn = FileTurn(element)] {
+    element.OnFinishLoadingImages();
+    turn.End(picture->sprite() != before);
+  };
+  backend->getCachedImage(element.spawnedLink, {&element, end}, picture);
 }
 
 }  // namespace

@@ -9,7 +9,10 @@
 #include "engine/scene/Clock.h"
 
 void SpawnQueue::AddObjectToQueue(RuntimeMadeObject& element) {
-  if (std::ranges::find(spawningQueue, &element) == spawningQueue.end()) spawningQueue.emplace_back(&element);
+  if (std::ranges::find(spawningQueue, &element) == spawningQueue.end()) {
+    spawningQueue.emplace_back(&element);
+    AddTotalObjectsToLoad(1);
+  }
   DispatchSpawns();
 }
 
