@@ -54,12 +54,12 @@ struct Place {
   bool titlesOnly = false;
 };
 
-// One that can't be had doesn't keep the others from being searched.
-Task<DocPages::View> ToSearch(std::string reference, std::string language, DocPages::Depth depth) {
+// None if it can't be had: that holds up nobody.
+Task<DocPages::View> TryLoad(std::string reference, std::string language, DocPages::Depth depth) {
   try {
     co_return co_await DocPages::Load(reference, language, depth);
   } catch (const std::exception& error) {
-    Log::Warning("[Docs] " + reference + " could not be searched: " + error.what());
+    Log::Warning("[Docs] " + reference + " could not be read: " + error.what());
   }
   co_return nullptr;
 }
@@ -146,11 +146,12 @@ std::string QueltDocs::NameOf(const std::string& reference) {
 }
 
 Task<std::string> QueltDocs::NameOfAsync(std::string reference) {
-  const std::string untitled = QueltLoc::Get("docs.sheet.untitled");
   if (DocRef::IsSheet(reference)) {
-    if (auto document = co_await Library().Resolve(DocRef::SheetId(reference))) co_return document->Name();
-  } else if (DocRef::IsPdf(reference) && !state->pdfNames.contains(DocRef::PdfId(reference))) {
-    if (auto view = co_await DocPages::Load(reference, QueltLoc::Language())) co_return view->title;
+    const Store::Typed document = co_await Library().Resolve(DocRef::SheetId(reference));
+    co_return document ? document->Name() : QueltLoc::Get("docs.sheet.untitled");
+  }
+  if (DocRef::IsPdf(reference) && !state->pdfNames.contains(DocRef::PdfId(reference))) {
+    if (auto view = co_await TryLoad(reference, QueltLoc::Language(), DocPages::Pages)) co_return view->title;
   }
   co_return NameOf(reference);
 }
@@ -162,13 +163,20 @@ std::vector<std::string> QueltDocs::Given(const RoomPlayer* player) {
   return kept.empty() ? std::vector<std::string>() : Record::Read<std::vector<std::string>>(kept).OrDefault();
 }
 
+namespace {
+Task<> SayGiven(std::string reference) {
+  const std::string name = co_await QueltDocs::NameOfAsync(reference);
+  UI::QueltToasts::ShowIcon(QueltLoc::Get("docs.given.toast", {name}), "description");
+}
+}  // namespace
+
 void QueltDocs::GiveHere(const std::string& reference, bool notice) {
   std::vector<std::string> given = Given();
   if (reference.empty() || std::ranges::find(given, reference) != given.end()) return;
   given.push_back(reference);
   QueltCreatorNet::SetInfo(QueltCreatorNet::Me(), GivenKey, Record::Write(given));
   QueltSessions::Record({.sys = "docs", .type = "given", .ref = reference});
-  if (notice) UI::QueltToasts::ShowIcon(QueltLoc::Get("docs.given.toast", {NameOf(reference)}), "description");
+  if (notice) SayGiven(reference).Forget();
 }
 
 namespace {
@@ -226,7 +234,7 @@ Task<std::vector<QueltDocs::Hit>> QueltDocs::Search(std::string text,
   const auto found = [&](const std::string& words) { return SearchText::Holds(SearchText::Key(words), key); };
   for (const Place& place : places) {
     const DocPages::View view =
-        co_await ToSearch(place.reference, language, place.titlesOnly ? DocPages::Pages : DocPages::Words);
+        co_await TryLoad(place.reference, language, place.titlesOnly ? DocPages::Pages : DocPages::Words);
     if (!view) continue;
     Hit hit{.reference = place.reference, .title = view->title, .chapter = place.chapter, .kb = place.kb};
     std::set<int> pages;  // of this document that are among the hits, whichever base lists it

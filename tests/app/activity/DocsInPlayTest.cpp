@@ -108,6 +108,19 @@ TEST_F(DocsInPlay, SearchesFindOnlyWhatMayBeRead) {
   EXPECT_EQ(state["docsGiven"], Json::array({hidden})) << "the session's record says so";
 }
 
+TEST_F(DocsInPlay, WhoGetsADocumentReadsItsName) {
+  Open();
+  QueltDocs::Library().Reset();  // nothing has shown it here yet
+  QueltDocs::Give(hidden, {Net::Me()});
+  const std::string said = QueltLoc::Get("docs.given.toast", {"Secret plan"});
+  EXPECT_TRUE(Until(
+      [&] {
+        return stage.Has("QueltToasts") && std::ranges::any_of(stage.Find("QueltToasts").AllBelow<Label>(false),
+                                                               [&](const Label* one) { return one->text() == said; });
+      },
+      10));
+}
+
 TEST(RevealRule, IsMetUnlessItWaitsForSomethingThatIsKnown) {
   Stage stage{StartQuelt};
   const std::pair<const char*, bool> rules[]{{"", true},          {"clue:lamp", false}, {"task:17/one", false},
