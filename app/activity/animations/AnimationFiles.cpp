@@ -34,9 +34,17 @@ std::optional<CustomAnimation> AnimationFiles::Read(const std::string& name) {
   return read && !read->animationName.empty() ? std::optional(std::move(*read)) : std::nullopt;
 }
 
-bool AnimationFiles::Keep(const CustomAnimation& animation) {
-  const std::string name = FileName(animation.animationName);
-  return !name.empty() && Files::Write(PathOf(name), Record::Write(animation, Record::Documents, true));
+bool AnimationFiles::Keep(CustomAnimation animation) {
+  constexpr size_t Longest = 70;  // leaves room for a number
+  const std::string wanted = Text::Cut(animation.animationName, Longest);
+  for (int number = 2;; ++number) {
+    const std::string name = FileName(animation.animationName);
+    if (name.empty()) return false;
+    const std::optional<CustomAnimation> there = Read(name);
+    if (!there || there->randomNumber == animation.randomNumber)
+      return Files::Write(PathOf(name), Record::Write(animation, Record::Documents, true));
+    animation.animationName = wanted + " (" + std::to_string(number) + ")";
+  }
 }
 
 void AnimationFiles::Delete(const std::string& name) { Files::Remove(PathOf(name)); }

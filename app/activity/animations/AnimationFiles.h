@@ -8,7 +8,7 @@ class AnimationFiles {
  public:
   static std::vector<std::string> List();
   static std::optional<CustomAnimation> Read(const std::string& name);
-  static bool Keep(const CustomAnimation& animation);
+  static bool Keep(CustomAnimation animation);  // beside others of the same name
   static void Delete(const std::string& name);
   static std::string FileName(std::string_view animation);  // empty: it can't have one
 };

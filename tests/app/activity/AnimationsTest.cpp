@@ -66,6 +66,19 @@ TEST(AnimationFiles, StayInTheirFolder) {
   EXPECT_FALSE(AnimationFiles::Read("Tür_auf"));
 }
 
+TEST(AnimationFiles, OfTheSameNameStayBesideEachOther) {
+  CustomAnimation door = Door();
+  const CustomAnimation other = Door();
+  ASSERT_TRUE(AnimationFiles::Keep(door) && AnimationFiles::Keep(other));
+  door.steps.pop_back();
+  ASSERT_TRUE(AnimationFiles::Keep(door) && AnimationFiles::Keep(other)) << "again, after a change";
+  EXPECT_EQ(AnimationFiles::List().size(), 2u);
+  EXPECT_EQ(AnimationFiles::Read("Open")->steps.size(), 1u);
+  EXPECT_EQ(AnimationFiles::Read("Open (2)")->steps.size(), 2u);
+  EXPECT_EQ(AnimationFiles::Read("Open (2)")->animationName, "Open (2)") << "one thing may have both";
+  for (const std::string& kept : AnimationFiles::List()) AnimationFiles::Delete(kept);
+}
+
 struct Animations : testing::Test {
   OwnSpace space{ElementsTest::Level()};
   static Node& Lamp() { return RuntimeMadeObject::WithId("12")->node(); }
