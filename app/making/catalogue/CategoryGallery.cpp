@@ -78,6 +78,7 @@ void CategoryGallery::Fill(Node& cell, size_t item) {
   view.status->SetText(QueltLoc::Plural("models.category.count", category.own, {category.own}));
   view.picture->SetSprite(nullptr).SetColor({1, 1, 1, 0});
   Davinci::release(*view.picture);
+  view.art->node().SetActive(true);
   if (!category.image.empty()) {
     Davinci::get()
         ->load(category.image)

@@ -211,7 +211,12 @@ void QueltObjectLibrary::Store::Settle(Items items, const Json& categories) {
 
 void QueltObjectLibrary::Store::Finish(const std::string& problem) {
   reading_ = false;
-  Tell(std::exchange(waiting_, {}), problem);
+  std::vector<Answer> waiting = std::exchange(waiting_, {});
+  if (Store& now = Of(family_); &now != this) {  // the language has changed meanwhile, or who is signed in
+    for (Answer& done : waiting) now.Load(std::move(done));
+    return;
+  }
+  Tell(std::move(waiting), problem);
   if (problem.empty()) (*Described)();
 }
 

@@ -31,7 +31,7 @@ void QueltMyAssets::OnEnable() {
   AssetActions::FolderMoved->Listen(this, &QueltMyAssets::FolderMoved);
   QueltLoc::Changed().Listen(this, &QueltMyAssets::Relabel);
   MediaLibrary::Refresh();
-  dirty_ = true;
+  Relabel();  // the language may have changed meanwhile
 }
 
 void QueltMyAssets::OnDisable() {

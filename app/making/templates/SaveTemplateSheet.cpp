@@ -63,6 +63,8 @@ Task<> SaveTemplateSheet::Send() {
   UI::QueltToasts::ShowKey(problem.empty() ? "templates.save.done" : problem, problem.empty() ? UI::ToastKind::Success
                                                                               : saved         ? UI::ToastKind::Warning
                                                                                               : UI::ToastKind::Error);
+  if (!saved && self) button_->SetInteractable(true);  // with all that they have typed
+  if (!saved) co_return;
   if (self) saveSheet = nullptr;
   if (QueltRecipes::IsOpen()) QueltRecipes::Open();
 }
