@@ -42,6 +42,8 @@ std::optional<std::string> Named(const List& list, const std::string& text) {
 
 }  // namespace
 
+void AssignEditor::Close() { open = nullptr; }
+
 void AssignEditor::Open(QueltPlayerSetupPanel& panel) {
   open = Make<AssignEditor>();
   AssignEditor& editor = **open;
@@ -275,7 +277,7 @@ Task<> AssignEditor::Resolve(std::vector<Line> lines) {
     }
     if (reply.data.is_array()) known.insert(known.end(), reply.data.begin(), reply.data.end());
   }
-  if (!panel_) co_return;
+  if (!panel_ || !QueltPlayerSetupPanel::IsOpen()) co_return;
   const int added = Merge(lines, known), unknown = static_cast<int>(lines.size()) - added;
   panel_->Changed();
   if (added) QueltToasts::Success(QueltLoc::Plural("players.assign.added", added, {added}));

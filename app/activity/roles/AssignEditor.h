@@ -7,6 +7,7 @@ namespace Quelt::Creator {
 class AssignEditor final : public Object {
  public:
   static void Open(QueltPlayerSetupPanel& panel);
+  static void Close();
   struct Line {
     std::string address, role, team;
   };

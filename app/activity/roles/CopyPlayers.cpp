@@ -15,8 +15,6 @@ namespace {
 
 PerRun<Own<CopyPlayers>> copying;
 
-void Close() { copying = nullptr; }
-
 std::string SceneId() {
   const SceneMaker* maker = SceneMaker::Instance.Get();
   return maker && maker->myTP ? maker->myTP->Id.value_or("") : "";
@@ -38,6 +36,8 @@ std::optional<PlayersSetup> Find(const Json& details) {
 }
 
 }  // namespace
+
+void CopyPlayers::Close() { copying = nullptr; }
 
 void CopyPlayers::Open(QueltPlayerSetupPanel& panel) {
   copying = Make<CopyPlayers>();
@@ -95,6 +95,8 @@ int CopyPlayers::DropLinks(PlayersSetup& setup) {
 Task<> CopyPlayers::Copy(std::string scene) {
   const QueltCreatorApi::Reply reply =
       co_await QueltCreatorApi::Post("scenes/detailsScene/" + scene, {{"Id", scene}, {"limit", 99999}, {"page", 1}});
+  const auto wanted = [this] { return copying->Get() == this; };  // else the answer comes too late
+  if (!wanted()) co_return;
   std::optional<PlayersSetup> found = reply.ok ? Find(reply.data) : std::nullopt;
   if (!found) {
     QueltToasts::ShowKey(reply.ok ? "players.copy.nothing" : "players.copy.failed", ToastKind::Warning);
@@ -111,7 +113,7 @@ Task<> CopyPlayers::Copy(std::string scene) {
         UI::Answer::Yes)
       co_return;
   }
-  if (!panel_) co_return;
+  if (!panel_ || !wanted()) co_return;
   const int dropped = DropLinks(*found);
   found->assign.preset = panel_->Setup().assign.preset;
   panel_->Setup() = std::move(*found);

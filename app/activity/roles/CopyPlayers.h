@@ -7,6 +7,7 @@ namespace Quelt::Creator {
 class CopyPlayers final : public Object {
  public:
   static void Open(QueltPlayerSetupPanel& panel);
+  static void Close();
   // Removes links to things of the other scene. Returns how many there were.
   static int DropLinks(PlayersSetup& setup);
 

@@ -99,6 +99,9 @@ void QueltPlayerSetupPanel::Open() {
 }
 
 void QueltPlayerSetupPanel::Closed() {
+  team_ = nullptr;  // what lies over it
+  AssignEditor::Close();
+  CopyPlayers::Close();
   if (preview_) Destroy(preview_->node());
 }
 

@@ -4,7 +4,6 @@
 #include "app/backend/session/PersonMemory.h"
 #include "app/blocks/pages/LeftPages.h"
 #include "app/blocks/pages/PageManager.h"
-#include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -199,9 +198,7 @@ void AutoSaveManager::Saved(const std::string& pageId, int64_t last, const Unifi
   ProjectRepository::Instance().SetVersion(pageId, saved.Version);
   if (WorkspaceEditSync::Instance) WorkspaceEditSync::Instance->TellSaved(pageId, saved.Version, saved.Seq);
   OnPageSaved(pageId, saved.Version);
-  if (how == How::OverOthers && PhotonCobblenewSync::Instance) {
-    PhotonCobblenewSync::Instance->BroadcastPageReload(saved);
-  }
+  if (how == How::OverOthers && WorkspaceEditSync::Instance) WorkspaceEditSync::Instance->BroadcastPage(pageId);
 }
 
 void AutoSaveManager::Failed(const std::string& pageId, const std::string& why, How how) {
@@ -324,8 +321,14 @@ void AutoSaveManager::ForgetPage(const std::string& pageId) {
 }
 
 Task<> AutoSaveManager::DeletePage(std::string pageId) {
-  auto gone = co_await IPageStore::Current().Delete(ProjectRepository::Instance().SceneId(), pageId);
-  if (!gone && gone.why.find("404") == std::string::npos) {
-    Log::Warning("[AutoSave] Page '" + pageId + "' couldn't be deleted: " + gone.why);
+  constexpr float Pause = 5;  // seconds
+  const std::string scene = ProjectRepository::Instance().SceneId(), who = PersonMemory::Who();
+  const auto isBack = [&] { return PageManager::Instance && PageManager::Instance->GetPage(pageId); };
+  while (!scene.empty() && who == PersonMemory::Who() && !isBack()) {
+    const auto gone = co_await IPageStore::Current().Delete(scene, pageId);
+    if (gone && !*gone) Log::Warning("[AutoSave] The backend keeps page '" + pageId + "'.");
+    if (gone) co_return;
+    Log::Warning("[AutoSave] Page '" + pageId + "' couldn't be deleted yet: " + gone.why);
+    co_await RealSeconds(Pause);
   }
 }

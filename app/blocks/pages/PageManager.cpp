@@ -13,6 +13,7 @@
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/RoomEffects.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -31,8 +32,8 @@ void TakeMessages(const UnifiedPageDocument& page) {
 }
 
 void Tell(const char* operation, const PageData& page, std::string name = {}) {
-  if (PhotonCobblenewSync::Instance) {
-    PhotonCobblenewSync::Instance->BroadcastPageCrud({operation, page.Id, std::move(name)});
+  if (WorkspaceEditSync::Instance) {
+    WorkspaceEditSync::Instance->BroadcastPageCrud({operation, page.Id, std::move(name)});
   }
 }
 

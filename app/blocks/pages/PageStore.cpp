@@ -183,8 +183,9 @@ Task<Reading<bool>> ApiPageStore::Delete(std::string sceneId, std::string pageId
   if (pageId.empty()) co_return Reading<bool>::Failed("pageId is required");
   std::string route = std::string(Base) + "/" + UrlPart(sceneId) + "?pageId=" + UrlPart(pageId);
   const auto answer = co_await QueltCreatorApi::Ask({.method = "DELETE", .route = route});
-  if (!answer->error.empty()) co_return Reading<bool>::Failed(answer->error);
-  co_return true;
+  const QueltCreatorApi::Reply reply = QueltCreatorApi::Read(*answer);
+  if (reply.Lost()) co_return Reading<bool>::Failed(answer->error);
+  co_return reply.ok || reply.status == 404;
 }
 
 std::vector<PageMetadata> ApiPageStore::Pages(const Json& data) {

@@ -17,6 +17,7 @@ class IPageStore {
   // Over the version that the document names. Comes back with the new version; with why it failed, if it did.
   virtual Task<Reading<UnifiedPageDocument>> Save(std::string sceneId, UnifiedPageDocument page) = 0;
   virtual Task<Reading<std::vector<PageMetadata>>> List(std::string sceneId) = 0;
+  // Whether the page is gone. It fails where nobody can say: then asking again helps.
   virtual Task<Reading<bool>> Delete(std::string sceneId, std::string pageId) = 0;
 
   static IPageStore& Current();  // the backend, unless somebody has put another in its place

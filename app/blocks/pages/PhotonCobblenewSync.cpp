@@ -125,6 +125,7 @@ void PhotonCobblenewSync::TellAll(const char* call, void (PhotonCobblenewSync::*
 
 // Each start has a number of its own. Whoever has just come may not know how often the page was started: the room does.
 void PhotonCobblenewSync::BroadcastPlay(const std::string& pageId, int64_t pageVersion) {
+  NoteWhileAway(pageId, true);
   scriptVersion_ = std::max(scriptVersion_, LastStartOf(pageId));
   if (scriptVersion_ < std::numeric_limits<int32_t>::max()) ++scriptVersion_;
   if (ScriptRoom())
@@ -134,10 +135,28 @@ void PhotonCobblenewSync::BroadcastPlay(const std::string& pageId, int64_t pageV
 }
 
 void PhotonCobblenewSync::BroadcastStopPage(const std::string& pageId) {
+  NoteWhileAway(pageId, false);
   TellAll("RPC_StopPage", &PhotonCobblenewSync::StopHere, pageId);
 }
 
-void PhotonCobblenewSync::BroadcastStop() { TellAll("RPC_StopAll", &PhotonCobblenewSync::StopAllHere); }
+void PhotonCobblenewSync::BroadcastStop() {
+  for (const auto& [id, start] : running_) NoteWhileAway(id, false);
+  TellAll("RPC_StopAll", &PhotonCobblenewSync::StopAllHere);
+}
+
+// What is started or stopped while the line is down happens for everybody after the return.
+void PhotonCobblenewSync::NoteWhileAway(const std::string& pageId, bool runs) {
+  if (ScriptAuthority::Away.Get()) untold_[pageId] = runs;
+}
+
+void PhotonCobblenewSync::TellWhatWasMissed() {
+  for (const auto& [id, runs] : std::exchange(untold_, {})) {
+    if (!runs)
+      BroadcastStopPage(id);
+    else if (PageOf(id) && !running_.contains(id))
+      BroadcastPlay(id, ProjectRepository::Instance().GetVersion(id));
+  }
+}
 
 void PhotonCobblenewSync::StartHere(const std::string& pageId, int32_t version, int32_t pageVersion) {
   if (!PageOf(pageId) && (running_.size() >= MostRunning || pageId.size() > LongestId)) return;
@@ -279,6 +298,7 @@ void PhotonCobblenewSync::Begin() {
   const bool goesOn = TakeWhatWasLeft();
   for (const auto& [id, start] : std::map(running_)) Start(id, 0, true).Forget();
   if (DecidesScripts() && sawRoomState_) Lead();
+  if (ScriptRoom()) TellWhatWasMissed();
   if (sawRoomState_) RoomEffects::Instance->ApplyKeptEffects(!running_.empty());
   if (!goesOn) return (void)Run(TryAutoStart(true));
   (*Resumed)();
@@ -382,6 +402,7 @@ void PhotonCobblenewSync::InStep(bool told) {
     Lead();
   else
     RoomVariables::Instance->TellAgain();
+  TellWhatWasMissed();
 }
 
 // As the master: the others do as we do.
@@ -518,10 +539,6 @@ void PhotonCobblenewSync::RPC_LateJoinComplete(const SentBy& by) {
 }
 
 // ---- what people do to pages
-
-void PhotonCobblenewSync::BroadcastPageCrud(const PageCrudPayload& edit) {
-  if (ScriptRoom()) view().Call(CallTo::Others, "RPC_PageCrud", Record::Write(edit));
-}
 
 // Nobody changes a page that somebody else has in hand.
 bool PhotonCobblenewSync::MayChange(const std::string& pageId, const SentBy& by) {

@@ -31,10 +31,8 @@ class PhotonCobblenewSync final : public Component {
   void BroadcastStopPage(const std::string& pageId);
   void BroadcastStop();  // all of them
   void BroadcastMessage(const std::string& value);
-  // The others take over what was done to the list of pages, or a whole page.
-  void BroadcastPageCrud(const PageCrudPayload& edit);
-  void BroadcastPageReload(const UnifiedPageDocument& page);
-  void OnLocalPagesReady();  // the pages of the scene are here
+  void BroadcastPageReload(const UnifiedPageDocument& page);  // to those who are here now
+  void OnLocalPagesReady();                                   // the pages of the scene are here
   // Scripts hear that somebody has come, once they see the room: films and words that meet them would be over before.
   void Greet(int32_t actor);
   static inline PerRun<AnyOf<>> Covers;  // hides the room from the person here, as a loading screen does
@@ -47,6 +45,8 @@ class PhotonCobblenewSync final : public Component {
   RoomView& view() const { return node().Get<NetView>()->view(); }
   template <class... Args>
   void TellAll(const char* call, void (PhotonCobblenewSync::*here)(const Args&...), const Args&... args);
+  void NoteWhileAway(const std::string& pageId, bool runs);
+  void TellWhatWasMissed();
   void Begin();
   Routine TryAutoStart(bool arrived);
   bool ShouldAutoStart() const;
@@ -90,6 +90,7 @@ class PhotonCobblenewSync final : public Component {
 
   int32_t scriptVersion_ = 0;  // counts the starts
   using RunningPages = std::map<std::string, int32_t, std::less<>>;
+  std::map<std::string, bool> untold_;          // pages started or stopped here while the line was down
   RunningPages running_;                        // in the room, as far as it has said: with the start's number
   std::optional<RunningPages> left_;            // as the room keeps it for who is here alone
   std::set<std::string, std::less<>> named_;    // by who tells us what runs

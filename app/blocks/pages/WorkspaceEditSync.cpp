@@ -72,7 +72,8 @@ void WorkspaceEditSync::Send(Sent edit) {
 void WorkspaceEditSync::Raise(const Sent& edit) {
   if (!Multiplayer::InRoom()) return;
   if (edit.code == 0)
-    node().Get<NetView>()->view().Call(CallTo::Others, "RPC_MessageCrud", edit.text);
+    node().Get<NetView>()->view().Call(CallTo::Others, edit.pageId.empty() ? "RPC_MessageCrud" : "RPC_PageCrud",
+                                       edit.text);
   else if (!edit.text.empty())
     Multiplayer::Client().Raise(edit.code, edit.text);
   else if (auto page = PageManager::Instance->Document(edit.pageId))
@@ -127,6 +128,14 @@ void WorkspaceEditSync::BroadcastMessageCrud(const MessageCrudPayload& edit) {
   Send({.code = 0, .text = Record::Write(edit)});
   const PageData* open = PageManager::Instance ? PageManager::Instance->CurrentPage.Get() : nullptr;
   if (open && AutoSaveManager::Instance) AutoSaveManager::Instance->MarkDirty(open->Id);
+}
+
+void WorkspaceEditSync::BroadcastPageCrud(const PageCrudPayload& edit) {
+  Send({.code = 0, .pageId = edit.PageId, .text = Record::Write(edit)});
+}
+
+void WorkspaceEditSync::BroadcastPage(const std::string& pageId) {
+  Send({.code = EditEvents::EvBatch, .pageId = pageId});
 }
 
 void WorkspaceEditSync::TellSaved(const std::string& pageId, int64_t version, int32_t seq) {

@@ -9,9 +9,9 @@
 
 class VariableTable;
 
-// Tells the room what people here did to the program's blocks, variables and messages, and does here what others did.
-// Each edit of a page has a number, so that nothing is done twice; who misses one fetches the page anew. What a dropped
-// line swallowed goes out after the return, if nobody else has had the page meanwhile.
+// Tells the room what people here did to the program's pages, blocks, variables and messages, and does here what others
+// did. Each edit of a page has a number, so that nothing is done twice; who misses one fetches the page anew. What a
+// dropped line swallowed goes out after the return, if nobody else has had the page meanwhile.
 class WorkspaceEditSync final : public Component {
  public:
   static inline Only<WorkspaceEditSync> Instance;
@@ -20,6 +20,8 @@ class WorkspaceEditSync final : public Component {
   void BroadcastBatch(BatchPayload edits);  // a single one travels as what it is
   void BroadcastVariableCrud(VariableCrudPayload edit);
   void BroadcastMessageCrud(const MessageCrudPayload& edit);
+  void BroadcastPageCrud(const PageCrudPayload& edit);
+  void BroadcastPage(const std::string& pageId);  // the whole of it
   void TellSaved(const std::string& pageId, int64_t version, int32_t seq);
   // We have missed an edit of it, or are fetching it for that reason: nobody may go on from our copy yet.
   bool IsBehind(const std::string& pageId);
@@ -32,7 +34,7 @@ class WorkspaceEditSync final : public Component {
 
  private:
   struct Sent {
-    uint8_t code;  // 0: of a message
+    uint8_t code;  // 0: of a message, or of the list of pages if it names one
     std::string pageId, text;
     double at;
   };

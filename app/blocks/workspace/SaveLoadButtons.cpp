@@ -4,6 +4,7 @@
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltContextMenu.h"
@@ -31,8 +32,9 @@ void TakeSaved(UnifiedPageDocument page) {
   AutoSaveManager::Instance->DropEdits(page.PageId);
   bool ours = PageLockManager::Instance->IsLockedByMe(page.PageId);
   if (ours) page.Seq = PageSeqTracker::Instance().NextOutbound(page.PageId);
-  PageManager::Instance->Take(page);
-  if (ours) PhotonCobblenewSync::Instance->BroadcastPageReload(page);
+  const std::string id = page.PageId;
+  PageManager::Instance->Take(std::move(page));
+  if (ours) WorkspaceEditSync::Instance->BroadcastPage(id);
 }
 
 }  // namespace

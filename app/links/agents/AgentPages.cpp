@@ -11,6 +11,7 @@
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "engine/scene/Waits.h"
 
@@ -57,7 +58,7 @@ Task<std::string> AgentPages::Replace(Json change) {
   const bool again = page && FlagOf(change, "restart", true) && PageExecutionRegistry::IsRunning(page->Id);
   if (again) Manager()->StopPage(*Manager()->GetPage(page->Id));
   Manager()->Take(*document);
-  PhotonCobblenewSync::Instance->BroadcastPageReload(*document);
+  WorkspaceEditSync::Instance->BroadcastPage(id);
   if (!again && !FlagOf(change, "run")) co_return "";
   co_await RealSeconds(0.5f);  // until everybody has stopped it, and has the new one
   co_return Start(id);

@@ -2,6 +2,7 @@
 
 #include "app/activity/stage/HeadsetCinema.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -25,7 +26,7 @@ Label& AddText(Node& parent, float size, const Color& color, Vector2 box, Vector
   label.SetTags(false).SetSize(size).SetWrap(true).SetAlign(AlignX::Center, AlignY::Middle);
   label.SetColor(color);
   label.pointerTarget = false;
-  if (!key.empty()) label.SetText(QueltLoc::Get(key));
+  if (!key.empty()) LocalizedText::Say(&label, key);
   return label;
 }
 

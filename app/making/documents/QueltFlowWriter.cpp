@@ -2,7 +2,7 @@
 
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
-#include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
 #include "base/Log.h"
 #include "base/Random.h"
 
@@ -66,9 +66,7 @@ Ref<PageData> QueltFlowWriter::AddPage(UnifiedPageDocument like, bool runNow) {
     page.AutoStart = true;
     pages->SetAutoStart(page, false);
   }
-  if (PhotonCobblenewSync::Instance) {  // they have only heard its name
-    if (const auto whole = pages->Document(page.Id)) PhotonCobblenewSync::Instance->BroadcastPageReload(*whole);
-  }
+  if (WorkspaceEditSync::Instance) WorkspaceEditSync::Instance->BroadcastPage(page.Id);  // they know only its name
   if (AutoSaveManager::Instance) {
     AutoSaveManager::Instance->MarkDirty(page.Id);
     AutoSaveManager::Instance->FlushPage(page.Id);

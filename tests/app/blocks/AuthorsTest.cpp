@@ -53,8 +53,8 @@ struct Authors : ScriptsTest {
     Workspace::Instance->Write(page);
     return InShort(page.Roots);
   }
-  std::string Kept() {  // by the service
-    Task<Reading<UnifiedPageDocument>> load = IPageStore::Current().Load(SceneNumber, "Door");
+  std::string Kept(const char* id = "Door") {  // by the service
+    Task<Reading<UnifiedPageDocument>> load = IPageStore::Current().Load(SceneNumber, id);
     EXPECT_TRUE(Until([&] { return load.Done(); }));
     Reading<UnifiedPageDocument> page = load.Result();
     return page ? InShort(page->Roots) : page.why;
@@ -228,6 +228,25 @@ TEST_F(TwoAuthors, LoseNothingWhenTheServiceIsRestarted) {
   EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a b c d]"; }, 60)) << There(nora, "shape Door");
   EXPECT_TRUE(Until([&] { return Kept() == "hat[a b c d]"; }, 60)) << Kept();
   EXPECT_EQ(Shape(), "hat[a b c d]");
+}
+
+TEST_F(TwoAuthors, HaveWhatOneDidToThePagesWithoutALine) {
+  using Writer = Quelt::Creator::QueltFlowWriter;
+  PageManager& pages = *PageManager::Instance;
+  backend.service.Kill();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  pages.RenamePage(*pages.GetPage("Door"), "Gate");
+  pages.DeletePage(*pages.GetPage("Lamp"));
+  const Ref<PageData> drill = Writer::AddPage("Drill", {Writer::WhenPageStarts({WaitSecond("a")})}, true);
+  ASSERT_TRUE(drill);
+  const std::string id = drill->Id;
+  backend.service.Start();
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }, 60));
+  EXPECT_TRUE(Until([&] { return There(nora, "pages") == "Gate, Drill"; }, 60)) << There(nora, "pages");
+  EXPECT_TRUE(Until([&] { return There(nora, "shape " + id).ends_with("[a]"); })) << There(nora, "shape " + id);
+  EXPECT_TRUE(Until([&] { return There(nora, "running") == "1"; })) << "it was started here";
+  EXPECT_TRUE(Until([&] { return Kept("Lamp") == "There is no such page."; }, 60)) << "else it is back the next time";
+  EXPECT_TRUE(pages.GetPageByName("Gate") && pages.GetPageByName("Drill") && pages.Pages().size() == 2);
 }
 
 // Who may write here, but hasn't the page, changes nothing on it; and no edit does harm, however odd.
