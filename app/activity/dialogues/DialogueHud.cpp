@@ -55,7 +55,7 @@ Node& Replies(Node& plate) {
   plate.Get<UI::QueltThemedImage>()->SetEnabled(false);
   plate.Get<Image>()->SetColor({0, 0, 0, 0});
   plate.Get<Image>()->pointerTarget = false;
-  plate.Child("Edge")->SetActive(false);
+  if (Node* edge = plate.Child("Edge")) edge->SetActive(false);
   plate.Get<ColumnLayout>()->SetPadding({});
   return CreatorUI::Card(plate, "Offer", ColorRole::Surface, 16, 17, 8).node();
 }
@@ -126,6 +126,7 @@ void DialogueHud::Build() {
 void DialogueHud::BuildOnScreen() {
   const bool phone = DeviceManager::IsMobile();
   bool narrow = false;
+  width_ = 0;
   Ref<Node> held;
   if (EditMode::IsOn()) {  // its author tries it: what people see while they play is away
     Canvas& canvas = CreatorUI::Canvas("QueltDialogue", OverEditing);
@@ -136,25 +137,41 @@ void DialogueHud::BuildOnScreen() {
     plate.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
     held = plate.node();
   } else {
-    UI::ScreenCard& card = ScreenPlaces::Add(ScreenPlace::Conversation, "Dialogue").FillWidth();
-    card_ = card;
+    if (!card_) card_ = ScreenPlaces::Add(ScreenPlace::Conversation, "Dialogue").FillWidth();
+    const UI::ScreenCard& card = *card_;
     frame_ = card.node();
     narrow = Canvas::Of(card)->node().Get<Box>()->width() < UI::QueltUiScale::Narrow;
+    width_ = WidthHere();
     held = card.body();
   }
+  if (width_ <= 0) width_ = phone ? 880 / 1.35f : narrow ? 640.0f : 900.0f;
   Node& body = *held;
   offer_ = Replies(body);
   view_ = Make<DialogueView>(DialogueView::Places{body, *offer_, body},
-                             DialogueView::Look{.width = (phone    ? 880 / 1.35f
-                                                          : narrow ? 640.0f
-                                                                   : 900.0f) -
-                                                         CardPadding,
+                             DialogueView::Look{.width = width_ - CardPadding,
                                                 .words = phone || !narrow ? 22.0f : 19.0f,
                                                 .reply = phone || !narrow ? 20.0f : 17.0f,
                                                 .rowHeight = phone ? 60.0f : 54.0f,
                                                 .keys = !phone,
                                                 .tips = !phone});
   offer_->SetIndex(static_cast<int>(body.children().size()) - 2);  // below the words, above the buttons
+}
+
+// Cards get their width once the places are given out: until then it is not known.
+float DialogueHud::WidthHere() const {
+  constexpr float Least = 300;
+  const Box* place = card_ ? card_->node().parent()->Get<Box>() : nullptr;
+  return place && place->width() > Least ? place->width() : 0;
+}
+
+// In a window that has become smaller, replies need more lines.
+void DialogueHud::FitWidth() {
+  const float now = WidthHere();
+  if (now <= 0 || std::abs(now - width_) < 1) return;
+  view_ = nullptr;
+  if (tools_) DestroyNow(*tools_);
+  CreatorUI::Clear(card_->body());
+  stale_ = true;
 }
 
 Node& DialogueHud::Panel(const char* name, Vector2 size, Align align) {
@@ -237,6 +254,7 @@ void DialogueHud::OnFrame() {
     run_->Continue();
   }
   if (run_ && !DeviceManager::IsHeadset()) HearKeys();
+  if (run_ && view_) FitWidth();
   if (run_ && (stale_ || (!frame_ && !lines_))) Redraw();
   if (run_ && view_) view_->Tick(*run_);
 }

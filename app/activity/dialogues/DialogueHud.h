@@ -31,6 +31,8 @@ class DialogueHud final : public Component {
   void Build();
   void BuildOnScreen();
   void BuildInHeadset();
+  float WidthHere() const;  // 0: not known yet
+  void FitWidth();
   Node& Panel(const char* name, Vector2 size, Align align);
   void ShowTools();
   void ShowHistory();
@@ -50,6 +52,7 @@ class DialogueHud final : public Component {
   Ref<UI::ScreenCard> card_, history_;
   Ref<Node> historyPanel_;
   size_t historyShown_ = 0;
+  float width_ = 0;  // for which it was built
   Ref<QueltFocusHighlight> light_;
   bool stale_ = false, historyOpen_ = false, subtitle_ = false;
   bool offers_ = false;  // in a headset: the replies are in their place

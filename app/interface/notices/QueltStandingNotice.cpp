@@ -67,7 +67,7 @@ QueltStandingNotice& QueltStandingNotice::Ensure() {
   stack.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   notice.stack_ = stack.node();
   ScreenPieces::Add(stack, {.rank = ScreenRank::Standing,
-                            .spots = {{.corner = {0.5f, 1}, .inwards = {0, BelowBars}, .aside = 400, .down = 300}},
+                            .spots = {{.corner = {0.5f, 1}, .inwards = {0, BelowBars}, .aside = 600, .down = 300}},
                             .covers = true,
                             .forms = {[&notice](std::vector<Vector2>& sizes) { notice.Measure(sizes); }}});
   instance = notice;

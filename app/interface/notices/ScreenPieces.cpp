@@ -98,6 +98,7 @@ class Arrangement final : public Component {
   bool IsFree(const PieceEntry& entry, const PiecePlace& place) const;
   std::optional<PiecePlace> Best(const PieceEntry& entry);
   std::optional<PiecePlace> BestBesideWords(const PieceEntry& entry);
+  std::optional<PiecePlace> BestOverPanels(const PieceEntry& entry);
   std::optional<Vector2> Nearest(const PieceEntry& entry, const PiecePlace& from);
   void Put(PieceEntry& entry, const PiecePlace& place);
   void Cover(const PieceEntry& entry);
@@ -193,8 +194,10 @@ void Arrangement::FindPlace(PieceEntry& entry) {
     entry.waits = true;
     return;
   }
+  const bool covers = !best;
+  if (covers) best = BestOverPanels(entry);
   Put(entry, best.value_or(PiecePlace()));
-  if (!best) Cover(entry);
+  if (covers) Cover(entry);
   taken_.push_back(entry.area);
 }
 
@@ -241,6 +244,21 @@ std::optional<PiecePlace> Arrangement::BestBesideWords(const PieceEntry& entry) 
   taken_.insert(taken_.end(), words.begin(), words.end());
   const std::optional<PiecePlace> best = Best(entry);
   taken_.resize(pieces);
+  return best;
+}
+
+// Where all is full, what the player has opened waits, and tools do: not the bars, the sticks, or what somebody says.
+std::optional<PiecePlace> Arrangement::BestOverPanels(const PieceEntry& entry) {
+  std::vector<Rect> others;
+  for (const PieceEntry& other : entries) {
+    if (&other == &entry) break;
+    const bool hasPlace = other.isThere && !other.waits && (other.IsFixed() || other.stands),
+               isTool = other.piece.rank == ScreenRank::Stick && !other.piece.isHeld;
+    if (hasPlace && !isTool && other.piece.rank != ScreenRank::Panel) others.push_back(other.area);
+  }
+  taken_.swap(others);
+  const std::optional<PiecePlace> best = Best(entry);
+  taken_.swap(others);
   return best;
 }
 

@@ -26,7 +26,7 @@ enum class ScreenRank : uint8_t {
 
 // A place that a piece would take, and how far from there it may go to lie on nothing, in units of its canvas.
 struct ScreenSpot {
-  Vector2 corner;        // of the screen, as anchor and pivot: {1, 1} is the upper right
+  Vector2 corner;        // of the screen: {1, 1} is the upper right one, {0.5f, 0} the middle of the lower edge
   Vector2 inwards = {};  // from there
   float aside = 0, down = 0, up = 0;
 };
@@ -34,9 +34,10 @@ struct ScreenSpot {
 struct ScreenPiece {
   ScreenRank rank = ScreenRank::Panel;
   std::vector<ScreenSpot> spots = {};  // the best first
-  bool covers = false;                 // without room it takes the first spot, and what it covers waits
+  bool covers = false;                 // it never waits: without room, open panels do, or what lies at its first spot
   bool isRound = false;                // others may come near its corners
-  // Sizes of the forms that it can take, the best first; without them, the size of its box. `take` is told which.
+  // Sizes of the forms that it can take, the best first; without them, the size of its box. `take` hears in each frame
+  // which one has room, and gives the box that form.
   std::function<void(std::vector<Vector2>& sizes)> forms = {};
   std::function<void(size_t form)> take = {};
   std::function<bool()> isHeld = {};  // by a finger: it stays where it is
@@ -46,7 +47,8 @@ struct ScreenPiece {
 // card: `ScreenPlaces::Add` has its plate and its place. What looks otherwise is a piece on a canvas of its own:
 //
 //   Canvas& canvas = MakeOverlay("Compass", ScreenPlaces::Order, false);
-//   Box& plate = Factory::Panel(canvas, "Plate", ColorRole::Surface, 16).box().SetSize({120, 120});
+//   Box& plate = QueltUIFactory::Panel(canvas, "Plate", ColorRole::Surface, 16).box().SetSize({120, 120});
+//   plate.node().SetLocalScale(One * QueltUiScale::PhoneBars());  // larger on phones, as the bars are
 //   const ScreenSpot belowBar{.corner = {1, 1}, .inwards = {22, 100}, .down = 500};
 //   ScreenPieces::Add(plate, {.rank = ScreenRank::Score, .spots = {belowBar}});
 //
@@ -55,7 +57,7 @@ struct ScreenPiece {
 // - Show and hide it as you like: what is hidden, clear or without a size takes no place.
 // - Makers see it too. If they don't need it, hide it while `EditMode::IsOn()`; cards do so by themselves.
 // - Who wears a headset sees it at its first spot, on a panel that only comes when there is something to press.
-// - Add it to the list in `TogetherTest`, which shows it beside all others.
+// - Add it in `ShowAll` of `TogetherTest`, which shows it beside all others: `Add("Compass", plate)`.
 class ScreenPieces {
  public:
   // Its parent is as large as the screen. Until the box ends; again: it has other spots now.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WindowGaps.h"
@@ -40,8 +41,8 @@ ToastPlace ToastPlace::Floating() {
 }
 
 // Above what somebody says, too. What else lies there is behind the window.
-ToastPlace ToastPlace::On(const Node& window, const Box& stack) {
-  constexpr float High = 56, Step = 12, Highest = 400;
+ToastPlace ToastPlace::On(const Node& window, Box& stack) {
+  constexpr float High = 56, Step = 12, Highest = 400, Narrowest = 180;
   constexpr double Every = 0.3;  // seconds
   constexpr Vector2 Foot{0.5f, 0};
   const size_t toasts = stack.node().children().size();
@@ -55,9 +56,21 @@ ToastPlace ToastPlace::On(const Node& window, const Box& stack) {
   while (up < Highest * pixels && !ScreenPieces::IsFree({(screen.x - widest) / 2, up, widest, high + Step * pixels},
                                                         nullptr, ScreenRank::Invitation))
     up += Step * pixels;
-  const Rect wanted{(screen.x - width * growth) / 2, up, width * growth, std::max(stack.height() * growth, high)};
-  const Rect found = WindowGaps(window).Find(wanted);
-  *lastWindow = {now, toasts, {Foot, {(found.center().x - screen.x / 2) / pixels, found.y / pixels}, width}};
+  // Without a gap for long lines, its words stand on more of them.
+  const WindowGaps gaps(window);
+  std::optional<ToastPlace> best;
+  for (const float share : {1.0f, 0.7f, 0.5f}) {
+    const float wide = std::ceil(width * share);
+    if (best && wide < Narrowest) break;
+    stack.SetSize(0, wide);
+    Layout::Rebuild(stack.node());
+    const Rect found = gaps.Find(
+        {(screen.x - wide * growth) / 2, up, wide * growth, std::max(Layout::Preferred(stack, 1) * growth, high)});
+    const bool isFree = gaps.IsFree(found);
+    if (!best || isFree) best = {Foot, {(found.center().x - screen.x / 2) / pixels, found.y / pixels}, wide};
+    if (isFree) break;
+  }
+  *lastWindow = {now, toasts, *best};
   return lastWindow->found;
 }
 

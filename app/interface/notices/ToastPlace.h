@@ -11,7 +11,7 @@ struct ToastPlace {
   Vector2 at;    // from there
   float width = 460;
 
-  static ToastPlace On(const Node& window, const Box& stack);
+  static ToastPlace On(const Node& window, Box& stack);
   static ToastPlace Floating();
   static inline PerRun<Ref<Node>> Page;  // full of lists and buttons: there they stand as on a window
 };

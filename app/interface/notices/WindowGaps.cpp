@@ -51,7 +51,8 @@ Rect WindowGaps::Find(const Rect& wanted) const {
       }
     }
   }
-  return FindAnywhere(wanted, left, right);
+  const Rect inside = FindAnywhere(wanted, left, right);
+  return IsFree(inside) ? inside : FindAnywhere(wanted, Air, Screen::Size().x - Air);
 }
 
 Rect WindowGaps::FindAnywhere(const Rect& wanted, float left, float right) const {

@@ -10,13 +10,13 @@ namespace Quelt::UI {
 class WindowGaps {
  public:
   explicit WindowGaps(const Node& window);
-  // The nearest one at the same height, else beside the title, else anywhere: a window without a gap has it where it
-  // covers least.
+  // The nearest one at the same height, else beside the title, else anywhere, also beside the window. Where all is
+  // full, it is where the notice covers least.
   Rect Find(const Rect& wanted) const;
+  bool IsFree(const Rect& area) const;
   const std::vector<Rect>& taken() const { return taken_; }
 
  private:
-  bool IsFree(const Rect& area) const;
   Rect FindAnywhere(const Rect& wanted, float left, float right) const;
   void Add(const Node& node, const Rect& part);
   std::vector<Rect> taken_;

@@ -31,7 +31,7 @@ void QueltMcpChip::Build() {
   card_ = card;
   // Nothing may hide the way to stop.
   ScreenPieces::Add(card, {.rank = ScreenRank::Standing,
-                           .spots = {{.corner = {0.5f, 1}, .inwards = {0, 100}, .aside = 400, .down = 400}},
+                           .spots = {{.corner = {0.5f, 1}, .inwards = {0, 100}, .aside = 600, .down = 400}},
                            .covers = true});
   Box& row = CreatorUI::Row(card, "Row", 12);
   CreatorUI::Icon(row, "auto_awesome", 20, ColorRole::Accent);

@@ -13,6 +13,7 @@ namespace {
 
 PerRun<std::vector<QueltTagFacing*>> all;
 PerRun<std::vector<Vector3>> faces;  // that names keep clear of in this frame
+PerRun<std::vector<Rect>> prompts;   // these, too
 
 constexpr float MostOnPhones = 2.5f;  // up to 10 m away, one can read it there
 constexpr float Middle = 0.3f;        // of a label's width: most names take no more
@@ -25,8 +26,14 @@ struct QueltTagFacing::Driver final : Component {
   Live<std::vector<QueltTagFacing*>> shown;
 
   void OnLateFrame() override {
+    LookAround();
+    faces->clear();
+    prompts->clear();
+  }
+
+  void LookAround() {
     Camera* eye = Camera::Main();
-    if (!eye) return faces->clear();
+    if (!eye) return;
     shown->clear();
     for (QueltTagFacing* tag : *all) {
       if (tag->canvas_ && tag->Face(eye->node())) shown->push_back(tag);
@@ -39,7 +46,6 @@ struct QueltTagFacing::Driver final : Component {
       tag.Lift(Clock::RealDelta());
       tag.GiveWay(*eye, Clock::RealDelta());
     }
-    faces->clear();
   }
 
   // Nearer ones stay; others go up until they are free of them. On phones, far ones are so large that they would soon
@@ -132,12 +138,16 @@ void QueltTagFacing::KeepClear(Vector3 face) {
   if (!all->empty()) faces->push_back(face);
 }
 
+void QueltTagFacing::KeepClear(const Rect& prompt) {
+  if (!all->empty()) prompts->push_back(prompt);
+}
+
 void QueltTagFacing::GiveWay(const Camera& eye, float delta) {
   constexpr float Fade = 0.2f;
   const float width = screen_.width * (DeviceManager::IsMobile() ? 1 : Middle);
   const Rect name{screen_.center().x - width / 2, screen_.y, width, screen_.height};
-  const bool inTheWay = crowded_ || LiesOverFace(eye, name) || cover_.LiesOver(*root_, eye, Middle) ||
-                        (step_ > 0 && Quelt::UI::WordsInRoom::LieUnder(name));
+  const bool inTheWay = crowded_ || LiesOverFace(eye, name) || LiesBehindPrompt(name) ||
+                        cover_.LiesOver(*root_, eye, Middle) || (step_ > 0 && Quelt::UI::WordsInRoom::LieUnder(name));
   clear_ = Clamp01(clear_ + (inTheWay ? -delta : delta) / Fade);
 }
 
@@ -149,4 +159,11 @@ bool QueltTagFacing::LiesOverFace(const Camera& eye, const Rect& name) const {
     const float half = side.x - middle.x;
     return middle.z > 0 && Overlap(name, {middle.x - half, middle.y - half, 2 * half, 2 * half});
   });
+}
+
+// Who is gone for it only comes back once there is some air between them: both may sway.
+bool QueltTagFacing::LiesBehindPrompt(const Rect& name) const {
+  const float air = clear_ < 1 ? name.height / 4 : 0;
+  const Rect around{name.x - air, name.y - air, name.width + 2 * air, name.height + 2 * air};
+  return std::ranges::any_of(*prompts, [&](const Rect& prompt) { return Overlap(prompt, around); });
 }

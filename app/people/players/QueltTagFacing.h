@@ -18,6 +18,8 @@ class QueltTagFacing final : public Component {
   static QueltTagFacing* On(Node* tag, float step);
   // Called in each frame by who talks with the person here: nobody else's name lies over their face.
   static void KeepClear(Vector3 face);
+  // Called in each frame by a prompt, for its area in pixels: half a name behind it can't be read.
+  static void KeepClear(const Rect& prompt);
 
   bool HiddenForMe() const { return hiddenForMe_; }
   void SetHiddenForMe(bool hidden) { hiddenForMe_ = hidden; }
@@ -33,6 +35,7 @@ class QueltTagFacing final : public Component {
   void Lift(float delta);
   void GiveWay(const Camera& eye, float delta);
   bool LiesOverFace(const Camera& eye, const Rect& name) const;
+  bool LiesBehindPrompt(const Rect& name) const;
 
   Ref<Canvas> canvas_;
   Ref<Box> root_;

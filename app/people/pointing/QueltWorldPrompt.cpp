@@ -9,6 +9,7 @@
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
@@ -165,7 +166,12 @@ void QueltWorldPrompt::Face(const Node& eye) {
     float metresPerPixel = 2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(screen, 1.0f);
     node().SetPosition(node().position() + eye.rotation() * Up * ((shown - seen.y) * metresPerPixel));
   }
+  const Box& pill = *node().Child("Pill")->Get<Box>();
   node().Need<ClearOfCards>().Keep(
-      *node().Child("Pill")->Get<Box>(), camera,
-      {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = OwnBack(camera)});
+      pill, camera, {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = OwnBack(camera)});
+  if (const std::optional<Rect> area = shown_ ? ClearOfCards::AreaOf(pill, camera) : std::nullopt) {
+    const Rect picture = camera.Area();
+    QueltTagFacing::KeepClear(Rect{picture.x + area->x * picture.width, picture.y + area->y * picture.height,
+                                   area->width * picture.width, area->height * picture.height});
+  }
 }

@@ -142,6 +142,24 @@ TEST_F(ToastsTest, FindTheOnlyGapOfAFullWindow) {
   EXPECT_LE(toast[2].y, above.Corners()[0].y);
 }
 
+TEST_F(ToastsTest, StandOnMoreLinesInANarrowGap) {
+  auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 1900, 1060, true);
+  const auto fill = [&](float from, float to) {  // shares of the screen
+    Box& words = QueltUIFactory::Rect(window->canvas->node(), "Words");
+    words.SetAnchors({from, 0}, {to, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+    words.node().Add<Button>();
+    return &words;
+  };
+  const Box &left = *fill(0, 0.4f), &right = *fill(0.58f, 1);
+  window->Show(true);
+  QueltToasts::Show("Somebody else has just taken this object, and brings it back soon");
+  stage.Run(0.8);
+  const auto toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
+  EXPECT_GE(toast[0].x, left.Corners()[2].x);
+  EXPECT_LE(toast[2].x, right.Corners()[0].x);
+  for (const Label* words : stage.Find("QueltToasts").AllBelow<Label>(false)) EXPECT_FALSE(words->layout().cut());
+}
+
 TEST_F(ToastsTest, DoNotLieOnNoticesThatStay) {
   QueltToasts::Show("Saved", ToastKind::Info, 60);
   stage.Run(0.5);

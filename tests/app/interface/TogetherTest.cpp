@@ -90,15 +90,19 @@ class ScreenTogether : public testing::Test {
     mila_->Run(1);
   }
 
+  void Set(Vector2 size, QueltUiScale::Size letters, const std::string& language) {
+    Screen::Set(size);
+    QueltUiScale::Set(letters);
+    QueltLoc::SetLanguage(language);
+    where_ = std::to_string(static_cast<int>(size.x)) + " x " + std::to_string(static_cast<int>(size.y)) + " " +
+             language + ", ";
+  }
+
   void ExpectNothingCovered(Vector2 size, QueltUiScale::Size letters) {
-    for (const char* language : {"en", "fr"}) {
-      Screen::Set(size);
-      QueltUiScale::Set(letters);
-      QueltLoc::SetLanguage(language);
-      where_ = std::to_string(static_cast<int>(size.x)) + " x " + std::to_string(static_cast<int>(size.y)) + " " +
-               language + ", ";
+    for (const std::string language : {"en", "fr"}) {
+      Set(size, letters, language);
       mila_->Run(0.3);
-      ShowAll(language == std::string_view("fr"));
+      ShowAll(language == "fr");
       Frames(40);
       Look("all");
       FindStrangers();
@@ -114,6 +118,24 @@ class ScreenTogether : public testing::Test {
       }
       HideAll();
       WatchStick();
+    }
+  }
+
+  // Somebody drags the window's edge, or chooses the other language, while all of it is open.
+  void ExpectNothingCoveredAfterChanges(const std::vector<Vector2>& sizes) {
+    Set(sizes[0], QueltUiScale::ForHeight(sizes[0].y), "en");
+    mila_->Run(0.3);
+    ShowAll(false);
+    for (const Vector2 size : sizes) {
+      for (const char* language : {"fr", "en"}) {
+        Set(size, QueltUiScale::ForHeight(size.y), language);
+        mila_->Run(2);
+        for (const auto& [name, plate] :
+             {std::pair("Bench", "PracticalBar/Bar"), {"Invitation", "QueltInviteCard/Card"}})
+          std::ranges::find(pieces_, name, &Piece::name)->plate = mila_->stage.Find(plate).Get<Box>();  // built anew
+        Look("changed");
+        WatchHops();
+      }
     }
   }
 
@@ -161,16 +183,10 @@ class ScreenTogether : public testing::Test {
     const std::string words =
         say("We have fuel for one flight. Where shall we land, and who comes along?",
             "Nous avons du carburant pour un seul vol. Où allons-nous nous poser, et qui vient avec nous ?");
-    const bool phone = DeviceManager::IsMobile();
-    if (phone) {
-      AddCard(ScreenPlace::Conversation, "Talk", 0, "Ada", words).FillWidth();
-      pieces_.back().mustBeSeen = true;
-    } else {
-      ShowTalk(
-          say("Somebody has to stay here, and watch the garden.", "Quelqu’un doit rester ici et surveiller le jardin."),
-          words, say("On Mars, with all of you", "Sur Mars, avec vous tous"),
-          say("I would rather stay in the garden", "Je préfère rester au jardin"));
-    }
+    ShowTalk(
+        say("Somebody has to stay here, and watch the garden.", "Quelqu’un doit rester ici et surveiller le jardin."),
+        words, say("On Mars, with all of you", "Sur Mars, avec vous tous"),
+        say("I would rather stay in the garden", "Je préfère rester au jardin"));
     const std::string task = say("Bring Mars back to Ada", "Rapportez Mars à Ada");
     AddCard(ScreenPlace::Left, "Task", 0, task, say("She knows where it belongs.", "Elle sait où va chaque planète."))
         .FillWidth()
@@ -220,25 +236,26 @@ class ScreenTogether : public testing::Test {
     answers.Show(ChatBotWindow::Shown::Messages);
     Add("Answers", *answers.node().Child("Card")->Get<Box>());
 
-    const bool both = !DeviceManager::IsMobile();  // a phone has one such panel open at a time
-    if (both || french) OpenAtRail(Screen::Size().x < 1600);
-    if (both || !french) {
+    const bool phone = DeviceManager::IsMobile();  // it has one such panel open at a time
+    if (!phone || french) OpenAtRail(Screen::Size().x < 1600);
+    if (!phone || !french) {
       Quelt::Interactables::LabCard::Open(*lab_);
       Add("LabCard", *mila_->stage.Shown("QueltLabCard/Card").Get<Box>());
     }
     toolbar_ = Quelt::Whiteboard::WhiteboardToolbar::Create(*Quelt::Whiteboard::WhiteboardDesk::Instance.Get());
     toolbar_->Show(true);
     Add("Board", *mila_->stage.Shown("WhiteboardToolbarCanvas/Pill").Get<Box>());
-    if (!phone) {
-      ShowBench();
-      ShowTour();
-      KitCalculator::Open();
+    ShowBench();
+    ShowTour();
+    KitCalculator::Open();
+    if (phone)
+      Add("Calculator", *mila_->stage.Shown("QueltKitCalculator/Card").Get<Box>());
+    else
       Add("Calculator", *mila_->stage.Shown("Right/QueltKitCalculator").Get<Box>(), false);
-    }
 
     for (const char* name : {"UpperMenu", "TopBar", "ToolRail", "MainSceneUI/Map"})
       own_.push_back({.name = name, .plate = mila_->stage.Find(name).Get<Box>()});
-    if (!DeviceManager::IsMobile()) return;
+    if (!phone) return;
     CarryTurnButtons::Ensure();
     Node& turning = mila_->stage.Find("QueltCarryTurnButtons");
     turning.Get<CarryTurnButtons>()->SetEnabled(false);  // they stay, though one carries nothing
@@ -264,7 +281,7 @@ class ScreenTogether : public testing::Test {
     Frames(2);
     Add("Talk", *mila_->stage.Shown("Conversation/Dialogue").Get<Box>(), false);
     pieces_.back().mustBeSeen = true;
-    Add("History", *mila_->stage.Shown("Right/DialogueHistory").Get<Box>(), false);
+    Add("History", *mila_->stage.Shown("DialogueHistory").Get<Box>(), false);
   }
 
   // With a pipette in one's hand, its bar is the longest.
@@ -419,6 +436,13 @@ TEST_F(ScreenTogether, OnADesktopNothingLiesOnAnything) {
   if (HasFatalFailure()) return;
   for (const Vector2 size : {Vector2{1920, 1080}, {1600, 900}, {1280, 720}})
     ExpectNothingCovered(size, QueltUiScale::ForHeight(size.y));
+  EXPECT_EQ(Lines(faults_), "");
+}
+
+TEST_F(ScreenTogether, AllFindsItsPlaceAnewInAnotherWindowAndLanguage) {
+  Enter(DeviceManager::PC);
+  if (HasFatalFailure()) return;
+  ExpectNothingCoveredAfterChanges({{1920, 1080}, {1280, 720}, {1600, 900}, {1920, 1080}});
   EXPECT_EQ(Lines(faults_), "");
 }
 

@@ -6,6 +6,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/Presence.h"
+#include "app/people/pointing/QueltWorldPrompt.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/map/MapBlip.h"
@@ -110,6 +111,21 @@ TEST_F(RoomScreenTest, NobodysNameLiesOverWhatOneReads) {
   EXPECT_EQ(seenWithSign(5, 0), 0);
   EXPECT_EQ(seenWithSign(5, 180), 1) << "from behind, one can't read it";
   EXPECT_EQ(seenWithSign(19, 0), 1) << "nor from so far away";
+}
+
+TEST_F(RoomScreenTest, NoNameLooksOutBehindAPrompt) {
+  Open();
+  const Ray way = Camera::Main()->Through(Screen::Size() * 0.65f);
+  Node &name = AddName(), &board = stage.Add("Board");
+  name.SetPosition(way.At(6));
+  board.SetPosition(way.At(4));
+  QueltWorldPrompt& prompt =
+      QueltWorldPrompt::Create(board, 0, "whiteboard.prompt.draw", "edit", "interact.hint.keyboard");
+  for (const bool shown : {true, false}) {
+    prompt.SetShown(shown);
+    stage.Run(1);
+    EXPECT_EQ(name.Get<Group>()->alpha(), shown ? 0 : 1);
+  }
 }
 
 TEST_F(RoomScreenTest, OnPhonesNamesOfACrowdStayNearTheHeads) {
