@@ -632,6 +632,27 @@ TEST(PagesOfAScene, BlocksFollowANewName) {
   EXPECT_EQ(stored.find("\"Intro\""), std::string::npos) << stored;
 }
 
+// As others have changed it while the line was down, or as an older copy of the page had it.
+TEST(PagesOfAScene, VariablesBeginAsTheNewestCopySays) {
+  Stage stage{StartQuelt};
+  PageManager& pages = stage.Add("World").Add<PageManager>();
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "game";
+  const auto take = [&](const char* lives) {
+    page.Variables = {{"lives", "int", lives}, {"left", "int", lives}};
+    pages.Take(page);
+  };
+  take("3");
+  VariablesManager& variables = *pages.GetPage("game")->VariablesManager;
+  variables.GetVariableByKey("left")->ChangeIntValue(1);
+  take("5");
+  EXPECT_EQ(variables.GetVariableByKey("lives")->Int(), 5);
+  EXPECT_EQ(variables.GetVariableByKey("left")->Int(), 1) << "the game goes on";
+  variables.ResetAllToDefault();
+  EXPECT_EQ(variables.GetVariableByKey("left")->Int(), 5);
+  EXPECT_EQ(pages.Document("game")->Variables[0].Default, "5") << "or the next save would bring back the old one";
+}
+
 // On a phone's window. To the side a block comes out of the palette, up and down that scrolls.
 TEST_F(Editor, TwentyBlocksAreWrittenWithOneFinger) {
   Screen::Set({1200, 540});

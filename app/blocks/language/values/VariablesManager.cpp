@@ -5,6 +5,19 @@
 PerRun<Own<VariablesManager>> VariablesManager::current_;
 PerRun<Own<SceneVariablesManager>> SceneVariablesManager::instance_;
 
+namespace {
+
+// It begins with something else from now on. What nobody has changed yet begins so at once.
+void Redeclare(Variable& variable, std::string_view first) {
+  const Own<Variable> now = Make<Variable>(variable.Key, variable.Type, first),
+                      before = Make<Variable>(variable.Key, variable.Type, variable.DeclaredDefault);
+  if (now->DeclaredDefault == variable.DeclaredDefault) return;
+  variable.DeclaredDefault = now->DeclaredDefault;
+  if (variable.AsText() == before->AsText()) variable.ResetToDefault();
+}
+
+}  // namespace
+
 Variable& VariableTable::Keep(Own<Variable> variable) {
   variable->IsSceneScope = OfScene();
   variable->PageId = pageId;
@@ -32,7 +45,10 @@ void VariableTable::Become(const std::vector<UnifiedVariable>& stored) {
   std::vector<std::pair<std::string, std::string>> values;  // of those that have another type now
   for (const Own<Variable>& variable : std::vector(variables_)) {
     auto now = std::ranges::find(stored, variable->Key, &UnifiedVariable::Key);
-    if (now != stored.end() && Variable::Word::Type(now->Type) == variable->Type) continue;
+    if (now != stored.end() && Variable::Word::Type(now->Type) == variable->Type) {
+      Redeclare(*variable, now->Default);
+      continue;
+    }
     std::string value = variable->AsText();
     if (now != stored.end() && value != variable->DeclaredDefault) values.emplace_back(variable->Key, std::move(value));
     RemoveVariable(variable->Key);
