@@ -218,7 +218,7 @@ void FileDialog::Drop() {
 }
 
 void FileDialog::OnFrame() {
-  if (Keyboard::WentDown(Key::Enter) && confirm_->Usable()) Confirm();
+  if ((Keyboard::WentDown(Key::Enter) || Keyboard::WentDown(Key::PadEnter)) && confirm_->Usable()) Confirm();
 }
 
 }  // namespace Quelt::UI
