@@ -145,6 +145,7 @@ void QueltPoint::BuildMark() {
                                     CreatorMarkers::Theme(UI::ColorRole::Accent, {0, 1, 1, 1}).WithAlpha(0.8f));
   ring.SetLocalPosition({0, 0.02f, 0});
   markLabel_ = CreatorMarkers::Name(*mark_, UI::QueltDefaultNames::Show(Name()), {0, 0.35f, 0}, 1.4f);
+  UI::QueltLoc::Changed().Listen(this, &QueltPoint::OnBlock);
 }
 
 void QueltPoint::OnDestroy() {
