@@ -61,7 +61,7 @@ void LabThermometer::Readouts(std::vector<Reading>& into) {
 void LabThermometer::OnHidden() { Enter(nullptr); }
 
 void LabThermometer::Enter(LabContainer* glass) {
-  if (*inside_ == glass) return;
+  if (std::exchange(*stands_, glass != nullptr) == (glass != nullptr) && *inside_ == glass) return;
   if (*inside_) (*inside_)->HasThermometer = false;
   inside_ = Ref<LabContainer>(glass);
   if (glass) glass->HasThermometer = true;

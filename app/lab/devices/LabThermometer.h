@@ -22,6 +22,7 @@ class LabThermometer final : public Listed<LabThermometer>, public ILabReadout {
   void Check();
   void Enter(LabContainer* glass);
   Live<Ref<LabContainer>> inside_;
+  Live<bool> stands_;  // in a glass, which may be gone by now
   Live<float> shown_{20};
 };
 
