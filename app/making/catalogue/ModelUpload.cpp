@@ -123,7 +123,9 @@ void ModelUpload::Say(const std::string& words, Quelt::UI::ColorRole colour) {
 
 void ModelUpload::Busy(bool busy) {
   busy_ = busy;
-  if (send_) send_->SetInteractable(!busy);
+  if (!send_) return;
+  send_->SetInteractable(!busy);
+  modal_->body->node().Need<Group>().SetInteractable(!busy);  // the next model would be emptied with this one
 }
 
 // ---- sending it
