@@ -375,6 +375,7 @@ void DocsSection::StudioHead(Node& page) {
                                          Changed();
                                        }},
                                       300);
+  title.limit = LongestTitle;
   title_ = title;
   ShowInstead(title, editing_->title);
   const Color colour = KindColour(editing_->kind);

@@ -48,7 +48,8 @@ void HuntTab::Show(Node& page, QueltHunt& hunt) {
                                              block.title.Set(language_, Text::Cut(Text::Trim(typed), LongestTitle));
                                            });
                                          }}),
-                       hunt.block().title, language_);
+                       hunt.block().title, language_)
+      .limit = LongestTitle;
   Factory::Divider(page);
   CreatorUI::Overline(page, "items.hunt.find");
   AddTargets(page);

@@ -80,9 +80,13 @@ void ItemStudio::Do(F change, bool redraw) {
 void ItemStudio::Fill() { CreatorUI::Refill(studio_->stage(), {this, &ItemStudio::Build}); }
 
 void ItemStudio::Build() {
-  studio_->SetName(def().Name(), {this, [this](const std::string& name) {
-                                    Do([&](ItemDef& def) { def.name.Set(language_, Text::Cut(name, LongestName)); });
-                                  }});
+  const std::string own = def().name.Get(language_);  // the name that another one would take the place of
+  studio_->SetName(own.empty() ? def().Name() : own,
+                   {this,
+                    [this](const std::string& name) {
+                      Do([&](ItemDef& def) { def.name.Set(language_, Text::Cut(name, LongestName)); });
+                    }},
+                   LongestName);
   std::vector<Studio::Language> languages;
   for (const auto& language : QueltLoc::Available) {
     const std::string code(language.code);
@@ -107,6 +111,7 @@ void ItemStudio::AddAbout(Node& page) {
                        {this, [this](const std::string& typed) {
                           Do([&](ItemDef& def) { def.name.Set(language_, Text::Cut(Text::Trim(typed), LongestName)); });
                         }});
+  name.limit = LongestName;
   TranslationHint::Add(name, def().name, language_);
   CreatorUI::Label(page, "items.description", TextRole::BodySmall, ColorRole::TextSecondary);
   TextField& about = CreatorUI::Area(
@@ -116,6 +121,7 @@ void ItemStudio::AddAbout(Node& page) {
          Do([&](ItemDef& def) { def.description.Set(language_, Text::Cut(Text::Trim(typed), LongestAbout)); }, false);
        }},
       88);
+  about.limit = LongestAbout;
   TranslationHint::Add(about, def().description, language_);
   AddTags(page);
 }
@@ -180,7 +186,8 @@ void ItemStudio::AddProperty(Node& page, const ItemProperty& property) {
                       if (!name.empty())
                         DoProperty(key, [&](ItemProperty& changed) { changed.name.Set(language_, name); }, false);
                     }},
-                   200);
+                   200)
+      .limit = LongestProperty;
   std::vector<std::string> kinds;
   for (const char* kind : ItemProperty::Kinds)
     kinds.push_back(QueltLoc::Get(std::string("items.properties.kind.") + kind));
@@ -208,7 +215,8 @@ void ItemStudio::AddProperty(Node& page, const ItemProperty& property) {
            DoProperty(
                key, [&](ItemProperty& changed) { changed.unit = Text::Cut(Text::Trim(typed), LongestUnit); }, false);
          }},
-        80);
+        80)
+        .limit = LongestUnit;
   }
   CreatorUI::IconButton(
       row, "Remove", "delete", "items.properties.remove.tip",

@@ -24,7 +24,8 @@ void ItemValueField::Add(Node& row, const ItemProperty& property, const Json& va
     CreatorUI::Field(row, "items.properties.value", AsText(value).value_or(""),
                      Action<const std::string&>(
                          [changed](const std::string& typed) { changed(Text::Cut(Text::Trim(typed), LongestText)); }),
-                     180);
+                     180)
+        .limit = LongestText;
   }
 }
 

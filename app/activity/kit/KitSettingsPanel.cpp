@@ -177,10 +177,12 @@ void KitSettingsPanel::BuildCategory(Node& page, const ClueCategory& category) {
   Box& card = CreatorUI::Card(page, "CategoryEditor", ColorRole::SurfaceSunken, 12, 14, 8);
   CreatorUI::Field(CreatorUI::LabelledRow(card, "kit.settings.category.name", LabelWidth),
                    "kit.settings.category.name.placeholder", category.name.Get(),
-                   {this, [this](const std::string& typed) {
+                   {this,
+                    [this](const std::string& typed) {
                       const std::string name = Text::Cut(Text::Trim(typed), LongestName);
                       if (!name.empty()) EditCategory([&](ClueCategory& open) { open.name.Set(name); });
-                    }});
+                    }})
+      .limit = LongestName;
   CreatorUI::Swatches(
       CreatorUI::LabelledRow(card, "kit.settings.category.colour", LabelWidth),
       {CreatorUI::Palette.begin(), CreatorUI::Palette.end()}, category.color,

@@ -12,6 +12,7 @@
 #include "app/making/panels/FormRows.h"
 #include "base/Text.h"
 #include "engine/input/Input.h"
+#include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
 
@@ -68,9 +69,11 @@ void ObjectivesTab::Show(Node& page, QueltObjectives& list) {
   AddLanguages(page, "objectives.title", {this, [this] { QueltInspectorTabs::Rebuild(Id()); }});
   CreatorUI::Field(
       page, "objectives.title.placeholder", list.block().title.In(Language()),
-      {this, [this](const std::string& typed) {
+      {this,
+       [this](const std::string& typed) {
          Edit([&](ObjectiveBlock& block) { block.title.Set(Language(), Text::Cut(Text::Trim(typed), LongestTitle)); });
-       }});
+       }})
+      .limit = LongestTitle;
   Factory::Divider(page);
   AddTasks(page);
   AddSettings(page);

@@ -137,6 +137,7 @@ void TaskWindow::AddWords(Node& page, const TaskDef& task) {
          Change([&](TaskDef& changed) { changed.title.Set(language, Text::Cut(Text::Trim(typed), LongestTitle)); },
                 false);
        }});
+  title.limit = LongestTitle;
   TranslationHint::Add(title, task.title, language);
   TextField& detail =
       CreatorUI::Area(page, "objectives.window.detail.placeholder", task.detail.In(language),

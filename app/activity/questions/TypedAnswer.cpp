@@ -14,6 +14,7 @@ std::string TypedAnswer::Shown(const QuizPlayContext& context) {
 TextField& TypedAnswer::Build(Node& parent, QuizPlayContext& context, Look look) {
   const std::string shown = Shown(context);
   TextField& field = CreatorUI::Field(parent, look.placeholderKey, shown, {}, -1, false, look.lines ? 150 : 58);
+  field.limit = Longest;
   field.label()->SetSize(look.size);
   if (auto* hint = dynamic_cast<::Label*>(field.placeholder())) hint->SetSize(look.size);
   for (Graphic* text : {static_cast<Graphic*>(field.label()), field.placeholder()}) {

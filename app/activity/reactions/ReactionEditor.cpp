@@ -83,7 +83,8 @@ void ReactionEditor::DrawReply(Node& body, const QuizWord& word) {
     Put([&](QuizWord& one) { one.reply.Set(context_->language, reply); });
   };
   CreatorUI::Field(body, "quiz.reaction.reply.placeholder", word.reply.In(context_->language), {this, write}, -1, false,
-                   56);
+                   56)
+      .limit = LongestReply;
   const bool speaks = !context_->item().speaker.value_or("").empty();
   CreatorUI::Hint(body, speaks ? "quiz.reaction.reply.hint" : "quiz.reaction.reply.noSpeaker");
 }

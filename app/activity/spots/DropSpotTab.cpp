@@ -70,12 +70,14 @@ void DropSpotTab::Show(Node& page, QueltDropSpot& spot) {
   const Color success = CreatorUI::C(ColorRole::Success);
   CreatorUI::Pill(head, QueltLoc::Get("items.spot.kind"), success.WithAlpha(0.16f), success);
   CreatorUI::Field(head, "items.spot.namePlaceholder", spot.Name(),
-                   {this, [this](const std::string& typed) {
+                   {this,
+                    [this](const std::string& typed) {
                       const std::string name = Text::Cut(Text::Trim(typed), LongestSpotName);
                       if (!feature() || name.empty() || name == feature()->Name()) return;
                       Change([&](DropSpotBlock& block) { block.name = name; });
                       QueltRecords::Rename(feature()->element(), name);
-                    }});
+                    }})
+      .limit = LongestSpotName;
   AddAccepts(page);
   AddWrong(page);
   AddMore(CreatorUI::Foldout(page, "items.spot", "items.spot.more", 8));
@@ -157,7 +159,8 @@ void DropSpotTab::AddWrong(Node& page) {
                                                                      Text::Cut(Text::Trim(typed), LongestHint));
                                            });
                                          }}),
-                       wrong.message, language_);
+                       wrong.message, language_)
+      .limit = LongestHint;
 }
 
 void DropSpotTab::AddMore(Node& page) {

@@ -18,7 +18,7 @@
 namespace Quelt::Creator {
 
 namespace {
-constexpr size_t MostMessages = 50, LongestName = 60, LongestMessage = 500;
+constexpr size_t MostMessages = 50;
 constexpr float PlateOver = 0.24f;  // metres over the head
 }  // namespace
 

@@ -13,6 +13,7 @@ class NPC_Creator final : public Component, public SpawnHandler {
  public:
   static constexpr const char* Template = "NPC/Talker";
   static constexpr float Height = 1.7f;  // metres
+  static constexpr size_t LongestName = 60, LongestMessage = 500;
   NPC_Data npcData;
 
   // Puts one there for the room; none where it can't be done.

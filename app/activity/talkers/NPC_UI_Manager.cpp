@@ -59,6 +59,7 @@ void NPC_UI_Manager::BuildForm(Node& parent) {
     made.save = [this] { return Save(); };
   });
   name_ = CreatorUI::Field(page, "npc.name", "", {});
+  name_->limit = NPC_Creator::LongestName;
   const auto metres = [](float value) { return QueltLoc::Get("npc.metres", {std::to_string(std::lround(value))}); };
   talkDistance_ = CreatorUI::SliderRow(page, "npc.talkDistance", 1, MostMetres, MostMetres / 2, metres, {}, 170);
   hearDistance_ = CreatorUI::SliderRow(page, "npc.hearDistance", 1, MostMetres, MostMetres / 2, metres, {}, 170);
@@ -124,6 +125,7 @@ void NPC_UI_Manager::AddMessageField() {
                           {&card, [this, row = Ref<Node>(card.node())] { RemoveMessageField(*row); }},
                           ControlSize::Small);
   message.text = CreatorUI::Area(card, "npc.message", "", {}, 72);
+  message.text->limit = NPC_Creator::LongestMessage;
   Box& row = CreatorUI::Row(card, "Choices", 8, 38);
   std::vector<std::string> expressions, gestures;
   for (const char* key :

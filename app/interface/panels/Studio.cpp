@@ -221,20 +221,21 @@ void Studio::BuildBar(const Setup& setup) {
                         ButtonVariant::Ghost);
 }
 
-void Studio::SetName(std::string_view name, Action<const std::string&> renamed) {
+void Studio::SetName(std::string_view name, Action<const std::string&> renamed, int longest) {
   name_->SetText(name);
+  longestName_ = longest;
   renamed_ = std::move(renamed);
   pencil_->node().SetActive(bool(renamed_));
 }
 
 void Studio::Rename() {
-  UI::QueltPrompt::Ask(QueltLoc::Get("studio.rename"), "", {{"", name_->text(), "", false, 100}}, "common.ok", {},
-                       {this, [this](const UI::QueltPrompt::Values& values) {
-                          const std::string name = Text::Trim(values[0]);
-                          if (name.empty() || name == name_->text()) return;
-                          name_->SetText(name);
-                          renamed_(name);
-                        }});
+  UI::QueltPrompt::Ask(QueltLoc::Get("studio.rename"), "", {{"", name_->text(), "", false, longestName_}}, "common.ok",
+                       {}, {this, [this](const UI::QueltPrompt::Values& values) {
+                              const std::string name = Text::Trim(values[0]);
+                              if (name.empty() || name == name_->text()) return;
+                              name_->SetText(name);
+                              renamed_(name);
+                            }});
 }
 
 // Most saving is over before anybody could read that it goes on.

@@ -27,7 +27,8 @@ class Studio final : public Object {
   Event<> Dropped;  // Escape: nothing is chosen any more
 
   // ---- the bar
-  void SetName(std::string_view name, Action<const std::string&> renamed = {});         // without it there is no pencil
+  // Without `renamed` there is no pencil.
+  void SetName(std::string_view name, Action<const std::string&> renamed = {}, int longest = 80);
   enum SavedMark : uint8_t { Saved, Saving, KeptHere, NowACopy, NotSaved, ToBeSaved };  // the last: with the scene
   void SetSaved(SavedMark mark, Action<> again = {});  // `again`: what a click on "Not saved" does
   struct ToDo {
@@ -111,6 +112,7 @@ class Studio final : public Object {
   std::string tab_;
   Action<> again_;
   Action<const std::string&> renamed_;
+  int longestName_ = 0;
   double savingSince_ = 0;  // 0: the mark says it already, or nothing is on its way
   bool chosen_ = false, listOpen_ = false, listShown_ = true, portrait_ = false;
   float width_ = 0;

@@ -16,6 +16,10 @@ using UI::ButtonVariant, UI::ControlSize, UI::QueltButton, UI::QueltLoc, UI::Tex
 using UI::QueltToasts, UI::ToastKind;
 using Factory = UI::QueltUIFactory;
 
+namespace {
+constexpr int LongestName = 80;  // of a snapshot, as the backend keeps it
+}
+
 void LabSceneWindow::Open() {
   if (!instance_) {
     instance_ = Scenes::Kept().Add("QueltLabScene").Add<LabSceneWindow>();
@@ -98,7 +102,8 @@ void LabSceneWindow::AddSnapshots(Node& page) {
   CreatorUI::Label(page, "lab.snap.title", TextRole::BodyStrong);
   CreatorUI::Hint(page, "lab.snap.hint").SetWrap(true);
   Box& row = CreatorUI::Row(page, "SnapAdd", 8, 40);
-  CreatorUI::Field(row, "lab.snap.name", name_, {this, [this](const std::string& typed) { name_ = typed; }});
+  CreatorUI::Field(row, "lab.snap.name", name_, {this, [this](const std::string& typed) { name_ = typed; }}).limit =
+      LongestName;
   CreatorUI::Button(row, "lab.snap.save", ButtonVariant::Secondary, "save", {this, &LabSceneWindow::SaveSnapshot},
                     ControlSize::Small);
   snapshots_ = CreatorUI::Column(page, "Snaps", 6).node();

@@ -13,6 +13,10 @@ namespace Quelt::Creator {
 
 using UI::QueltToasts, UI::ToastKind;
 
+namespace {
+constexpr int LongestName = 80;  // as in the studios
+}
+
 void NewDocument::AskName(CreatorModal& dialog, TextField& field, const std::string& kind, const Action<>& cancel,
                           const Action<const std::string&>& create) {
   CreatorUI::Spring(*dialog.footer);
@@ -28,6 +32,7 @@ void NewDocument::AskName(CreatorModal& dialog, TextField& field, const std::str
   button.clicked.Listen(go);
   field.submitted.Listen(Action<const std::string&>(&dialog, [go](const std::string&) { go(); }));
   dialog.Show(true);
+  field.limit = LongestName;
   field.selectsAll = true;
   field.StartTyping();
 }

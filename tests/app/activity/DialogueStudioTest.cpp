@@ -285,6 +285,21 @@ TEST_F(DialogueStudioTest, AClickOnACardWhileOneTypesSelectsIt) {
   EXPECT_EQ(Words("n1"), "Good morning");
 }
 
+TEST_F(DialogueStudioTest, ItsNameIsWrittenInTheLanguageOfItsWords) {
+  studio->Do([](DialogueDef& dialogue) { dialogue.title.Set("fr", "Un client se plaint"); });
+  studio->SetLanguage("fr");
+  const auto shown = [this] { return stage->Find("Left/Name").Get<Label>()->text(); };
+  EXPECT_EQ(shown(), "Un client se plaint");
+  stage->Click("Left/Rename");
+  stage->Run(0.3);
+  stage->Press(Key::LeftControl, Key::A);
+  Write("La bouilloire");
+  Press(Key::Enter);
+  EXPECT_EQ(shown(), "La bouilloire");
+  EXPECT_EQ(studio->dialogue().title.Get("fr"), "La bouilloire");
+  EXPECT_EQ(studio->dialogue().title.Get("en"), "A customer complains");
+}
+
 TEST_F(DialogueStudioTest, APortIsPulledToTheNextStep) {
   std::string line;
   studio->Do([&](DialogueDef& dialogue) {

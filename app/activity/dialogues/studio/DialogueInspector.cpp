@@ -364,10 +364,12 @@ void DialogueInspector::Random(Node& page, const DialogueNode& node) {
 void DialogueInspector::End(Node& page, const DialogueNode& node) {
   Box& row = CreatorUI::LabelledRow(page, "dialogues.end.outcome", LabelWidth, "dialogues.end.outcome.tip");
   CreatorUI::Field(row, "dialogues.end.outcome.placeholder", node.outcome,
-                   {this, [this](const std::string& typed) {
+                   {this,
+                    [this](const std::string& typed) {
                       const std::string outcome = Text::Cut(Text::Trim(typed), LongestOutcome);
                       if (!outcome.empty()) ChangeNode([&](DialogueNode& open) { open.outcome = outcome; });
-                    }});
+                    }})
+      .limit = LongestOutcome;
   CreatorUI::Label(page, "dialogues.end.tone", TextRole::BodySmall, ColorRole::TextSecondary);
   std::vector<std::string> keys;
   for (const std::string_view tone : DialogueWording::Tones) keys.push_back("dialogues.tone." + std::string(tone));

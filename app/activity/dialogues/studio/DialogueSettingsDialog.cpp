@@ -118,6 +118,7 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
                                      change([&](DialogueSpeaker& open) { open.name.Set(studio_->language(), name); });
                                    }),
         130);
+    name.limit = LongestName;
     TranslationHint::Add(name, speaker.name, studio_->language());
   }
   if (speaker.kind == DialogueSpeaker::Character) {

@@ -115,13 +115,19 @@ void DialogueStudio::Type(const std::string& place, const Change& change) {
 void DialogueStudio::OnReplaced() {
   if (!dialogue().Node(selected())) document_->selected.clear();
   language_ = dialogue().Language(language_);
-  window_->SetName(dialogue().Name(), Action<const std::string&>(this, [this](const std::string& typed) {
-                     Type("title",
-                          [&](DialogueDef& open) { open.title.Set(language_, Text::Cut(typed, LongestName)); });
-                   }));
+  ShowName();
   Rewritten();
   Looked();
   Check();
+}
+
+// In the language in which it is written: that is the one that another name is for.
+void DialogueStudio::ShowName() {
+  const std::string title = dialogue().title.Get(language_);
+  window_->SetName(
+      title.empty() ? dialogue().Name() : title, Action<const std::string&>(this, [this](const std::string& typed) {
+        Type("title", [&](DialogueDef& open) { open.title.Set(language_, Text::Cut(typed, LongestName)); });
+      }));
 }
 
 // ---- looking at it
@@ -137,6 +143,7 @@ void DialogueStudio::SetLanguage(const std::string& code) {
   if (language_ == code) return;
   document_->EndTyping();
   language_ = code;
+  ShowName();
   ShowLanguages();
   Rewritten();
   Looked();

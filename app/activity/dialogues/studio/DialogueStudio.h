@@ -60,6 +60,7 @@ class DialogueStudio final : public Object {
   void BuildWindow(DialogueDef opened);
   void ShowTab(bool map);
   void OnReplaced();
+  void ShowName();
   Task<> CheckSoon();
   void Check();
   void ShowLanguages();

@@ -170,7 +170,7 @@ void CutsceneEditor::Fit() {
 }
 
 void CutsceneEditor::ShowName() {
-  window_->SetName(cutscene_ ? cutscene_->Name() : film().name, {this, &CutsceneEditor::Rename});
+  window_->SetName(cutscene_ ? cutscene_->Name() : film().name, {this, &CutsceneEditor::Rename}, LongestName);
 }
 
 // A film is part of its scene, and saved with it.

@@ -33,8 +33,10 @@ TextField& AddText(Node& parent, QuizEditContext& context, const std::string& id
     context.Changed();
   };
   const Action<const std::string&> committed{&context, commit};
-  return height > 40 ? CreatorUI::Area(parent, placeholder, value, committed, height)
-                     : CreatorUI::Field(parent, placeholder, value, committed, -1, false, height);
+  TextField& field = height > 40 ? CreatorUI::Area(parent, placeholder, value, committed, height)
+                                 : CreatorUI::Field(parent, placeholder, value, committed, -1, false, height);
+  field.limit = RevealCards::LongestText;
+  return field;
 }
 
 void AddCard(QuizEditContext& context) {

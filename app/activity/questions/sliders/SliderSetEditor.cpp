@@ -130,7 +130,8 @@ void AddReveal(Node& parent, QuizEditContext& context) {
     context.Changed();
   };
   CreatorUI::Area(parent, "quiz.sliders.reveal.text", TextOf(PartOf(context.Data(), "revealText"), context.language),
-                  {&context, say}, 72);
+                  {&context, say}, 72)
+      .limit = SliderSet::TextLength;
 }
 
 }  // namespace

@@ -35,8 +35,10 @@ TextField& AddText(Node& parent, QuizEditContext& context, size_t place, const s
       texts[context.language] = text;
     context.Changed();
   };
-  return CreatorUI::Field(parent, placeholderKey, TextOf(PartOf(Groups(context)[place], key), context.language),
-                          {&context, write});
+  TextField& field = CreatorUI::Field(parent, placeholderKey,
+                                      TextOf(PartOf(Groups(context)[place], key), context.language), {&context, write});
+  field.limit = Longest;
+  return field;
 }
 
 void AddGroup(Node& parent, QuizEditContext& context, size_t place) {

@@ -169,16 +169,20 @@ void QuizDetails::AddMore(Node& page, const QuizItem& item, bool graded) {
   }
   Switch(page, "quiz.options.required", options.required, &QuizOptions::required);
   CreatorUI::Field(Row(page, "quiz.edit.speaker"), "quiz.edit.speaker.placeholder", QuizQuestionView::SpeakerOf(item),
-                   {this, [this](const std::string& typed) {
+                   {this,
+                    [this](const std::string& typed) {
                       const std::string name = Text::Cut(Text::Trim(typed), LongestSpeaker);
                       Change([&](QuizItem& open) { open.speaker = name.empty() ? std::nullopt : std::optional(name); });
-                    }});
+                    }})
+      .limit = LongestSpeaker;
   CreatorUI::Label(page, "quiz.options.name", TextRole::BodySmall, ColorRole::TextSecondary);
   CreatorUI::Field(page, "quiz.options.name.placeholder", item.name.value_or(""),
-                   {this, [this](const std::string& typed) {
+                   {this,
+                    [this](const std::string& typed) {
                       const std::string name = Text::Cut(ScriptName(typed), LongestName);
                       Change([&](QuizItem& open) { open.name = name.empty() ? std::nullopt : std::optional(name); });
-                    }});
+                    }})
+      .limit = LongestName;
 }
 
 void QuizDetails::AddFeedback(Node& page, const QuizItem& item) {

@@ -72,13 +72,15 @@ void QuizPage::BuildSection(const QuizSection& section) {
   const QuizDef& quiz = studio_->quiz();
   CreatorUI::Overline(*page_, "quiz.section.title");
   CreatorUI::Field(*page_, "quiz.section.placeholder", section.title.In(studio_->language()),
-                   {this, [this, id = section.id](const std::string& typed) {
+                   {this,
+                    [this, id = section.id](const std::string& typed) {
                       studio_->document().Do([&](QuizDef& open) {
                         const auto named = std::ranges::find(open.sections, id, &QuizSection::id);
                         if (named != open.sections.end())
                           named->title.Set(studio_->language(), Text::Cut(Text::Trim(typed), LongestTitle));
                       });
-                    }});
+                    }})
+      .limit = LongestTitle;
   CreatorUI::Hint(*page_, "quiz.section.hint");
   Box& row = CreatorUI::Row(*page_, "Actions", 8, 36);
   const auto place = std::ranges::find(quiz.sections, section.id, &QuizSection::id) - quiz.sections.begin();

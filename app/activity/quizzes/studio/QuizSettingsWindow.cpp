@@ -148,10 +148,12 @@ void QuizSettingsWindow::AddSharing(Node& page) {
   CreatorUI::Label(page, "quiz.settings.scenarioName", TextRole::BodySmall, ColorRole::TextSecondary);
   CreatorUI::Field(
       page, "quiz.settings.scenarioName.placeholder", studio_->quiz().scenarioName.value_or(""),
-      {this, [this](const std::string& typed) {
+      {this,
+       [this](const std::string& typed) {
          const std::string name = Text::Cut(ScriptName(typed), LongestSettingName);
          Change([&](QuizDef& quiz) { quiz.scenarioName = name.empty() ? std::nullopt : std::optional(name); });
-       }});
+       }})
+      .limit = LongestSettingName;
 }
 
 }  // namespace Quelt::Creator
