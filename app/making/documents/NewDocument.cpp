@@ -14,7 +14,7 @@ namespace Quelt::Creator {
 using UI::QueltToasts, UI::ToastKind;
 
 namespace {
-constexpr int LongestName = 80;  // as in the studios
+constexpr int LongestNew = 80;  // as in the studios
 }
 
 void NewDocument::AskName(CreatorModal& dialog, TextField& field, const std::string& kind, const Action<>& cancel,
@@ -32,7 +32,7 @@ void NewDocument::AskName(CreatorModal& dialog, TextField& field, const std::str
   button.clicked.Listen(go);
   field.submitted.Listen(Action<const std::string&>(&dialog, [go](const std::string&) { go(); }));
   dialog.Show(true);
-  field.limit = LongestName;
+  field.limit = LongestNew;
   field.selectsAll = true;
   field.StartTyping();
 }
