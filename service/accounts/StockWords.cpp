@@ -15,6 +15,12 @@ StockWords::StockWords(const Call& call, Of of) : StockWords(call.request.Header
 
 std::string StockWords::operator()(std::string_view english) const { return TextOf(*texts_, english, english); }
 
+std::string StockWords::Tags(std::string_view english) const {
+  std::vector<std::string> tags = Text::Split(english, ",");
+  for (std::string& tag : tags) tag = (*this)(tag);
+  return Text::Join(tags, ",");
+}
+
 std::string StockWords::InEnglish(std::string_view shown) const {
   for (const auto& [english, text] : texts_->items()) {
     if (text == shown) return english;

@@ -13,6 +13,7 @@ class StockWords {
   explicit StockWords(std::string_view languages, Of of = Catalogue);
   explicit StockWords(const Call& call, Of of = Catalogue);
   std::string operator()(std::string_view english) const;
+  std::string Tags(std::string_view english) const;  // with commas between them
   // People who save what they were shown have changed nothing.
   std::string InEnglish(std::string_view shown) const;
   // All whose shown words contain the given ones, as they are stored.

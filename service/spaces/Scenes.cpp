@@ -110,7 +110,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
                       {"Titre", words(rows.Text(2))},
                       {"Description", words(rows.Text(3))},
                       {"Categorie", rows.Text(4)},
-                      {"Tags", rows.Text(5)},
+                      {"Tags", words.Tags(rows.Text(5))},
                       {"Image", rows.Text(6)},
                       {"See", rows.Text(7)},
                       {"Download", "0"},

@@ -56,7 +56,7 @@ Json Space(const Rows& rows, const std::map<int64_t, int>& people, const StockWo
           {"OwnerId", rows.Text(4)},
           {"Description", words(rows.Text(5))},
           {"Categorie", rows.Text(6)},
-          {"Tags", rows.Text(7)},
+          {"Tags", words.Tags(rows.Text(7))},
           {"Image", rows.Text(8)},
           {"See", rows.Text(9)},
           {"Download", "0"},
@@ -107,7 +107,8 @@ HttpResponse ListSpaces(Call& call, Database& database) {
       " ON scene = scenes.id WHERE person = ?3 AND (editScene OR editScenarios)))))"
       " AND (?1 = '' OR instr(folded(title || ' ' || description || ' ' || tags || ' ' || username),"
       " folded(?1)) OR title IN (SELECT value FROM json_each(?2))"
-      " OR description IN (SELECT value FROM json_each(?2)))";
+      " OR description IN (SELECT value FROM json_each(?2))"
+      " OR EXISTS (SELECT 1 FROM json_each(?2) WHERE instr(',' || tags || ',', ',' || value || ',')))";
   Rows counted = database.Ask("SELECT count(*) FROM spaces JOIN people ON people.id = owner " + where, query, meant,
                               call.person.id);
   counted.Next();
@@ -155,11 +156,11 @@ HttpResponse CheckPassword(Call& call) {
   return Reply::Whole({{"success", opens}});
 }
 
-std::optional<std::string> TagsIn(const Json& body) {
+std::optional<std::string> TagsIn(const Json& body, const StockWords& words) {
   const Json& sent = PartOf(body, "Tags");
   if (!sent.is_array()) return std::nullopt;
   std::vector<std::string> tags;
-  for (const Json& tag : sent) tags.push_back(Text::Replace(AsText(tag).value_or(""), ",", " "));
+  for (const Json& tag : sent) tags.push_back(words.InEnglish(Text::Replace(AsText(tag).value_or(""), ",", " ")));
   std::string all = Text::Join(tags, ",");
   if (all.size() > LongestDescription) throw Refusal{400, "too_long", "There are too many tags."};
   return all;
@@ -182,7 +183,7 @@ HttpResponse SaveSpace(Call& call) {
   const std::optional<int64_t> see = SeeIn(call.body);
   std::optional<std::string> description = ChangedText(call.body, "Description", LongestDescription);
   if (description) description = words.InEnglish(*description);
-  const std::optional<std::string> allTags = TagsIn(call.body),
+  const std::optional<std::string> allTags = TagsIn(call.body, words),
                                    category = ChangedText(call.body, "Categorie", LongestTitle);
   if (!space) call.CheckRoom();
   std::string password = TextOf(call.body, "Password");

@@ -138,7 +138,7 @@ class Maker {
     if (what == "copies") return std::to_string(SpaceScripts::Copies());
     if (what == "carries") return std::to_string(Quelt::Creator::QueltBag::Count(id));
     if (what == "speaks") return Quelt::UI::QueltLoc::SetLanguage(id), id;
-    if (what == "points") return std::to_string(std::lround(Quelt::Creator::QueltScore::Get(id)));
+    if (what == "points") return std::to_string(std::lround(ActivityPlayer::Points(id)));
     if (what == "begin" || what == "activity") return PlayActivity(what, id);
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";

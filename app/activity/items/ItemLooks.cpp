@@ -5,13 +5,13 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "app/people/headset/QueltAvatarRig.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/carrying/OnPalm.h"
 #include "engine/animation/Animator.h"
 
 namespace Quelt::Creator {
@@ -31,24 +31,6 @@ PerRun<std::map<int, Held>> held;  // by actor
 Vector3 Facing(const Node* of) {
   const Vector3 forward = of ? of->forward() : Forward, flat{forward.x, 0, forward.z};
   return Dot(flat, flat) < 0.01f ? Forward : flat.Unit();
-}
-
-// The arm reaches out, and the thing lies on the palm. Whoever waves goes on waving.
-void CarryOnPalm(const Animator& body, bool left, Vector3 foot, Vector3 ahead) {
-  constexpr float Skin = 0.03f, ToMiddle = 0.8f;  // metres below the thing; of the way from the wrist to the fingers
-  const auto bone = [&](HumanBone ofLeft, int apart) {
-    return body.Bone(static_cast<HumanBone>(static_cast<int>(ofLeft) + (left ? 0 : apart)));
-  };
-  Node *upper = bone(HumanBone::LeftUpperArm, 1), *lower = bone(HumanBone::LeftLowerArm, 1),
-       *hand = bone(HumanBone::LeftHand, 1);
-  const Node *index = bone(HumanBone::LeftIndexProximal, 15), *little = bone(HumanBone::LeftLittleProximal, 15);
-  if (!upper || !lower || !hand || !index || !little || hand->position().y > upper->position().y) return;
-  const Vector3 fingers = Lerp(index->position(), little->position(), 0.5f) - hand->position();
-  const Vector3 across = index->position() - little->position();
-  const Vector3 palm = left ? Cross(across, fingers) : Cross(fingers, across);
-  const Quaternion turn = Quaternion::Looking(ahead) * Quaternion::Looking(fingers, palm).Inverse() * hand->rotation();
-  const Vector3 wrist = foot - Up * Skin - ahead * (ToMiddle * fingers.Length());
-  QueltAvatarRig::SolveTwoBone(*upper, *lower, *hand, wrist, turn, upper->position() - Up - ahead);
 }
 
 void Show(int actor, RoomPlayer* player, std::string_view type) {
@@ -113,9 +95,8 @@ void ItemLooks::Boot() {
 }
 
 void QueltItemHold::OnLateFrame() {
-  constexpr float HandAhead = 0.08f, HandBelow = 0.05f;        // of a controller
-  constexpr float Height = 0.9f, Ahead = 0.3f, Aside = 0.38f;  // of a person's feet
-  constexpr float WidestHands = 0.15f;                         // each from the middle
+  constexpr float HandAhead = 0.08f, HandBelow = 0.05f;  // of a controller
+  constexpr float WidestHands = 0.15f;                   // each from the middle
   const bool mine = !player || player == Net::Me();
   const QueltItems::Typed def = QueltItems::Known(type);
   const bool both = def && def->hands == 2;
@@ -130,14 +111,15 @@ void QueltItemHold::OnLateFrame() {
   if (!avatar) return;
   const Vector3 facing = Facing(avatar->model() ? avatar->model() : &avatar->node());
   const Vector3 right = Cross(Up, facing);
-  const Vector3 place = avatar->node().position() + Up * Height + facing * Ahead + right * (both ? 0 : Aside);
+  const Vector3 place =
+      avatar->node().position() + Up * OnPalm::Height + facing * OnPalm::Ahead + right * (both ? 0 : OnPalm::Aside);
   node().SetPosition(place);
   node().SetRotation(Quaternion::Looking(facing));
   const auto* body = avatar->node().Get<Animator>();
   if (!body || !body->IsHuman()) return;
   const float apart = both ? std::min(ItemVisuals::HalfWidth(type, WidestHeld), WidestHands) : 0;
-  CarryOnPalm(*body, false, place + right * apart, facing);
-  if (both) CarryOnPalm(*body, true, place - right * apart, facing);
+  OnPalm::Carry(*body, false, place + right * apart, facing);
+  if (both) OnPalm::Carry(*body, true, place - right * apart, facing);
 }
 
 // A full hand takes nothing else, and no menu opens on it when they turn the item over.

@@ -36,13 +36,16 @@ void ChairSystem::Build(Surroundings& ground) {
   chairs.clear();  // those of surroundings that their makers have taken away
   for (const FurnishedSpace::Thing& thing : ground.Plan()->Furniture()) {
     Node* parent = thing.arrangement.empty() ? &ground.node() : ground.node().Child(thing.arrangement);
+    const bool around = thing.round && thing.seats.size() > 1;  // with their backs to its middle
     for (const Vector3 hips : thing.seats) {
       Node& seat = parent->AddChild("Chair");
-      seat.SetLocalPose(hips, Quaternion::Around(Up, thing.heading), One);
+      const Vector3 out = hips - thing.center;
+      const float heading = around ? std::atan2(out.x, out.z) * ToDegrees : thing.heading;
+      seat.SetLocalPose(hips, Quaternion::Around(Up, heading), One);
       chairs.emplace_back(seat.Add<Chair>([&](Chair& made) {
         made.system = this;
         made.number = static_cast<int>(chairs.size());
-        made.hasFront = !thing.round;
+        made.hasFront = !thing.round || around;
       }));
     }
   }

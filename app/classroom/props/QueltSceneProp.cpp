@@ -8,10 +8,13 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltXRRig.h"
+#include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/carrying/OnPalm.h"
 #include "app/space/carrying/QueltFlatGrab.h"
+#include "engine/animation/Animator.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -24,6 +27,7 @@ using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
 
 namespace {
 
+constexpr float OnPalmDeep = 0.06f;  // metres of a thing that lie on the palm
 constexpr double Grace = 0.6;  // seconds in which what one has just thrown or taken is one's own, whatever is heard
 constexpr Physics::Filter Walls{Physics::Filter::Usual, Physics::Filter::Pass};
 
@@ -139,9 +143,11 @@ void QueltSceneProp::TakeInFront() {
   inHand_ = false;
   Claim();
   const Vector3 half = Area().size() / 2;
-  holdDistance_ = std::max(half.x, half.z) + Apart;
-  holdLift_ = rollFromFloor ? RollHeight : ChestHeight;
-  turned_ = Heading().Inverse() * node().rotation();
+  const float deep = std::max(half.x, half.z);
+  holdDistance_ = onPalm ? deep + OnPalm::Ahead - OnPalmDeep : deep + Apart;
+  holdAside_ = onPalm ? OnPalm::Aside : 0;
+  holdLift_ = onPalm ? OnPalm::Height + half.y : rollFromFloor ? RollHeight : ChestHeight;
+  turned_ = onPalm.value_or(Heading().Inverse() * node().rotation());
   ShowPrompt();
   if (!useHintKey.empty())
     QueltToasts::ShowKey(useHintKey + (DeviceManager::IsMobile() ? ".touch" : ".mouse"), ToastKind::Info, 4);
@@ -173,7 +179,10 @@ bool QueltSceneProp::LostHold() const {
 }
 
 void QueltSceneProp::OnLateFrame() {
-  if (!heldHere_) return PlacePrompt();
+  if (!heldHere_) {
+    if (Held()) ReachOut();
+    return PlacePrompt();
+  }
   if (LostHold()) return ForceRelease();
   if (inHand_) {
     std::shift_right(trail_.begin(), trail_.end(), 1);
@@ -183,7 +192,21 @@ void QueltSceneProp::OnLateFrame() {
   }
   if (EditMode::IsOn() || (SittingBtn::Instance && SittingBtn::Instance->isSitting())) return LetGo({}, false);
   Carry();
+  ReachOut();
   if (kind == Tool && PressedInRoom()) Used();
+}
+
+// Everybody sees the hand on which it lies.
+void QueltSceneProp::ReachOut() const {
+  const RoomPlayer* who = onPalm && Multiplayer::InRoom() ? Multiplayer::Client().room()->Find(holder_) : nullptr;
+  const PlayerNetworkSetup* holder = who ? AvatarOf(who) : nullptr;
+  const auto* body = holder ? holder->node().Get<Animator>() : nullptr;
+  if (!body || !body->IsHuman()) return;
+  const Quaternion heading = Quaternion::Around(Up, holder->node().rotation().ToEuler().y);
+  const Bounds area = Area();
+  const Vector3 half = area.size() / 2, ahead = heading * Forward;
+  const Vector3 foot = area.center() - Up * half.y - ahead * (std::max(half.x, half.z) - OnPalmDeep);
+  OnPalm::Carry(*body, false, foot, ahead);
 }
 
 // Who sees with their own eyes, as with a wall behind them, sees it at the lower edge of the picture.
@@ -198,7 +221,8 @@ void QueltSceneProp::Carry() {
   constexpr float Rate = 14;
   const Quaternion heading = Heading();
   const Vector3 toMiddle = Area().center() - node().position();
-  const Vector3 goal = Me()->position() + heading * Forward * holdDistance_ + Up * HoldHeight() - toMiddle;
+  const Vector3 goal =
+      Me()->position() + heading * Vector3{holdAside_, 0, holdDistance_} + Up * HoldHeight() - toMiddle;
   node().SetPosition(Lerp(node().position(), goal, Soon(Rate)));
   node().SetRotation(Slerp(node().rotation(), heading * turned_, Soon(Rate)));
   PlacePrompt();

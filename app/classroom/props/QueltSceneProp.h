@@ -27,6 +27,7 @@ class QueltSceneProp final : public Component, public HandHeld {
   float handBoost = 1.15f;               // of the speed of a headset's hand
   bool pushable = false;                 // by who walks against it
   float reach = 2.2f;                    // metres from which it is offered
+  std::optional<Quaternion> onPalm;      // how it lies there, towards who holds it; none: it is held before the chest
   std::string useHintKey;                // said when it is taken; ".touch" or ".mouse" is added
   Action<bool&> available;
   std::function<Vector3(Vector3 from, Vector3 direction)> aim;  // bends a plain throw
@@ -70,6 +71,7 @@ class QueltSceneProp final : public Component, public HandHeld {
  private:
   void Claim();
   void Carry();
+  void ReachOut() const;
   float HoldHeight() const;  // above the floor
   bool LostHold() const;
   void IgnoreAvatar(bool ignore);
@@ -95,7 +97,7 @@ class QueltSceneProp final : public Component, public HandHeld {
   int32_t holder_ = 0;  // the number of who holds it; 0: nobody
   uint8_t asked_ = 0;   // each time, its place is told once more
   double claimedAt_ = -10, touchedAt_ = -10, pushedAt_ = -10, ignoreUntil_ = 0;
-  float holdDistance_ = 0, holdLift_ = 0, radius_ = 0.2f, side_ = 1;
+  float holdDistance_ = 0, holdAside_ = 0, holdLift_ = 0, radius_ = 0.2f, side_ = 1;
   Quaternion turned_;             // towards the person's heading
   std::optional<uint8_t> locks_;  // of its body, until it was taken
 

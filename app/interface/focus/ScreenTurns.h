@@ -7,7 +7,8 @@
 #include "engine/scene/Component.h"
 
 // Windows that come to everybody, such as a quiz or the results, take turns in the order of their kinds. They wait for
-// a conversation or a film to end; windows that people have opened themselves close for them.
+// a conversation or a film to end; windows that people have opened themselves close for them. Only the last kind waits
+// for these, too.
 //
 //   ScreenTurns::Ask({ScreenTurns::Briefing, {this, &X::Open}, &X::IsOpen});
 class ScreenTurns final : public Component {

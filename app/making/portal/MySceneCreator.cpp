@@ -156,10 +156,10 @@ bool MySceneCreator::CheckFields() {
   return CheckWho() && said && currentTpId >= 0;
 }
 
-// Without a picture of its own, a scene shows where it plays.
+// Without a picture of its own, a scene shows where it plays. An empty place is open ground.
 void MySceneCreator::ShowSurroundings(const std::string& id) {
-  if (!choosenImagePath.empty() || id.empty()) return;
-  choosenImagePath = Assets::Path("catalogue/covers/" + id + ".webp");
+  if (!choosenImagePath.empty()) return;
+  choosenImagePath = Assets::Path("catalogue/covers/" + (id.empty() ? "empty" : id) + ".webp");
   if (!Files::Exists(choosenImagePath)) choosenImagePath.clear();
   ChoosePicture();
 }

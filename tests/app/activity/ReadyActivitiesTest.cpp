@@ -196,11 +196,7 @@ TEST_P(ReadyActivities, ArePlayedToTheirEndAsTheyStand) {
     SCOPED_TRACE(time);
     player.Try();
     EXPECT_LT(Distance(Player::Feet(), QueltSceneCheck::Start()->place), 0.5f) << "before it, not at the entrance";
-    const auto score = [&] {
-      const std::vector<ScoreDef>& scores = QueltScore::Setup().scores;
-      const auto team = std::ranges::find(scores, "team", &ScoreDef::scope);
-      return !activity.score ? 0 : QueltScore::Get(team == scores.end() ? activity.score : team->id);
-    };
+    const auto score = [&] { return activity.score ? Player::Points(activity.score) : 0; };
     EXPECT_TRUE(player.Until([&] { return score() == activity.start; }, 10)) << score();
     if (!activity.score) EXPECT_TRUE(!ScoreHud::Live() && QueltScore::Setup().scores.empty());
     for (const QueltObjectives* list : QueltObjectives::Present())
@@ -216,7 +212,7 @@ TEST_P(ReadyActivities, ArePlayedToTheirEndAsTheyStand) {
 }
 
 // A trainer and a learner who reads French, in a furnished room where another activity stands. The next session begins
-// like the first. Now and then the learner played here closes a card before it has read it, so this runs by hand only:
+// like the first. Each takes minutes, so this runs by hand only:
 // bin/test-app --gtest_also_run_disabled_tests --gtest_filter='*ReadyForTwo*'
 class ReadyForTwo : public testing::TestWithParam<ReadyActivity> {};
 
@@ -245,7 +241,7 @@ TEST_P(ReadyForTwo, DISABLED_ArePlayedToTheirEndTwice) {
     noa.Tell("activity " + std::string(activity.id));
     trainer.Play(activity.id);
     EXPECT_EQ(answer(), "");
-    if (activity.score && activity.score != std::string("team")) {
+    if (activity.score) {
       const std::string points = "points " + std::string(activity.score);
       std::string reached;
       const auto hasAll = [&] {
@@ -571,7 +567,6 @@ const ReadyActivity all[]{{"quizZone", "points", 0, 50},
                           {"shop", "money", 100, 110}};
 const auto nameOf = [](const auto& one) { return std::string(one.param.id); };
 INSTANTIATE_TEST_SUITE_P(Each, ReadyActivities, testing::ValuesIn(all), nameOf);
-// The others not yet.
-INSTANTIATE_TEST_SUITE_P(Each, ReadyForTwo, testing::Values(all[0], all[1], all[2], all[3]), nameOf);
+INSTANTIATE_TEST_SUITE_P(Each, ReadyForTwo, testing::ValuesIn(all), nameOf);
 
 }  // namespace

@@ -103,6 +103,17 @@ TEST(FurnishedSpace, TheStudioStandsInTheWorldsAxes) {
   }
 }
 
+TEST(FurnishedSpace, HasASeatOnWhateverLooksLikeOne) {
+  constexpr std::string_view Seats[]{"armchair", "bench",       "chair", "lounge chair",
+                                     "pouf",     "round bench", "sofa",  "stool"};
+  for (const char* name : {"studio", "laboratory", "museum", "escape", "TutorialIsland"}) {
+    FurnishedSpace space;
+    ASSERT_EQ(FurnishedSpace::Read(name, space), "");
+    for (const FurnishedSpace::Thing& thing : space.Furniture())
+      EXPECT_EQ(std::ranges::count(Seats, thing.name) > 0, !thing.seats.empty()) << thing.name << " in " << name;
+  }
+}
+
 // One arrives before it, and goes out by the garden.
 TEST(FurnishedSpace, NobodyWalksThroughAClosedEntrance) {
   Stage stage;

@@ -469,7 +469,8 @@ TEST_F(Scenes, OnlyWhatIsSentIsChanged) {
 
 TEST_F(Scenes, WithWhichTheServiceBeganSpeakTheLanguageOfWhoAsks) {
   const std::string english = "Planets above our heads", french = "Des planètes au-dessus de nos têtes";
-  const Json made = ada.Post("/tps/add", {{"Type", "VR"}, {"Titre", english}, {"See", 1}});
+  const Json made =
+      ada.Post("/tps/add", {{"Type", "VR"}, {"Titre", english}, {"Tags", {"stars", "safety"}}, {"See", 1}});
   const auto found = [&](const char* words) {
     std::string titles;
     const Json list = bob.Post("/tps/list", {{"page", 1}, {"limit", 9}, {"query", words}});
@@ -479,6 +480,7 @@ TEST_F(Scenes, WithWhichTheServiceBeganSpeakTheLanguageOfWhoAsks) {
   EXPECT_EQ(found("planet"), english + "|");
   bob.language = ada.language = "fr";
   EXPECT_EQ(found("planetes"), french + "|") << "as they read it";
+  EXPECT_EQ(found("sécurité"), french + "|") << "also its tags";
   EXPECT_EQ(found(""), french + "|Harbour|");
   ada.Post("/tps/edit", {{"Id", made["id"]}, {"Titre", french}, {"Description", "Huit"}});
   bob.language = "en";

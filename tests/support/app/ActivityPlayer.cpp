@@ -5,6 +5,7 @@
 #include "app/activity/cards/InfoCard.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/ideas/ActivityPlan.h"
+#include "app/activity/items/QueltBag.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/CutscenePlayer.h"
@@ -12,6 +13,7 @@
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/roles/QueltBriefingCard.h"
+#include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreDesk.h"
 #include "app/activity/zones/QueltZonePresence.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -19,9 +21,11 @@
 #include "app/people/moving/FreeFloor.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/render/Camera.h"
 
 using namespace Quelt::Creator;
 
@@ -86,9 +90,15 @@ RuntimeMadeObject& ActivityPlayer::Thing(std::string_view name) {
 
 Vector3 ActivityPlayer::Feet() { return PlayerMovement::Instance()->node().position(); }
 
-// Straight on, with the key held, and around what stands in the way.
+// Others play meanwhile, and decide what opens here.
+void ActivityPlayer::Wait(double seconds) {
+  for (int frames = Numbers::RoundToInt(seconds * 60); frames > 0; --frames) stage.LiveFrame();
+}
+
+// Straight on, with the key held, and around what stands in the way, until one is there or something opens.
 bool ActivityPlayer::Walk(Vector3 to, float near) {
   const auto away = [&] { return std::hypot(to.x - Feet().x, to.z - Feet().z); };
+  if (!Until(&PlayerMovement::MayWalk, 5)) CloseAll();
   Vector3 last = Feet();
   float turn = 0;
   stage.Hold(Key::W);
@@ -101,17 +111,29 @@ bool ActivityPlayer::Walk(Vector3 to, float near) {
         }
         if (CameraOrbit* view = CameraOrbit::Current())
           view->xDeg = std::atan2(to.x - Feet().x, to.z - Feet().z) * ToDegrees + turn;
-        return away() < near;
+        return away() < near || !PlayerMovement::MayWalk();
       },
       8);
   stage.Hold(Key::W, false);
-  stage.Run(0.5);
-  if (there || !PlayerMovement::MayWalk()) return true;  // what opens there holds them
+  Wait(0.5);
+  if (LeaveOthersQuiz()) return Walk(to, near);
+  if (there || !PlayerMovement::MayWalk()) return true;
   // Somebody would find the way around what stands there.
   lost = true;
   if (const auto beside = FreeFloor::Near(to)) PlayerMovement::Instance()->changeMyPosition(*beside);
-  stage.Run(1);
+  Wait(1);
   return away() < near + 0.3f;
+}
+
+// An earlier activity's field may lie in the way: its quiz opens for whoever crosses it.
+bool ActivityPlayer::LeaveOthersQuiz() {
+  if (!Quiz() || Quiz()->def->title.Get() == Mine(TextOf(plan_["quizzes"]["x_quiz"]["title"], "en"))) return false;
+  stage.Press(Key::Escape);
+  Wait(0.5);
+  stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  const bool left = Until([] { return !Quiz(); }, 10);
+  Check(left, "no way out of another quiz: " + Words());
+  return left;
 }
 
 void ActivityPlayer::Go(std::string_view to, std::string_view reads, float near) {
@@ -120,22 +142,24 @@ void ActivityPlayer::Go(std::string_view to, std::string_view reads, float near)
   const auto away = [&] { return std::to_string(Distance(Feet(), Thing(to).node().position())); };
   const auto isOpen = [&] { return InfoCard::IsOpen() && Reads(reads); };  // closed cards keep their words
   Check(Until(isOpen, 15), away() + " m: " + Mine(reads) + " isn't among: " + Words());
-  stage.Run(2);
+  Wait(2);
   Check(InfoCard::IsOpen(), "no time to read: " + std::string(reads));
   CloseAll();
 }
 
-// Looks at it until its prompt is there, and presses E.
+// Looks and points at it until its prompt is there, and presses E.
 void ActivityPlayer::Use(std::string_view name) {
   const Node& thing = Thing(name).node();
   const auto isOffered = [&] {
     const Vector3 way = thing.position() - Feet();
     if (CameraOrbit* view = CameraOrbit::Current()) view->xDeg = std::atan2(way.x, way.z) * ToDegrees;
+    const Vector3 seen = QueltViewer::Camera()->ToScreen(thing.position());
+    if (seen.z > 0) stage.MoveMouse({seen.x, seen.y});
     const QueltInteractable* offered = QueltInteractable::Focused();
-    return offered && (offered->node().IsBelow(thing) || &offered->node() == &thing);
+    return offered && offered->Target().IsBelow(thing);
   };
   Check(Until(isOffered, 10), std::string(name) + " isn't offered");
-  stage.Run(0.5);
+  Wait(0.5);
   stage.Press(Key::E);
 }
 
@@ -160,17 +184,17 @@ void ActivityPlayer::Choose(std::string_view words) {
     return nullptr;
   };
   if (!Until(find, 20)) return Check(false, mine + " isn't among: " + Words());
-  stage.Run(0.3);
+  Wait(0.3);
   stage.Click(find()->node().Above<Button>()->node());
-  stage.Run(0.3);
+  Wait(0.3);
 }
 
 // Cards that came by themselves, the upper one first.
 void ActivityPlayer::CloseAll() {
-  stage.Run(0.7);
+  Wait(0.7);
   for (int i = 0; i < 6 && !PlayerMovement::MayWalk() && !Quiz(); ++i) {
     stage.Press(Key::Escape);
-    stage.Run(0.7);
+    Wait(0.7);
   }
 }
 
@@ -185,7 +209,7 @@ void ActivityPlayer::AnswerQuiz(bool rightly) {
   if (!Until(&Quiz)) return Check(false, "no quiz begins: " + Words());
   const auto isMyTurn = [] { return !Quiz() || !Quiz()->Live() || Quiz()->Now() == QuizAttempt::Step::Asking; };
   for (int asked = 0; Until(isMyTurn, 60) && Quiz() && asked < 10; ++asked) {
-    stage.Run(0.5);
+    Wait(0.5);
     for (int i = 0; i < 4; ++i) {
       const std::string name = "Answer_" + std::to_string(i);
       const Node* answer = stage.Has(name) ? &stage.Shown(name) : nullptr;
@@ -196,9 +220,9 @@ void ActivityPlayer::AnswerQuiz(bool rightly) {
       stage.Click(name);
       break;
     }
-    stage.Run(0.5);
+    Wait(0.5);
     stage.Press(Key::Enter);
-    stage.Run(0.5);
+    Wait(0.5);
   }
   Check(!Quiz(), "the quiz doesn't end");
   if (rightly) CloseAll();
@@ -210,8 +234,9 @@ void ActivityPlayer::Begin(const std::string& activity) {
   plan_ = ActivityPlan::Read(activity);
   sawFilm = lost = false;
   const bool hasFilm = WriteJson(plan_).find("present_cutscene") != std::string::npos;
+  // Where people come in, nobody has found anything yet.
   const auto isNew = [](const QueltObjectives* list) {
-    return list->Progress().Started() && !list->Progress().finished;
+    return !HasTasks(*list) || (list->Progress().Started() && list->Progress().done.empty());
   };
   int calm = 0;  // frames
   Check(Until([&] { return !played_ || SessionNow() != *played_; }), "no new session");
@@ -225,9 +250,9 @@ void ActivityPlayer::Begin(const std::string& activity) {
     return reads || calm > 90;
   };
   for (int cards = 0; cards < 5 && Until(begins, 40) && calm == 0; ++cards) {
-    stage.Run(0.5);
+    Wait(0.5);
     stage.Click(ScoreResults::IsOpen() ? "score.results.back" : "players.briefing.start");
-    stage.Run(0.5);
+    Wait(0.5);
   }
   Check(calm > 0, "it doesn't begin; film seen: " + std::to_string(sawFilm) + ", " + Words());
 }
@@ -239,7 +264,7 @@ void ActivityPlayer::Play(const std::string& activity) {
       {"classroom", &ActivityPlayer::Lesson},    {"tour", &ActivityPlayer::Tour},     {"teams", &ActivityPlayer::Teams},
       {"escape", &ActivityPlayer::Escape},       {"safety", &ActivityPlayer::Safety}, {"shop", &ActivityPlayer::Shop}};
   (this->*all.at(activity))();
-  const auto isDone = [](const QueltObjectives* list) { return list->Progress().finished > 0; };
+  const auto isDone = [](const QueltObjectives* list) { return !HasTasks(*list) || list->Progress().finished > 0; };
   played_ = SessionNow();
   Check(Until([&] { return std::ranges::all_of(QueltObjectives::Present(), isDone); }), "tasks are left: " + Words());
 }
@@ -248,7 +273,7 @@ void ActivityPlayer::QuizInArea() {
   EnterField();
   AnswerQuiz();
   EnterField();
-  stage.Run(3);
+  Wait(3);
   Check(!Quiz(), "what somebody has passed opens again");
 }
 
@@ -290,7 +315,7 @@ void ActivityPlayer::Lead() {
              IntOf(QuizRuns::CountsOf(runs.front().run, runs.front().Item()), "_n") > 0;
     };
     Check(Until(isAnswered, 60), "nobody answers");
-    stage.Run(1);
+    Wait(1);
     if (phase().empty()) break;
     const bool open = phase() == QuizRunState::Question;
     for (const char* button : {"quiz.host.reveal", "quiz.host.board", "quiz.host.next", "quiz.host.finish"}) {
@@ -298,7 +323,7 @@ void ActivityPlayer::Lead() {
       stage.Click(button);
       break;
     }
-    stage.Run(1);
+    Wait(1);
   }
   Check(phase().empty(), "the quiz doesn't end for who leads it");
   CloseAll();
@@ -310,7 +335,13 @@ void ActivityPlayer::Tour() {
   Go("Walk on to today", "The last big dinosaurs");
 }
 
+// Whoever leads teams is in none.
+bool ActivityPlayer::HasTasks(const QueltObjectives& list) {
+  return list.block().scope != ObjectiveBlock::Team || IsAlone() || !QueltPlayers::IsHost();
+}
+
 void ActivityPlayer::Teams() {
+  if (!HasTasks(*QueltObjectives::Present().front())) return;
   for (const char* place : {"Find the abacus", "Find the dice", "Find the water molecule"}) Go(place);
   EnterField();
   AnswerQuiz();
@@ -318,22 +349,22 @@ void ActivityPlayer::Teams() {
 
 void ActivityPlayer::Escape() {
   EnterField();
-  stage.Run(2);
+  Wait(2);
   Check(!Quiz(), "the riddle comes before the letter");
   Go("Yellow chest");
   stage.Press(Key::E);
-  stage.Run(1);
+  Wait(1);
   const QueltControl* chest = QueltControl::Get("Yellow chest");
   Check(!IsAlone() || chest->State() == "Closed", "only the riddle opens it, also for a trainer");
   Walk("Letter", 0.9f);
   Check(Until(&InfoCard::IsOpen, 15), "the letter doesn't open");
   stage.Press(Key::E);  // whoever wanted to open it themselves
-  stage.Run(1);
+  Wait(1);
   Check(Reads("Only one of them is true"), "not the letter: " + Words());
   CloseAll();
   EnterField();
   AnswerQuiz();
-  stage.Run(2);
+  Wait(2);
   Check(!Quiz(), "the riddle comes twice");
   Check(Until([&] { return chest->State() == "Open"; }, 10), "the chest stays closed");
   Go("Get out", {}, 0.6f);
@@ -353,11 +384,11 @@ void ActivityPlayer::FillShelf() {
   Go("Go to the shelf");
   for (const char* goods : {"Torch", "Batteries", "Apple"}) {
     Go(goods);
-    stage.Press(Key::E);
-    stage.Run(1);
+    Use(goods);
+    Check(Until([] { return QueltBag::Hand(); }, 10), std::string(goods) + " isn't in the hand");
     Go("Shelf");
-    stage.Press(Key::E);
-    stage.Run(1);
+    Use("Shelf");
+    Check(Until([] { return !QueltBag::Hand(); }, 10), std::string(goods) + " isn't on the shelf");
   }
 }
 
@@ -365,4 +396,10 @@ void ActivityPlayer::Shop() {
   FillShelf();
   EnterField();
   for (const char* reply : {"Apples keep", "What do you want", "Then a torch, and", "Ten euros"}) Choose(reply);
+}
+
+float ActivityPlayer::Points(std::string_view score) {
+  const std::vector<ScoreDef>& scores = QueltScore::Setup().scores;
+  const auto ofTeam = std::ranges::find(scores, score, &ScoreDef::scope);
+  return QueltScore::Get(ofTeam == scores.end() ? score : ofTeam->id);
 }

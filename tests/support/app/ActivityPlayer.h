@@ -4,6 +4,9 @@
 #include "tests/support/app/OwnSpace.h"
 
 class Label;
+namespace Quelt::Creator {
+class QueltObjectives;
+}
 
 // Somebody who plays a ready-made activity to its end: they walk to what they are shown, read the cards that open
 // there, press E and answer. Whoever reads French looks for the French words.
@@ -20,6 +23,7 @@ class ActivityPlayer {
   // ---- single steps
   static RuntimeMadeObject& Thing(std::string_view name);  // by its English name, as its maker saw it
   static Vector3 Feet();
+  void Wait(double seconds);
   bool Walk(Vector3 to, float near = 0.5f);
   bool Walk(std::string_view name, float near = 0.5f) { return Walk(Thing(name).node().position(), near); }
   void Go(std::string_view to, std::string_view reads = {}, float near = 1);  // whatever card opens there is read
@@ -29,7 +33,8 @@ class ActivityPlayer {
   void CloseAll();
   void AnswerQuiz(bool rightly = true);
   void FillShelf();
-  static std::string Words();  // all that one reads now
+  static float Points(std::string_view score);  // "team": those of their team
+  static std::string Words();                   // all that one reads now
   bool Reads(std::string_view words) { return Words().find(Mine(words)) != std::string::npos; }
 
  private:
@@ -43,6 +48,8 @@ class ActivityPlayer {
   void Escape();
   void Safety();
   void Shop();
+  bool LeaveOthersQuiz();
+  static bool HasTasks(const Quelt::Creator::QueltObjectives& list);
   bool Until(const std::function<bool()>& holds, double seconds = 30) { return visit_.Until(holds, seconds); }
   void Check(bool holds, const std::string& words, std::source_location at = std::source_location::current());
   std::string Mine(std::string_view english) const;
