@@ -24,6 +24,18 @@ int64_t Category(Database& database, const std::string& type, const std::string&
                       parent);
 }
 
+struct Listed {
+  int64_t id;
+  bool hasPicture;
+};
+std::optional<Listed> Find(Database& database, const std::string& type, const std::string& name) {
+  Rows known = database.Ask(
+      "SELECT catalogue.id, COALESCE(catalogue.image, '') <> '' FROM catalogue"
+      " JOIN catalogueCategories ON catalogueCategories.id = category WHERE type = ? AND catalogue.name = ?",
+      type, name);
+  return known.Next() ? std::optional(Listed{known.Number(0), known.Number(1) != 0}) : std::nullopt;
+}
+
 void CopyMissing(const std::filesystem::path& sample, const std::filesystem::path& to) {
   if (Files::Size(to)) return;  // a power cut may have left an empty one
   if (auto bytes = Files::Read(sample)) Files::Write(to, *bytes);
@@ -92,12 +104,10 @@ void Seed::Stock(Backend& backend, SeedFiles& files) {
       const int64_t category = Category(database, type, TextOf(one, "name"), above);
       for (const Json& item : one["items"]) {
         const std::string name = TextOf(item, "name");
-        if (!database
-                 .Ask("SELECT 1 FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
-                      " WHERE type = ? AND catalogue.name = ?",
-                      type, name)
-                 .Next())
+        if (const std::optional<Listed> known = Find(database, type, name); !known)
           AddItem(files, database, category, item);
+        else if (!known->hasPicture && !TextOf(item, "image").empty())  // an earlier version had none for it
+          database.Run("UPDATE catalogue SET image = ? WHERE id = ?", files.Keep(TextOf(item, "image")), known->id);
       }
     }
   });

@@ -106,13 +106,16 @@ PICTURE("kit") {
     stage.Run(1);
     Save("kit-" + language + ".png");
     while (!ground.children().empty()) DestroyNow(*ground.children().back());
-    QueltToasts::Show("The scene is saved");
-    QueltToasts::Success("Marie has joined the room");
+    const auto say = [&](const char* english, const char* french) { return language == "fr" ? french : english; };
+    QueltToasts::Show(say("The scene is saved", "La scène est enregistrée"));
+    QueltToasts::Success(say("Marie has joined the room", "Marie a rejoint la salle"));
     QueltToasts::Warning(
-        "Your connection is slow. What you build is kept on this device until it is back, and sent then");
-    QueltToasts::ShowAction("Three objects deleted", "delete", "Undo", Action<>([] {}));
-    QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, "You are muted", "The trainer speaks",
-                               ColorRole::Warning);
+        say("Your connection is slow. What you build is kept on this device until it is back, and sent then",
+            "Votre connexion est lente. Vos créations restent sur cet appareil et partiront à son retour"));
+    QueltToasts::ShowAction(say("Three objects deleted", "Trois objets supprimés"), "delete", say("Undo", "Annuler"),
+                            Action<>([] {}));
+    QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, say("You are muted", "Votre micro est coupé"),
+                               say("The trainer speaks", "Le formateur parle"), ColorRole::Warning);
     stage.Run(1);
     Save("kit-notices-" + language + ".png");
   }

@@ -59,7 +59,7 @@ PICTURE("lesson") {
   }
   Stand(mila, 1.5, 0, 1.9, 0);
   Show(mila, "07-stands");
-  Stand(mila, 2.65, 0, 5.7, 180);
+  Stand(mila, 0.6, 0, 6.6, 70);
   Show(mila, "07-terrace");
   lesson.GoTo(4);
   Stand(mila, 2, 0, 1.4, 240);

@@ -64,6 +64,20 @@ void Change(Visitor& mila, const std::function<void(ScoringSetup&)>& change) {
   mila.Run(1);
 }
 
+void Earn(Visitor& mila) {
+  const QueltScore::People me = QueltScore::Mine();
+  Net::SetInfo(Net::Me(), "tm", "red");
+  QueltScore::Add("points", 230, me);
+  QueltScore::Add("team", 610, me);
+  QueltScore::Add("curious", 80, me);
+  const std::pair<const char*, float> skills[]{{"observe", 90}, {"reason", 72}, {"together", 85}};
+  for (const auto& [skill, earned] : skills) QueltScore::CountSkill(me, skill, earned, 100);
+  mila.Run(3);
+  QueltGauges::Show("curious", "", me);
+  for (const char* badge : {"eye", "lie"}) QueltScore::GiveBadge(badge, me);
+  mila.Run(1);
+}
+
 }  // namespace
 
 // What makers set, what learners see while they play and at the end, and what leads a class of 20.
@@ -89,18 +103,8 @@ PICTURE("scores") {
   QueltEditPresenter::Instance->Session().SetEditing(false);
   mila.Run(1);
 
-  const QueltScore::People me = QueltScore::Mine();
-  Net::SetInfo(Net::Me(), "tm", "red");
-  QueltScore::Add("points", 230, me);
-  QueltScore::Add("team", 610, me);
-  QueltScore::Add("curious", 80, me);
-  const std::pair<const char*, float> skills[]{{"observe", 90}, {"reason", 72}, {"together", 85}};
-  for (const auto& [skill, earned] : skills) QueltScore::CountSkill(me, skill, earned, 100);
-  mila.Run(3);
-  QueltGauges::Show("curious", "", me);
-  for (const char* badge : {"eye", "lie"}) QueltScore::GiveBadge(badge, me);
-  mila.Run(1);
-  QueltScore::Add("points", 10, me);
+  Earn(mila);
+  QueltScore::Add("points", 10, QueltScore::Mine());
   mila.Run(0.1);
   Picture::Save(mila, "scores-playing");
   ScoreHud::Open();
@@ -115,13 +119,23 @@ PICTURE("scores") {
     ScoreResults::Show("");
     mila.Run(1);
     Picture::Save(mila, std::string("scores-") + file);
+    if (style == GradeSetup::Pass) {
+      Picture::Press(mila, "Fold_resultDetails");
+      Picture::Save(mila, "scores-results-details");
+    }
     mila.stage.Click("score.results.back");
   }
-  mila.Run(1);
+}
+
+PICTURE("scores-phone") {
+  Visitor mila;
   Picture::SetSize({844, 390});
   Picture::OnDevice(mila.stage, true);
-  mila.Run(1);
-  QueltScore::Add("points", 5, me);
+  if (!mila.EnterStudio()) return;
+  mila.Appear();
+  Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
+  Earn(mila);
+  QueltScore::Add("points", 5, QueltScore::Mine());
   Picture::Save(mila, "scores-phone");
   ScoreResults::Show("");
   mila.Run(1);

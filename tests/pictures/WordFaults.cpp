@@ -1,6 +1,7 @@
 #include "tests/pictures/WordFaults.h"
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 #include <map>
 #include <set>
@@ -9,7 +10,10 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/VisualArea.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Rects.h"
+#include "base/Text.h"
 #include "base/data/Files.h"
 #include "base/data/Json.h"
 #include "engine/interface/canvas/Group.h"
@@ -19,6 +23,7 @@
 
 namespace {
 
+constexpr std::array<std::string_view, 2> LanguageNames{"English", "Français"};
 constexpr float SmallestOnPhones = 13.0f / 720, Drawn = 7.0f / 720;  // letters, of the screen's height
 
 float Size(const Rect& area) { return area.width * area.height; }
@@ -43,7 +48,7 @@ const std::set<std::string>& OtherWords(const std::string& language) {
 // Whether a text is one of those, with whatever stands for its {0}.
 bool IsAmong(const std::set<std::string>& texts, const std::string& shown) {
   if (texts.contains(shown)) return true;
-  constexpr size_t Telling = 5;  // letters that such a text needs beside its places
+  constexpr size_t Telling = 9;  // letters that such a text needs beside its places
   return std::ranges::any_of(texts, [&](const std::string& text) {
     size_t at = 0, from = 0, letters = 0;
     if (text.find('{') == std::string::npos) return false;
@@ -84,6 +89,20 @@ class Finder {
     }
   }
 
+  // What is cut, but for what can be read whole on the same screen, as fields beside a map show it. Long names that
+  // people gave are cut on every card; whoever opens it reads them.
+  void SayCut() {
+    constexpr size_t LongestName = 40, Telling = 8;  // letters
+    const std::string other = Quelt::UI::QueltLoc::Language() == "fr" ? "en" : "fr";
+    for (const std::string& text : cut_) {
+      const bool whole = std::ranges::any_of(whole_, [&](const std::string& one) {
+        return one.size() >= Telling && (one.find(text) != std::string::npos || text.ends_with(one));
+      });
+      const bool ours = IsAmong(OtherWords(other), text);
+      if (!whole && (ours || Text::Length(text) <= LongestName)) Say("cut", text);
+    }
+  }
+
  private:
   struct Words {
     std::string text;
@@ -98,9 +117,11 @@ class Finder {
     if (label.text().size() < 4 || label.color().a < 0.2f) return;  // icons and small figures are no words
     const Rect own = VisualArea(label), area = (flat ? SeenArea : PixelArea)(label.node(), own);
     if (Size(area) < 1) return;
-    if (IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text())) Say("other language", label.text());
+    const bool language = std::ranges::count(LanguageNames, label.text()) > 0;  // each is called as it calls itself
+    if (!language && IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text()))
+      Say("other language", label.text());
     if (onlyLanguage) return;
-    if (label.layout().cut()) Say("cut", label.text());
+    (label.layout().cut() ? cut_ : whole_).push_back(label.text());
     if (!flat) return;
     // Nobody reads a small picture of a page.
     const float height =
@@ -124,14 +145,36 @@ class Finder {
     });
   }
 
-  std::vector<Words> words_;  // that can be read so far
+  std::vector<Words> words_;              // that can be read so far
+  std::vector<std::string> cut_, whole_;  // texts
 };
+
+}  // namespace
+
+namespace {
+
+// A window has one next step: whoever sees two has to choose before they have read anything.
+std::string MainButtons(const Canvas& canvas) {
+  std::string names;
+  int count = 0;
+  for (const auto* button : canvas.node().AllBelow<Quelt::UI::QueltButton>(false)) {
+    if (button->variant != Quelt::UI::ButtonVariant::Primary || !button->Usable()) continue;
+    if (!button->node().shown() || Group::Of(button->node()).alpha < 0.5f) continue;
+    if (button->node().Above<Quelt::UI::QueltCalmPanel>()) continue;
+    names += (count++ ? ", " : "") + button->node().name;
+  }
+  return count > 1 ? "main buttons: " + names + "\n" : "";
+}
 
 }  // namespace
 
 std::string WordFaults() {
   Finder finder;
-  for (Canvas* canvas : Canvas::Sorted()) finder.Look(*canvas);
+  for (Canvas* canvas : Canvas::Sorted()) {
+    finder.Look(*canvas);
+    if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled()) finder.found += MainButtons(*canvas);
+  }
+  finder.SayCut();
   return finder.found;
 }
 

@@ -8,6 +8,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/device/Texture.h"
 #include "engine/render/SkinnedRenderer.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -22,12 +23,16 @@ Picture Take(std::string look, Picture before) {
   if (before) co_await std::move(before);
   const auto stage = ::Make<MotionStage>();
   if (!co_await stage->Load(std::move(look), PersonPictures::Size, PersonPictures::Size)) co_return nullptr;
+  co_await NextFrame();  // each part takes a while: none shares a frame with another
+  if (!stage->Body()) co_return nullptr;
   Node& body = *stage->Body();
   const Own<Humanoid>& person = body.Get<Animator>()->body();
   PoseHandler(person, body).Write(Idle(0).Finish(*person));
   for (SkinnedRenderer* skin : body.AllBelow<SkinnedRenderer>()) skin->SetWeight("mouthSmile", 60);  // for the photo
   const float face = body.Get<Animator>()->Bone(HumanBone::Head)->position().y - body.position().y + AboveNeck;
-  Pixels picture = stage->Photograph(PersonPictures::Size, PersonPictures::Size, 20, face, Away);
+  stage->Draw(20, face, Away);
+  for (int i = 0; i < 3; ++i) co_await NextFrame();  // until it is painted: reading it sooner would hold up everything
+  Pixels picture = stage->Taken();
   if (picture.rgba.empty()) co_return nullptr;
   co_return ::Make<Sprite>(::Make<Texture>(std::move(picture)));
 }
@@ -35,7 +40,8 @@ Picture Take(std::string look, Picture before) {
 }  // namespace
 
 Task<Own<Sprite>> PersonPictures::Of(std::string look) {
-  if (const auto known = pictures->find(look); known != pictures->end()) return known->second;
+  const auto known = pictures->find(look);
+  if (known != pictures->end() && (!known->second.Done() || known->second.Result())) return known->second;
   const Picture picture = Take(look, latest);
   latest = picture;
   return pictures.Get()[std::move(look)] = picture;

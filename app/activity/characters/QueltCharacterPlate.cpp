@@ -11,8 +11,8 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 namespace {
-constexpr Color Edge{0.247f, 0.318f, 0.388f, 0.55f}, Ground{0.125f, 0.169f, 0.22f, 0.94f},
-    Faint{0.62f, 0.69f, 0.75f, 1};
+constexpr Color Edge{0.36f, 0.24f, 0.13f, 0.3f}, Ground{1, 0.99f, 0.97f, 0.95f}, NameInk{0.024f, 0.133f, 0.165f, 1},
+    Faint{0.27f, 0.36f, 0.40f, 1};
 constexpr float Rim = 0.9f, Gap = 2;  // units: around the plate, and before the role
 }  // namespace
 
@@ -48,7 +48,7 @@ void QueltCharacterPlate::Build() {
     made.pointerTarget = false;
     return Ref<Label>(made);
   };
-  name_ = words("Name", {1, 1, 1, 1});
+  name_ = words("Name", NameInk);
   role_ = words("Role", Faint);
   QueltTagFacing::On(&node(), Tall + Rim);
 }

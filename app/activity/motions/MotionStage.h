@@ -13,6 +13,7 @@ class MotionStage final : public Object {
   const Own<RenderTarget>& Film() const { return stage_->Film(); }
   // From so far away, in front of them and `yaw` degrees to their side, at that height.
   void Draw(float yaw, float height, float distance);
+  Pixels Taken() const { return stage_ ? stage_->Taken() : Pixels(); }  // what was drawn last
   // On that image from now on, with as many pixels as are seen of it, but at most so many a side.
   void ShowIn(TextureImage& image, float most);
   // The same as a picture of that size, for a file.

@@ -158,26 +158,18 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   if (progress.finished <= 0) return;  // it has begun anew before there was time for this
   const bool didAll = ObjectivesHud::DidAll(list);
   windows->finished =
-      Make("QueltObjectivesDone", didAll ? "objectives.finished.title" : "objectives.finished.titleOver", 600, 0);
+      Make("QueltObjectivesDone", didAll ? "objectives.finished.title" : "objectives.finished.titleOver", 820, 0);
   CreatorModal& modal = *windows->finished;
   modal.Kicker(list.Title());
-  constexpr float Height = 250;
-  const EndMoment end = EndMoment::Add(*modal.body, Height);
-  end.figure.Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
-  end.figure.Move(didAll ? EndMoment::Joy : EndMoment::Comfort);
-  Box& hero = CreatorUI::Card(end.words, "Hero", ColorRole::Surface, 16, 18, 6);
-  hero.node().Child("Edge")->SetActive(false);
-  Factory::Size(hero, -1, Height, 1);
-  hero.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft).SetExpand(false, false);
-  CreatorUI::Icon(hero, didAll ? "check_circle" : "flag", 44, didAll ? ColorRole::Success : ColorRole::Accent);
-  CreatorUI::Label(hero, "objectives.finished.total", TextRole::Display, ColorRole::TextPrimary,
-                   {ObjectivesHud::Duration(progress.finished - progress.started)});
+  EndMoment::On(modal, EndMoment::Title::Speaks).Greet(didAll);
   const ObjectiveView& view = list.View();
   const auto missed = static_cast<int>(progress.missed.size());
   const QueltLoc::Arguments withMissed{static_cast<int>(progress.done.size()), missed};
-  CreatorUI::Label(hero, missed ? "objectives.finished.counts" : "objectives.list.done", TextRole::Body,
-                   ColorRole::TextSecondary,
-                   missed ? withMissed : QueltLoc::Arguments{view.DoneCount(), view.TaskCount()});
+  EndMoment::Figure(
+      *modal.body,
+      QueltLoc::Get("objectives.finished.total", {ObjectivesHud::Duration(progress.finished - progress.started)}),
+      QueltLoc::Get(missed ? "objectives.finished.counts" : "objectives.list.done",
+                    missed ? withMissed : QueltLoc::Arguments{view.DoneCount(), view.TaskCount()}));
   for (const TaskDef* task : list.View().leaves) {
     const State state = list.View().StateOf(*task);
     const Mark mark = MarkOf(state == State::Open ? State::Skipped : state);

@@ -8,6 +8,7 @@
 #include "app/activity/quizzes/QuizScreenMirror.h"
 #include "app/activity/quizzes/QuizTaking.h"
 #include "app/activity/quizzes/results/QuizEndCard.h"
+#include "app/activity/roles/EndMoment.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -183,6 +184,7 @@ void QuizPlayer::Draw() {
   if (attempt->Over() && question_) endedAt_ = Clock::RealTime();
   if (attempt->Over() || onBoard) question_ = nullptr;
   if (!question_) modal.body->node().Need<LayoutSize>().SetMinHeight(0);
+  if (!attempt->Over()) EndMoment::Leave(modal);
   if (attempt->Over()) {
     if (QuizEndCard::Floats(*attempt)) return QuizEndCard::FloatAndClose(*attempt);
     QuizEndCard::Draw(modal, *attempt, nextFrom_, nextTask_);

@@ -11,8 +11,9 @@
 #include "app/activity/quizzes/QuizRuns.h"
 #include "app/activity/quizzes/QuizVerdict.h"
 #include "app/files/pictures/CreatorPictures.h"
-#include "app/interface/panels/FaceDisc.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/RoomBeside.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -171,31 +172,28 @@ std::string QuizQuestionView::SpeakerOf(const QuizItem& item) {
   return character ? character->Name() : item.speaker.value_or("");
 }
 
+// Somebody asks as they speak elsewhere: on white, with their face.
+Label& QuizQuestionView::AddSpoken(const std::string& speaker) {
+  constexpr float Letters = 22;
+  Box& plate = CreatorUI::Card(modal_->body->node(), "Question", ColorRole::SurfaceSunken, 16, 14, 0);
+  plate.node().Add<UI::QueltPaper>();
+  SaidLine& line = SaidLine::On(plate, Letters);
+  line.SetWho(speaker);
+  line.who().SetText(QueltLoc::Get("quiz.play.says", {speaker}));
+  return line.words();
+}
+
 void QuizQuestionView::DrawQuestion() {
   Node& body = modal_->body->node();
   const QuizItem& item = *attempt_->Item();
   const std::string speaker = SpeakerOf(item);
-  if (!speaker.empty()) {
-    Box& row = CreatorUI::Row(body, "Speaker", 6, 22);
-    CreatorUI::Icon(row, "forum", 16, ColorRole::Accent);
-    CreatorUI::Words(row, Text::Upper(QueltLoc::Get("quiz.play.says", {speaker})), TextRole::Overline,
-                     ColorRole::Accent)
-        .SetTags(false);
-    if (!DeviceManager::IsHeadset() && !RoomBeside::Fits(*modal_->card)) {  // they are behind the card: it shows them
-      constexpr float FaceSize = 104, Apart = 12;
-      FaceDisc& face = FaceDisc::Add(row, FaceSize);
-      CreatorUI::Loose(face);
-      Box& place = *face.node().Get<Box>();
-      place.SetAnchors({0, 0.5f}).SetPivot({1, 0.5f}).SetSize({FaceSize, FaceSize});
-      place.SetAnchoredPosition({-QuizLook::CardPadding - Apart, 0});
-      face.Show(speaker);
-    }
-  }
-  Box& row = CreatorUI::Row(body, "Question", 10, -1, Align::UpperLeft);
-  ::Label& words = CreatorUI::Words(row, "", TextRole::Heading);
+  ::Label& words = speaker.empty() ? CreatorUI::Words(CreatorUI::Row(body, "Question", 10, -1, Align::UpperLeft), "",
+                                                      TextRole::Heading)
+                                   : AddSpoken(speaker);
   words.SetTags(false).SetWrap(true).SetText(QuestionTypes::Say(item.text, attempt_->language));
   Factory::Size(words, -1, -1, 1).SetMinWidth(10);
   question_ = words;
+  Node& row = speaker.empty() ? *words.node().parent() : *words.node().parent()->parent();
   if (!QuizReader::VoiceOf(*attempt_, item).empty()) {
     const auto again = [attempt = attempt_] {
       if (attempt && attempt->Item()) QuizReader::Speak(*attempt, *attempt->Item());

@@ -27,6 +27,7 @@ class QuizQuestionView final : public Object {
   void TurnTo(QueltCharacter* asks);  // they and the person here look at each other
   void DrawHead();
   void DrawTop();
+  Label& AddSpoken(const std::string& speaker);
   void DrawQuestion();
   void DrawPicture();
   Task<> BringPicture(std::string link, Ref<Image> art, Ref<Node> card);

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -18,6 +19,7 @@ namespace {
 
 constexpr float Crossing = 1.4f;  // of its whole range in a second
 constexpr float ShownPerSecond = 60, FlashPerSecond = 1.6f, Floats = 0.5f, Nothing = 0.0001f;
+constexpr Color Replies{0.66f, 0.91f, 0.96f, 1}, Listens{0.29f, 0.39f, 0.43f, 1};
 
 std::string Quoted(const std::string& words) { return QueltLoc::Get("quiz.reaction.said", {words}); }
 
@@ -69,26 +71,20 @@ void ReactionCard::AddGauge(Node& row, const ScoreDef& score) {
 }
 
 void ReactionCard::AddReply(Node& column, const QuizItem& item) {
-  Box& box = CreatorUI::Card(column, "Reply", ColorRole::SurfaceSunken, 12, 12, 2);
-  CreatorUI::Edge(box, CreatorUI::C(ColorRole::Accent).WithAlpha(0.35f), 1);
-  box.node().Need<LayoutSize>().SetMinHeight(58);
-  if (auto* themed = box.node().Get<UI::QueltThemedImage>()) themed->SetEnabled(false);
+  Box& box = CreatorUI::Card(column, "Reply", ColorRole::SurfaceSunken, 16, 12, 0);
+  SaidLine& line = SaidLine::On(box, 18);
+  line.SetWho(QuizQuestionView::SpeakerOf(item));
   box_ = box.node().Get<Image>();
-  Box& head = CreatorUI::Row(box, "Head", 6, 18);
-  CreatorUI::Icon(head, "forum", 14, ColorRole::Accent);
-  CreatorUI::Words(head, Text::Upper(QuizQuestionView::SpeakerOf(item)), TextRole::Overline, ColorRole::Accent)
-      .SetTags(false);
   const QuizReactions::Reply& last = QuizReactions::LastReply();
   const bool replied = last.item == item.id && !last.words.empty();
-  ::Label& words = CreatorUI::Words(box, replied ? Quoted(last.words) : QueltLoc::Get("quiz.reaction.listening"),
-                                    TextRole::Body, replied ? ColorRole::TextPrimary : ColorRole::TextMuted);
-  words_ = words.SetTags(false).SetItalic(!replied).SetWrap(true);
+  words_ = line.words();
+  words_->SetText(replied ? Quoted(last.words) : QueltLoc::Get("quiz.reaction.listening")).SetItalic(!replied);
+  if (!replied) words_->SetColor(Listens);
 }
 
 void ReactionCard::HearReply(const std::string& words) {
   if (!words_) return;
-  words_->SetItalic(false).SetText(Quoted(words)).SetVisibleCharacters(0);
-  CreatorUI::Tone(*words_, ColorRole::TextPrimary);
+  words_->SetItalic(false).SetText(Quoted(words)).SetVisibleCharacters(0).SetColor(SaidLine::Ink);
   typedFrom_ = Clock::RealTime();
   flash_ = 1;
 }
@@ -102,8 +98,7 @@ void ReactionCard::OnFrame() {
   }
   if (box_) {
     flash_ = std::max(0.0f, flash_ - FlashPerSecond * Clock::RealDelta());
-    box_->SetColor(
-        Lerp(CreatorUI::C(ColorRole::SurfaceSunken), CreatorUI::C(ColorRole::Accent).WithAlpha(0.3f), flash_));
+    box_->SetColor(Lerp(SaidLine::Paper, Replies, flash_));
   }
   for (Gauge& gauge : gauges_) Turn(gauge);
 }

@@ -2,6 +2,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Text.h"
@@ -82,8 +83,7 @@ void ScoreHud::SkillBar(Node& parent, const SkillDef& skill, float level) {
 }
 
 void ScoreHud::BadgeIcon(Node& parent, const BadgeDef& badge, float size, bool earned) {
-  const Color ground =
-      earned ? badge.Colour() : CreatorUI::C(ColorRole::SurfaceRaised, {0.5f, 0.5f, 0.5f, 1}).WithAlpha(0.7f);
+  const Color ground = earned ? badge.Colour() : UI::QueltPaper::At(parent, ColorRole::SurfaceRaised).WithAlpha(0.7f);
   Image& dot = CreatorUI::Dot(parent, ground, size);
   dot.node().name = "Badge_" + badge.id;
   const bool hidden = badge.secret && !earned;

@@ -9,10 +9,13 @@
 #include "app/activity/scoring/QueltScoreEvents.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/CreatorShapes.h"
 #include "app/interface/kit/QueltDates.h"
+#include "app/interface/kit/QueltPaper.h"
+#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -33,8 +36,7 @@ using Score = QueltScore;
 namespace {
 
 constexpr size_t MostFacts = 3;
-constexpr float FigureHeight = 360;
-constexpr Color Gold{0.98f, 0.75f, 0.14f, 1};
+constexpr Color Gold{0.98f, 0.75f, 0.14f, 1}, Night{0.09f, 0.13f, 0.19f, 1};
 
 std::string SpaceTitle() {
   const SceneMaker* maker = SceneMaker::Instance.Get();
@@ -160,9 +162,6 @@ void ScoreResults::Make() {
     modal_->Closing.Listen(Action<>(this, [this] {
       if (Clock::RealTime() - openedAt_ >= Unwanted) Hide();
     }));
-    const EndMoment end = EndMoment::Add(*modal_->body, FigureHeight);
-    figure_ = end.figure;
-    page_ = end.words.node();
     Node& footer = *modal_->footer;
     CreatorUI::Spring(footer);
     CreatorUI::Button(footer, "score.results.pdf", ButtonVariant::Secondary, "download",
@@ -179,12 +178,12 @@ void ScoreResults::Open() {
   openedAt_ = Clock::RealTime();
   if (!kept_) Fill();
   const std::optional<GradeResult> grade = SeesScores() ? Score::Grade() : std::nullopt;
-  figure_->Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
-  figure_->Rest();
   const bool failed =
       ResultFigures::Failed() || (grade && Score::Setup().grade.style == GradeSetup::Pass && !grade->passed);
-  figure_->Move(failed ? EndMoment::Comfort : EndMoment::Joy);
+  EndMoment::On(*modal_, EndMoment::Title::Speaks).Greet(!failed);
+  if (Node* first = modal_->body->node().Child("Facts/Stat/Words")) EndMoment::CountUp(*first->Get<::Label>());
   modal_->Show(true);
+  UI::QueltStagger::Play(&modal_->body->node(), 6, 0.12f);
 }
 
 void ScoreResults::Hide() {
@@ -193,7 +192,8 @@ void ScoreResults::Hide() {
 }
 
 void ScoreResults::Fill() {
-  Node& body = *page_;
+  EndMoment::On(*modal_, EndMoment::Title::Speaks);
+  Node& body = *modal_->body;
   CreatorUI::Clear(body);
   if (grade_) DestroyNow(*grade_);
   const ScoringSetup& setup = Score::Setup();
@@ -202,40 +202,54 @@ void ScoreResults::Fill() {
   modal_->title->SetText(Title());
   if (const auto grade = scores ? Score::Grade() : std::nullopt) AddGrade(*grade);
   if (scores) FillFacts(body);
-  Box& columns = CreatorUI::Row(body, "Columns", 24, -1, Align::UpperLeft);
-  Box &left = CreatorUI::Column(columns, "Left", 10), &right = CreatorUI::Column(columns, "Right", 10);
-  Factory::Size(left, 10, -1, 1.1f);
-  Factory::Size(right, 10, -1, 1);
-  if (scores && !setup.skills.empty()) {
-    // As whoever leads the class sees them: they count more than quizzes. Where none has counted yet, they fold away.
-    const bool counted =
-        std::ranges::any_of(setup.skills, [](const SkillDef& skill) { return !std::isnan(Score::Skill(skill.id)); });
-    Box& place = counted ? left : CreatorUI::Foldout(left, "resultSkills", "score.card.skills", 10);
-    if (counted) CreatorUI::Overline(left, "score.card.skills");
-    for (const SkillDef& skill : setup.skills) {
-      const float reached = Score::Skill(skill.id);
-      if (!counted || !std::isnan(reached)) ScoreHud::SkillBar(place, skill, reached);
-    }
-  }
-  if (setup.details) FillReview(left);
-  if (left.node().children().empty()) left.node().SetActive(false);  // the other one gets all the width
-  if (scores && !setup.badges.empty()) ScoreHud::Badges(right, setup.badges, Score::Badges(), 52);
-  if (scores) ScoreHud::PlaceLine(right, ScoreHud::When::Results);
-  FillQuizzes(right);
-  FillTasks(right);
+  const std::vector<std::string> badges = scores ? Score::Badges() : std::vector<std::string>();
+  if (!badges.empty()) ScoreHud::Badges(body, setup.badges, badges, 52);
+  if (scores) ScoreHud::PlaceLine(body, ScoreHud::When::Results);
+  FillDetails(body);
   if (!scores && ResultFigures::Tasks().empty()) CreatorUI::Hint(body, "score.results.thanks.line");
 }
 
+// Below what one remembers, for whoever wants to know more.
+void ScoreResults::FillDetails(Node& body) {
+  const ScoringSetup& setup = Score::Setup();
+  Box& fold = CreatorUI::Foldout(body, "resultDetails", "score.results.details", 10);
+  Box& columns = CreatorUI::Row(fold, "Columns", 24, -1, Align::UpperLeft);
+  Box &left = CreatorUI::Column(columns, "Left", 10), &right = CreatorUI::Column(columns, "Right", 10);
+  Factory::Size(left, 10, -1, 1.1f);
+  Factory::Size(right, 10, -1, 1);
+  // As whoever leads the class sees them: they count more than quizzes.
+  const auto counted = [](const SkillDef& skill) { return !std::isnan(Score::Skill(skill.id)); };
+  if (SeesScores() && std::ranges::any_of(setup.skills, counted)) {
+    CreatorUI::Overline(left, "score.card.skills");
+    for (const SkillDef& skill : setup.skills | std::views::filter(counted))
+      ScoreHud::SkillBar(left, skill, Score::Skill(skill.id));
+  }
+  if (setup.details) FillReview(left);
+  FillQuizzes(right);
+  FillTasks(right);
+  const bool hasLeft = !left.node().children().empty(), hasRight = !right.node().children().empty();
+  left.node().SetActive(hasLeft);  // the other one gets all the width
+  right.node().SetActive(hasRight);
+  if (hasLeft || hasRight) return;
+  DestroyNow(fold);
+  DestroyNow(*body.Child("Fold_resultDetails"));
+}
+
 void ScoreResults::FillFacts(Node& body) const {
-  Box& facts = CreatorUI::Row(body, "Facts", 12);
-  facts.node().Get<RowLayout>()->SetExpand(false, true);  // equally high, also beside a long name
-  Factory::Size(facts, -1, -1, 1, 0);
+  Box& facts = CreatorUI::Row(body, "Facts", 32, -1, Align::LowerLeft);
+  auto add = [&facts, first = true](std::string_view value, std::string_view caption) mutable {
+    if (std::exchange(first, false)) return (void)EndMoment::Figure(facts, value, caption);
+    Box& column = CreatorUI::Column(facts, "Stat", 0);
+    Factory::Size(column, 10, -1, 1);
+    CreatorUI::Words(column, value, TextRole::Heading).SetWrap(false);
+    CreatorUI::Words(column, caption, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(2);
+  };
   for (const ScoreDef& score : Score::Setup().scores | std::views::take(MostFacts))
-    ScoreHud::Tile(facts, ScoreHud::Words(score, Score::Get(score.id)), CaptionOf(score));
-  ScoreHud::Tile(facts, TimeSpent(), QueltLoc::Get("score.results.time"));
+    add(ScoreHud::Words(score, Score::Get(score.id)), CaptionOf(score));
+  add(TimeSpent(), QueltLoc::Get("score.results.time"));
   const ResultFigures::Tried tried = ResultFigures::FirstTry();
   if (Score::Setup().details && tried.asked)
-    ScoreHud::Tile(facts, ScoreHud::Percent(tried.Percent()), QueltLoc::Get("score.results.firstTry"));
+    add(ScoreHud::Percent(tried.Percent()), QueltLoc::Get("score.results.firstTry"));
 }
 
 void ScoreResults::FillQuizzes(Node& column) {
@@ -307,20 +321,24 @@ void ScoreResults::AddGrade(const GradeResult& grade) {
   constexpr float StarSize = 44;
   constexpr int Stars = 3;
   Node& head = *modal_->head;
-  Box& row = CreatorUI::Row(head, "Grade", 6, 48, Align::MiddleRight);
+  Box& row = CreatorUI::Row(head, "Grade", 6, 60, Align::MiddleRight);
   grade_ = row.node();
-  Factory::Size(row, -1, 48, 0);
+  if (Score::Setup().grade.style != GradeSetup::Pass) {  // gold needs a dark ground
+    row.node().Add<Image>().SetSprite(UI::QueltSprites::Rounded(30)).SetMode(Image::Mode::Sliced).SetColor(Night);
+    row.node().Get<RowLayout>()->SetPadding({18, 18, 0, 0});
+  }
+  Factory::Size(row, -1, 60, 0);
   row.node().SetIndex(static_cast<int>(head.children().size()) - 2);  // before the close control
   const std::string& style = Score::Setup().grade.style;
   if (style == GradeSetup::Letters) {
     ScoreHud::Paint(CreatorUI::Words(row, grade.words, TextRole::Display), Gold).SetWrap(false);
   } else if (style == GradeSetup::Pass) {
-    const Color colour = CreatorUI::C(grade.passed ? ColorRole::Success : ColorRole::Warning);
+    const Color colour = UI::QueltPaper::At(row, grade.passed ? ColorRole::Success : ColorRole::Warning);
     CreatorUI::Pill(row, grade.words, CreatorUI::Alpha(colour, 0.18f), colour, TextRole::BodyStrong);
   } else {
     for (int i = 0; i < Stars; ++i) {
       const bool full = i < grade.stars;
-      Image& star = CreatorUI::Dot(row, full ? Gold : CreatorUI::C(ColorRole::TextMuted), StarSize);
+      Image& star = CreatorUI::Dot(row, full ? Gold : Gold.WithAlpha(0.45f), StarSize);
       star.SetSprite(full ? CreatorShapes::Star() : CreatorShapes::StarOutline());
       star.node().name = "Star";
       star.pointerTarget = true;

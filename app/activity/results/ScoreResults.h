@@ -8,8 +8,6 @@
 
 namespace Quelt::Creator {
 
-class OwnFigure;
-
 // What a learner sees at the end: the grade, the scores, skills, badges, tasks, and what is worth another look. They
 // can keep it as a PDF. It follows the values, as points may still be on their way, until a new session begins.
 class ScoreResults final : public Component {
@@ -32,6 +30,7 @@ class ScoreResults final : public Component {
   void Hide();
   void AddGrade(const GradeResult& grade);
   void FillFacts(Node& body) const;
+  void FillDetails(Node& body);
   void FillReview(Node& column) const;
   static void FillQuizzes(Node& column);
   void FillTasks(Node& column) const;
@@ -42,8 +41,7 @@ class ScoreResults final : public Component {
   static inline Only<ScoreResults> instance_;
   static inline PerRun<double> joinedAt_{0.0};
   Own<CreatorModal> modal_;
-  Ref<Node> grade_, page_;
-  Ref<OwnFigure> figure_;
+  Ref<Node> grade_;
   double openedAt_ = 0;
   bool stale_ = false, wanted_ = false;  // wanted: it is open, or waits for its turn
   std::optional<KitPdf> kept_;           // it shows how a session ended that is over

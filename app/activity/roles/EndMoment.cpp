@@ -1,8 +1,12 @@
 #include "app/activity/roles/EndMoment.h"
 
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -10,6 +14,10 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 namespace {
+
+constexpr float Radius = 20, FigureShare = 0.35f, FigureShape = 1.4f;  // of the window's width; its height to its width
+constexpr float Beyond = 0.1f;  // of the figure: raised hands reach over the window's edge
+constexpr Padding Usual{28, 28, 22, 24};
 
 class RisingNumber final : public Component {
  public:
@@ -37,16 +45,112 @@ class RisingNumber final : public Component {
   double began_ = 0;
 };
 
+void SetRole(Label& words, TextRole role) {
+  auto& themed = *words.node().Get<UI::QueltThemedText>();
+  themed.role = role;
+  themed.Apply();
+}
+
+void Repaint(Node& card) {
+  for (auto* words : card.AllBelow<UI::QueltThemedText>()) {
+    if (words->enabled()) words->Apply();
+  }
+  for (auto* image : card.AllBelow<UI::QueltThemedImage>()) {
+    if (image->enabled()) image->Apply();
+  }
+  for (QueltButton* button : card.AllBelow<QueltButton>()) button->Restyle();
+}
+
+// Nobody begins to speak here; it comes back with the room's own bars.
+void ShowMicrophone(Node& head, bool on) {
+  for (const char* name : {"MicMute", "MicUnmute"}) {
+    Node* button = head.Child(name);
+    if (!button) continue;
+    Group& group = button->Need<Group>();
+    group.SetAlpha(on);
+    group.SetBlocksHits(on);
+    group.SetInteractable(on);
+    button->Need<LayoutSize>().SetIgnored(!on);
+  }
+}
+
 }  // namespace
 
-EndMoment EndMoment::Add(Node& parent, float height) {
-  Box& row = CreatorUI::Row(parent, "Moment", 24, -1, Align::UpperLeft);
-  Image& plate = Factory::Panel(row, "Figure", ColorRole::SurfaceSunken, 16);
-  LitStage::Paint(plate, 16);
-  Factory::Size(plate, std::round(height * 0.7f), height);
-  Box& words = CreatorUI::Column(row, "Page", 14);
-  Factory::Size(words, -1, -1, 1).SetMinWidth(10);
-  return {words, OwnFigure::Make(plate, OwnFigure::View::Large)};
+EndMoment& EndMoment::On(CreatorModal& modal, Title title) {
+  auto& moment = modal.card->node().Need<EndMoment>();
+  const bool begins = !std::exchange(moment.on_, true);
+  if (begins) moment.Enter(modal);
+  moment.PlaceFigure(modal, title == Title::Speaks ? Beyond : 0);  // the others hang at the screen's upper edge
+  SetRole(*modal.title, title == Title::Speaks ? TextRole::Display : TextRole::Subheading);
+  modal.title->SetWrap(true);
+  return moment;
+}
+
+void EndMoment::Enter(CreatorModal& modal) {
+  Node& card = node();
+  card.Need<UI::QueltPaper>().SetEnabled(true);
+  auto& ground = *card.Get<Image>();
+  plain_ = ground.sprite();
+  LitStage::Paint(ground, Radius);
+  card.Child("Edge")->SetActive(false);
+  ShowMicrophone(modal.head->node(), false);
+  Repaint(card);
+}
+
+void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond) {
+  constexpr float Around = 190;  // what head, footer and paddings take at least
+  Node& card = node();
+  const float width = std::round(modal.card->width() * FigureShare), height = std::round(width * FigureShape);
+  if (!figure_) {
+    Box& place = Factory::Rect(card, "Figure");
+    CreatorUI::Loose(place);
+    place.SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({});
+    place.node().SetIndex(0);  // behind the words
+    figure_ = OwnFigure::Make(place, OwnFigure::View::Large);
+  }
+  Node& place = *figure_->node().parent();
+  place.SetActive(true);
+  place.Get<Box>()->SetSize({width, height});
+  card.Get<ColumnLayout>()->SetPadding({width + 8, 32, 30, 26});
+  modal.body->node().Need<LayoutSize>().SetMinHeight(std::max(height * (1 - beyond) - Around, 0.0f));
+}
+
+void EndMoment::Leave(CreatorModal& modal) {
+  auto* moment = modal.card->node().Get<EndMoment>();
+  if (!moment || !std::exchange(moment->on_, false)) return;
+  Node& card = moment->node();
+  card.Get<UI::QueltPaper>()->SetEnabled(false);
+  card.Get<Image>()->SetSprite(moment->plain_).SetMultiplier(1);
+  card.Get<UI::QueltThemedImage>()->SetEnabled(true);
+  card.Child("Edge")->SetActive(true);
+  card.Get<ColumnLayout>()->SetPadding(Usual);
+  moment->figure_->node().parent()->SetActive(false);
+  modal.body->node().Need<LayoutSize>().SetMinHeight(0);
+  ShowMicrophone(modal.head->node(), true);
+  SetRole(*modal.title, TextRole::Title);
+  Repaint(card);
+}
+
+void EndMoment::Greet(bool happy) {
+  figure_->Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
+  figure_->Rest();
+  figure_->Move(happy ? "anim:cheer" : "anim:thumbs_up");
+}
+
+Label& EndMoment::Sentence(Node& parent, std::string_view words) {
+  return CreatorUI::Words(parent, words, TextRole::Display).SetWrap(true).SetAlign(AlignX::Left, AlignY::Middle);
+}
+
+Label& EndMoment::Figure(Node& parent, std::string_view value, std::string_view caption) {
+  constexpr float Letters = 64;
+  Box& column = CreatorUI::Column(parent, "Stat", 0);
+  Factory::Size(column, -1, -1, 0);
+  Label& figure = CreatorUI::Words(column, value, TextRole::Display);
+  figure.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+  figure.SetSize(Letters).SetWrap(false);
+  if (!caption.empty())
+    CreatorUI::Words(column, caption, TextRole::BodyStrong, ColorRole::TextSecondary).SetWrap(false);
+  return figure;
 }
 
 void EndMoment::CountUp(Label& words) {

@@ -1,21 +1,35 @@
 #pragma once
 #include "app/activity/roles/OwnFigure.h"
+#include "app/interface/panels/CreatorModal.h"
 
 namespace Quelt::Creator {
 
-// How a lesson, a quiz or a list of tasks ends: the person here, large and lit like the room, and beside them what it
-// came to.
+// How a lesson, a quiz or a list of tasks ends: its window is no form then, but a sunlit corner of the house. The
+// person here stands in it, large, beside what it came to; everything is written in ink.
 //
-//   EndMoment end = EndMoment::Add(body, 280);
-//   EndMoment::CountUp(CreatorUI::Words(end.words, "40 / 60", TextRole::Display));
-//   end.figure.Move(EndMoment::Joy);
-struct EndMoment {
-  static constexpr const char *Joy = "anim:cheer", *Comfort = "anim:thumbs_up";
-  Box& words;  // a column
-  OwnFigure& figure;
+//   EndMoment& end = EndMoment::On(*modal, EndMoment::Title::Speaks);
+//   end.Greet(true);
+//   EndMoment::CountUp(EndMoment::Figure(*modal->body, "40 / 60", "Points"));
+class EndMoment final : public Component {
+ public:
+  enum class Title : uint8_t { Speaks, Names };  // it is the sentence that fits the result, or names what has ended
 
-  static EndMoment Add(Node& parent, float height);
+  static EndMoment& On(CreatorModal& modal, Title title);  // again and again, as it is filled anew
+  static void Leave(CreatorModal& modal);                  // it shows something else from now on
+
+  void Greet(bool happy);  // once it comes, dressed as in the room
+
+  static Label& Sentence(Node& parent, std::string_view words);
+  // The one that people remember, with what it counts.
+  static Label& Figure(Node& parent, std::string_view value, std::string_view caption = {});
   static void CountUp(Label& words);  // the first number in them rises to what it is
+
+ private:
+  void Enter(CreatorModal& modal);
+  void PlaceFigure(const CreatorModal& modal, float beyond);
+  Ref<OwnFigure> figure_;
+  Own<Sprite> plain_;  // the window's usual ground
+  bool on_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -127,8 +127,8 @@ QueltTheme* QueltThemes::Current() {
     letters.icons = Font::Named("Icons");
     letters.bodySmall = phone ? 15.5f : 15;
     letters.caption = phone ? 15 : 13.5f;
-    letters.overline = phone ? 13.5f : 12.5f;  // capitals are as high as the small letters of the others
-    if (phone) letters.overlineTracking = 8;
+    letters.overline = phone ? 15 : 12.5f;  // capitals are as high as the small letters of the others
+    if (phone) letters.overlineTracking = 6;
     theme->palette.textMuted = QueltTheme::Hex("#A0B3C3");
     theme->palette.surfaceSunken = QueltTheme::Hex("#161E28");
     theme->palette.accentSoft =

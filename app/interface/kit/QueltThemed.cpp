@@ -1,5 +1,6 @@
 #include "app/interface/kit/QueltThemed.h"
 
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "base/Numbers.h"
 
@@ -7,7 +8,7 @@ namespace Quelt::UI {
 
 void QueltThemedText::Apply() {
   if (!label) label = node().Get<Label>();
-  QueltTheme* theme = QueltThemes::Current();
+  const QueltTheme* theme = QueltPaper::ThemeAt(node());
   if (!theme || !label || role == TextRole::None) return;
   QueltTheme::TextStyle style = theme->Resolve(role);
   TextFormat format = label->format();
@@ -33,7 +34,7 @@ void QueltThemedText::OnDisable() { QueltThemes::Changed().Stop(this, &QueltThem
 
 void QueltThemedImage::Apply() {
   if (!graphic) graphic = node().Get<Graphic>();
-  QueltTheme* theme = QueltThemes::Current();
+  const QueltTheme* theme = QueltPaper::ThemeAt(node());
   if (!theme || !graphic || role == ColorRole::None) return;
   Color color = theme->Resolve(role);
   color.a *= opacity;

@@ -3,6 +3,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
@@ -142,6 +143,7 @@ Box& CreatorUI::Card(Node& parent, std::string name, ColorRole fill, float radiu
 
 ColorRole GroundOf(const Node& parent) {
   for (const Node* at = &parent; at; at = at->parent()) {
+    if (const auto* paper = at->Get<UI::QueltPaper>(); paper && paper->enabled()) return ColorRole::Surface;
     const auto* themed = at->Get<QueltThemedImage>();
     if (themed && themed->enabled() && themed->role >= ColorRole::Background && themed->role < ColorRole::Overlay)
       return themed->role;
@@ -216,7 +218,7 @@ void CreatorUI::Tone(::Label& text, ColorRole colour) {
 }
 
 Image& CreatorUI::Icon(Node& parent, std::string_view icon, float size, ColorRole colour) {
-  return QueltIconSprites::Make(parent, "Icon", icon, size, C(colour));
+  return QueltIconSprites::Make(parent, "Icon", icon, size, UI::QueltPaper::At(parent, colour));
 }
 
 // ---- buttons

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/scene/Clock.h"
@@ -95,7 +96,7 @@ void QueltButton::SetVariant(ButtonVariant value) {
 }
 
 void QueltButton::Restyle() {
-  QueltTheme* theme = QueltThemes::Current();
+  const QueltTheme* theme = QueltPaper::ThemeAt(node());
   if (!theme) return;
   using Ground = QueltButtonGround::Kind;
   const bool secondary = variant == ButtonVariant::Secondary;

@@ -1,5 +1,6 @@
 #include "app/people/players/NameBoard.h"
 
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/network/VoiceView.h"
@@ -16,12 +17,13 @@ NameBoard NameBoard::Build(Node& board, VoiceView& voice) {
     canvas.SetKind(Canvas::Kind::World);
     canvas.textSharpness = 2;
   });
+  board.Add<QueltPaper>();  // it hangs in the house, not in a window
   board.SetLocalScale(One / UnitsPerMetre);
   board.Need<Box>().SetSize({240, PlateHeight});
   Factory::Row(board, 0, {}, Align::MiddleCenter);
-  Image& plate = Factory::Panel(board, "Plate", ColorRole::Background, PlateHeight / 2);
+  Image& plate = Factory::Panel(board, "Plate", ColorRole::SurfaceRaised, PlateHeight / 2);
   plate.pointerTarget = false;
-  plate.node().Get<QueltThemedImage>()->opacity = 0.86f;
+  plate.node().Get<QueltThemedImage>()->opacity = 0.92f;
   Factory::Row(plate.node(), 6, {14, 14, 4, 4}, Align::MiddleCenter);
   Node& edge = Factory::Rect(plate.node(), "Rim");
   edge.Need<LayoutSize>().SetIgnored(true);
@@ -67,8 +69,7 @@ void QueltNamePlateVoice::OnEnable() {
 }
 
 void QueltNamePlateVoice::OnLateFrame() {
-  QueltTheme* theme = QueltThemes::Current();
-  if (!rim || !theme || !quiet_) return;
+  if (!rim || !quiet_) return;
   bool speaks = speaking && speaking->shown();
   if (std::exchange(was_, speaks) != speaks) since_ = Clock::RealTime();
   if (!speaks) {
@@ -76,7 +77,7 @@ void QueltNamePlateVoice::OnLateFrame() {
     return void();
   }
   double breath = 0.62 + 0.38 * std::sin(2 * Pi * (Clock::RealTime() - since_) / std::max(period, 0.2f));
-  Color glow = theme->Resolve(ColorRole::Accent);
+  Color glow = QueltPaper::At(node(), ColorRole::Accent);
   glow.a = quiet_->a + (1 - quiet_->a) * Clamp01(static_cast<float>(breath));
   rim->SetColor(glow);
 }

@@ -104,12 +104,12 @@ vec4 Fragment() {
   float lit = max(max((nl + _Wrap) / (1.0 + _Wrap), -_Through * nl), 0.0);
 
   vec3 arriving = sunColor.rgb * SunAt(place, nl < 0.0 ? -n : n);
-  float rough = 1.0 - _Smoothness;
+  float dull = 1.0 - _Smoothness, rough = dull * (0.55 + 0.45 * dull);  // what shines does so clearly
   vec4 r = rough * vec4(-1.0, -0.0275, -0.572, 0.022) + vec4(1.0, 0.0425, 1.04, -0.04);
   float edge = min(r.x * r.x, exp2(-9.28 * side)) * r.x + r.y;
   float mirrored = 0.04 * (-1.04 * edge + r.z) + 1.04 * edge + r.w;
   soft += LampLight(place, n);
-  vec3 light = soft * (color + 3.1416 * _Sheen * mirrored);
+  vec3 light = soft * (color + 5.0 * _Sheen * mirrored);
   light += arriving * lit * color + Reflected(arriving, sun, n, toEye, vec3(0.0), vec3(0.04), rough);
   return vec4(Show(light, place), 1.0);
 #endif

@@ -85,7 +85,7 @@ TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
   EXPECT_EQ(QueltScore::Get("points"), 0);
   EXPECT_FALSE(PersonValues::Of(Net::Me(), "photos", "12")) << "scripts ask others for what they did since";
   ASSERT_TRUE(Until(&ScoreResults::IsOpen));
-  stage.Run(0.5);
+  stage.Run(1.5);  // until the figure has risen
   const auto shows = [&](const char* words) {
     for (const Label* label : stage.Find("QueltResults").AllBelow<Label>(false)) {
       if (label->text() == words) return true;

@@ -320,8 +320,11 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   reached.emplace_back("Badges", Text::Join(badges, " + "));
   PlanetsLesson::Value("clock")->Set(1000);
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
-  const std::vector<Label*> words = mila.stage.Find("QueltResults").AllBelow<Label>(false);
-  EXPECT_TRUE(std::ranges::any_of(words, [](const Label* label) { return label->text() == "77"; }));
+  const auto saysSteps = [&] {
+    const std::vector<Label*> words = mila.stage.Find("QueltResults").AllBelow<Label>(false);
+    return std::ranges::any_of(words, [](const Label* label) { return label->text() == "77"; });
+  };
+  EXPECT_TRUE(mila.Until(saysSteps)) << "the figure rises to it";
 
   // The table of the session that is over says the same as her card.
   SavedTable table("");

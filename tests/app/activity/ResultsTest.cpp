@@ -109,8 +109,8 @@ TEST_F(ResultsTest, PillsAndResultsFollowTheScores) {
   inQuiz = false;
   ASSERT_TRUE(Until(&ScoreResults::IsOpen));
   const auto says = [&](const char* words) { return Value("QueltResults").find(words) != std::string::npos; };
-  EXPECT_TRUE(says("15")) << Value("QueltResults");
-  QueltScore::Add("points", 7);  // the last answer was still on its way
+  EXPECT_TRUE(Until([&] { return says("15"); })) << Value("QueltResults");  // it rises to that
+  QueltScore::Add("points", 7);                                             // the last answer was still on its way
   CatchUp();
   stage.Frame();
   EXPECT_TRUE(says("22")) << Value("QueltResults");

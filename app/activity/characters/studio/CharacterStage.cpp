@@ -2,6 +2,7 @@
 
 #include "app/activity/characters/QueltCharacterFace.h"
 #include "app/activity/characters/QueltSpeech.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/LitStage.h"
 #include "content/motions/Standing.h"
@@ -32,6 +33,7 @@ Box& AddPlate(Node& place, const char* name, Vector2 anchor, Vector2 at, ColorRo
 
 CharacterStage::CharacterStage(Node& place) {
   LitStage::Under(place);
+  place.Add<UI::QueltPaper>();
   preview_ = QueltMotionPreview::Make(place, 880, 1600);
   preview_->BodyReady.Listen(this, &CharacterStage::OnReady);
   UI::QueltTooltipTarget::Explain(preview_.Get(), "characters.preview.turn");

@@ -118,16 +118,16 @@ void DialogueMapCard::Fill() {
     Image& plate = Factory::Panel(*content_, "Row_" + row.port, ColorRole::SurfaceSunken, 8);
     plate.pointerTarget = false;
     At(plate.box(), {DialogueCardLook::Pad, down}, {wide, DialogueCardLook::RowHeight});
-    float left = 10;
+    float left = 8;
     if (!row.badge.empty()) {
       const Color colour = DialogueKinds::Of(look.type).colour;
       Label& badge = OneLine(CreatorUI::Words(plate, row.badge, TextRole::BodySmall));
       DialogueKinds::Tint(badge, colour).SetBold(true);
-      At(badge.box(), {left, 0}, {20, DialogueCardLook::RowHeight});
-      left += 24;
+      At(badge.box(), {left, 0}, {18, DialogueCardLook::RowHeight});
+      left += 20;
     }
     At(OneLine(CreatorUI::Words(plate, row.words, TextRole::BodySmall)).box(), {left, 0},
-       {wide - left - 12, DialogueCardLook::RowHeight});
+       {wide - left - 6, DialogueCardLook::RowHeight});
     down += DialogueCardLook::RowStep;
   }
   if (look.lines.empty()) return;

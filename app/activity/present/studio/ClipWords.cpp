@@ -20,6 +20,12 @@ std::string TrackOf(const MusicClip& clip) {
   const MusicTrack* track = clip.cue.action == MusicCue::Play ? QueltPresent::Editing().Track(clip.cue.track) : nullptr;
   return track ? track->name : "";
 }
+std::string ColourOf(const FadeClip& fade) {
+  const std::string colour = Text::Upper(fade.colour);
+  return QueltLoc::Get(colour == "#000000"   ? "present.colour.black"
+                       : colour == "#FFFFFF" ? "present.colour.white"
+                                             : "present.colour.other");
+}
 
 }  // namespace
 
@@ -42,12 +48,10 @@ std::string ClipWords::Of(const CardClip& clip) {
 }
 
 std::string ClipWords::Of(const FadeClip& fade) {
-  const std::string colour = Text::Upper(fade.colour);
-  const char* name = colour == "#000000"   ? "present.colour.black"
-                     : colour == "#FFFFFF" ? "present.colour.white"
-                                           : "present.colour.other";
-  return QueltLoc::Get(fade.dir == FadeClip::Out ? "present.fade.out" : "present.fade.in", {QueltLoc::Get(name)});
+  return QueltLoc::Get(fade.dir == FadeClip::Out ? "present.fade.out" : "present.fade.in", {ColourOf(fade)});
 }
+
+std::string ClipWords::Brief(const FadeClip& fade) { return ColourOf(fade); }
 
 std::string ClipWords::Brief(const ActClip& act) {
   const std::string value = ActValues::Say(act);

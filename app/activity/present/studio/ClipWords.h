@@ -15,6 +15,7 @@ class ClipWords {
   // Where there is no room for more: "Wave" in place of "Gesture: Wave".
   static std::string Brief(const ActClip& act);
   static std::string Brief(const MusicClip& clip);
+  static std::string Brief(const FadeClip& fade);
   static std::string Brief(const auto& clip) { return Of(clip); }
 
   struct Title {

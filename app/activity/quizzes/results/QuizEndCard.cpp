@@ -9,6 +9,7 @@
 #include "app/activity/quizzes/QuizScoreFloat.h"
 #include "app/activity/quizzes/QuizVerdict.h"
 #include "app/activity/roles/EndMoment.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -22,7 +23,7 @@ namespace {
 ::Label& Wrapped(::Label& label) { return label.SetWrap(true).SetAlign(AlignX::Left, AlignY::Middle); }
 
 void Pill(Node& parent, const std::string& words, ColorRole role) {
-  const Color colour = CreatorUI::C(role);
+  const Color colour = UI::QueltPaper::At(parent, role);
   CreatorUI::Pill(parent, words, colour.WithAlpha(0.2f), colour, TextRole::BodyStrong);
 }
 
@@ -44,38 +45,42 @@ void DrawStatus(Node& card, const QuizAttempt& attempt, const QuizResult& result
                            {result.needed, QuizVerdict::Points(needed), QuizVerdict::Points(result.total)}));
 }
 
-void DrawResult(Node& body, const QuizAttempt& attempt) {
-  constexpr float Height = 250;
+// One sentence that fits it. Nobody is praised for what they know they haven't reached.
+std::string Sentence(const QuizAttempt& attempt, const QuizResult& result) {
+  constexpr int Half = 50;
+  const QuizResult::Mark mark = result.Verdict();
+  const bool begun = attempt.Stopped || mark == QuizResult::Mark::NotPassed || mark == QuizResult::Mark::Waiting ||
+                     (mark == QuizResult::Mark::None && result.percent < Half);
+  return QueltLoc::Get(begun                                          ? "quiz.end.begun"
+                       : result.right == result.asked && result.asked ? "quiz.end.allRight"
+                                                                      : "quiz.end.well");
+}
+
+void DrawResult(CreatorModal& modal, const QuizAttempt& attempt) {
   const QuizDef& quiz = *attempt.def;
   const QuizResult result = attempt.Result();
-  const EndMoment end = EndMoment::Add(body, Height);
-  end.figure.Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
+  EndMoment& end = EndMoment::On(modal, EndMoment::Title::Names);
   const bool failed = attempt.Stopped || result.Verdict() == QuizResult::Mark::NotPassed;
-  end.figure.Move(failed ? EndMoment::Comfort : EndMoment::Joy);
-  Box& card = CreatorUI::Card(end.words, "Result", ColorRole::Surface, 16, 24, 8);
-  card.node().Child("Edge")->SetActive(false);
-  Factory::Size(card, -1, Height, 1);
-  card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft);
+  end.Greet(!failed);
+  Box& card = CreatorUI::Column(*modal.body, "Result", 8);
   if (attempt.Stopped && result.asked == 0) {
-    CreatorUI::Icon(card, "flag", 40);
     const bool byHand = attempt.run && QuizHost::HasEnded(attempt.run->run);  // else a script has
-    Wrapped(QueltPlayers::HostsHere()
-                ? CreatorUI::Label(card, byHand ? "quiz.end.ended" : "quiz.end.over", TextRole::Subheading)
-                : CreatorUI::Label(card, "quiz.end.stoppedBefore", TextRole::Subheading, ColorRole::TextPrimary,
-                                   {QueltPlayers::HostWord()}));
+    EndMoment::Sentence(card, QueltPlayers::HostsHere()
+                                  ? QueltLoc::Get(byHand ? "quiz.end.ended" : "quiz.end.over")
+                                  : QueltLoc::Get("quiz.end.stoppedBefore", {QueltPlayers::HostWord()}));
     return;
   }
   const bool shows =
       quiz.IsGraded() && quiz.settings.endShows != QuizSettings::Nothing && (!attempt.run || attempt.run->showScore);
   if (!shows) {
-    CreatorUI::Icon(card, failed ? "flag" : "check_circle", 48, failed ? ColorRole::Accent : ColorRole::Success);
-    Wrapped(CreatorUI::Label(card, quiz.IsGraded() ? "quiz.end.done" : "quiz.end.thanks", TextRole::Subheading));
+    EndMoment::Sentence(card, QueltLoc::Get(quiz.IsGraded() ? "quiz.end.done" : "quiz.end.thanks"));
     return;
   }
   const float held = result.Held();
-  EndMoment::CountUp(Wrapped(CreatorUI::Words(card, QuizVerdict::Score(result), TextRole::Display)));
+  EndMoment::Sentence(card, Sentence(attempt, result));
+  EndMoment::CountUp(EndMoment::Figure(card, QuizVerdict::Score(result)));
   if (result.total > 0 && result.asked > 0) {
-    Wrapped(CreatorUI::Label(card, "quiz.end.percent", TextRole::BodySmall, ColorRole::TextSecondary,
+    Wrapped(CreatorUI::Label(card, "quiz.end.percent", TextRole::Body, ColorRole::TextSecondary,
                              {result.percent, result.right, result.asked}));
   }
   DrawStatus(card.node(), attempt, result);
@@ -181,7 +186,7 @@ void QuizEndCard::Draw(CreatorModal& modal, const QuizAttempt& attempt, const st
                        const std::string& task) {
   const QuizDef& quiz = *attempt.def;
   Node& body = modal.body->node();
-  DrawResult(body, attempt);
+  DrawResult(modal, attempt);
   if (quiz.IsGraded() && quiz.settings.endShows == QuizSettings::ScoreAndAnswers && !attempt.answers.empty())
     DrawReview(body, attempt);
   const bool goesOn = !attempt.preview && attempt.run;  // the activity does, also before it has said with what

@@ -1,0 +1,17 @@
+#pragma once
+#include "app/interface/kit/QueltTheme.h"
+#include "engine/scene/Component.h"
+
+namespace Quelt::UI {
+
+// Makes a card a light one among the dark windows of work. What lies on it keeps its roles, and these are ink there.
+class QueltPaper final : public Component {
+ public:
+  static QueltTheme* ThemeAt(const Node& node);  // the light twin of the current one, if it lies on such a card
+  static Color At(const Node& node, ColorRole role);
+
+  QueltPaper();
+  QueltPaper(const QueltPaper& other);
+};
+
+}  // namespace Quelt::UI
