@@ -49,7 +49,7 @@ PICTURE("character-studio") {
     }
     Picture::Save(mila.stage, "character-recording" + end);
     studio.Close();
-    mila.Run(0.5);
+    mila.Run(6);  // until the news of its voice has gone: they are in this language
   }
   Picture::OnDevice(mila.stage, true);
   Picture::SetSize({2400, 1080});

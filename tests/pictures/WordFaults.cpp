@@ -91,8 +91,12 @@ class Finder {
 
   // What is cut, but for what can be read whole on the same screen, as fields beside a map show it. Long names that
   // people gave are cut on every card; whoever opens it reads them.
-  void SayCut() {
+  void Finish() {
     constexpr size_t LongestName = 40, Telling = 8;  // letters
+    for (const Words& one : words_) {
+      found += one.faults;
+      (one.cut ? cut_ : whole_).push_back(one.text);
+    }
     const std::string other = Quelt::UI::QueltLoc::Language() == "fr" ? "en" : "fr";
     for (const std::string& text : cut_) {
       const bool whole = std::ranges::any_of(whole_, [&](const std::string& one) {
@@ -107,11 +111,15 @@ class Finder {
   struct Words {
     std::string text;
     Rect area;
+    bool cut;
+    std::string faults;
   };
 
-  void Say(const char* fault, const std::string& text) {
-    found += std::string(fault) + ": " + text.substr(0, text.find('\n')) + "\n";
+  static std::string Line(const char* fault, const std::string& text) {
+    return std::string(fault) + ": " + text.substr(0, text.find('\n')) + "\n";
   }
+
+  void Say(const char* fault, const std::string& text) { found += Line(fault, text); }
 
   void Read(const Label& label, bool flat) {
     if (label.text().size() < 4 || label.color().a < 0.2f) return;  // icons and small figures are no words
@@ -121,15 +129,16 @@ class Finder {
     if (!language && IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text()))
       Say("other language", label.text());
     if (onlyLanguage) return;
-    (label.layout().cut() ? cut_ : whole_).push_back(label.text());
-    if (!flat) return;
+    const bool cut = label.layout().cut();
+    if (!flat) return (cut ? cut_ : whole_).push_back(label.text());
+    std::string faults;
     // Nobody reads a small picture of a page.
     const float height =
         label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y) / Screen::Size().y;
-    if (DeviceManager::IsMobile() && height < SmallestOnPhones && height > Drawn) Say("small", label.text());
+    if (DeviceManager::IsMobile() && height < SmallestOnPhones && height > Drawn) faults += Line("small", label.text());
     if (Size(Common(area, {0, 0, Screen::Size().x, Screen::Size().y})) < Size(area) * 0.97f)
-      Say("off the screen", label.text());
-    words_.push_back({label.text(), area});
+      faults += Line("off the screen", label.text());
+    words_.push_back({label.text(), area, cut, faults});
   }
 
   // Behind a veil, or wholly under a card, nobody tries to read.
@@ -174,7 +183,7 @@ std::string WordFaults() {
     finder.Look(*canvas);
     if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled()) finder.found += MainButtons(*canvas);
   }
-  finder.SayCut();
+  finder.Finish();
   return finder.found;
 }
 
