@@ -47,6 +47,7 @@ Vector3 NightLight::FromLamps(Vector3 place, Vector3 normal) const {
   Vector3 sum;
   for (const Lamp& lamp : lamps_) {
     const Vector3 way = lamp.at - place;
+    if (way.LengthSquared() >= reach_ * reach_) continue;
     sum += lamp.light * (Through * (1 - SmoothStep(0.7f * Shade, Shade, way.Length())));
     sum += lamp.light * (Falling(way) * std::max(0.0f, (Dot(normal, way.Unit()) + Wrap) / (1 + Wrap)));
   }
@@ -72,9 +73,10 @@ void NightLight::Show(bool night) {
     if (!night) {
       mesh.uv[1].values = surface.day;
     } else {
+      const Matrix4 world = surface.shown->node().world();
       std::vector<Vector3> light(mesh.positions.size());
       for (size_t i = 0; i < light.size(); ++i) {
-        const Vector3 place = surface.shown->node().world().Point(mesh.positions[i]);
+        const Vector3 place = world.Point(mesh.positions[i]);
         const Vector3 day =
             floor ? Vector3{} : Vector3{surface.day[i * 3], surface.day[i * 3 + 1], surface.day[i * 3 + 2]};
         light[i] = By(day, house_.Contains(place) ? inside_ : garden_) + FromLamps(place, mesh.normals[i]);

@@ -117,6 +117,7 @@ inline constexpr Row Table[]{
     // ---- roles and points
     {Room, "rs", Master, Closed},  // roles and teams by account
     {Room, "ss", Master, Session},
+    {Room, "rc", Master, Session},   // accounts that have chosen their role
     {Room, "ri.*", Master, Moment},  // may choose a role again
     {Person, "rl", Master, Moment},  // role and team: `rs` brings them back
     {Person, "tm", Master, Moment},

@@ -146,7 +146,7 @@ PICTURE("films-of-the-lesson") {
     PlanetsLesson::Control("Lever").Pressed();
     lesson.Reaches(12);
     if (!sizes) watch("sky", {0.1, 3, 4});
-    lesson.WaitUntil(24);
+    lesson.WaitUntil(22);
     if (sizes)
       watch("size", {1, 4, 4, 5, 6});
     else

@@ -45,8 +45,7 @@ void StaySeen(const QueltCharacter& one) {
   const Vector3 place = one.node().position();
   const auto* me = PlayerNetworkSetup::Instance.Get();
   if (!me) return;
-  if (!one.PrivateLookOn && Clock::Time() >= one.SpeakingUntil && Distance(me->node().position(), place) >= Close)
-    return;
+  if (!one.LookHeld() && Clock::Time() >= one.SpeakingUntil && Distance(me->node().position(), place) >= Close) return;
   const Vector3 face = place + Up * one.Def()->body.heightM * FaceHeight;
   CameraOrbit::KeepInSight(face);
   QueltTagFacing::KeepClear(face);

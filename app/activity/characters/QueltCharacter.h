@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "app/activity/characters/CharacterDef.h"
 #include "app/activity/paths/QueltMover.h"
 #include "app/blocks/language/ScriptAuthority.h"
@@ -75,9 +77,12 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   Event<RoomPlayer*> OnPlayerNear, OnBlocked;  // none outside a room
 
   double SpeakingUntil = 0;  // of the game's clock
-  // A dialogue holds its look: at somebody, or at nobody in particular.
-  bool PrivateLookOn = false;
-  Ref<Node> PrivateLook;
+  // Holds its look for the person here: at somebody, or at nobody in particular. A dialogue comes before a question.
+  enum class LookHolder : uint8_t { Question, Dialogue };
+  void HoldLook(LookHolder holder, Node* at) { (*looks_)[holder] = Ref<Node>(at); }
+  void ReleaseLook(LookHolder holder) { looks_->erase(holder); }
+  bool LookHeld() const { return !looks_->empty(); }
+  Node* HeldLook() const { return LookHeld() ? looks_->rbegin()->second.Get() : nullptr; }
   struct Following {
     std::string target;  // "a:" and a player's number, or "o:" and the key of a thing
     float distance = 1.5f;
@@ -132,6 +137,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   std::string built_;  // what the body was made from
   bool gone_ = false;
   int ticket_ = 0;  // of the newest load: older ones no longer count
+  Live<std::map<LookHolder, Ref<Node>>> looks_;
 
   // ---- moving
   Live<std::optional<MovedInStep>> moved_;

@@ -340,7 +340,7 @@ void QueltCharacterLife::NoteNear() {
 }
 
 Node* QueltCharacterLife::LookTarget() const {
-  if (character_->PrivateLookOn) return character_->PrivateLook.Get();
+  if (character_->LookHeld()) return character_->HeldLook();
   if (!look_) return nullptr;
   const RoomPlayer* player = QueltCreatorNet::Online() ? QueltCreatorNet::Find(*look_) : nullptr;
   if (QueltCreatorNet::Online() && !player) return nullptr;

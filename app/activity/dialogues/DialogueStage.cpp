@@ -65,16 +65,16 @@ void DialogueStage::Look(const DialogueLine& line, Node* listener) const {
     if (other) at = HeadOf(*other);
   }
   Each([&](QueltCharacter& character) {
-    character.PrivateLookOn = true;
-    character.PrivateLook = &character == speaker ? at : speaker ? HeadOf(*speaker) : listener;
+    character.HoldLook(QueltCharacter::LookHolder::Dialogue, &character == speaker ? at
+                                                             : speaker             ? HeadOf(*speaker)
+                                                                                   : listener);
     ShowMood(*character.Body(), &character == speaker ? line.mood : "");
   });
 }
 
 void DialogueStage::LookAway() const {
   Each([](QueltCharacter& character) {
-    character.PrivateLookOn = false;
-    character.PrivateLook = nullptr;
+    character.ReleaseLook(QueltCharacter::LookHolder::Dialogue);
     ShowMood(*character.Body(), "");
   });
 }

@@ -41,19 +41,35 @@ constexpr double LookEvery = 0.1;
 Vector3 Nearest(const Bounds& area, Vector3 to) { return Max(area.min, Min(area.max, to)); }
 
 // Loose items block nobody's way, so other pointers pass through them.
-const Node* LooseThingPointedAt() {
+const Node* LooseThingAt(Vector2 pixel) {
   const Camera* camera = QueltViewer::Camera();
-  if (!DeviceManager::IsDesktop() || !camera || !Mouse::Current()) return nullptr;
-  const Vector2 at = Mouse::Pointer();
-  if (!Cursor::Locked() && Hits::First(at)) return nullptr;
+  if (!camera) return nullptr;
   const auto nearest =
-      Physics::Nearest(camera->Through(at), QueltInteractable::PickReach,
+      Physics::Nearest(camera->Through(pixel), QueltInteractable::PickReach,
                        {Physics::Filter::Usual, Physics::Filter::Count}, [](const Collider& one) {
                          const Node& node = one.node();
                          return (!one.trigger() || node.Above<QueltLyingItem>() || node.Above<QueltSpotItem>()) &&
                                 !node.Above<PlayerNetworkSetup>() && !QueltWorldClicks::Passes(one);
                        });
   return nearest ? &nearest->collider->node() : nullptr;
+}
+
+const Node* LooseThingPointedAt() {
+  if (!DeviceManager::IsDesktop() || !Mouse::Current()) return nullptr;
+  const Vector2 at = Mouse::Pointer();
+  return Cursor::Locked() || !Hits::First(at) ? LooseThingAt(at) : nullptr;
+}
+
+// By a click, or by a tap that has used nothing else.
+const Node* LooseThingPressed() {
+  if (!DeviceManager::IsMobile())
+    return Mouse::Current() && Mouse::Current()->WentDown() ? LooseThingPointedAt() : nullptr;
+  const InteractableFocus& focus = InteractableFocus::Now;
+  if (focus.clickFrame != Clock::Frame() - 1) return nullptr;
+  const QueltInteractable* used = QueltInteractable::Focused();
+  const bool isUsed =
+      focus.clicked && ((used && focus.clicked->IsBelow(used->Target())) || ClickableThing(focus.clicked.Get()));
+  return isUsed ? nullptr : LooseThingAt(focus.downAt);
 }
 
 // Whoever stands before a thing on the floor looks over it, as does the camera behind them.
@@ -193,6 +209,7 @@ Takeable QueltItemInput::Best() const {
 }
 
 void QueltItemInput::Act() {
+  actedAt_ = Clock::Frame();
   if (QueltBag::Hand()) {
     if (putInto_)
       putInto_->PutHand();
@@ -229,25 +246,28 @@ void QueltItemInput::Touch() {
 
 // ---- keys and clicks
 
-namespace {
-
-// A click on something that could be taken from nearby shall not seem to be lost.
-void SayIfTooFar() {
-  const Mouse* mouse = Mouse::Current();
-  if (!mouse || !mouse->WentDown() || QueltWorldClicks::Blocked() || !QueltItemInput::Free() || QueltBag::Hand())
-    return;
-  const Node* pointed = LooseThingPointedAt();
+// A press on something that could be taken shall not seem to be lost. On a phone, nothing lies under a pointer until
+// one taps: what is offered so far may lie beside it.
+void QueltItemInput::HearPress() {
+  const bool hasActed = actedAt_ == Clock::Frame() - 1;  // the same tap
+  if (hasActed || QueltWorldClicks::Blocked() || !Free()) return;
+  const Node* pressed = LooseThingPressed();
   const std::optional<Vector3> feet = MyFeet();
-  if (!pointed || !feet) return;
-  const Vector3 chest = *feet + Up * QueltItemInput::ChestHeight;
-  bool tooFar = false;
-  Takeable::Each(chest, QueltItemInput::FarAway, false, [&](const Takeable& thing) {
-    tooFar |= pointed->IsBelow(*thing.node) && Distance(Nearest(thing.Area(), chest), chest) > QueltItemInput::Reach;
+  if (!pressed || !feet) return;
+  const Vector3 chest = *feet + Up * ChestHeight;
+  Takeable meant;
+  Takeable::Each(chest, FarAway, false, [&](const Takeable& thing) {
+    if (pressed->IsBelow(*thing.node)) meant = thing;
   });
-  if (tooFar) QueltToasts::ShowKey("interact.comeCloser");
+  if (!meant) return;
+  if (Distance(Nearest(meant.Area(), chest), chest) > Reach) return QueltToasts::ShowKey("interact.comeCloser");
+  if (!DeviceManager::IsMobile()) return;
+  aimed_ = meant;
+  nextBest_ = Clock::RealTime() + LookEvery;
+  bool may = false;
+  OfferAimed(may);
+  if (may) Act();
 }
-
-}  // namespace
 
 void QueltItemInput::Keys() {
   if (DeviceManager::IsHeadset()) return;
@@ -272,7 +292,7 @@ void QueltItemInput::PutInBag() {
 void QueltItemInput::PutWhereTapped() {
   const InteractableFocus& focus = InteractableFocus::Now;
   Node* tapped = focus.clickFrame == Clock::Frame() - 1 ? focus.clicked.Get() : nullptr;
-  if (!tapped || !DeviceManager::IsMobile() || !Free() || !QueltBag::Hand() || ClickableThing(tapped)) return;
+  if (!tapped || !DeviceManager::IsMobile() || !Free() || ClickableThing(tapped)) return;
   QueltDropSpot* spot = QueltDropSpot::InReach(tapped);
   if (spot && putInto_ != spot && tapped->IsBelow(spot->node())) spot->PutHand();
 }
@@ -283,8 +303,7 @@ void QueltItemInput::OnFrame() {
     Touch();
   }
   Keys();
-  PutWhereTapped();
-  SayIfTooFar();
+  QueltBag::Hand() ? PutWhereTapped() : HearPress();
   SpotLabel::Prompted = Ref<Node>(putInto_ && prompt_->IsShowing() ? &putInto_->node() : nullptr);
 }
 

@@ -33,6 +33,7 @@ class QueltItemInput final : public Component {
   void Touch();
   void Keys();
   void PutWhereTapped();
+  void HearPress();
 
   Ref<QueltInteractable> prompt_;
   Ref<Node> spot_;
@@ -43,6 +44,7 @@ class QueltItemInput final : public Component {
   std::optional<ItemUnit> about_;
   std::set<std::string> touching_;
   double nextBest_ = 0, nextTouch_ = 0;
+  int64_t actedAt_ = -1;  // the frame
   LabelSpot label_;
 };
 

@@ -332,11 +332,7 @@ void QueltPlayers::BalanceTeams(bool byScript) { Net::Request(byScript ? RoleDes
 void QueltPlayers::StartTheSession() { Net::Request(RoleDesk::AskStart); }
 bool QueltPlayers::SessionStarted() { return Net::RoomInfo(RoleDesk::Started) == "True"; }
 
-void QueltPlayers::OpenPickerFor(const std::vector<RoomPlayer*>& players) {
-  InviteWish wish;
-  for (const RoomPlayer* player : players) wish.actors.push_back(player ? player->actor : 0);
-  Net::Request(RoleDesk::AskInvite, wish);
-}
+void QueltPlayers::OpenPickerFor(const std::vector<RoomPlayer*>& players) { RoleDesk::LetChoose(players, false); }
 
 void QueltPlayers::ShowBriefingTo(const std::string& role, const std::vector<RoomPlayer*>& players) {
   Net::Notice(RoleDesk::SayBriefing, role, players);

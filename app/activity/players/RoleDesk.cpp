@@ -203,6 +203,17 @@ void Decide(Decision& decision, RoomPlayer* who, bool starting) {
 
 std::string InvitedKey(const RoomPlayer* who) { return RoleDesk::Invited + std::to_string(who ? who->actor : 0); }
 
+// Notes that somebody chooses. True: they have done so before in this session.
+bool ChoosesAgain(const RoomPlayer* who) {
+  const std::string account = Net::AccountOf(who);
+  if (!Net::Online() || account.empty()) return false;
+  auto accounts = Record::Read<std::vector<std::string>>(Net::RoomInfo(RoleDesk::Chosen)).OrDefault();
+  if (std::ranges::count(accounts, account)) return true;
+  accounts.push_back(account);
+  Net::SetRoomInfo(RoleDesk::Chosen, Record::Write(accounts));
+  return false;
+}
+
 void Refuse(RoomPlayer* who, const char* reason) { Net::Notice(RoleDesk::SayRefused, reason, who); }
 
 // Requests may be read after their sender has left.
@@ -240,6 +251,7 @@ void Take(RoomPlayer* who, const TakeWish& wish) {
   const Names names{wish.role.value_or(now.role), team};
   decision.Give(who, names);
   if (invited) Net::SetRoomInfo(InvitedKey(who), nullptr);
+  if (wish.role) ChoosesAgain(who);
   if (names.role.empty() && setup.HasRoles()) Decide(decision, who, false);
 }
 
@@ -251,6 +263,7 @@ void ChooseFor(RoomPlayer* who, const std::string&) {
     names.team = PickTeam(who, names.role);
   if (names.role.empty() && setup.HasRoles()) names.role = PickRole(who, names.team);
   Decision().Give(who, names);
+  ChoosesAgain(who);
   if (names.role.empty() && setup.HasRoles()) Refuse(who, "full");  // nobody waits for an answer that doesn't come
 }
 
@@ -312,6 +325,7 @@ void Invite(RoomPlayer*, const InviteWish& wish) {
   for (const int actor : wish.actors) {
     RoomPlayer* player = Net::Online() ? Net::Find(actor) : nullptr;
     if (Net::Online() && !player) continue;
+    if (wish.begins && !People::RoleOf(player).empty() && ChoosesAgain(player)) continue;
     Net::SetRoomInfo(InvitedKey(player), true);
     Net::Notice(RoleDesk::SayPick, PickerNotice(true), player);
   }
@@ -326,6 +340,12 @@ void Forget(RoomPlayer& gone) {
 // They are in no team, unless they choose one: it would be full too early, or wait for them.
 bool RoleDesk::OnlyLeads(const RoomPlayer* who, std::string_view role) {
   return IsHostRole(role) || (MayLead(who) && !std::ranges::all_of(Net::EveryoneNow(), &People::MayHost));
+}
+
+void RoleDesk::LetChoose(const std::vector<RoomPlayer*>& players, bool sceneBegins) {
+  InviteWish wish{.begins = sceneBegins};
+  for (const RoomPlayer* player : players) wish.actors.push_back(player ? player->actor : 0);
+  Net::Request(AskInvite, wish);
 }
 
 void RoleDesk::Boot() {

@@ -17,7 +17,8 @@ struct PlaceWish {
 };
 struct InviteWish {
   std::vector<int> actors;
-  FIELDS(actors)
+  bool begins = false;  // the scene begins, and asks everybody
+  FIELDS(actors, begins)
 };
 struct PickNotice {
   int timeout = 0;  // seconds; 0: no limit
@@ -31,9 +32,9 @@ class RoleDesk {
  public:
   // Values of players: role, team, and whether they may host and edit. The service alone writes the last two.
   static constexpr const char *Role = "rl", *Team = "tm", *MayHost = "hs", *MayEdit = "ed";
-  // Values of the room: who had which role and team, by account; whether the session has started; and "ri." with a
-  // player's number while that player may choose once more.
-  static constexpr const char *Memory = "rs", *Started = "ss", *Invited = "ri.";
+  // Values of the room: who had which role and team, by account; whether the session has started; which accounts have
+  // chosen their role in it; and "ri." with a player's number while that player may choose once more.
+  static constexpr const char *Memory = "rs", *Started = "ss", *Chosen = "rc", *Invited = "ri.";
   static constexpr const char *AskArrive = "players.arrive", *AskTake = "players.take", *AskAuto = "players.auto",
                               *AskPlace = "players.place", *AskShuffle = "players.shuffle",
                               *AskBalance = "players.balance", *AskStart = "players.start",
@@ -43,6 +44,8 @@ class RoleDesk {
 
   // Leads the others here, with a role for hosts or in a scene without one: they need no team.
   static bool OnlyLeads(const RoomPlayer* who, std::string_view role);
+  // Each may choose a role once more. As a scene begins, only those are asked who haven't chosen for this session yet.
+  static void LetChoose(const std::vector<RoomPlayer*>& players, bool sceneBegins);
   static void Boot();
 };
 

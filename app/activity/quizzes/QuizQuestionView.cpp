@@ -76,14 +76,10 @@ void QuizQuestionView::TurnTo(QueltCharacter* asks) {
                     std::abs(way.y + FaceHeight) < Level;
   QueltCharacter* now = here ? asks : nullptr;
   if (asks_ == now) return;
-  if (asks_) {
-    asks_->PrivateLookOn = false;
-    asks_->PrivateLook = nullptr;
-  }
+  if (asks_) asks_->ReleaseLook(QueltCharacter::LookHolder::Question);
   asks_ = now;
   if (!now) return;
-  now->PrivateLookOn = true;
-  now->PrivateLook = eye;
+  now->HoldLook(QueltCharacter::LookHolder::Question, eye);
   CameraOrbit* view = DeviceManager::IsHeadset() ? nullptr : CameraOrbit::Current();
   if (view && view->target) view->LookAt(now->node().position() + Up * now->Def()->body.heightM * FaceHeight);
 }

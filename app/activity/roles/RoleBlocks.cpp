@@ -3,11 +3,14 @@
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
+#include "app/activity/players/RoleDesk.h"
 #include "app/activity/roles/QueltNameBadge.h"
 #include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/blocks/language/ScriptEngine.h"
+#include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/network/hub/PlayValues.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -31,7 +34,9 @@ void SetTeam(ScriptRun run, Choice audience, Choice team) {
   for (const RoomPlayer* player : PlayersOf(audience, run)) People::Assign(player, std::nullopt, team, true);
 }
 
-void OpenPicker(ScriptRun run, Choice audience) { People::OpenPickerFor(PlayersOf(audience, run)); }
+void OpenPicker(ScriptRun run, Choice audience) {
+  RoleDesk::LetChoose(PlayersOf(audience, run), RoomPlayerEvents::BeginsPage(ScriptEngine::Entering()));
+}
 
 void ShowBriefing(ScriptRun run, Choice role, Choice audience) {
   People::ShowBriefingTo(role, PlayersOf(audience, run));

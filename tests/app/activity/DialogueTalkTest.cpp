@@ -110,7 +110,10 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   EXPECT_EQ(run.Showing()->who, "Ada");
   EXPECT_EQ(run.Anchor(), &Ada());
   EXPECT_TRUE(Until([] { return DialogueBubble::IsOver(Ada()); }));
-  EXPECT_TRUE(Ada().PrivateLookOn);
+  EXPECT_TRUE(Ada().LookHeld());
+  Ada().HoldLook(QueltCharacter::LookHolder::Question, nullptr);
+  Ada().ReleaseLook(QueltCharacter::LookHolder::Question);
+  EXPECT_TRUE(Ada().LookHeld()) << "a quiz in which she asks ends meanwhile";
   EXPECT_TRUE(Until(&Smiles)) << "one sees how the line is meant";
 
   // Who walks away has a pause, and finds everything as it was.
@@ -130,7 +133,7 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   run.Pick("a");
   ASSERT_TRUE(Reaches(Phase::Ended));
   EXPECT_EQ(run.Outcome(), "done");
-  EXPECT_FALSE(Ada().PrivateLookOn);
+  EXPECT_FALSE(Ada().LookHeld());
   EXPECT_TRUE(Until([] { return !Smiles(); }));
 
   // A script can take the dialogue away, and offer to talk all the same.

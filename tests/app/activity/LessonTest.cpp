@@ -75,10 +75,19 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   PlanetsLesson::Value("clock")->Set(0);
   for (int part = 1; part < PlanetsLesson::Parts; ++part) {
     ASSERT_TRUE(lesson.GoTo(part)) << "stands at " << PlanetsLesson::Part();
+    if (part == 1) ASSERT_TRUE(mila.Until(&DialogueHud::IsOpen, 60)) << "Ada asks, once the film is over";
+    if (part == 2) {
+      const auto says = [](const Label* label) { return label->text().starts_with("Five! Three are gone."); };
+      const auto isTold = [&] {
+        const Node* card = Scenes::Find("Narration");
+        return card && card->shown() && std::ranges::any_of(card->AllBelow<Label>(), says);
+      };
+      EXPECT_TRUE(mila.Until(isTold, 10)) << "Ada's question doesn't close without a word";
+    }
     if (part == 12) {  // night falls, the owls take a photo, and all go to see the garden
       ASSERT_TRUE(lesson.WaitUntil(16));
       EXPECT_TRUE(KitFinder::AnyOpen());
-      ASSERT_TRUE(lesson.WaitUntil(24));
+      ASSERT_TRUE(lesson.WaitUntil(22));
       ASSERT_TRUE(mila.Until([] { return !CutscenePlayer::Watching().empty(); }, 10));
       const auto isOver = [] {
         PlanetsLesson::Value("clock")->Set(27);  // the lesson waits, however slow the film is
@@ -258,7 +267,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
 
   ASSERT_TRUE(lesson.GoTo(5));
   Stand(-3.3f, 0, -0.85f);
-  PlanetsLesson::Value("clock")->Set(55);
+  PlanetsLesson::Value("clock")->Set(80);
   ASSERT_TRUE(mila.Until([] { return Has("b.lie"); }, 20));
   Stand(-3.3f, 0, 1.05f);  // it counts where one stood when it was asked, not where one runs afterwards
   ASSERT_TRUE(lesson.Reaches(6));
@@ -287,14 +296,15 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   ASSERT_TRUE(lesson.GoTo(9));
   ASSERT_TRUE(mila.Until([] {
     PlanetsLesson::Value("clock")->Set(0);  // frames of a test are fast: the lesson would be over by then
+    if (QueltCreatorNet::EveryoneNow().size() > 1) PlanetsLesson::Value("people")->Set(2);
     return PlanetsLesson::Value("people")->Int() == 1;
   })) << "his place is given up";
-  PlanetsLesson::Value("people")->Set(2);  // who is alone gets no time to argue
   Stand(3.4f, 0, 2.5f);
+  PlanetsLesson::Value("people")->Set(2);  // who is alone gets no time to argue
   PlanetsLesson::Value("clock")->Set(38);
   ASSERT_TRUE(lesson.WaitUntil(42));
   Stand(-3.4f, 0, 2.5f);
-  PlanetsLesson::Value("clock")->Set(71);
+  PlanetsLesson::Value("clock")->Set(96);
   ASSERT_TRUE(lesson.Reaches(10));
   EXPECT_EQ(PlanetsLesson::Value("choice")->Int(), 1) << "distances";
   EXPECT_TRUE(mila.Until([] { return Has("b.mind"); }, 10));
@@ -389,6 +399,26 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
   EXPECT_TRUE(ResultFigures::Tasks().ends_with(" of 13 done")) << ResultFigures::Tasks();
   ASSERT_EQ(ResultFigures::Lists().size(), 1u);
   EXPECT_EQ(ResultFigures::Lists()[0].required, 11);
+}
+
+// Jonas leads, and has given up his role.
+TEST_F(EightPlanetsTest, NobodyWaitsForWhoOnlyWatches) {
+  OtherDevice jonas(Visitor::Service(), "jonas", PlanetsLesson::Title);
+  ASSERT_EQ(jonas.Ask("enter", mila), "in step");
+  ASSERT_TRUE(lesson.Enter());
+  ASSERT_TRUE(lesson.GoTo(1));
+  for (RoomPlayer* player : QueltCreatorNet::EveryoneNow()) {
+    if (player != QueltCreatorNet::Me()) QueltPlayers::Assign(player, "", std::nullopt, false);
+  }
+  ASSERT_TRUE(lesson.GoTo(5));
+  ASSERT_TRUE(lesson.WaitUntil(3));
+  Stand(-3.3f, 0, -0.85f);
+  const auto goesOn = [] {  // at once, not second by second
+    const int second = PlanetsLesson::Value("clock")->Int();
+    if (second < 24 || (second > 28 && second < 76)) PlanetsLesson::Value("clock")->Set(24);
+    return second >= 76;
+  };
+  EXPECT_TRUE(mila.Until(goesOn, 20));
 }
 
 // Somebody who comes late must not tear the others away from what they do.

@@ -528,6 +528,23 @@ TEST_F(PlayersTest, ScriptsShowRolesAndBalanceTeams) {
   EXPECT_EQ(red, 2u);
 }
 
+// As a scene begins, it may ask everybody for their role: the next group, not who has chosen a moment ago.
+TEST_F(PlayersTest, WhoHasJustChosenIsNotAskedAgainAsScriptsBegin) {
+  Open(R"({"roles":[{"id":"cook"},{"id":"pilot"}]})");
+  Guest &lena = Come("lena"), &ben = Come("ben");
+  Ask(lena, "players.take", R"({"role":"cook"})");
+  QueltPlayers::Assign(Net::Find(ben.actor()), "pilot", std::nullopt, false);
+  CatchUp();
+  for (const char* asked : {"players.pick", ""}) {  // ben once
+    for (Guest* guest : guests) guest->heard.clear();
+    TestPage page;
+    page.Run({AtStart({Block("players_open_picker", {{"audience", "All users connected"}})})});
+    CatchUp();
+    EXPECT_EQ(Told(lena), "");
+    EXPECT_EQ(Told(ben).substr(0, 12), asked);
+  }
+}
+
 TEST_F(PlayersTest, AnOpeningScreenHoldsUntilItHasGone) {
   Open(R"({"roles":[{"id":"cook"}],"assign":{"roles":"auto"}})");
   EXPECT_FALSE(QueltOpeningScreen::Arrive({}));

@@ -224,17 +224,28 @@ class PlayerJoinLeaveCommand final : public EventCommand {
   bool leaves_;
 };
 
+// The last one of its page that begins before the place where it stands.
+const BlockProgram::Script* WholeOf(const RunningScript* script) {
+  const ExecutableContext* page = script ? script->run().Context.Get() : nullptr;
+  if (!page || !page->program) return nullptr;
+  const BlockProgram::Script* whole = nullptr;
+  for (const BlockProgram::Script& one : page->program->scripts) {
+    if (one.begin <= script->Place().step) whole = &one;
+  }
+  return whole;
+}
+
 }  // namespace
 
 bool RoomPlayerEvents::Greets(const RunningScript* script) {
-  const ExecutableContext* page = script ? script->run().Context.Get() : nullptr;
-  if (!page || !page->program) return false;
-  const EventCommand* head = nullptr;  // of the last script that begins before this place
-  for (const BlockProgram::Script& one : page->program->scripts) {
-    if (one.begin <= script->Place().step) head = one.trigger.Get();
-  }
-  const auto* people = dynamic_cast<const PlayerJoinLeaveCommand*>(head);
+  const BlockProgram::Script* whole = WholeOf(script);
+  const auto* people = dynamic_cast<const PlayerJoinLeaveCommand*>(whole ? whole->trigger.Get() : nullptr);
   return people && people->Greets();
+}
+
+bool RoomPlayerEvents::BeginsPage(const RunningScript* script) {
+  const BlockProgram::Script* whole = WholeOf(script);
+  return whole && whole->kind == BlockProgram::Script::Start;
 }
 
 void RegisterRoomEvents() {

@@ -10,4 +10,5 @@ struct RoomPlayerEvents {
   static inline PerRun<Event<int32_t>> Arrived, Left;
   // Whether a script runs because somebody has come. Then it does all that once more for each who comes later.
   static bool Greets(const RunningScript* script);
+  static bool BeginsPage(const RunningScript* script);  // it runs because its page has begun
 };

@@ -470,6 +470,29 @@ TEST_F(ItemsRoomTest, OnAPhoneAThingGoesToThePlaceThatOneTaps) {
   EXPECT_TRUE(Until([&] { return aside.Count() == 1; }, 5));
 }
 
+TEST_F(ItemsRoomTest, OnAPhoneATapTakesAThingOrSaysThatItIsTooFar) {
+  Open();
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  Give("12", R"({"item":{"type":")" + other + R"("}})");
+  ASSERT_TRUE(Until([] { return QueltItem::Find("12") && QueltItem::Find("12")->Def(); }));
+  PutBeforeEyes(Key().node(), {0, 1.2f, 4}, 0.3f);
+  const auto tap = [&](const Node& thing) {
+    const Vector3 pixel = Camera::Main()->ToScreen(thing.position());
+    stage.Tap(Vector2{pixel.x, pixel.y});
+    stage.Run(0.5);
+  };
+  tap(Key().node());
+  EXPECT_TRUE(stage.Has("Toast")) << "one has to come closer";
+  EXPECT_FALSE(QueltBag::Hand());
+  // What is offered lies beside the thing that is meant.
+  PutBeforeEyes(QueltItem::Find("12")->node(), {0, 1.2f, 1.2f}, 0.3f);
+  Key().node().SetPosition({0.7f, 1.2f, 1.2f});
+  ASSERT_TRUE(Until([&] { return QueltItemInput::LookedAt() && QueltItemInput::LookedAt()->type == other; }, 5));
+  tap(Key().node());
+  ASSERT_TRUE(QueltBag::Hand());
+  EXPECT_EQ(QueltBag::Hand()->type, type);
+}
+
 // From the side, one shelf stands behind the other.
 TEST_F(ItemsRoomTest, OfPlatesThatLieOverEachOtherOneReadsTheNearest) {
   Open();
