@@ -61,6 +61,21 @@ void AddWall(Node& parent, const FurnishedSpace::Wall& wall) {
   });
 }
 
+// The land goes on, what carries people doesn't.
+void FenceIn(Node& parent, const Bounds& lawn) {
+  constexpr float High = 4, Wide = 0.5f;  // metres
+  const Vector3 from{lawn.min.x, lawn.max.y, lawn.min.z}, to = lawn.max + Up * High;
+  for (const auto& [a, b] : {std::pair{from, Vector3{from.x + Wide, to.y, to.z}},
+                             {Vector3{to.x - Wide, from.y, from.z}, to},
+                             {from, Vector3{to.x, to.y, from.z + Wide}},
+                             {Vector3{from.x, from.y, to.z - Wide}, to}}) {
+    FurnishedSpace::Wall end{.name = "end of the lawn", .unseen = true};
+    end.bounds.Add(a);
+    end.bounds.Add(b);
+    AddWall(parent, end);
+  }
+}
+
 std::shared_ptr<MeshShape> Round(Vector3 size) {
   constexpr uint32_t Sides = 12;
   std::vector<Vector3> corners;
@@ -164,7 +179,10 @@ void Surroundings::SmoothForHeadset(Node& shown, const FurnishedSpace& space) {
 
 void Surroundings::MakeSolid(Node& shown, const FurnishedSpace& space) {
   Node& walls = shown.AddChild("Walls");
-  for (const FurnishedSpace::Wall& wall : space.Walls()) AddWall(walls, wall);
+  for (const FurnishedSpace::Wall& wall : space.Walls()) {
+    AddWall(walls, wall);
+    if (wall.name == "lawn") FenceIn(walls, wall.bounds);
+  }
   Node& furniture = shown.AddChild("Furniture");
   for (const FurnishedSpace::Thing& thing : space.Furniture())
     AddThing(thing.arrangement.empty() ? furniture : *shown.Child(thing.arrangement), thing);

@@ -215,6 +215,13 @@ TEST_F(EightPlanetsTest, NobodyIsCaughtOnTheWayToTheGarden) {
     EXPECT_TRUE(mila.Until(isThere, 15)) << "from " << corner.x << ", " << corner.z;
     mila.stage.Hold(Key::W, false);
   }
+  Stand(3, -0.36f, 37);  // past Neptune
+  CameraOrbit::Current()->xDeg = 0;
+  mila.stage.Hold(Key::W);
+  mila.Run(5);
+  mila.stage.Hold(Key::W, false);
+  EXPECT_GT(PlayerMovement::Instance()->node().position().z, 38) << "she runs on";
+  EXPECT_GT(PlayerMovement::Instance()->node().position().y, -0.5f) << "and doesn't fall off the end of the lawn";
 }
 
 struct EightPlanetsLearner : EightPlanetsTest {
