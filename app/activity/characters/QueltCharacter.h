@@ -77,8 +77,9 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   Event<RoomPlayer*> OnPlayerNear, OnBlocked;  // none outside a room
 
   double SpeakingUntil = 0;  // of the game's clock
-  // Holds its look for the person here: at somebody, or at nobody in particular. A dialogue comes before a question.
-  enum class LookHolder : uint8_t { Question, Dialogue };
+  // Holds its look for the person here: at somebody, or at nobody in particular. A dialogue comes before a question,
+  // and a film before both.
+  enum class LookHolder : uint8_t { Question, Dialogue, Film };
   void HoldLook(LookHolder holder, Node* at) { (*looks_)[holder] = Ref<Node>(at); }
   void ReleaseLook(LookHolder holder) { looks_->erase(holder); }
   bool LookHeld() const { return !looks_->empty(); }

@@ -164,9 +164,18 @@ void CutsceneView::Speak(float time) {
   const auto& lines = block().narration;
   for (; said_ < lines.size() && lines[said_].at <= time; ++said_) {
     const NarrationLine* line = QueltPresent::Pieces().Line(lines[said_].line);
+    FaceCamera(line && line->speaker != NarrationLine::Narrator ? QueltCharacter::Get(line->speaker) : nullptr);
     if (line && time - lines[said_].at < QueltPresent::LengthOf(*line) - LeastWords)
       QueltPresent::SayHere(*line, block().forceSubtitles).Forget();
   }
+}
+
+// Whoever speaks in a film does so to those who watch it, not to somebody who happens to stand beside them.
+void CutsceneView::FaceCamera(QueltCharacter* speaker) {
+  if (speaker_ == speaker) return;
+  if (speaker_) speaker_->ReleaseLook(QueltCharacter::LookHolder::Film);
+  speaker_ = Ref<QueltCharacter>(speaker);
+  if (speaker) speaker->HoldLook(QueltCharacter::LookHolder::Film, &camera_->node());
 }
 
 void CutsceneView::ShowCard(float time) {
@@ -226,6 +235,7 @@ void CutsceneView::Finish(End how) {
   stage.Note("");
   if (!card_.empty()) stage.HideCard();
   if (early) QueltPresent::Hush();
+  FaceCamera(nullptr);
   if (!headset && how != End::Replaced) stage.Fade(Black, early ? EndsEarlyIn : EndsIn, false);
   if (camera_) Destroy(camera_->node());
   if (main_ && mainWas_) main_->SetEnabled(true);

@@ -1,6 +1,7 @@
 #pragma once
 #include <set>
 
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/present/FilmReel.h"
 #include "app/activity/present/FilmSight.h"
 #include "app/activity/present/QueltCutscene.h"
@@ -39,6 +40,7 @@ class CutsceneView final : public Object {
   void Film(float time);
   void Veil(float time);
   void Speak(float time);
+  void FaceCamera(QueltCharacter* speaker);
   void ShowCard(float time);
   void OfferSkip();
   bool SkipHeld() const;
@@ -58,6 +60,7 @@ class CutsceneView final : public Object {
   Ref<Image> screenVeil_;
   int shot_ = -1;
   size_t said_ = 0;  // so many lines have begun
+  Ref<QueltCharacter> speaker_;
   std::string card_;
   float held_ = 0;  // seconds
   std::optional<bool> skipsForAll_;

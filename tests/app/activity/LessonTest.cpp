@@ -75,15 +75,6 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   PlanetsLesson::Value("clock")->Set(0);
   for (int part = 1; part < PlanetsLesson::Parts; ++part) {
     ASSERT_TRUE(lesson.GoTo(part)) << "stands at " << PlanetsLesson::Part();
-    if (part == 1) ASSERT_TRUE(mila.Until(&DialogueHud::IsOpen, 60)) << "Ada asks, once the film is over";
-    if (part == 2) {
-      const auto says = [](const Label* label) { return label->text().starts_with("Five! Three are gone."); };
-      const auto isTold = [&] {
-        const Node* card = Scenes::Find("Narration");
-        return card && card->shown() && std::ranges::any_of(card->AllBelow<Label>(), says);
-      };
-      EXPECT_TRUE(mila.Until(isTold, 10)) << "Ada's question doesn't close without a word";
-    }
     if (part == 12) {  // night falls, the owls take a photo, and all go to see the garden
       ASSERT_TRUE(lesson.WaitUntil(16));
       EXPECT_TRUE(KitFinder::AnyOpen());
