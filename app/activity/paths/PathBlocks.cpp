@@ -110,6 +110,7 @@ class PathTrigger final : public EventCommand {
   }
   // All who see the move hear of it: what is everybody's runs once.
   void OnFinished(Node& thing, const std::string& path, bool personal) {
+    if (!thing_) thing_ = ResolveTarget(target_);  // it was deleted, and has come back
     if (thing_ != &thing || path != path_) return;
     if (personal)
       FireAsync(TriggerScope::Local).Forget();

@@ -143,6 +143,7 @@ void QueltPathDrawer::ShowGhost(std::vector<Vector3> places) {
 
 void QueltPathDrawer::OnFrame() {
   const bool escaped = Keyboard::WentDown(Key::Escape) && !Editing::EditTypingFocus::Active();
+  if (escaped) Keyboard::Take(Key::Escape);
   if (!path_ || !EditMode::IsOn() || escaped) return Finish();
   if (mode_ == Mode::Record) Record();
   if (!press_) Hover();

@@ -10,6 +10,7 @@ namespace Quelt::Creator {
 // point. In each of these a stop can be opened and dragged, and one can be put between two others.
 class QueltPathDrawer final : public Component, public Editing::IEditPointerClaim {
  public:
+  static constexpr int Order = -10;  // hears Escape before the editor, which would deselect the path
   enum class Mode : uint8_t { Click, Record, Chain };
   static void Begin(QueltPath& path, Mode mode);
   static void End();  // what was recorded is kept

@@ -188,7 +188,10 @@ void ZoneFloorDrawer::ShowGhost(Vector2 point) {
 
 void ZoneFloorDrawer::OnFrame() {
   if (!zone_ || !EditMode::IsOn()) return Finish(false);
-  if (Keyboard::WentDown(Key::Escape) && !Editing::EditTypingFocus::Active()) return Finish(true);
+  if (Keyboard::WentDown(Key::Escape) && !Editing::EditTypingFocus::Active()) {
+    Keyboard::Take(Key::Escape);
+    return Finish(true);
+  }
   const Mouse* mouse = Mouse::Current();
   if (mouse && !press_) {
     const Vector2 pointer = mouse->position();

@@ -12,6 +12,7 @@ namespace Quelt::Creator {
 // between others.
 class ZoneFloorDrawer final : public Component, public Editing::IEditPointerClaim {
  public:
+  static constexpr int Order = -10;  // hears Escape before the editor, which would deselect the zone
   static void Begin(QueltZone& zone);
   static bool Active() { return instance_.Get() != nullptr; }
   static void Finish(bool keep);

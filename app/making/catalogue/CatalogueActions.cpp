@@ -72,9 +72,7 @@ ToolBoxBTN TileOf(const CatalogueActions::Item& item) {
 
 bool CatalogueActions::OnShelf(const std::string& link) { return AssetCards::Shelved(link); }
 
-bool CatalogueActions::Loading(const std::string& link) {
-  return CacheSystem::Instance && CacheSystem::Instance->progressOf(link) >= 0;
-}
+bool CatalogueActions::Loading(const std::string& link) { return QueltOnDevice::Comes(link); }
 
 // ---- looking at it
 
@@ -175,7 +173,9 @@ std::optional<ToolBoxBTN> CatalogueActions::Shelve(const Item& item, bool say) {
 
 void CatalogueActions::Keep(const Item& item) {
   auto shelve = [item] { Shelve(item, true); };
-  if (IsModel(item))
+  if (IsModel(item) && Loading(item->File()))
+    QueltOnDevice::WhenHere(item->File(), Action<>(shelve)).Forget();
+  else if (IsModel(item))
     Download(item, Action<>(shelve));
   else
     shelve();

@@ -141,9 +141,10 @@ void AssetActions::Download(const LibraryItem& item, const Action<>& then, bool 
 
 void AssetActions::Keep(const LibraryItem& item) {
   if (AssetCards::Shelved(item.fichier)) return;
-  if (item.Kind() == Kind::Model && !QueltOnDevice::Has(item.fichier))
-    return Get(item, Action<>([item] { Shelve(item); }));
-  Shelve(item);
+  const Action<> shelve([item] { Shelve(item); });
+  if (item.Kind() != Kind::Model || QueltOnDevice::Has(item.fichier)) return shelve();
+  if (QueltOnDevice::Comes(item.fichier)) return QueltOnDevice::WhenHere(item.fichier, shelve).Forget();
+  Get(item, shelve);
 }
 
 void AssetActions::Shelve(const LibraryItem& item) {

@@ -97,12 +97,17 @@ void AssetCarry::Move(PointerEvent& event) {
     const Rect area = page.rect();
     ghost_->SetAnchoredPosition(*place - Vector2{area.x, area.y} + Vector2{20, 14});
   }
+  Aim();
+}
+
+// Also while the pointer rests: the list scrolls below it, and its cards become those of other folders.
+void AssetCarry::Aim() {
   std::vector<Hit> hits;
   Hits::All(pointer_, hits);
   QueltAssetDrop* target = nullptr;
   for (const Hit& hit : hits) {
     auto* drop = hit.node ? hit.node->Above<QueltAssetDrop>() : nullptr;
-    if (!drop || !drop->enabled() || (card_ && &drop->node() == &card_->node())) continue;
+    if (!drop || !drop->enabled() || (carried_.mode == Mode::Folder && drop->path == carried_.path)) continue;
     target = drop;
     break;
   }
@@ -128,6 +133,7 @@ void AssetCarry::OnLateFrame() {
   if (!ghost_) return Rest();
   if (!card_ || !card_->Carrying()) return Drop();
   AutoScroll();
+  Aim();
 }
 
 void AssetCarry::AutoScroll() {
@@ -156,11 +162,12 @@ void AssetCarry::Drop() {
   hovering_ = nullptr;
   allowed_ = false;
   if (bar_) bar_->node().SetActive(false);
-  if (card_) card_->page->Paint(*card_);
+  if (card_) card_->page->Stale();  // by now, another card may stand for it
   card_ = nullptr;
 }
 
 void AssetCarry::End() {
+  if (ghost_) Aim();
   const Ref<QueltAssetDrop> target = hovering_;
   const bool allowed = allowed_;
   const AssetEntry carried = carried_;

@@ -36,6 +36,7 @@ class AssetCarry final : public Component {
   Box& AddRow();
   Box& AddTarget(Node& row, const Target& target);
   void MakeGhost(QueltAssetCard& card);
+  void Aim();
   void Mark(QueltAssetDrop* target, bool on);
   void AutoScroll();
 

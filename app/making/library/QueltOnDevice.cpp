@@ -7,6 +7,7 @@
 #include "app/interface/screen/QueltFairSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "base/Numbers.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::UI {
 
@@ -55,6 +56,15 @@ Node* MakeBadge(Node& picture, bool words) {
 
 bool QueltOnDevice::Has(const std::string& link) {
   return !link.empty() && CacheSystem::Instance && CacheSystem::Instance->doesModelExist(link);
+}
+
+bool QueltOnDevice::Comes(const std::string& link) {
+  return CacheSystem::Instance && CacheSystem::Instance->progressOf(link) >= 0;
+}
+
+Task<> QueltOnDevice::WhenHere(std::string link, Action<> then) {
+  while (Comes(link)) co_await NextFrame();
+  if (Has(link)) then();
 }
 
 void QueltOnDevice::Mark(Box* picture, bool on, bool words) {

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "base/Task.h"
 #include "engine/interface/graphics/Image.h"
 
 namespace Quelt::UI {
@@ -13,6 +14,8 @@ class QueltOnDevice {
   static constexpr const char* BadgeName = "OnDeviceBadge";
 
   static bool Has(const std::string& link);
+  static bool Comes(const std::string& link);               // it is being fetched
+  static Task<> WhenHere(std::string link, Action<> then);  // never, if fetching it fails
   // Answers whether that changed the order.
   template <class T, class F>
   static bool LocalFirst(std::vector<T>& items, F linkOf) {

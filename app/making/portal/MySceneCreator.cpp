@@ -187,6 +187,7 @@ SceneCreation MySceneCreator::Request() const {
 void MySceneCreator::OnClickCreateScene() {
   if (!CheckFields()) return;
   if (!latestEnvironemntSelected) return (void)Refuse("form.noEnvironments");
+  if (!hasPicture_) choosenImagePath.clear();  // an earlier attempt may have begun elsewhere
   ShowSurroundings(latestEnvironemntSelected->id);
   if (!PictureIsThere()) return;
   SceneCreation request = Request();

@@ -56,6 +56,7 @@ void PortalForm::ClearCommon() {
   title->SetText("");
   description->SetText("");
   choosenImagePath.clear();
+  hasPicture_ = false;
   ShowFileName("");
   errorTxt->Clear();
   if (who) who->ForNew();
@@ -87,6 +88,7 @@ Task<> PortalForm::OnFinishSelectImage(std::string path) {
   if (!shown) co_return SetError(QueltLoc::Get("form.imageUnreadable"));
   ShowFileName(std::filesystem::path(path).filename().string());
   choosenImagePath = path;
+  hasPicture_ = true;
 }
 
 bool PortalForm::PictureIsThere() {

@@ -65,6 +65,7 @@ class PortalForm : public Component {
   }
   // An answer was lost or bad. The backend may have done it all the same, so the next attempt sends everything.
   bool unsure_ = false;
+  bool hasPicture_ = false;  // somebody chose it
 
  private:
   Task<bool> SaveNow();

@@ -7,6 +7,8 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/home/start/LoginManager.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/QueltScreen.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/library/AssetActions.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/library/QueltModelBrowser.h"
@@ -396,6 +398,35 @@ TEST_F(MyFilesTest, AFileIsDraggedToAFolderAndRefusedByAnotherKind) {
   EXPECT_FALSE(AssetCarry::Accepts(page.entries().at(0), pictures));
   pictures.kind = static_cast<int32_t>(FileKind::Audio);
   EXPECT_TRUE(AssetCarry::Accepts(page.entries().at(0), pictures));
+}
+
+// The file lies below all folders. At the upper edge the list scrolls under the pointer, which rests.
+TEST_F(MyFilesTest, AFileLandsInTheFolderBelowThePointerAfterTheListHasScrolled) {
+  for (int i = 10; i < 58; ++i) Add("x.png", "All/" + std::to_string(i));
+  Add("file.png", "All");
+  QueltUiScale::Set(QueltUiScale::Size::Larger);
+  QueltMyAssets& page = Open("All");
+  auto* list = page.node().Find("Content")->Above<ScrollView>();
+  list->SetPosition({0, 0});
+  stage.Run(0.3);
+  ASSERT_GT(list->Overflow().y, 300) << "too little to scroll";
+  const Vector2 from = stage.Reach(Card("file").node());
+  const auto corners = QueltScreen::ScreenCorners(*list->viewport());
+  const Vector2 edge{from.x, corners[1].y - 40};
+  stage.MoveMouse(from);
+  stage.HoldMouse(true);
+  for (int step = 1; step <= 5; ++step) stage.MoveMouse(from + (edge - from) * (static_cast<float>(step) / 5));
+  ASSERT_TRUE(SmallWeb::Until(stage, [&] { return list->position().y >= 1; }, 10));
+  stage.Run(0.1);
+  std::string below;
+  for (auto* card : page.node().AllBelow<QueltAssetCard>()) {
+    if (card->node().active() && QueltScreen::PointerOver(card->node().Get<Box>())) below = card->path;
+  }
+  ASSERT_NE(below, "");
+  EXPECT_TRUE(stage.Has("Carried"));
+  stage.HoldMouse(false);
+  page.Go(AssetPlace::At(below));
+  EXPECT_TRUE(Shows("file (Ready to use), x (Ready to use)")) << Cards();
 }
 
 TEST_F(MyFilesTest, WhatTheMenusDo) {
