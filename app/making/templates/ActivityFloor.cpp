@@ -11,7 +11,9 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr float Patch = 0.25f, Step = 0.4f;  // metres
-constexpr float BetweenAreas = 6, AreaWide = 2, FromDoor = 2, PersonWide = 0.6f;
+constexpr float BetweenAreas = 6, AreaWide = 2, PersonWide = 0.6f;
+// Of what is put there, from where its maker came in, and from where others may: nobody has found anything there yet.
+constexpr float FromDoor = 2, FromOthers = 1.4f;
 constexpr float Half = 0.5f;      // of the planned distances
 constexpr float OneFloor = 0.2f;  // up or down: no chair and no low table
 
@@ -34,33 +36,39 @@ std::vector<CreatorEdit::Spot> Entrances() {
 ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spots) : spots_(spots), start_(person) {
   for (const RuntimeMadeObject* area : QueltRecords::All("zone")) areas_.push_back(area->node().position());
   entrances_ = Entrances();
-  const std::optional<Vector3> door = entrances_.empty() ? std::nullopt : std::optional(entrances_.front().place);
+  std::vector<Vector3> all, mine;
+  for (const CreatorEdit::Spot& entrance : entrances_) all.push_back(entrance.place);
+  if (!all.empty()) mine = {all.front()};
   for (const char* kind : {"screen", "control"}) {
     for (const RuntimeMadeObject* sign : QueltRecords::All(kind)) signs_.push_back(sign->node().position());
   }
-  const auto finds = [&](bool (ActivityFloor::*find)(), std::optional<Vector3> kept) {
+  const auto finds = [&](bool (ActivityFloor::*find)(), const std::vector<Vector3>& kept) {
     start_ = person;
     share_ = Half;
     aside_ = 0;
-    door_ = kept;
+    doors_ = kept;
     return (this->*find)();
   };
   const bool isInside = FreeFloor::UnderRoof(person.place);
   besideSigns_ = !signs_.empty();
-  if (besideSigns_ && finds(isInside ? &ActivityFloor::FitsHere : &ActivityFloor::FitsBesideSigns, door)) return;
+  if (besideSigns_ && finds(isInside ? &ActivityFloor::FitsHere : &ActivityFloor::FitsBesideSigns, all)) return;
   besideSigns_ = false;
+  const auto isClearOf = [&](const std::vector<Vector3>& doors) {
+    return finds(&ActivityFloor::FitsHere, doors) || finds(&ActivityFloor::SearchRoomAhead, doors) ||
+           finds(&ActivityFloor::ScatterInRoom, doors) || finds(&ActivityFloor::SearchRoom, doors) ||
+           (!isInside && finds(&ActivityFloor::Search, doors));
+  };
   // If there is no other way, people come in among it. In a room, each group of things then keeps clear of them.
   const auto isHere = [&] {
-    return finds(&ActivityFloor::FitsHere, door) || finds(&ActivityFloor::FitsHere, {}) ||
-           finds(&ActivityFloor::SearchRoom, door) || finds(&ActivityFloor::ScatterInRoom, door) ||
+    return isClearOf(all) || isClearOf(mine) || finds(&ActivityFloor::FitsHere, {}) ||
            finds(&ActivityFloor::ScatterInRoom, {}) || finds(&ActivityFloor::SearchRoom, {});
   };
-  const auto isNear = [&] { return finds(&ActivityFloor::Search, door) || finds(&ActivityFloor::Search, {}); };
+  const auto isNear = [&] { return finds(&ActivityFloor::Search, all) || finds(&ActivityFloor::Search, {}); };
   if (isHere() || (!isInside && isNear())) return;
   const CreatorEdit::Spot here = person;
   for (const CreatorEdit::Spot& entrance : entrances_) {  // what is put there depends on from where it is seen
     person = entrance;
-    if (finds(&ActivityFloor::ScatterInRoom, person.place) || finds(&ActivityFloor::ScatterInRoom, {})) return;
+    if (finds(&ActivityFloor::ScatterInRoom, {person.place}) || finds(&ActivityFloor::ScatterInRoom, {})) return;
   }
   person = here;
   entrances_.clear();  // rather in the way of some than outside
@@ -139,7 +147,8 @@ bool ActivityFloor::Fits() const {
     if (spot.room == Vector2{}) continue;
     const Vector3 place = Flat(spot);
     if (!stands(place)) return false;
-    if (door_ && Distance({door_->x, place.y, door_->z}, place) < FromDoor) return false;
+    if (!doors_.empty() && Distance({doors_[0].x, place.y, doors_[0].z}, place) < FromDoor) return false;
+    if (spot.by == Vector2{} && IsBesideOtherDoor(place)) return false;
     // Nothing stands in an earlier area.
     const float around = spot.keepsApart ? BetweenAreas : AreaWide * 0.7f + std::max(spot.room.x, spot.room.y) / 2;
     if (std::ranges::any_of(areas_, [&](Vector3 area) { return Distance({area.x, place.y, area.z}, place) < around; }))
@@ -158,11 +167,17 @@ bool ActivityFloor::Fits() const {
     if (spot.room == Vector2{}) return true;
     const Vector3 place = Flat(spot);
     const auto isInLine = [&](Vector3 from) { return IsInLineWithSign(place, spot.room.x, from); };
-    if (besideSigns_ && (isInLine(start_.place) || (door_ && isInLine(*door_)))) return false;
+    if (besideSigns_ && (isInLine(start_.place) || (!doors_.empty() && isInLine(doors_.front())))) return false;
     return FreeFloor::OpenBetween(start_.place, place);
   };
   if (!std::ranges::all_of(spots_, isSeen)) return false;
   return entrances_.empty() || std::ranges::none_of(Planned().all, [&](const Group& group) { return Covers(group); });
+}
+
+// Whether somebody who comes in elsewhere than its maker has gone there without a step.
+bool ActivityFloor::IsBesideOtherDoor(Vector3 place) const {
+  return std::ranges::any_of(doors_ | std::views::drop(1),
+                             [&](Vector3 door) { return std::hypot(door.x - place.x, door.z - place.z) < FromOthers; });
 }
 
 // Whether somebody who stands there would see one of the two only behind the other.
@@ -214,6 +229,23 @@ bool ActivityFloor::SearchRoom() {
   return found;
 }
 
+bool ActivityFloor::SearchRoomAhead() {
+  ahead_ = true;
+  besideSigns_ = !signs_.empty();
+  const bool found = SearchRoom();
+  ahead_ = besideSigns_ = false;
+  return found;
+}
+
+bool ActivityFloor::IsInView(const CreatorEdit::Spot& person) const {
+  constexpr float Aside = 50;  // degrees
+  return std::ranges::all_of(spots_, [&](const Spot& spot) {
+    const Vector3 way = Flat(spot) - person.place;
+    const float towards = std::atan2(way.x, way.z) * ToDegrees;
+    return spot.room == Vector2{} || std::abs(WrapDegrees(towards - person.heading)) < Aside;
+  });
+}
+
 // The nearest place from which all of it fits, turned as little as possible; rather in the same room.
 bool ActivityFloor::Search() {
   constexpr float Reach = 30;
@@ -229,7 +261,7 @@ bool ActivityFloor::Search() {
         start_.place.y = *floor;
         for (int i = 0; i < Turns; ++i) {
           start_.heading = person.heading + 360.0f / Turns * static_cast<float>((i + 1) / 2) * (i % 2 ? -1.0f : 1.0f);
-          if (Fits()) return true;
+          if ((!ahead_ || IsInView(person)) && Fits()) return true;
         }
       }
     }
@@ -271,7 +303,7 @@ bool ActivityFloor::ScatterInRoom() {
   start_.heading = std::round(start_.heading / 90) * 90;  // along the walls there is most room
   const SpawnManager* entrance = SpawnManager::Instance.Get();
   if (entrance && entrances_.empty()) room.Put({entrance->spawnPosition.position, {PersonWide, PersonWide}, 0, true});
-  if (door_) room.Put({*door_, {FromDoor, FromDoor}, 0, true});
+  if (!doors_.empty()) room.Put({doors_[0], {FromDoor, FromDoor}, 0, true});
   for (const Vector3 area : areas_) room.Put({area, {AreaWide, AreaWide}, 0, true});
   for (const float share : {Half, 0.35f}) {
     share_ = share;
@@ -339,12 +371,14 @@ bool ActivityFloor::PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3
   }
   std::ranges::stable_sort(ways, {}, &Way::cost);
   for (const Way& way : ways) {
+    if (IsBesideOtherDoor(way.place)) continue;
     const float heading = start_.heading + way.turn;
     std::vector<RoomFloor::Area> areas;
     std::vector<Vector3> before;  // where people stand to see or use what is there
     const bool isFree = std::ranges::all_of(group.spots, [&](const Spot* spot) {
       if (spot->room == Vector2{}) return true;
       const Vector3 middle = middleOf(*spot, way.place, heading);
+      if (spot->by == Vector2{} && IsBesideOtherDoor(middle)) return false;
       const float deep = (spot->turn == 0 ? spot->room.y : spot->room.x) / 2;
       const Vector3 front = Quaternion::Around(Up, heading + 180 + spot->turn) * Forward * (deep + Before);
       areas.push_back({middle, spot->room, heading, spot->keepsApart});

@@ -47,11 +47,14 @@ class ActivityFloor {
   Vector3 Flat(const Spot& spot) const;
   bool Fits() const;
   bool Covers(const Group& group) const;
+  bool IsBesideOtherDoor(Vector3 place) const;
   bool IsInLineWithSign(Vector3 place, float wide, Vector3 from) const;
   bool FitsBesideSigns();
   bool FitsHere();
+  bool SearchRoomAhead();
   bool SearchRoom();
   bool Search();
+  bool IsInView(const CreatorEdit::Spot& person) const;
   bool ScatterInRoom();
   bool Scatter(RoomFloor room);
   bool PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3>& fronts) const;
@@ -60,12 +63,13 @@ class ActivityFloor {
 
   std::span<const Spot> spots_;
   CreatorEdit::Spot start_;
-  float share_ = 1;              // of the distances
-  float aside_ = 0;              // by which the area and what stands around it is moved to the right
-  std::vector<Vector3> areas_;   // that were there before
-  std::vector<Vector3> signs_;   // earlier signs and buttons
-  bool besideSigns_ = false;     // nothing may stand in line with them
-  std::optional<Vector3> door_;  // where people come in: nobody is to stand in the activity before it begins
+  float share_ = 1;             // of the distances
+  float aside_ = 0;             // by which the area and what stands around it is moved to the right
+  std::vector<Vector3> areas_;  // that were there before
+  std::vector<Vector3> signs_;  // earlier signs and buttons
+  bool besideSigns_ = false;    // nothing may stand in line with them
+  bool ahead_ = false;          // its maker sees all of it without turning round
+  std::vector<Vector3> doors_;  // where people come in: nobody is to stand in the activity before it begins
   std::vector<CreatorEdit::Spot> entrances_;  // on which nothing may stand
   std::optional<RoomFloor> room_;             // outside of which nothing may stand
   Groups groups_;                             // where there is no room for all of it together

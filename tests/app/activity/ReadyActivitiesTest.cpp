@@ -506,6 +506,30 @@ TEST_P(ReadyLessonBeside, AnEarlierActivityInTheOpenAndInAFurnishedRoom) {
 
 INSTANTIATE_TEST_SUITE_P(Inside, ReadyLessonBeside, testing::Bool());
 
+// Whoever comes in at one of the places of a furnished room, where another activity stands, has found nothing yet.
+struct ReadyTrail : testing::TestWithParam<const char*> {};
+
+TEST_P(ReadyTrail, BeginsAwayFromWherePeopleComeIn) {
+  constexpr std::string_view Reach = "reach";
+  Player player(Player::Studio());
+  player.EnterStudio();
+  player.Make("quizZone");
+  player.Make(GetParam());
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    for (const TaskDef* task : list->block().All()) {
+      for (const SpawnManager::Place& entrance : SpawnManager::Instance->spawnPositions) {
+        const Vector3 feet = entrance.position;
+        if (task->done.kind == Reach)
+          EXPECT_FALSE(TaskConditions::Get(Reach).Met(task->done, {*list, feet, feet}))
+              << task->Title() << " from " << feet.x << ", " << feet.z;
+      }
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Each, ReadyTrail, testing::Values("visit", "escape", "shop"),
+                         [](const auto& one) { return std::string(one.param); });
+
 TEST(ReadyLesson, IsAsItWasMadeForWhoeverEditsItAgain) {
   Player player;
   player.Enter();
