@@ -178,9 +178,14 @@ void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) 
   TextField& name = CreatorUI::Field(head, "animations.name", animation.animationName,
                                      {this, [this](const std::string& typed) {
                                         const std::string wanted = Text::Trim(typed);
-                                        if (wanted.empty() || wanted == open_) return;
-                                        if (System() && System()->GetAnimationByName(wanted))
-                                          return QueltToasts::ShowKey("animations.nameTaken", ToastKind::Warning);
+                                        AnimationSystem* system = System();
+                                        if (!system || wanted == open_) return;
+                                        const bool taken = system->GetAnimationByName(wanted);
+                                        if (taken) QueltToasts::ShowKey("animations.nameTaken", ToastKind::Warning);
+                                        // Then the field says the name that it still has.
+                                        if (taken || wanted.empty()) return QueltInspectorTabs::Rebuild(Id());
+                                        // Else the thing would stand still halfway.
+                                        if (system->Playing() && system->Playing()->name == open_) system->Stop();
                                         Change([&](CustomAnimation& changed) { changed.animationName = wanted; });
                                       }});
   name.limit = NameLength;

@@ -186,7 +186,8 @@ Task<> QueltHuntsPanel::AddHunt() {
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
   HuntBlock block;
   block.name = QueltLoc::Get("items.hunt.defaultName", {Count() + 1});
-  block.title.Set(block.name);
+  for (const auto& [code, name] : QueltLoc::Available)
+    block.title.Set(code, QueltLoc::GetIn(code, "items.hunt.defaultName", {Count() + 1}));
   const Ref<RuntimeMadeObject> made =
       co_await QueltRecords::Create(QueltHunt::Kind, Record::ToTree(block, Record::Blocks), block.name, spot.place,
                                     Quaternion::Around(Up, spot.heading));

@@ -33,7 +33,8 @@ void MotionForm::Add(Node& column, const Find& motion, const Action<bool>& chang
                    Action<const std::string&>([change](const std::string& typed) {
                      const std::string name = Text::Trim(typed);
                      if (!name.empty()) change([&](MotionDef& open) { open.name.Set(Text::Cut(name, LongestName)); });
-                   }));
+                   }))
+      .limit = LongestName;
   std::vector<std::string> names;
   int chosen = 0;
   for (size_t i = 0; i < QueltAnimations::Categories.size(); ++i) {

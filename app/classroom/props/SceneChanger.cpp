@@ -37,9 +37,21 @@ Task<> SceneChanger::Place(std::string space) {
       use.Interacted.Listen(this, &SceneChanger::Ask);
     });
   }
+  AskForSpaces();
+}
+
+void SceneChanger::AskForSpaces() {
   QueltSpaceCatalog::Instance().Fetch(
-      false, QueltSpaceCatalog::Told(
-                 this, [this](const QueltSpaceCatalog::List&, const std::string&) { FindDestinations(); }));
+      false, QueltSpaceCatalog::Told(this, [this](const QueltSpaceCatalog::List&, const std::string& error) {
+        if (error.empty()) return FindDestinations();
+        AskAgain().Forget();
+      }));
+}
+
+// Else a line that was down for a moment would leave the doors dead for the whole visit.
+Task<> SceneChanger::AskAgain() {
+  co_await RealSeconds(AskAgainAfter);
+  if (!Ended()) AskForSpaces();
 }
 
 void SceneChanger::OnCreate() {

@@ -10,6 +10,7 @@ class SceneChanger final : public Component {
   static constexpr std::string_view Call = "LoadLearningSpace";
   static constexpr double CallCounts = 60;       // seconds: who comes later stays
   static constexpr float OthersFollowAfter = 3;  // seconds
+  static constexpr float AskAgainAfter = 10;     // seconds, if the spaces couldn't be read
   std::vector<SceneDataModel> scenesData;        // where it leads
 
   static void AddDoors(Node& room, std::string space);  // where its plan has them
@@ -25,6 +26,8 @@ class SceneChanger final : public Component {
     bool mine;
   };
   Task<> Place(std::string space);
+  void AskForSpaces();
+  Task<> AskAgain();
   void Follow(const Called& call);
   static bool MayLeadAll();
   void LoadLearningSpace(const std::string& tpName, const std::string& sceneName, const std::string& modeName,

@@ -51,6 +51,7 @@ void WebViewData::OnCreate() {
   QueltCreatorNet::PlayerLeft->Listen(this, &WebViewData::OnLeft);
   NewSession::RoomBegins->Listen(this, &WebViewData::BeginSession);
   screenWebView_->pictured.Listen(this, &WebViewData::ShowPicture);
+  QueltLoc::Changed().Listen(this, &WebViewData::SayWhose);
 }
 
 bool WebViewData::IsWebAddress(std::string_view link) {
@@ -81,7 +82,7 @@ void WebViewData::OnChangeLinkForOthers(const std::string& newLink, int32_t scre
   if (!newLink.empty() && !IsWebAddress(newLink)) return;
   owner_ = account;
   ownerName_ = QueltCreatorNet::NameOf(by.sender);
-  Say(QueltLoc::Get("web.streamBy", {ownerName_}));
+  SayWhose();
   if (!newLink.empty()) Show(newLink);
 }
 
@@ -117,6 +118,8 @@ void WebViewData::ShowPicture() {
   picture_->node().SetActive(true);
 }
 
+void WebViewData::SayWhose() { Say(screenInUse() ? QueltLoc::Get("web.streamBy", {ownerName_}) : ""); }
+
 // On a plate, so that one can read it on any wall.
 void WebViewData::Say(const std::string& words) {
   screenUser_->SetText(words);
@@ -130,7 +133,7 @@ void WebViewData::Say(const std::string& words) {
 void WebViewData::Free() {
   owner_.clear();
   ownerName_.clear();
-  Say("");
+  SayWhose();
   Show(forAll_);
 }
 

@@ -32,6 +32,7 @@ class WebViewData final : public Component {
   void BeginSession();
   void Show(const std::string& link);
   void Free();
+  void SayWhose();
   void Say(const std::string& words);
   void OnLeft(RoomPlayer& player);
   void ShowPicture();

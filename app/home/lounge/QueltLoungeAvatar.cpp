@@ -26,7 +26,9 @@ void QueltLoungeAvatar::Follow() {
 }
 
 Task<> QueltLoungeAvatar::Load() {
-  const Ref<Node> model = co_await QueltAvatarLoader::LoadAsync(url_, Ref<Node>(node()));
+  Ref<Node> model = co_await QueltAvatarLoader::LoadAsync(url_, Ref<Node>(node()));
+  if (!model && !Ended())  // one's own can't be had
+    model = co_await QueltAvatarLoader::LoadAsync(std::string(QueltAvatarDefaults::AvatarUrl), Ref<Node>(node()));
   if (!model) co_return;
   if (Ended() || !rig_) co_return Destroy(*model);
   model->SetLocalPose({}, {}, model->localScale());

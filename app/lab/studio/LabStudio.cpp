@@ -141,12 +141,14 @@ void LabStudio::Number(Node& parent, std::string_view key, float value, float le
   const auto shown = [](float number) { return UI::QueltNumbers::Say(number, "0.###"); };
   Box& row = CreatorUI::LabelledRow(parent, key, LabelWidth);
   auto self = std::make_shared<Ref<TextField>>();
+  auto kept = std::make_shared<float>(value);
   TextField& field = CreatorUI::Field(row, "", shown(value), Action<const std::string&>([=](const std::string& typed) {
                                         float number = 0;
-                                        if (!UI::QueltNumbers::TryParse(typed, number)) return;
-                                        const float taken = std::clamp(number, least, most);
-                                        if (taken != number && *self) (*self)->SetQuietly(shown(taken));
-                                        changed(taken);
+                                        const bool reads = UI::QueltNumbers::TryParse(typed, number);
+                                        if (reads) *kept = std::clamp(number, least, most);
+                                        // The field says what counts.
+                                        if ((!reads || *kept != number) && *self) (*self)->SetQuietly(shown(*kept));
+                                        if (reads) changed(*kept);
                                       }),
                                       140, true);
   *self = Ref<TextField>(field);
