@@ -188,8 +188,8 @@ void QueltSceneChanges::Measure() {
 size_t QueltSceneChanges::Signature() const {
   size_t sum = entries_.size();
   for (const Entry& entry : entries_) {
-    for (size_t part : {std::hash<std::string>()(entry.Id), static_cast<size_t>(entry.Kind),
-                        static_cast<size_t>(entry.What), entry.Keys.size()})
+    for (size_t part : {std::hash<std::string>()(entry.Id), std::hash<std::string>()(entry.Name),
+                        static_cast<size_t>(entry.Kind), static_cast<size_t>(entry.What), entry.Keys.size()})
       sum = sum * 31 + part;
   }
   return sum;

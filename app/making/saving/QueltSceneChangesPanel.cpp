@@ -53,6 +53,16 @@ Look LookOf(Kind kind) {
 // What was changed a moment ago may not have come back from the room yet.
 Task<> SaveOrSay() {
   constexpr double Echo = 0.3;
+  static PerRun<bool> waits;
+  if (Saving()) {  // it began before the latest changes
+    if (std::exchange(*waits, true)) co_return;
+    while (Saving()) co_await NextFrame();
+    waits = false;
+    if (!SceneSaver::Instance) co_return;
+    co_await Changes().Known();
+    if (Changes().CountNow()) QueltSceneChangesPanel::SaveAll();
+    co_return;
+  }
   if (!Changes().CountNow()) co_await RealSeconds(Echo);
   if (Changes().CountNow())
     QueltSceneChangesPanel::SaveAll();

@@ -36,6 +36,8 @@ void QueltPdfBoard::Show(const TPDocument& record) {
   if (std::exchange(doc_, doc) != doc) {
     pages_.clear();
     asked_ = unavailable_ = false;
+    again_ = 0;
+    pause_ = FirstPause;
   }
   Ask();
 }
@@ -58,8 +60,9 @@ void QueltPdfBoard::OnPages(int doc, const QueltPdfLibrary::PageList& pages) {
   if (doc != doc_) return;
   if (pages.empty()) {
     asked_ = false;
+    TryLater();
     return Failed();
-  }  // the next one who needs it asks again
+  }
   pages_ = pages;
   unavailable_ = false;
   Draw(std::min(wanted_, Count()));
@@ -69,6 +72,12 @@ void QueltPdfBoard::Failed() {
   unavailable_ = true;
   Refresh();
   FirstDrawn();
+}
+
+// The line may have been down for a moment.
+void QueltPdfBoard::TryLater() {
+  again_ = Clock::RealTime() + pause_;
+  pause_ *= 4;
 }
 
 void QueltPdfBoard::Begin(Action<> done) {
@@ -95,7 +104,7 @@ bool QueltPdfBoard::Turn(int target) {
     return false;
   }
   target = std::clamp(target, 1, Count());
-  if (target == Page()) return true;
+  if (target == Page() && target == wanted_) return true;  // else another page is on its way
   Tell(target);
   return true;
 }
@@ -148,9 +157,13 @@ void QueltPdfBoard::OnPicture(int turn, int number, const Own<Sprite>& picture) 
   if (picture) {
     Put(picture);
     drawn_ = number;
+    again_ = 0;
+    pause_ = FirstPause;
+  } else {
+    TryLater();
   }
   Refresh();
-  if (IsOpen()) {
+  if (picture && IsOpen()) {
     opener->Grow();
     ViewImageOnClickManager::Instance->ResetView();
   }
@@ -203,5 +216,9 @@ void QueltPdfBoard::Refresh() {
 }
 
 void QueltPdfBoard::OnFrame() {
+  if (again_ > 0 && Clock::RealTime() >= again_) {
+    again_ = 0;
+    Ready() ? Draw(std::min(wanted_, Count())) : Ask();
+  }
   if (Clock::RealTime() >= nextLook_) Refresh();
 }

@@ -58,6 +58,7 @@ class QueltPdfBoard final : public Component, public Readable {
   void OnPicture(int turn, int number, const Own<Sprite>& picture);
   void Put(const Own<Sprite>& picture);
   void FirstDrawn();
+  void TryLater();
   void Refresh();
 
   QueltPdfLibrary::PageList pages_;
@@ -66,6 +67,7 @@ class QueltPdfBoard final : public Component, public Readable {
   std::vector<Action<>> whenFirstDrawn_;
   Vector3 baseScale_ = One;
   float held_ = 9;
-  double nextLook_ = 0;
+  static constexpr double FirstPause = 4;                 // seconds
+  double nextLook_ = 0, again_ = 0, pause_ = FirstPause;  // again_: when what failed is tried again, or 0
   Ref<PdfControls> controls_;
 };

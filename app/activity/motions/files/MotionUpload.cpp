@@ -124,9 +124,10 @@ void MotionUpload::MakeDrafts() {
     draft.travels = take.travels;
     MotionDef& motion = draft.motion;
     motion.id = "new:" + Secure::HexId();  // of this attempt, until the library gives it another
-    motion.name.Set(result_.takes.size() == 1 ? Pretty(BaseName())
-                    : take.name.empty()       ? QueltLoc::Get("anim.upload.take", {drafts_.size()})
-                                              : Text::Cut(take.name, MotionForm::LongestName));
+    motion.name.Set(Text::Cut(result_.takes.size() == 1 ? Pretty(BaseName())
+                              : take.name.empty()       ? QueltLoc::Get("anim.upload.take", {drafts_.size()})
+                                                        : take.name,
+                              MotionForm::LongestName));
     motion.category = Guess(BaseName() + " " + take.name, take.loops);
     motion.source = {.kind = MotionSource::Upload,
                      .format = result_.format,

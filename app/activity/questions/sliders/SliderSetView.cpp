@@ -33,8 +33,9 @@ class SlidersView final : public Component {
     Ref<Label> words;
   };
   size_t Count() const {
-    return static_cast<size_t>(std::ranges::count_if(
-        sliders, [&](const SliderSet::Slider& slider) { return SliderSet::Chosen(at, slider.id) >= 0; }));
+    size_t count = 0;
+    for (size_t i = 0; i < sliders.size(); ++i) count += StopOf(i) != nullptr;
+    return count;
   }
   const SliderSet::Stop* StopOf(size_t index) const {
     const auto stop = static_cast<size_t>(SliderSet::Chosen(at, sliders[index].id));  // none: far beyond the last
