@@ -24,7 +24,7 @@ Task<> TurnArrivals() {
     turned |=
         co_await (*CreatorEdit::move)(Ref<RuntimeMadeObject>(point->element()), from, Quaternion::Around(Up, yaw));
   }
-  if (turned && SceneSaver::Instance) co_await SceneSaver::Instance->SaveNow();
+  if (turned && SceneSaver::Instance) co_await SceneSaver::Instance->SaveLatest();
 }
 
 }  // namespace Quelt::Creator

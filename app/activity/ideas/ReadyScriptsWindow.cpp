@@ -309,7 +309,7 @@ Task<> ReadyScriptsWindow::Make(Slot slot) {
   const Ref<RuntimeMadeObject> made =
       co_await QueltRecords::Create(slot.makes, std::move(block), name, CreatorEdit::Free(spot.place, spot.heading),
                                     Quaternion::Around(Up, spot.heading + 180));
-  const bool saved = made && SceneSaver::Instance && co_await SceneSaver::Instance->SaveNow();
+  const bool saved = made && SceneSaver::Instance && co_await SceneSaver::Instance->SaveLatest();
   if (!self) co_return;
   busy_ = false;
   if (saved && made)

@@ -33,7 +33,7 @@ size_t CountBeforeLeaving() {
 }
 
 Task<bool> SaveBeforeLeaving() {
-  const bool saved = SceneSaver::Instance && co_await SceneSaver::Instance->SaveNow();
+  const bool saved = SceneSaver::Instance && co_await SceneSaver::Instance->SaveLatest();
   if (saved) co_await QueltSceneChanges::Ensure().Known();
   co_return saved;
 }

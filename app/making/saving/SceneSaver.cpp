@@ -104,6 +104,11 @@ Task<bool> SceneSaver::SaveNow(bool automatically) {
   co_return job->good;
 }
 
+Task<bool> SceneSaver::SaveLatest() {
+  while (saving_) co_await NextFrame();
+  co_return !Ended() && co_await SaveNow();
+}
+
 Task<bool> SceneSaver::LoadSaved() {
   Ref<SceneMaker> maker = SceneMaker::Instance.Get();
   const TPSaver* chosen = TPSaver::Instance.Get();

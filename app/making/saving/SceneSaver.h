@@ -20,6 +20,7 @@ class SceneSaver final : public Component {
   bool isSaving() const { return saving_; }
   // Whether all of it is saved. The person reads what came of it.
   Task<bool> SaveNow(bool automatically = false);
+  Task<bool> SaveLatest();  // also what came after a save began that still runs
 
   // For everybody in the room: what isn't saved goes, and what others have saved elsewhere comes. It can be undone.
   Task<bool> LoadSaved();

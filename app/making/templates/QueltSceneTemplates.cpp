@@ -193,7 +193,7 @@ Task<std::vector<Saved>> QueltSceneTemplates::List() {
 Task<QueltSceneTemplates::Problem> QueltSceneTemplates::Save(std::string name, std::string line, bool makePublic) {
   constexpr Problem Failed = "templates.save.failed";
   SceneSaver* saver = SceneSaver::Instance.Get();
-  if (!saver || !co_await saver->SaveNow()) co_return Failed;
+  if (!saver || !co_await saver->SaveLatest()) co_return Failed;
   if (!co_await QueltFlowUses::WhenHere(QueltOrganizer::SceneId())) co_return Failed;
   const SceneTemplate scene = SceneTemplate::OfThisScene();
   const QueltLibraryFiles::Stored stored = co_await QueltLibraryFiles::Store({.name = std::string(FileName),
