@@ -52,12 +52,17 @@ struct ScreenPiece {
 //   const ScreenSpot belowBar{.corner = {1, 1}, .inwards = {22, 100}, .down = 500};
 //   ScreenPieces::Add(plate, {.rank = ScreenRank::Score, .spots = {belowBar}});
 //
+// `MakeOverlay` and `QueltUiScale` stand in app/interface/screen, `QueltUIFactory` in app/interface/kit: its `Text`
+// writes on the plate. A component that `AddToRooms` (app/room/WorldScene.h) puts into every room makes all this in its
+// `OnStart`; `false` ends the canvas with the room. Its rank is that of whatever in the list may push it aside.
+//
 // It keeps its place as long as that is free, and waits out of sight where there is no room. Without spots it stands
 // where it was put, and others keep clear of it.
 // - Show and hide it as you like: what is hidden, clear or without a size takes no place.
 // - Makers see it too. If they don't need it, hide it while `EditMode::IsOn()`; cards do so by themselves.
 // - Who wears a headset sees it at its first spot, on a panel that only comes when there is something to press.
-// - Add it in `ShowAll` of `TogetherTest`, which shows it beside all others: `Add("Compass", plate)`.
+// - Add it in `ShowAll` of `TogetherTest`, which shows it beside all others:
+//   `Add("Compass", *mila_->stage.Find("Compass/Plate").Get<Box>())`.
 class ScreenPieces {
  public:
   // Its parent is as large as the screen. Until the box ends; again: it has other spots now.
