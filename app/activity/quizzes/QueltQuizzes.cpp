@@ -66,6 +66,11 @@ const QuizRunState* Granted(const std::string& wish) {
 // ---- runs
 
 Task<std::optional<QuizRunState>> QueltQuizzes::Launch(std::string nameOrId, LaunchOptions options) {
+  const bool byHand = !options.forTask && !options.byScript;
+  const auto fail = [byHand]() -> std::optional<QuizRunState> {
+    if (byHand) QueltToasts::ShowKey("quiz.launch.failed", ToastKind::Error);  // whoever has pressed "Start" waits
+    return std::nullopt;
+  };
   if (!MineRead()) co_await LoadMine();
   Quiz quiz = co_await Resolve(nameOrId);
   if (quiz && FindMine(quiz->id) && !(quiz = co_await Saved(quiz->id))) {
@@ -74,7 +79,7 @@ Task<std::optional<QuizRunState>> QueltQuizzes::Launch(std::string nameOrId, Lau
   }
   if (!quiz) {
     Log::Warning("[Quizzes] no quiz " + nameOrId);
-    co_return std::nullopt;
+    co_return fail();
   }
   if (QuizChecks::Blocks(QuizChecks::Of(*quiz))) {
     QueltToasts::ShowKey("quiz.launch.notReady", ToastKind::Warning);
@@ -85,7 +90,7 @@ Task<std::optional<QuizRunState>> QueltQuizzes::Launch(std::string nameOrId, Lau
   Net::Request(forTask ? QuizDesk::AskForTask : QuizDesk::AskLaunch, wish);
   const bool online = Net::Online();
   for (const double end = Clock::RealTime() + AnswerTakes; !Granted(wish.run);) {
-    if (Net::Online() != online || Clock::RealTime() > end) co_return std::nullopt;
+    if (Net::Online() != online || Clock::RealTime() > end) co_return fail();
     co_await NextFrame();
   }
   const QuizRunState run = *Granted(wish.run);
