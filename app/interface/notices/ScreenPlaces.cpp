@@ -200,9 +200,12 @@ void ScreenPlaces::AskForPlaces() {
   Ask(ScreenPlace::Bottom,
       {.rank = ScreenRank::Keys,
        .spots = {{.corner = {0.5f, 0}, .inwards = {0, phone_ ? foot : Edge}, .aside = 300, .up = 120}}});
+  // The sticks of a tablet are higher, as its screen is.
+  constexpr float StickTop = 0.29f, AboveStick = 30, AboveRun = 246;  // of the screen's height; units
+  const float bag = std::max(StickTop * size_.y + AboveStick, AboveRun);
   if (phone_)
     Ask(ScreenPlace::Bag,
-        {.rank = ScreenRank::Keys, .spots = {{.corner = {1, 0}, .inwards = {177, 246}}}, .isRound = true});
+        {.rank = ScreenRank::Keys, .spots = {{.corner = {1, 0}, .inwards = {177, bag}}}, .isRound = true});
   ScreenPieces::Add(BoxOf(ScreenPlace::Scores), {.rank = ScreenRank::Score});
 }
 
