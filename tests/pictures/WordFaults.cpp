@@ -19,6 +19,7 @@
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
 
 namespace {
@@ -178,6 +179,7 @@ std::string MainButtons(const Canvas& canvas) {
 }  // namespace
 
 std::string WordFaults() {
+  if (Scenes::Find("Gallery")) return {};  // samples of every piece, in every state
   Finder finder;
   for (Canvas* canvas : Canvas::Sorted()) {
     finder.Look(*canvas);

@@ -2,7 +2,7 @@
 #include <string>
 
 // Finds words on the screen that a picture shows in passing: those that are cut, that leave the screen, that a card
-// covers in part, or that stand there in the other language. A line each.
+// covers in part, or that stand there in the other language. Also windows with two main buttons. A line each.
 std::string WordFaults();
 
 // Only what stands there in the other language.

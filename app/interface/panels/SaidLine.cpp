@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 
 namespace Quelt::Creator {
 
@@ -31,7 +32,10 @@ SaidLine& SaidLine::On(Node& plate, float letters) {
   Factory::Size(column, -1, -1, 1);
   line.who_ = Factory::Text(column, "Who", TextRole::Overline);
   Write(*line.who_, NameInk);
-  line.who_->SetUpperCase(true).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetSize(14);
+  line.who_->SetUpperCase(true)
+      .SetWrap(false)
+      .SetOverflow(Overflow::Ellipsis)
+      .SetSize(DeviceManager::IsMobile() ? 16 : 14);
   line.words_ = Factory::Text(column, "Words", TextRole::Body);
   Write(*line.words_, Ink);
   line.words_->SetWrap(true).SetSize(letters);
