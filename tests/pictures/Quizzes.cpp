@@ -114,9 +114,8 @@ PICTURE("quiz-alone") {
     const auto launched = QueltQuizzes::Launch(made.Result().document->id);
     return jonas.Until([&] { return launched.Done() && QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over(); });
   };
-  if (!play()) return;
-  Picture::SetSize({844, 390});
   Picture::OnDevice(jonas.stage, true);
+  if (!play()) return;
   Picture::Save(jonas, "quizzes-phone", 1.2);
   QueltQuizzes::Playing()->Answer("b");
   Picture::Save(jonas, "quizzes-phone-wrong", 1.2);

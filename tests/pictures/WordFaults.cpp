@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -17,6 +18,7 @@
 #include "base/data/Files.h"
 #include "base/data/Json.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/scene/Scene.h"
@@ -70,6 +72,28 @@ bool IsAmong(const std::set<std::string>& texts, const std::string& shown) {
   });
 }
 
+// The page of a sheet that these words stand on.
+const Node* SheetAround(const Node& words) {
+  for (const Node* at = &words; at; at = at->parent()) {
+    if (at->name == "Page" && at->Child("Blocks")) return at;
+  }
+  return nullptr;
+}
+
+// What somebody wrote stays in their language, also where it is still what a template says. So does a notice that came
+// before the language changed: it goes in seconds.
+bool KeepsLanguage(const Label& label) {
+  const auto* field = label.node().Above<TextField>();
+  return (field && field->label() == &label) || label.node().Above<Quelt::UI::QueltToastItem>() ||
+         SheetAround(label.node());
+}
+
+// While a sheet is written, its whole page is a picture of it: what one taps there can be read beside it.
+bool IsDrawnSmall(const Label& label) {
+  const Node* sheet = SheetAround(label.node());
+  return sheet && sheet->parent() && sheet->parent()->name == "Preview";
+}
+
 class Finder {
  public:
   std::string found;
@@ -94,6 +118,7 @@ class Finder {
   // people gave are cut on every card; whoever opens it reads them.
   void Finish() {
     constexpr size_t LongestName = 40, Telling = 8;  // letters
+    found += covered_;
     for (const Words& one : words_) {
       found += one.faults;
       (one.cut ? cut_ : whole_).push_back(one.text);
@@ -127,7 +152,7 @@ class Finder {
     const Rect own = VisualArea(label), area = (flat ? SeenArea : PixelArea)(label.node(), own);
     if (Size(area) < 1) return;
     const bool language = std::ranges::count(LanguageNames, label.text()) > 0;  // each is called as it calls itself
-    if (!language && IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text()))
+    if (!language && !KeepsLanguage(label) && IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text()))
       Say("other language", label.text());
     if (onlyLanguage) return;
     const bool cut = label.layout().cut();
@@ -136,7 +161,8 @@ class Finder {
     // Nobody reads a small picture of a page.
     const float height =
         label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y) / Screen::Size().y;
-    if (DeviceManager::IsMobile() && height < SmallestOnPhones && height > Drawn) faults += Line("small", label.text());
+    if (DeviceManager::IsMobile() && height < SmallestOnPhones && height > Drawn && !IsDrawnSmall(label))
+      faults += Line("small", label.text());
     if (Size(Common(area, {0, 0, Screen::Size().x, Screen::Size().y})) < Size(area) * 0.97f)
       faults += Line("off the screen", label.text());
     words_.push_back({label.text(), area, cut, faults});
@@ -146,17 +172,21 @@ class Finder {
   void Cover(const Image& image) {
     const float strength = Group::Of(image.node()).alpha * image.color().a * image.tint().a;
     const Rect area = SeenArea(image.node(), image.box().rect());
-    if (strength > 0.25f && Size(area) > 0.7f * Screen::Size().x * Screen::Size().y) return words_.clear();
+    if (strength > 0.25f && Size(area) > 0.7f * Screen::Size().x * Screen::Size().y) {
+      covered_.clear();
+      return words_.clear();
+    }
     if (strength < 0.6f || onlyLanguage) return;
     std::erase_if(words_, [&](const Words& one) {
       const float share = Size(Common(one.area, area)) / Size(one.area);
-      if (share > 0.1f && share < 0.97f) Say("covered", one.text);
+      if (share > 0.1f && share < 0.97f) covered_ += Line("covered", one.text);
       return share > 0.1f;
     });
   }
 
   std::vector<Words> words_;              // that can be read so far
   std::vector<std::string> cut_, whole_;  // texts
+  std::string covered_;                   // faults
 };
 
 }  // namespace

@@ -113,7 +113,7 @@ void ObjectivesTab::AddRow(Node& page, const TaskDef& task, const TaskDef* paren
   made.icon = CreatorUI::Icon(row, "flag", 18, ColorRole::Accent);
   Box& words = CreatorUI::Column(row, "Lines", 1);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);
-  made.title = OneLine(CreatorUI::Words(words, "", TextRole::BodySmall));
+  made.title = CreatorUI::Words(words, "", TextRole::BodySmall);  // on a phone, it needs a second line
   made.about = OneLine(CreatorUI::Words(words, "", TextRole::Caption, ColorRole::TextMuted));
   const Action<> edit(this, [list, id] {
     if (list) TaskWindow::Open(*list, id);

@@ -39,6 +39,7 @@ void QueltMySceneSheet::Build() {
   way("Together", "browse.together", ButtonVariant::Primary, 0xF233, true);
   way("Solo", "browse.solo", ButtonVariant::Secondary, 0xF0D3, false);
   sheet.close.clicked.Listen(this, &QueltMySceneSheet::Hide);
+  if (const Node* create = node().Child("Head/levels.create")) create_ = create->Get<QueltButton>();
   sheet.node.SetActive(false);
   sheet.node.Add<QueltHoldsFocus>().escape = {this, &QueltMySceneSheet::Hide};
   node().Add<RoomForSheet>([&](RoomForSheet& room) {
@@ -56,12 +57,18 @@ void QueltMySceneSheet::Show(const TPScene& scene) {
   if (ApiConnection::Instance)
     ApiConnection::Instance->getCachedImage(scene.Image.value_or(""), cover_.Get(), spinner_.Get());
   sheet_->SetIndex(INT32_MAX);
-  sheet_->SetActive(true);
+  Open(true);
 }
 
 void QueltMySceneSheet::Hide() {
   shown_.clear();
-  if (sheet_) sheet_->SetActive(false);
+  Open(false);
+}
+
+// Whoever has chosen a scene enters it next; otherwise they make a new one.
+void QueltMySceneSheet::Open(bool open) {
+  if (sheet_) sheet_->SetActive(open);
+  if (create_) create_->SetVariant(open ? ButtonVariant::Secondary : ButtonVariant::Primary);
 }
 
 void QueltMySceneSheet::Join(bool together) {

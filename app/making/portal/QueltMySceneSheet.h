@@ -1,5 +1,6 @@
 #pragma once
 #include "app/backend/records/Spaces.h"
+#include "app/interface/widgets/QueltButton.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -16,7 +17,9 @@ class QueltMySceneSheet final : public Component {
 
  private:
   void Build();
+  void Open(bool open);
   Ref<Node> sheet_, spinner_;
+  Ref<QueltButton> create_;  // beside the heading of the list
   Ref<Image> cover_;
   Ref<Label> title_, about_;
   std::string shown_;  // the scene's number

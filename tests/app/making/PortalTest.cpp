@@ -409,6 +409,8 @@ TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   nora.Run(0.5);
   stage.Click("First steps");
   nora.Run(0.6);
+  const auto& create = *stage.Find("Levels/Head/levels.create").Get<QueltButton>();
+  EXPECT_EQ(create.variant, ButtonVariant::Secondary) << "to enter comes next, not to make another";
   stage.Click("Levels/Details/Column/WaysIn/Together");
   ASSERT_TRUE(nora.Arrive());
   EXPECT_TRUE(Multiplayer::InRoom());

@@ -5,6 +5,7 @@
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/documents/studio/SheetDetails.h"
 #include "app/activity/documents/studio/SheetTemplates.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -131,8 +132,8 @@ void SheetStudio::DrawPage() {
                  {.fit = true,
                   .pick = {this, [this](const SheetBlock& block) { Select(block.id.value_or("")); }},
                   .picked = draft_->selected});
-  pageLabel_->SetText(
-      QueltLoc::Get("docs.reader.pageShort", {static_cast<int64_t>(page_), static_cast<int64_t>(view_->PageCount())}));
+  UI::LocalizedText::Say(pageLabel_.Get(), "docs.reader.pageShort",
+                         {static_cast<int64_t>(page_), static_cast<int64_t>(view_->PageCount())});
 }
 
 void SheetStudio::Turn(int page) {
