@@ -35,6 +35,10 @@ PICTURE("lesson") {
   if (!lesson.Enter()) return;
   QueltPointerMode::SetFreeCursor(true);
   Show(mila, "00-arrival");
+  for (const int x : {-1, 1, 3}) {  // to the bell, with a look at the signs
+    Stand(mila, x, 0, 0.4, 310);
+    Show(mila, ("00-way-" + std::to_string(x)).c_str());
+  }
   lesson.GoTo(1);
   mila.Run(7);
   Show(mila, "01-film");

@@ -77,7 +77,7 @@ void ScreenNews::OnFrame() {
 }
 
 void ScreenNews::Begin(Item item) {
-  constexpr double LettersInSecond = 25;
+  constexpr double LettersInSecond = 25, ReadAloud = 12;
   now_ = std::move(item);
   card_ = ScreenPlaces::Add(ScreenPlace::News, "News");
   const Fill fill = now_.fill;
@@ -87,7 +87,9 @@ void ScreenNews::Begin(Item item) {
   const double now = Clock::RealTime(), shortest = now + Rules[now_.kind].seconds;
   // A task that is done isn't announced any longer, nor a way that has opened.
   least_ = IsTask(now_.kind) || now_.kind == Barred ? now : shortest;
-  until_ = std::max(shortest, now + static_cast<double>(letters) / LettersInSecond);
+  // On a phone only this says all of a task without a touch, and people read it to each other.
+  const double pace = IsTask(now_.kind) && DeviceManager::IsMobile() ? ReadAloud : LettersInSecond;
+  until_ = std::max(shortest, now + static_cast<double>(letters) / pace);
 }
 
 void ScreenNews::End() {

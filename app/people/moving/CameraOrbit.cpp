@@ -273,6 +273,10 @@ float CameraOrbit::AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const {
 }
 
 void CameraOrbit::OnLateFrame() {
+  if (view_ && !view_->enabled()) {  // who stood before it is there for another camera, such as that of a film
+    others_->clear();
+    if (auto* own = PlayerNetworkSetup::Instance.Get()) OwnBodyFade::Undo(own->node());
+  }
   PlayerMovement* player = PlayerMovement::Instance();
   if (!player || !player->canRotate || QueltMoveLock::LookHeld() || !target) return;
   TurnByInput();
@@ -297,7 +301,7 @@ void CameraOrbit::OnLateFrame() {
   KeepNear(current_ < 0);
   node().SetRotation(turned);
   node().SetPosition(eye);
-  if (!collisionLayers || !view_) return;
+  if (!collisionLayers || !view_ || !view_->enabled()) return;
   if (!ownBodyHidden_ && current_ < HideOwnBodyUnder)
     HideOwnBody(true);
   else if (ownBodyHidden_ && current_ >= ShowOwnBodyOver)
