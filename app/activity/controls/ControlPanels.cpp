@@ -65,7 +65,7 @@ CreatorModal& ControlPanels::Open(QueltControl& control, float width) {
 void ControlPanels::Close() {
   if (unsent_ && control_) control_->SetValue(value_);
   unsent_ = false;
-  closesAt_ = 0;
+  closesAt_ = asksUntil_ = 0;
   control_ = nullptr;
   modal_->Show(false);
 }
@@ -162,6 +162,9 @@ void ControlPanels::Press(const std::string& key) {
       typesAgain_ = true;
       return;
     }
+    // Pressed twice, it is still one try: after a few wrong ones, people have to wait.
+    if (Clock::RealTime() < asksUntil_) return;
+    asksUntil_ = Clock::RealTime() + AnswerPatience;
     Say(QueltLoc::Get("objects.keypad.checking"), ColorRole::TextSecondary);
     return control_->EnterCode(typed_);
   } else if (typed_.size() < places) {
@@ -189,6 +192,7 @@ void ControlPanels::Say(const std::string& words, ColorRole colour) {
 
 void ControlPanels::Answer(QueltControl& control, bool right, float wait) {
   if (!Showing() || control_ != &control || !message_) return;
+  asksUntil_ = 0;
   if (right) {
     Say(QueltLoc::Get("objects.keypad.right"), ColorRole::Success);
     closesAt_ = Clock::RealTime() + StaysOpen;

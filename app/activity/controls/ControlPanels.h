@@ -18,7 +18,7 @@ class ControlPanels final : public Component {
   void OnFrame() override;
 
  private:
-  static constexpr double SendEvery = 0.1, StaysOpen = 0.8;
+  static constexpr double SendEvery = 0.1, StaysOpen = 0.8, AnswerPatience = 2;
   static ControlPanels& Ensure();
   CreatorModal& Open(QueltControl& control, float width);
   void Close();
@@ -46,7 +46,7 @@ class ControlPanels final : public Component {
   std::string typed_;
   float value_ = 0;
   bool unsent_ = false, typesAgain_ = false;
-  double nextSend_ = 0, closesAt_ = 0;
+  double nextSend_ = 0, closesAt_ = 0, asksUntil_ = 0;
 };
 
 }  // namespace Quelt::Creator

@@ -97,6 +97,7 @@ void ScoreResults::OnCreate() {
         }
       }));
   Net::RoomChanged->Listen(Action<const RoomTable&>(this, [stale](const RoomTable&) { stale(); }));
+  QueltLoc::Changed().Listen(Action<>(this, stale));
   NewSession::Begins->Listen(this, &ScoreResults::Keep);
   QueltSessions::Changed->Listen(Action<>(&ScoreResults::SinceArrival));
 }

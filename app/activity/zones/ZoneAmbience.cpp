@@ -12,6 +12,7 @@ namespace Quelt::Creator {
 
 namespace {
 constexpr float MusicLowered = 0.25f, Shortest = 0.1f, Longest = 10, Quiet = 0.001f;
+constexpr double TryAgain = 10;
 }  // namespace
 
 void ZoneAmbience::OnCreate() {
@@ -38,8 +39,9 @@ void ZoneAmbience::Choose() {
   const std::string link = effect.sound.value_or(""), music = best ? effect.music : AmbientEffect::Keep;
   volume_ = best ? Clamp01(effect.volume) : 0;
   if (best) fade_ = std::clamp(effect.fade, Shortest, Longest);  // who leaves goes as gently as they came
-  if (link != link_) {
+  if (link != link_ || (again_ > 0 && Clock::RealTime() >= again_)) {
     link_ = link;
+    again_ = 0;
     wanted_ = nullptr;
     if (best) Load(this, link).Forget();
   }
@@ -57,7 +59,9 @@ void ZoneAmbience::Choose() {
 Task<> ZoneAmbience::Load(Ref<ZoneAmbience> ambience, std::string link) {
   Own<SoundClip> clip = co_await CreatorSounds::Load(link);
   if (!clip) Log::Warning("[Zones] Could not load an ambient sound.");
-  if (ambience && ambience->link_ == link) ambience->wanted_ = std::move(clip);
+  if (!ambience || ambience->link_ != link) co_return;
+  if (!clip) ambience->again_ = Clock::RealTime() + TryAgain;  // the line may have been down
+  ambience->wanted_ = std::move(clip);
 }
 
 void ZoneAmbience::OnFrame() {

@@ -23,6 +23,7 @@ class ZoneAmbience final : public Component {
   std::string link_, music_ = "keep", said_;
   Own<SoundClip> wanted_;  // none: silence, or it is still on its way
   float volume_ = 0, level_ = 0, fade_ = 1.5f;
+  double again_ = 0;  // when a sound that could not be loaded is asked for once more
 };
 
 }  // namespace Quelt::Creator

@@ -378,13 +378,14 @@ bool QueltWristMenu::WatchPose(const Node& eye, const Node& hand, bool keep) {
 
 void QueltWristMenu::LookAtWrist() {
   const Node* hand = rig_->LeftHand();
-  if (shown_ == Shown::Front || !hand || !hand->shown()) {
+  const bool seen = hand && hand->shown();  // a lowered hand may be lost
+  if (shown_ == Shown::Front || (!seen && shown_ == Shown::Closed)) {
     held_ = 0;
     return;
   }
   const float time = Clock::RealDelta();
   // A wearer who turns over a thing in their hand isn't looking at their wrist.
-  const bool looks = WatchPose(rig_->Head()->node(), *hand, shown_ == Shown::Wrist) &&
+  const bool looks = seen && WatchPose(rig_->Head()->node(), *hand, shown_ == Shown::Wrist) &&
                      (shown_ == Shown::Wrist || !rig_->Holds(Hand::Left));
   if (shown_ == Shown::Wrist) {
     lost_ = looks || RayOnCard() ? 0 : lost_ + time;

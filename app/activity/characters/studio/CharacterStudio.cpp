@@ -23,7 +23,10 @@ QueltCharacters::Store& Library() { return QueltCharacters::Library(); }
 Task<> StorePicture(Ref<CharacterStudio> studio, CharacterStudio::Shared open, std::string png) {
   const QueltLibraryFiles::Stored stored =
       co_await QueltLibraryFiles::StorePicture("character_" + open->id + ".png", png, "quelt/characters");
-  if (!stored) co_return;
+  if (!stored) {
+    if (studio) studio->ForgetPicture();
+    co_return;
+  }
   const std::string link = TextOf(*stored, "fichier");
   CreatorPictures::Keep(link, png);
   co_await CharacterStudio::Change(studio, open, [link, file = IntOf(*stored, "id")](CharacterDef& character) {

@@ -28,6 +28,7 @@ class CharacterStudio final : public Object {
   // have become another one meanwhile, that of a copy.
   using Shared = std::shared_ptr<const CharacterDef>;
   static Task<> Change(Ref<CharacterStudio> studio, Shared open, std::function<void(CharacterDef&)> change);
+  void ForgetPicture() { look_.clear(); }  // it could not be stored: the next change, or closing, takes another
   ~CharacterStudio() override;
   Event<> Closed;
   void Close();
