@@ -139,6 +139,9 @@ void QueltZoomCameraMode::OnFrame() {
   CameraManager* views = CameraManager::Instance.Get();
   CameraOrbit* orbit = views && !views->orbits.empty() ? views->orbits[0].Get() : nullptr;
   if (!orbit || QueltMoveLock::Held()) return;
+  // Whoever flies, or looks at the map, has neither of the two: the wheel is for that.
+  const bool looks = std::ranges::any_of(views->orbits, [](const auto& one) { return one && one->enabled(); });
+  if (!looks) return;
   if (views->isFps) PullOut(*orbit);
   bool close = orbit->DesiredDistance() <=
                (views->isFps ? std::max(leaveFirstPersonAt, enterFirstPersonAt + 0.01f) : enterFirstPersonAt);
