@@ -15,7 +15,9 @@ namespace Quelt::UI {
 using Factory = QueltUIFactory;
 
 void QueltJoinPrompt::Show(const Own<QueltSpaceScene>& space, Action<> join) {
-  if (space && join) Ensure().Present(*space, std::move(join));
+  if (!space || !join) return;
+  Ensure().space_ = space;
+  instance_->Present(std::move(join));
 }
 
 QueltJoinPrompt& QueltJoinPrompt::Ensure() {
@@ -88,7 +90,8 @@ void QueltJoinPrompt::BuildActions(Node& card) {
   });
 }
 
-void QueltJoinPrompt::Present(const QueltSpaceScene& space, Action<> join) {
+void QueltJoinPrompt::Present(Action<> join) {
+  const QueltSpaceScene& space = *space_;
   pending_ = std::move(join);
   QueltChatWords::Typed(title_.Get(), space.Title());
   platforms_->SetText(QueltSpaceCatalog::DescribePlatforms(&space));
@@ -100,6 +103,11 @@ void QueltJoinPrompt::Present(const QueltSpaceScene& space, Action<> join) {
   group_->SetInteractable(true);
   QueltMotion::FadeIn(group_.Get());
   QueltMotion::Rise(card_.Get(), 18);
+}
+
+// The card that was pressed may still be loading the picture.
+void QueltJoinPrompt::OnLateFrame() {
+  if (space_ && !cover_->sprite() && space_->queltImage) cover_->SetSprite(space_->queltImage);
 }
 
 void QueltJoinPrompt::Accept() {

@@ -13,12 +13,13 @@ class QueltJoinPrompt final : public Component {
  public:
   static constexpr float Width = 560, CoverHeight = 260;
   static void Show(const Own<QueltSpaceScene>& space, Action<> join);
+  void OnLateFrame() override;
 
  private:
   static QueltJoinPrompt& Ensure();
   void Build();
   void BuildActions(Node& card);
-  void Present(const QueltSpaceScene& space, Action<> join);
+  void Present(Action<> join);
   void Accept();
   void Cancel();
   void Dismiss();
@@ -30,6 +31,7 @@ class QueltJoinPrompt final : public Component {
   Ref<Label> title_, platforms_;
   Ref<Node> downloadNote_;
   Ref<QueltButton> confirm_;
+  Own<QueltSpaceScene> space_;
   Action<> pending_;
 };
 
