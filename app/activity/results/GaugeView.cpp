@@ -109,12 +109,14 @@ void GaugeView::Build(Node& root, float unit, bool plate) {
 }
 
 void GaugeView::Follow(const ScoreDef& score, QueltCharacter* character) {
+  const auto scale = [](const ScoreDef& of) { return std::tuple(of.min, of.max, of.highGood); };
+  if (scale(score) != scale(score_)) drawn_ = NotYet;
   score_ = score;
   over_ = Ref<QueltCharacter>(character);
   if (std::string name = score.Name(); name != said_) {
     name_->SetText(name);
     said_ = std::move(name);
-    drawn_ = -1;
+    drawn_ = NotYet;
   }
 }
 

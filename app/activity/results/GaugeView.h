@@ -34,8 +34,9 @@ class GaugeView final : public Component {
   Ref<Group> fade_;
   std::string said_;
   float unit_ = 1;
-  float shown_ = std::numeric_limits<float>::quiet_NaN(), told_ = 0;  // the value that is drawn; the one last announced
-  float drawn_ = -1, pulse_ = 0, shake_ = 0;
+  static constexpr float NotYet = std::numeric_limits<float>::quiet_NaN();
+  float shown_ = NotYet, told_ = 0;  // the value that is drawn; the one last announced
+  float drawn_ = NotYet, pulse_ = 0, shake_ = 0;
   bool isBar_ = false;
 };
 
