@@ -182,6 +182,7 @@ bool QuizScreenMirror::Follow(const Node& from, Node& to, bool top) {
     shown->SetAlpha(group->alpha());
   const auto* graphic = from.Get<Graphic>();
   if (auto* shown = to.Get<Graphic>(); graphic && shown) {
+    if (graphic->enabled() != shown->enabled()) shown->SetEnabled(graphic->enabled());
     if (!(graphic->color() == shown->color())) shown->SetColor(graphic->color());
     if (!(graphic->tint() == shown->tint())) shown->SetTint(graphic->tint());
   }

@@ -293,7 +293,8 @@ std::vector<QueltContextMenu::Item> QuizOutline::Menu(const std::string& id) {
     std::vector<Item> sections;
     for (const QuizSection& section : quiz.sections) {
       if (item->section == section.id) continue;
-      sections.push_back(Item::Literal(QuestionTypes::Say(section.title, studio_->language()), "folder",
+      const std::string title = QuestionTypes::Say(section.title, studio_->language());
+      sections.push_back(Item::Literal(title.empty() ? QueltLoc::Get("quiz.section.unnamed") : title, "folder",
                                        {this, [this, id, to = section.id] {
                                           studio_->document().Do([&](QuizDef& open) {
                                             if (QuizItem* moved = open.Item(id)) moved->section = to;
