@@ -181,15 +181,21 @@ void QueltGroundPanel::BuildPage(Node& page) {
          {this, [this](const std::string& tint) { Change([&](Look& look) { look.tint = tint; }); }});
 
   const auto bar = [this](Node& on, std::string_view key, float from, float to, Say say, float Look::* value,
-                          std::function<float()> read, std::string_view tip = {}) {
-    Bar(on, key, from, to, std::move(say), std::move(read),
-        {this, [this, value](float now) { Change([&](Look& look) { look.*value = now; }); }}, tip);
+                          std::function<float()> read, std::string_view tip = {}) -> Slider& {
+    return Bar(on, key, from, to, std::move(say), std::move(read),
+               {this, [this, value](float now) { Change([&](Look& look) { look.*value = now; }); }}, tip);
   };
   const auto tile = [] { return Now().tile > 0 ? Now().tile : Ground().tileMetres; };
-  bar(controls, "look.ground.tileX", 0.25f, 30, &Metres, &Look::tile, tile, "look.ground.tile.tip");
-  bar(
+  Slider& across = bar(controls, "look.ground.tileX", 0.25f, 30, &Metres, &Look::tile, tile, "look.ground.tile.tip");
+  Slider& along = bar(
       controls, "look.ground.tileY", 0.25f, 30, &Metres, &Look::tileY,
       [tile] { return Now().tileY > 0 ? Now().tileY : tile(); }, "look.ground.tile.tip");
+  // Tiles stay square until they get a length of their own.
+  across.changed.Listen(Action<float>(&along, [&along, tile](float) {
+    if (Now().tileY > 0) return;
+    along.SetQuietly(tile());
+    CreatorUI::SayValue(along);
+  }));
 
   Node& water = CreatorUI::Column(controls, "Water", 6).node();
   Factory::FillWidth(water);
