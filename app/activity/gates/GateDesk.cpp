@@ -42,6 +42,8 @@ void GateDesk::OnCreate() {
     changed_ = true;
   }));
   turnstiles_->Changed.Listen([](auto&&...) { QueltGate::Stale(); });
+  // The room may say that a gate is open before the gate itself is there.
+  QueltGate::Changed->Listen(Action<>(this, [this] { changed_ = true; }));
 }
 
 // ---- turnstiles

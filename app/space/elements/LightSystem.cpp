@@ -81,7 +81,8 @@ void LightSystem::OnFrame() {
     light()->color = Lerp(colour(turn), colour(turn + 1), every < Calm ? static_cast<float>(at - std::floor(at)) : 0);
   } else if (flickers_ && light()) {
     auto* record = dynamic_cast<const Lumiere*>(thing->objectData.get());
-    if (auto own = Quelt::UI::QueltTheme::TryHex(record ? record->Color.value_or("") : "")) light()->color = *own;
+    constexpr Color White{1, 1, 1};  // older lamps don't say their colour
+    light()->color = Quelt::UI::QueltTheme::TryHex(record ? record->Color.value_or("") : "").value_or(White);
   }
   flickers_ = flickers;
   if (!flickers) Rest();

@@ -14,7 +14,7 @@ namespace Quelt::Creator {
 namespace {
 
 struct Known {
-  bool asking = false;
+  bool asking = false, stale = false;  // stale: a PDF came or went while the list was on its way
   std::optional<std::vector<QueltDocs::Pdf>> pdfs;
 };
 PerPerson<Known> known;
@@ -25,8 +25,13 @@ Task<> Ask() {
   const int visit = PersonMemory::Visit();
   if (known->pdfs || std::exchange(known->asking, true)) co_return;
   co_await QueltDocs::Library().LoadMine();
-  std::optional<std::vector<QueltDocs::Pdf>> pdfs = co_await QueltDocs::Pdfs();
   if (visit != PersonMemory::Visit()) co_return;
+  std::optional<std::vector<QueltDocs::Pdf>> pdfs;
+  do {
+    known->stale = false;
+    pdfs = co_await QueltDocs::Pdfs();
+    if (visit != PersonMemory::Visit()) co_return;
+  } while (known->stale);
   known->asking = false;
   known->pdfs = std::move(pdfs);
   if (known->pdfs) DynamicDropdownRegistry::Changed("creator.docs");
@@ -41,12 +46,14 @@ std::vector<NamedRecord> Documents(bool bases) {
 }
 
 Task<> ReadSections(std::string reference) {
+  const std::string language = UI::QueltLoc::Language();
   DocPages::View view;
   try {
-    view = co_await DocPages::Load(reference, UI::QueltLoc::Language());
+    view = co_await DocPages::Load(reference, language);
   } catch (const std::exception& error) {
     Log::Warning("[Docs] " + reference + " could not be read: " + error.what());
   }
+  if (language != UI::QueltLoc::Language()) co_return;  // whoever looks now has it read anew
   if (!view) co_return (void) views->erase(reference);
   (*views)[reference] = view;
   DynamicDropdownRegistry::Changed("creator.doc_sections");
@@ -95,7 +102,12 @@ void DocChoices::Boot() {
     DynamicDropdownRegistry::Changed("creator.doc_kbs");
   }));
   QueltDocs::PdfsChanged->Listen(Action<>([] {
+    known->stale = true;
     if (std::exchange(known->pdfs, std::nullopt)) Ask().Forget();
+  }));
+  UI::QueltLoc::Changed().Listen(Action<>([] {
+    views->clear();
+    DynamicDropdownRegistry::Changed("creator.doc_sections");
   }));
   DocPages::Dropped->Listen(Action<const std::string&>([](const std::string& reference) { views->erase(reference); }));
   QueltDocBoard::Changed->Listen(Action<>([] {
