@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/moving/PlaceBeside.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
 #include "app/people/voice/PlayerAudioRangeChanger.h"
@@ -15,7 +16,6 @@
 #include "app/space/elements/scene/SceneMakers.h"
 #include "base/Log.h"
 #include "engine/interface/controls/ScrollView.h"
-#include "engine/physics/Physics.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::Creator;
@@ -75,22 +75,6 @@ bool Stays(const AdminstratedPlayer& who) {
 // ended.
 bool IsTrusted(const AdminstratedPlayer& who) {
   return who.isAdmin || (GivesEditing() && SceneMakers::Includes(who.player().owner()));
-}
-
-// Near somebody, where one can stand: on the ground on which they stand, and with nothing in between.
-std::optional<Vector3> PlaceBeside(const Node& person) {
-  constexpr float Middle = 1, Room = 0.35f, Step = 0.6f, Near = 1.8f;  // metres
-  const Vector3 from = person.position() + Up * Middle;
-  for (const float degrees : {160, -160, 90, -90, 40, -40}) {
-    for (const float far : {Near, Near / 2}) {
-      const Vector3 way = person.rotation() * Quaternion::Around(Up, degrees) * Forward;
-      Physics::Hit hit;
-      if (Physics::Cast({from, way}, hit, far + Room, {.triggers = Physics::Filter::Pass})) continue;
-      const Vector3 to = from + way * far;
-      if (Physics::Cast({to, -Up}, hit, Middle + Step, {.triggers = Physics::Filter::Pass})) return hit.point;
-    }
-  }
-  return {};
 }
 
 }  // namespace
@@ -279,9 +263,9 @@ void AdminstrateRoom::onClickTeleportTo(AdminstratedPlayer* who) {
     return QueltToasts::ShowKey("admin.teleportFailed", ToastKind::Warning, 3);
   const Node& target = who->node();
   const Vector3 from = me->node().position(), to = PlaceBeside(target).value_or(target.position());
-  me->changeMyPosition(to);
   const Vector3 way = target.position() - to;
-  if (way.LengthSquared() > 0.01f) me->node().SetRotation(Quaternion::Around(Up, std::atan2(way.x, way.z) / ToRadians));
+  const bool apart = way.LengthSquared() > 0.01f;
+  PlayerMovement::Stand(to, apart ? std::atan2(way.x, way.z) / ToRadians : me->node().rotation().ToEuler().y);
   QueltMaterialize::AnnounceTeleport(mine, from, to);
   QueltToasts::Show(QueltLoc::Get("admin.teleportDone", {NameOf(*who)}), ToastKind::Success, 3);
   Close();

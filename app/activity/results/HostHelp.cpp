@@ -14,6 +14,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/hub/QueltSessions.h"
+#include "app/people/moving/PlaceBeside.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -254,14 +255,12 @@ Task<> HostHelp::BeginAgain() {
 }
 
 void HostHelp::GoTo() {
-  constexpr float Behind = 1.8f, Beside = 0.6f;
   const RoomPlayer* player = Player();
   const PlayerNetworkSetup* other = player ? AvatarOf(player) : nullptr;
   PlayerNetworkSetup* me = AvatarOf();
-  if (!other || !me) return QueltToasts::ShowKey("admin.teleportFailed", ToastKind::Warning);
+  if (!other || !me || me->isFrozen) return QueltToasts::ShowKey("admin.teleportFailed", ToastKind::Warning);
   const Node& there = other->node();
-  const Vector3 from = me->node().position(),
-                to = there.position() - there.forward() * Behind + there.rotation() * Vector3{1, 0, 0} * Beside;
+  const Vector3 from = me->node().position(), to = PlaceBeside(there).value_or(there.position());
   const Vector3 way = there.position() - to;
   PlayerMovement::Stand(to, std::atan2(way.x, way.z) / ToRadians);
   QueltMaterialize::AnnounceTeleport(me, from, to);

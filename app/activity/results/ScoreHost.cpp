@@ -84,6 +84,7 @@ void ScoreHost::Open(std::string_view tab) {
   if (!instance_) return;
   if (!instance_->studio_) instance_->Build();
   const SceneMaker* maker = SceneMaker::Instance.Get();
+  instance_->said_.clear();  // the language may be another one by now
   Studio& studio = *instance_->studio_;
   studio.SetName(maker && maker->myTP ? maker->myTP->Titre.value_or("") : "");
   if (studio.tab() == tab && tab == "people") instance_->people_->Build();
