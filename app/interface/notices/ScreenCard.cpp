@@ -16,6 +16,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float PillHeight = 40;
+constexpr float Around = 64;                          // in a short card: the icon, and the air between all of them
 constexpr float BetweenBars = 150, BesideRail = 250;  // the longest line of a short card: the task stands between bars
 PerRun<uint32_t> shown{0u};
 
@@ -156,8 +157,14 @@ void ScreenCard::Shorten(bool shorter) {
   if (std::exchange(short_, shorter) != shorter) ShowForm();
 }
 
+// Of the short form: its figure, or its words if it has none.
+float ScreenCard::LeastWidth() const {
+  if (!summary_) return 0;
+  const Node &words = *summary_->Child("Words"), &figure = *summary_->Child("Figure");
+  return Around + Layout::Preferred(*(figure.active() ? figure : words).Get<Box>(), 0);
+}
+
 void ScreenCard::FitWords(float room) {
-  constexpr float Around = 64;  // the icon, and the air between all of them
   if (!summary_) return;
   Node &words = *summary_->Child("Words"), &figure = *summary_->Child("Figure");
   const float all = Layout::Preferred(*words.Get<Box>(), 0) + Layout::Preferred(*figure.Get<Box>(), 0);

@@ -31,6 +31,7 @@ class ScreenCard final : public Component, public ClickHandler {
   bool HasLeft() const;  // it flies to where it belongs
   void Shorten(bool shorter);
   void ShowForm();
+  float LeastWidth() const;
   void FitWords(float room);  // half a word tells nothing: without room for them, the figure stands alone
 
   ScreenPlace place_{};

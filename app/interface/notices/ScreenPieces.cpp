@@ -167,7 +167,8 @@ void Arrangement::FindPlace(PieceEntry& entry) {
     return;
   }
   if (!IsFlat(box)) return Put(entry, {});  // before the eyes of who wears a headset
-  const bool stays = entry.stands && entry.place.form < sizes_.size();
+  // What was covered has no place to keep: it comes back at once where there is room.
+  const bool stays = entry.stands && !entry.hidden && entry.place.form < sizes_.size();
   if (stays && entry.piece.isHeld && entry.piece.isHeld()) {
     Put(entry, entry.place);
     return taken_.push_back(entry.area);

@@ -88,16 +88,38 @@ ScreenCard& ScreenPlaces::Add(ScreenPlace place, std::string name, int rank) {
   return card;
 }
 
-// Phones have the task between the bars, and beside the rail what others have at their sides.
+// Phones have the task between the bars, if it fits there, and beside the rail what others have at their sides.
 Box& ScreenPlaces::HostOf(const ScreenCard& card) const {
   const bool phone = DeviceManager::IsMobile();
   switch (card.place_) {
-    case ScreenPlace::Left: return BoxOf(phone && card.rank_ == 0 && !card.opened_ ? ScreenPlace::Scores : card.place_);
+    case ScreenPlace::Left: {
+      const bool above = phone && card.rank_ == 0 && !card.opened_ && FitsBetweenBars(card);
+      return BoxOf(above ? ScreenPlace::Scores : card.place_);
+    }
     case ScreenPlace::Right: return BoxOf(phone ? ScreenPlace::Left : card.place_);
     case ScreenPlace::RightAlone: return BoxOf(ScreenPlace::Right);
     case ScreenPlace::Bag: return BoxOf(phone ? card.place_ : ScreenPlace::Bottom);
     case ScreenPlace::Narration: return BoxOf(ScreenPlace::Conversation);
     default: return BoxOf(card.place_);
+  }
+}
+
+bool ScreenPlaces::FitsBetweenBars(const ScreenCard& card) const {
+  const auto [from, to] = BetweenBars();
+  return card.LeastWidth() * SpotOf(ScreenPlace::Scores).growth <= to - from;
+}
+
+// The bars are longer in some languages, and the screens of tablets are narrow.
+void ScreenPlaces::MoveTasks() {
+  std::vector<ScreenCard*> moved;
+  for (ScreenPlace place : {ScreenPlace::Left, ScreenPlace::Scores}) {
+    EachCard(BoxOf(place), [&](ScreenCard& card) {
+      if (card.place_ == ScreenPlace::Left && &HostOf(card).node() != card.node().parent()) moved.push_back(&card);
+    });
+  }
+  for (ScreenCard* card : moved) {
+    card->FitWords(size_.x);
+    Sort(*card);
   }
 }
 
@@ -130,6 +152,7 @@ void ScreenPlaces::Prepare() {
   size_ = canvas.node().Get<Box>()->size();
   phone_ = DeviceManager::IsMobile();
   narrow_ = size_.x < QueltUiScale::Narrow;
+  if (phone_) MoveTasks();
   ChooseCards();
   ArrangeScores();
   now_.size = size_;

@@ -66,6 +66,8 @@ class ScreenPlaces final : public Component {
   void BuildBox(ScreenPlace place);
   Canvas& NewsCanvas() const;
   bool NewsFloat() const;
+  bool FitsBetweenBars(const ScreenCard& card) const;
+  void MoveTasks();
   void Sort(ScreenCard& card);
   void Prepare();
   void ChooseCards();

@@ -449,7 +449,8 @@ TEST_F(ScreenTogether, AllFindsItsPlaceAnewInAnotherWindowAndLanguage) {
 TEST_F(ScreenTogether, OnAPhoneNothingLiesOnAnything) {
   Enter(DeviceManager::MOBILE);
   if (HasFatalFailure()) return;
-  for (const Vector2 size : {Vector2{1600, 720}, {1280, 720}}) ExpectNothingCovered(size, QueltUiScale::Size::Large);
+  for (const Vector2 size : {Vector2{1600, 720}, {1280, 720}, {1280, 960}})
+    ExpectNothingCovered(size, QueltUiScale::Size::Large);
   ExpectNothingCovered({1600, 720}, QueltUiScale::Size::Larger);
   EXPECT_EQ(Lines(faults_), "");
 }
