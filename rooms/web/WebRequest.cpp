@@ -185,6 +185,7 @@ void WebRequest::Running::OnDone(CURLcode how) {
   long code = 0;
   curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &code);
   status = static_cast<int>(code);
+  curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, nullptr);  // it would write there again as it is put away
   HandBack();
 }
 

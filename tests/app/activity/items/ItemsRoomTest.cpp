@@ -489,7 +489,7 @@ TEST_F(ItemsRoomTest, OnAPhoneATapTakesAThingOrSaysThatItIsTooFar) {
   Key().node().SetPosition({0.7f, 1.2f, 1.2f});
   ASSERT_TRUE(Until([&] { return QueltItemInput::LookedAt() && QueltItemInput::LookedAt()->type == other; }, 5));
   tap(Key().node());
-  ASSERT_TRUE(QueltBag::Hand());
+  ASSERT_TRUE(Until([] { return QueltBag::Hand() != nullptr; }));
   EXPECT_EQ(QueltBag::Hand()->type, type);
 }
 
