@@ -125,6 +125,9 @@ void ScoreResults::Show(const std::string& session) {
   const auto isLearner = [](const RoomPlayer* player) { return !QueltPlayers::IsHost(player); };
   if (!instance_ || (Net::Online() && QueltPlayers::IsHost() && std::ranges::any_of(Net::EveryoneNow(), isLearner)))
     return;
+  // A script ended the session, and somebody does so in the same moment: the new one has nothing to show yet.
+  constexpr double JustBegun = 30;
+  if (instance_->wanted_ && instance_->kept_ && Clock::RealTime() - *joinedAt_ < JustBegun) return;
   // Over the end of a quiz, neither could be read.
   instance_->kept_.reset();
   instance_->wanted_ = true;

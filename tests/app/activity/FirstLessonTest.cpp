@@ -166,6 +166,27 @@ TEST_F(FirstLessonTest, NobodyIsAskedWhetherToLeaveAQuizOfTheLastSession) {
   EXPECT_TRUE(Until([] { return ScoreResults::IsOpen() && !Quelt::UI::QueltPopup::IsOpen(); }));
 }
 
+// A script ends the lesson, and its trainer does so in the same moment.
+TEST_F(FirstLessonTest, EndedTwiceItStillShowsWhatPeopleHaveReached) {
+  Open();
+  ASSERT_TRUE(Asks());
+  QueltQuizzes::Playing()->Answer("a");
+  QueltQuizzes::Playing()->Next();
+  ASSERT_TRUE(Until([] { return QueltScore::Get("points") == 20 && !QueltSessions::Current().empty(); }));
+  const auto end = [&] {
+    const std::string before = QueltSessions::Current();
+    QueltScore::EndSession(true);
+    return Until([&] { return !QueltSessions::Current().empty() && QueltSessions::Current() != before; });
+  };
+  ASSERT_TRUE(end());
+  ASSERT_TRUE(Until(&ScoreResults::IsOpen));
+  ASSERT_TRUE(end());
+  stage.Run(1.5);  // until the figure has risen
+  std::set<std::string> words;
+  for (const Label* label : stage.Find("QueltResults").AllBelow<Label>(false)) words.insert(label->text());
+  EXPECT_TRUE(words.contains("20"));
+}
+
 TEST_F(FirstLessonTest, WhoWearsAHeadsetOpensTheQuizOfATaskOnTheWrist) {
   Open();
   ASSERT_TRUE(Asks());
