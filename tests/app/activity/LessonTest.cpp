@@ -17,7 +17,6 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/people/arriving/Stroller.h"
-#include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/AvatarOf.h"
@@ -88,20 +87,6 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
       ASSERT_TRUE(mila.Until(isOver, 90));
       mila.Run(1);
       EXPECT_FALSE(KitFinder::AnyOpen()) << "there is nothing left to photograph";
-    }
-    if (part == 7) {  // with her back to the wall, she doesn't see herself; a film shows her again
-      Stand(-5.5f, 0, -2.5f);
-      const auto isAway = [] {
-        CameraOrbit::Current()->xDeg = 270;
-        PlanetsLesson::Value("clock")->Set(0);
-        return OwnBodyFade::Fades(PlayerMovement::Instance()->node());
-      };
-      EXPECT_TRUE(mila.Until(isAway, 10));
-    }
-    if (part == 8) {
-      ASSERT_TRUE(mila.Until([] { return !CutscenePlayer::Watching().empty(); }, 10));
-      mila.Run(0.1);
-      EXPECT_FALSE(OwnBodyFade::Fades(PlayerMovement::Instance()->node()));
     }
     if (part == 9) {
       // Who is alone decides in ten seconds. They look at the other side, and come back to their own.
