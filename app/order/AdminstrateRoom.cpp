@@ -7,9 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
-#include "app/people/moving/PlaceBeside.h"
-#include "app/people/moving/PlayerMovement.h"
-#include "app/people/players/QueltMaterialize.h"
+#include "app/people/moving/GoBeside.h"
 #include "app/people/voice/PlayerAudioRangeChanger.h"
 #include "app/room/PlayerNotificationManager.h"
 #include "app/space/elements/scene/SceneMaker.h"
@@ -257,16 +255,7 @@ Task<> AdminstrateRoom::ChangeScenePermission(Ref<AdminstratedPlayer> who, bool 
 }
 
 void AdminstrateRoom::onClickTeleportTo(AdminstratedPlayer* who) {
-  PlayerMovement* me = PlayerMovement::Instance();
-  PlayerNetworkSetup* mine = PlayerNetworkSetup::Instance.Get();
-  if (!who || !me || !mine || mine->isFrozen)
-    return QueltToasts::ShowKey("admin.teleportFailed", ToastKind::Warning, 3);
-  const Node& target = who->node();
-  const Vector3 from = me->node().position(), to = PlaceBeside(target).value_or(target.position());
-  const Vector3 way = target.position() - to;
-  const bool apart = way.LengthSquared() > 0.01f;
-  PlayerMovement::Stand(to, apart ? std::atan2(way.x, way.z) / ToRadians : me->node().rotation().ToEuler().y);
-  QueltMaterialize::AnnounceTeleport(mine, from, to);
+  if (!who || !GoBeside(who->node())) return QueltToasts::ShowKey("admin.teleportFailed", ToastKind::Warning, 3);
   QueltToasts::Show(QueltLoc::Get("admin.teleportDone", {NameOf(*who)}), ToastKind::Success, 3);
   Close();
 }

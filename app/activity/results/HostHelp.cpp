@@ -14,11 +14,9 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/hub/QueltSessions.h"
-#include "app/people/moving/PlaceBeside.h"
-#include "app/people/moving/PlayerMovement.h"
+#include "app/people/moving/GoBeside.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/players/QueltMaterialize.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -257,13 +255,7 @@ Task<> HostHelp::BeginAgain() {
 void HostHelp::GoTo() {
   const RoomPlayer* player = Player();
   const PlayerNetworkSetup* other = player ? AvatarOf(player) : nullptr;
-  PlayerNetworkSetup* me = AvatarOf();
-  if (!other || !me || me->isFrozen) return QueltToasts::ShowKey("admin.teleportFailed", ToastKind::Warning);
-  const Node& there = other->node();
-  const Vector3 from = me->node().position(), to = PlaceBeside(there).value_or(there.position());
-  const Vector3 way = there.position() - to;
-  PlayerMovement::Stand(to, std::atan2(way.x, way.z) / ToRadians);
-  QueltMaterialize::AnnounceTeleport(me, from, to);
+  if (!other || !GoBeside(other->node())) return QueltToasts::ShowKey("admin.teleportFailed", ToastKind::Warning);
   ScoreHost::Close();
 }
 

@@ -125,15 +125,18 @@ TEST_F(ToastsTest, LieOnNoWordsOfAWindow) {
   }
 }
 
+// With something that one reads or presses, between two corners in shares of the screen.
+Box& Fill(Node& screen, Vector2 from, Vector2 to) {
+  Box& words = QueltUIFactory::Rect(screen, "Words");
+  words.SetAnchors(from, to).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  words.node().Add<Button>();
+  return words;
+}
+
 TEST_F(ToastsTest, FindTheOnlyGapOfAFullWindow) {
   auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 1200, 1060, true);
-  const auto write = [&](float from, float height) {  // shares of the screen
-    Box& words = QueltUIFactory::Rect(window->canvas->node(), "Words");
-    words.SetAnchors({0, from}, {1, from + height}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
-    words.node().Add<Button>();
-    return &words;
-  };
-  const Box &below = *write(0, 0.45f), &above = *write(0.6f, 0.4f);
+  Node& screen = window->canvas->node();
+  const Box &below = Fill(screen, {0, 0}, {1, 0.45f}), &above = Fill(screen, {0, 0.6f}, {1, 1});
   window->Show(true);
   QueltToasts::Show("Saved");
   stage.Run(0.8);
@@ -144,13 +147,8 @@ TEST_F(ToastsTest, FindTheOnlyGapOfAFullWindow) {
 
 TEST_F(ToastsTest, StandOnMoreLinesInANarrowGap) {
   auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 1900, 1060, true);
-  const auto fill = [&](float from, float to) {  // shares of the screen
-    Box& words = QueltUIFactory::Rect(window->canvas->node(), "Words");
-    words.SetAnchors({from, 0}, {to, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
-    words.node().Add<Button>();
-    return &words;
-  };
-  const Box &left = *fill(0, 0.4f), &right = *fill(0.58f, 1);
+  Node& screen = window->canvas->node();
+  const Box &left = Fill(screen, {0, 0}, {0.4f, 1}), &right = Fill(screen, {0.58f, 0}, {1, 1});
   window->Show(true);
   QueltToasts::Show("Somebody else has just taken this object, and brings it back soon");
   stage.Run(0.8);
