@@ -98,15 +98,16 @@ Task<> QueltHull::Precise() {
     parts.emplace_back(part);
     triangles += part->mesh()->TriangleCount();
   }
-  const bool hulls = Moves() || triangles > HollowLimit;
-  const auto form = hulls ? PartColliders::Form::Hull : PartColliders::Form::Hollow;
+  const bool moves = Moves();
+  const auto form = moves || triangles > HollowLimit ? PartColliders::Form::Hull : PartColliders::Form::Hollow;
   ++*building_;
   co_await PartColliders::Cook(parts, form);
   --*building_;
   if (Ended() || generation != *generation_) co_return;
   Drop();
   Aside();
-  hulls_ = hulls;
+  madeToMove_ = moves;
+  freed_ = false;
   for (const Ref<Renderer>& part : parts) {
     if (Collider* made = part ? PartColliders::Add(*part, form, false) : nullptr) made_.emplace_back(made);
   }
@@ -163,8 +164,13 @@ void QueltHull::BeforeFree(Node& element) {
   QueltModelColliders::BeforeFree(element);
   auto* hull = element.Get<QueltHull>();
   if (!hull) return;
-  for (const Ref<Collider>& one : hull->made_) {
-    if (one && one->kind() == Collider::Kind::Hollow) one->SetEnabled(false);
+  hull->freed_ = true;
+  hull->EnableHollow(false);
+}
+
+void QueltHull::EnableHollow(bool enabled) {
+  for (const Ref<Collider>& one : made_) {
+    if (one && one->kind() == Collider::Kind::Hollow) one->SetEnabled(enabled);
   }
 }
 
@@ -181,6 +187,10 @@ void QueltHull::OnLateFrame() {
     moved_ = moves;
     movedSince_ = now;
   }
-  if (moved_ && !hulls_) BeforeFree(node());
-  if (moved_ != hulls_ && !made_.empty() && now - movedSince_ > ChangesAfter && *building_ == 0) Precise().Forget();
+  if (moved_ && !madeToMove_)
+    BeforeFree(node());
+  else if (!moved_ && std::exchange(freed_, false))
+    EnableHollow(true);  // it moved for a moment only
+  if (moved_ != madeToMove_ && !made_.empty() && now - movedSince_ > ChangesAfter && *building_ == 0)
+    Precise().Forget();
 }

@@ -44,6 +44,7 @@ class QueltHull final : public Component {
   void Drop();
   void Aside();
   void SetThrough();
+  void EnableHollow(bool enabled);
   Task<> Precise();
   bool Moves() const;  // or may
   bool IsExact() const { return wearing_ == "exact"; }
@@ -57,8 +58,10 @@ class QueltHull final : public Component {
     bool operator==(const Shape&) const = default;
   };
   std::optional<Shape> shaped_, preview_;
-  bool measured_ = false;               // it is as large as what is seen
-  bool hulls_ = false, moved_ = false;  // an exact one is made of hulls; how it was when that was last looked at
+  bool measured_ = false;    // it is as large as what is seen
+  bool madeToMove_ = false;  // an exact one was
+  bool moved_ = false;       // when that was last looked at
+  bool freed_ = false;       // its hollow parts stand aside
   double movedSince_ = 0, nextRebuild_ = 0;
   Live<int> building_{0}, generation_{0};
 };

@@ -186,6 +186,10 @@ TEST_F(ElementCollidersTest, ExactShapesLeaveDoorwaysOpen) {
   root.Get<NetworkGrabbing>()->gravityStatus = true;
   stage.Run(0.1);
   EXPECT_EQ(Reach(1, 1), 4);  // hollow things never move
+  root.Get<NetworkGrabbing>()->gravityStatus = false;
+  stage.Run(0.1);
+  EXPECT_NEAR(Reach(1, 1), 1.8f, 0.01f);  // it rests again
+  root.Get<NetworkGrabbing>()->gravityStatus = true;
   Wait(1);
   EXPECT_NEAR(Reach(0, 1), 1.8f, 0.01f);
   root.Get<NetworkGrabbing>()->gravityStatus = false;
