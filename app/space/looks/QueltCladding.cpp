@@ -4,6 +4,7 @@
 #include "engine/render/Blit.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Node.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 
@@ -42,12 +43,17 @@ Task<> QueltCladding::Load(std::string ground) {
 }
 
 Task<> QueltCladding::Lay(std::string picture) {
-  auto* backend = ApiConnection::Instance.Get();
-  if (!backend) co_return;
-  const Reading<Own<Sprite>> read = co_await backend->getImageFromURL(picture);
-  if (Ended() || !clad_ || !read || !*read || cut_.picture != picture) co_return;
+  Own<Sprite> sprite;
+  for (float pause = 4; !sprite; pause *= 4) {  // a line may be down for a moment
+    auto* backend = ApiConnection::Instance.Get();
+    if (!backend || pause > 300) co_return;
+    if (pause > 4) co_await RealSeconds(pause / 4);
+    if (Ended() || cut_.picture != picture) co_return;
+    sprite = (co_await backend->getImageFromURL(picture)).OrDefault();
+    if (Ended() || !clad_ || cut_.picture != picture) co_return;
+  }
   // Others show the same picture, and theirs doesn't repeat.
-  Texture& shown = *(*read)->texture();
+  Texture& shown = *sprite->texture();
   TargetOptions options;
   options.wrap = Wrap::Repeat;
   options.mips = true;

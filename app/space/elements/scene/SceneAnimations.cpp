@@ -12,6 +12,25 @@
 using Quelt::UI::QueltToasts;
 using Quelt::UI::ToastKind;
 
+namespace {
+
+// After a line that was down for a moment, things don't stand still for the whole visit.
+Task<> FetchLater(Ref<SceneMaker> maker, TPAnimation question) {
+  for (float pause = 10;; pause = std::min(pause * 2, 80.0f)) {
+    co_await RealSeconds(pause);
+    if (!maker) co_return;
+    const Reading<std::vector<TPAnimation>> reply =
+        co_await QueltCreatorApi::Post<std::vector<TPAnimation>>("/animations/get2", question);
+    if (!reply && ApiConnection::LooksExpired(reply.why)) co_return;
+    if (!reply) continue;
+    while (maker && !maker->AllStands()) co_await RealSeconds(1);
+    if (maker) SceneMaker::AnimationsRead.Get()(*reply);
+    co_return;
+  }
+}
+
+}  // namespace
+
 // All at once, while the elements are placed.
 Task<> SceneMaker::FetchSceneAnimations() {
   constexpr int Attempts = 3;
@@ -29,12 +48,10 @@ Task<> SceneMaker::FetchSceneAnimations() {
     }
     Log::Error("[ANIM-BULK] /animations/get2 attempt " + std::to_string(attempt) + "/" + std::to_string(Attempts) +
                " failed: " + reply.why);
-    if (ApiConnection::LooksExpired(reply.why)) {
-      QueltPhotonAuth::LoginExpired();
-      break;
-    }
+    if (ApiConnection::LooksExpired(reply.why)) co_return QueltPhotonAuth::LoginExpired();
     if (attempt < Attempts) co_await Seconds(static_cast<float>(attempt));
   }
   Log::Warning("[ANIM-BULK] Could not load the scene's animations; the room opens without them.");
   QueltToasts::ShowKey("world.animations.skipped", ToastKind::Warning, 6);
+  FetchLater(Ref<SceneMaker>(this), question).Forget();
 }
