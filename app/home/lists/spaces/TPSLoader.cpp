@@ -148,9 +148,10 @@ void TPSLoader::SearchNow(const std::string&) {
 void TPSLoader::Search() {
   std::string wanted = searchField ? Text::Trim(searchField->text()) : "";
   if (!InScenes()) {
-    if (pages_->query() == wanted) return;
+    const bool again = pages_->failed();  // the cards are still those of the search before
+    if (pages_->query() == wanted && !again) return;
     pages_->Search(wanted);
-    if (pages_->fetched() || pages_->fetching()) Restart(true);
+    if (again || pages_->fetched() || pages_->fetching()) Restart(true);
     return;
   }
   for (Node* row : sceneTpContent ? sceneTpContent->children() : std::span<Node* const>{}) {

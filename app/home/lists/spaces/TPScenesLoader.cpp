@@ -112,12 +112,13 @@ void TPScenesLoader::GetNMaps() {
   if (tpsLoader->returnBtn) tpsLoader->returnBtn->SetActive(true);
   if (tpsLoader->reloadBtn) tpsLoader->reloadBtn->node().SetActive(false);
   tpsLoader->Opens(node());
-  AskForScenes(definer->myTp->Id, ++tpsLoader->SceneListAsk).Forget();
+  AskForScenes(*definer->myTp, ++tpsLoader->SceneListAsk).Forget();
 }
 
-Task<> TPScenesLoader::AskForScenes(std::string space, int request) {
+// The row may stand for another space by the time they come.
+Task<> TPScenesLoader::AskForScenes(SimpleTP space, int request) {
   TPScene wanted;
-  wanted.Id = space;
+  wanted.Id = space.Id;
   for (int attempt = 1; attempt <= 2; ++attempt) {
     auto reply = co_await QueltCreatorApi::Post<TPSceneTemplate>("/scenes/getAll", wanted);
     if (Ended()) co_return;
@@ -126,7 +127,7 @@ Task<> TPScenesLoader::AskForScenes(std::string space, int request) {
     if (!tpsLoader || request != tpsLoader->SceneListAsk) co_return;
     if (reply && reply->success) {
       tpsLoader->SetError("");
-      Show(reply->data.value_or(std::vector<TPScene>{}));
+      Show(space, reply->data.value_or(std::vector<TPScene>{}));
       co_return;
     }
     Log::Error("[TPScenesLoader] " + (reply ? reply->error : reply.why));
@@ -138,10 +139,10 @@ Task<> TPScenesLoader::AskForScenes(std::string space, int request) {
   tpsLoader->ShowSpaceList();
 }
 
-void TPScenesLoader::Show(const std::vector<TPScene>& scenes) {
+void TPScenesLoader::Show(const SimpleTP& space, const std::vector<TPScene>& scenes) {
   TPSLoader& list = *tpsLoader;
   list.ShowView(true);
-  list.openedSpace = *definer->myTp;
+  list.openedSpace = space;
   list.openedSpace.Password.clear();
   list.ShowOpenedName();
   const std::string left = std::to_string(std::exchange(*ComingHome::left, 0));

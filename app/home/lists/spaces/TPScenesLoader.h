@@ -30,8 +30,8 @@ class TPScenesLoader final : public Component {
  private:
   void Describe();
   Task<> ResetClicks(int turn);
-  Task<> AskForScenes(std::string space, int request);
+  Task<> AskForScenes(SimpleTP space, int request);
   Task<> Check(std::string password, std::string space, Action<bool> answered);
-  void Show(const std::vector<TPScene>& scenes);
+  void Show(const SimpleTP& space, const std::vector<TPScene>& scenes);
   Live<int> turn_;  // of the last tap
 };
