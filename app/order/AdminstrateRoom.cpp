@@ -166,6 +166,7 @@ void AdminstrateRoom::CountPeople() {
 void AdminstrateRoom::handleConnectedPlayers() { CreatorUI::Refill(*people_, {this, &AdminstrateRoom::ListPeople}); }
 
 void AdminstrateRoom::ListPeople() {
+  if (!Multiplayer::InRoom()) return;
   for (const auto& [actor, person] : Multiplayer::Client().room()->players) {
     if (!person->inactive) AddRow(*person);
   }
@@ -209,6 +210,7 @@ void AdminstrateRoom::AddRow(RoomPlayer& person) {
 // ---- what one does
 
 void AdminstrateRoom::ForOthers(std::string_view call, bool on) {
+  if (!Multiplayer::InRoom()) return;
   for (const auto& [actor, person] : Multiplayer::Client().room()->players) {
     AdminstratedPlayer* who = AdminstratedPlayer::Of(*person);
     if (!who) continue;

@@ -56,7 +56,10 @@ void TeleportArc::Aim(float push, bool may) {
     return Show(false);
   }
   const Node* hand = rig->RightHand();
-  if (!hand || !hand->shown()) return Show(false);
+  if (!hand || !hand->shown()) {
+    goal_.reset();  // nobody goes where no arc leads any more
+    return Show(false);
+  }
   Follow(*hand);
   Show(true);
 }

@@ -270,7 +270,7 @@ void QueltFlatGrab::IgnoreMe(bool ignore) {
 
 void QueltFlatGrab::OnLateFrame() {
   if (!held_) {
-    if (claimed_) Release(false);  // it has gone meanwhile
+    if (claimed_ || (prompt_ && prompt_->first)) Release(false);  // it has gone meanwhile
     return;
   }
   if (!held_->node().shown() || !Multiplayer::InRoom() || !Me() || (*HandsBusy)()) return Release(false);
