@@ -4,11 +4,9 @@
 #include "app/home/lists/HomeUIDisabler.h"
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/RoomJoinPhoton.h"
-#include "app/home/lists/spaces/QueltSpaceCatalog.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/sharing/QueltSceneDetails.h"
 #include "app/network/RoomManager.h"
-#include "base/Log.h"
 #include "base/Numbers.h"
 
 using namespace Quelt::UI;
@@ -43,15 +41,8 @@ void SceneJoiner::JoinValidatedSpace(const Own<QueltSpaceScene>& space, bool sol
   entrance.startQueltSpaceDirectly();
 }
 
-void SceneJoiner::JoinScene(DeepLinkRequest::Mode mode, const std::string& target) {
-  if (mode != DeepLinkRequest::QueltSpace)
-    return FindAndJoin(Numbers::ParseInt(target).value_or(0), std::string(ModeName(mode)), false).Forget();
-  QueltSpaceCatalog::Instance().Fetch(false,
-                                      {this, [this, target](const QueltSpaceCatalog::List& spaces, const std::string&) {
-                                         if (QueltSpaceScene* space = QueltSpaceCatalog::Find(spaces, target))
-                                           return JoinValidatedSpace(Own<QueltSpaceScene>(space));
-                                         Log::Error("[SceneJoiner] No Quelt Space named " + target);
-                                       }});
+void SceneJoiner::JoinScene(DeepLinkRequest::Mode mode, const std::string& scene) {
+  if (auto id = Numbers::ParseInt(scene)) FindAndJoin(*id, std::string(ModeName(mode)), false).Forget();
 }
 
 void SceneJoiner::JoinOwnScene(const std::string& scene, bool together) {

@@ -14,7 +14,7 @@ class SceneJoiner final : public Component {
   void JoinValidatedTp(const TPMinified& scene, const DeepLinkRequest& request);
   void JoinValidatedSpace(const Own<QueltSpaceScene>& space, bool solo = false);
   void JoinOwnScene(const std::string& scene, bool together);
-  void JoinScene(DeepLinkRequest::Mode mode, const std::string& target);  // a scene's number, or a space's name
+  void JoinScene(DeepLinkRequest::Mode mode, const std::string& scene);
   void OnCreate() override;
 
  private:

@@ -1,8 +1,8 @@
 #pragma once
 #include "app/space/elements/RuntimeMadeObject.h"
 
-// The turn of an element that shows a picture or plays a sound. Its file may be replaced meanwhile, or out of reach for
-// a moment: then it gets another turn.
+// The turn of an element that shows a file: a model, a picture or a sound. The file may be replaced meanwhile, or out
+// of reach for a moment: then the element gets another turn.
 //
 //   const FileTurn turn(element);
 //   ...

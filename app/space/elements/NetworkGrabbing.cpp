@@ -9,31 +9,11 @@ void NetworkGrabbing::OnCreate() {
   view.SetTaking(RoomView::Taking::RoomAnswers);
   view.Given.Listen(this, &NetworkGrabbing::OnGiven);
   view.Refused.Listen(this, &NetworkGrabbing::OnRefused);
-  view.calls.Add("StartNetworkGrabbing", this, &NetworkGrabbing::StartNetworkGrabbing);
-  view.calls.Add("StopNetworkGrabbing", this, &NetworkGrabbing::StopNetworkGrabbing);
-}
-
-void NetworkGrabbing::OnSelectedEntered() {
-  NetView* net = node().Get<NetView>();
-  if (!net) return Take(true);
-  TransferOwnership();  // first: only who has a thing says that he holds it
-  net->Keep("StartNetworkGrabbing");
-}
-
-void NetworkGrabbing::OnSelectedExited() {
-  NetView* net = node().Get<NetView>();
-  if (!net) return Take(false);
-  net->Keep("StopNetworkGrabbing");
 }
 
 void NetworkGrabbing::TransferOwnership() {
   NetView* net = node().Get<NetView>();
   if (net && !net->IsMine()) net->view().AskForIt();
-}
-
-void NetworkGrabbing::Take(bool held) {
-  held_ = held;
-  HeldChanged();
 }
 
 void NetworkGrabbing::OnGiven(RoomPlayer*) {

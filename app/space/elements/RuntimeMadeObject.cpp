@@ -141,7 +141,7 @@ void RuntimeMadeObject::RPC_Photon_Props_and_spawn(const std::string& name, cons
   // It stands here already, and has another file now.
   if (node().Get<ShownFile>() && record && objectData && file != spawnedLink && record->randomNumber == objectApiID) {
     spawnedLink = file;
-    failedFetches_ = node().Get<ShownFile>()->misses = 0;
+    node().Get<ShownFile>()->misses = 0;
     Author(by, [&](IQueltRecord& own) { QueltObjectRecord::SetFile(own, QueltObjectRecord::FileOf(*record)); });
     return Stand();
   }
@@ -179,7 +179,6 @@ void RuntimeMadeObject::TakeFromRecord() {
   isRBPosFrozen = record.frozenPosition;
   isRBRotFrozen = record.frozenRotation;
   isKinematic = record.kinematic;
-  if (auto* hands = node().Get<NetworkGrabbing>()) hands->kinematicStatus = isKinematic;
   if (auto* hold = node().Get<ApiObjectGrabbable>()) {
     hold->isGrabbable = record.grabbable;
     hold->isDistanceGrabbable = record.distanceGrabbable;

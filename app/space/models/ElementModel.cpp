@@ -9,6 +9,7 @@
 #include "app/interface/notices/QueltFetchNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/space/elements/FileTurn.h"
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/scene/SceneMaker.h"
@@ -38,8 +39,6 @@ constexpr size_t PartsATurn = 500;  // that get their colliders in one frame
 
 // Files that could not be shown, and why: none is read twice.
 PerRun<std::map<std::string, std::string>> broken;
-
-constexpr int FetchesAgain = 5;
 
 // The element keeps the model that it showed before.
 void NoModel(RuntimeMadeObject& element) {
@@ -82,13 +81,7 @@ void RuntimeMadeObject::OnFailedToDownloadObject(const std::string& why) {
   }  // nobody waits for it
   if (why == CacheSystem::CancelledReason) return;
   Log::Error("[RuntimeMadeObject] " + myName + ": " + why);
-  if (why != CacheSystem::DeniedReason && failedFetches_ < FetchesAgain) FetchAgain().Forget();
-}
-
-// A line that is down for a moment leaves no gap where others see something.
-Task<> RuntimeMadeObject::FetchAgain() {
-  co_await RealSeconds(std::ldexp(4.0f, failedFetches_++));
-  if (!Ended()) Stand();
+  if (why != CacheSystem::DeniedReason) FileTurn(*this).End(false);
 }
 
 // ---- importing it
@@ -147,6 +140,7 @@ Task<> RuntimeMadeObject::GLTFCreateObject(std::string path, Own<Model> import) 
   if (shown.model) DestroyNow(*shown.model);
   shown.model = model;
   shown.link = link;
+  shown.misses = 0;
   model->SetActive(true);
   if (own) {
     MemoryOptimizer::CompressModelTextures(&node());

@@ -7,5 +7,5 @@ class ShownFile final : public Component {
   bool built = false;
   Ref<Node> model;
   std::string link;  // of the model
-  int misses = 0;    // times in a row that a picture or a sound couldn't be had
+  int misses = 0;    // times in a row that it couldn't be had
 };

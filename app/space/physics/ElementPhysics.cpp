@@ -15,7 +15,6 @@
 void ElementPhysics::OnCreate() {
   // Only its owner lets it fall.
   if (auto* pose = node().Get<QueltNetworkTransform>()) pose->AuthorityChanged.Listen(this, &ElementPhysics::Settle);
-  if (auto* hands = node().Get<NetworkGrabbing>()) hands->HeldChanged.Listen(this, &ElementPhysics::Settle);
   NetView* view = node().Get<NetView>();
   if (!view) return;
   Calls& calls = view->view().calls;
@@ -37,8 +36,7 @@ void ElementPhysics::Settle() {
   const RuntimeMadeObject& thing = element();
   NetView* view = node().Get<NetView>();
   auto* hands = node().Get<NetworkGrabbing>();
-  const bool held = hands && hands->IsHeld();
-  const bool falls = hands && hands->gravityStatus && !thing.isTrigger && !held;
+  const bool falls = hands && hands->gravityStatus && !thing.isTrigger;
   body->SetLocks(thing.env ? Body::All
                            : (thing.isRBPosFrozen ? Body::Position : 0) | (thing.isRBRotFrozen ? Body::Rotation : 0));
   // It falls where its owner is, and nowhere before it can land on something: what stands on a table waits for the
@@ -48,7 +46,7 @@ void ElementPhysics::Settle() {
   if (opening && !std::exchange(*awaits_, true)) SettleInTime().Forget();
   const bool solid = std::ranges::any_of(node().AllBelow<Collider>(),
                                          [](const Collider* part) { return !part->node().Get<ClickPlate>(); });
-  const bool kinematic = held || thing.isKinematic || thing.env || !view || !view->IsMine() || !solid || opening;
+  const bool kinematic = thing.isKinematic || thing.env || !view || !view->IsMine() || !solid || opening;
   if (!kinematic) QueltHull::BeforeFree(node());
   if (auto* pose = node().Get<QueltNetworkTransform>()) return pose->RememberBodyState(falls, kinematic);
   body->SetGravity(falls);
@@ -103,7 +101,6 @@ void ElementPhysics::RPC_Set_Object_Trigger(bool through, const SentBy& by) {
 void ElementPhysics::RPC_Set_Object_Kinematic(bool kinematic, const SentBy& by) {
   element().Author(by, [&](IQueltRecord& record) { record.kinematic = kinematic; });
   element().isKinematic = kinematic;
-  if (auto* hands = node().Get<NetworkGrabbing>()) hands->kinematicStatus = kinematic;
   Settle();
 }
 
