@@ -309,7 +309,7 @@ Routine VirtualWorldManager::Rejoin() {
 
 void VirtualWorldManager::StopRejoining() {
   (*leftAfterDrop)();
-  rejoining_ = false;
+  if (std::exchange(rejoining_, false)) QueltToasts::Dismiss(QueltLoc::Get("photon.reconnecting"));
   if (coming_) coming_->Stop();
   coming_ = nullptr;
 }

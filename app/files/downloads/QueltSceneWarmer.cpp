@@ -75,6 +75,9 @@ void QueltSceneWarmer::Warm(int id) {
   if (id == TPSaver::NoSavedScene || !ApiConnection::Instance.Get() || !UserData::Instance.Get()) return;
   ForgetOld();
   auto& pending = kept->pending;
+  std::erase_if(pending, [id](const Pending& one) {
+    return one.id == id && one.details.Done() && Clock::RealTime() - one.at > FreshForSeconds;
+  });
   if (std::any_of(pending.begin(), pending.end(), [id](const Pending& one) { return one.id == id; })) return;
   while (pending.size() >= KeepAtMost) {
     pending.erase(std::min_element(pending.begin(), pending.end(),

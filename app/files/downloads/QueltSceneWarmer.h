@@ -8,6 +8,7 @@
 class QueltSceneWarmer {
  public:
   static constexpr double KeepForSeconds = 90, HandOffForSeconds = 60;
+  static constexpr double FreshForSeconds = 5;  // then it is fetched anew: somebody may have saved it meanwhile
   static constexpr size_t KeepAtMost = 3;
   using Details = Reading<TP>;
 

@@ -37,6 +37,7 @@ Routine LoadingManager::GetSceneData() {
     TPSaver* chosen = TPSaver::Instance.Get();
     const int id = chosen ? chosen->sceneID : TPSaver::NoSavedScene;
     if (id == TPSaver::NoSavedScene) break;
+    QueltSceneWarmer::Warm(id);  // who waited at its card sees what was saved meanwhile, too
     Task<QueltSceneWarmer::Details> coming = QueltSceneWarmer::Take(id);
     if (!coming) coming = QueltSceneWarmer::Fetch(id);
     QueltSceneWarmer::Details details = co_await coming;

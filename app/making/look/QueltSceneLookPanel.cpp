@@ -113,7 +113,7 @@ void QueltSceneLookPanel::Colour(Node& page, std::string_view key, std::function
       })
       .clicked.Listen(Action<>(&swatch, [&swatch, write] {
         UI::QueltColourPicker::Open(swatch.color(), &swatch.box(), Action<Color>(&swatch, [&swatch, write](Color now) {
-                                      if (now.WithAlpha(1) == swatch.color()) return;  // only opened
+                                      if (Written(now) == Written(swatch.color())) return;  // only opened
                                       swatch.SetColor(now.WithAlpha(1));
                                       write(Written(now));
                                     }));

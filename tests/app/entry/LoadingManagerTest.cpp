@@ -173,6 +173,8 @@ TEST_F(LoadingManagerTest, PrefetchedDetailsGrowOldAndAreFew) {
   SmallWeb::Until(stage_, [] { return false; }, 0.2);
   EXPECT_TRUE(QueltSceneWarmer::Take(2));
   stage_.Run(80);
+  QueltSceneWarmer::Warm(3);  // somebody may have saved it meanwhile
+  EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return Asked("3") > 2; }));
   EXPECT_TRUE(QueltSceneWarmer::Take(3));
   stage_.Run(12);
   EXPECT_FALSE(QueltSceneWarmer::Take(4));
