@@ -60,7 +60,7 @@ SocialRow Nothing(std::string_view icon, std::string_view title, std::string_vie
 
 bool QueltPeopleHub::IsOpen() { return *open && (*open)->modal_->IsShown(); }
 Creator::CreatorModal* QueltPeopleHub::Modal() { return *open ? (*open)->modal_.Get() : nullptr; }
-void QueltPeopleHub::Close() { Own<QueltPeopleHub> last = std::exchange(*open, nullptr); }
+void QueltPeopleHub::Close() { CreatorModal::LetGo(std::exchange(*open, nullptr), &QueltPeopleHub::modal_); }
 
 void QueltPeopleHub::Open(std::optional<Tab> tab) {
   Close();

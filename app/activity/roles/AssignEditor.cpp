@@ -42,15 +42,16 @@ std::optional<std::string> Named(const List& list, const std::string& text) {
 
 }  // namespace
 
-void AssignEditor::Close() { open = nullptr; }
+void AssignEditor::Close() { CreatorModal::LetGo(std::exchange(*open, nullptr), &AssignEditor::modal_); }
 
 void AssignEditor::Open(QueltPlayerSetupPanel& panel) {
+  Close();
   open = Make<AssignEditor>();
   AssignEditor& editor = **open;
   editor.panel_ = panel;
   editor.modal_ = CreatorUI::MakeModal("QueltAssign", "players.assign.title", 1160);
   const Action<> done(&panel, [&panel] {
-    open = nullptr;
+    Close();
     panel.Flush();
     panel.Redraw();
   });
@@ -65,7 +66,7 @@ void AssignEditor::Refill() { FillLater().Forget(); }
 
 Task<> AssignEditor::FillLater() {
   co_await NextFrame();
-  if (panel_ && modal_->body) CreatorUI::Refill(*modal_->body, {this, &AssignEditor::Fill});
+  if (panel_ && modal_ && modal_->body) CreatorUI::Refill(*modal_->body, {this, &AssignEditor::Fill});
 }
 
 bool AssignEditor::Uses(std::string_view method) const {

@@ -37,9 +37,10 @@ std::optional<PlayersSetup> Find(const Json& details) {
 
 }  // namespace
 
-void CopyPlayers::Close() { copying = nullptr; }
+void CopyPlayers::Close() { CreatorModal::LetGo(std::exchange(*copying, nullptr), &CopyPlayers::modal_); }
 
 void CopyPlayers::Open(QueltPlayerSetupPanel& panel) {
+  Close();
   copying = Make<CopyPlayers>();
   CopyPlayers& copy = **copying;
   copy.panel_ = panel;

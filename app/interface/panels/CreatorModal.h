@@ -43,6 +43,14 @@ class CreatorModal final : public Object {
   bool IsShown() const { return group && group->alpha() > 0.5f; }
   void RaiseClosing();
   void Destroy();
+  // For whoever closes a window of theirs. A task of its may still wait for an answer and keep it in memory: it goes from
+  // the screen at once all the same, and who remembers it finds nobody.
+  template <class Window>
+  static void LetGo(const Own<Window>& window, Own<CreatorModal> Window::* modal) {
+    if (!window) return;
+    window->End();
+    (*window).*modal = nullptr;
+  }
 
   void Refill(const Action<>& build);   // body and footer, as `CreatorUI::Refill` does
   void Kicker(std::string_view words);  // a small line above the title; empty hides it

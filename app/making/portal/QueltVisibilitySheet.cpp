@@ -60,7 +60,9 @@ void QueltVisibilitySheet::OpenScene(Scene scene, Action<> changed, Action<> ret
   sheet.LoadApproval();
 }
 
-void QueltVisibilitySheet::Close() { Own<QueltVisibilitySheet> last = std::exchange(*visibilitySheet, nullptr); }
+void QueltVisibilitySheet::Close() {
+  Creator::CreatorModal::LetGo(std::exchange(*visibilitySheet, nullptr), &QueltVisibilitySheet::modal_);
+}
 bool QueltVisibilitySheet::IsOpen() { return *visibilitySheet && (*visibilitySheet)->modal_->IsShown(); }
 
 void QueltVisibilitySheet::Back() {

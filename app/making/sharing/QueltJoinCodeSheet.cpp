@@ -69,7 +69,7 @@ void QueltJoinCodeSheet::Open() {
   if (!DeviceManager::IsMobile()) field.StartTyping();
 }
 
-void QueltJoinCodeSheet::Close() { Own<QueltJoinCodeSheet> last = std::exchange(*open, nullptr); }
+void QueltJoinCodeSheet::Close() { CreatorModal::LetGo(std::exchange(*open, nullptr), &QueltJoinCodeSheet::modal_); }
 bool QueltJoinCodeSheet::IsOpen() { return *open && (*open)->modal_->IsShown(); }
 
 void QueltJoinCodeSheet::Tidy(const std::string& text) {

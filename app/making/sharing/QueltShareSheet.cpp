@@ -48,7 +48,7 @@ void QueltShareSheet::OpenHere() {
   UI::QueltToasts::ShowKey("share.error.nothing", UI::ToastKind::Warning);
 }
 
-void QueltShareSheet::Close() { Own<QueltShareSheet> last = std::exchange(*shareSheet, nullptr); }
+void QueltShareSheet::Close() { CreatorModal::LetGo(std::exchange(*shareSheet, nullptr), &QueltShareSheet::modal_); }
 bool QueltShareSheet::IsOpen() { return *shareSheet && (*shareSheet)->modal_->IsShown(); }
 
 void QueltShareSheet::Busy(std::string_view key) {

@@ -44,6 +44,7 @@ void Warn(std::string_view key) {
 void QueltRecipes::Open() {
   if (*recipes && (*recipes)->busy_) return;
   if (!IsOpen()) QueltToasts::DismissAll();  // one of them offers this window
+  Close();
   recipes = Make<QueltRecipes>();
   QueltRecipes& window = **recipes;
   window.modal_ = CreatorUI::MakeModal("QueltRecipesUI", "ideas.title", Width, Height);
@@ -78,7 +79,7 @@ void QueltRecipes::Boot() {
 }
 
 void QueltRecipes::Close() {
-  if (*recipes && !(*recipes)->busy_) Own<QueltRecipes> last = std::exchange(*recipes, nullptr);
+  if (*recipes && !(*recipes)->busy_) CreatorModal::LetGo(std::exchange(*recipes, nullptr), &QueltRecipes::modal_);
 }
 
 bool QueltRecipes::IsOpen() { return *recipes && (*recipes)->modal_->IsShown(); }

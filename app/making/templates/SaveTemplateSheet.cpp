@@ -16,6 +16,7 @@ class SaveTemplateSheet final : public Object {
  public:
   static constexpr float Width = 620, LabelWidth = 130;
   SaveTemplateSheet();
+  static void Close();
   void Save() { Send().Forget(); }
 
  private:
@@ -28,9 +29,11 @@ class SaveTemplateSheet final : public Object {
 
 PerRun<Own<SaveTemplateSheet>> saveSheet;
 
+void SaveTemplateSheet::Close() { CreatorModal::LetGo(std::exchange(*saveSheet, nullptr), &SaveTemplateSheet::modal_); }
+
 SaveTemplateSheet::SaveTemplateSheet() {
   modal_ = CreatorUI::MakeModal("QueltSaveTemplate", "templates.save.title", Width, 0, true, QueltRecipes::SaveOrder);
-  modal_->Closing.Listen(Action<>([] { saveSheet = nullptr; }));
+  modal_->Closing.Listen(Action<>(&SaveTemplateSheet::Close));
   Node& body = modal_->body->node();
   name_ = CreatorUI::Field(CreatorUI::LabelledRow(body, "templates.save.name", LabelWidth), "templates.save.name",
                            QueltOrganizer::SceneName(), {});
@@ -65,7 +68,7 @@ Task<> SaveTemplateSheet::Send() {
                                                                                               : UI::ToastKind::Error);
   if (!saved && self) button_->SetInteractable(true);  // with all that they have typed
   if (!saved) co_return;
-  if (self) saveSheet = nullptr;
+  if (self) Close();
   if (QueltRecipes::IsOpen()) QueltRecipes::Open();
 }
 

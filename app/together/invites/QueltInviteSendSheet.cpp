@@ -79,7 +79,9 @@ void QueltInviteSendSheet::Build() {
   RefreshButton();
 }
 
-void QueltInviteSendSheet::Close() { Own<QueltInviteSendSheet> last = std::exchange(*open, nullptr); }
+void QueltInviteSendSheet::Close() {
+  CreatorModal::LetGo(std::exchange(*open, nullptr), &QueltInviteSendSheet::modal_);
+}
 bool QueltInviteSendSheet::IsOpen() { return *open && (*open)->modal_->IsShown(); }
 
 void QueltInviteSendSheet::RefreshButton() {

@@ -109,7 +109,11 @@ TEST(Sharing, SomebodyComesByTheCodeThatTheyWereGiven) {
   std::string code;
   {
     Visitor mila;
-    QueltShareSheet::Open(ShareTarget::Scene(mila.FindScene("Morning in the studio")));
+    const ShareTarget morning = ShareTarget::Scene(mila.FindScene("Morning in the studio"));
+    QueltShareSheet::Open(morning);
+    QueltShareSheet::Close();
+    EXPECT_FALSE(mila.stage.Has("QueltShare")) << "at once, though the answer is still on its way";
+    QueltShareSheet::Open(morning);
     ASSERT_TRUE(mila.Until([&] { return mila.stage.Find("QueltShare").Find("share.code"); }));
     code = mila.stage.Find("QueltShare/Card/Body/share.code/Row/Words").Get<Label>()->text();
     ASSERT_TRUE(QueltSceneCode::IsValid(code)) << code;
