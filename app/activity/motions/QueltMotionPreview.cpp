@@ -60,6 +60,7 @@ Task<> QueltMotionPreview::Build() {
 void QueltMotionPreview::Play(const std::string& motion, float speed) {
   playing_ = motion;
   base_ = CharacterMotion::Standing;
+  held = false;
   trying_ = nullptr;
   speed_ = speed;
   Restart();
@@ -68,6 +69,7 @@ void QueltMotionPreview::Play(const std::string& motion, float speed) {
 void QueltMotionPreview::Play(QueltAnimations::Entry entry) {
   playing_ = entry ? entry->id : "";
   base_ = CharacterMotion::Standing;
+  held = false;
   trying_ = std::move(entry);
   speed_ = 1;
   Restart();

@@ -51,7 +51,6 @@ void QueltTrimBar::TogglePlay() {
   if (!preview_) return;
   preview_->held = !preview_->held;
   if (CharacterMotion* motion = preview_->Motion()) motion->Hold(preview_->held);
-  play_->ShowPicture(preview_->held ? "play_arrow" : "pause");
 }
 
 // In real seconds: a slower motion takes longer.
@@ -70,6 +69,8 @@ void QueltTrimBar::ShowTimes() {
 void QueltTrimBar::OnLateFrame() {
   const float width = node().Get<Box>()->width();
   if (width <= 1) return;
+  if (const bool held = preview_ && preview_->held; std::exchange(showsHeld_, held) != held)
+    play_->ShowPicture(held ? "play_arrow" : "pause");
   const auto at = [&](float time) { return width * Clamp01(time / length_); };
   const auto place = [](Box& box, float x, float wide) { box.SetAnchoredPosition({x, 0}).SetSizeDelta({wide, 0}); };
   place(*kept_, at(part_.from), std::max(at(part_.to) - at(part_.from), 2.0f));

@@ -36,6 +36,7 @@ class QueltTrimBar final : public Component, public DownHandler, public DragHand
   Action<Part> changed_;
   float length_ = 1;
   Part part_;
+  bool showsHeld_ = false;
   int dragging_ = -1;  // 0: the start, 1: the end
 };
 
