@@ -164,27 +164,41 @@ Task<> QueltCharacter::Load(int ticket) {
   gone_ = false;
   *def_ = def;
   const std::string made = def->body.File() + "|" + ::Numbers::Format(def->body.heightM, "F2");
-  if (body_ && built_ == made) {
+  bool built = body_ && built_ == made;
+  if (built)
     QueltCharacterBody::Animate(*motion_, def->animations);
-  } else {
-    co_await BuildBody(def, ticket);
-    if (stale()) co_return;
-    if (body_) built_ = made;
-  }
+  else
+    built = co_await BuildBody(def, ticket);
+  if (stale()) co_return;
+  if (built) built_ = made;
   Dress();
   PutAtStart();
   ReadFace();
   PresentChanged.Get()();
+  if (built) co_return;
+  cover.End();
+  // Its model may have been out of reach for a moment, and nobody shall miss whom they have to talk to.
+  for (const float wait : {10.0f, 30.0f, 120.0f}) {
+    co_await RealSeconds(wait);
+    if (stale()) co_return;
+    built = co_await BuildBody(def, ticket);
+    if (stale()) co_return;
+    if (!built) continue;
+    built_ = made;
+    Dress();
+    PresentChanged.Get()();
+    co_return;
+  }
 }
 
-Task<> QueltCharacter::BuildBody(Definition def, int ticket) {
+Task<bool> QueltCharacter::BuildBody(Definition def, int ticket) {
   const Ref<QueltCharacter> self(this);
   MakeHolder();
   const Ref<Node> made = co_await QueltCharacterBody::Build(*def, holder_);
-  if (!made) co_return;  // it keeps the one it has
+  if (!made) co_return false;  // it keeps the one it has
   if (!self || ticket != ticket_) {
     Destroy(*made);
-    co_return;
+    co_return false;
   }
   if (body_) Destroy(*body_);
   body_ = made;
@@ -196,6 +210,7 @@ Task<> QueltCharacter::BuildBody(Definition def, int ticket) {
   Stand();
   BodyReady();
   element().ContentBuilt();  // features of the element measure the body, or put things into its hands
+  co_return true;
 }
 
 // The body is no part of the element's own look, and keeps its size however the element is stretched.

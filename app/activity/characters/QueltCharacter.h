@@ -113,7 +113,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
 
  private:
   Task<> Load(int ticket);
-  Task<> BuildBody(Definition def, int ticket);
+  Task<bool> BuildBody(Definition def, int ticket);
   void MakeHolder();
   void Dress();
   void AddCollider();

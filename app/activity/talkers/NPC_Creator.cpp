@@ -51,7 +51,12 @@ void NPC_Creator::OnSpawned(NetView& view) {
 
 Task<> NPC_Creator::SetupAvatar() {
   const Ref<NPC_Creator> self(this);
-  const Ref<Node> avatar = co_await QueltAvatarLoader::LoadAsync(npcData.avatarURL, node());
+  Ref<Node> avatar = co_await QueltAvatarLoader::LoadAsync(npcData.avatarURL, node());
+  for (const float wait : {10.0f, 30.0f, 120.0f}) {  // it may have been out of reach for a moment
+    if (!self || avatar) break;
+    co_await RealSeconds(wait);
+    if (self) avatar = co_await QueltAvatarLoader::LoadAsync(npcData.avatarURL, node());
+  }
   if (!self || !avatar) co_return;
   avatar_ = avatar;
   QueltCharacterBody::Fit(*avatar, Height);
