@@ -80,7 +80,7 @@ Task<float> QueltSpeech::Begin(Line line) {
   const std::string language = line.language.empty() ? LanguageFor(line.text, line.voice) : line.language;
   const auto sound = line.voice.sound.find(language);
   Own<SoundClip> clip;
-  if (sound != line.voice.sound.end() && !sound->second.empty()) clip = co_await QueltVoices::Load(sound->second);
+  if (sound != line.voice.sound.end() && !sound->second.empty()) clip = co_await QueltVoices::InTime(sound->second);
   if (!self || number != said_) co_return 0;
 
   const std::string words = line.text.Get(language);

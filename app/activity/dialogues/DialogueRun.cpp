@@ -146,6 +146,28 @@ DialogueVoice::Speech DialogueRun::Begin(const DialogueNode& node, const Dialogu
   return speech;
 }
 
+// The voices of what may come next are fetched while somebody speaks.
+void DialogueRun::FetchNext(const DialogueNode& node) const {
+  constexpr size_t Most = 8;  // steps
+  const auto fetch = [language = Language()](const IVoiced& said) {
+    const auto voice = said.sound.find(language);
+    if (voice != said.sound.end() && !voice->second.empty()) QueltVoices::Load(voice->second).Forget();
+  };
+  std::vector<std::string> steps{node.id};
+  for (size_t at = 0; at < std::min(steps.size(), Most); ++at) {
+    const DialogueNode* step = Def->Node(steps[at]);
+    if (!step) continue;
+    if (at > 0) {
+      fetch(*step);
+      for (const DialogueLine& variant : step->variants) fetch(variant);
+    }
+    for (const DialogueReply& reply : step->replies) fetch(reply);
+    for (const DialogueLink& link : Def->links) {
+      if (link.from == step->id && !std::ranges::count(steps, link.to)) steps.push_back(link.to);
+    }
+  }
+}
+
 void DialogueRun::Offer(const DialogueNode& node, std::vector<const DialogueReply*> replies) {
   node_ = node.id;
   offered_ = std::move(replies);
@@ -194,9 +216,10 @@ void DialogueRun::ShowLine(const GroupLine& said, Node* listener) {
 
 Task<> DialogueRun::SayForGroup(const DialogueNode* node, DialogueVoice::Speech speech, int number) {
   if (const auto voice = speech.line.sound.find(speech.language); voice != speech.line.sound.end()) {
-    co_await QueltVoices::Load(voice->second);
+    co_await QueltVoices::InTime(voice->second);
     if (number != said_) co_return;  // the group has gone on: a late voice would silence the next line
   }
+  FetchNext(*node);
   const Own<DialogueSaying> saying = co_await DialogueVoice::Say(std::move(speech));
   if (number != said_ || state_ == Phase::Ended || node->id != node_)
     saying->Stop();

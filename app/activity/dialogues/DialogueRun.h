@@ -112,6 +112,7 @@ class DialogueRun final : public Object {
   void Act(const DialogueAction& action);
 
   DialogueVoice::Speech Begin(const DialogueNode& node, const DialogueLine& line, Node* listener);
+  void FetchNext(const DialogueNode& node) const;
   void Show(DialogueShown shown);
   void Offer(const DialogueNode& node, std::vector<const DialogueReply*> replies);
   void EndOffer();

@@ -61,10 +61,11 @@ Task<bool> DialogueRun::Say(DialogueStop stop) {
     state_ = Phase::Line;
     const auto voice = line.sound.find(Language());
     if (voice != line.sound.end() && !voice->second.empty()) {
-      co_await QueltVoices::Load(voice->second);  // words and voice begin together
+      co_await QueltVoices::InTime(voice->second);  // words and voice begin together
       if (state_ == Phase::Paused) continue;
       if (state_ == Phase::Ended) co_return false;
     }
+    FetchNext(*stop.node);
     const bool again = DialogueMemory::Heard(Def->id, stop.node->id);
     DialogueMemory::Hear(Def->id, stop.node->id);
     DialogueVoice::Speech speech = Begin(*stop.node, line, QueltViewer::Eye());

@@ -65,7 +65,7 @@ Task<Own<DialogueSaying>> DialogueVoice::Say(Speech speech) {
   const std::string& link = In(speech.line.sound, speech.language);
   if (!link.empty()) {
     try {
-      saying->clip = co_await QueltVoices::Load(link);
+      saying->clip = co_await QueltVoices::InTime(link);
     } catch (const Cancelled&) {
       throw;
     } catch (const std::exception& problem) {
@@ -73,6 +73,7 @@ Task<Own<DialogueSaying>> DialogueVoice::Say(Speech speech) {
     }
   }
   const bool voiced = bool(saying->clip);
+  if (!voiced) speech.line.sound.clear();  // one that comes now would be cut short
   saying->length =
       voiced ? QueltVoices::Length(saying->clip.Get(), &speech.line, speech.language, Reading(words)) : Reading(words);
 

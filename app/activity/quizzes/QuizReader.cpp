@@ -24,7 +24,7 @@ Task<> Play(std::string link) {
   reading->loading = true;
   Own<SoundClip> clip;
   try {
-    clip = co_await QueltVoices::Load(std::move(link));
+    clip = co_await QueltVoices::InTime(std::move(link));
   } catch (const std::exception&) {
     // The next one may be there.
   }

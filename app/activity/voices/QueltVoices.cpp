@@ -1,12 +1,14 @@
 #include "app/activity/voices/QueltVoices.h"
 
 #include <cmath>
+#include <set>
 
 #include "app/files/downloads/CacheSystem.h"
 #include "app/files/pictures/CreatorSounds.h"
 #include "app/people/voice/QueltMicrophone.h"
 #include "base/Workers.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 #include "engine/sound/Microphone.h"
 
 namespace Quelt::Creator {
@@ -23,6 +25,7 @@ struct Running {
   double started = 0;
 };
 PerRun<Running> running;
+PerRun<std::set<std::string>> late;  // links of voices that didn't come in time, and may still be on their way
 
 float Peak(std::span<const float> samples) {
   float peak = 0;
@@ -105,6 +108,20 @@ Task<Own<SoundClip>> QueltVoices::Load(std::string link) {
   Own<SoundClip> clip = co_await CreatorSounds::Load(link);
   if (!clip) Log::Warning("[QueltVoices] Could not load a voice: " + link);
   co_return clip;
+}
+
+Task<Own<SoundClip>> QueltVoices::InTime(std::string link) {
+  constexpr double Patience = 5;  // seconds
+  const Task<Own<SoundClip>> voice = Load(link);
+  for (const double until = Clock::RealTime() + Patience; !voice.Done();) {
+    if (late->contains(link) || Clock::RealTime() > until) {
+      late->insert(link);
+      co_return nullptr;
+    }
+    co_await NextFrame();
+  }
+  late->erase(link);
+  co_return co_await voice;
 }
 
 float QueltVoices::Length(const SoundClip* clip, const IVoiced* said, const std::string& language, float otherwise) {
