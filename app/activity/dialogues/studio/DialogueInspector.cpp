@@ -238,6 +238,7 @@ void DialogueInspector::Choice(Node& page, const DialogueNode& node) {
     ids.push_back(speaker.id);
   }
   CreatorUI::Overline(page, "dialogues.choice.answers");
+  if (!node.Reply(openReply_)) openReply_.clear();  // of another choice
   for (const DialogueReply& reply : node.replies) Reply(page, node, reply);
   CreatorUI::Button(page, "dialogues.reply.add", ButtonVariant::Ghost, "add",
                     {this,
