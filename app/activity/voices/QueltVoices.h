@@ -35,7 +35,8 @@ class QueltVoices {
 
   // None where it can't be had; the next call tries again. Whoever wants the same one shares it.
   static Task<Own<SoundClip>> Load(std::string link);
-  // The same for what is said now. Nobody waits long for a voice, and for each one only once: then the words have to do.
+  // The same for what is said now. Nobody waits long for a voice, and for each one only once: then the words have to
+  // do.
   static Task<Own<SoundClip>> InTime(std::string link);
   // The length of the clip, or the one written beside it.
   static float Length(const SoundClip* clip, const IVoiced* said, const std::string& language, float otherwise);

@@ -43,8 +43,8 @@ class CreatorModal final : public Object {
   bool IsShown() const { return group && group->alpha() > 0.5f; }
   void RaiseClosing();
   void Destroy();
-  // For whoever closes a window of theirs. A task of its may still wait for an answer and keep it in memory: it goes from
-  // the screen at once all the same, and who remembers it finds nobody.
+  // For whoever closes a window of theirs. A task of its may still wait for an answer and keep it in memory: it goes
+  // from the screen at once all the same, and who remembers it finds nobody.
   template <class Window>
   static void LetGo(const Own<Window>& window, Own<CreatorModal> Window::* modal) {
     if (!window) return;
