@@ -166,7 +166,8 @@ void WorkspaceEditSync::OnEvent(const RoomEvent& event) {
   if (event.code == EditEvents::EvVariableCrud) return OnVariable(*text, event.sender);
   auto batch = Read(event.code, *text);
   if (!batch || Count(*batch) > MostInBatch || !MayEdit(batch->PageId, event.sender)) return;
-  PageStateLoader::Instance->WhenHere(batch->PageId, [batch = std::move(*batch)] {
+  const std::string page = batch->PageId;  // the batch itself goes with the action
+  PageStateLoader::Instance->WhenHere(page, [batch = std::move(*batch)] {
     if (Instance) Instance->ApplyBatch(batch);
   });
 }

@@ -5,8 +5,10 @@
 #include "app/backend/session/TPSaver.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/SaveSystem.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "tests/support/app/Blocks.h"
@@ -35,8 +37,11 @@ struct Shelf final : Object, IPageStore {
     page.Version = ++version;
     co_return page;
   }
+  std::optional<UnifiedPageDocument> newer;  // for who asks for a page, when it is let
   Task<Reading<UnifiedPageDocument>> Load(std::string, std::string) override {
-    co_return Reading<UnifiedPageDocument>::Failed("404");
+    if (!newer) co_return Reading<UnifiedPageDocument>::Failed("404");
+    co_await answers.task();
+    co_return *newer;
   }
   Task<Reading<std::vector<PageMetadata>>> List(std::string) override {
     if (lost) co_return Reading<std::vector<PageMetadata>>::Failed("503");
@@ -236,6 +241,17 @@ TEST(PagesThatCannotBeFetched, KeepNobodyFromWriting) {
     EXPECT_EQ(pages.Pages().size(), writes ? 2u : 1u);
     if (writes) EXPECT_EQ(pages.GetPage(own)->Name, "Page 1 (2)");
     if (!writes) EXPECT_EQ(pages.CurrentPage->Id, "stored");
+
+    // What others do to a page while it is fetched isn't lost.
+    stored.Version = 9;
+    stored.Roots = {Block("control_wait_seconds")};
+    shelf->newer = stored;
+    PageStateLoader::Instance->Fetch("stored", 9).Forget();
+    const BlockCreatePayload theirs{.PageId = "stored", .BlockId = "control_wait_seconds", .BlockGuid = "theirs"};
+    Multiplayer::Client().Happened({.code = EditEvents::EvBlockCreate, .sender = 5, .content = Record::Write(theirs)});
+    shelf->answers.Complete();
+    stage.Run(0.1);
+    EXPECT_EQ(ProjectRepository::Instance().TryGetPage("stored")->Roots.size(), 2u);
   }
 }
 
