@@ -1,12 +1,11 @@
 #include "app/making/editing/QueltEditRecorder.h"
 
+#include "app/files/downloads/BundleLoader.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
-
-using Quelt::Editing::EditHistory;
 
 void QueltEditRecorder::OnCreate() {
   Instance = this;
@@ -14,15 +13,26 @@ void QueltEditRecorder::OnCreate() {
   RuntimeMadeObject::Placed->Listen(this, &QueltEditRecorder::Placed);
   RuntimeMadeObject::Deleting->Listen(this, &QueltEditRecorder::Deleting);
   RuntimeMadeObject::Authored->Listen(this, &QueltEditRecorder::Changed);
+  BundleLoader::SceneBegins->Listen(this, &QueltEditRecorder::Forget);
 }
 
-EditHistory* QueltEditRecorder::Recording() {
-  if (quiet_.Get() > 0 || !(QueltEditPresenter::IsEditing() || outside_.Get() > 0)) return nullptr;
-  return &QueltEditPresenter::Ensure().History();
+void QueltEditRecorder::Forget() {
+  pending_.clear();
+  placed_.clear();
+  deleted_.clear();
+}
+
+bool QueltEditRecorder::Recording() {
+  return quiet_.Get() == 0 && (QueltEditPresenter::IsEditing() || outside_.Get() > 0);
 }
 
 void QueltEditRecorder::Push(Own<Quelt::Editing::IEditCommand> command) {
-  if (EditHistory* history = Recording()) history->Push(std::move(command));
+  if (Recording()) Keep(std::move(command));
+}
+
+// Also when editing has ended since it was begun.
+void QueltEditRecorder::Keep(Own<Quelt::Editing::IEditCommand> command) {
+  QueltEditPresenter::Ensure().History().Push(std::move(command));
 }
 
 // ---- changed
@@ -73,7 +83,7 @@ void QueltEditRecorder::Commit(bool force) {
   });
   if (steps.empty()) return;
   Own<Quelt::Editing::IEditCommand> command = Make<QueltRecordCommand>(std::move(steps));
-  together_.Get() > 0 ? along_->push_back(std::move(command)) : Push(std::move(command));
+  together_.Get() > 0 ? along_->push_back(std::move(command)) : Keep(std::move(command));
 }
 
 // ---- placed and deleted
@@ -97,7 +107,7 @@ void QueltEditRecorder::CommitPlaced() {
   placed_.clear();
   QueltExistenceCommand::Along along = std::exchange(*along_, {});
   if (!kept.empty())
-    Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Placed, std::move(kept), std::move(along)));
+    Keep(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Placed, std::move(kept), std::move(along)));
 }
 
 void QueltEditRecorder::Deleting(RuntimeMadeObject& element) {
@@ -117,5 +127,5 @@ void QueltEditRecorder::OnFrame() {
     for (Own<Quelt::Editing::IEditCommand>& one : std::exchange(*along_, {})) Push(std::move(one));
   }
   if (group_ == 0 && !deleted_.empty())
-    Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Deleted, std::exchange(deleted_, {})));
+    Keep(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Deleted, std::exchange(deleted_, {})));
 }

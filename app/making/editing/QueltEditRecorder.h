@@ -34,7 +34,7 @@ class QueltEditRecorder final : public Component {
     void Add(Own<Quelt::Editing::IEditCommand> command) const { along_->push_back(std::move(command)); }
   };
   void Hold(RuntimeMadeObject& element, bool held);  // a drag: what it changes is one entry, made after it
-  void BeginGroup() { group_ += Recording() != nullptr; }
+  void BeginGroup() { group_ += Recording(); }
   void EndGroup();  // what was deleted in between is one entry
   void Push(Own<Quelt::Editing::IEditCommand> command);
   void Flush() { Commit(true); }  // before undo, and before saving
@@ -51,7 +51,9 @@ class QueltEditRecorder final : public Component {
     double since, last;
     bool held = false;
   };
-  static Quelt::Editing::EditHistory* Recording();  // where the entries go; none while nobody edits
+  static bool Recording();  // not while nobody edits
+  static void Keep(Own<Quelt::Editing::IEditCommand> command);
+  void Forget();  // in the next scene, nothing of it is there
   void Before(RuntimeMadeObject& element);
   void Placed(RuntimeMadeObject& element);
   void Deleting(RuntimeMadeObject& element);

@@ -29,12 +29,6 @@ Task<bool> Until(std::function<bool()> holds) {
   co_return false;
 }
 
-// The change becomes an entry for undo, which is made a moment later.
-Task<> RecordABitLonger() {
-  const QueltEditRecorder::OutsideEditing records;
-  co_await RealSeconds(static_cast<float>(QueltEditRecorder::GiveUp) + 0.5f);
-}
-
 }  // namespace
 
 RuntimeMadeObject* InteractionObjectSpawner::FindObjectByNameInHireachy(std::string_view name) const {
@@ -61,7 +55,6 @@ Task<std::string> InteractionObjectSpawner::DoTheAction(std::vector<InteractionO
       if (kind) outcome = co_await Do(actions[i], *kind);
     }
   }
-  RecordABitLonger().Forget();
   if (self) works_ = false;
   co_return outcome;
 }

@@ -60,6 +60,15 @@ TEST_F(RecorderTest, ChangesOfAMomentAreOneEntryThatOthersCanOutdate) {
   EXPECT_EQ(Words(), "Newer");
 }
 
+TEST_F(RecorderTest, WhatIsChangedJustBeforeEditingEndsCanBeUndoneLater) {
+  Open();
+  Element("11").Tell("UpdateTextMessage", std::string("Hello"));
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  ASSERT_TRUE(Entries(1));
+  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
+  EXPECT_TRUE(Until([&] { return Words() == "Welcome"; }));
+}
+
 TEST_F(RecorderTest, WhatWasPlacedOrDeletedGoesAndComesBack) {
   Open();
   Element("12").OnClickDelete();
