@@ -181,9 +181,9 @@ Task<> ZoneHandles::Keep(Ref<QueltZone> zone, ZoneShape shape, Vector3 place) {
   }
   QueltInspectorTabs::Rebuild(QueltZone::Kind);
   co_await Seconds(Told);
-  if (!zone || !QueltEditRecorder::Instance) co_return;
+  if (!zone) co_return;
   step.after = QueltObjectRecord::Capture(zone->element());
-  if (step.before && step.after) QueltEditRecorder::Instance->Push(Make<QueltRecordCommand>(std::vector{step}, true));
+  if (step.before && step.after) QueltEditRecorder::Push(Make<QueltRecordCommand>(std::vector{step}, true));
 }
 
 }  // namespace Quelt::Creator

@@ -27,11 +27,6 @@ bool QueltEditRecorder::Recording() {
 }
 
 void QueltEditRecorder::Push(Own<Quelt::Editing::IEditCommand> command) {
-  if (Recording()) Keep(std::move(command));
-}
-
-// Also when editing has ended since it was begun.
-void QueltEditRecorder::Keep(Own<Quelt::Editing::IEditCommand> command) {
   QueltEditPresenter::Ensure().History().Push(std::move(command));
 }
 
@@ -83,7 +78,7 @@ void QueltEditRecorder::Commit(bool force) {
   });
   if (steps.empty()) return;
   Own<Quelt::Editing::IEditCommand> command = Make<QueltRecordCommand>(std::move(steps));
-  together_.Get() > 0 ? along_->push_back(std::move(command)) : Keep(std::move(command));
+  together_.Get() > 0 ? along_->push_back(std::move(command)) : Push(std::move(command));
 }
 
 // ---- placed and deleted
@@ -107,7 +102,7 @@ void QueltEditRecorder::CommitPlaced() {
   placed_.clear();
   QueltExistenceCommand::Along along = std::exchange(*along_, {});
   if (!kept.empty())
-    Keep(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Placed, std::move(kept), std::move(along)));
+    Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Placed, std::move(kept), std::move(along)));
 }
 
 void QueltEditRecorder::Deleting(RuntimeMadeObject& element) {
@@ -124,8 +119,10 @@ void QueltEditRecorder::OnFrame() {
   if (!pending_.empty()) Commit(false);
   if (together_.Get() == 0 && !placed_.empty()) CommitPlaced();
   if (together_.Get() == 0 && placed_.empty()) {  // what nothing was placed with
-    for (Own<Quelt::Editing::IEditCommand>& one : std::exchange(*along_, {})) Push(std::move(one));
+    for (Own<Quelt::Editing::IEditCommand>& one : std::exchange(*along_, {})) {
+      if (Recording()) Push(std::move(one));
+    }
   }
   if (group_ == 0 && !deleted_.empty())
-    Keep(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Deleted, std::exchange(deleted_, {})));
+    Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Deleted, std::exchange(deleted_, {})));
 }

@@ -35,9 +35,9 @@ class QueltEditRecorder final : public Component {
   };
   void Hold(RuntimeMadeObject& element, bool held);  // a drag: what it changes is one entry, made after it
   void BeginGroup() { group_ += Recording(); }
-  void EndGroup();  // what was deleted in between is one entry
-  void Push(Own<Quelt::Editing::IEditCommand> command);
-  void Flush() { Commit(true); }  // before undo, and before saving
+  void EndGroup();                                              // what was deleted in between is one entry
+  static void Push(Own<Quelt::Editing::IEditCommand> command);  // also when editing has ended since it was begun
+  void Flush() { Commit(true); }                                // before undo, and before saving
   // Since it came, somebody else who makes the space has changed or moved it.
   static bool OthersWorkedOn(const RuntimeMadeObject& element);
 
@@ -52,8 +52,7 @@ class QueltEditRecorder final : public Component {
     bool held = false;
   };
   static bool Recording();  // not while nobody edits
-  static void Keep(Own<Quelt::Editing::IEditCommand> command);
-  void Forget();  // in the next scene, nothing of it is there
+  void Forget();            // in the next scene, nothing of it is there
   void Before(RuntimeMadeObject& element);
   void Placed(RuntimeMadeObject& element);
   void Deleting(RuntimeMadeObject& element);

@@ -179,9 +179,8 @@ Task<bool> ReplaceTab::Replace(Ref<RuntimeMadeObject> object, std::string link) 
     QueltEditRecorder::Quietly quietly;
     QueltObjectRecord::Apply(*object, *after, true);
   }
-  if (QueltEditRecorder::Instance)
-    QueltEditRecorder::Instance->Push(
-        Make<QueltRecordCommand>(std::vector{QueltRecordStep{object->objectApiID, object, before, after}}, true));
+  QueltEditRecorder::Push(
+      Make<QueltRecordCommand>(std::vector{QueltRecordStep{object->objectApiID, object, before, after}}, true));
   co_return true;
 }
 

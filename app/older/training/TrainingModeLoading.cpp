@@ -146,9 +146,8 @@ Task<> TrainingModeLoading::LoadAll() {
   if (!steps.empty()) parts.push_back(Make<EditTransformCommand>(std::move(steps)));
   if (!added.empty())
     parts.push_back(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Placed, std::move(added)));
-  const QueltEditRecorder::OutsideEditing recorded;
-  if (QueltEditRecorder* recorder = QueltEditRecorder::Instance.Get(); recorder && !parts.empty() && MayAdd())
-    recorder->Push(Make<EditTogether>(std::move(parts), EditTogether::StaleWith::All));
+  if (!parts.empty() && MayAdd())
+    QueltEditRecorder::Push(Make<EditTogether>(std::move(parts), EditTogether::StaleWith::All));
   if (failed > 0)
     QueltToasts::Show(Quelt::UI::QueltLoc::Plural("training.load.some", failed, {failed}), ToastKind::Warning);
   else
