@@ -199,9 +199,11 @@ void ControlTab::AddUse(Node& page) {
       row, sound.empty() ? "objects.feedback.sound.platform" : "", ButtonVariant::Secondary, "music_note",
       {this,
        [this] {
-         CreatorMediaPicker::Pick("AUDIO", {this, [this](const std::string& link, const std::string&) {
-                                              Edit([&](ControlBlock& now) { now.feedback.sound = link; }, true);
-                                            }});
+         CreatorMediaPicker::Pick("AUDIO",
+                                  {feature(), [this, control = feature()](const std::string& link, const std::string&) {
+                                     if (control != feature()) return;
+                                     Edit([&](ControlBlock& now) { now.feedback.sound = link; }, true);
+                                   }});
        }},
       ControlSize::Small);
   if (!sound.empty()) pick.label->SetText(sound.substr(name, sound.rfind('.') - name));
