@@ -10,28 +10,26 @@
 
 namespace Quelt::Whiteboard {
 
-namespace {
-
-void ShowName(const PlayerNetworkSetup* person, bool shown) {
-  auto* name = person && person->avatarUI ? person->avatarUI->Get<QueltTagFacing>() : nullptr;
-  if (name) name->SetHiddenForMe(!shown);
-}
-
-}  // namespace
-
+// One's own name is mostly hidden anyway: then that isn't ours to end.
 BeforeBoard::Aside::Aside(PlayerNetworkSetup& who) : person(who), model(who.model()) {
   for (Renderer* part : model ? model->AllBelow<Renderer>() : std::vector<Renderer*>()) parts.emplace_back(*part);
-  ShowName(person.Get(), false);
+  auto* tag = who.avatarUI ? who.avatarUI->Get<QueltTagFacing>() : nullptr;
+  if (!tag || tag->HiddenForMe()) return;
+  name = tag;
+  tag->SetHiddenForMe(true);
 }
 
 BeforeBoard::Aside& BeforeBoard::Aside::operator=(Aside&& other) noexcept {
   std::swap(person, other.person);
   std::swap(model, other.model);
+  std::swap(name, other.name);
   std::swap(parts, other.parts);
   return *this;
 }
 
-BeforeBoard::Aside::~Aside() { ShowName(person.Get(), true); }
+BeforeBoard::Aside::~Aside() {
+  if (name) name->SetHiddenForMe(false);
+}
 
 void BeforeBoard::Watch(QueltWhiteboard* board) {
   board_ = board;

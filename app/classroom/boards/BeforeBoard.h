@@ -3,6 +3,7 @@
 #include "engine/interface/canvas/Quiet.h"
 
 class PlayerNetworkSetup;
+class QueltTagFacing;
 
 namespace Quelt::Whiteboard {
 
@@ -23,6 +24,7 @@ class BeforeBoard final : public Component {
     ~Aside();
     Ref<PlayerNetworkSetup> person;
     Ref<Node> model;
+    Ref<QueltTagFacing> name;
     std::vector<Renderer::Hide> parts;
   };
   static void ComeClose(const QueltWhiteboard& board);
