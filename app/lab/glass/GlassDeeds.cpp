@@ -121,11 +121,11 @@ Json Pour(LabDeed& deed) {
   Outcomes outcomes{.poured = std::min(ml, source.Volume())};
   if (!(outcomes.poured > Least) || NeedsGoggles(deed, LabChem::Corrosive(source))) return {};
   const LabMix share = source.Take(ml, now);
+  KeepSecret(from, *deed.things[1]);  // first: an empty glass has no secret any more
   if (!endless) Commit(deed, 0, std::move(source), outcomes, false);
   LabMix into = LabContainer::TakeOver(*deed.things[1]);
   into.Merge(share);
   Commit(deed, 1, std::move(into), outcomes);
-  KeepSecret(from, *deed.things[1]);
   return Record::ToTree(outcomes);
 }
 

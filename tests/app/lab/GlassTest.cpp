@@ -300,7 +300,7 @@ TEST_F(GlassTest, WhoMayNotUseTheOtherGlassIsTold) {
 TEST_F(GlassTest, WhatIsInABottleWithoutItsNameStaysASecretInTheNextGlass) {
   Open();
   LabContainer &bottle = Glass("bottle", 0), &beaker = Glass("beaker", 0.3f, "water", 50),
-               &next = Glass("beaker", 0.6f);
+               &next = Glass("beaker", 0.6f), &last = Glass("beaker", 0.9f);
   LabBlock block = bottle.Lab().Block();
   block.labelMode = LabBlock::Custom;
   block.label = "A";
@@ -316,6 +316,10 @@ TEST_F(GlassTest, WhatIsInABottleWithoutItsNameStaysASecretInTheNextGlass) {
   beaker.PourInto(next, 10);
   CatchUp();
   EXPECT_EQ(next.ContentsWords(), "");
+  next.PourInto(last, 50);
+  CatchUp();
+  EXPECT_TRUE(last.Contains("indicator"));
+  EXPECT_EQ(last.ContentsWords(), "") << "also to the last drop";
   next.Empty();
   next.Fill("water", 10);
   CatchUp();
