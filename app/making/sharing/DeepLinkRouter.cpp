@@ -177,7 +177,8 @@ Task<std::string> DeepLinkRouter::FetchSpaces(bool again) {
 }
 
 Task<std::optional<DeepLinkRouter::Target>> DeepLinkRouter::FindScene(Request request) {
-  const QueltSceneDetails::Answer answer = co_await QueltSceneDetails::Ask(Numbers::ParseInt(request->id).value_or(0));
+  const QueltSceneDetails::Answer answer = co_await QueltSceneDetails::Ask(Numbers::ParseInt(request->id).value_or(0),
+                                                                           [this, request] { return Wanted(request); });
   if (Ended() || !Wanted(request) || answer.cancelled) co_return std::nullopt;
   if (!answer.scene) {
     if (answer.status == 404)

@@ -3,9 +3,12 @@
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/QueltPrompt.h"
 #include "base/Log.h"
+#include "engine/scene/Waits.h"
 
 using Quelt::Approval::QueltSceneVisibility;
+using Quelt::UI::QueltPopup, Quelt::UI::QueltPrompt;
 
 namespace {
 
@@ -14,12 +17,17 @@ struct Wanted {
   FIELDS(Id)
 };
 
-Task<bool> Unlocked(int scene) {
-  if (Quelt::UI::QueltPopup::IsBusy()) Quelt::UI::QueltPopup::Close();  // it would lie over the question
-  auto answer = std::make_shared<TaskSource<bool>>();
-  QueltSceneVisibility::AskPassword(std::to_string(scene), "", "", Action<>([answer] { answer->Complete(true); }),
-                                    Action<>([answer] { answer->Complete(false); }));
-  co_return co_await answer->task();
+// The question may go without an answer: when they sign out, or another one takes its place.
+Task<bool> Unlocked(int scene, QueltSceneDetails::Still wanted) {
+  if (QueltPopup::IsBusy()) QueltPopup::Close();  // it would lie over the question
+  auto passed = std::make_shared<bool>(false);
+  QueltSceneVisibility::AskPassword(std::to_string(scene), "", "", Action<>([passed] { *passed = true; }), {});
+  const Ref<QueltPrompt> question(QueltPrompt::Current());
+  while (question) {
+    if (wanted && !wanted()) QueltPrompt::Close();
+    co_await NextFrame();
+  }
+  co_return *passed;
 }
 
 Task<QueltCreatorApi::Answer> Fetch(int scene) {
@@ -39,12 +47,12 @@ std::optional<TPMinified> Read(const QueltCreatorApi::Raw& answer) {
 
 }  // namespace
 
-Task<QueltSceneDetails::Answer> QueltSceneDetails::Ask(int scene) {
+Task<QueltSceneDetails::Answer> QueltSceneDetails::Ask(int scene, Still wanted) {
   for (;;) {
     const QueltCreatorApi::Answer answer = co_await Fetch(scene);
     if (!QueltSceneVisibility::IsLocked(answer->status, answer->body))
       co_return Answer{answer->status ? Read(*answer) : std::nullopt, false, answer->status};
-    if (!co_await Unlocked(scene)) co_return Answer{{}, true, answer->status};
+    if (!co_await Unlocked(scene, wanted)) co_return Answer{{}, true, answer->status};
   }
 }
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "app/backend/records/Spaces.h"
 #include "base/Task.h"
 
@@ -10,6 +12,7 @@ class QueltSceneDetails {
     bool cancelled = false;  // they don't know the password
     int status = 0;          // 0: no answer
   };
-  static Task<Answer> Ask(int scene);
+  using Still = std::function<bool()>;
+  static Task<Answer> Ask(int scene, Still wanted = {});  // the question goes once the answer is of no use any more
   static Task<std::optional<TPMinified>> Get(int scene);  // the same, but without asking the person anything
 };

@@ -296,6 +296,15 @@ TEST(Sharing, ASecondPersonGetsInOrReadsWhyNot) {
       EXPECT_TRUE(reads(wanted)) << wanted << (byCode ? " by its code" : " by its link");
       jonas.Run(0.5);
       if (wanted == "visibility.ask.title") {
+        // A newer link takes the place of one whose question is still open.
+        DeepLinkRouter::Submit(scenes.front().link);
+        EXPECT_TRUE(reads("link.ask.title"));
+        jonas.Run(0.5);
+        stage.Press(Key::Escape);
+        jonas.Run(0.5);
+        DeepLinkRouter::Submit(scene.link);
+        EXPECT_TRUE(reads(wanted));
+        jonas.Run(0.5);
         stage.TypeInto("QueltPrompt/Card/Field0", secret);
         stage.Press(Key::Enter);
         EXPECT_TRUE(reads("link.ask.title"));
