@@ -362,6 +362,7 @@ void AssetActions::MoveFolder(const std::string& path, const std::string& into) 
 
 Task<> AssetActions::Relocate(std::string from, std::string to, std::string doneKey) {
   SayMoving(from);
+  AssetUploads::Follow(from, to);
   const int failures = co_await MediaLibrary::MoveFolder(from, to);
   if (failures < 0) co_return;
   SayMoved(failures, doneKey, MediaLibrary::Leaf(to));
@@ -375,6 +376,7 @@ Task<> AssetActions::DeleteFolder(std::string path) {
                                     : QueltLoc::Get("assets.deleteFolder.emptyMessage");
   if (!co_await MeansToDelete(title, message)) co_return;
   SayMoving(path);
+  AssetUploads::Follow(path, "");
   const int failures = co_await MediaLibrary::MoveFolder(path, std::nullopt);
   if (failures < 0) co_return;
   SayMoved(failures, "assets.folderDeleted", name);

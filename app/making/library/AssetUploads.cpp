@@ -146,6 +146,15 @@ void AssetUploads::DismissAll() {
   }
 }
 
+void AssetUploads::Follow(const std::string& from, const std::string& to) {
+  for (const auto& upload : Mine().all) {
+    if (upload->folder.empty() || !MediaLibrary::Within(upload->folder, from)) continue;
+    upload->folder = to.empty() ? "" : MediaLibrary::Moved(upload->folder, from, to);
+  }
+  Keep();
+  (*Changed)();
+}
+
 Task<> AssetUploads::Send() {
   const int visit = PersonMemory::Visit();
   int stored = 0, failed = 0;
@@ -158,8 +167,14 @@ Task<> AssetUploads::Send() {
     (*Changed)();
     Library::Sending sending{{upload.Get(), [upload = upload.Get()](float done) { upload->progress = done; }},
                              upload->stop.token()};
-    Reading<LibraryItem> made = co_await MediaLibrary::Add(upload->file, upload->name, upload->folder, sending);
+    const std::string folder = upload->folder;
+    Reading<LibraryItem> made = co_await MediaLibrary::Add(upload->file, upload->name, folder, sending);
     if (visit != PersonMemory::Visit()) co_return;
+    if (made && upload->folder != folder) {  // it went elsewhere meanwhile
+      co_await MediaLibrary::Update(*made, {.folder = upload->folder});
+      if (visit != PersonMemory::Visit()) co_return;
+      if (!MediaLibrary::CountWithin(folder)) MediaLibrary::ForgetFolder(folder);
+    }
     if (made) {
       upload->state = AssetUpload::Finished;
       ++stored;

@@ -24,6 +24,8 @@ class AssetUploads {
   static void Retry(AssetUpload& upload);
   static void Dismiss(AssetUpload& upload);  // also while it is sent
   static void DismissAll();                  // but those that failed
+  // Their folder is somewhere else now; without a place it is gone, and so are they out of every folder.
+  static void Follow(const std::string& from, const std::string& to);
   static bool Sending();
   static inline PerRun<Event<>> Changed;
 

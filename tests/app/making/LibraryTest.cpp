@@ -364,6 +364,17 @@ TEST_F(MyFilesTest, UploadsStandWhereTheyGoFailAloneAndCanBeTriedAgain) {
   EXPECT_EQ(Stored().size(), 3u);
 }
 
+TEST_F(MyFilesTest, FilesOnTheirWayFollowTheirFolder) {
+  MediaLibrary::MakeFolder("", "Trips");
+  Open("Trips");
+  const std::string png = "\x89PNG, and so on";
+  AssetUploads::Add({File("one.png", png).path, File("two.png", png).path}, "Trips");
+  AssetActions::MoveFolder("Trips", "Old");
+  Settle();
+  EXPECT_EQ(Stored(), (std::vector<std::string>{"Old/Trips/one", "Old/Trips/two"}));
+  EXPECT_FALSE(MediaLibrary::Exists("Trips"));
+}
+
 TEST_F(MyFilesTest, AFileIsDraggedToAFolderAndRefusedByAnotherKind) {
   Add("a.png", "Trips");
   Add("b.png");
