@@ -161,8 +161,8 @@ size_t NPC_UI_Manager::IndexOf(const Node& row) const {
 
 void NPC_UI_Manager::RemoveMessageField(Node& row) {
   playing_ = -1;
-  stage_->Play("");
   messages_.erase(messages_.begin() + static_cast<ptrdiff_t>(IndexOf(row)));
+  TryGesture(0);  // none: the buttons of the others say so, too
   Destroy(row);
   row.SetActive(false);
   NameMessages();

@@ -147,6 +147,12 @@ void QueltEditPresenter::ShowMay() {
 
 void QueltEditPresenter::OnFrame() {
   if (!IsHolding()) KeepWhileWriting(*session_);  // the hand that moves a thing keeps it
+  // Also for those who have stopped editing meanwhile: else it would happen when they begin again.
+  if (!waitingSteps_.empty() && !QueltRestoring::Now()) {
+    const bool undoing = waitingSteps_.front();
+    waitingSteps_.erase(waitingSteps_.begin());
+    Step(undoing);
+  }
   if (!session_->IsEditing()) return;
   if (Camera* view = QueltViewer::Camera(); !(view_ == view)) {
     view_ = view;
@@ -158,11 +164,6 @@ void QueltEditPresenter::OnFrame() {
   // Copies learn their names later than they are selected.
   if (const int content = RuntimeMadeObject::ContentVersion; std::exchange(contentSeen_, content) != content) {
     ShowName();
-  }
-  if (!waitingSteps_.empty() && !QueltRestoring::Now()) {
-    const bool undoing = waitingSteps_.front();
-    waitingSteps_.erase(waitingSteps_.begin());
-    Step(undoing);
   }
 }
 

@@ -84,7 +84,10 @@ void PlayerNetworkSetup::Go() {
 void PlayerNetworkSetup::OnProperties(RoomPlayer& player, const RoomTable& changes) {
   if (owner_ != &player || !changes.Find(std::string_view("av"))) return;
   std::string link = QueltAvatarDefaults::OrDefault(Published(&player));
-  if (link != url_) LoadAvatar(link);
+  if (link != url_)
+    LoadAvatar(link);
+  else if (link == worn_)
+    ++ask_;  // one that failed isn't tried again
 }
 
 // To the nearest free place around, with a way to it and ground below it. Those who come at once begin on different
