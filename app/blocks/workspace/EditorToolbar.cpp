@@ -31,7 +31,12 @@ Box& RowAt(Node& bar, std::string name, float share, float x, float spacing) {
 
 Label& Words(Node& parent, std::string name, float size, const Color& color) {
   Label& label = Factory::Rect(parent, std::move(name)).node().Add<Label>();
-  label.SetSize(size).SetBold(true).SetWrap(false).SetAlign(AlignX::Left, AlignY::Middle).SetColor(color);
+  label.SetSize(size)
+      .SetBold(true)
+      .SetTags(false)
+      .SetWrap(false)
+      .SetAlign(AlignX::Left, AlignY::Middle)
+      .SetColor(color);
   label.pointerTarget = false;
   return label;
 }

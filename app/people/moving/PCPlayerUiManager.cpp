@@ -1,5 +1,6 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -112,6 +113,7 @@ void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
 
 void PCPlayerUiManager::OnFrame() {
   ShowRunning();
+  if (Quelt::Editing::EditTypingFocus::Active()) return;
   if (Keyboard::WentDown(Key::PadPlus)) setZoomValue(true);
   if (Keyboard::WentDown(Key::PadMinus)) setZoomValue(false);
 }

@@ -114,12 +114,13 @@ void FieldTyping::OnDisable() { Finish(); }
 void FieldTyping::Finish() {
   if (std::exchange(finished_, true)) return;
   if (block_ && block_->stack) {
-    std::string typed = std::exchange(value(), before_);
-    if (typed == before_ || !Workspace::Instance)
-      block_->stack->Arrange();
-    else if (field_)
+    const std::string typed = std::exchange(value(), before_);
+    const bool changes = typed != before_ && Workspace::Instance;
+    if (field_) block_->Touch();
+    block_->stack->Arrange();  // as it was: somebody may have begun to run the page meanwhile
+    if (changes && field_)
       Workspace::Instance->SetValue(*block_, field_->input(), typed);
-    else
+    else if (changes)
       Workspace::Instance->Do({{.kind = BlockEdit::Comment, .first = block_->Guid, .value = Text::Trim(typed)}});
   }
   Destroy(node());
