@@ -300,7 +300,7 @@ float CutscenePlayer::Play(std::string_view name, const People& people) {
 void CutscenePlayer::StopForEveryone() {
   if (Net::Decides())
     EndForAll();
-  else if (!now->film.id.empty())
+  else if (!now->film.id.empty() || !Next().empty())
     Net::Request(AskStop);
   if (!Net::Online() && now->view) now->view->Finish(CutsceneView::End::Early);
 }

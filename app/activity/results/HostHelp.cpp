@@ -121,7 +121,7 @@ void HostHelp::Build(RoomPlayer& player) {
   message_->SetQuietly(message);
   CreatorUI::IconButton(row, "SendMessage", "send", "score.host.help.message.send", {this, &HostHelp::Send});
   BuildPoints(body);
-  if (amount_) amount_->SetQuietly(amount);
+  if (amount_ && !amount.empty()) amount_->SetQuietly(amount);  // else it offers one
   if (why_) why_->SetQuietly(why);
   CreatorUI::Button(foot, "score.host.help.goTo", ButtonVariant::Secondary, "near_me", {this, &HostHelp::GoTo},
                     ControlSize::Medium, "score.host.help.goTo.tip")

@@ -8,6 +8,7 @@
 #include "app/activity/documents/studio/DocChoices.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/kit/QueltKit.h"
+#include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/activity/zones/QueltZonePresence.h"
@@ -243,12 +244,23 @@ void HearClue(const std::string& id) {
                       .forBadges = note && note->by != Net::AccountOf(nullptr)});
 }
 
-bool HasAllClues(const BadgeDef& badge, const ScoreHappened&, RoomPlayer* player) {
+bool HasAllClues(const BadgeDef& badge, const RoomPlayer* player) {
   const std::vector<SceneClue> all = QueltClues::All();
   const auto fits = [&](const SceneClue& clue) { return badge.target.empty() || clue.def.category == badge.target; };
   return std::ranges::any_of(all, fits) && std::ranges::all_of(all, [&](const SceneClue& clue) {
            return !fits(clue) || QueltKit::Has(player, clue.def.id);
          });
+}
+
+// Others may stand in dialogues and documents that this device hasn't read yet.
+Task<> GiveForClues(BadgeDef badge, Ref<RoomPlayer> player) {
+  co_await QueltClues::Load();
+  if (player && HasAllClues(badge, player.Get())) QueltScore::GiveBadge(badge.id, {player.Get()});
+}
+
+bool LookForClues(const BadgeDef& badge, const ScoreHappened&, RoomPlayer* player) {
+  if (player && HasAllClues(badge, player)) GiveForClues(badge, Ref<RoomPlayer>(*player)).Forget();
+  return false;
 }
 
 // As the panel lists them.
@@ -291,7 +303,7 @@ const std::vector<BadgeCondition>& Badges() {
        .event = "clue.found",
        .targetKey = "score.badges.category",
        .targets = &ClueCategories,
-       .holds = &HasAllClues},
+       .holds = &LookForClues},
   };
   return rows;
 }
