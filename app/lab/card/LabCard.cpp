@@ -103,6 +103,7 @@ void LabCard::Close() {
 
 void LabCard::Build() {
   if (canvas_) DestroyNow(canvas_->node());
+  forMakers_ = EditMode::IsOn();
   const bool headset = DeviceManager::IsHeadset();
   Node& sheet = headset ? BuildInWorld() : BuildOnScreen();
   CreatorUI::Loose(Factory::Outline(sheet, "Edge", ColorRole::Border, Radius)).node().Get<Box>()->Fill();
@@ -177,7 +178,7 @@ void LabCard::Place(bool atOnce) {
 
 void LabCard::OnFrame() {
   if (!open_) return;
-  if (!lab_ || WentAway()) return Close();
+  if (!lab_ || WentAway() || forMakers_ != EditMode::IsOn()) return Close();  // it would lie over the tools
   if (DeviceManager::IsDesktop() && Keyboard::WentDown(Key::Escape) && !Editing::EditTypingFocus::Active()) {
     Keyboard::Take(Key::Escape);
     return Close();

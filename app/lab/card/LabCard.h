@@ -63,6 +63,7 @@ class LabCard final : public Component {
   std::vector<Followed> followed_;
   LabCardPage shown_;
   bool open_ = false, stale_ = false;
+  bool forMakers_ = false;  // opened while somebody edits: it has its place between their tools
   double nextLook_ = 0, nextLock_ = 0, nextTurn_ = 0;
 };
 
