@@ -104,7 +104,7 @@ void QueltSharedHud::OnLateFrame() {
 }
 
 // On phones the rail ends above the stick for walking, which has the same place in every room. What tells of something
-// new stays.
+// new stays, and what only makers use goes first.
 void QueltSharedHud::FoldRail() {
   constexpr float AboveStick = 0.69f, Button = 50, Own = 125;  // of the screen; units: what the rail has by itself
   folded_.clear();
@@ -114,6 +114,8 @@ void QueltSharedHud::FoldRail() {
   RoomTools::List shown;
   std::ranges::copy_if(ToolsOf(Bar::Rail), std::back_inserter(shown), [](const auto& tool) { return tool->IsShown(); });
   most -= static_cast<int>(shown.size());
+  const auto isForMakers = [](const KeptTool& tool) { return tool->wrist.row == RoomTool::OnWrist::Row::None; };
+  std::ranges::stable_partition(shown, std::not_fn(isForMakers));
   for (const KeptTool& tool : std::views::reverse(shown)) {
     if (most >= 0) break;
     if (tool->badge) continue;

@@ -111,17 +111,15 @@ PICTURE("lesson") {
   Show(mila, "17-night");
   mila.Run(4);
   Show(mila, "18-all");
-  lesson.WaitUntil(18);
-  Show(mila, "19-photo");
-  lesson.WaitUntil(36);
-  Show(mila, "20-garden-film");
+  lesson.WaitUntil(29);
+  Show(mila, "19-garden-film");
   lesson.GoTo(13);
   mila.Run(1);
   Stand(mila, -3, 0, 8, 0);
-  Show(mila, "21-garden");
+  Show(mila, "20-garden");
   lesson.GoTo(14);
   mila.Run(5);
-  Show(mila, "22-results");
+  Show(mila, "21-results");
   mila.GoHome();
 }
 
@@ -150,7 +148,7 @@ PICTURE("films-of-the-lesson") {
     PlanetsLesson::Control("Lever").Pressed();
     lesson.Reaches(12);
     if (!sizes) watch("sky", {0.1, 3, 4});
-    lesson.WaitUntil(22);
+    lesson.WaitUntil(15);
     if (sizes)
       watch("size", {1, 4, 4, 5, 6});
     else

@@ -65,6 +65,13 @@ void QueltInfoInput::ShowButton(bool shown) {
                       ControlSize::Large);
   }
   if (button_) button_->node().SetActive(shown);
+  if (!shown) return;
+  // One may stand between several things, with another one in the hand.
+  constexpr size_t Most = 26;  // letters
+  std::string title = card_->Title();
+  if (Text::Length(title) > Most) title = Text::Cut(title, Most - 1) + "…";
+  Label* words = button_->body().Below<QueltButton>()->label.Get();
+  UI::LocalizedText::Say(words, title.empty() ? "info.prompt" : "info.prompt.of", {title});
 }
 
 }  // namespace Quelt::Creator

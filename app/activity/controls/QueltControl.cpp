@@ -203,6 +203,7 @@ void QueltControl::Available(bool& may) {
   const Vector3 aside = spot_->position() - node().position();
   use_->distance = std::max(block().reach, 1.0f) + std::hypot(aside.x, aside.z);
   // People who may not use it are told why when they try.
+  use_->held = block().use.hold > 0;
   use_->comesLast = !MayUse();  // people who stand beside it mean a thing that they can use
   // A control that is on already, or a door that is open, refuses them nothing: it shows no prompt.
   may = !use_->comesLast || !block().HasStates() || State() == block().Start();

@@ -63,7 +63,7 @@ DialogueBubble& DialogueBubble::Show(Node& over, Words words) {
   }
   QueltSpeechBubble::Hide(over);
   if (words.pages.empty()) words.pages.emplace_back();
-  bubble->voiceUntil_ = Clock::Time() + words.seconds;
+  bubble->voiceUntil_ = Clock::RealTime() + words.seconds;
   *bubble->words_ = std::move(words);
   bubble->BecomeSubtitle(false);
   bubble->ShowPage(0);
@@ -108,7 +108,7 @@ void DialogueBubble::ShowPage(int page) {
   const auto at = static_cast<size_t>(page_);
   const std::string& text = words.pages[at];
   const float seconds = at < words.pageSeconds.size() ? words.pageSeconds[at] : DialogueVoice::Reading(text);
-  shownAt_ = Clock::Time();
+  shownAt_ = Clock::RealTime();
   pageEnds_ = shownAt_ + seconds;
   letters_ = static_cast<int>(Text::Length(text));
   revealFor_ = std::min(std::max(seconds * 0.7f, 0.4f), std::max(letters_ / LettersASecond + 0.3f, 0.4f));
@@ -139,7 +139,7 @@ void DialogueBubble::LayOut(const std::string& page) {
 
 void DialogueBubble::OnLateFrame() {
   if (!node().parent()) return node().SetActive(false);
-  const double now = Clock::Time();
+  const double now = Clock::RealTime();
   if (words_->turnsItself && now >= pageEnds_ && page_ + 1 < static_cast<int>(words_->pages.size()))
     ShowPage(page_ + 1);
   const float share = revealFor_ > 0 ? Clamp01(static_cast<float>(now - shownAt_) / revealFor_) : 1;

@@ -89,9 +89,9 @@ Task<bool> DialogueRun::Say(DialogueStop stop) {
       if (page) saying->Page(page);
       pressed_ = false;
       if (std::exchange(canContinue_, false)) Changed();
-      const double over = Clock::Time() + saying->PageSeconds(page);
+      const double over = Clock::RealTime() + saying->PageSeconds(page);  // one reads no slower on a slow machine
       while (number == said_ && !skipped_ && !pressed_) {
-        if (Clock::Time() >= over) {
+        if (Clock::RealTime() >= over) {
           if (!waits) break;
           if (!std::exchange(canContinue_, true)) {
             canSkip_ = false;
@@ -164,7 +164,7 @@ Task<> DialogueRun::SayReply(const DialogueReply* reply, bool waits) {
   const Own<DialogueSaying> saying = co_await DialogueVoice::Say(std::move(speech));
   if (number != said_ || state_ == Phase::Ended) co_return saying->Stop();
   saying_ = saying;
-  for (const double over = Clock::Time() + saying->length; waits && number == said_ && Clock::Time() < over;)
+  for (const double over = Clock::RealTime() + saying->length; waits && number == said_ && Clock::RealTime() < over;)
     co_await NextFrame();
 }
 

@@ -102,7 +102,7 @@ Node& DialogueView::HeadOfFirst() const {
 void DialogueView::Show(DialogueRun& run, bool subtitle, bool tools) {
   if (shown_ != run.Showing()) {
     shown_ = run.Showing();
-    typedFrom_ = Clock::Time();
+    typedFrom_ = Clock::RealTime();
     letters_ = shown_ ? static_cast<int>(Text::Length(shown_->words)) : 0;
     if (shown_) {
       said_->Below<SaidLine>()->SetWho(shown_->who, shown_->player);
@@ -124,14 +124,15 @@ void DialogueView::Show(DialogueRun& run, bool subtitle, bool tools) {
 }
 
 bool DialogueView::IsTyping() const {
-  return said_->active() && (Clock::Time() - typedFrom_) * TypedPerSecond < letters_;
+  return said_->active() && (Clock::RealTime() - typedFrom_) * TypedPerSecond < letters_;
 }
 
-void DialogueView::TypeAll() { typedFrom_ = Clock::Time() - letters_ / TypedPerSecond - 1; }
+void DialogueView::TypeAll() { typedFrom_ = Clock::RealTime() - letters_ / TypedPerSecond - 1; }
 
 void DialogueView::Tick(const DialogueRun& run) {
   if (said_->active())
-    words_->SetVisibleCharacters(IsTyping() ? static_cast<int>((Clock::Time() - typedFrom_) * TypedPerSecond) + 1 : -1);
+    words_->SetVisibleCharacters(IsTyping() ? static_cast<int>((Clock::RealTime() - typedFrom_) * TypedPerSecond) + 1
+                                            : -1);
   if (const int32_t deadline = run.Group().deadline; deadline && answers_->active()) {
     const int left = std::max(static_cast<int>(std::ceil(-SharedDriver::SecondsSince(deadline))), 0);
     corner_->SetText("0:" + Numbers::Format(left, "00"));

@@ -288,7 +288,7 @@ void HostPeople::Update(RoomPlayer& player) {
   UpdateTeam(row, player);
   row.task.Say(work.Words());
   row.since.Say(work.state == HostWork::Away ? QueltLoc::Get("score.host.lineDown")
-                : work.task.empty()          ? ""
+                : work.seconds <= 0          ? ""
                                     : QueltLoc::Get("score.host.minutes", {static_cast<int>(work.seconds / 60)}));
   const float share = work.of ? static_cast<float>(work.done) / static_cast<float>(work.of) : 0;
   if (row.share->anchorMax().x != share) row.share->SetAnchors({0, 0}, {share, 1});

@@ -12,7 +12,7 @@ struct HostWork {
   State state = AtWork;
   std::string task;      // its title; empty: none
   std::string list, id;  // of the task
-  double seconds = 0;    // at it
+  double seconds = 0;    // at it; where all is over, at all of it
   int done = 0, of = 0;  // tasks
 
   static HostWork Of(const RoomPlayer& player);

@@ -151,6 +151,7 @@ HostWork HostWork::Of(const RoomPlayer& player) {
   HostWork work;
   const int64_t now = QueltObjectives::Now();
   bool started = false, unfinished = false;
+  int64_t first = now, last = 0;  // of the lists that are over
   // Of several lists, the first is on their card unless they turn to another.
   const std::string_view turnedTo = QueltCreatorNet::Info(&player, QueltObjectives::TurnedToKey);
   std::string shown;
@@ -158,7 +159,11 @@ HostWork HostWork::Of(const RoomPlayer& player) {
     const ObjectiveProgress progress = list->ProgressOf(&player);
     if (!progress.Started()) continue;
     started = true;
-    if (progress.finished > 0) continue;
+    if (progress.finished > 0) {
+      first = std::min(first, progress.started);
+      last = std::max(last, progress.finished);
+      continue;
+    }
     unfinished = true;
     const TaskDef* task = ObjectiveView(list->block(), progress).Current();
     const bool isBehind = !work.task.empty() && (work.list == turnedTo || shown <= list->Name());
@@ -169,6 +174,7 @@ HostWork HostWork::Of(const RoomPlayer& player) {
     work.id = task->id;
     work.seconds = static_cast<double>(std::max<int64_t>(now - progress.Began(task->id), 0)) / 1000;
   }
+  if (started && !unfinished) work.seconds = static_cast<double>(std::max<int64_t>(last - first, 0)) / 1000;
   std::tie(work.done, work.of) = CountOf(&player);
   work.state = QueltCreatorNet::IsAway(&player)                   ? Away
                : started && !unfinished                           ? Done

@@ -281,10 +281,12 @@ QueltDropSpot* QueltDropSpot::InReach(const Node* tapped) {
     if (Distance(place, from) > Reach + spot->box_.size().Length()) continue;
     const Bounds own = spot->Own();
     if (Distance(Max(own.min, Min(own.max, from)), from) > Reach) continue;
-    // The one under the pointer is meant, whatever else stands in the middle of the view.
+    // The one under the pointer is meant, whatever else stands in the middle of the view, then what a guide leads to.
     const bool pointed = tapped ? tapped->IsBelow(spot->node()) : QueltInteractable::PointedAt(spot->node());
-    const float angle = pointed ? -1 : ViewAngle::To(*eye, own.center());
-    if (angle > ViewAngle::Half(*eye, own) + Allowance || angle >= least) continue;
+    float angle = pointed ? -2 : ViewAngle::To(*eye, own.center());
+    if (angle > ViewAngle::Half(*eye, own) + Allowance) continue;
+    if (!pointed && QueltInteractable::IsWanted(spot->node())) angle = -1;
+    if (angle >= least) continue;
     best = spot;
     least = angle;
   }

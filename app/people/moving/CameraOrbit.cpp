@@ -30,6 +30,19 @@ struct Talker {
 };
 PerRun<Talker> talker;
 
+PerRun<std::vector<Ref<Node>>> characters;
+
+std::vector<Node*> Others() {
+  std::vector<Node*> others;
+  for (const Ref<PlayerNetworkSetup>& one : PlayerNetworkSetup::Live.Get()) {
+    if (one && !one->mine) others.push_back(&one->node());
+  }
+  for (const Ref<Node>& one : *characters) {
+    if (one && one->shown()) others.push_back(one.Get());
+  }
+  return others;
+}
+
 bool OverInterface() {
   Mouse* mouse = Mouse::Current();
   return mouse && EventSystem::Current() && Hits::First(mouse->position());
@@ -114,6 +127,11 @@ void CameraOrbit::KeepInSight(Vector3 face) {
   const double now = Clock::Time();
   const auto away = [&](Vector3 place) { return Distance(own->node().position(), place); };
   if (own && (now >= talker->until || away(face) <= away(talker->face) + 0.1f)) talker = Talker{face, now + Stays};
+}
+
+void CameraOrbit::AddPerson(Node& person) {
+  std::erase_if(*characters, [](const Ref<Node>& one) { return !one; });
+  characters->emplace_back(person);
 }
 
 // ---- turning
@@ -330,17 +348,15 @@ void CameraOrbit::HideOthersBefore(Vector3 eye) {
     return deep > -Shoulders && deep < reach && away < Corner * reach;
   };
   std::erase_if(*others_, [](const Hidden& one) { return !one.person; });
-  for (const Ref<PlayerNetworkSetup>& one : PlayerNetworkSetup::Live.Get()) {
-    if (!one || one->mine) continue;
-    const auto found =
-        std::ranges::find(*others_, &one->node(), [](const Hidden& hidden) { return hidden.person.Get(); });
+  for (Node* one : Others()) {
+    const auto found = std::ranges::find(*others_, one, [](const Hidden& hidden) { return hidden.person.Get(); });
     const bool hidden = found != others_->end();
-    if (isBefore(one->node(), hidden ? Slack : 0) == hidden) continue;
+    if (isBefore(*one, hidden ? Slack : 0) == hidden) continue;
     if (hidden) {
       others_->erase(found);
     } else {
-      Hidden& made = others_->emplace_back(one->node());
-      for (Renderer* part : one->node().AllBelow<Renderer>()) made.parts.emplace_back(*part);
+      Hidden& made = others_->emplace_back(*one);
+      for (Renderer* part : one->AllBelow<Renderer>()) made.parts.emplace_back(*part);
     }
   }
 }

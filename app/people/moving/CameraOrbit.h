@@ -30,6 +30,7 @@ class CameraOrbit final : public Component {
   float aside = 0;     // and how far over the right shoulder
   // Called in each frame by who talks with the person here: their face is seen beside one's own head.
   static void KeepInSight(Vector3 face);
+  static void AddPerson(Node& person);  // who is no player, but may stand right before it as well
   Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
 
   void LookAt(Vector3 point);  // so that it is in the middle of the picture

@@ -56,6 +56,12 @@ void QueltTouchFingers::Release(const PointerEvent& event) {
   if (event.kind == PointerEvent::Touch) sorted->claimed.erase(event.id);
 }
 
+void QueltTouchFingers::Share(const PointerEvent& event) {
+  if (event.kind != PointerEvent::Touch) return;
+  Sorted& now = Now();
+  if (std::ranges::find(now.room, event.id) == now.room.end()) now.room.push_back(event.id);
+}
+
 std::optional<Vector2> QueltTouchFingers::Drag() {
   if (Count() != 1) return {};
   const Finger* finger = Fingers::Find(Now().room[0]);

@@ -9,6 +9,8 @@ class QueltTouchFingers {
   // A stick keeps the finger that pressed it, for as long as it likes.
   static void Claim(const PointerEvent& event);
   static void Release(const PointerEvent& event);
+  // A finger on something that merely stands in the room may look around from there.
+  static void Share(const PointerEvent& event);
   static std::optional<Vector2> Drag();  // of the only finger in the room, in pixels of this frame
   struct Pinch {
     float apart, before;

@@ -249,6 +249,7 @@ void QueltInteractable::Show(bool show) {
     now.prompt->Pressed.Listen(this, &QueltInteractable::Use);
     if (!now.arguments.empty()) now.prompt->Set(promptKey, icon, now.arguments);
   }
+  now.prompt->held = held;
   now.prompt->SetShown(show);
 }
 

@@ -8,8 +8,10 @@
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/avatars/QueltHumanoid.h"
+#include "app/people/moving/QueltTouchFingers.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltTagFacing.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
@@ -127,7 +129,19 @@ float GrowthAt(float distance) {
 float QueltWorldPrompt::WidthAt(float distance) { return Card.x * MetresPerUnit * GrowthAt(distance); }
 
 void QueltWorldPrompt::OnPointerDown(PointerEvent& event) {
-  if (event.button == PointerEvent::Left) Pressed();
+  if (held) {
+    if (event.button == PointerEvent::Left) Pressed();
+  } else {
+    QueltTouchFingers::Share(event);
+  }
+}
+
+// The prompt may have moved on below the finger, since people walk while they tap.
+void QueltWorldPrompt::OnPointerUp(PointerEvent& event) {
+  const bool isOver = event.pressed.Get();  // else something came between
+  const bool dragged = event.kind != PointerEvent::Tracked &&
+                       (event.position - event.pressPosition).Length() > QueltInteractable::ClickSlop;
+  if (!held && isOver && !dragged && event.button == PointerEvent::Left) Pressed();
 }
 
 void QueltWorldPrompt::OnLateFrame() {

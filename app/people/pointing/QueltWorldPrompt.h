@@ -7,11 +7,12 @@
 #include "engine/interface/graphics/Image.h"
 
 // The small card that floats where something can be used: what happens, and how to do it on this device. It faces the
-// user, is as easy to read from afar as from near, and can be pressed itself.
+// user, is as easy to read from afar as from near, and can be pressed itself. Whoever drags from there looks around.
 class QueltWorldPrompt final : public Component,
                                public EnterHandler,
                                public ExitHandler,
                                public DownHandler,
+                               public UpHandler,
                                public Quelt::UI::CursorShape {
  public:
   static constexpr int Order = 100;  // after the camera has moved
@@ -30,12 +31,14 @@ class QueltWorldPrompt final : public Component,
   }
 
   bool Hovered = false;
+  bool held = false;  // it wants to be held down: the press counts from its beginning
   Event<> Pressed;
 
   void OnLateFrame() override;
   void OnPointerEnter(PointerEvent&) override { Hovered = true; }
   void OnPointerExit(PointerEvent&) override { Hovered = false; }
   void OnPointerDown(PointerEvent& event) override;
+  void OnPointerUp(PointerEvent& event) override;
   Quelt::UI::QueltCursor::Shape Over(Vector2) override { return Quelt::UI::QueltCursor::Shape::Hand; }
 
  private:

@@ -17,6 +17,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/people/arriving/Stroller.h"
+#include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/AvatarOf.h"
@@ -75,18 +76,25 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   PlanetsLesson::Value("clock")->Set(0);
   for (int part = 1; part < PlanetsLesson::Parts; ++part) {
     ASSERT_TRUE(lesson.GoTo(part)) << "stands at " << PlanetsLesson::Part();
-    if (part == 12) {  // night falls, the owls take a photo, and all go to see the garden
-      ASSERT_TRUE(lesson.WaitUntil(16));
-      EXPECT_TRUE(KitFinder::AnyOpen());
-      ASSERT_TRUE(lesson.WaitUntil(22));
+    const Node& me = PlayerMovement::Instance()->node();
+    if (part == 7) {  // with her back to the wall, and the camera right behind her
+      Stand(-5.7f, 0, 1.5f);
+      CameraOrbit::Current()->xDeg = -90;
+      ASSERT_TRUE(mila.Until([&] { return OwnBodyFade::Fades(me); }, 10));
+    }
+    if (part == 8) {
+      ASSERT_TRUE(mila.Until([] { return !CutscenePlayer::Watching().empty(); }, 10));
+      mila.Run(0.5);
+      EXPECT_FALSE(OwnBodyFade::Fades(me)) << "the film shows her all the same";
+    }
+    if (part == 12) {  // night falls, and all go to see the garden
+      ASSERT_TRUE(lesson.WaitUntil(15));
       ASSERT_TRUE(mila.Until([] { return !CutscenePlayer::Watching().empty(); }, 10));
       const auto isOver = [] {
-        PlanetsLesson::Value("clock")->Set(27);  // the lesson waits, however slow the film is
+        PlanetsLesson::Value("clock")->Set(22);  // the lesson waits, however slow the film is
         return CutscenePlayer::Watching().empty();
       };
       ASSERT_TRUE(mila.Until(isOver, 90));
-      mila.Run(1);
-      EXPECT_FALSE(KitFinder::AnyOpen()) << "there is nothing left to photograph";
     }
     if (part == 9) {
       // Who is alone decides in ten seconds. They look at the other side, and come back to their own.
@@ -253,8 +261,6 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   ASSERT_TRUE(lesson.GoTo(2));
   ASSERT_TRUE(mila.Until([] { return Task() == "t.sun"; }, 10));
   ASSERT_TRUE(lesson.GoTo(3));
-  const auto showsTime = [&] { return mila.stage.Has("Meta/Left") && mila.stage.Find("Meta/Left").shown(); };
-  EXPECT_TRUE(mila.Until(showsTime, 10)) << "that is left for all three";
   ASSERT_TRUE(lesson.CarryHome("Red ball"));
   EXPECT_TRUE(mila.Until([] { return Task() == "t.jupiter"; }, 10));
 
@@ -272,7 +278,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
 
   ASSERT_TRUE(lesson.GoTo(5));
   Stand(-3.3f, 0, -0.85f);
-  PlanetsLesson::Value("clock")->Set(80);
+  PlanetsLesson::Value("clock")->Set(296);
   ASSERT_TRUE(mila.Until([] { return Has("b.lie"); }, 20));
   Stand(-3.3f, 0, 1.05f);  // it counts where one stood when it was asked, not where one runs afterwards
   ASSERT_TRUE(lesson.Reaches(6));
@@ -309,7 +315,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   PlanetsLesson::Value("clock")->Set(38);
   ASSERT_TRUE(lesson.WaitUntil(42));
   Stand(-3.4f, 0, 2.5f);
-  PlanetsLesson::Value("clock")->Set(96);
+  PlanetsLesson::Value("clock")->Set(296);
   ASSERT_TRUE(lesson.Reaches(10));
   EXPECT_EQ(PlanetsLesson::Value("choice")->Int(), 1) << "distances";
   EXPECT_TRUE(mila.Until([] { return Has("b.mind"); }, 10));
@@ -420,10 +426,41 @@ TEST_F(EightPlanetsTest, NobodyWaitsForWhoOnlyWatches) {
   Stand(-3.3f, 0, -0.85f);
   const auto goesOn = [] {  // at once, not second by second
     const int second = PlanetsLesson::Value("clock")->Int();
-    if (second < 24 || (second > 28 && second < 76)) PlanetsLesson::Value("clock")->Set(24);
-    return second >= 76;
+    if (second < 24 || (second > 28 && second < 290)) PlanetsLesson::Value("clock")->Set(24);
+    return second >= 290;
   };
   EXPECT_TRUE(mila.Until(goesOn, 20));
+}
+
+// Another person still talks with the first visitor.
+TEST_F(EightPlanetsTest, WhoHasAnsweredAllVisitorsIsAskedMoreMeanwhile) {
+  ASSERT_TRUE(lesson.Enter());
+  ASSERT_TRUE(lesson.GoTo(10) && lesson.WaitUntil(10));
+  PlanetsLesson::Value("people")->Set(2);
+  const auto answer = [&](const char* visitor, const std::string& reply) {
+    const int before = PlanetsLesson::Value("answered")->Int();
+    const auto offers = [&] {
+      PlanetsLesson::Value("clock")->Set(20);
+      return std::ranges::any_of(QueltCharacter::Present(), [&](const QueltCharacter* one) {
+        return IsCalled(one->element().myName, visitor) && one->node().Child("TalkPrompt");
+      });
+    };
+    ASSERT_TRUE(mila.Until(offers, 30)) << visitor;
+    PlanetsLesson::TalkTo(visitor);
+    ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("Reply_" + reply); }, 30)) << reply;
+    mila.Run(0.5);
+    mila.stage.Click("Reply_" + reply);
+    ASSERT_TRUE(mila.Until([&] { return PlanetsLesson::Value("answered")->Int() > before; }, 30)) << reply;
+  };
+  answer("Emil", "q1.four");
+  answer("Noor", "m.mercury");
+  answer("Rosa", "q9.c");
+  EXPECT_EQ(PlanetsLesson::Part(), 10);
+  answer("Rosa", "s.step30");
+  answer("Noor", "q2.hugo");
+  EXPECT_EQ(PlanetsLesson::Part(), 10);
+  answer("Emil", "m.mars");
+  EXPECT_TRUE(lesson.Reaches(11)) << "she needn't wait for anybody";
 }
 
 // Somebody who comes late must not tear the others away from what they do.

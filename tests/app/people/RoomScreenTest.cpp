@@ -128,6 +128,26 @@ TEST_F(RoomScreenTest, NoNameLooksOutBehindAPrompt) {
   }
 }
 
+TEST_F(RoomScreenTest, OnPhonesWhoLooksAroundFromAPromptDoesntUseIt) {
+  Open(DeviceManager::MOBILE);
+  Node& chair = stage.Add("Chair");
+  chair.SetPosition(Camera::Main()->Through(Screen::Size() * 0.55f).At(4));
+  QueltWorldPrompt& prompt = QueltWorldPrompt::Create(chair, 0, "interact.use", "touch_app", "interact.hint.touch");
+  prompt.SetShown(true);
+  int used = 0;
+  prompt.Pressed.Listen(Action<>([&] { ++used; }));
+  stage.Run(1);
+  const float before = CameraOrbit::Current()->xDeg;
+  const Vector2 there = stage.Reach("QueltPrompt/Pill");
+  for (const float aside : {0.0f, 20.0f, 60.0f}) stage.Touch(there + Vector2{aside, 0});
+  stage.LiftFinger();
+  stage.Run(0.5);
+  EXPECT_EQ(used, 0);
+  EXPECT_NE(CameraOrbit::Current()->xDeg, before);
+  stage.Tap("QueltPrompt/Pill");
+  EXPECT_EQ(used, 1);
+}
+
 TEST_F(RoomScreenTest, OnPhonesNamesOfACrowdStayNearTheHeads) {
   Open(DeviceManager::MOBILE);
   std::vector<Node*> names;

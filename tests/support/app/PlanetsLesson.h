@@ -68,7 +68,7 @@ struct PlanetsLesson {
     if (Part() == 0) Control("Bell").Pressed();
     while (Part() < part) {
       const int before = Part();
-      if (before > 0) Value("clock")->Set(1000);
+      if (before > 0) Value("clock")->Set(10000);
       if (!Reaches(before + 1)) return false;
     }
     return Part() == part;
