@@ -204,6 +204,7 @@ void QueltHunt::HearProgress() {
   const int found = static_cast<int>(progress.found.size());
   mine_ = progress;
   if (seen_ >= 0 && found > seen_) lastFind_ = Clock::RealTime();
+  if (found < seen_) asked_.clear();  // a new session, in which everything is to be found again
   seen_ = found;
   for (const std::string& find : std::vector(asked_)) {
     if (!std::ranges::count(progress.found, find)) continue;

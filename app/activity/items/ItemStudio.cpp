@@ -319,8 +319,11 @@ Task<> ItemStudio::TakePicture() {
 
 Task<> ItemStudio::Place() {
   const Own<ItemStudio> keep(this);
+  if (std::exchange(placing_, true)) co_return;
   document_->Save().Forget();
-  if (!co_await ItemMaking::Place(def())) co_return;
+  const bool placed = co_await ItemMaking::Place(def());
+  placing_ = false;
+  if (!placed || ItemsSection::Current().studio() != this) co_return;  // who has gone on isn't taken away from there
   Close();
   QueltLibrary::Close();
 }

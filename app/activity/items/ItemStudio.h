@@ -41,6 +41,7 @@ class ItemStudio final : public Object {
   Ref<Box> look_;  // the thing itself, with the way to place it
   Own<Document> document_;
   std::string language_;
+  bool placing_ = false;
 };
 
 }  // namespace Quelt::Creator
