@@ -102,7 +102,7 @@ Image& DocBlocks::Art(Node& parent, const std::string& link, float height) const
 }
 
 Task<> DocBlocks::Show(std::string link, Ref<Image> art, bool opens) {
-  const Own<Sprite> picture = co_await CreatorPictures::Get(link);
+  const Own<Sprite> picture = co_await CreatorPictures::GetFor(link, art);
   if (!picture || !art) co_return;
   art->SetSprite(picture).SetKeepsAspect(true).SetColor(White);
   if (!opens) co_return;

@@ -4,6 +4,7 @@
 #include "base/PerRun.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -56,10 +57,16 @@ void CharacterMotion::SetBase(Slot slot, const std::string& motion) {
   if (std::exchange(bases_[slot], motion) != motion) Load(slot, motion).Forget();
 }
 
-// If the motion can't be had, the body stays as it was.
+// If the motion can't be had, the body stays as it was, until the line is back.
 Task<> CharacterMotion::Load(Slot slot, std::string motion) {
-  const auto piece = co_await MotionPiece::Load(co_await QueltAnimations::Resolve(motion));
-  if (!Ended() && piece && bases_[slot] == motion) mix_->bases[slot] = piece;
+  const auto wanted = [&] { return !Ended() && bases_[slot] == motion; };
+  auto piece = co_await MotionPiece::Load(co_await QueltAnimations::Resolve(motion));
+  for (const float wait : {4.0f, 16.0f, 64.0f}) {
+    if (piece || motion.empty() || !wanted()) break;
+    co_await RealSeconds(wait);
+    if (wanted()) piece = co_await MotionPiece::Load(co_await QueltAnimations::Resolve(motion));
+  }
+  if (piece && wanted()) mix_->bases[slot] = piece;
 }
 
 Own<MotionHandle> CharacterMotion::Play(const std::string& motion, Options options) {

@@ -219,7 +219,7 @@ void QuizQuestionView::DrawPicture() {
 }
 
 Task<> QuizQuestionView::BringPicture(std::string link, Ref<Image> art, Ref<Node> card) {
-  const Own<Sprite> sprite = co_await CreatorPictures::Get(std::move(link));
+  const Own<Sprite> sprite = co_await CreatorPictures::GetFor(std::move(link), art);
   if (!sprite || !art || !card) co_return;
   art->SetSprite(sprite).SetColor({1, 1, 1, 1});
   const std::string title = attempt_ ? attempt_->def->Name() : std::string();

@@ -5,10 +5,39 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "engine/interface/graphics/Masks.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
+
+namespace {
+
+void Bring(Image& picture, Ref<Image> waiting, const std::string& link, int longest, float patience = 4);
+
+Task<> BringLater(Ref<Image> picture, Ref<Image> waiting, std::string link, int longest, float patience) {
+  co_await RealSeconds(patience);
+  if (picture) Bring(*picture, waiting, link, longest, patience * 4);
+}
+
+// A question may be about it: a line that is down for a moment costs nobody the picture.
+void Bring(Image& picture, Ref<Image> waiting, const std::string& link, int longest, float patience) {
+  constexpr float Longest = 100;  // seconds
+  Own<Davinci> loading = Davinci::get();
+  loading->load(ApiConnection::Instance ? ApiConnection::Instance->Link(link) : link).into(picture);
+  loading->setFadeTime(0).asThumbnail(longest).withLoadedAction(Action<>(&picture, [&picture, waiting] {
+    picture.SetColor({1, 1, 1, 1});
+    if (waiting) waiting->SetEnabled(false);
+  }));
+  if (!link.empty() && patience < Longest) {
+    loading->withErrorAction({&picture, [&picture, waiting, link, longest, patience](const std::string&) {
+                                BringLater(picture, waiting, link, longest, patience).Forget();
+                              }});
+  }
+  loading->start();
+}
+
+}  // namespace
 
 Image& CreatorPicture::Show(Node& frame, const std::string& link, const Look& look) {
   Ref<Image> waiting;
@@ -32,13 +61,7 @@ Image& CreatorPicture::Show(Node& frame, const std::string& link, const Look& lo
       if (waiting) keeper.mark = waiting->node();
     });
   }
-  Own<Davinci> loading = Davinci::get();
-  loading->load(ApiConnection::Instance ? ApiConnection::Instance->Link(link) : link).into(picture);
-  loading->setFadeTime(0).asThumbnail(look.longest).withLoadedAction(Action<>(&picture, [&picture, waiting] {
-    picture.SetColor({1, 1, 1, 1});
-    if (waiting) waiting->SetEnabled(false);
-  }));
-  loading->start();
+  Bring(picture, waiting, link, look.longest);
   return picture;
 }
 

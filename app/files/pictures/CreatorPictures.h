@@ -10,7 +10,9 @@ namespace Quelt::Creator {
 // `Own<Sprite> picture = co_await CreatorPictures::Get(link);`
 class CreatorPictures {
  public:
-  static Task<Own<Sprite>> Get(std::string link);                      // none where it can't be had: ask again later
+  static Task<Own<Sprite>> Get(std::string link);  // none where it can't be had: ask again later
+  // For a place where people need it: asks again for a while, as long as there is the place.
+  static Task<Own<Sprite>> GetFor(std::string link, Ref<Object> place);
   static void Keep(const std::string& link, const std::string& file);  // just uploaded: shown without a download
 };
 

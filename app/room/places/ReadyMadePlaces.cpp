@@ -122,7 +122,7 @@ void ReadyMadePlaces::AddFilm(Surroundings& ground) {
 }
 
 Task<> ReadyMadePlaces::BringStill(Ref<QueltSpaceVideo> film, std::string link) {
-  const Own<Sprite> picture = link.empty() ? nullptr : co_await CreatorPictures::Get(link);
+  const Own<Sprite> picture = co_await CreatorPictures::GetFor(link, film);
   if (!film || !picture) co_return;
   film->Video.still = picture->sharedTexture();
   film->ShowStill();

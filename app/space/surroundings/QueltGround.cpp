@@ -196,7 +196,7 @@ void QueltGround::Flow() {
 Task<> QueltGround::LayPicture(std::string link) {
   Own<Texture> shown = ownPicture_;
   if (!link.empty()) {
-    const Own<Sprite> picture = co_await Quelt::Creator::CreatorPictures::Get(link);
+    const Own<Sprite> picture = co_await Quelt::Creator::CreatorPictures::GetFor(link, Ref<QueltGround>(this));
     if (!picture || !picture->texture()) co_return;
     shown = picture->sharedTexture();
     shown->SetWrap(Wrap::Repeat);

@@ -114,14 +114,19 @@ void ChatBotManager::OnClickSpawnAvatar(int look) {
 }
 
 Task<> ChatBotManager::LoadLook(int look, int ticket) {
-  const Ref<Node> model = co_await QueltAvatarLoader::LoadAsync(avatarsLinks[static_cast<size_t>(look)], body_);
-  if (Ended() || ticket != ticket_) {
-    if (model) Destroy(*model);
-    co_return;
+  for (const float wait : {0.0f, 10.0f, 30.0f, 120.0f}) {
+    if (wait > 0) co_await RealSeconds(wait);
+    if (Ended() || ticket != ticket_) co_return;
+    const Ref<Node> model = co_await QueltAvatarLoader::LoadAsync(avatarsLinks[static_cast<size_t>(look)], body_);
+    if (Ended() || ticket != ticket_) {
+      if (model) Destroy(*model);
+      co_return;
+    }
+    window_->LetChooseLook(true);
+    if (model) Wear(*model);
+    cover_.End();  // without a body it answers all the same
+    if (model) co_return;
   }
-  window_->LetChooseLook(true);
-  if (model) Wear(*model);
-  cover_.End();  // without a body it answers all the same
 }
 
 void ChatBotManager::Wear(Node& model) {

@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/files/downloads/Link.h"
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/files/pictures/Davinci.h"
 #include "app/files/pictures/MemoryOptimizer.h"
@@ -33,6 +34,7 @@ class DavinciTest : public testing::Test {
   SmallWeb web_{[this](const HttpRequest& request) -> HttpResponse {
     if (request.path.starts_with("/slow")) std::lock_guard wait(gate_);
     if (request.path == "/missing.png") return {.status = 404};
+    if (request.path.starts_with("/shaky") && web_.Asked("GET " + request.path) == 1) return {.status = 404};
     if (request.path.starts_with("/huge")) return {.type = "image/png", .body = huge_};
     if (request.path == "/page.png") return {.type = "text/html", .body = "<html>sorry</html>"};
     return {.type = "image/png", .body = File(800, 400)};
@@ -287,4 +289,13 @@ TEST_F(DavinciTest, FeaturesGetPicturesToDrawThemselves) {
   ASSERT_TRUE(get("/new.png"));
   EXPECT_EQ(get("/new.png")->size(), (Vector2{20, 10}));
   EXPECT_EQ(web_.Asked("GET /new.png"), 0);
+}
+
+TEST_F(DavinciTest, APictureThatPeopleNeedIsAskedForAgain) {
+  using Quelt::Creator::CreatorPicture, Quelt::Creator::CreatorPictures;
+  Image& shown = CreatorPicture::Show(stage_.Add("Frame"), web_.Link("/shaky1.png"), {});
+  const Task<Own<Sprite>> coming = CreatorPictures::GetFor(web_.Link("/shaky2.png"), shown);
+  ASSERT_TRUE(SmallWeb::Until(stage_, [&] { return coming.Done() && shown.sprite(); }, 30, 0.1));
+  EXPECT_TRUE(coming.Result());
+  EXPECT_EQ(web_.Asked("GET /shaky1.png"), 2);
 }

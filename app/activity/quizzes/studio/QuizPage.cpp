@@ -255,7 +255,7 @@ void QuizPage::AddMedia(Node& card, const QuizItem& item) {
 }
 
 Task<> QuizPage::FetchPicture(std::string link, Ref<Image> into) {
-  const Own<Sprite> picture = co_await CreatorPictures::Get(link);
+  const Own<Sprite> picture = co_await CreatorPictures::GetFor(link, into);
   if (!picture || !into) co_return;
   into->SetSprite(picture);
   into->node().SetActive(true);
