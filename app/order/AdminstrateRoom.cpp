@@ -8,6 +8,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/GoBeside.h"
+#include "app/people/players/PlayerFace.h"
 #include "app/people/voice/PlayerAudioRangeChanger.h"
 #include "app/room/PlayerNotificationManager.h"
 #include "app/space/elements/scene/SceneMaker.h"
@@ -177,7 +178,7 @@ void AdminstrateRoom::ListPeople() {
 void AdminstrateRoom::AddRow(RoomPlayer& person) {
   const Ref<AdminstratedPlayer> who(AdminstratedPlayer::Of(person));
   Box& row = CreatorUI::Row(*people_, "Person_" + person.nickname, 6, RowHeight);
-  CreatorUI::Initials(row, person.nickname, 32);
+  PlayerFace::Add(row, person, 36);
   Label& name = CreatorUI::Words(row, who ? person.nickname : QueltLoc::Get("admin.joining", {person.nickname}));
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, 26, 1).SetMinWidth(0);

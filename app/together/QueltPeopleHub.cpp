@@ -147,6 +147,10 @@ void QueltPeopleHub::Counts() {
 
 void QueltPeopleHub::Fill() {
   const Tab tab = Current();
+  if (const Node* invite = modal_->footer->node().Child("invites.tool.label")) {
+    const bool alone = tab == Tab::Here && QueltRoomPeople::Count() == 1;  // then it is what one would do here
+    invite->Get<UI::QueltButton>()->SetVariant(alone ? ButtonVariant::Primary : ButtonVariant::Secondary);
+  }
   SocialRow::ShowAll(*list_, tab == Tab::Here       ? Here()
                              : tab == Tab::Friends  ? Friends()
                              : tab == Tab::Requests ? Requests()
@@ -180,7 +184,8 @@ std::vector<SocialRow> QueltPeopleHub::Here() {
   std::vector<SocialRow> rows{Heading("people.here.section", people.size())};
   for (const RoomPerson& one : people) rows.push_back(PersonRow(one));
   if (people.size() == 1)
-    rows.push_back(Remark(QueltInvites::CanInviteHere() ? "people.here.alone.invite" : "people.here.alone"));
+    rows.push_back(
+        Nothing("groups", "people.here.alone", QueltInvites::CanInviteHere() ? "people.here.alone.invite" : ""));
   return rows;
 }
 

@@ -22,26 +22,12 @@
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
-#include "tests/pictures/Pictures.h"
+#include "tests/pictures/Eyes.h"
 #include "tests/support/app/BoardAhead.h"
 #include "tests/support/app/Meanwhile.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::UI;
-
-namespace {
-
-void SaveEyes(Wearer& mila, const char* name) {
-  mila.Run(1.5);
-  mila.headset.ShowEyes(900, 900);
-  for (int i = 0; i < 3; ++i) mila.stage.Frame();
-  std::vector<Pixels> both;
-  for (int eye = 0; eye < 2; ++eye) both.push_back(Device::Read(*mila.headset.picture(eye)));
-  mila.headset.ShowEyes(0, 0);
-  Picture::SaveStrip("headset-" + std::string(name) + ".png", both, 2);
-}
-
-}  // namespace
 
 // What somebody sees who wears a headset, with both eyes.
 PICTURE("headset") {

@@ -7,7 +7,7 @@
 #include "app/activity/results/ScoreSetupPanel.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/hub/QueltSessions.h"
-#include "tests/pictures/Pictures.h"
+#include "tests/pictures/Eyes.h"
 #include "tests/support/app/Learners.h"
 #include "tests/support/app/StandBefore.h"
 
@@ -140,6 +140,18 @@ PICTURE("scores-phone") {
   ScoreResults::Show("");
   mila.Run(1);
   Picture::Save(mila, "scores-results-phone");
+}
+
+// The end as one sees it with a headset.
+PICTURE("scores-headset") {
+  Wearer mila;
+  Picture::SetSize({1280, 720});
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
+  Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
+  Earn(mila);
+  ScoreResults::Show("");
+  SaveEyes(mila, "results");
 }
 
 PICTURE("dashboard") {

@@ -2,6 +2,8 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/QueltEditRail.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltGround.h"
@@ -107,7 +109,12 @@ PICTURE("studio-night") {
     Quality::Set(level);
     if (!DayNightManager::IsNight()) DayNightManager::ChangeTime();  // the room is kept
     mila.Run(2);
-    Picture::Save(mila.stage, std::string("studio-night-") + (level[8] == 'H' ? "high" : "low"));
+    const std::string name = std::string("studio-night-") + (level[8] == 'H' ? "high" : "low");
+    Picture::Save(mila.stage, name);
+    PlayerMovement::Instance()->changeMyPosition({1, 0, 9});
+    CameraOrbit::Current()->xDeg = 20;  // over the lawn
+    mila.Run(2);
+    Picture::Save(mila.stage, name + "-garden");
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/activity/cards/QueltInfo.h"
 #include "app/interface/kit/CreatorShapes.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/QueltWorldClicks.h"
@@ -22,10 +23,11 @@ InfoBadge& InfoBadge::Make(QueltInfo& card) {
   node.Add<EditExcludeFromBounds>();
   node.Add<CreatorBillboard>().outOfFilms = true;
   node.Need<Box>().SetSize({Width, Width});
+  node.Add<UI::QueltPaper>();
   auto& badge = node.Add<InfoBadge>();
   badge.card_ = card;
   Image& disc = UI::QueltUIFactory::Rect(node, "Disc").node().Add<Image>();
-  disc.SetSprite(CreatorShapes::Disc()).SetColor({0.07f, 0.1f, 0.15f, 0.92f});
+  disc.SetSprite(CreatorShapes::Disc()).SetColor(UI::QueltPaper::At(node, ColorRole::SurfaceRaised));
   UI::QueltUIFactory::Stretch(disc.box());
   badge.disc_ = disc;
   Image& icon = CreatorUI::Icon(node, "info", IconSize, ColorRole::Accent);

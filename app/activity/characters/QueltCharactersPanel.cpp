@@ -1,5 +1,6 @@
 #include "app/activity/characters/QueltCharactersPanel.h"
 
+#include "app/activity/characters/PersonPictures.h"
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/studio/CharactersSection.h"
@@ -9,6 +10,7 @@
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/RoomyFloor.h"
+#include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Image.h"
@@ -60,8 +62,16 @@ std::vector<CreatorPanel::Entry> QueltCharactersPanel::Entries() {
 
 namespace {
 
-Task<> ShowPicture(Ref<Image> picture, std::string link, Ref<Node> letters) {
-  const Own<Sprite> sprite = co_await CreatorPictures::Get(std::move(link));
+// The photo that its maker has taken, else its face. Bodies that would first have to be downloaded show none.
+FaceDisc::Picture PictureOf(const CharacterDef& character) {
+  if (!character.thumb.empty()) return [link = character.thumb] { return CreatorPictures::Get(link); };
+  std::string look = character.body.File();
+  if (!look.starts_with(QueltAvatarDefaults::AvatarUrl)) return {};
+  return [look = std::move(look)] { return PersonPictures::Of(look); };
+}
+
+Task<> ShowPicture(Ref<Image> picture, FaceDisc::Picture take, Ref<Node> letters) {
+  const Own<Sprite> sprite = co_await take();
   if (!sprite || !picture) co_return;
   picture->SetSprite(sprite);
   picture->SetEnabled(true);
@@ -75,19 +85,20 @@ void Centre(Box& box, float size) {
 }
 
 // The letters stay until the picture is here, and where it can't be had.
-void AddPhoto(Node& frame, const CharacterDef& character, Node& letters) {
+void AddPhoto(Node& frame, const FaceDisc::Picture& take, Node& letters) {
   Box& box = Factory::Rect(frame, "Image");
   CreatorUI::Loose(box);
   Factory::Stretch(box);
   Image& picture = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   picture.SetKeepsAspect(true).SetEnabled(false);
-  ShowPicture(picture, character.thumb, letters).Forget();
+  ShowPicture(picture, take, letters).Forget();
 }
 
 }  // namespace
 
 void QueltCharactersPanel::AddPicture(Node& parent, const CharacterDef& character, float size) {
-  if (character.thumb.empty()) {
+  const FaceDisc::Picture take = PictureOf(character);
+  if (!take) {
     Factory::Size(CreatorUI::Initials(parent, character.Name(), size), size, size, 0, 0);
     return;
   }
@@ -96,7 +107,7 @@ void QueltCharactersPanel::AddPicture(Node& parent, const CharacterDef& characte
   Factory::Size(frame, size, size, 0, 0).SetMinWidth(size);
   Box& letters = CreatorUI::Initials(frame, character.Name(), size);
   Centre(letters, size);
-  AddPhoto(frame, character, letters);
+  AddPhoto(frame, take, letters);
 }
 
 // In wide areas a round picture, in which shoulders end as they should.
@@ -104,13 +115,14 @@ void QueltCharactersPanel::FillPicture(Node& area, const CharacterDef& character
   constexpr float Round = 124;
   Box& letters = CreatorUI::Initials(area, character.Name(), initials);
   Centre(letters, initials);
-  if (character.thumb.empty()) return;
+  const FaceDisc::Picture take = PictureOf(character);
+  if (!take) return;
   Image& round = Factory::Panel(area, "Round", ColorRole::SurfaceRaised, Round / 2);
   Centre(round.box(), Round);
   round.node().Add<ShapeMask>();
   LitStage::Under(round);
   round.node().SetActive(false);
-  AddPhoto(round, character, letters);
+  AddPhoto(round, take, letters);
 }
 
 void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {

@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::array<const char*, 2> Scopes{"all", "titles"};
 constexpr int PickerOrder = 29006;
-constexpr float ChapterWidth = 270, NarrowestChapter = 220;
+constexpr float ChapterWidth = 270, NarrowestChapter = 220, WidestChapter = 360;
 
 const char* KindOfReference(std::string_view reference) { return DocRef::IsPdf(reference) ? "pdf" : "sheet"; }
 
@@ -69,11 +69,11 @@ void DocsSection::KnowledgeStudio(Node& page) {
                          }}),
       -1, 44);
   Layout::Rebuild(page);
-  // Chapters get narrower before the button after them would be cut.
+  // Chapters share what room there is, and get narrower before the button after them would be cut.
   const float over = row.width() - view.node().Need<Box>().width();
-  if (over > 0 && !editing_->chapters.empty()) {
-    const float width =
-        std::max(ChapterWidth - std::ceil(over / static_cast<float>(editing_->chapters.size())), NarrowestChapter);
+  if (over != 0 && !editing_->chapters.empty()) {
+    const float width = std::clamp(ChapterWidth - std::ceil(over / static_cast<float>(editing_->chapters.size())),
+                                   NarrowestChapter, WidestChapter);
     for (size_t i = 0; i < editing_->chapters.size(); ++i)
       Factory::Size(*row.node().Child("Chapter" + std::to_string(i)), width, -1, 0);
     Layout::Rebuild(row);

@@ -171,8 +171,7 @@ Box& DocsSection::CardBase(Node& place, std::string_view kind, std::string_view 
   Box& well = CreatorUI::Card(card, "Cover", ColorRole::SurfaceSunken, 10, 0, 0);
   LitStage::Paint(*well.node().Get<Image>(), 10);
   Factory::Size(well, -1, 110, 1);
-  const std::string name = Text::Upper(QueltLoc::Get("docs.kind." + std::string(kind)));
-  Box& pill = CreatorUI::Pill(well, name, CreatorUI::Alpha(KindColour(kind), 0.9f), {1, 1, 1, 1});
+  Box& pill = CreatorUI::Pill(well, QueltLoc::Get("docs.kind." + std::string(kind)), {1, 1, 1, 0.85f}, LitStage::Ink);
   CreatorUI::Loose(pill);
   pill.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize(1, 24).SetAnchoredPosition({8, -8});
   Label& words = CreatorUI::Words(card, title, TextRole::BodyStrong);

@@ -4,6 +4,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/files/pictures/CreatorPictures.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/library/preview/QueltModelStage.h"
 #include "app/people/pointing/CreatorBillboard.h"
@@ -108,6 +109,7 @@ class ItemLook final : public Component {
       canvas.textSharpness = 4;
     });
     content_->Add<CreatorBillboard>();
+    content_->Add<UI::QueltPaper>();
     content_->Need<Box>().SetSize({CardUnits, CardUnits});
     content_->SetLocalScale(One * (size / CardUnits));
     content_->SetLocalPosition(Up * (size / 2));

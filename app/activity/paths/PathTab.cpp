@@ -378,7 +378,7 @@ void PathTab::AddStopTools(Node& page) {
   CreatorUI::IconButton(row, "Later", "arrow_downward", "paths.stop.later.tip", {this, [this] { MoveStop(stop_ + 1); }})
       .SetInteractable(stop_ + 1 < count);
   CreatorUI::Spring(row);
-  CreatorUI::Button(row, "paths.stop.delete", ButtonVariant::Danger, "delete",
+  CreatorUI::Button(row, "paths.stop.delete", ButtonVariant::Ghost, "delete",
                     {this, [this] {
                        const int gone = stop_;
                        Change([&](PathBlock& changed) {

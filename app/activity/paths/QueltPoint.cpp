@@ -81,7 +81,6 @@ void QueltPoint::OnLateFrame() {
     for (const auto& [part, alpha] : parts_) {
       if (part) CreatorMarkers::Tint(*part, colour.WithAlpha(alpha));
     }
-    label_->SetColor(Lerp(colour, {1, 1, 1, 1}, 0.55f));
   }
   NoteMove();
 }

@@ -6,6 +6,7 @@
 #include "app/activity/quizzes/QuizVerdict.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/people/players/PlayerFace.h"
 
 namespace Quelt::Creator {
 
@@ -45,9 +46,11 @@ void DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, 
                                            : ColorRole::TextSecondary);
   place.SetAlign(AlignX::Center, AlignY::Middle).box().Fill();
 
+  RoomPlayer* player = Net::Online() ? Net::Find(score.actor) : nullptr;
+  if (player) PlayerFace::Add(row, *player, 40);
   Box& middle = CreatorUI::Column(row, "Middle", 4);
   Factory::Size(middle, -1, -1, 1).SetMinWidth(10);
-  const std::string name = Net::NameOf(Net::Online() ? Net::Find(score.actor) : nullptr);
+  const std::string name = Net::NameOf(player);
   ::Label& who = CreatorUI::Words(middle, name, TextRole::BodyStrong);
   who.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(who, -1, 26, 1).SetMinWidth(10);

@@ -294,9 +294,9 @@ void QuizHost::DrawReview(Node& body, const QuizReviewEntry& entry) {
           QueltQuizReview::Decide(entry, false, typed.empty() ? "" : typed[0]);
         }));
   };
-  CreatorUI::Button(row, refuse, ButtonVariant::Secondary, refuse == "quiz.review.redo" ? "replay" : "close",
+  CreatorUI::Button(row, refuse, ButtonVariant::Ghost, refuse == "quiz.review.redo" ? "replay" : "close",
                     Action<>(redo), ControlSize::Small);
-  CreatorUI::Button(row, "quiz.review.accept", ButtonVariant::Primary, "check",
+  CreatorUI::Button(row, "quiz.review.accept", ButtonVariant::Secondary, "check",
                     Action<>([entry] { QueltQuizReview::Decide(entry, true); }), ControlSize::Small);
 }
 

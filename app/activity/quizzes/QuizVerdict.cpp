@@ -14,7 +14,7 @@ using UI::QueltNumbers;
 
 namespace {
 
-enum class Look { Right, Partly, Wrong };
+enum class Look { Right, Partly, Wrong, None };
 constexpr float LeastShare = 0.001f;  // of an answer, to be right in part
 
 void Line(Node& parent, std::string_view words, TextRole role, ColorRole colour) {
@@ -43,17 +43,19 @@ struct Banner {
 void Draw(Node& parent, const Banner& banner) {
   const ColorRole role = banner.look == Look::Right    ? ColorRole::Success
                          : banner.look == Look::Partly ? ColorRole::Warning
+                         : banner.look == Look::None   ? ColorRole::TextSecondary  // to have said nothing is no fault
                                                        : ColorRole::Danger;
   Box& card = Tinted(parent, "Result", CreatorUI::C(role), 0.14f, 0.55f);
   Head(card,
        banner.look == Look::Right    ? "check_circle_fill"
        : banner.look == Look::Partly ? "contrast"
+       : banner.look == Look::None   ? "schedule"
                                      : "cancel",
        banner.title, role);
   if (!banner.rightWords.empty()) {
     Line(card, QueltLoc::Get("quiz.play.rightAnswer", {banner.rightWords}), TextRole::BodyStrong, ColorRole::Success);
   }
-  Line(card, banner.line, TextRole::Body, ColorRole::TextPrimary);
+  Line(card, banner.line, TextRole::BodyStrong, ColorRole::TextPrimary);
   Line(card, banner.small, TextRole::BodySmall, ColorRole::TextSecondary);
   UI::QueltPop::On(card.node(), 0.05f);
 }
@@ -133,6 +135,7 @@ void DrawResult(Node& parent, const QuizAttempt& attempt, const QuizItem& item, 
   Banner banner{.line = std::move(line)};
   const float share = ShareOf(*type, item, last);
   if (last.skipped) {
+    banner.look = Look::None;
     banner.title = QueltLoc::Get("quiz.play.notAnswered");
   } else if (last.right) {
     banner.look = Look::Right;

@@ -107,8 +107,8 @@ void ScoreHost::Build() {
   state_ = CreatorUI::Words(right, "", TextRole::BodySmall, ColorRole::TextSecondary);
   state_->SetWrap(false);
   state_->node().SetIndex(0);
-  end_ = CreatorUI::Button(right, "score.host.end", ButtonVariant::Danger, "flag", Action<>([] { AskEnd().Forget(); }),
-                           ControlSize::Medium, "score.host.end.tip");
+  end_ = CreatorUI::Button(right, "score.host.end", ButtonVariant::Secondary, "flag",
+                           Action<>([] { AskEnd().Forget(); }), ControlSize::Medium, "score.host.end.tip");
   end_->node().name = "EndSession";
   end_->node().SetIndex(1);
 }

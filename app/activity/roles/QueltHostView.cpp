@@ -6,6 +6,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltContextMenu.h"
 #include "app/making/panels/SideScroll.h"
+#include "app/people/players/PlayerFace.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/Layout.h"
@@ -245,8 +246,8 @@ void QueltHostView::FillColumns() {
 }
 
 void QueltHostView::AddColumn(Node& row, const Column& column) {
-  std::vector<const RoomPlayer*> people;
-  for (const RoomPlayer* player : Net::EveryoneNow()) {
+  std::vector<RoomPlayer*> people;
+  for (RoomPlayer* player : Net::EveryoneNow()) {
     if (ColumnOf(player) == column.id) people.push_back(player);
   }
   Box& card =
@@ -267,7 +268,7 @@ void QueltHostView::AddColumn(Node& row, const Column& column) {
   CreatorUI::List list = CreatorUI::Scroll(card, "People");
   Factory::Size(list.view.node(), -1, -1, 1, 1);
   lists_[column.id] = list.view;
-  for (const RoomPlayer* player : people) AddPerson(list.content, *player);
+  for (RoomPlayer* player : people) AddPerson(list.content, *player);
   if (!people.empty()) return;
   Box& empty = CreatorUI::Card(list.content, "DropHere");
   CreatorUI::Label(empty, "players.host.dropHere", TextRole::Caption, ColorRole::TextMuted)
@@ -275,11 +276,11 @@ void QueltHostView::AddColumn(Node& row, const Column& column) {
       .pointerTarget = false;
 }
 
-void QueltHostView::AddPerson(Node& list, const RoomPlayer& player) {
+void QueltHostView::AddPerson(Node& list, RoomPlayer& player) {
   Box& card = CreatorUI::Card(list, "Person_" + std::to_string(player.actor), ColorRole::SurfaceSunken, 12, 10, 0);
   Box& row = CreatorUI::Row(card, "Line", 10);
   const std::string name = Net::NameOf(&player);
-  CreatorUI::Initials(row, name, 28);
+  PlayerFace::Add(row, player, 32);
   Box& words = CreatorUI::Column(row, "Words", 1);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);
   ::Label& title = CreatorUI::Words(words, name, TextRole::BodySmall);

@@ -39,7 +39,7 @@ class QueltHostView final : public Component {
     int places = 0;  // 0: for as many as come
   };
   void AddColumn(Node& row, const Column& column);
-  void AddPerson(Node& list, const RoomPlayer& player);
+  void AddPerson(Node& list, RoomPlayer& player);
   void AddLine(Node& words, const RoomPlayer& player);
 
   static inline Only<QueltHostView> instance_;

@@ -363,7 +363,7 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
       PlacesShown(team->max),
       {this, [change](const std::string& typed) { change([&](TeamDef& to) { to.max = PlacesIn(typed); }); }}, 120,
       true);
-  CreatorUI::Button(*team_->footer, "players.team.delete", ButtonVariant::Danger, "delete",
+  CreatorUI::Button(*team_->footer, "players.team.delete", ButtonVariant::Ghost, "delete",
                     {this, [this, id] { DeleteTeam(id).Forget(); }});
   CreatorUI::Spring(*team_->footer);
   CreatorUI::Button(*team_->footer, "common.done", ButtonVariant::Primary, "", done);

@@ -91,7 +91,7 @@ void Panel::BuildRole(Node& body, Node& footer) {
                                  redraw_ = true;
                                }});
   CreatorUI::IconButton(head, "Delete", "delete", "players.role.delete.tip",
-                        {this, [this] { DeleteRole(role_).Forget(); }}, ControlSize::Medium, ButtonVariant::Danger);
+                        {this, [this] { DeleteRole(role_).Forget(); }});
 
   Box& columns = CreatorUI::Row(body, "Columns", 24, 640, Align::UpperLeft);
   columns.node().Get<RowLayout>()->SetExpand(false, true);

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -24,10 +25,11 @@ SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
   });
   node.Add<EditExcludeFromBounds>();
   node.Add<CreatorBillboard>().outOfFilms = true;
+  node.Add<UI::QueltPaper>();
   node.Need<Box>().SetSize({600, Height});
   node.SetLocalScale(One * Units);
   auto& label = node.Add<SpotLabel>();
-  Image& plate = UI::QueltUIFactory::Panel(node, "Plate", ColorRole::Surface, Height / 2);
+  Image& plate = UI::QueltUIFactory::Panel(node, "Plate", ColorRole::SurfaceRaised, Height / 2);
   UI::QueltUIFactory::Row(plate, 8, {20, 20, 8, 8}, Align::MiddleCenter);
   plate.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
@@ -66,10 +68,10 @@ void SpotLabel::OnLateFrame() {
 void SpotLabel::Say(const std::string& text, bool complete) {
   if (words_->text() != text) words_->SetText(text);
   if (std::exchange(complete_, complete) == complete) return;
-  plate_->node().Need<UI::QueltThemedImage>().SetRole(complete ? ColorRole::Success : ColorRole::Surface);
+  plate_->node().Need<UI::QueltThemedImage>().SetRole(complete ? ColorRole::Success : ColorRole::SurfaceRaised);
   CreatorUI::Tone(*words_, complete ? ColorRole::TextOnAccent : ColorRole::TextPrimary);
   UI::QueltIconSprites::Set(icon_.Get(), complete ? "check" : "download");
-  icon_->SetColor(CreatorUI::C(complete ? ColorRole::TextOnAccent : ColorRole::Accent));
+  icon_->SetColor(UI::QueltPaper::At(node(), complete ? ColorRole::TextOnAccent : ColorRole::Accent));
 }
 
 }  // namespace Quelt::Creator

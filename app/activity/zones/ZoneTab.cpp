@@ -154,7 +154,7 @@ void ZoneTab::AddEffect(Node& page, std::string_view effect) {
   Box& column = CreatorUI::Column(card, "Words", 0);
   Factory::Size(column, -1, -1, 1).SetMinWidth(0);
   OneLine(CreatorUI::Label(column, "zones.effect." + name, TextRole::BodyStrong));
-  OneLine(CreatorUI::Words(column, summary, TextRole::Caption, ColorRole::TextSecondary));
+  CreatorUI::Words(column, summary, TextRole::Caption, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(2);
   if (auto* tip = UI::QueltTooltipTarget::Explain(&face, "zones.effect." + name + ".hint")) tip->SetText(summary);
   CreatorUI::IconButton(card, "Settings", "tune", "zones.effect.settings.tip", open, ControlSize::Small);
   Toggle& toggle = Factory::Switch(card, "Switch", "");

@@ -49,25 +49,27 @@ void Corner(Box& piece, Vector2 corner) {
   Factory::Size(piece).SetIgnored(true);
 }
 
-// Puts a badge into a corner of the cover: {0, 0} is the lower left, {1, 1} the upper right.
+// Puts a badge into a corner of the cover. Only its icon has the colour of its state: the picture comes first.
+// Corners: {0, 0} is the lower left, {1, 1} the upper right.
 Box& Place(Box& cover, std::string_view name, Vector2 corner, const Badge& badge) {
   const QueltTheme* theme = QueltThemes::Current();
+  const auto colour = [theme](ColorRole role) { return theme ? theme->Resolve(role) : Color{0.08f, 0.09f, 0.12f, 1}; };
   const bool calm = badge.role == ColorRole::TextSecondary;
-  const Color ground = theme ? theme->palette.background : Color{0.08f, 0.09f, 0.12f, 1};
-  const Color fill = calm ? ground.WithAlpha(0.93f)
-                          : (theme ? theme->Resolve(badge.role) : Color{0.5f, 0.5f, 0.5f, 1}).WithAlpha(0.96f);
-  const Color ink = calm    ? (theme ? theme->palette.textPrimary : Color{1, 1, 1, 1})
-                    : theme ? theme->palette.textOnAccent
-                            : ground;
   Box& pill = Factory::Rect(cover, std::string(name));
   Corner(pill, corner);
-  pill.node().Add<Image>().SetSprite(QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced).SetColor(fill);
+  pill.node()
+      .Add<Image>()
+      .SetSprite(QueltSprites::Rounded(12))
+      .SetMode(Image::Mode::Sliced)
+      .SetColor(colour(ColorRole::Background).WithAlpha(0.93f));
   Factory::Row(pill, 5, {9, 11, 4, 4});
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
-  Factory::Size(QueltIconSprites::Make(pill, "Icon", badge.icon, 15, ink).node(), 15, 15);
+  Factory::Size(
+      QueltIconSprites::Make(pill, "Icon", badge.icon, 15, colour(calm ? ColorRole::TextPrimary : badge.role)).node(),
+      15, 15);
   Label& words = Factory::Text(pill, "Words", TextRole::Label, "", badge.words, Align::MiddleLeft);
-  words.node().Get<QueltThemedText>()->manageColor = false;
-  words.SetWrap(false).SetColor(ink);
+  words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
+  words.SetWrap(false);
   QueltTooltipTarget::Explain(&pill, badge.tip);
   return pill;
 }

@@ -1,6 +1,7 @@
 #include "app/classroom/props/WebViewManager.h"
 
 #include "app/classroom/props/WebViewPhotonReciever.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -13,6 +14,7 @@ WebViewManager& WebViewManager::Build(WebViewData& screen, Vector2 size) {
   bar.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
   bar.Add<PointerTester>();
   bar.Add<RayTester>();
+  bar.Add<Quelt::UI::QueltPaper>();
   bar.Need<Box>().SetSize({size.x / Unit, High});
   bar.SetLocalPose(Forward * 0.06f - Up * (size.y / 2 + Below), Quaternion::Around(Up, 180), One * Unit);
   TextField& field = CreatorUI::Field(bar, "web.everybody", "", {}, -1, false, High);

@@ -4,6 +4,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/chemistry/LabSubstances.h"
+#include "app/lab/studio/GlassPicture.h"
 
 namespace Quelt::Interactables {
 
@@ -11,11 +12,10 @@ using namespace Creator;
 
 namespace {
 
-void Swatch(Node& row, Color colour, const char* key) {
+void Swatch(Node& row, Color colour, const char* key, bool solid = false) {
   Box& column = CreatorUI::Column(row, key, 6);
-  UI::QueltUIFactory::Size(column, 110);
-  Box& middle = CreatorUI::Row(column, "Dot", 0, 72, Align::MiddleCenter);
-  CreatorUI::Dot(middle, colour.WithAlpha(std::max(colour.a, 0.35f)), 72);
+  UI::QueltUIFactory::Size(column, 140);
+  GlassPicture::Add(column, 132).Show(colour, solid);
   CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary).SetAlign(AlignX::Center, AlignY::Top);
 }
 
@@ -56,11 +56,11 @@ void LabTry::Run(const ReactionDef& reaction) {
   CreatorModal& modal = **window;
   const Action<> close([] { window = nullptr; });
   modal.Closing.Listen(close);
-  Box& colours = CreatorUI::Row(*modal.body, "Colours", 16, 120, Align::MiddleCenter);
+  Box& colours = CreatorUI::Row(*modal.body, "Colours", 16, 164, Align::MiddleCenter);
   Swatch(colours, before, "lab.try.before");
   CreatorUI::Icon(colours, "arrow_forward", 28);
   Swatch(colours, LabChem::Colour(mix), "lab.try.after");
-  if (solid.amount > 0.01) Swatch(colours, solid.colour, "lab.try.solid");
+  if (solid.amount > 0.01) Swatch(colours, solid.colour, "lab.try.solid", true);
 
   std::string words =
       happened.empty() ? QueltLoc::Get("lab.try.nothing") : QueltLoc::Get("lab.try.happens", {reaction.Name()});

@@ -14,10 +14,15 @@ using UI::QueltToasts, UI::ToastKind;
 
 void SubstanceEditor::Fill(Node& footer) {
   LabStudio::Names(node(), draft.name);
+  glass_ = GlassPicture::Add(node(), 150);
+  ShowLiquid();
   CreatorUI::Label(node(), "lab.studio.colour");
   std::vector<std::string> palette{SubstanceDef().colour};  // as clear as water
   palette.insert(palette.end(), CreatorUI::Palette.begin(), CreatorUI::Palette.end());
-  CreatorUI::Swatches(node(), palette, draft.colour, {this, [this](const std::string& hex) { draft.colour = hex; }});
+  CreatorUI::Swatches(node(), palette, draft.colour, {this, [this](const std::string& hex) {
+                                                        draft.colour = hex;
+                                                        ShowLiquid();
+                                                      }});
   AddMeasures();
   AddHazards();
   Box& note = CreatorUI::LabelledRow(node(), "lab.studio.note", LabStudio::LabelWidth);
@@ -27,11 +32,16 @@ void SubstanceEditor::Fill(Node& footer) {
   before_ = Record::Write(draft);
 }
 
+void SubstanceEditor::ShowLiquid() { glass_->Show(UI::QueltTheme::Hex(draft.colour).WithAlpha(draft.opacity)); }
+
 bool SubstanceEditor::IsChanged() const { return Record::Write(draft) != before_; }
 
 void SubstanceEditor::AddMeasures() {
   const auto number = [&](const char* key, float SubstanceDef::* field, float least, float most) {
-    LabStudio::Number(node(), key, draft.*field, least, most, {this, [this, field](float to) { draft.*field = to; }});
+    LabStudio::Number(node(), key, draft.*field, least, most, {this, [this, field](float to) {
+                                                                 draft.*field = to;
+                                                                 ShowLiquid();
+                                                               }});
   };
   number("lab.studio.opacity", &SubstanceDef::opacity, 0, 1);
   LabStudio::Number(node(), "lab.studio.ph", LabChem::PhOf(draft), 0, 14,

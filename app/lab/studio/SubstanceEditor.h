@@ -1,5 +1,6 @@
 #pragma once
 #include "app/lab/chemistry/SubstanceDef.h"
+#include "app/lab/studio/GlassPicture.h"
 #include "base/Event.h"
 #include "base/Task.h"
 #include "engine/scene/Node.h"
@@ -21,7 +22,9 @@ class SubstanceEditor final : public Component {
   void AddMeasures();
   void AddHazards();
   void FillHazards();
+  void ShowLiquid();
   Ref<Node> hazards_;
+  Ref<GlassPicture> glass_;
   std::string before_;  // as it was when the window opened
   bool saving_ = false;
 };

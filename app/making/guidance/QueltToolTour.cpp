@@ -54,7 +54,7 @@ void QueltToolTour::Build() {
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::SurfaceRaised, 16, 16, 8);
   card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({Width, 100});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent), 2);
+  CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent).WithAlpha(0.45f), 1);
   card_ = card;
   Box& head = CreatorUI::Row(card, "Head", 8, 28);
   title_ = CreatorUI::Words(head, "", TextRole::BodyStrong);

@@ -9,12 +9,13 @@ namespace Quelt::Creator {
 
 namespace {
 
-// Lies right behind the letters, so that they can be read before white walls too. It is painted with them: nothing that
+// Paper right behind the letters, so that they can be read before all walls. It is painted with them: nothing that
 // measures or finds things in the space meets it.
-class DarkGround final : public TextChanger {
+constexpr Color Ink{0.02f, 0.13f, 0.16f, 1};
+class PaperGround final : public TextChanger {
   std::string Change(const std::string& words) override {
     const std::string beside = "\u2002";  // the letters don't touch its edges
-    return words.empty() ? words : "<mark=#141A24B0>" + beside + UI::QueltChatWords::Plain(words) + beside + "</mark>";
+    return words.empty() ? words : "<mark=#FFFAF0E6>" + beside + UI::QueltChatWords::Plain(words) + beside + "</mark>";
   }
 };
 
@@ -76,7 +77,8 @@ ElementText& CreatorMarkers::Label(Node& parent, std::string_view words, Vector3
 ElementText& CreatorMarkers::Name(Node& parent, std::string_view words, Vector3 at, float size) {
   ElementText& name = Label(parent, words, at, size);
   name.node().Above<CreatorBillboard>()->fullFrom = 3.8f * size;
-  name.label->SetTags(true).SetChanger(Make<DarkGround>());
+  name.SetColor(Ink);
+  name.label->SetTags(true).SetChanger(Make<PaperGround>());
   return name;
 }
 

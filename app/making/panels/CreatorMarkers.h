@@ -17,7 +17,7 @@ class CreatorMarkers {
   static void Tint(Renderer& renderer, Color colour);
   static void TintAll(Node& root, Color colour);
   static ElementText& Label(Node& parent, std::string_view words, Vector3 at, float size = 1.6f);
-  static ElementText& Name(Node& parent, std::string_view words, Vector3 at, float size = 1.6f);  // on a dark ground
+  static ElementText& Name(Node& parent, std::string_view words, Vector3 at, float size = 1.6f);  // on paper
   static Node& Ring(Node& parent, float radius, float width, Color colour, int segments = 48);    // flat on the ground
   static LineRenderer& Line(Node& parent, Color colour, float width = 0.08f);  // its points are places in the world
 

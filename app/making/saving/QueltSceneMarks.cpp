@@ -16,7 +16,7 @@ Node& Pin(const QueltSceneChanges::Entry& entry, Color colour) {
   pin.SetPosition(QueltObjectRecord::PoseOf(*entry.Saved).Position);
   CreatorMarkers::Part(pin, Mesh::Sphere(), Up * Above, {}, One * Head, colour);
   CreatorMarkers::Part(pin, Mesh::Cylinder(), Up * Above / 2, {}, {0.02f, Above / 2, 0.02f}, colour);
-  CreatorMarkers::Name(pin, Quelt::UI::QueltDefaultNames::Show(entry.Name), Up * (Above + Words)).SetColor(colour);
+  CreatorMarkers::Name(pin, Quelt::UI::QueltDefaultNames::Show(entry.Name), Up * (Above + Words));
   return pin;
 }
 

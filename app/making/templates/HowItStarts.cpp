@@ -3,9 +3,9 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/ActionCard.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/panels/CreatorLinks.h"
-#include "app/making/templates/IdeaCard.h"
 #include "app/making/templates/NewActivity.h"
 #include "app/making/templates/QueltRecipes.h"
 
@@ -45,11 +45,11 @@ void HowItStarts::Build() {
 }
 
 void HowItStarts::Add(Node& body, const char* key, const char* icon, void (HowItStarts::*pressed)()) {
-  IdeaCard(body, {.name = std::string("Way_") + key,
-                  .icon = icon,
-                  .title = QueltLoc::Get(key),
-                  .line = QueltLoc::Get(std::string(key) + ".line"),
-                  .press = {this, pressed}});
+  ActionCard(body, {.name = std::string("Way_") + key,
+                    .icon = icon,
+                    .title = QueltLoc::Get(key),
+                    .line = QueltLoc::Get(std::string(key) + ".line"),
+                    .press = {this, pressed}});
 }
 
 void HowItStarts::ByHost() {

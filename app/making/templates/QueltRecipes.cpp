@@ -3,13 +3,13 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/ActionCard.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
-#include "app/making/templates/IdeaCard.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Log.h"
@@ -99,11 +99,11 @@ void QueltRecipes::AddIdeas(std::string_view titleKey, bool whole) {
   CreatorUI::Overline(body, titleKey);
   Box& grid = CreatorUI::Grid(body, std::string(titleKey), Cell, 12);
   for (const Idea& idea : ideas) {
-    IdeaCard(grid, {.name = "Idea_" + idea.id,
-                    .icon = idea.icon,
-                    .title = QueltLoc::Get("ideas." + idea.id),
-                    .line = QueltLoc::Get("ideas." + idea.id + ".line"),
-                    .press = {this, [this, idea] { Use(idea).Forget(); }}});
+    ActionCard(grid, {.name = "Idea_" + idea.id,
+                      .icon = idea.icon,
+                      .title = QueltLoc::Get("ideas." + idea.id),
+                      .line = QueltLoc::Get("ideas." + idea.id + ".line"),
+                      .press = {this, [this, idea] { Use(idea).Forget(); }}});
   }
   UI::QueltStagger::Play(&grid.node(), static_cast<int>(ideas.size()), 0.018f);
 }
@@ -130,11 +130,11 @@ Task<> QueltRecipes::ShowSaved() {
 void QueltRecipes::AddCard(Node& grid, const Saved& scene) {
   const std::string line =
       scene.line.empty() ? QueltLoc::Get(scene.isPublic ? "templates.public" : "templates.private") : scene.line;
-  Box& top = IdeaCard(grid, {.name = "Saved_" + std::to_string(scene.row),
-                             .icon = scene.isPublic ? "public" : "lock",
-                             .title = scene.name,
-                             .line = line,
-                             .press = {this, [this, scene] { AskToUse(scene).Forget(); }}});
+  Box& top = ActionCard(grid, {.name = "Saved_" + std::to_string(scene.row),
+                               .icon = scene.isPublic ? "public" : "lock",
+                               .title = scene.name,
+                               .line = line,
+                               .press = {this, [this, scene] { AskToUse(scene).Forget(); }}});
   if (!scene.mine || !QueltSceneTemplates::CanSave()) return;
   CreatorUI::MoreMenu(top, [this, scene] {
     return std::vector{QueltContextMenu::Item::Keyed(scene.isPublic ? "templates.makePrivate" : "templates.makePublic",

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -72,13 +73,14 @@ QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::stri
 
 void QueltWorldPrompt::Build() {
   group_ = node().Add<Group>([](Group& group) { group.SetAlpha(0); });
-  Image& pill = Factory::Panel(node(), "Pill", ColorRole::Surface, 500);
+  node().Add<QueltPaper>();  // it hangs in the house, as names do
+  Image& pill = Factory::Panel(node(), "Pill", ColorRole::SurfaceRaised, 500);
   Factory::Row(pill.node(), 14, {18, 26, 12, 12}).SetExpand(false, false);
   Factory::Size(pill, -1, PillHeight);  // its round ends would like more
   ContentFitter& fitter = pill.node().Need<ContentFitter>();
   fitter.SetWidth(ContentFitter::Preferred);
   fitter.SetHeight(ContentFitter::Preferred);
-  Image& edge = Factory::Outline(pill.node(), "Edge", ColorRole::Accent, 500, 2);
+  Image& edge = Factory::Outline(pill.node(), "Edge", ColorRole::Border, 500, 2);
   Factory::Stretch(edge.box());
   Factory::Size(edge).SetIgnored(true);
 

@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -33,6 +34,7 @@ PdfControls& PdfControls::Build(QueltPdfBoard& board) {
   });
   plate.Add<PointerTester>();
   plate.Add<RayTester>();
+  plate.Add<QueltPaper>();
   plate.Need<Box>().SetPivot({0.5f, 0}).SetSize({Width, Height});
 
   Image& pill = Factory::Panel(plate, "Pill", ColorRole::Surface, Height / 2);

@@ -1,5 +1,6 @@
 #include "app/together/chat/QueltChatBubble.h"
 
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
@@ -20,11 +21,6 @@ namespace {
 constexpr float NameHeight = QueltChatBubble::NameSize * 1.3f,
                 AboveText = QueltChatBubble::Pad + NameHeight + QueltChatBubble::LineGap;
 PerRun<std::vector<QueltChatBubble*>> shown;
-
-Color Of(ColorRole role, float alpha = 1) {
-  const QueltTheme* theme = QueltThemes::Current();
-  return (theme ? theme->Resolve(role) : Color{1, 1, 1, 1}).WithAlpha(alpha);
-}
 
 PlayerNetworkSetup* BodyOf(const RoomPlayer& sender) {
   for (const auto& one : *PlayerNetworkSetup::Live) {
@@ -127,12 +123,13 @@ QueltChatBubble& QueltChatBubble::On(Node& board, Node& plate) {
 }
 
 void QueltChatBubble::Show(std::string_view name, std::string_view message, bool own) {
-  const Color fill = Of(own ? ColorRole::Accent : ColorRole::SurfaceRaised),
-              ink = Of(own ? ColorRole::TextOnAccent : ColorRole::TextPrimary);
+  const auto colour = [&](ColorRole role) { return QueltPaper::At(node(), role); };
+  const Color fill = colour(own ? ColorRole::Accent : ColorRole::SurfaceRaised),
+              ink = colour(own ? ColorRole::TextOnAccent : ColorRole::TextPrimary);
   body_->SetColor(fill);
   tail_->SetColor(fill);
   said_->SetColor(ink);
-  who_->SetColor(own ? ink.WithAlpha(0.85f) : Of(ColorRole::Accent));
+  who_->SetColor(own ? ink.WithAlpha(0.85f) : colour(ColorRole::Accent));
   who_->SetText(name);
   said_->SetText(message);
   constexpr float Within = MaxWidth - 2 * Pad;

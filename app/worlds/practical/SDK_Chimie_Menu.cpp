@@ -1,6 +1,6 @@
 #include "app/worlds/practical/SDK_Chimie_Menu.h"
 
-#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/ActionCard.h"
 #include "app/worlds/practical/SDK_Chimie_Main.h"
 
 using namespace Quelt::Creator;
@@ -15,61 +15,64 @@ Node& SDK_Chimie_Menu::Panel(std::string name, std::string_view titleKey) {
   return *window_->body;
 }
 
-void SDK_Chimie_Menu::Add(Node& panel, std::string_view key, std::string_view icon, const Action<>& press,
-                          bool primary) {
-  QueltButton& button = CreatorUI::Button(panel, key, primary ? ButtonVariant::Primary : ButtonVariant::Secondary, icon,
-                                          press, ControlSize::Large);
-  Quelt::UI::QueltUIFactory::FillWidth(button);
+// With a line about it, where there is one.
+void SDK_Chimie_Menu::Offer(Node& panel, const std::string& key, const char* icon, const Action<>& press) {
+  const std::string line = key + ".line";
+  ActionCard(panel, {.name = key,
+                     .icon = icon,
+                     .title = QueltLoc::Get(key),
+                     .line = QueltLoc::Exists(line) ? QueltLoc::Get(line) : "",
+                     .press = press});
+}
+
+void SDK_Chimie_Menu::AddWayBack(std::string_view key, void (SDK_Chimie_Menu::*back)()) {
+  CreatorUI::Button(*window_->footer, key, ButtonVariant::Ghost, "arrow_back", {this, back});
+  CreatorUI::Spring(*window_->footer);
 }
 
 void SDK_Chimie_Menu::Retour() {
   Node& panel = Panel("Menu_Principal", "practical.title");
   CreatorUI::Hint(panel, "practical.title.line");
-  Add(panel, "practical.protocols", "science", {this, &SDK_Chimie_Menu::Liste_Protocol}, true);
-  Add(panel, "practical.tutorials", "school", {this, &SDK_Chimie_Menu::Liste_Tutoriel});
+  Offer(panel, "practical.protocols", "science", {this, &SDK_Chimie_Menu::Liste_Protocol});
+  Offer(panel, "practical.tutorials", "school", {this, &SDK_Chimie_Menu::Liste_Tutoriel});
 }
 
 void SDK_Chimie_Menu::Liste_Protocol() {
   Node& panel = Panel("Menu_Protocol", "practical.protocols");
   for (const std::string& name : SDK_Chimie_Main::Protocols()) {
-    Box& protocol = CreatorUI::Column(panel, name, 4);
-    Add(protocol.node(), "practical.protocol." + name, "science", {this, [this, name] {
-                                                                     FermerMenuOption();
-                                                                     Main().StartProtocol(name);
-                                                                   }});
-    CreatorUI::Hint(protocol, "practical.protocol." + name + ".line");
+    Offer(panel, "practical.protocol." + name, "science", {this, [this, name] {
+                                                             FermerMenuOption();
+                                                             Main().StartProtocol(name);
+                                                           }});
   }
-  Add(panel, "practical.back", "arrow_back", {this, &SDK_Chimie_Menu::Retour});
+  AddWayBack("practical.back", &SDK_Chimie_Menu::Retour);
 }
 
 void SDK_Chimie_Menu::Liste_Tutoriel() {
   Node& panel = Panel("Menu_Tutoriel", "practical.tutorials");
   for (const std::string& name : SDK_Chimie_Main::Tutorials()) {
-    Add(panel, "practical.tutorial." + name, "school", {this, [this, name] {
-                                                          FermerMenuOption();
-                                                          Main().StartTutorial(name);
-                                                        }});
+    Offer(panel, "practical.tutorial." + name, "school", {this, [this, name] {
+                                                            FermerMenuOption();
+                                                            Main().StartTutorial(name);
+                                                          }});
   }
-  Add(panel, "practical.back", "arrow_back", {this, &SDK_Chimie_Menu::Retour});
+  AddWayBack("practical.back", &SDK_Chimie_Menu::Retour);
 }
 
 void SDK_Chimie_Menu::OuvrirMenuOption() {
   Node& panel = Panel("Menu_Option", "practical.title");
+  Offer(panel, "practical.reset", "restart_alt", {this, [this] {
+                                                    FermerMenuOption();
+                                                    Main().ResetPos();
+                                                  }});
+  AddWayBack("practical.menu", &SDK_Chimie_Menu::RetourMenuPrincipal);
   if (const std::string next = Main().NextTutorial(); !next.empty()) {
-    Add(panel, "practical.next", "arrow_forward",
-        {this,
-         [this, next] {
-           FermerMenuOption();
-           Main().StartTutorial(next);
-         }},
-        true);
+    CreatorUI::Button(*window_->footer, "practical.next", ButtonVariant::Primary, "arrow_forward",
+                      {this, [this, next] {
+                         FermerMenuOption();
+                         Main().StartTutorial(next);
+                       }});
   }
-  Add(panel, "practical.reset", "restart_alt", {this, [this] {
-                                                  FermerMenuOption();
-                                                  Main().ResetPos();
-                                                }});
-  CreatorUI::Hint(panel, "practical.reset.line");
-  Add(panel, "practical.menu", "arrow_back", {this, &SDK_Chimie_Menu::RetourMenuPrincipal});
 }
 
 void SDK_Chimie_Menu::RetourMenuPrincipal() {

@@ -17,7 +17,8 @@ class SDK_Chimie_Menu final : public Component {
 
  private:
   Node& Panel(std::string name, std::string_view titleKey);
-  void Add(Node& panel, std::string_view key, std::string_view icon, const Action<>& press, bool primary = false);
+  void Offer(Node& panel, const std::string& key, const char* icon, const Action<>& press);
+  void AddWayBack(std::string_view key, void (SDK_Chimie_Menu::*back)());
   SDK_Chimie_Main& Main() const;
   Own<Quelt::Creator::CreatorModal> window_;
 };

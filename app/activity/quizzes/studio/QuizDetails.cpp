@@ -189,9 +189,11 @@ void QuizDetails::AddFeedback(Node& page, const QuizItem& item) {
   Factory::Divider(page);
   CreatorUI::Overline(page, "quiz.edit.feedback");
   const auto field = [&](const char* key, const char* icon, ColorRole tone, LocText QuizFeedback::* text) {
-    Box& row = CreatorUI::Row(page, key, 8, 40);
+    constexpr float TwoLines = 62;
+    Box& row = CreatorUI::Row(page, key, 8);
     Factory::Size(CreatorUI::Icon(row, icon, 20, tone), 20, 20, 0);
-    TextField& words = CreatorUI::Field(row, key, (item.feedback.*text).In(studio_->language()), {});
+    TextField& words = CreatorUI::Area(row, key, (item.feedback.*text).In(studio_->language()), {}, TwoLines);
+    words.SetLines(TextField::Lines::EnterSubmits);
     TranslationHint::Add(words, item.feedback.*text, studio_->language());
     words.limit = static_cast<int>(LongestFeedback);
     words.changed.Listen(Action<const std::string&>(this, [this, text, key, id = item.id](const std::string& typed) {

@@ -57,6 +57,7 @@ QuizOutline::QuizOutline(QuizStudio& studio) : studio_(studio) {
     unfinished_.clear();
     Follow();
   });
+  QueltLoc::Changed().Listen(this, &QuizOutline::Follow);
   Follow();
 }
 

@@ -199,6 +199,11 @@ void QuizPage::AddText(const QuizItem& item) {
       card, item.type == "truefalse" ? "quiz.edit.statement.placeholder" : "quiz.edit.question.placeholder",
       item.text.In(language), {}, 84);
   field.node().name = "QuestionText";
+  for (Node* words : {&field.label()->node(), &field.placeholder()->node()}) {
+    auto& themed = *words->Get<UI::QueltThemedText>();
+    themed.role = TextRole::Heading;  // it is what this page is about
+    themed.Apply();
+  }
   CreatorUI::FieldBoxOf(field).Get<UI::QueltField>()->ShowEdgeOnlyInUse();
   field.limit = static_cast<int>(std::max(LongestText, Text::Length(field.text())));  // pasted ones may be longer
   const auto write = [this, id, language](const std::string& typed) {

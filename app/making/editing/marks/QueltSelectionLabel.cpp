@@ -22,6 +22,7 @@ QueltSelectionLabel& QueltSelectionLabel::Build(Node& screen) {
   words.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   words.node().Need<LayoutSize>().SetMinWidth(0);
   words.pointerTarget = false;
+  ScreenPieces::Add(plate.box(), {.rank = ScreenRank::Bar});  // notices keep off it
   label.plate_ = plate.box();
   label.words_ = words;
   label.Hide();

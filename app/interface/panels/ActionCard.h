@@ -4,10 +4,10 @@
 namespace Quelt::Creator {
 
 // A card that does something when it is pressed, and says what in a line. Gives its first row, for a button in it.
-struct IdeaCardLook {
+struct ActionCardLook {
   std::string name, icon, title, line;
   Action<> press;
 };
-Box& IdeaCard(Node& parent, const IdeaCardLook& look);
+Box& ActionCard(Node& parent, const ActionCardLook& look);
 
 }  // namespace Quelt::Creator

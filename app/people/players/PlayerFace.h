@@ -1,0 +1,18 @@
+#pragma once
+#include "engine/interface/canvas/Box.h"
+#include "engine/interface/graphics/Image.h"
+#include "rooms/RoomPlayer.h"
+
+// A round picture of somebody in the room, as they look now. Their initials stand there until it is taken, and for
+// whoever can't be seen.
+class PlayerFace final : public Component {
+ public:
+  static Box& Add(Node& parent, RoomPlayer& player, float size);
+  void OnEnable() override;
+
+ private:
+  Routine Fetch();
+  Ref<RoomPlayer> player_;
+  Ref<Node> disc_, letters_;
+  Ref<TextureImage> picture_;
+};
