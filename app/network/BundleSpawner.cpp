@@ -90,7 +90,10 @@ Task<Ref<Node>> BundleSpawner::SpawnObject(std::string key, Vector3 position, Qu
     if (!Ended()) Log::Error(Missing("SpawnObject", "'" + key + "' is not here, so the caller gets nothing."));
     co_return nullptr;
   }
-  if (room != client.room()) {
+  // The line may have dropped meanwhile. It belongs into the room all the same, which is the same one by its name.
+  while (!Ended() && room && !client.room() && VirtualWorldManager::DropWillRejoin()) co_await NextFrame();
+  if (Ended() || !object) co_return nullptr;
+  if (room != client.room() && !(room && client.room() && room->name == client.room()->name)) {
     Log::Info(std::string(Name) + "'" + key + "' finished loading after its room was left; dropped.");
     Destroy(*object);
     co_return nullptr;

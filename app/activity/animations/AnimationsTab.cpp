@@ -5,6 +5,7 @@
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/inspector/ObjectRows.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -24,12 +25,19 @@ bool CanMove(const RuntimeMadeObject& object) {
   return !object.env && (object.features.empty() || object.mytype != "mytext");
 }
 
-void Begin(RuntimeMadeObject& object) {
+// Those that were saved apart must be here first: an empty list would take their place for good.
+bool Begin(RuntimeMadeObject& object) {
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  if (maker && maker->AnimationsAreMissing() && !object.node().Get<Keyframes>()) {
+    QueltToasts::ShowKey("animations.missing", ToastKind::Warning, 6);
+    return false;
+  }
   const auto* system = object.node().Get<AnimationSystem>();
   const KeyframesBlock block{system ? system->animations : std::vector<CustomAnimation>()};
   if (!object.node().Get<Keyframes>())
     QueltRecords::Write(object, Keyframes::Kind, Record::ToTree(block, Record::Blocks));
   QueltInspectorTabs::OpenSoon(Keyframes::Kind);
+  return true;
 }
 
 std::string FreeName(const std::vector<CustomAnimation>& all, std::string_view key) {
@@ -50,19 +58,18 @@ QueltButton& Wide(Node& row, const char* key, ButtonVariant look, const char* ic
 
 void AnimationsTab::Register() {
   QueltInspectorTabs::Register<AnimationsTab>();
-  QueltObjectRoles::Register({.id = Keyframes::Kind,
-                              .icon = "animation",
-                              .titleKey = "roles.animations",
-                              .lineKey = "roles.animations.line",
-                              .tabId = Keyframes::Kind,
-                              .order = 70,
-                              .category = "look",
-                              .can = &CanMove,
-                              .make = [](RuntimeMadeObject& object, const ObjectRole::Done& done) {
-                                Begin(object);
-                                done(true);
-                              }});
-  ObjectRows::Add({"Animate", "animation", "object.animate", &CanMove, Action<RuntimeMadeObject&>(&Begin)});
+  QueltObjectRoles::Register(
+      {.id = Keyframes::Kind,
+       .icon = "animation",
+       .titleKey = "roles.animations",
+       .lineKey = "roles.animations.line",
+       .tabId = Keyframes::Kind,
+       .order = 70,
+       .category = "look",
+       .can = &CanMove,
+       .make = [](RuntimeMadeObject& object, const ObjectRole::Done& done) { done(Begin(object)); }});
+  ObjectRows::Add({"Animate", "animation", "object.animate", &CanMove,
+                   Action<RuntimeMadeObject&>([](RuntimeMadeObject& object) { Begin(object); })});
 }
 
 std::string AnimationsTab::Said(const RuntimeMadeObject& object) const {

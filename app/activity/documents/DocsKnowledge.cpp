@@ -98,6 +98,10 @@ void DocsSection::Chapter(Node& row, size_t index) {
   CreatorUI::IconButton(head, "Remove", "delete", "docs.kb.removeChapter.tip",
                         {this, [this, index] {
                            editing_->chapters.erase(editing_->chapters.begin() + static_cast<ptrdiff_t>(index));
+                           if (adding_ == index)
+                             adding_.reset();
+                           else if (adding_ && *adding_ > index)
+                             --*adding_;
                            Changed();
                            QueltLibrary::Refresh();
                          }});
@@ -125,28 +129,29 @@ void DocsSection::Chapter(Node& row, size_t index) {
   Factory::FillWidth(add);
 }
 
-void DocsSection::Add(size_t chapter, const std::string& reference) {
+void DocsSection::Add(const std::string& reference) {
   dialog_ = nullptr;
-  if (!editing_ || chapter >= editing_->chapters.size()) return;
-  editing_->chapters[chapter].docs.push_back(reference);
+  if (!editing_ || !adding_ || *adding_ >= editing_->chapters.size()) return;
+  editing_->chapters[*adding_].docs.push_back(reference);
   Changed();
   QueltLibrary::Refresh();
 }
 
 Task<> DocsSection::PickDocument(size_t chapter) {
   const std::string open = editing_->id;
+  adding_ = chapter;
   struct Candidate {
     std::string reference, name;
   };
   std::vector<Candidate> candidates;
   if (std::optional<std::vector<QueltDocs::Pdf>> pdfs = co_await QueltDocs::Pdfs()) pdfs_ = *std::move(pdfs);
-  if (!editing_ || editing_->id != open || chapter >= editing_->chapters.size()) co_return;
+  if (!editing_ || editing_->id != open || !adding_ || *adding_ >= editing_->chapters.size()) co_return;
   for (const DocDef& document : QueltDocs::Library().Here()) {
     if (!document.IsKnowledge()) candidates.push_back({document.Ref(), document.Name()});
   }
   std::ranges::stable_sort(candidates, [](const auto& a, const auto& b) { return Text::Order(a.name, b.name) < 0; });
   for (const QueltDocs::Pdf& pdf : pdfs_) candidates.push_back({DocRef::OfPdf(pdf.id), pdf.title});
-  const std::vector<std::string>& listed = editing_->chapters[chapter].docs;
+  const std::vector<std::string>& listed = editing_->chapters[*adding_].docs;
   std::erase_if(candidates,
                 [&](const Candidate& one) { return std::ranges::find(listed, one.reference) != listed.end(); });
 
@@ -157,7 +162,7 @@ Task<> DocsSection::PickDocument(size_t chapter) {
   if (candidates.empty())
     CreatorUI::EmptyState(*dialog_->body, "description", "docs.kb.nothingToAdd", "docs.kb.nothingToAdd.line", 300);
   for (const Candidate& one : candidates) {
-    const Action<> add(this, [this, chapter, reference = one.reference] { Add(chapter, reference); });
+    const Action<> add(this, [this, reference = one.reference] { Add(reference); });
     Box& line = LineCard(*dialog_->body, "Candidate", 46, {12, 8, 6, 6});
     KindPill(line, KindOfReference(one.reference));
     Label& name = CreatorUI::Words(line, one.name);

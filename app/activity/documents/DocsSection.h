@@ -63,8 +63,9 @@ class DocsSection final : public ILibrarySection {
   void KnowledgeStudio(Node& page);
   void Chapter(Node& row, size_t index);
   Task<> PickDocument(size_t chapter);
-  void Add(size_t chapter, const std::string& reference);
+  void Add(const std::string& reference);
 
+  std::optional<size_t> adding_;   // the chapter that gets a document
   std::optional<DocDef> editing_;  // a copy: the list has what is kept
   std::string language_, user_ = LibrarySort::Who();
   bool dirty_ = false, pdfsRead_ = false, warned_ = false;

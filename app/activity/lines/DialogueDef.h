@@ -64,6 +64,7 @@ struct DialogueLine : IVoiced {
   std::string looksAt = AtPlayer;  // or "speaker:s2"
   std::string advance;             // empty: as the settings say
   LocText text;
+  int mark = 0;  // only while it is edited: finds it again among others that move
   FIELDS(speaker, mood, Via<TextOrNull>(gesture), looksAt, Via<TextOrNull>(advance), text, Inherited<IVoiced>(this))
 };
 

@@ -130,7 +130,7 @@ void VoiceHost::ToggleRecording(const std::string& place, const std::string& lan
   if (Busy()) return;
   if (!QueltVoices::CanRecord()) return QueltToasts::ShowKey("characters.voice.noMicHere", ToastKind::Warning);
   if (!QueltVoices::StartRecording()) return QueltToasts::ShowKey("characters.voice.noMic", ToastKind::Error);
-  recording_ = {place, language};
+  recording_ = {setup_.hold(place), language};
   recorder = Ref<VoiceHost>(this);
   Redraw();
   Watch().Forget();
@@ -181,8 +181,8 @@ void VoiceHost::Cancel() {
 
 void VoiceHost::PickFile(const std::string& place, const std::string& language) {
   UI::QueltFilePicker::ChooseFile({this,
-                                   [this, place, language](const std::vector<std::string>& paths) {
-                                     if (!Busy()) ReadFile({place, language}, paths.front()).Forget();
+                                   [this, held = setup_.hold(place), language](const std::vector<std::string>& paths) {
+                                     if (!Busy()) ReadFile({held, language}, paths.front()).Forget();
                                    }},
                                   {}, {}, {".wav", ".mp3"});
 }
@@ -254,7 +254,9 @@ Task<> VoiceHost::Send(Voice voice, File file) {
     explicit Sending(const File& sent) : file(&sent) { underWay_->insert(file); }
     ~Sending() { underWay_->erase(file); }
   } const counted(file);
-  std::erase_if(*unsent_, [&](const Unsent& one) { return one.host == this && one.voice == voice; });
+  std::erase_if(*unsent_, [&](const Unsent& one) {
+    return one.host == this && Is(one.voice, setup_.now(voice.place), voice.language);
+  });
   sending_ = voice;
   Redraw();
   const QueltVoiceTrack track =
@@ -273,7 +275,7 @@ Task<> VoiceHost::Send(Voice voice, File file) {
   const std::string link = TextOf(*stored, "fichier");
   QueltVoices::Keep(link, QueltVoices::Clip(std::move(file.samples), file.rate), file.bytes);
   const int id = IntOf(*stored, "id");
-  setup_.change(voice.place, [&](IVoiced& said) {
+  setup_.change(setup_.now(voice.place), [&](IVoiced& said) {
     said.sound[voice.language] = link;
     said.soundIds[voice.language] = id;
     said.seconds[voice.language] = static_cast<float>(Numbers::Round(seconds * 10.0) / 10);

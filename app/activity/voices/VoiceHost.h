@@ -26,6 +26,9 @@ class VoiceHost final : public Object {
     // Also called when the editor has closed meanwhile: the voice belongs to its document all the same.
     std::function<void(const std::string& place, const Change& change)> change;
     std::function<std::string()> stem = [] { return std::string("voice"); };  // of the files' names
+    // For editors whose places shift: a text that finds the thing again, and where it is by now (empty: it is gone).
+    std::function<std::string(const std::string& place)> hold = [](const std::string& place) { return place; };
+    std::function<std::string(const std::string& held)> now = [](const std::string& held) { return held; };
   };
   static constexpr float Longest = 29.75f;  // seconds
   static constexpr uint64_t LargestFile = 10 << 20;
@@ -38,11 +41,9 @@ class VoiceHost final : public Object {
   bool Busy() const { return !recording_.place.empty() || !sending_.place.empty(); }
   bool IsRecording() const { return !recording_.place.empty(); }
   bool IsRecording(const std::string& place, const std::string& language) const {
-    return recording_ == Voice{place, language};
+    return Is(recording_, place, language);
   }
-  bool IsSending(const std::string& place, const std::string& language) const {
-    return sending_ == Voice{place, language};
-  }
+  bool IsSending(const std::string& place, const std::string& language) const { return Is(sending_, place, language); }
   static bool Has(const IVoiced* said, const std::string& language);
   static std::string Clock(float seconds);  // "1:05"
 
@@ -66,7 +67,7 @@ class VoiceHost final : public Object {
 
  private:
   struct Voice {
-    std::string place, language;
+    std::string place, language;  // the place as it is held
     bool operator==(const Voice&) const = default;
   };
   struct File {
@@ -82,6 +83,9 @@ class VoiceHost final : public Object {
   static inline PerRun<std::vector<Unsent>> unsent_;
   static inline PerRun<std::set<const File*>> underWay_;
   static Task<bool> SaveAll();
+  bool Is(const Voice& voice, const std::string& place, const std::string& language) const {
+    return !voice.place.empty() && voice.language == language && setup_.now(voice.place) == place;
+  }
   Task<> Watch();
   Task<> ReadFile(Voice voice, std::string path);
   Task<> Send(Voice voice, File file);

@@ -364,6 +364,7 @@ Task<> AssetActions::Relocate(std::string from, std::string to, std::string done
   SayMoving(from);
   AssetUploads::Follow(from, to);
   const int failures = co_await MediaLibrary::MoveFolder(from, to);
+  if (failures == MediaLibrary::NotRead) QueltToasts::ShowKey("assets.failed", ToastKind::Error);
   if (failures < 0) co_return;
   SayMoved(failures, doneKey, MediaLibrary::Leaf(to));
   (*FolderMoved)(from, to);
@@ -378,6 +379,7 @@ Task<> AssetActions::DeleteFolder(std::string path) {
   SayMoving(path);
   AssetUploads::Follow(path, "");
   const int failures = co_await MediaLibrary::MoveFolder(path, std::nullopt);
+  if (failures == MediaLibrary::NotRead) QueltToasts::ShowKey("assets.failed", ToastKind::Error);
   if (failures < 0) co_return;
   SayMoved(failures, "assets.folderDeleted", name);
   (*FolderMoved)(path, "");

@@ -372,8 +372,13 @@ void MediaLibrary::ForgetFolder(std::string_view path) {
 
 Task<int> MediaLibrary::MoveFolder(std::string from, std::optional<std::string> to, Action<int, int> progress) {
   from = Normalize(from);
+  const int serial = Mine().serial;
+  // Only then is it known what is in the folder.
+  Refresh();
+  while (Mine().serial == serial && !Mine().ready && Mine().indexing) co_await NextFrame();
+  if (Mine().serial != serial) co_return -1;
+  if (!Mine().ready) co_return NotRead;
   State& mine = Mine();
-  const int serial = mine.serial;
   std::vector<int> files;
   for (const LibraryItem& item : mine.index) {
     if (!item.folder.empty() && Within(item.folder, from)) files.push_back(item.id);

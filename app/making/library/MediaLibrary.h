@@ -50,8 +50,9 @@ class MediaLibrary final : public LibraryNames {
   static int CountLoose(Kind kind);  // files of a kind that are in no folder
   static std::string MakeFolder(std::string_view parent, std::string_view name);  // its path; empty for a wrong name
   static void ForgetFolder(std::string_view path);
-  // With all files in it, one after another; without a place to go they leave every folder. Answers how many stayed, or
-  // -1 when whose they are has signed out meanwhile.
+  // With all files in it, one after another; without a place to go they leave every folder. Answers how many stayed, -1
+  // when whose they are has signed out meanwhile, or that nothing was moved since the files couldn't be read.
+  static constexpr int NotRead = -2;
   static Task<int> MoveFolder(std::string from, std::optional<std::string> to, Action<int, int> progress = {});
 
   static void Forget();  // everything of who signs out

@@ -114,10 +114,10 @@ Task<> RuntimeMadeObject::GLTFCreateObject(std::string path, Own<Model> import) 
     broken.Get()[path] = problem = import->problem;
     for (const std::string& note : import->notes) Log::Warning("[Model] " + myName + ": " + note);
   }
-  if (Ref<CacheSystem> files = CacheSystem::Instance.Get();
-      !problem.empty() && files && files->DropDamaged(spawnedLink)) {
+  if (Ref<CacheSystem> files = CacheSystem::Instance.Get(); !problem.empty() && files && files->DropDamaged(link)) {
     broken.Get().erase(path);
     isSpawnInFlight = false;
+    if (link != spawnedLink) co_return Stand();
     Built();
     co_return StartContent({spawnedLink});
   }

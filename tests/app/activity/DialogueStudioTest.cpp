@@ -329,6 +329,41 @@ TEST_F(DialogueStudioTest, AVoiceBelongsToItsLineAlsoWhenTheStudioHasClosed) {
   EXPECT_NEAR(DialogueLibrary::FindMine(id)->Node("n1")->seconds.at("en"), 1, 0.11);
 }
 
+TEST_F(DialogueStudioTest, AVoiceStaysWithItsLineWhileOthersMove) {
+  std::vector<float> tone(48000);
+  for (size_t i = 0; i < tone.size(); ++i) tone[i] = std::sin(static_cast<float>(i) * 0.04f) * 0.3f;
+  const auto speak = [&](const std::string& place) {
+    Microphones::Play("Desk", std::vector<float>(10), 48000);
+    Quelt::UI::QueltMicrophone::Select("Desk", "Desk");
+    studio->voices().ToggleRecording(place, "en");
+    Microphones::Play("Desk", tone, 48000);
+  };
+  speak("n1");
+  studio->Do([](DialogueDef& dialogue) {  // it becomes the first of several
+    DialogueNode& node = *dialogue.Node("n1");
+    const DialogueLine said = node;
+    node.type = DialogueNode::Random;
+    node.variants.resize(3);
+    node.variants.insert(node.variants.begin(), said);
+  });
+  EXPECT_TRUE(studio->voices().IsRecording("n1#0", "en"));
+  studio->voices().StopRecording();
+  const auto voiced = [this] {
+    std::string all;
+    for (const DialogueLine& line : studio->dialogue().Node("n1")->variants)
+      all += VoiceHost::Has(&line, "en") ? "v" : "-";
+    return all;
+  };
+  ASSERT_TRUE(Until([&] { return voiced() == "v---"; })) << voiced();
+  speak("n1#2");
+  studio->Do([](DialogueDef& dialogue) {
+    std::vector<DialogueLine>& lines = dialogue.Node("n1")->variants;
+    lines.erase(lines.begin() + 1);
+  });
+  studio->voices().StopRecording();
+  EXPECT_TRUE(Until([&] { return voiced() == "vv-"; })) << voiced();
+}
+
 TEST_F(DialogueStudioTest, ItIsTriedOutFromWhereOneIs) {
   std::string later;
   studio->Do([&](DialogueDef& dialogue) {

@@ -77,6 +77,17 @@ TEST_F(RoomsTest, ADroppedLineComesBackAndNothingStandsTwice) {
   EXPECT_EQ(BundleObjectTag::All().size(), 1u);
 }
 
+TEST_F(RoomsTest, WhatIsBeingPlacedWhenTheLineDropsStandsThereAfterTheReturn) {
+  Enter();
+  Task<Ref<Node>> ball = BundleSpawner::Instance->SpawnObject("Things/Ball", {}, {});
+  Multiplayer::Client().Disconnect(Cause::ClientTimeout);
+  ASSERT_TRUE(Until([&] { return ball.Done(); }, 20));
+  EXPECT_TRUE(ball.Result());
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }, 20));
+  CatchUp();
+  EXPECT_EQ(BundleObjectTag::All().size(), 1u);
+}
+
 TEST_F(RoomsTest, ALineThatEndsForGoodWhileTheWorldOpensLeadsHome) {
   ASSERT_TRUE(Until([] { return Multiplayer::Client().ready(); }));
   RoomManager::Instance->OnEnterButtonClicked("Fire drill", "GeneralScene");

@@ -169,6 +169,15 @@ TEST_F(LibraryTest, AFolderMovesWithAllThatIsInIt) {
   EXPECT_EQ(MediaLibrary::MakeFolder("", " Quelt "), "");  // features keep files of their own below that one
 }
 
+TEST_F(LibraryTest, AFolderTakesItsFilesAlongBeforeTheListWasRead) {
+  Add("a.png", "Trips");
+  SignOut();
+  SignIn("ada");
+  ASSERT_FALSE(MediaLibrary::IndexReady());
+  EXPECT_EQ(Get(MediaLibrary::MoveFolder("Trips", "Old")), 0);
+  EXPECT_EQ(Stored(), std::vector<std::string>{"Old/a"});
+}
+
 TEST_F(LibraryTest, AMoveEndsWithWhoBeganIt) {
   for (const char* name : {"a.png", "b.png", "c.png"}) Add(name, "Trips");
   int moved = 0;

@@ -12,6 +12,10 @@ struct DialoguePlace {
 
   std::string Key() const;
   static DialoguePlace Parse(std::string_view key);
+  // "n3#0@7": stays right when lines before it are removed, or when the line becomes one of several. Now() says its key
+  // as it is by then; empty if it was removed.
+  std::string Held(DialogueDef& dialogue) const;
+  static std::string Now(const DialogueDef& dialogue, const std::string& held);
   // None where it is gone.
   DialogueLine* Line(DialogueDef& dialogue) const;
   LocText* Text(DialogueDef& dialogue) const;

@@ -15,7 +15,7 @@ using Quelt::UI::ToastKind;
 namespace {
 
 // After a line that was down for a moment, things don't stand still for the whole visit.
-Task<> FetchLater(Ref<SceneMaker> maker, TPAnimation question) {
+Task<> FetchLater(Ref<SceneMaker> maker, TPAnimation question, Action<> read) {
   for (float pause = 10;; pause = std::min(pause * 2, 80.0f)) {
     co_await RealSeconds(pause);
     if (!maker) co_return;
@@ -24,7 +24,9 @@ Task<> FetchLater(Ref<SceneMaker> maker, TPAnimation question) {
     if (!reply && ApiConnection::LooksExpired(reply.why)) co_return;
     if (!reply) continue;
     while (maker && !maker->AllStands()) co_await RealSeconds(1);
-    if (maker) SceneMaker::AnimationsRead.Get()(*reply);
+    if (!maker) co_return;
+    SceneMaker::AnimationsRead.Get()(*reply);
+    read();
     co_return;
   }
 }
@@ -53,5 +55,6 @@ Task<> SceneMaker::FetchSceneAnimations() {
   }
   Log::Warning("[ANIM-BULK] Could not load the scene's animations; the room opens without them.");
   QueltToasts::ShowKey("world.animations.skipped", ToastKind::Warning, 6);
-  FetchLater(Ref<SceneMaker>(this), question).Forget();
+  animationsMissing = true;
+  FetchLater(Ref<SceneMaker>(this), question, {this, [this] { animationsMissing = false; }}).Forget();
 }

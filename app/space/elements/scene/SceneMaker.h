@@ -42,6 +42,7 @@ class SceneMaker final : public Component,
   Event<> OnAPIDataReady;
   // Animations that were saved apart from their elements, once those are here.
   static inline PerRun<Event<const std::vector<TPAnimation>&>> AnimationsRead;
+  bool AnimationsAreMissing() const { return animationsMissing; }  // they were saved, but couldn't be fetched yet
   void LoadObjects();  // fetches what was saved, until it is here, and uses it
   Task<Reading<TP>> GetSceneDetailsComplete(int scene);
   void UseDetails(TP details);       // and place it all, if that is ours to do; UseSaved places nothing
@@ -114,4 +115,5 @@ class SceneMaker final : public Component,
 
   bool finishedLoading = false;
   std::vector<TPAnimation> bulkSceneAnimations;
+  bool animationsMissing = false;
 };
