@@ -25,6 +25,7 @@
 #include "app/space/nodes/QueltTraitsExempt.h"
 #include "base/Numbers.h"
 #include "engine/physics/Collider.h"
+#include "engine/scene/AskWhileWanted.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Waits.h"
@@ -164,32 +165,29 @@ Task<> QueltCharacter::Load(int ticket) {
   }
   gone_ = false;
   *def_ = def;
+  // Nobody shall miss whom they have to talk to, but the room needn't wait for it.
+  co_await AskWhileWanted([&] { return Appear(def, ticket); },
+                          [&] {
+                            cover.End();
+                            return !stale();
+                          });
+}
+
+Task<bool> QueltCharacter::Appear(Definition def, int ticket) {
   const std::string made = def->body.File() + "|" + ::Numbers::Format(def->body.heightM, "F2");
+  const Ref<QueltCharacter> self(this);
   bool built = body_ && built_ == made;
   if (built)
     QueltCharacterBody::Animate(*motion_, def->animations);
   else
     built = co_await BuildBody(def, ticket);
-  if (stale()) co_return;
+  if (!self || ticket != ticket_) co_return false;
   if (built) built_ = made;
   Dress();
   PutAtStart();
   ReadFace();
   PresentChanged.Get()();
-  if (built) co_return;
-  cover.End();
-  // Its model may have been out of reach for a moment, and nobody shall miss whom they have to talk to.
-  for (const float wait : {10.0f, 30.0f, 120.0f}) {
-    co_await RealSeconds(wait);
-    if (stale()) co_return;
-    built = co_await BuildBody(def, ticket);
-    if (stale()) co_return;
-    if (!built) continue;
-    built_ = made;
-    Dress();
-    PresentChanged.Get()();
-    co_return;
-  }
+  co_return built;
 }
 
 Task<bool> QueltCharacter::BuildBody(Definition def, int ticket) {

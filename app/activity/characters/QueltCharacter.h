@@ -113,6 +113,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
 
  private:
   Task<> Load(int ticket);
+  Task<bool> Appear(Definition def, int ticket);  // whether it has its body
   Task<bool> BuildBody(Definition def, int ticket);
   void MakeHolder();
   void Dress();

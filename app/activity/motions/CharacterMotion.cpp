@@ -3,8 +3,8 @@
 #include "app/network/Multiplayer.h"
 #include "base/PerRun.h"
 #include "engine/animation/Animator.h"
+#include "engine/scene/AskWhileWanted.h"
 #include "engine/scene/Clock.h"
-#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -37,6 +37,10 @@ const Own<AnimatorPlan>& Plan() {
   return *plan;
 }
 
+Task<std::shared_ptr<const MotionPiece>> Fetch(std::string motion) {
+  co_return co_await MotionPiece::Load(co_await QueltAnimations::Resolve(motion));
+}
+
 }  // namespace
 
 void MotionHandle::Stop() {
@@ -60,12 +64,8 @@ void CharacterMotion::SetBase(Slot slot, const std::string& motion) {
 // If the motion can't be had, the body stays as it was, until the line is back.
 Task<> CharacterMotion::Load(Slot slot, std::string motion) {
   const auto wanted = [&] { return !Ended() && bases_[slot] == motion; };
-  auto piece = co_await MotionPiece::Load(co_await QueltAnimations::Resolve(motion));
-  for (const float wait : {4.0f, 16.0f, 64.0f}) {
-    if (piece || motion.empty() || !wanted()) break;
-    co_await RealSeconds(wait);
-    if (wanted()) piece = co_await MotionPiece::Load(co_await QueltAnimations::Resolve(motion));
-  }
+  const auto piece =
+      co_await AskWhileWanted([&] { return Fetch(motion); }, [&] { return !motion.empty() && wanted(); });
   if (piece && wanted()) mix_->bases[slot] = piece;
 }
 

@@ -2,8 +2,8 @@
 
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/voices/QueltVoices.h"
+#include "engine/scene/AskWhileWanted.h"
 #include "engine/scene/Clock.h"
-#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -59,12 +59,8 @@ void PresentMusic::Follow() {
 // The old music plays until the next piece is loaded.
 Task<> PresentMusic::Begin(MusicState state, std::string piece) {
   const int64_t startedAt = state.startedAt.value_or(QueltPresent::Now());
-  Own<SoundClip> clip = co_await QueltVoices::Load(*state.url);
-  for (const float wait : {4.0f, 16.0f, 64.0f}) {
-    if (clip || piece_ != piece) break;
-    co_await RealSeconds(wait);
-    if (piece_ == piece) clip = co_await QueltVoices::Load(*state.url);
-  }
+  const Own<SoundClip> clip =
+      co_await AskWhileWanted([&] { return QueltVoices::Load(*state.url); }, [&] { return piece_ == piece; });
   if (!clip || piece_ != piece) co_return;
   const double since = std::max(QueltPresent::Since(startedAt), 0) / 1000.0, length = std::max(clip->Seconds(), 0.01);
   if (!state.loop && since >= length) {

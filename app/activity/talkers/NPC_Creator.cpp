@@ -12,6 +12,7 @@
 #include "app/room/map/MapBlip.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "engine/scene/AskWhileWanted.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -51,12 +52,8 @@ void NPC_Creator::OnSpawned(NetView& view) {
 
 Task<> NPC_Creator::SetupAvatar() {
   const Ref<NPC_Creator> self(this);
-  Ref<Node> avatar = co_await QueltAvatarLoader::LoadAsync(npcData.avatarURL, node());
-  for (const float wait : {10.0f, 30.0f, 120.0f}) {  // it may have been out of reach for a moment
-    if (!self || avatar) break;
-    co_await RealSeconds(wait);
-    if (self) avatar = co_await QueltAvatarLoader::LoadAsync(npcData.avatarURL, node());
-  }
+  const Ref<Node> avatar = co_await AskWhileWanted(
+      [&] { return QueltAvatarLoader::LoadAsync(npcData.avatarURL, node()); }, [&] { return static_cast<bool>(self); });
   if (!self || !avatar) co_return;
   avatar_ = avatar;
   QueltCharacterBody::Fit(*avatar, Height);

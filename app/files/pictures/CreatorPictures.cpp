@@ -2,7 +2,7 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/pictures/Davinci.h"
-#include "engine/scene/Waits.h"
+#include "engine/scene/AskWhileWanted.h"
 
 namespace Quelt::Creator {
 
@@ -24,13 +24,7 @@ Task<Own<Sprite>> CreatorPictures::Get(std::string link) {
 }
 
 Task<Own<Sprite>> CreatorPictures::GetFor(std::string link, Ref<Object> place) {
-  Own<Sprite> picture = co_await Get(link);
-  for (const float wait : {4.0f, 16.0f, 64.0f}) {
-    if (picture || link.empty() || !place) break;
-    co_await RealSeconds(wait);
-    if (place) picture = co_await Get(link);
-  }
-  co_return picture;
+  co_return co_await AskWhileWanted([&] { return Get(link); }, [&] { return place && !link.empty(); });
 }
 
 void CreatorPictures::Keep(const std::string& link, const std::string& file) { Davinci::Keep(Whole(link), file); }

@@ -2,14 +2,19 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "engine/render/Blit.h"
+#include "engine/scene/AskWhileWanted.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Node.h"
-#include "engine/scene/Waits.h"
 
 namespace {
 
 constexpr float ShortestTile = 0.05f;  // metres
 const PropertyId Picture("_BaseMap"), Bump("_BumpScale");
+
+Task<Own<Sprite>> Fetch(std::string picture) {
+  auto* backend = ApiConnection::Instance.Get();
+  co_return backend ? (co_await backend->getImageFromURL(picture)).OrDefault() : nullptr;
+}
 
 }  // namespace
 
@@ -43,15 +48,9 @@ Task<> QueltCladding::Load(std::string ground) {
 }
 
 Task<> QueltCladding::Lay(std::string picture) {
-  Own<Sprite> sprite;
-  for (float pause = 4; !sprite; pause *= 4) {  // a line may be down for a moment
-    auto* backend = ApiConnection::Instance.Get();
-    if (!backend || pause > 300) co_return;
-    if (pause > 4) co_await RealSeconds(pause / 4);
-    if (Ended() || cut_.picture != picture) co_return;
-    sprite = (co_await backend->getImageFromURL(picture)).OrDefault();
-    if (Ended() || !clad_ || cut_.picture != picture) co_return;
-  }
+  const auto wanted = [&] { return !Ended() && clad_ && cut_.picture == picture; };
+  const Own<Sprite> sprite = co_await AskWhileWanted([&] { return Fetch(picture); }, wanted);
+  if (!sprite || !wanted()) co_return;
   // Others show the same picture, and theirs doesn't repeat.
   Texture& shown = *sprite->texture();
   TargetOptions options;

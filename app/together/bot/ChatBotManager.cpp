@@ -20,6 +20,7 @@
 #include "content/motions/BodyPlans.h"
 #include "engine/input/Keyboard.h"
 #include "engine/physics/Collider.h"
+#include "engine/scene/AskWhileWanted.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::Creator;
@@ -114,19 +115,24 @@ void ChatBotManager::OnClickSpawnAvatar(int look) {
 }
 
 Task<> ChatBotManager::LoadLook(int look, int ticket) {
-  for (const float wait : {0.0f, 10.0f, 30.0f, 120.0f}) {
-    if (wait > 0) co_await RealSeconds(wait);
-    if (Ended() || ticket != ticket_) co_return;
-    const Ref<Node> model = co_await QueltAvatarLoader::LoadAsync(avatarsLinks[static_cast<size_t>(look)], body_);
-    if (Ended() || ticket != ticket_) {
-      if (model) Destroy(*model);
-      co_return;
-    }
-    window_->LetChooseLook(true);
-    if (model) Wear(*model);
-    cover_.End();  // without a body it answers all the same
-    if (model) co_return;
+  const auto wanted = [&] { return !Ended() && ticket == ticket_; };
+  const Ref<Node> model = co_await AskWhileWanted(
+      [&] { return QueltAvatarLoader::LoadAsync(avatarsLinks[static_cast<size_t>(look)], body_); },
+      [&] {
+        if (wanted()) LookAnswered();  // without a body it answers all the same
+        return wanted();
+      });
+  if (!wanted()) {
+    if (model) Destroy(*model);
+    co_return;
   }
+  LookAnswered();
+  if (model) Wear(*model);
+}
+
+void ChatBotManager::LookAnswered() {
+  window_->LetChooseLook(true);
+  cover_.End();
 }
 
 void ChatBotManager::Wear(Node& model) {

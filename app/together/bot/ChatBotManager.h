@@ -60,6 +60,7 @@ class ChatBotManager final : public ElementFeature<ChatBotBlock> {
   Task<> CheckQueue();
   Task<> TypeMessageResult(sentMessage exchange, bool atOnce);
   Task<> LoadLook(int look, int ticket);
+  void LookAnswered();
   void Wear(Node& model);
   void Gesture(int status, int from, int to);
 
