@@ -29,8 +29,10 @@ void Say(std::string_view key, ToastKind kind, const std::string& by) {
 
 void Stand(std::string_view notice, bool on, char32_t glyph, std::string_view titleKey, const std::string& by) {
   if (!on) return QueltStandingNotice::Lower(notice);
-  QueltStandingNotice::Raise(notice, glyph, QueltLoc::Get(titleKey), QueltLoc::Get("admin.standing.by", {Name(by)}),
-                             ColorRole::Warning, notice == QueltStandingNotice::Frozen);
+  const auto say = [key = std::string(titleKey), by] {
+    return QueltStandingNotice::Words{QueltLoc::Get(key), QueltLoc::Get("admin.standing.by", {Name(by)})};
+  };
+  QueltStandingNotice::Raise(notice, glyph, say, ColorRole::Warning, notice == QueltStandingNotice::Frozen);
 }
 
 }  // namespace

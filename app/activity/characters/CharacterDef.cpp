@@ -56,9 +56,13 @@ std::vector<std::string> CharacterDef::Languages() const {
 }
 
 const CharacterPhrase* CharacterDef::Phrase(std::string_view id) const {
-  const auto found =
-      std::ranges::find_if(phrases, [&](const CharacterPhrase& one) { return Text::EqualIgnoringCase(one.id, id); });
-  return id.empty() || found == phrases.end() ? nullptr : &*found;
+  if (id.empty()) return nullptr;
+  const auto same = [&](const std::string& name) { return Text::EqualIgnoringCase(name, id); };
+  auto found = std::ranges::find_if(phrases, same, &CharacterPhrase::id);
+  if (found == phrases.end())
+    found =
+        std::ranges::find_if(phrases, [&](const auto& one) { return one.was && std::ranges::any_of(*one.was, same); });
+  return found == phrases.end() ? nullptr : &*found;
 }
 
 }  // namespace Quelt::Creator

@@ -108,8 +108,9 @@ struct CharacterPhrase {
   std::string id, set;
   std::string gesture;  // a motion that goes with it
   std::vector<PhraseVariant> variants;
-  std::optional<ClueDef> clue;  // that hearing it gives
-  FIELDS(id, set, gesture, variants, clue)
+  std::optional<ClueDef> clue;                  // that hearing it gives
+  std::optional<std::vector<std::string>> was;  // earlier names, by which scripts may still ask for it
+  FIELDS(id, set, gesture, variants, clue, UnlessNull(was))
 };
 
 struct CharacterDef final : ILibraryDoc {

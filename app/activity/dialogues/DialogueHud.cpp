@@ -368,8 +368,10 @@ void DialogueHud::ShowPause() {
   }
   if (!anchor) return QueltStandingNotice::Lower(PauseNotice);
   if (!light_) light_ = QueltFocusHighlight::Show(anchor->node());
-  QueltStandingNotice::Raise(PauseNotice, WalkerIcon, QueltLoc::Get("dialogues.play.paused", {anchor->Name()}), "",
-                             ColorRole::Accent);
+  const auto say = [name = anchor->Name()] {
+    return QueltStandingNotice::Words{QueltLoc::Get("dialogues.play.paused", {name}), ""};
+  };
+  QueltStandingNotice::Raise(PauseNotice, WalkerIcon, say, ColorRole::Accent);
 }
 
 // ---- what the person does

@@ -79,7 +79,9 @@ void DocRecording::Pause() {
 }
 
 void DocRecording::Seek(float share) {
-  if (speaker_->clip) speaker_->SetTime(std::clamp(static_cast<double>(share), 0.0, 0.999) * speaker_->clip->Seconds());
+  if (!speaker_->clip) return;
+  speaker_->SetTime(std::clamp(static_cast<double>(share), 0.0, 0.999) * speaker_->clip->Seconds());
+  (*leftAt)[link_] = speaker_->time();  // another document may be opened before it goes on
 }
 
 void DocRecording::Draw() {

@@ -164,7 +164,7 @@ void GateTab::Show(Node& page, QueltGate& gate) {
   if (drawn) AddSizes(page);
   AddOpening(page);
   AddMore(page);
-  AddKey(page);
+  if (block.kind != GateBlock::Turnstile) AddKey(page);
   Factory::Divider(page);
   AddMessage(page);
   AddChoice(

@@ -13,6 +13,7 @@
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "base/Random.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
@@ -58,7 +59,14 @@ Task<> Ask(std::string id, ItemOnWay way) {
   Own<Offer> offer = (*offers)[id] = Make<Offer>();
   offer->id = id;
   offer->way = way;
-  const auto def = co_await QueltItems::Resolve(way.unit.type);
+  // The room waits a little longer than the window: what takes long to be fetched is shown later.
+  constexpr double Patience = 1.5;
+  Task<QueltItems::Typed> coming = QueltItems::Resolve(way.unit.type);
+  for (const double until = Clock::RealTime() + Patience; !coming.Done() && Clock::RealTime() < until;)
+    co_await NextFrame();
+  const bool late = !coming.Done();
+  QueltItems::Typed def;
+  if (!late) def = co_await coming;
   offer->window = CreatorUI::MakeModal("QueltItemOffer", "", 520, 0, false, CreatorUI::ModalOrder + 4);
   CreatorModal& modal = *offer->window;
   modal.InPlay();
@@ -69,8 +77,10 @@ Task<> Ask(std::string id, ItemOnWay way) {
   UI::QueltUIFactory::Size(picture, 72, 72, 0, 0);
   ItemFrame::Fill(picture, def, 48);
   const RoomPlayer* giver = Net::Find(way.from);
-  Label& words = CreatorUI::Words(
-      row, UI::QueltLoc::Get("items.give.offer", {giver ? Net::NameOf(giver) : "", def ? def->Name() : ""}));
+  const auto say = [by = giver ? Net::NameOf(giver) : ""](const QueltItems::Typed& item) {
+    return UI::QueltLoc::Get("items.give.offer", {by, item ? item->Name() : "…"});
+  };
+  Label& words = CreatorUI::Words(row, say(def));
   words.SetWrap(true);
   UI::QueltUIFactory::FillWidth(words);
   Label& left = CreatorUI::Words(*modal.footer, "", TextRole::BodySmall, ColorRole::TextMuted);
@@ -82,6 +92,14 @@ Task<> Ask(std::string id, ItemOnWay way) {
   modal.Show(true);
   QueltUISound::Play(QueltUICue::Notify);
   Count(offer, left).Forget();
+  if (!late) co_return;
+  const Ref<Box> frame(picture);
+  const Ref<Label> said(words);
+  def = co_await coming;
+  if (!def || !frame || !said) co_return;
+  said->SetText(say(def));
+  CreatorUI::Clear(*frame);
+  ItemFrame::Fill(*frame, def, 48);
 }
 
 void Answered(RoomPlayer*, const ItemDesk::OfferAnswered& answer) {

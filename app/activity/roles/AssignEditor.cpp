@@ -3,10 +3,12 @@
 #include <set>
 
 #include "app/backend/client/QueltCreatorApi.h"
+#include "app/backend/session/TPSaver.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -260,6 +262,7 @@ std::vector<AssignEditor::Line> AssignEditor::ParseCsv(std::string_view text) {
 }
 
 Task<> AssignEditor::Resolve(std::vector<Line> lines) {
+  const int scene = TPSaver::SceneId();
   std::vector<std::string> addresses;
   std::set<std::string> asked;
   for (const Line& line : lines) {
@@ -278,7 +281,9 @@ Task<> AssignEditor::Resolve(std::vector<Line> lines) {
     }
     if (reply.data.is_array()) known.insert(known.end(), reply.data.begin(), reply.data.end());
   }
-  if (!panel_ || !QueltPlayerSetupPanel::IsOpen()) co_return;
+  if (!panel_ || !SceneMaker::Instance || scene != TPSaver::SceneId()) co_return;
+  // The windows may be closed by now. Then others may have changed the setup.
+  if (!QueltPlayerSetupPanel::IsOpen()) panel_->draft_ = Draft<PlayersSetup>(panel_->Now());
   const int added = Merge(lines, known), unknown = static_cast<int>(lines.size()) - added;
   panel_->Changed();
   if (added) QueltToasts::Success(QueltLoc::Plural("players.assign.added", added, {added}));

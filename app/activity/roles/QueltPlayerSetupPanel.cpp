@@ -351,10 +351,17 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
   team_ = CreatorUI::MakeModal("QueltTeamEditor", "players.team.title", 600);
   team_->Closing.Listen(done);
   Node& body = *team_->body;
-  CreatorUI::Field(CreatorUI::LabelledRow(body, "players.team.name", 130), "players.team.namePlaceholder", team->Name(),
-                   {this, [change](const std::string& typed) {
-                      if (!Text::IsBlank(typed)) change([&](TeamDef& to) { to.name.Set(Text::Trim(typed)); });
-                    }});
+  TextField& name =
+      CreatorUI::Field(CreatorUI::LabelledRow(body, "players.team.name", 130), "players.team.namePlaceholder",
+                       team->Name(), {this, [change](const std::string& typed) {
+                                        if (!Text::IsBlank(typed))
+                                          change([&](TeamDef& to) { to.name.Set(Text::Trim(typed)); });
+                                      }});
+  // A team has a name: an emptied field says the one that it keeps.
+  name.ended.Listen(Action<const std::string&>(&name, [this, id, field = &name](const std::string& typed) {
+    const TeamDef* kept = draft_->Team(id);
+    if (kept && Text::IsBlank(typed)) field->SetQuietly(kept->Name());
+  }));
   CreatorUI::Swatches(CreatorUI::LabelledRow(body, "players.team.colour", 130),
                       {CreatorUI::Palette.begin(), CreatorUI::Palette.end()}, team->color,
                       {this, [change](const std::string& colour) { change([&](TeamDef& to) { to.color = colour; }); }});

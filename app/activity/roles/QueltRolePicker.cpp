@@ -116,7 +116,9 @@ void QueltRolePicker::Show(const PickNotice& notice) {
 
 void QueltRolePicker::Wait(bool on) {
   if (on)
-    UI::QueltStandingNotice::Raise(WaitingKey, 0xE88B, QueltLoc::Get("players.waiting", {People::HostWord()}));
+    UI::QueltStandingNotice::Raise(WaitingKey, 0xE88B, [] {
+      return UI::QueltStandingNotice::Words{QueltLoc::Get("players.waiting", {People::HostWord()}), ""};
+    });
   else if (waiting_)
     UI::QueltStandingNotice::Lower(WaitingKey);
   waiting_ = on;

@@ -67,7 +67,7 @@ void PageStateLoader::Apply(std::vector<PageMetadata> list) {
     if (listed.Document)
       manager.Take(std::move(*listed.Document));
     else if (!listed.PageId.empty())
-      Fetch(listed.PageId, 1).Forget();
+      FetchListed(listed.PageId).Forget();
   }
   if (!any) manager.MakeFirstPage();
   // A page made before the stored ones were known gives way to them, unless somebody has written on it.
@@ -91,6 +91,16 @@ void PageStateLoader::Apply(std::vector<PageMetadata> list) {
 PageStateLoader::PageLoadState PageStateLoader::StateOf(const std::string& pageId) const {
   if (loading_.contains(pageId)) return PageLoadState::Loading;
   return ProjectRepository::Instance().TryGetPage(pageId) ? PageLoadState::Fresh : PageLoadState::Unknown;
+}
+
+// Else its scripts would be missing for the whole visit after a line that was down for a moment.
+Task<> PageStateLoader::FetchListed(std::string pageId) {
+  for (const float pause : {4.0f, 16.0f, 64.0f, 0.0f}) {
+    co_await Fetch(pageId, 1);
+    if (Ended() || pause <= 0 || StateOf(pageId) == PageLoadState::Fresh) co_return;
+    co_await RealSeconds(pause);
+    if (Ended()) co_return;
+  }
 }
 
 Task<> PageStateLoader::Fetch(std::string pageId, int64_t version) {

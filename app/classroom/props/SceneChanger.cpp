@@ -3,6 +3,7 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/home/lists/spaces/QueltSpaceCatalog.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/FixedViews.h"
@@ -110,6 +111,7 @@ void SceneChanger::Ask() {
 }
 
 void SceneChanger::LoadSceneForAll(int destination) {
+  if (!Multiplayer::InRoom()) return Quelt::UI::QueltToasts::ShowKey("common.offline", Quelt::UI::ToastKind::Warning);
   const SceneDataModel& to = scenesData[static_cast<size_t>(destination)];
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   const NetView* body = me ? me->node().Get<NetView>() : nullptr;

@@ -92,8 +92,8 @@ void QueltLounge::Close() {
   (*Closing)();
   content_->lighting->Restore();
   DropHands();
-  for (const Ref<Light>& light : std::exchange(*quieted_, {})) {
-    if (light) light->SetEnabled(true);
+  for (const auto& [light, layers] : std::exchange(*quieted_, {})) {
+    if (light) light->layers = layers;
   }
   avatar_ = incoming_ = nullptr;
   Destroy(content_->node());
@@ -148,15 +148,14 @@ void QueltLounge::DropHands() {
 }
 
 // The sun of a room that is being put together above would shine in here, too. What lights only some layers, as in a
-// preview, doesn't reach the hall.
+// preview, doesn't reach the hall. They stay on: others may switch them off meanwhile.
 void QueltLounge::QuietOtherLights() {
   if (!content_) return;
   const std::vector<Light*> all(Light::All().begin(), Light::All().end());
   for (Light* light : all) {
     const Node& lamp = light->node();
     if (!(light->layers & 1) || lamp.IsBelow(content_->node()) || (rig_ && lamp.IsBelow(rig_->node()))) continue;
-    light->SetEnabled(false);
-    quieted_->push_back(Ref<Light>(light));
+    quieted_->emplace_back(Ref<Light>(light), std::exchange(light->layers, 0));
   }
 }
 

@@ -54,7 +54,7 @@ class QueltLounge final : public BetweenRooms {
   Ref<QueltLoungeContent> content_;
   Ref<QueltLoungeAvatar> avatar_, incoming_;
   Ref<QueltLoungeHands> hands_[2];
-  Live<std::vector<Ref<Light>>> quieted_;
+  Live<std::vector<std::pair<Ref<Light>, uint32_t>>> quieted_;  // and what they lit
   bool opening_ = false, waitingForRoom_ = false;
   double nextLook_ = 0;
 };

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenNews.h"
@@ -70,6 +71,7 @@ QueltStandingNotice& QueltStandingNotice::Ensure() {
                             .spots = {{.corner = {0.5f, 1}, .inwards = {0, BelowBars}, .aside = 600, .down = 300}},
                             .covers = true,
                             .forms = {[&notice](std::vector<Vector2>& sizes) { notice.Measure(sizes); }}});
+  QueltLoc::Changed().Listen(&notice, &QueltStandingNotice::SayAgain);
   instance = notice;
   return notice;
 }
@@ -109,11 +111,31 @@ void QueltStandingNotice::Raise(std::string_view key, char32_t glyph, std::strin
   std::string icon;
   Text::Add(icon, glyph);
   sign.pill->node().Child("Icon")->Get<Label>()->SetText(icon);
+  sign.say = nullptr;
+  Write(sign, title, detail);
+  notice.node().SetActive(true);
+  notice.ShowEdge(edge || notice.signs_.contains(Frozen));
+}
+
+void QueltStandingNotice::Write(const Sign& sign, std::string_view title, std::string_view detail) {
   sign.title->SetText(title);
   sign.detail->SetText(detail);
   sign.detail->node().SetActive(!detail.empty());
-  notice.node().SetActive(true);
-  notice.ShowEdge(edge || notice.signs_.contains(Frozen));
+}
+
+void QueltStandingNotice::Raise(std::string_view key, char32_t glyph, std::function<Words()> say, ColorRole tint,
+                                bool edge) {
+  const Words words = say();
+  Raise(key, glyph, words.title, words.detail, tint, edge);
+  Ensure().signs_[std::string(key)].say = std::move(say);
+}
+
+void QueltStandingNotice::SayAgain() {
+  for (const auto& [key, sign] : signs_) {
+    if (!sign.say || !sign.pill) continue;
+    const Words words = sign.say();
+    Write(sign, words.title, words.detail);
+  }
 }
 
 void QueltStandingNotice::Lower(std::string_view key) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -18,6 +19,12 @@ class QueltStandingNotice final : public Component {
   // Shows the notice of a key, or gives it other texts. An edge makes the whole screen look cold.
   static void Raise(std::string_view key, char32_t glyph, std::string_view title, std::string_view detail = {},
                     ColorRole tint = ColorRole::Info, bool edge = false);
+  // The same, in the language that is chosen meanwhile, too.
+  struct Words {
+    std::string title, detail;
+  };
+  static void Raise(std::string_view key, char32_t glyph, std::function<Words()> say, ColorRole tint = ColorRole::Info,
+                    bool edge = false);
   static void Progress(std::string_view key, float through);  // 0 to 1; below 0 takes its line away
   static void Lower(std::string_view key);
   static float Reach();  // how much room they take below the bars
@@ -30,8 +37,11 @@ class QueltStandingNotice final : public Component {
     Ref<Box> pill;
     Ref<Label> title, detail;
     Ref<Box> track, fill;
+    std::function<Words()> say;
   };
   static QueltStandingNotice& Ensure();
+  static void Write(const Sign& sign, std::string_view title, std::string_view detail);
+  void SayAgain();
   Sign Build(char32_t glyph, ColorRole tint);
   void ShowEdge(bool cold);
   void Measure(std::vector<Vector2>& sizes) const;

@@ -126,7 +126,7 @@ Task<> LabKits::PlaceAhead(Kit kit) {
   const Quaternion facing = Quaternion::Around(Up, spot.heading);
   const int made = co_await PlaceKit(kit, FreeSpot(*kit, spot.place, facing), facing);
   if (made == 0 && !kit->items.empty())
-    QueltToasts::ShowKey("lab.studio.saveFailed", UI::ToastKind::Warning);
+    QueltToasts::ShowKey("lab.kit.notPlaced", UI::ToastKind::Warning);
   else
     QueltToasts::Show(QueltLoc::Get("lab.kit.placed", {made}), UI::ToastKind::Success, 3.5f);
 }

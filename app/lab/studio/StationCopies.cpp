@@ -34,7 +34,7 @@ Task<> Copy(Elements elements, std::vector<Vector3> offsets) {
   if (made > 0)
     UI::QueltToasts::ShowKeyWith("lab.station.duplicated", UI::ToastKind::Success, {made});
   else
-    UI::QueltToasts::ShowKey("lab.studio.saveFailed", UI::ToastKind::Warning);
+    UI::QueltToasts::ShowKey("lab.kit.notPlaced", UI::ToastKind::Warning);
 }
 
 }  // namespace

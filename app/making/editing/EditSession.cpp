@@ -1,9 +1,12 @@
 #include "app/making/editing/EditSession.h"
 
+#include "app/interface/focus/EditPointer.h"
+
 namespace Quelt::Editing {
 
 void EditSession::SetEditing(bool isEditing) {
   isEditing = isEditing && canEdit_;
+  if (isEditing_ && !isEditing) EditTypingFocus::Release();  // what stands in a field is the last change
   if (std::exchange(isEditing_, isEditing) == isEditing) return;
   if (!isEditing) {
     Deselect();

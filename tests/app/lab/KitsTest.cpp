@@ -98,7 +98,7 @@ TEST_F(KitsTest, NothingPlacedIsNoSuccess) {
   LabKits::Place("LabKit/kit_1");
   ASSERT_TRUE(Until([&] {
     return std::ranges::any_of(stage.Find("QueltToasts").AllBelow<Label>(false), [](const Label* label) {
-      return label->text() == Quelt::UI::QueltLoc::Get("lab.studio.saveFailed");
+      return label->text() == Quelt::UI::QueltLoc::Get("lab.kit.notPlaced");
     });
   }));
 }

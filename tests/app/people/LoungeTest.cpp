@@ -87,10 +87,11 @@ TEST_F(LoungeTest, TheHallsLightWinsUntilOneLeaves) {
   Light& sun = stage.Add("Sun").Add<Light>([](Light& light) { light.kind = Light::Kind::Sun; });
   RoomLight::SpaceStands(&sun);
   stage.Run(1);
-  EXPECT_FALSE(sun.enabled());
+  EXPECT_EQ(sun.layers, 0u);
   EXPECT_LT(Environment::Now().fogDensity, 0.1f);
   EXPECT_FALSE(Environment::Now().grids.empty());
   Light& off = stage.Add("Lamp").Add<Light>();
+  stage.Run(1);
   off.SetEnabled(false);
 
   bool ready = false, entered = false;
@@ -105,7 +106,7 @@ TEST_F(LoungeTest, TheHallsLightWinsUntilOneLeaves) {
   stage.Run(1);
   EXPECT_FALSE(QueltLounge::IsShown());
   EXPECT_FALSE(Rig().Effects().IsHeld());
-  EXPECT_TRUE(sun.enabled());
+  EXPECT_EQ(sun.layers, ~0u);
   EXPECT_FALSE(off.enabled());
   EXPECT_FLOAT_EQ(Environment::Now().fogDensity, 0.5f);
   // Nobody stands there any more.

@@ -186,6 +186,7 @@ void PhrasesPage::Add() {
 void PhrasesPage::Double() {
   if (phrases().size() >= Most) return QueltToasts::ShowKey("characters.phrases.tooMany", ToastKind::Warning);
   CharacterPhrase copy = *Now();
+  copy.was.reset();
   for (int number = 2; studio_->character().Phrase(copy.id); ++number) {
     const std::string end = " " + std::to_string(number);
     copy.id = Text::Cut(Now()->id, LongestId - end.size()) + end;
@@ -315,12 +316,20 @@ void PhrasesPage::Rename() {
                    [this, before](const QueltPrompt::Values& values) {
                      const std::string id = Text::Trim(values[0]);
                      const CharacterPhrase* other = studio_->character().Phrase(id);
-                     return other && other->id != before ? QueltLoc::Get("characters.phrases.id.taken", {id}) : "";
+                     return other && other->id != before && Text::EqualIgnoringCase(other->id, id)
+                                ? QueltLoc::Get("characters.phrases.id.taken", {id})
+                                : "";
                    },
                    {this, [this, before](const QueltPrompt::Values& values) {
                       const std::string id = Text::Cut(Text::Trim(values[0]), LongestId);
                       if (id.empty() || id == before || !Now() || Now()->id != before) return;
-                      studio_->document().Do([&](CharacterDef& open) { In(open).id = id; });
+                      studio_->document().Do([&](CharacterDef& open) {
+                        CharacterPhrase& phrase = In(open);
+                        std::vector<std::string> was = phrase.was.value_or(std::vector<std::string>());
+                        std::erase(was, id);
+                        was.push_back(std::exchange(phrase.id, id));
+                        phrase.was = std::move(was);
+                      });
                       studio_->document().selected = id;
                       Rebuild();
                     }});

@@ -109,7 +109,7 @@ Task<> QuizResults::Load(bool quietly) {
   if (quietly && std::ranges::equal(fetched.events, history_.events, same)) co_return;
   problem_ = fetched.problem;
   history_.events = std::move(fetched.events);
-  Draw();
+  Redraw();
   co_await BringVersions();
 }
 
@@ -131,7 +131,7 @@ Task<> QuizResults::BringVersions() {
     news = news || quiz != asked;
     history_.versions[version] = std::move(quiz);
   }
-  if (news) Draw();
+  if (news) Redraw();
 }
 
 void QuizResults::OnFrame() {
@@ -140,6 +140,9 @@ void QuizResults::OnFrame() {
 }
 
 // ---- the window
+
+// Not while somebody has a list open.
+void QuizResults::Redraw() { modal_->Refill({this, &QuizResults::Draw}); }
 
 void QuizResults::Draw() {
   Node &body = modal_->body->node(), &footer = modal_->footer->node();

@@ -30,6 +30,7 @@ class QuizResults final : public Component {
   static Task<Fetched> Fetch(std::string quiz, int pages);
   Task<> BringVersions();
   void Draw();
+  void Redraw();
   void DrawFilters(Node& body);
   void DrawTiles(Node& body, const Attempts& attempts);
   void DrawQuestions(Node& column, const Attempts& attempts);

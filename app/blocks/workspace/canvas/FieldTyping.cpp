@@ -6,8 +6,10 @@
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "base/Only.h"
 #include "base/Text.h"
+#include "engine/input/Clipboard.h"
 
 using T = CobbleTheme;
 
@@ -118,10 +120,13 @@ void FieldTyping::Finish() {
     const bool changes = typed != before_ && Workspace::Instance;
     if (field_) block_->Touch();
     block_->stack->Arrange();  // as it was: somebody may have begun to run the page meanwhile
-    if (changes && field_)
+    if (changes && !Workspace::MayEdit()) {
+      if (Clipboard::Write(typed)) Quelt::UI::QueltToasts::ShowKey("flow.typedKept", Quelt::UI::ToastKind::Warning, 6);
+    } else if (changes && field_) {
       Workspace::Instance->SetValue(*block_, field_->input(), typed);
-    else if (changes)
+    } else if (changes) {
       Workspace::Instance->Do({{.kind = BlockEdit::Comment, .first = block_->Guid, .value = Text::Trim(typed)}});
+    }
   }
   Destroy(node());
 }
