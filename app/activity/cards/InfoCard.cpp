@@ -5,6 +5,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
+#include "app/room/ClosesWithRoom.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/scene/Scene.h"
 
@@ -27,6 +28,7 @@ InfoCard& InfoCard::Window() {
     InfoCard& made = *window.Get();
     made.modal_ = CreatorUI::MakeModal("QueltInfoCard", "", CardWidth, 0, true, Order);
     made.modal_->InPlay();
+    ClosesWithRoom(*made.modal_);
     made.modal_->Closing.Listen(Action<>(&InfoCard::Close));
     QueltLoc::Changed().Listen(Action<>(&made, [&made] {
       if (IsOpen()) made.Draw();

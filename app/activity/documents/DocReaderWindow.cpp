@@ -7,6 +7,7 @@
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/documents/LazyGrid.h"
+#include "app/room/ClosesWithRoom.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -26,6 +27,7 @@ void DocReader::BuildWindow() {
   modal_ = CreatorUI::MakeModal("QueltDocReader", "", phone ? 1180 : 1080, phone ? 700 : 720, true, WindowOrder);
   modal_->FillWindow();
   modal_->InPlay();
+  ClosesWithRoom(*modal_);
   modal_->Closing.Listen(Action<>(&DocReader::Close));
   BuildTools();
   BuildPage();

@@ -7,6 +7,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/room/ClosesWithRoom.h"
 
 namespace Quelt::Creator {
 
@@ -18,6 +19,7 @@ void ItemBagHud::OpenSheet() {
   if (!hud.sheet_) {
     hud.sheet_ = CreatorUI::MakeModal("QueltItemBagSheet", "items.bag.title", 760);
     hud.sheet_->InPlay();
+    ClosesWithRoom(*hud.sheet_);
     hud.sheet_->Closing.Listen(&hud, [&hud] { hud.sheet_->Show(false); });
   }
   hud.chosen_ = -1;

@@ -12,6 +12,7 @@
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/ClosesWithRoom.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -38,6 +39,10 @@ struct Offer final : Object {
     }
     Net::Request(ItemDesk::AskAnswer, ItemDesk::Answer{id, yes});
     window->Show(false);
+  }
+  void Forget() {
+    answered = true;
+    if (window) window->Show(false);
   }
 };
 
@@ -134,6 +139,7 @@ void ItemGiving::Choose(int slot) {
   chooser = CreatorUI::MakeModal("QueltItemGive", "items.give.title", 480, 0, true, CreatorUI::ModalOrder + 3);
   CreatorModal& modal = **chooser;
   modal.InPlay();
+  ClosesWithRoom(modal);
   const auto close = [] { (*chooser)->Show(false); };
   modal.Closing.Listen(Action<>(close));
   CreatorUI::Hint(*modal.body, "items.give.hint");
@@ -163,6 +169,12 @@ void ItemGiving::Give(const ItemUnit& wanted, RoomPlayer& to) {
 }
 
 void ItemGiving::Boot() {
+  // The room takes back what was offered to somebody who has left.
+  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    for (const auto& [id, offer] : *offers) {
+      if (!in) offer->Forget();
+    }
+  }));
   Net::OnNotice(ItemDesk::Answered, &Answered, &Net::Anybody);
   QueltItemRoom::Offered->Listen(Action<const std::string&, const ItemOnWay&>(
       [](const std::string& id, const ItemOnWay& way) { Ask(id, way).Forget(); }));

@@ -3,6 +3,7 @@
 #include "app/activity/items/ItemFrame.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/room/ClosesWithRoom.h"
 
 namespace Quelt::Creator {
 
@@ -21,6 +22,7 @@ void ItemLookCloser::Show(const ItemUnit& unit) {
   if (!*window) {
     window = CreatorUI::MakeModal("QueltItemCloser", "", 560, 0, true, CreatorUI::ModalOrder + 2);
     (*window)->InPlay();
+    ClosesWithRoom(**window);
     (*window)->Closing.Listen(Action<>(&Hide));
   }
   CreatorModal& modal = **window;

@@ -144,7 +144,8 @@ void ItemStudio::AddTags(Node& page) {
                       if (tag.empty() || Text::Length(tag) > LongestTag || def().HasTag(tag)) return;
                       Do([&](ItemDef& def) { def.tags.push_back(tag); });
                     }},
-                   180);
+                   180)
+      .limit = LongestTag;
 }
 
 void ItemStudio::AddProperties(Node& page) {

@@ -5,6 +5,7 @@
 #include "app/activity/roles/EndMoment.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/room/ClosesWithRoom.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -70,7 +71,10 @@ Own<CreatorModal> Make(const char* name, std::string_view titleKey, float width,
 // ---- all tasks of a list
 
 void ObjectivesWindows::ShowList(QueltObjectives& list) {
-  if (!windows->list) windows->list = Make("QueltObjectivesList", {}, DeviceManager::IsMobile() ? 560 : 520, 620);
+  if (!windows->list) {
+    windows->list = Make("QueltObjectivesList", {}, DeviceManager::IsMobile() ? 560 : 520, 620);
+    ClosesWithRoom(*windows->list);
+  }
   windows->shown = list;
   FillList(list);
   windows->list->Show(true);

@@ -5,6 +5,7 @@
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/together/AtWork.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -28,6 +29,10 @@ void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
   if (!instance_) {
     instance_ = Scenes::Kept().Add("QueltTaskWindow").Add<TaskWindow>();
     AtWork::windows->Add(instance_.Get(), &TaskWindow::IsOpenFor);
+    if (auto* editor = QueltEditPresenter::Instance.Get())
+      editor->Session().EditingChanged.Listen(instance_.Get(), [](bool editing) {
+        if (!editing && instance_->modal_) instance_->modal_->Show(false);
+      });
   }
   TaskWindow& window = *instance_;
   window.list_ = list;

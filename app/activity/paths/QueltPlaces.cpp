@@ -5,6 +5,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
+#include "app/room/ClosesWithRoom.h"
 #include "app/room/RoomTool.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -83,6 +84,7 @@ void QueltPlaces::Open() {
     modal = CreatorUI::MakeModal("QueltPlaces", "paths.places.title", Width);
     (*modal)->Closing.Listen(Action<>(modal->Get(), [dialog = modal->Get()] { dialog->Show(false); }));
     (*modal)->InPlay();
+    ClosesWithRoom(**modal);
   }
   Fill(*(*modal)->body);
   (*modal)->Show(true);

@@ -13,6 +13,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/room/ClosesWithRoom.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -264,6 +265,7 @@ void ScoreHud::Open() {
     card = CreatorUI::MakeModal("QueltScoreCard", "score.card.title", DeviceManager::IsMobile() ? 720.0f : 560.0f, 0,
                                 true, CreatorUI::ModalOrder - 1);
     card->InPlay();
+    ClosesWithRoom(*card);
     card->Closing.Listen(Action<>(&ScoreHud::Close));
     CreatorUI::Spring(*card->footer);
     CreatorUI::Button(*card->footer, "common.close", ButtonVariant::Secondary, "check", Action<>(&ScoreHud::Close));

@@ -7,6 +7,7 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltAvatarPortrait.h"
+#include "app/room/ClosesWithRoom.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
 
@@ -99,6 +100,7 @@ void QueltNameBadge::Show(const std::string& title) {
   if (!*modal) {
     modal = CreatorUI::MakeModal("QueltNameBadge", "", 440);
     (*modal)->InPlay();
+    ClosesWithRoom(**modal);
     (*modal)->head->node().SetActive(false);
     (*modal)->Closing.Listen(Action<>([] { (*modal)->Show(false); }));
   }

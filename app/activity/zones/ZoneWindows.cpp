@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -47,6 +48,10 @@ void ZoneWindows::Open(QueltZone& zone, std::string_view effect) {
   if (!window.modal_) {
     window.modal_ = CreatorUI::MakeModal("ZoneEffect", "", WindowWidth);
     window.modal_->Closing.Listen(&window, [&window] { window.modal_->Show(false); });
+    if (auto* editor = QueltEditPresenter::Instance.Get())
+      editor->Session().EditingChanged.Listen(&window, [&window](bool editing) {
+        if (!editing) window.modal_->Show(false);
+      });
   }
   window.Build();
   window.modal_->Show(true);

@@ -18,6 +18,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/room/ClosesWithRoom.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -277,6 +278,7 @@ void LabPour::AskWhat(LabObject& target) {
   dialog = CreatorUI::MakeModal("QueltLabAdd", "lab.add.title", 520);
   CreatorModal& modal = **dialog;
   modal.InPlay();
+  ClosesWithRoom(modal);
   const auto close = [] { dialog = nullptr; };
   modal.Closing.Listen(Action<>(close));
   auto ml = std::make_shared<double>(Amounts[1]);

@@ -116,6 +116,14 @@ TEST_F(ResultsTest, PillsAndResultsFollowTheScores) {
   EXPECT_TRUE(says("22")) << Value("QueltResults");
 }
 
+TEST_F(ResultsTest, TheCardOfScoresClosesWithTheRoom) {
+  Open();
+  ScoreHud::Open();
+  ASSERT_TRUE(ScoreHud::IsOpen());
+  Multiplayer::Client().Leave();
+  EXPECT_TRUE(Until([] { return !ScoreHud::IsOpen(); }));
+}
+
 TEST_F(ResultsTest, AGaugeShowsWhatAnAnswerWouldChange) {
   Open();
   QueltGauges::Show("air", "", QueltScore::Mine());

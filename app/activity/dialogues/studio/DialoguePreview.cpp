@@ -6,6 +6,7 @@
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/scene/Waits.h"
 
@@ -80,6 +81,7 @@ void DialoguePreview::ChooseCast() {
 
 void DialoguePreview::Play() {
   modal_ = nullptr;
+  inRoom_ = QueltCreatorNet::Online();
   studio_->Hide(true);
   QueltLibrary::Close();
   std::erase_if(cast_, [](const auto& part) { return part.second.empty(); });
@@ -95,12 +97,14 @@ void DialoguePreview::Play() {
 Task<> DialoguePreview::Return() {
   const Ref<DialogueStudio> studio = studio_;
   const Ref<DialoguePreview> self(*this);
+  const bool inRoom = inRoom_;
   co_await RealSeconds(Pause);
   if (self) {
     noPanels_.reset();
     noMarks_.reset();
   }
   if (!studio) co_return;
+  if (inRoom && !QueltCreatorNet::Online()) co_return studio->Close();  // the author has left meanwhile
   QueltLibrary::Open(DialogueDef::Kind);
   studio->Hide(false);
 }

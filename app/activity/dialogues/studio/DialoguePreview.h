@@ -25,6 +25,7 @@ class DialoguePreview final : public Object {
   DialogueCast cast_;
   Own<CreatorModal> modal_;
   Own<DialogueRun> run_;
+  bool inRoom_ = false;  // as it began
   // As long as it plays, nothing of the editor is on the screen.
   std::optional<Quiet> noPanels_;
   std::optional<EditorAway> noMarks_;
