@@ -3,6 +3,7 @@
 #include "service/accounts/Words.h"
 #include "service/library/Library.h"
 #include "service/routing/Backend.h"
+#include "service/routing/ListPage.h"
 
 namespace {
 
@@ -84,8 +85,7 @@ bool MayRemove(const Person& person, int64_t owner) { return owner && (owner == 
 
 HttpResponse ListObjects(Call& call, Database& database) {
   const StockWords words(call), asWritten("en");
-  int64_t limit = std::clamp<int64_t>(WholeOf(call.body, "limit"), 1, 1000);
-  int64_t page = std::clamp<int64_t>(WholeOf(call.body, "page"), 1, 1'000'000);
+  const ListPage page(WholeOf(call.body, "page"), WholeOf(call.body, "limit"), 1000);
   // A category brings those below it when asked to.
   std::string from =
       " FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
@@ -101,7 +101,7 @@ HttpResponse ListObjects(Call& call, Database& database) {
       "SELECT catalogue.id, catalogue.name, description, catalogue.image, file, type, category,"
       " catalogueCategories.name, seconds, license, owner" +
           from + " ORDER BY catalogue.id LIMIT ?4 OFFSET ?5",
-      category, below, type, limit, (page - 1) * limit);
+      category, below, type, page.limit, page.Before());
   while (rows.Next()) {
     const StockWords& own = rows.Text(9).empty() ? words : asWritten;  // what people shared is called as they say
     names[std::string(rows.Text(6))] = words(rows.Text(7));
@@ -119,11 +119,7 @@ HttpResponse ListObjects(Call& call, Database& database) {
   return Reply::Whole({{"success", true},
                        {"categories", std::move(names)},
                        {"data", std::move(objects)},
-                       {"pagination",
-                        {{"page", page},
-                         {"total", (total + limit - 1) / limit},
-                         {"totalItems", total},
-                         {"hasNext", page * limit < total}}}});
+                       {"pagination", page.About(total)}});
 }
 
 // Categories and licences from which one chooses while uploading a model.

@@ -2,6 +2,7 @@
 #include "service/content/Uploads.h"
 #include "service/library/Library.h"
 #include "service/routing/Backend.h"
+#include "service/routing/ListPage.h"
 #include "service/spaces/ShownDocuments.h"
 #include "service/storage/NewNumber.h"
 
@@ -50,8 +51,7 @@ bool AsksForInternal(std::string_view type, std::string_view folder) {
 }
 
 HttpResponse ListMedia(Call& call, Database& database) {
-  int64_t page = std::clamp<int64_t>(call.Query("page", 1), 1, 1'000'000);
-  int64_t limit = std::clamp<int64_t>(call.Query("limit", 24), 1, 500);
+  const ListPage page(call.Query("page", 1), call.Query("limit", 24), 500);
   std::string type = call.Query("type"), query = Text::Trim(call.Query("query")), folder = Folder(call.Query("folder"));
   std::string where =
       "WHERE owner = ?1 AND (?2 = '' OR type = ?2 COLLATE NOCASE)"
@@ -63,19 +63,11 @@ HttpResponse ListMedia(Call& call, Database& database) {
   counted.Next();
   int64_t total = counted.Number(0);
   Rows rows = database.Ask(ItemRows + where + " ORDER BY place DESC, id DESC LIMIT ?6 OFFSET ?7", call.person.id, type,
-                           query, inFolder, folder, limit, (page - 1) * limit);
+                           query, inFolder, folder, page.limit, page.Before());
   Json items = Json::array();
   while (rows.Next()) items.push_back(Item(rows));
-  return Reply::Whole({{"success", true},
-                       {"data", std::move(items)},
-                       {"pagination",
-                        {{"page", page},
-                         {"limit", limit},
-                         {"total", (total + limit - 1) / limit},
-                         {"totalItems", total},
-                         {"hasNext", page * limit < total},
-                         {"hasPrevious", page > 1}}},
-                       {"error", nullptr}});
+  return Reply::Whole(
+      {{"success", true}, {"data", std::move(items)}, {"pagination", page.About(total)}, {"error", nullptr}});
 }
 
 HttpResponse Stored(Database& database, int64_t id) {

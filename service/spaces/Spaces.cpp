@@ -4,6 +4,7 @@
 #include "service/accounts/Secrets.h"
 #include "service/accounts/StockWords.h"
 #include "service/routing/Backend.h"
+#include "service/routing/ListPage.h"
 #include "service/spaces/Rights.h"
 #include "service/storage/NewNumber.h"
 
@@ -97,8 +98,7 @@ HttpResponse SpacesOfPerson(Call& call, Database& database) {
 }
 
 HttpResponse ListSpaces(Call& call, Database& database) {
-  int64_t limit = std::clamp<int64_t>(WholeOf(call.body, "limit"), 1, 1000);
-  int64_t page = std::clamp<int64_t>(WholeOf(call.body, "page"), 1, 1'000'000);
+  const ListPage page(WholeOf(call.body, "page"), WholeOf(call.body, "limit"), 1000);
   std::string query = TextOf(call.body, "query");
   const StockWords words(call, StockWords::Spaces);
   const std::string meant = WriteJson(words.Containing(query));
@@ -116,7 +116,7 @@ HttpResponse ListSpaces(Call& call, Database& database) {
   Json spaces = Json::array();
   const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
   Rows rows = database.Ask(SpaceRows + where + " ORDER BY spaces.place DESC, spaces.id DESC LIMIT ?4 OFFSET ?5", query,
-                           meant, call.person.id, limit, (page - 1) * limit);
+                           meant, call.person.id, page.limit, page.Before());
   while (rows.Next()) {
     spaces.push_back(Space(rows, people, words));
     // Whoever only looks around finds nothing of their own there that nobody else finds.
@@ -128,13 +128,7 @@ HttpResponse ListSpaces(Call& call, Database& database) {
                        {"error", nullptr},
                        {"data", std::move(spaces)},
                        {"query", query},
-                       {"pagination",
-                        {{"page", page},
-                         {"limit", limit},
-                         {"total", (total + limit - 1) / limit},
-                         {"totalItems", total},
-                         {"hasNext", page * limit < total},
-                         {"hasPrevious", page > 1}}}});
+                       {"pagination", page.About(total)}});
 }
 
 HttpResponse CheckPassword(Call& call) {

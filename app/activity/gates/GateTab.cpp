@@ -8,6 +8,7 @@
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
+#include "app/making/panels/NewThing.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/panels/TranslationHint.h"
 #include "app/making/toolbox/ToolboxTiles.h"
@@ -104,16 +105,12 @@ Task<Ref<RuntimeMadeObject>> GateTab::Place(const char* kind, CreatorEdit::Spot 
   } else if (block.kind == GateBlock::Wall) {
     block.SetSize(3, 2.5f);
   }
-  Ref<RuntimeMadeObject> made =
-      co_await QueltRecords::Create(QueltGate::Kind, Record::ToTree(block, Record::Blocks), *block.name, spot.place,
-                                    Quaternion::Around(Up, spot.heading));
-  if (!made) {
-    QueltToasts::ShowKey("zones.createFailed", ToastKind::Error);
-    co_return nullptr;
-  }
-  co_await CreatorEdit::SelectNew(made, QueltGate::Kind);
-  QueltToasts::ShowKey("gates.added", ToastKind::Success);
-  co_return made;
+  return NewThing::Place({.kind = QueltGate::Kind,
+                          .block = Record::ToTree(block, Record::Blocks),
+                          .name = *block.name,
+                          .spot = spot,
+                          .placed = "gates.added",
+                          .failed = "zones.createFailed"});
 }
 
 // ---- the page

@@ -3,16 +3,15 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FormRows.h"
+#include "app/making/panels/NewThing.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
-using UI::QueltToasts, UI::ToastKind;
 
 namespace {
 constexpr float LabelWidth = 140;
@@ -188,12 +187,12 @@ Task<> QueltHuntsPanel::AddHunt() {
   block.name = QueltLoc::Get("items.hunt.defaultName", {Count() + 1});
   for (const auto& [code, name] : QueltLoc::Available)
     block.title.Set(code, QueltLoc::GetIn(code, "items.hunt.defaultName", {Count() + 1}));
-  const Ref<RuntimeMadeObject> made =
-      co_await QueltRecords::Create(QueltHunt::Kind, Record::ToTree(block, Record::Blocks), block.name, spot.place,
-                                    Quaternion::Around(Up, spot.heading));
-  if (!made) co_return QueltToasts::ShowKey("items.hunt.createFailed", ToastKind::Error);
-  co_await CreatorEdit::SelectNew(made, QueltHunt::Kind);
-  QueltToasts::ShowKey("items.hunt.added", ToastKind::Success);
+  co_await NewThing::Place({.kind = QueltHunt::Kind,
+                            .block = Record::ToTree(block, Record::Blocks),
+                            .name = block.name,
+                            .spot = spot,
+                            .placed = "items.hunt.added",
+                            .failed = "items.hunt.createFailed"});
 }
 
 }  // namespace Quelt::Creator

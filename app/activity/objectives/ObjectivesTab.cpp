@@ -10,6 +10,7 @@
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FormRows.h"
+#include "app/making/panels/NewThing.h"
 #include "base/Text.h"
 #include "engine/input/Input.h"
 #include "engine/interface/controls/TextField.h"
@@ -311,12 +312,12 @@ Task<> QueltObjectivesPanel::AddList() {
   block.name = QueltLoc::Get("objectives.defaultName", {Count() + 1});
   for (const auto& [code, name] : QueltLoc::Available)
     block.title.Set(code, QueltLoc::GetIn(code, "objectives.defaultName", {Count() + 1}));
-  const Ref<RuntimeMadeObject> made =
-      co_await QueltRecords::Create(QueltObjectives::Kind, Record::ToTree(block, Record::Blocks), block.name,
-                                    spot.place, Quaternion::Around(Up, spot.heading));
-  if (!made) co_return QueltToasts::ShowKey("zones.createFailed", ToastKind::Error);
-  co_await CreatorEdit::SelectNew(made, QueltObjectives::Kind);
-  QueltToasts::ShowKey("objectives.added", ToastKind::Success);
+  co_await NewThing::Place({.kind = QueltObjectives::Kind,
+                            .block = Record::ToTree(block, Record::Blocks),
+                            .name = block.name,
+                            .spot = spot,
+                            .placed = "objectives.added",
+                            .failed = "zones.createFailed"});
 }
 
 }  // namespace Quelt::Creator

@@ -5,6 +5,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/NewThing.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
@@ -54,16 +55,12 @@ std::vector<CreatorPanel::Entry> QueltPointsPanel::Entries() {
 Task<Ref<RuntimeMadeObject>> QueltPointsPanel::PlacePoint(CreatorEdit::Spot spot) {
   PointBlock block;
   block.name = QueltLoc::Get("paths.point.defaultName", {static_cast<int>(QueltPoints::All().size()) + 1});
-  Ref<RuntimeMadeObject> made =
-      co_await QueltRecords::Create(QueltPoint::Kind, Record::ToTree(block, Record::Blocks), block.name, spot.place,
-                                    Quaternion::Around(Up, spot.heading));
-  if (!made) {
-    QueltToasts::ShowKey("paths.createFailed", ToastKind::Error);
-    co_return nullptr;
-  }
-  co_await CreatorEdit::SelectNew(made, QueltPoint::Kind);
-  QueltToasts::ShowKey("paths.point.added", ToastKind::Success);
-  co_return made;
+  return NewThing::Place({.kind = QueltPoint::Kind,
+                          .block = Record::ToTree(block, Record::Blocks),
+                          .name = block.name,
+                          .spot = spot,
+                          .placed = "paths.point.added",
+                          .failed = "paths.createFailed"});
 }
 
 Task<> QueltPointsPanel::AddPath() {

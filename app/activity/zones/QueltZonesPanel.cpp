@@ -1,13 +1,11 @@
 #include "app/activity/zones/QueltZonesPanel.h"
 
-#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/NewThing.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
-using UI::QueltToasts;
-using UI::ToastKind;
 
 int QueltZonesPanel::Count() {
   std::vector<Entry> more;
@@ -56,16 +54,12 @@ std::vector<CreatorPanel::Entry> QueltZonesPanel::Entries() {
 Task<Ref<RuntimeMadeObject>> QueltZonesPanel::PlaceZone(CreatorEdit::Spot spot) {
   ZoneBlock block;
   block.name = QueltLoc::Get("zones.defaultName", {static_cast<int>(QueltZone::Present().size()) + 1});
-  Ref<RuntimeMadeObject> made =
-      co_await QueltRecords::Create(QueltZone::Kind, Record::ToTree(block, Record::Blocks), block.name, spot.place,
-                                    Quaternion::Around(Up, spot.heading));
-  if (!made) {
-    QueltToasts::ShowKey("zones.createFailed", ToastKind::Error);
-    co_return nullptr;
-  }
-  co_await CreatorEdit::SelectNew(made, QueltZone::Kind);
-  QueltToasts::ShowKey("zones.added", ToastKind::Success);
-  co_return made;
+  return NewThing::Place({.kind = QueltZone::Kind,
+                          .block = Record::ToTree(block, Record::Blocks),
+                          .name = block.name,
+                          .spot = spot,
+                          .placed = "zones.added",
+                          .failed = "zones.createFailed"});
 }
 
 }  // namespace Quelt::Creator

@@ -27,10 +27,9 @@ struct Drawn {
 PerRun<Drawn> drawn;
 PerRun<SceneLookBlock> look;
 
-ReflectionProbe& Probe(Node& node, const char* name, const Own<Material>& sky, int resolution) {
+ReflectionProbe& Probe(Node& node, const char* name, int resolution) {
   constexpr float NoRoom = 0.01f;
   return node.AddChild(name).Add<ReflectionProbe>([&](ReflectionProbe& probe) {
-    probe.sky = sky;
     probe.resolution = resolution;
     probe.size = One * NoRoom;
     probe.importance = -1;
@@ -85,14 +84,17 @@ Harmonics Soft(const QueltProbeLight::Around& around, const SceneLookBlock& look
 void Draw(const SkyPreset& sky, Node& node) {
   const Own<Material> painted = SceneLookPresets::SkyMaterial(sky);
   if (!painted) return;
-  if (drawn->seen) DestroyNow(*drawn->seen->node().parent());
-  Node& holder = node.AddChild("Sky");
+  if (!drawn->seen) {  // each sky is drawn over the last one: the sharp cube takes 64 MB
+    Node& holder = node.AddChild("Sky");
+    drawn->felt = Probe(holder, "Light", Coarse);
+    drawn->seen = Probe(holder, "Seen", Sharp);
+  }
   drawn->id = sky.id;
   drawn->around.reset();
-  drawn->felt = Probe(holder, "Light", painted, Coarse);
-  drawn->seen = Probe(holder, "Seen", painted, Sharp);
-  drawn->felt->Render();
-  drawn->seen->Render();
+  for (const Ref<ReflectionProbe>& probe : {drawn->felt, drawn->seen}) {
+    probe->sky = painted;
+    probe->Render();
+  }
   drawn->worn = Material::Of("QUELT/Sky/CubeSky");
   drawn->worn->Set("_Tex", Own<Texture>(drawn->seen->texture()));
   drawn->worn->Set("_Light", 1.0f);

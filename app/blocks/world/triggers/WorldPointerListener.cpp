@@ -82,7 +82,7 @@ bool WorldPointerListener::CanUseNow() const {
 
 float WorldPointerListener::ReachMetres() const {
   auto* element = node().Get<RuntimeMadeObject>();
-  return element ? QueltElementProps::Read(element->CurrentProps()).reach : Reach;
+  return element ? element->Props().reach : Reach;
 }
 
 float WorldPointerListener::DistanceToMe() const {

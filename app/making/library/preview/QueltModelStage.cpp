@@ -257,7 +257,8 @@ void QueltModelStage::Open(int width, int height) {
   key_->node().SetRotation(Quaternion::Euler({38, 152, 0}));
   root_->SetLayers(StageLayer);
   ready_ = true;
-  Draw(0, 0, 1);
+  const TargetScope empty(*film_);  // some show it before it is drawn
+  Device::Clear(eye_->background);
 }
 
 void QueltModelStage::Render() {
