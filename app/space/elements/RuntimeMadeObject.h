@@ -145,7 +145,6 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
 
   // ---- the content
   void OnFailedToDownloadObject(const std::string& why);
-  Task<> FetchAgain();
   Task<> GLTFCreateObject(std::string path, Own<Model> import);  // none: from its file
   void OnMaterialsLoad(Node& model, const Own<Model>& import);
   Task<> WearPicture(std::string link, Ref<MeshRenderer> part);
@@ -157,6 +156,6 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   SharedProps props_;
   Boxed<QueltElementProps> shownProps_;
   std::vector<Action<>> whenKnown_;
-  int bornInVisit = 0, rebuilds_ = 0, failedFetches_ = 0;
+  int bornInVisit = 0, rebuilds_ = 0;
   bool isSpawnInFlight = false, madeByPlay_ = false, goesByPlay_ = false, goneByPlay_ = false;
 };
