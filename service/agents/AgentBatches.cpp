@@ -38,7 +38,7 @@ std::string BatchOfNow(Database& database, const AgentKey& key, int64_t scene, c
 
 int64_t VersionIn(std::string_view record) { return WholeOf(ReadJson(record).OrDefault(), "version"); }
 
-// What goes back in one step. Pages and documents have versions: several changes to one are joined, up to where
+// One thing that is taken back. Pages and documents have versions: several changes to one are joined, up to where
 // somebody else saved it in between.
 struct Step {
   Kind kind;

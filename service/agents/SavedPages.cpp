@@ -206,7 +206,7 @@ SavedPages::Work SavedPages::ToWriteDocument(Call& call, const Json& wanted) {
   }
   const auto save = std::make_shared<Routes::Inner>(call, "POST", path, std::move(body));
   return [=](Database& database) {
-    // What wasn't said stays as it was read above.
+    // Members that the agent left out stay as they were read above.
     if (!id.empty() && VersionOfDocument(database, kind, id) != WholeOf(old, "version")) throw SavedMeanwhile;
     const Json data = PartOf(ReadJson(save->Run(database).body).OrDefault(), "data");
     const std::string name = id.empty() ? TextOf(data, "id") : id;

@@ -57,7 +57,7 @@ Json Over(const Json& stored, const Json& before, const Json& list, std::string_
   return tasks;
 }
 
-// What a request has changed in one of the lists, as it will be stored.
+// Makes the changes that a request brings to one of the lists ready to be stored.
 template <const char* Name>
 void Prepare(Call& call) {
   call.CheckRoom();

@@ -78,7 +78,7 @@ size_t Fits(const std::string& name, const Sentence& words) {
   return whole ? 2 * static_cast<size_t>(common) + 1 : part ? 2 * static_cast<size_t>(common) : 0;
 }
 
-// What fits best by one of its names, as it is or as the other language calls it; of several the last.
+// The entry that fits best by one of its names, in either language; of several the last.
 template <class List, class Names>
 auto Best(const List& list, const Sentence& words, Names names) -> decltype(&*list.begin()) {
   static const StockWords french("fr");

@@ -261,8 +261,8 @@ HttpResponse Save(Call& call, Database& database) {
   return Reply::Data({{"version", mine.version + 1}});
 }
 
-// What uses this document, as far as the person may change it. The rest is private, and doesn't keep it from being
-// deleted. A character and its dialogue use each other: then those count that use the pair.
+// The scenes and documents that use this one, as far as the person may change them. The rest is private, and doesn't
+// keep it from being deleted. A character and its dialogue use each other: then those count that use the pair.
 Json UsersOf(Call& call, Database& database, const std::string& reference) {
   const auto mayChange = [&](std::string_view scene) {
     try {
@@ -332,7 +332,7 @@ HttpResponse Delete(Call& call, Database& database) {
     throw Refusal{409, "in_use", "This document is in use.", {{"usage", std::move(users)}}};
   }
   const int64_t now = Dates::WholeSeconds(Dates::Now()), person = call.person.id;
-  // What they put into a room that is still open may be saved later, by somebody else.
+  // It may have been put into a room that is still open, and be saved there later, by somebody else.
   if (IsInScenes(database, reference) || call.backend.shown(person, person, DocumentsIn(reference)))
     database.Run("UPDATE documents SET dropped = ? WHERE id = ?", now, mine.id);
   else

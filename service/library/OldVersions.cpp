@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int64_t SecondsOfADay = 24 * 3600;
-// What agents did can be taken back for a month, and rooms are open for days.
+// The work of agents can be taken back for a month, and rooms are open for days.
 constexpr int64_t StillYoung = 31 * SecondsOfADay;
 
 // The versions that a text names: "q_7g3k@3".
@@ -29,7 +29,7 @@ struct Aged {
   std::string kind, name;
 };
 
-// What scenes have pinned, and what was played in sessions, whose results show it.
+// The versions that scenes have pinned, and those played in sessions, whose results show them.
 std::set<int64_t> Needed(Database& database, const Aged& document) {
   std::set<int64_t> versions;
   const std::string reference = document.kind + ":" + document.name;

@@ -21,7 +21,7 @@ std::string Watch(const std::string& table, const std::string& text) {
          ")) JOIN documents ON documents.name = value;";
 }
 
-// What programs reported before is kept for documents whose names are plain numbers: texts can't be searched for these.
+// Earlier reports of programs are kept for documents with plain numbers as names: texts can't be searched for these.
 const std::string Tables =
     R"(CREATE TABLE sceneUses (
          place TEXT NOT NULL, row INTEGER NOT NULL, scene INTEGER NOT NULL, reference TEXT NOT NULL,

@@ -205,7 +205,7 @@ void Room::OnCall(Peer& peer, WireReader& record) {
     RefuseFull(peer, "more than a room can keep");
 }
 
-// What was said without a line, or on a bad one, comes late. What others have said of the same since then stays.
+// A call made without a line, or on a bad one, comes late. Newer calls of others about the same thing stay.
 bool Room::IsNewer(const RoomState::Kept& theirs, const Peer& peer) {
   return theirs.name == peer.replaces.call && !theirs.name.ends_with(Merged) && theirs.Sender() != peer.actor &&
          static_cast<int32_t>(theirs.SaidAt() - RoomClock::Short(peer.replaces.saidAt)) > 0;

@@ -198,7 +198,7 @@ std::map<std::string, Json> ReadBefore(const Json& body, const char* kind) {
   return before;
 }
 
-// What a request saves, and which documents with pages it shows.
+// The elements that a request saves, and the documents with pages that they show.
 struct Wanted {
   std::vector<Element> elements;
   std::set<int64_t> shows = {};

@@ -58,7 +58,8 @@ const std::string ShowingScenes = Places +
                                   " OR EXISTS (SELECT 1 FROM namedPdfs WHERE namedPdfs.document = ?1"
                                   " AND namedPdfs.scene = CAST(substr(place, 7) AS INTEGER)))";
 
-// What was just placed or handed out isn't saved yet. But its owner has named it in the room, or what shows it.
+// A document that was just placed or handed out isn't saved yet. But its owner has named it, or a thing that shows it,
+// in the room.
 bool WasShown(Call& call, Database& database, int64_t owner, int64_t document) {
   std::set<std::string> names{std::to_string(document)};
   Rows places = database.Ask(Places + "SELECT place FROM places WHERE place NOT LIKE 'scene:%'", document);

@@ -75,7 +75,7 @@ void FindKit(Node& root, SpaceWalk& walk) {
   }
 }
 
-// What people carry can then be turned, and is set down on what stands below.
+// Lets people turn the thing that they carry, and set it down on furniture below it.
 class Arranging final : public Component {
  public:
   void OnEnable() override { QueltFlatGrab::Arranging = true; }

@@ -69,7 +69,7 @@ Box* First(const Test& test) {
   return nullptr;
 }
 
-// What was found last. Looking for it takes a while, so it isn't done in every frame.
+// The box that was found last. Looking for it takes a while, so it isn't done in every frame.
 struct Spot {
   Ref<Box> box;
   double nextLook = 0;

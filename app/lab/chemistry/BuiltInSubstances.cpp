@@ -68,7 +68,7 @@ std::vector<SubstanceDef> BuiltInSubstances::Substances() {
       {.id = "lemon", .colour = "#F4E7A1", .opacity = 0.45f, .conc = 0.3f, .acidity = 0.005f, .acid = &citric},
       {.id = "soapy", .colour = "#EEF2F6", .opacity = 0.35f, .conc = 0.01f, .acidity = -0.000032f},
       {.id = "detergent", .colour = "#CFE3F6", .opacity = 0.35f, .acidity = -0.001f, .hazards = {"harmful"}},
-      // What is dissolved is a mix of ions, so these names say one of them, and nothing of its partner.
+      // Dissolved salts are a mix of ions, so these names say one of them, and nothing of its partner.
       {.id = "acetate", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true, .acid = &acetic, .salt = 1},
       {.id = "citrate", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true, .acid = &citric, .salt = 3},
       {.id = "na2so4", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true},

@@ -97,7 +97,7 @@ void GiveOff(LabMix& mix, const std::string& gas, double mmol) {
   mix.released[gas] += mmol - stays;
 }
 
-// What the liquid can't hold comes off, and the warmer it is, the less it holds.
+// Gas that the liquid can't hold comes off, and the warmer it is, the less it holds.
 void LetCarbonDioxideOff(LabMix& mix) {
   constexpr double Bubble = 0.01;  // mmol
   double* held = Find(mix.gas, BuiltInSubstances::CarbonDioxide);

@@ -115,7 +115,7 @@ struct LabCloth::Arm {
     }
   }
 
-  // What reaches further up the arm than this ends there, in a straight line.
+  // Cloth that reaches further up the arm than this ends there, in a straight line.
   void CutAbove(Mesh& cloth, float along) const {
     const Vector3 middle = At(along).middle;
     for (const uint32_t corner : corners) {

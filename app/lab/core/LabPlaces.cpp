@@ -14,7 +14,7 @@ namespace Quelt::Interactables {
 
 namespace {
 
-// What somebody holds counts as standing where they took it.
+// Things in the hand count as standing where they were taken.
 PerRoom<ByName<Json>> stood;
 
 const QueltNetworkTransform* PoseOf(const LabObject& lab) {

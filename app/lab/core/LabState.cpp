@@ -49,7 +49,7 @@ void ShiftTimes(Json& live, double by) {
   }
 }
 
-// What scripts allow ends with the session.
+// Rights that scripts give end with the session.
 Json ToKeep(const LabObject& lab) {
   Json live = Json::object();
   for (const auto& [key, value] : lab.LiveValues().items()) {

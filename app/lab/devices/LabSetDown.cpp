@@ -30,7 +30,7 @@ bool IsLoose(const Node& node) {
   return lab && lab->PickUp();
 }
 
-// What somebody puts down, with all that stands in it.
+// A thing that is put down, with all that stands in it.
 struct Burden {
   Node& thing;
   LabRiders all{thing};

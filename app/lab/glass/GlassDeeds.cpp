@@ -22,7 +22,7 @@ namespace {
 constexpr double Least = 1e-6;    // mL
 constexpr double MostByHand = 5;  // mL that learners add at once
 
-// What has become of one glass, for its events.
+// The outcome of a deed for one glass, for its events.
 struct Outcome {
   int glass = 0;             // among the things of the deed
   ByName<double> reactions;  // units

@@ -17,7 +17,7 @@ namespace Quelt::Interactables {
 
 namespace {
 
-// What lies on the ground is drawn first, then bubbles and what they are in, and the glass around it last.
+// Solids on the ground are drawn first, then bubbles and the liquid around them, and the glass last.
 enum Order { Settled = -2, BubblesFirst = -1, Filling = 0, Foam = 1, Glass = 2 };
 
 constexpr float ShadeWide = 3.4f;  // for a radius of the glass

@@ -28,7 +28,7 @@ std::string When(const Json& milliseconds) {
   return at ? QueltDates::DayTime(Dates::FromSeconds(static_cast<double>(*at) / 1000)) : "";
 }
 
-// What an agent did, in words for people. Most of what it asks for only tells it about the scene.
+// One call of an agent, in words for people. Most calls only tell it about the scene.
 std::string Deed(const Json& call) {
   const std::string key = "mcp.did." + TextOf(call, "tool");
   std::string words = QueltLoc::Get(QueltLoc::Exists(key) ? key : "mcp.did.look");

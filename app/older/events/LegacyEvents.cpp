@@ -50,7 +50,7 @@ Task<Reading<R>> Get(std::string route, R question) {
   }
 }
 
-// What somebody has saved: up to which turn, and what was changed, by its key in the room. Empty: it is gone.
+// News of a save: up to which turn, and the changed records by their keys in the room. An empty record is gone.
 struct SavedWord {
   std::string turn;
   ByName<std::string> records;

@@ -14,7 +14,7 @@ namespace {
 using Targets = TourTargets;
 using Editing::EditTool;
 
-// What somebody has built so far.
+// The things that a newcomer has built so far.
 struct Building {
   std::vector<Ref<RuntimeMadeObject>> before;
   Ref<RuntimeMadeObject> cube;

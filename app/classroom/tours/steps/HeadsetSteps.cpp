@@ -20,7 +20,7 @@ bool SitsOnChair() { return QueltXRRig::Current && QueltXRRig::Current->SeatedOn
 bool Crouches() { return QueltXRRig::Current && QueltXRRig::Current->Moves().Crouched(); }
 float Yaw() { return QueltXRRig::Current ? QueltXRRig::Current->Yaw() : 0; }
 
-// What somebody has done in this step.
+// The turns and moves that a newcomer has made in this step.
 struct Doing {
   int turns = 0;
   float yaw = 0;
