@@ -82,7 +82,8 @@ void QueltSettingsPanel::Open() {
   CreatorUI::Button(*modal.footer, "settings.resetAudio", ButtonVariant::Ghost, "",
                     {panel.Get(), &QueltSettingsPanel::ResetAudio});
   CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "", Action<>(&QueltSettingsPanel::Close));
+  CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "check",
+                    Action<>(&QueltSettingsPanel::Close));
   panel->Refill();
   modal.Hug(0, highest);
   modal.Show(true);

@@ -13,6 +13,14 @@ Harmonics By(Harmonics light, Vector3 share) {
   return light;
 }
 
+// Clouds let the moon through in places some metres wide: elsewhere, lawns and hedges are darker.
+float Moonlight(Vector3 place) {
+  constexpr float Dark = 0.55f, Bright = 2.3f;
+  const float across = std::sin(0.42f * place.x + 1.4f * std::sin(0.27f * place.z)),
+              along = std::sin(0.36f * place.z + 1.1f * std::sin(0.33f * place.x) + 1.2f);
+  return Lerp(Dark, Bright, SmoothStep(-0.35f, 0.9f, across * along));
+}
+
 }  // namespace
 
 NightLight* NightLight::On(Node& space, const std::string& name) {
@@ -79,7 +87,8 @@ void NightLight::Show(bool night) {
         const Vector3 place = world.Point(mesh.positions[i]);
         const Vector3 day =
             floor ? Vector3{} : Vector3{surface.day[i * 3], surface.day[i * 3 + 1], surface.day[i * 3 + 2]};
-        light[i] = By(day, house_.Contains(place) ? inside_ : garden_) + FromLamps(place, mesh.normals[i]);
+        const Vector3 left = house_.Contains(place) ? inside_ : garden_ * Moonlight(place);
+        light[i] = By(day, left) + FromLamps(place, mesh.normals[i]);
       }
       mesh.uv[1] = light;
     }

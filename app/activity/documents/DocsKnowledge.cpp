@@ -70,7 +70,7 @@ void DocsSection::KnowledgeStudio(Node& page) {
       -1, 44);
   Layout::Rebuild(page);
   // Chapters share what room there is, and get narrower before the button after them would be cut.
-  const float over = row.width() - view.node().Need<Box>().width();
+  const float over = Layout::Preferred(row, 0) - view.node().Need<Box>().width();
   if (over != 0 && !editing_->chapters.empty()) {
     const float width = std::clamp(ChapterWidth - std::ceil(over / static_cast<float>(editing_->chapters.size())),
                                    NarrowestChapter, WidestChapter);

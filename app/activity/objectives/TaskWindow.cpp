@@ -4,6 +4,7 @@
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/LeadingField.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/together/AtWork.h"
@@ -143,6 +144,7 @@ void TaskWindow::AddWords(Node& page, const TaskDef& task) {
                 false);
        }});
   title.limit = LongestTitle;
+  LeadWith(title, TextRole::Subheading);
   TranslationHint::Add(title, task.title, language);
   TextField& detail =
       CreatorUI::Area(page, "objectives.window.detail.placeholder", task.detail.In(language),

@@ -59,7 +59,7 @@ void AssignEditor::Open(QueltPlayerSetupPanel& panel) {
   });
   editor.modal_->Closing.Listen(done);
   CreatorUI::Spring(*editor.modal_->footer);
-  CreatorUI::Button(*editor.modal_->footer, "common.done", ButtonVariant::Primary, "", done);
+  CreatorUI::Button(*editor.modal_->footer, "common.done", ButtonVariant::Primary, "check", done);
   CreatorUI::Refill(*editor.modal_->body, {&editor, &AssignEditor::Fill});
   editor.modal_->Show(true);
 }

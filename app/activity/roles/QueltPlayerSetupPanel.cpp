@@ -128,8 +128,8 @@ void QueltPlayerSetupPanel::Fill() {
                     {this, [this] { CopyPlayers::Open(*this); }}, ControlSize::Medium, "players.setup.copy.tip");
   CreatorUI::Button(footer, "players.setup.howTheyGet", ButtonVariant::Secondary, "how_to_reg",
                     {this, [this] { AssignEditor::Open(*this); }}, ControlSize::Medium, "players.setup.howTheyGet.tip");
-  CreatorUI::Button(footer, "common.done", draft_->HasRoles() ? ButtonVariant::Primary : ButtonVariant::Secondary, "",
-                    Action<>(&QueltPlayerSetupPanel::Close));
+  CreatorUI::Button(footer, "common.done", draft_->HasRoles() ? ButtonVariant::Primary : ButtonVariant::Secondary,
+                    "check", Action<>(&QueltPlayerSetupPanel::Close));
   modal_->Hug(Least, PanelHeight);
 }
 
@@ -373,7 +373,7 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
   CreatorUI::Button(*team_->footer, "players.team.delete", ButtonVariant::Ghost, "delete",
                     {this, [this, id] { DeleteTeam(id).Forget(); }});
   CreatorUI::Spring(*team_->footer);
-  CreatorUI::Button(*team_->footer, "common.done", ButtonVariant::Primary, "", done);
+  CreatorUI::Button(*team_->footer, "common.done", ButtonVariant::Primary, "check", done);
   team_->Show(true);
 }
 

@@ -4,10 +4,12 @@
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltOutfitPreview.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -97,9 +99,11 @@ void Panel::BuildRole(Node& body, Node& footer) {
   columns.node().Get<RowLayout>()->SetExpand(false, true);
   Box& stage = CreatorUI::Card(columns, "Preview");
   Factory::Size(stage, 440, -1, 0);
+  LitStage::Paint(*stage.node().Get<Image>(), 14);
+  stage.node().Add<UI::QueltPaper>();
   preview_ = QueltOutfitPreview::Make(stage);
   ShowPreview();
-  CreatorUI::Label(stage, "players.role.previewOn", TextRole::Caption, ColorRole::TextMuted)
+  CreatorUI::Label(stage, "players.role.previewOn", TextRole::Caption, ColorRole::TextSecondary)
       .SetAlign(AlignX::Center, AlignY::Middle);
   CreatorUI::List list = CreatorUI::Scroll(columns, "Tab");
   Factory::Size(list.view.node(), -1, -1, 1);
@@ -111,7 +115,7 @@ void Panel::BuildRole(Node& body, Node& footer) {
     case Tab::Does: BuildDoes(page); break;
   }
   CreatorUI::Spring(footer);
-  CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "", back);
+  CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", back);
 }
 
 void Panel::ShowPreview() {

@@ -106,8 +106,8 @@ void CommandsManager::OnStart() {
 void CommandsManager::Scale() {
   if (screen_ == Screen::Size()) return;
   screen_ = Screen::Size();
-  float factor =
-      DeviceManager::IsMobile() ? screen_.y / 675 : std::max(std::min(screen_.x / 1920, screen_.y / 1080), 0.8f);
+  float factor = DeviceManager::IsMobile() ? std::min(screen_.y / 675, screen_.x / 1200)
+                                           : std::max(std::min(screen_.x / 1920, screen_.y / 1080), 0.8f);
   canvas_->SetScaler({.scaling = Canvas::Scaling::Pixels, .factor = factor});
   canvas_->Fit();
   if (PagesBar::Instance && PagesBar::Instance->node().shown()) PagesBar::Instance->Arrange();

@@ -206,7 +206,7 @@ void CreatorUI::Tone(::Label& text, ColorRole colour) {
   localized.upperCase = true;
   localized.SetKey(key);
   Tone(label, ColorRole::TextMuted);
-  Factory::Size(label, -1, 18, 1);
+  Factory::Size(label, -1, -1, 1).SetMinHeight(18);  // French ones may need two lines
   return label;
 }
 

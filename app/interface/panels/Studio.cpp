@@ -28,6 +28,7 @@ namespace {
 
 constexpr float StripSide = 22;
 constexpr float BarHeight = 64, ListWidth = 300, PhoneSide = 37.5f, PhoneHeight = 675;
+constexpr float TabletWidth = 1200;  // they are higher for their width, and have room for the whole bar
 constexpr float RoomForDetails = 1400, RoomForList = 1000;  // below, they come with what is chosen, or when asked for
 // The least widths in a small window, so that no part covers another.
 constexpr float ListLeast = 240, DetailsLeast = 300, StageUsual = 560, StageLeast = 360;
@@ -471,7 +472,8 @@ void Studio::ChooseNothing() {
 void Studio::Fit() {
   if (!window_ || !bar_) return;
   if (DeviceManager::IsMobile())
-    window_->canvas->SetScaler({.scaling = Canvas::Scaling::Pixels, .factor = Screen::Size().y / PhoneHeight});
+    window_->canvas->SetScaler({.scaling = Canvas::Scaling::Pixels,
+                                .factor = std::min(Screen::Size().y / PhoneHeight, Screen::Size().x / TabletWidth)});
   const float width = window_->card->width(), side = DeviceManager::IsMobile() ? PhoneSide : 0;
   const bool listFits = width >= RoomForList || !listShown_;
   const float besides = (listPanel_ && listShown_ && listFits ? ListWidth : 0) + setup_.detailsWidth;

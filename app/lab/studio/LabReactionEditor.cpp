@@ -58,14 +58,14 @@ void LabReactionEditor::Pick(const char* key, std::string& id) {
 }
 
 void LabReactionEditor::AddIngredients() {
-  CreatorUI::Label(node(), "lab.studio.when", TextRole::BodyStrong);
+  CreatorUI::Overline(node(), "lab.studio.when");
   Pick("lab.studio.a", a_.id);
   Pick("lab.studio.b", b_.id);
   LabStudio::Number(node(), "lab.studio.ratioA", a_.amount, 0.1f, 10, {this, [this](float to) { a_.amount = to; }});
   LabStudio::Number(node(), "lab.studio.ratioB", b_.amount, 0.1f, 10, {this, [this](float to) { b_.amount = to; }});
   LabStudio::Number(node(), "lab.studio.minTemp", std::isnan(draft.minTemp) ? 0 : draft.minTemp, -50, 400,
                     {this, [this](float to) { draft.minTemp = to > 0 ? to : ReactionDef().minTemp; }});
-  CreatorUI::Label(node(), "lab.studio.then", TextRole::BodyStrong);
+  CreatorUI::Overline(node(), "lab.studio.then");
   Pick("lab.studio.makes", product_.id);
   warning_ = CreatorUI::Words(node(), "", TextRole::Body, ColorRole::Warning).SetTags(false).SetWrap(true);
   Check();

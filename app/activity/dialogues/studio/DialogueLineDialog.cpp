@@ -5,6 +5,7 @@
 #include "app/activity/motions/MotionPicker.h"
 #include "app/activity/voices/VoiceHost.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/LeadingField.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -60,7 +61,7 @@ void DialogueLineDialog::Fill() {
                            Build();
                          }});
   for (size_t i = 0; i < tabs.size(); ++i) tabs[i]->node().name = "Lang_" + languages[i];
-  DialogueFields::Words(page, *studio_, place_, language_, 72);
+  LeadWith(DialogueFields::Words(page, *studio_, place_, language_, 76), TextRole::Subheading);
   CreatorUI::Label(page, "dialogues.line.voice", TextRole::BodySmall, ColorRole::TextSecondary);
   for (const std::string& code : studio_->dialogue().languages) Voice(page, *line, code);
   VoiceHost::NoMicrophoneHint(page);

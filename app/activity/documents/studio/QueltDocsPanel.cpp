@@ -125,7 +125,7 @@ void QueltDocsPanel::OpenReveal(const std::string& id) {
     }
   }
   CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "", close);
+  CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "check", close);
   modal.Show(true);
 }
 

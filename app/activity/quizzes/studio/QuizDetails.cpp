@@ -193,7 +193,6 @@ void QuizDetails::AddFeedback(Node& page, const QuizItem& item) {
     Box& row = CreatorUI::Row(page, key, 8);
     Factory::Size(CreatorUI::Icon(row, icon, 20, tone), 20, 20, 0);
     TextField& words = CreatorUI::Area(row, key, (item.feedback.*text).In(studio_->language()), {}, TwoLines);
-    words.SetLines(TextField::Lines::EnterSubmits);
     TranslationHint::Add(words, item.feedback.*text, studio_->language());
     words.limit = static_cast<int>(LongestFeedback);
     words.changed.Listen(Action<const std::string&>(this, [this, text, key, id = item.id](const std::string& typed) {

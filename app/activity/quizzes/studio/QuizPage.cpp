@@ -7,6 +7,7 @@
 #include "app/activity/voices/VoiceHost.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/focus/QueltField.h"
+#include "app/interface/panels/LeadingField.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "base/Text.h"
@@ -199,11 +200,7 @@ void QuizPage::AddText(const QuizItem& item) {
       card, item.type == "truefalse" ? "quiz.edit.statement.placeholder" : "quiz.edit.question.placeholder",
       item.text.In(language), {}, 84);
   field.node().name = "QuestionText";
-  for (Node* words : {&field.label()->node(), &field.placeholder()->node()}) {
-    auto& themed = *words->Get<UI::QueltThemedText>();
-    themed.role = TextRole::Heading;  // it is what this page is about
-    themed.Apply();
-  }
+  LeadWith(field, TextRole::Heading);
   CreatorUI::FieldBoxOf(field).Get<UI::QueltField>()->ShowEdgeOnlyInUse();
   field.limit = static_cast<int>(std::max(LongestText, Text::Length(field.text())));  // pasted ones may be longer
   const auto write = [this, id, language](const std::string& typed) {

@@ -1,0 +1,10 @@
+#pragma once
+#include "app/interface/kit/QueltTheme.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+// Gives a field larger letters: what a page is about stands out from its settings.
+void LeadWith(TextField& field, UI::TextRole role);
+
+}  // namespace Quelt::Creator
