@@ -176,11 +176,24 @@ std::shared_ptr<IQueltRecord> Film(const std::string& name, const Json& film, co
                            pose.Rotation);
 }
 
-void Put(NewActivity& activity, const Json& plan) {
+// How near somebody has to come for the task that leads there; zero if none does.
+float FoundFrom(const Json& things, const std::string& id) {
+  for (const Json& thing : things) {
+    for (const Json& task : PartOf(PartOf(thing, "block"), "tasks")) {
+      const Json& done = PartOf(task, "done");
+      const std::string target = TextOf(done, "target");
+      if (TextOf(done, "kind") == "reach" && target.ends_with(":" + id)) return NumberOf(done, "radius");
+    }
+  }
+  return 0;
+}
+
+void Put(NewActivity& activity, const Json& things, const Json& plan) {
   const std::string kind = TextOf(plan, "kind");
   NewActivity::Thing thing;
   thing.id = TextOf(plan, "id");
   thing.spot = {.at = Two(plan, "at"), .by = Two(plan, "by"), .room = Two(plan, "room"), .keepsApart = kind == "zone"};
+  thing.spot.found = FoundFrom(things, thing.id);
   if (plan.contains("to")) thing.to = ActivityFloor::Spot{.at = Two(plan, "to"), .by = Two(plan, "toBy")};
   thing.up = NumberOf(plan, "up");
   thing.turn = NumberOf(plan, "turn");
@@ -343,6 +356,11 @@ Json ActivityPlan::Read(std::string_view id) {
   return ReadJson(Assets::Read("activities/" + std::string(id) + ".json").value_or("")).OrDefault();
 }
 
+void ActivityPlan::PutThings(NewActivity& activity, const Json& plan) {
+  const Json& things = PartOf(plan, "things");
+  for (const Json& thing : things) Put(activity, things, thing);
+}
+
 Task<bool> ActivityPlan::Make(Own<NewActivity> activity, std::string id) {
   const Json plan = Read(id);
   if (!plan.is_object()) co_return false;
@@ -379,7 +397,7 @@ Task<bool> ActivityPlan::Make(Own<NewActivity> activity, std::string id) {
   }
   const Json mine = ReadJson(SceneTemplate::With(WriteJson(plan), own)).OrDefault();
   AddPieces(*activity, PartOf(mine, "present"));
-  for (const Json& thing : PartOf(mine, "things")) Put(*activity, thing);
+  PutThings(*activity, mine);
   AddScripts(*activity, mine);
   for (const Json& step : PartOf(mine, "next")) AddNext(*activity, step);
   const PlayersSetup before(QueltPlayers::Setup());

@@ -12,6 +12,7 @@ namespace Quelt::Creator {
 struct ActivityPlan {
   static Task<bool> Make(Own<NewActivity> activity, std::string id);  // false: it can't be made
   static Json Read(std::string_view id);
+  static void PutThings(NewActivity& activity, const Json& plan);
 };
 
 }  // namespace Quelt::Creator

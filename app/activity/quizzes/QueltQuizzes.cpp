@@ -25,6 +25,7 @@ constexpr double AnswerTakes = 25;  // seconds for the deciding device, if a lin
 std::string NewRunId() { return "r_" + Secure::HexId().substr(0, 8); }
 
 QuizRunState RunOf(const QuizDef& quiz, LaunchOptions options) {
+  const bool isForOne = options.byScript && !options.live && options.to && options.to->size() == 1;
   QuizRunState run{
       .run = NewRunId(),
       .quiz = quiz.id,
@@ -43,7 +44,8 @@ QuizRunState RunOf(const QuizDef& quiz, LaunchOptions options) {
       .sounds = options.sounds,
       .goesOn = options.goesOn,
       .led = options.led,
-      .most = options.forTask || options.byScript ? quiz.settings.attempts : 0};
+      .most = options.forTask || options.byScript ? quiz.settings.attempts : 0,
+      .letsRead = isForOne};
   if (!run.live) return run;
   run.order = QuizAttempt::Plan(quiz, Random::Shared());
   for (const std::string& id : *run.order) {

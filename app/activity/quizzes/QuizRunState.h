@@ -38,11 +38,12 @@ struct QuizRunState {
   bool learnersOnly = false;        // nor do other hosts
   int most = 0;       // how often a script or a task may give it to somebody; 0: as often as they like, as hosts may
   std::string again;  // the last wish for it that found it running: whoever left it goes on
+  bool letsRead = false;  // a script gave it to one person alone: it closes no card that has just opened for them
   FIELDS(run, quiz, Named("ver", version), runner, UnlessNull(to), UnlessNull(role), live, UnlessNull(board),
          Named("late", lateJoin), Named("rec", record), Named("score", showScore), Named("lb", leaderboard), speed,
          Named("pct", percentages), Named("snd", sounds), Named("auto", goesOn), phase, Named("i", index),
          Named("at", startedAt), Named("ms", durationMs), UnlessNull(order), times, by, Named("who", people),
-         Named("all", allDone), led, Named("lrn", learnersOnly), most, again)
+         Named("all", allDone), led, Named("lrn", learnersOnly), most, again, Named("read", letsRead))
 
   bool Over() const { return phase == Ended; }
   std::string Reference() const { return quiz + "@" + std::to_string(version); }  // the quiz that is played

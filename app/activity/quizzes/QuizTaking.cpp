@@ -117,7 +117,8 @@ Task<> QuizTaking::Prepare(QuizRunState run) {
   ScreenTurns::Ask({ScreenTurns::Quiz,
                     {this, [this, id = run.run, quiz] { Open(id, quiz); }},
                     &QuizPlayer::IsOpen,
-                    [here = Ref<QuizTaking>(this), id = run.run] { return here && here->waiting_ == id; }});
+                    [here = Ref<QuizTaking>(this), id = run.run] { return here && here->waiting_ == id; },
+                    run.letsRead});
 }
 
 void QuizTaking::Open(const std::string& id, const QuizAttempt::Quiz& quiz) {

@@ -27,7 +27,7 @@ void ScreenTurns::OnFrame() {
   std::erase_if(waiting_, [](const Window& window) { return window.holds && !window.holds(); });
   if (waiting_.empty() || (*Held)() || (*ScreenBusy::With)()) return;
   // What the last task has just opened is read first.
-  if (waiting_.front().kind == AllDone && ScreenBusy::Now()) return;
+  if ((waiting_.front().kind == AllDone || waiting_.front().letsRead) && ScreenBusy::Now()) return;
   if (!std::exchange(cleared_, true)) return (*Begins)();
   cleared_ = false;
   const Window next = std::move(waiting_.front());

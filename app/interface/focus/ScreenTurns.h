@@ -7,8 +7,8 @@
 #include "engine/scene/Component.h"
 
 // Windows that come to everybody, such as a quiz or the results, take turns in the order of their kinds. They wait for
-// a conversation or a film to end; windows that people have opened themselves close for them. Only the last kind waits
-// for these, too.
+// a conversation or a film to end; windows that people have opened themselves close for them, unless a window lets them
+// read first, as the last kind always does.
 //
 //   ScreenTurns::Ask({ScreenTurns::Briefing, {this, &X::Open}, &X::IsOpen});
 class ScreenTurns final : public Component {
@@ -20,6 +20,7 @@ class ScreenTurns final : public Component {
     Action<> open;                 // ends with its object, and the turn with it
     std::function<bool()> isOpen;  // once it was opened; the next one comes when it is closed
     std::function<bool()> holds;   // no longer: it has come too late. None: always
+    bool letsRead = false;         // it waits for windows that people have opened, too
   };
   static void Ask(Window window);
   static void Drop(Kind kind);              // those that wait

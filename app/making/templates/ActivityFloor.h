@@ -20,6 +20,7 @@ class ActivityFloor {
     bool keepsApart = false;  // an area: others of its kind have to be further away
     float turn = 0;           // degrees; else it faces the person
     std::optional<Vector2> reaches;  // the `at` of its other end: both belong together
+    float found = 0;                 // a task leads there, and is done so many metres from it
   };
 
   ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spots);
@@ -42,12 +43,15 @@ class ActivityFloor {
     std::map<Key, size_t> by;  // `at`
   };
   static Key KeyOf(Vector2 at) { return {static_cast<int>(at.x * 100), static_cast<int>(at.y * 100)}; }
+  static Key CellOf(Vector3 place);
   const Group* GroupOf(const Spot& spot) const;
   std::optional<float> FloorAt(Vector3 place) const;
   Vector3 Flat(const Spot& spot) const;
   bool Fits() const;
   bool Covers(const Group& group) const;
-  bool IsBesideOtherDoor(Vector3 place) const;
+  bool IsFoundOnArrival(const Spot& spot, Vector3 place) const;
+  int Crossings() const;
+  int BarsEarlierWays(Vector3 area) const;
   bool IsInLineWithSign(Vector3 place, float wide, Vector3 from) const;
   bool FitsBesideSigns();
   bool FitsHere();
@@ -56,24 +60,33 @@ class ActivityFloor {
   bool Search();
   bool IsInView(const CreatorEdit::Spot& person) const;
   bool ScatterInRoom();
-  bool Scatter(RoomFloor room);
+  bool ScatterAround();
+  bool ScatterOn(RoomFloor::Ends ends);
+  std::optional<Groups> Scatter(const RoomFloor& room);
+  bool IsSeen(Vector3 place) const;
+  float Shuffle(Vector3 place, Vector2 group) const;
   bool PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3>& fronts) const;
   void Squeeze();
   Groups Planned() const;
 
   std::span<const Spot> spots_;
   CreatorEdit::Spot start_;
-  float share_ = 1;             // of the distances
-  float aside_ = 0;             // by which the area and what stands around it is moved to the right
-  std::vector<Vector3> areas_;  // that were there before
-  std::vector<Vector3> signs_;  // earlier signs and buttons
-  bool besideSigns_ = false;    // nothing may stand in line with them
-  bool ahead_ = false;          // its maker sees all of it without turning round
-  std::vector<Vector3> doors_;  // where people come in: nobody is to stand in the activity before it begins
+  float share_ = 1;              // of the distances
+  float aside_ = 0;              // by which the area and what stands around it is moved to the right
+  std::vector<Vector3> areas_;   // that were there before
+  std::vector<Vector3> places_;  // to which earlier tasks lead
+  std::vector<Vector3> signs_;   // earlier signs and buttons
+  bool besideSigns_ = false;     // nothing may stand in line with them
+  bool ahead_ = false;           // its maker sees all of it without turning round
+  std::vector<Vector3> doors_;   // where people come in: nobody is to stand in the activity before it begins
   std::vector<CreatorEdit::Spot> entrances_;  // on which nothing may stand
+  bool cramped_ = false;                      // things move closer to each other
+  int shuffled_ = 0;                          // the number of the try
+  bool isHopeless_ = false;                   // a part of it has no room even if it comes first
   std::optional<RoomFloor> room_;             // outside of which nothing may stand
   Groups groups_;                             // where there is no room for all of it together
   bool tight_ = false;
+  mutable std::map<Key, bool> seen_;                   // without a wall between, from where the person stands
   mutable std::map<Key, std::optional<float>> floor_;  // how high it is, where one can stand
 };
 

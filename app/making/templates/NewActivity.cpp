@@ -54,13 +54,18 @@ NewActivity::Next NewActivity::Show(std::string key, std::string icon, std::stri
           })};
 }
 
-Task<bool> NewActivity::Place(std::string name) {
+std::vector<ActivityFloor::Spot> NewActivity::Spots() const {
   std::vector<ActivityFloor::Spot> spots;
   for (const Thing& thing : things_) {
     spots.push_back(thing.spot);
     spots.back().turn = thing.turn;
     if (thing.to) spots.back().reaches = thing.to->at;
   }
+  return spots;
+}
+
+Task<bool> NewActivity::Place(std::string name) {
+  const std::vector<ActivityFloor::Spot> spots = Spots();
   const ActivityFloor floor(from_, spots);
   tight_ = floor.isTight();
   SceneTemplate scene;

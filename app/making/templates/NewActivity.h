@@ -31,6 +31,7 @@ class NewActivity final : public Object {
   };
   static std::string NewId();
   void Put(Thing thing) { things_.push_back(std::move(thing)); }
+  std::vector<ActivityFloor::Spot> Spots() const;  // what it needs floor for
   // One that is nothing but its record: a list of tasks, an area. Gives its id, by which scripts name it.
   std::string Add(std::string_view kind, const std::string& name, Json block, ActivityFloor::Spot spot);
   // An area, and the script that does this for whoever comes in.

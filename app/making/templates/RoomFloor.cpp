@@ -47,10 +47,10 @@ std::vector<bool> RoomFloor::Walk(F mayStandOn) {
   return reached;
 }
 
-// Finds the floor that can be reached on foot. From inside a building it ends at the doors.
-RoomFloor::RoomFloor(Vector3 feet) : feet_(feet) {
+// Finds the floor that can be reached on foot. From inside a building it usually ends at the doors.
+RoomFloor::RoomFloor(Vector3 feet, Ends ends) : feet_(feet) {
   constexpr float OneFloor = 0.2f;  // up or down: no stairs
-  const bool isInside = FreeFloor::UnderRoof(feet);
+  const bool isInside = ends == AtDoors && FreeFloor::UnderRoof(feet);
   Walk([&](int patch) {
     const auto floor = FloorAt(MiddleOf(patch));
     const bool isFloor = floor && std::abs(floor->y - feet.y) < OneFloor && (!isInside || FreeFloor::UnderRoof(*floor));
@@ -83,13 +83,14 @@ std::vector<Vector3> RoomFloor::Places() const {
 template <class F>
 bool RoomFloor::All(const Area& area, float around, F holds) const {
   const Quaternion turn = Quaternion::Around(Up, area.heading);
+  const Vector3 right = turn * Right, ahead = turn * Forward;
   const Vector2 size = area.size + Vector2{around, around} * 2;
   const int across = static_cast<int>(std::ceil(size.x / Patch)), deep = static_cast<int>(std::ceil(size.y / Patch));
   for (int x = 0; x <= across; ++x) {
     for (int z = 0; z <= deep; ++z) {
-      const Vector3 from{size.x * (static_cast<float>(x) / static_cast<float>(std::max(across, 1)) - 0.5f), 0,
-                         size.y * (static_cast<float>(z) / static_cast<float>(std::max(deep, 1)) - 0.5f)};
-      if (!holds(Under(area.middle + turn * from))) return false;
+      const float aside = size.x * (static_cast<float>(x) / static_cast<float>(std::max(across, 1)) - 0.5f),
+                  on = size.y * (static_cast<float>(z) / static_cast<float>(std::max(deep, 1)) - 0.5f);
+      if (!holds(Under(area.middle + right * aside + ahead * on))) return false;
     }
   }
   return true;

@@ -20,7 +20,8 @@ class RoomFloor {
 
   static std::optional<Vector3> FloorAt(Vector3 feet);  // the floor there, if things can stand on it: water is none
 
-  explicit RoomFloor(Vector3 feet);
+  enum Ends : uint8_t { AtDoors, Nowhere };
+  explicit RoomFloor(Vector3 feet, Ends ends = AtDoors);
   std::vector<Vector3> Places() const;
   bool IsFree(const Area& area, float around = 0) const;  // with so many metres around it
   bool IsOpen(Vector3 place) const;                       // nothing bars it

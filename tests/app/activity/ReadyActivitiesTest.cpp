@@ -88,12 +88,12 @@ struct Player : HasSpace, ActivityPlayer {
     SpawnManager::Instance->spawnPosition.position = {2, 0, 2};  // others come in there
     stage.Run(0.5);
   }
-  static TP Studio() {
-    TP studio;
-    studio.environnementUnity.identifier = "studio";
-    studio.environnementUnity.scaleX = studio.environnementUnity.scaleY = studio.environnementUnity.scaleZ = "1";
-    return studio;
+  static TP ReadyMade(const std::string& space) {
+    TP made;
+    made.environnementUnity = {.identifier = space, .scaleX = "1", .scaleY = "1", .scaleZ = "1"};
+    return made;
   }
+  static TP Studio() { return ReadyMade("studio"); }
   void EnterStudio(size_t entrance = 0) {
     space.service.Stock();
     UserData::Instance->tutorialPc = 1;
@@ -155,6 +155,16 @@ struct ReadyActivity {
   const char* score = "points";  // none: people see no points
   float start = 0, end = 0;
 };
+
+const ReadyActivity all[]{{"quizZone", "points", 0, 50},
+                          {"visit", nullptr},
+                          {"story", nullptr},
+                          {"classroom", "points", 0, 50},
+                          {"tour", nullptr},
+                          {"teams", "team", 0, 100},
+                          {"escape", nullptr},
+                          {"safety", "points", 0, 100},
+                          {"shop", "money", 100, 110}};
 
 int Times(const std::string& words, std::string_view what) {
   int times = 0;
@@ -506,28 +516,39 @@ TEST_P(ReadyLessonBeside, AnEarlierActivityInTheOpenAndInAFurnishedRoom) {
 
 INSTANTIATE_TEST_SUITE_P(Inside, ReadyLessonBeside, testing::Bool());
 
-// Whoever comes in at one of the places of a furnished room, where another activity stands, has found nothing yet.
-struct ReadyTrail : testing::TestWithParam<const char*> {};
+// Wherever in a ready-made space somebody adds an activity, also behind another one: whoever comes in has found nothing
+// yet, stands in no area, and can go to all of it.
+struct ReadySpaces : testing::TestWithParam<const char*> {};
 
-TEST_P(ReadyTrail, BeginsAwayFromWherePeopleComeIn) {
-  constexpr std::string_view Reach = "reach";
-  Player player(Player::Studio());
+TEST_P(ReadySpaces, HaveRoomForEachActivityAwayFromWherePeopleComeIn) {
+  Player player(Player::ReadyMade(GetParam()));
   player.EnterStudio();
-  player.Make("quizZone");
-  player.Make(GetParam());
-  for (const QueltObjectives* list : QueltObjectives::Present()) {
-    for (const TaskDef* task : list->block().All()) {
-      for (const SpawnManager::Place& entrance : SpawnManager::Instance->spawnPositions) {
-        const Vector3 feet = entrance.position;
-        if (task->done.kind == Reach)
-          EXPECT_FALSE(TaskConditions::Get(Reach).Met(task->done, {*list, feet, feet}))
-              << task->Title() << " from " << feet.x << ", " << feet.z;
+  const std::vector<SpawnManager::Place>& entrances = SpawnManager::Instance->spawnPositions;
+  for (const char* earlier : {"", "quizZone"}) {
+    if (*earlier) player.Make(earlier);
+    for (const ReadyActivity& activity : all) {
+      const auto made = Make<NewActivity>();
+      ActivityPlan::PutThings(*made, ActivityPlan::Read(activity.id));
+      const std::vector<ActivityFloor::Spot> spots = made->Spots();
+      for (const size_t from : {0, 4}) {
+        SCOPED_TRACE(std::string(activity.id) + " behind “" + earlier + "”, from " + std::to_string(from));
+        const ActivityFloor floor({entrances[from].position, entrances[from].heading}, spots);
+        EXPECT_FALSE(floor.isTight());
+        const RoomFloor ground(entrances[from].position, RoomFloor::Nowhere);
+        for (const ActivityFloor::Spot& spot : spots) {
+          const float near = spot.keepsApart ? spot.room.Length() / 2 : spot.found;
+          const Vector3 place = floor.PlaceOf(spot);
+          if (near == 0) continue;
+          EXPECT_TRUE(ground.Reaches({&place, 1})) << "no way to " << place.x << ", " << place.z;
+          for (const SpawnManager::Place& entrance : entrances)
+            EXPECT_GT(std::hypot(place.x - entrance.position.x, place.z - entrance.position.z), near);
+        }
       }
     }
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(Each, ReadyTrail, testing::Values("visit", "escape", "shop"),
+INSTANTIATE_TEST_SUITE_P(Each, ReadySpaces, testing::Values("studio", "laboratory", "escape", "museum"),
                          [](const auto& one) { return std::string(one.param); });
 
 TEST(ReadyLesson, IsAsItWasMadeForWhoeverEditsItAgain) {
@@ -580,15 +601,6 @@ TEST(ReadyTour, GoesOnWhenItsMakerStopsEditing) {
   player.Go("Walk on to today", "The last big dinosaurs");
 }
 
-const ReadyActivity all[]{{"quizZone", "points", 0, 50},
-                          {"visit", nullptr},
-                          {"story", nullptr},
-                          {"classroom", "points", 0, 50},
-                          {"tour", nullptr},
-                          {"teams", "team", 0, 100},
-                          {"escape", nullptr},
-                          {"safety", "points", 0, 100},
-                          {"shop", "money", 100, 110}};
 const auto nameOf = [](const auto& one) { return std::string(one.param.id); };
 INSTANTIATE_TEST_SUITE_P(Each, ReadyActivities, testing::ValuesIn(all), nameOf);
 INSTANTIATE_TEST_SUITE_P(Each, ReadyForTwo, testing::ValuesIn(all), nameOf);

@@ -303,6 +303,14 @@ TEST(ScreenTurns, WhatComesToEverybodyComesOneAfterAnotherAndClosesOnesOwn) {
   open = "";
   stage.Run(0.2);
   EXPECT_EQ(seen, "qr");
+  open = "";
+  own->Show(true);
+  ScreenTurns::Ask({ScreenTurns::Quiz, Action<>([&] { seen += "p"; }), {}, {}, true});
+  stage.Run(0.2);
+  EXPECT_EQ(seen, "qr") << "this one lets people read first";
+  own->Show(false);
+  stage.Run(0.2);
+  EXPECT_EQ(seen, "qrp");
 }
 
 }  // namespace
