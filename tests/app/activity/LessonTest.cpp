@@ -209,12 +209,20 @@ TEST_F(EightPlanetsTest, EachLostPlanetIsTakenWhereItLies) {
 // Each time in a corner between furniture and an open door. They see the garden, and walk straight to it.
 TEST_F(EightPlanetsTest, NobodyIsCaughtOnTheWayToTheGarden) {
   ASSERT_TRUE(lesson.Enter());
-  const Vector3 garden{2.4f, 0, 5.6f};
-  for (const Vector3 corner : {Vector3{-0.5f, 0, 3.75f}, {-4.35f, 0, 4}, {-5.2f, 0, 4.1f}}) {
+  constexpr float Lawn = -0.36f;
+  const Vector3 terrace{-2.4f, 0, 5.6f};
+  struct {
+    Vector3 corner, goal;
+  } const ways[]{{{-0.5f, 0, 3.75f}, terrace},
+                 {{-4.35f, 0, 4}, terrace},
+                 {{-5.2f, 0, 4.1f}, terrace},
+                 {{-7.6f, Lawn, 6.2f}, {-4, 0, 6.3f}},  // from the grass beside it, back up on either side
+                 {{7.3f, Lawn, 7.1f}, {5.6f, 0, 7.2f}}};
+  for (const auto& [corner, goal] : ways) {
     Stand(corner.x, corner.y, corner.z);
     mila.stage.Hold(Key::W);
     const auto isThere = [&] {
-      const Vector3 way = garden - PlayerMovement::Instance()->node().position();
+      const Vector3 way = Vector3{-goal.x, goal.y, goal.z} - PlayerMovement::Instance()->node().position();
       CameraOrbit::Current()->xDeg = std::atan2(way.x, way.z) * ToDegrees;
       return std::hypot(way.x, way.z) < 0.4f;
     };
