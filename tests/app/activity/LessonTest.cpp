@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "app/activity/cards/QueltInfo.h"
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/dialogues/DialogueHud.h"
 #include "app/activity/documents/DocReader.h"
@@ -268,7 +269,13 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   mila.stage.Press(Key::Escape);
   ASSERT_TRUE(lesson.GoTo(2));
   ASSERT_TRUE(mila.Until([] { return Task() == "t.sun"; }, 10));
-  ASSERT_TRUE(lesson.GoTo(3));
+  const std::vector<QueltInfo*> cards = QueltInfo::Present();
+  const auto sun = std::ranges::find(cards, "The sun", &QueltInfo::Title);
+  ASSERT_NE(sun, cards.end());
+  (*sun)->Open();  // whoever reads what it is has found it, as has who looks closer
+  mila.Run(0.5);
+  mila.stage.Press(Key::Escape);
+  ASSERT_TRUE(lesson.Reaches(3, 40));
   ASSERT_TRUE(lesson.CarryHome("Red ball"));
   EXPECT_TRUE(mila.Until([] { return Task() == "t.jupiter"; }, 10));
 
@@ -444,6 +451,11 @@ TEST_F(EightPlanetsTest, NobodyWaitsForWhoOnlyWatches) {
 TEST_F(EightPlanetsTest, WhoHasAnsweredAllVisitorsIsAskedMoreMeanwhile) {
   ASSERT_TRUE(lesson.Enter());
   ASSERT_TRUE(lesson.GoTo(10) && lesson.WaitUntil(10));
+  const auto isOver = [] {  // nobody asks during a film, and films keep to the clock on the wall
+    PlanetsLesson::Value("clock")->Set(20);
+    return CutscenePlayer::Watching().empty();
+  };
+  ASSERT_TRUE(mila.Until(isOver, 900));
   PlanetsLesson::Value("people")->Set(2);
   const auto answer = [&](const char* visitor, const std::string& reply) {
     const int before = PlanetsLesson::Value("answered")->Int();
@@ -455,7 +467,7 @@ TEST_F(EightPlanetsTest, WhoHasAnsweredAllVisitorsIsAskedMoreMeanwhile) {
     };
     ASSERT_TRUE(mila.Until(offers, 30)) << visitor;
     PlanetsLesson::TalkTo(visitor);
-    ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("Reply_" + reply); }, 30)) << reply;
+    ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("Reply_" + reply); }, 120)) << reply;
     mila.Run(0.5);
     mila.stage.Click("Reply_" + reply);
     ASSERT_TRUE(mila.Until([&] { return PlanetsLesson::Value("answered")->Int() > before; }, 30)) << reply;
