@@ -51,6 +51,7 @@
 #include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/SpaceScripts.h"
 #include "tests/support/app/Visitor.h"
+#include "tests/support/engine/Tempo.h"
 
 namespace {
 
@@ -137,6 +138,7 @@ class Maker {
     if (what == "online") return Multiplayer::InRoom() ? "yes" : "no";
     if (what == "copies") return std::to_string(SpaceScripts::Copies());
     if (what == "carries") return std::to_string(Quelt::Creator::QueltBag::Count(id));
+    if (what == "hurry") return Tempo::times = Numbers::ParseInt(id).value_or(1), "hurries";
     if (what == "speaks") return Quelt::UI::QueltLoc::SetLanguage(id), id;
     if (what == "points") return std::to_string(std::lround(ActivityPlayer::Points(id)));
     if (what == "begin" || what == "activity") return PlayActivity(what, id);
@@ -433,6 +435,7 @@ int main(int count, char** values) {
   Online::Use({values[1], values[2]});
   Visitor::Elsewhere = Online::Place{values[1], values[2]};
   Stage::others = 1;
+  Patience::Longer = 3;  // as long as whoever waits for this one
   Log::SetOn(false);
   ToldDevice(values[3], values[4]).Serve();
   std::filesystem::remove_all(folder);

@@ -1,5 +1,7 @@
 #include "app/activity/results/NewSession.h"
 
+#include <set>
+
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/objectives/StoodThere.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -232,6 +234,9 @@ void ForgetDecided(RoomPlayer* player, const std::string& start) {
   Net::SetInfo(player, changes);
 }
 
+// By their numbers. A program that stood still for so long may ask after all, and its person is greeted then.
+PerRoom<std::set<int32_t>> neverAsked;
+
 // Programs ask for a new beginning themselves. Whoever is still here and hasn't asked isn't on a silent line: the room
 // has ended those by now.
 Task<> ForgetWhoNeverAsks(std::string start) {
@@ -239,7 +244,9 @@ Task<> ForgetWhoNeverAsks(std::string start) {
   co_await RealSeconds(SilentLinesEnd);
   if (!Net::Online() || !Net::Decides() || StartNow() != start) co_return;
   for (RoomPlayer* player : Net::Everyone()) {
-    if (!Net::IsAway(player) && Net::Info(player, ScoreDesk::ScoresStartKey) != start) ForgetDecided(player, start);
+    if (Net::IsAway(player) || Net::Info(player, ScoreDesk::ScoresStartKey) == start) continue;
+    ForgetDecided(player, start);
+    neverAsked->insert(player->actor);
   }
 }
 
@@ -316,7 +323,8 @@ void NewSession::HearAgain(RoomPlayer*, const std::string&) {
 
 // Clears what the deciding device keeps of this person.
 void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
-  const bool isLate = by && Net::Info(by, ScoreDesk::ScoresStartKey) != StartNow();
+  const bool isLate =
+      by && (neverAsked->erase(by->actor) > 0 || Net::Info(by, ScoreDesk::ScoresStartKey) != StartNow());
   if (by && (why == Once || why == Later || isLate)) ForgetDecided(by, StartNow());
   ForgetEnded();
   // Scripts that gave them something as they joined give it once more. Those that are about to begin greet them too.

@@ -101,6 +101,8 @@ void RoomJoinPhoton::ClickScene(bool alone) {
 
 void RoomJoinPhoton::EnterScene(bool alone) {
   started = true;
+  // Otherwise it would still be that of the ready-made space or the tour before. Spelled as the rooms compare it.
+  SceneData::instance->modeName = alone ? "Trainning Mode" : "Learning Mode";
   if (!Enter(*node().Get<TPSceneDefiner>()->myScene, alone)) ResetJoin();
 }
 

@@ -48,6 +48,7 @@
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/SavedTable.h"
+#include "tests/support/engine/Tempo.h"
 
 using namespace Quelt::Creator;
 
@@ -222,9 +223,9 @@ TEST_P(ReadyActivities, ArePlayedToTheirEndAsTheyStand) {
 }
 
 // A trainer and a learner who reads French, in a furnished room where another activity stands. The next session begins
-// like the first. Each takes minutes, so this runs by hand only:
-// bin/test-app --gtest_also_run_disabled_tests --gtest_filter='*ReadyForTwo*'
-class ReadyForTwo : public testing::TestWithParam<ReadyActivity> {};
+// like the first. Both hurry. In a full room, one of the people may still begin beside what they are to find, so this
+// runs by hand: bin/test-app --gtest_also_run_disabled_tests --gtest_filter='*ReadyForTwo*'
+struct ReadyForTwo : testing::TestWithParam<ReadyActivity> {};
 
 TEST_P(ReadyForTwo, DISABLED_ArePlayedToTheirEndTwice) {
   const ReadyActivity& activity = GetParam();
@@ -238,6 +239,8 @@ TEST_P(ReadyForTwo, DISABLED_ArePlayedToTheirEndTwice) {
   ASSERT_EQ(noa.Ask("enter", trainer), "there");
   noa.Ask("play", trainer);
   noa.Ask("speaks fr", trainer);
+  noa.Ask("hurry 4", trainer);
+  const Tempo hurried(4);
   const auto answer = [&] {
     trainer.Until([&] { return noa.Answered(); }, 120);
     return noa.Answer();

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "app/activity/cards/InfoCard.h"
+#include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/ideas/ActivityPlan.h"
 #include "app/activity/items/QueltBag.h"
@@ -26,6 +27,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
 
 using namespace Quelt::Creator;
 
@@ -90,30 +92,55 @@ RuntimeMadeObject& ActivityPlayer::Thing(std::string_view name) {
 
 Vector3 ActivityPlayer::Feet() { return PlayerMovement::Instance()->node().position(); }
 
-// Others play meanwhile, and decide what opens here.
+// Others play meanwhile, and decide what opens here. A film may be over soon.
 void ActivityPlayer::Wait(double seconds) {
-  for (int frames = Numbers::RoundToInt(seconds * 60); frames > 0; --frames) stage.LiveFrame();
+  for (const double end = Clock::RealTime() + seconds; Clock::RealTime() < end;) {
+    stage.LiveFrame();
+    sawFilm |= !CutscenePlayer::Watching().empty();
+  }
 }
 
-// Straight on, with the key held, and around what stands in the way, until one is there or something opens.
+bool ActivityPlayer::Until(const std::function<bool()>& holds, double seconds) {
+  return visit_.Until(
+      [&] {
+        sawFilm |= !CutscenePlayer::Watching().empty();
+        return holds();
+      },
+      seconds);
+}
+
+// On the way there: where they have to go first.
+Vector3 ActivityPlayer::NextStep(Vector3 to) {
+  constexpr float Passed = 0.3f;  // metres
+  if (!std::exchange(knowsWays_, true)) QueltNavMesh::AskedFor->Add([] { return true; });
+  const std::vector<Vector3> way = QueltNavMesh::Route(Feet(), to);
+  const auto next =
+      std::ranges::find_if(way, [](Vector3 bend) { return std::hypot(bend.x - Feet().x, bend.z - Feet().z) > Passed; });
+  return next == way.end() ? to : *next;
+}
+
+// With the key held, until one is there or something opens.
 bool ActivityPlayer::Walk(Vector3 to, float near) {
+  constexpr double Longest = 15;  // seconds, for some metres
   const auto away = [&] { return std::hypot(to.x - Feet().x, to.z - Feet().z); };
+  const auto isThere = [&] { return away() < near || !PlayerMovement::MayWalk(); };
   if (!Until(&PlayerMovement::MayWalk, 5)) CloseAll();
-  Vector3 last = Feet();
+  Vector3 last = Feet(), next = NextStep(to);
   float turn = 0;
   stage.Hold(Key::W);
   int frames = 0;
-  const bool there = Until(
-      [&] {
-        if (++frames % 40 == 0) {
-          turn = Distance(Feet(), last) < 0.3f ? (frames % 80 ? 70.0f : -70.0f) : 0;
-          last = Feet();
-        }
-        if (CameraOrbit* view = CameraOrbit::Current())
-          view->xDeg = std::atan2(to.x - Feet().x, to.z - Feet().z) * ToDegrees + turn;
-        return away() < near || !PlayerMovement::MayWalk();
-      },
-      8);
+  const double end = Clock::RealTime() + Longest;
+  Until([&] {
+    if (++frames % 40 == 0) {
+      turn = Distance(Feet(), last) < 0.3f ? (frames % 80 ? 70.0f : -70.0f) : 0;
+      last = Feet();
+    }
+    if (frames % 5 == 0) next = NextStep(to);
+    if (CameraOrbit* view = CameraOrbit::Current())
+      view->xDeg = std::atan2(next.x - Feet().x, next.z - Feet().z) * ToDegrees + turn;
+    return isThere() || Clock::RealTime() > end;
+  });
+  const bool there = isThere();
   stage.Hold(Key::W, false);
   Wait(0.5);
   if (LeaveOthersQuiz()) return Walk(to, near);
@@ -143,7 +170,7 @@ void ActivityPlayer::Go(std::string_view to, std::string_view reads, float near)
   const auto isOpen = [&] { return InfoCard::IsOpen() && Reads(reads); };  // closed cards keep their words
   Check(Until(isOpen, 15), away() + " m: " + Mine(reads) + " isn't among: " + Words());
   Wait(2);
-  Check(InfoCard::IsOpen(), "no time to read: " + std::string(reads));
+  Check(InfoCard::IsOpen(), "no time to read: " + std::string(reads) + ", now: " + Words());
   CloseAll();
 }
 
@@ -241,7 +268,6 @@ void ActivityPlayer::Begin(const std::string& activity) {
   int calm = 0;  // frames
   Check(Until([&] { return !played_ || SessionNow() != *played_; }), "no new session");
   const auto begins = [&] {
-    sawFilm |= !CutscenePlayer::Watching().empty();
     const bool reads = ScoreResults::IsOpen() || QueltBriefingCard::IsOpen();
     calm = !reads && CutscenePlayer::Watching().empty() && std::ranges::all_of(QueltObjectives::Present(), isNew) &&
                    (sawFilm || !hasFilm)

@@ -8,8 +8,8 @@ namespace Quelt::Creator {
 class QueltObjectives;
 }
 
-// Somebody who plays a ready-made activity to its end: they walk to what they are shown, read the cards that open
-// there, press E and answer. Whoever reads French looks for the French words.
+// Somebody who plays a ready-made activity to its end: they walk to what they are shown, around what stands between,
+// read the cards that open there, press E and answer. Whoever reads French looks for the French words.
 class ActivityPlayer {
  public:
   explicit ActivityPlayer(SpaceVisit& visit) : visit_(visit) {}
@@ -48,14 +48,16 @@ class ActivityPlayer {
   void Escape();
   void Safety();
   void Shop();
+  Vector3 NextStep(Vector3 to);
   bool LeaveOthersQuiz();
   static bool HasTasks(const Quelt::Creator::QueltObjectives& list);
-  bool Until(const std::function<bool()>& holds, double seconds = 30) { return visit_.Until(holds, seconds); }
+  bool Until(const std::function<bool()>& holds, double seconds = 30);
   void Check(bool holds, const std::string& words, std::source_location at = std::source_location::current());
   std::string Mine(std::string_view english) const;
 
   SpaceVisit& visit_;
   Stage& stage = visit_.stage;
   Json plan_;
+  bool knowsWays_ = false;
   std::optional<std::string> played_;  // the session that was played to its end
 };

@@ -13,6 +13,7 @@
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/PointerModule.h"
 #include "tests/support/Patience.h"
+#include "tests/support/engine/Tempo.h"
 
 Stage::DataFolder::DataFolder() {
   static int count = 0;
@@ -50,9 +51,9 @@ void Stage::LiveFrame(double seconds) {
     return Frame(seconds);
   }
   constexpr double Longest = 0.1;  // what a slow machine shows people
-  std::this_thread::sleep_until(shownAt_ + duration<double>(seconds));
+  std::this_thread::sleep_until(shownAt_ + duration<double>(seconds / Tempo::times));
   const auto now = steady_clock::now();
-  const double passed = duration<double>(now - std::exchange(shownAt_, now)).count();
+  const double passed = duration<double>(now - std::exchange(shownAt_, now)).count() * Tempo::times;
   Frame(others ? std::min(passed, Longest) : seconds);
 }
 
