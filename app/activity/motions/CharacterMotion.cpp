@@ -37,7 +37,7 @@ const Own<AnimatorPlan>& Plan() {
   return *plan;
 }
 
-Task<std::shared_ptr<const MotionPiece>> Fetch(std::string motion) {
+Task<std::shared_ptr<const MotionPiece>> FetchPiece(std::string motion) {
   co_return co_await MotionPiece::Load(co_await QueltAnimations::Resolve(motion));
 }
 
@@ -65,7 +65,7 @@ void CharacterMotion::SetBase(Slot slot, const std::string& motion) {
 Task<> CharacterMotion::Load(Slot slot, std::string motion) {
   const auto wanted = [&] { return !Ended() && bases_[slot] == motion; };
   const auto piece =
-      co_await AskWhileWanted([&] { return Fetch(motion); }, [&] { return !motion.empty() && wanted(); });
+      co_await AskWhileWanted([&] { return FetchPiece(motion); }, [&] { return !motion.empty() && wanted(); });
   if (piece && wanted()) mix_->bases[slot] = piece;
 }
 
