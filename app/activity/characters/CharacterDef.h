@@ -101,6 +101,7 @@ struct CharacterBehaviour {
 
 struct PhraseVariant : IVoiced {
   LocText text;
+  int mark = 0;  // only while it is edited: finds it again among others that move
   FIELDS(text, Inherited<IVoiced>(this))
 };
 

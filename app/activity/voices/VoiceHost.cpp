@@ -275,7 +275,10 @@ Task<> VoiceHost::Send(Voice voice, File file) {
   const std::string link = TextOf(*stored, "fichier");
   QueltVoices::Keep(link, QueltVoices::Clip(std::move(file.samples), file.rate), file.bytes);
   const int id = IntOf(*stored, "id");
-  setup_.change(setup_.now(voice.place), [&](IVoiced& said) {
+  const std::string place = setup_.now(voice.place);
+  sending_ = {};
+  if (place.empty()) co_return Redraw();  // what it was for has been removed
+  setup_.change(place, [&](IVoiced& said) {
     said.sound[voice.language] = link;
     said.soundIds[voice.language] = id;
     said.seconds[voice.language] = static_cast<float>(Numbers::Round(seconds * 10.0) / 10);
@@ -284,7 +287,6 @@ Task<> VoiceHost::Send(Voice voice, File file) {
     else
       said.lipsync.erase(voice.language);
   });
-  sending_ = {};
   QueltToasts::ShowKey("characters.voice.saved", ToastKind::Success);
   Redraw();
 }

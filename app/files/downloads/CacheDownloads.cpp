@@ -304,6 +304,7 @@ Task<> CacheSystem::Save(Batch batch, std::string link, Own<WebRequest> request,
     batch->Landed += size;
   } else {
     Log::Warning("[CacheSystem] " + link + ": could not be saved (" + problem + "); left out.");
+    batch->Incomplete = true;
     batch->Expected -= declared;
   }
   Reach(*batch);

@@ -166,7 +166,9 @@ Task<> HubHeadsetAgent::FindScenes(std::string part) {
   for (int page = 1; found.size() < Most; ++page) {
     const Reading<TpListPage> spaces =
         co_await QueltCreatorApi::Post<TpListPage>("/tps/list", TpListQuery{page, PageSize, ""});
-    if (Ended() || search != searches_ || !spaces) break;
+    if (Ended() || search != searches_) co_return;
+    if (!spaces && found.empty()) co_return;  // nobody answered: what was found before may still be there
+    if (!spaces) break;
     const std::vector<SimpleTP> list = spaces->data.value_or(std::vector<SimpleTP>());
     std::vector<Task<Reading<TPSceneTemplate>>> asked;
     for (const SimpleTP& space : list) {
@@ -187,7 +189,7 @@ Task<> HubHeadsetAgent::FindScenes(std::string part) {
     }
     if (!spaces->pagination || !spaces->pagination->hasNext) break;
   }
-  if (!Ended() && search == searches_) scenes_ = {{"find", part}, {"found", std::move(found)}};
+  scenes_ = {{"find", part}, {"found", std::move(found)}};
 }
 
 Task<> HubHeadsetAgent::GoToLounge() {

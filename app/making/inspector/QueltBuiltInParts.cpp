@@ -14,6 +14,8 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/models/AnimationDispatcher.h"
+#include "app/space/models/ModelParts.h"
+#include "app/space/models/NamedAnimations.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Numbers.h"
@@ -241,8 +243,12 @@ PartDef Plate() {
   return WithRows(std::move(part), &AddPlateRows);
 }
 
+// On all devices, and for those who come later.
 void Animate(RuntimeMadeObject& object, const char* action, const std::string& name) {
-  object.Tell("RPC_Animation_Command", std::string(action), name);
+  auto* parts = object.node().Get<ModelParts>();
+  auto* own = object.node().Get<NamedAnimations>();
+  if ((!parts || !parts->Ask(action, name)) && (!own || !own->Ask(action, name)))
+    object.Tell("RPC_Animation_Command", std::string(action), name);
 }
 
 void BuildAnimation(Node& page, RuntimeMadeObject& object) {

@@ -137,7 +137,7 @@ void BehaviourPage::BuildBarks() {
     const auto now = std::ranges::find(sets, barks.set);
     CreatorUI::Dropdown(
         CreatorUI::LabelledRow(*barks_, "characters.idle.barks.set", LabelWidth), sets,
-        now == sets.end() ? 0 : static_cast<int>(now - sets.begin()),
+        now == sets.end() ? -1 : static_cast<int>(now - sets.begin()),
         {this, [this, sets](int picked) {
            Do([&](CharacterBehaviour& open) { open.idle.barks.set = sets[static_cast<size_t>(picked)]; });
          }});

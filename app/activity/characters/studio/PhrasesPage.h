@@ -9,6 +9,7 @@ class PhrasesPage final : public CharacterPage {
  public:
   static constexpr size_t Most = 200, MostVariants = 12, LongestId = 40, LongestWords = 300, LongestGroup = 30;
   explicit PhrasesPage(CharacterStudio& studio);
+  void Show() override { BuildPhrase(); }  // its gestures are chosen on another page
   void Rebuild() override;
 
   void Select(const std::string& phrase);

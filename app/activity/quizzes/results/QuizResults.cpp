@@ -187,7 +187,7 @@ void QuizResults::DrawFilters(Node& body) {
                         {this,
                          [this, set = std::move(set)](int index) {
                            set(static_cast<size_t>(index));
-                           Draw();
+                           Redraw();
                          }},
                         width);
   };
@@ -296,7 +296,7 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
                                             {this,
                                              [this, id = row.item->id] {
                                                picked_ = id;
-                                               Draw();
+                                               Redraw();
                                              }},
                                             ControlSize::Medium, share >= 0 ? "quiz.results.share.tip" : "");
     button.SetSelected(chosen);
