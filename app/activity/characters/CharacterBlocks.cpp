@@ -174,7 +174,7 @@ std::string SayTarget(const std::string& target, const std::string&) {
   if (target == "@player") return QueltLoc::Get("flow.characters.target.player");
   if (target.starts_with("point:")) {
     const QueltPoint* point = QueltPoints::Get(target.substr(6));
-    return point ? QueltLoc::Get("flow.characters.target.point", {point->Name()})
+    return point ? QueltLoc::Get("flow.characters.target.point", {UI::QueltDefaultNames::Show(point->Name())})
                  : QueltLoc::Get("flow.creator.pointGone");
   }
   if (target.starts_with("char:")) return NameOf(target.substr(5));

@@ -8,6 +8,7 @@
 #include "app/activity/motions/MotionPicker.h"
 #include "app/activity/paths/PointTab.h"
 #include "app/activity/paths/QueltMoves.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/making/inspector/PickUpTab.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "base/Numbers.h"
@@ -166,7 +167,7 @@ void CharacterTab::AddPlace(Node& page) {
   int chosen = 0;
   for (const QueltPoint* point : Points()) {
     if (point->Id() == feature()->block().start) chosen = static_cast<int>(ids.size());
-    names.push_back(point->Name());
+    names.push_back(UI::QueltDefaultNames::Show(point->Name()));
     ids.push_back(point->Id());
   }
   Box& row = CreatorUI::LabelledRow(page, "characters.tab.start", 110, "characters.tab.start.tip");
@@ -245,7 +246,7 @@ void CharacterTab::AddWander(Node& page) {
                                              }},
                                             ControlSize::Small);
     button.SetSelected(chosen);
-    button.label->SetText(point->Name());
+    button.label->SetText(UI::QueltDefaultNames::Show(point->Name()));
     button.label->SetTags(false).SetOverflow(Overflow::Ellipsis);
   }
 }
@@ -256,7 +257,7 @@ void CharacterTab::AddTry(Node& page) {
   int chosen = 0;
   for (const QueltPoint* point : Points()) {
     if (point->Id() == tryPoint_) chosen = static_cast<int>(ids.size());
-    names.push_back(QueltLoc::Get("characters.tab.walkTo", {point->Name()}));
+    names.push_back(QueltLoc::Get("characters.tab.walkTo", {UI::QueltDefaultNames::Show(point->Name())}));
     ids.push_back(point->Id());
   }
   if (ids.empty()) {

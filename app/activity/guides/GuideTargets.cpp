@@ -7,6 +7,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/zones/QueltZone.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/AvatarOf.h"
@@ -125,7 +126,7 @@ std::string GuideTargets::Say(std::string_view target) {
   if (kind == "zone") {
     if (const QueltZone* zone = QueltZone::Find(id)) return zone->Name();
   } else if (kind == "point") {
-    if (const QueltPoint* point = QueltPoint::Find(id)) return point->Name();
+    if (const QueltPoint* point = QueltPoint::Find(id)) return UI::QueltDefaultNames::Show(point->Name());
   } else if (kind == "char") {
     if (const QueltCharacter* character = QueltCharacter::Find(id)) return character->Name();
   } else if (kind == "object") {

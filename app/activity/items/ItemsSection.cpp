@@ -3,6 +3,7 @@
 #include "app/activity/items/ItemFrame.h"
 #include "app/activity/items/ItemMaking.h"
 #include "app/activity/items/QueltItem.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -69,7 +70,7 @@ void ItemsSection::AddModels(Node& page) {
                                             ShowChosen(*card);
                                           }});
     Factory::Size(row, -1, 44, 1);
-    row.label->SetText(model->myName);
+    row.label->SetText(UI::QueltDefaultNames::Show(model->myName));
   }
 }
 

@@ -6,6 +6,7 @@
 #include "app/activity/paths/QueltPathPreview.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
@@ -206,7 +207,7 @@ void PathTab::AddStopRow(Node& list, int index) {
   std::string words = QueltLoc::Get("paths.stop.row", {index + 1});
   if (stop.Linked()) {
     const QueltPoint* point = QueltPoints::Get(*stop.point);
-    const std::string name = point ? point->Name() : "";
+    const std::string name = point ? UI::QueltDefaultNames::Show(point->Name()) : "";
     words += " · " + (name.empty() ? QueltLoc::Get("paths.stop.missingPoint") : name);
   }
   QueltButton& row = CreatorUI::Button(list, "", ButtonVariant::Secondary, "",
@@ -282,7 +283,7 @@ void PathTab::AddPlace(Node& page, const StopDef& stop) {
   std::ranges::stable_sort(points, [](auto* a, auto* b) { return Text::Order(a->Name(), b->Name()) < 0; });
   std::vector<std::string> words, ids;
   for (const QueltPoint* point : points) {
-    words.push_back(QueltLoc::Get("paths.stop.placePoint", {point->Name()}));
+    words.push_back(QueltLoc::Get("paths.stop.placePoint", {UI::QueltDefaultNames::Show(point->Name())}));
     ids.push_back(point->Id());
   }
   words.push_back(QueltLoc::Get("paths.stop.ownSpot"));

@@ -193,7 +193,8 @@ std::string ThingsWith(const QueltPoint& point) {
   std::vector<std::string> names;
   for (const RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
     if (element == &point.element() || element->node().Get<QueltPath>()) continue;
-    if (element->CurrentProps().find(number) != std::string::npos) names.push_back(element->myName);
+    if (element->CurrentProps().find(number) != std::string::npos)
+      names.push_back(UI::QueltDefaultNames::Show(element->myName));
   }
   return Text::Join(names, ", ");
 }

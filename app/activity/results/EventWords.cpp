@@ -51,7 +51,7 @@ std::string Clue(const std::string& ref) {
 std::string Document(const std::string& ref) { return QueltDocs::NameOf(ref); }
 std::string Thing(const std::string& ref) {
   const RuntimeMadeObject* thing = RuntimeMadeObject::WithId(ref);
-  return thing ? thing->myName : "";
+  return thing ? UI::QueltDefaultNames::Show(thing->myName) : "";
 }
 
 // ---- words

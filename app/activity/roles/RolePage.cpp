@@ -4,6 +4,7 @@
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltOutfitPreview.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -215,7 +216,7 @@ void Panel::BuildWhere(Node& page) {
     Box& card = CreatorUI::Card(page, "Spawn", ColorRole::SurfaceSunken, 12, 8, 0);
     Box& row = CreatorUI::Row(card, "Line", 10, 28);
     CreatorUI::Dot(row, CreatorUI::C(ColorRole::Success), 10);
-    CreatorUI::Words(row, point->Name(), TextRole::BodyStrong);
+    CreatorUI::Words(row, UI::QueltDefaultNames::Show(point->Name()), TextRole::BodyStrong);
     CreatorUI::Words(row, teams.empty() ? QueltLoc::Get("players.where.allTeams") : Text::Join(teams, ", "),
                      TextRole::Caption, ColorRole::TextMuted);
     CreatorUI::Spring(row);

@@ -5,6 +5,7 @@
 #include "app/activity/screens/ScreenValues.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/network/hub/ForPeople.h"
 #include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
@@ -197,7 +198,7 @@ void QueltObjectScreen::Grow() {
   if (link.empty()) {
     if (auto* picture = IsMedia() ? node().Below<ViewImageOnClick>() : nullptr) picture->GrowFromPrompt();
   } else if (!ScreenContent::IsFilm(link)) {
-    Open(link, Text::Trim(element().myName), this).Forget();
+    Open(link, UI::QueltDefaultNames::Show(Text::Trim(element().myName)), this).Forget();
   }
 }
 

@@ -73,7 +73,7 @@ std::vector<NamedRecord> Wear() {
 std::vector<NamedRecord> Seats() {
   std::vector<NamedRecord> all;
   for (const Creator::QueltSeat* seat : Creator::QueltSeat::Present()) {
-    std::string name = seat->element().myName;
+    std::string name = UI::QueltDefaultNames::Show(seat->element().myName);
     if (name.empty()) name = QueltLoc::Get("lab.gen.chair");
     if (!all.empty()) name += " " + std::to_string(all.size() + 1);
     all.push_back({seat->Id(), std::move(name)});

@@ -104,6 +104,10 @@ PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvir
     made.view_ = view;
   });
   view.title->SetTags(false).SetText(card.Name());
+  QueltLoc::Changed().Listen(&card, [&card] {
+    card.view_->title->SetText(card.Name());
+    if (card.state_ != Fetching) card.SetLocal(card.state_);
+  });
   QueltCardFeel::On(view, view.plate.Get(), nullptr).menu = {&card, &PrefabSpawningObject::Menu};
   view.more->clicked.Listen(&card, [&card] {
     const auto corners = QueltScreen::ScreenCorners(card.view_->more->node().Need<Box>());

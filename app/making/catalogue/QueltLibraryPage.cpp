@@ -225,6 +225,7 @@ void QueltLibraryPage::Picked(const std::string& category) {
   Fold();
   Highlight();
   Refill();
+  shelf_->ScrollTo(0);
 }
 
 // ---- what is shown
@@ -232,6 +233,7 @@ void QueltLibraryPage::Picked(const std::string& category) {
 void QueltLibraryPage::Typed(const std::string& words) {
   typed_ = words;
   Refill();
+  shelf_->ScrollTo(0);
 }
 
 void QueltLibraryPage::Refill() {
@@ -259,7 +261,6 @@ void QueltLibraryPage::Refill() {
                                           : "models.empty.category");
   }
   shelf_->Show(showing_.size());
-  shelf_->ScrollTo(0);
 }
 
 }  // namespace Quelt::UI

@@ -4,6 +4,7 @@
 #include "app/files/downloads/BundleLoader.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -29,7 +30,7 @@
 #include "engine/scene/Scene.h"
 
 using namespace Quelt::Editing;
-using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
+using Quelt::UI::QueltDefaultNames, Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
 
 namespace {
 
@@ -311,9 +312,9 @@ void QueltEditPresenter::Step(bool undoing) {
     case EditHistoryOutcome::AllStale: return QueltToasts::ShowKey(EditLocalizationKeys::UndoSkippedStale);
     case EditHistoryOutcome::Stale: {
       const std::string& thing = history_->StaleThing();
-      return thing.empty()
-                 ? QueltToasts::ShowKey(EditLocalizationKeys::UndoStale, ToastKind::Warning)
-                 : QueltToasts::ShowKeyWith(EditLocalizationKeys::UndoStaleThing, ToastKind::Warning, {thing});
+      return thing.empty() ? QueltToasts::ShowKey(EditLocalizationKeys::UndoStale, ToastKind::Warning)
+                           : QueltToasts::ShowKeyWith(EditLocalizationKeys::UndoStaleThing, ToastKind::Warning,
+                                                      {QueltDefaultNames::Show(thing)});
     }
     case EditHistoryOutcome::NotYours: return QueltToasts::ShowKey(EditLocalizationKeys::NotYours, ToastKind::Warning);
   }

@@ -2,6 +2,7 @@
 
 #include "app/files/downloads/BundleLoader.h"
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -33,7 +34,9 @@ void AddCard(Node& body, const QueltSceneCheck::Problem& problem, bool isFault) 
       false;
   Box& words = CreatorUI::Column(card, "Words", 1);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);
-  CreatorUI::Words(words, problem.name, TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  CreatorUI::Words(words, UI::QueltDefaultNames::Show(problem.name), TextRole::BodyStrong)
+      .SetWrap(false)
+      .SetOverflow(Overflow::Ellipsis);
   CreatorUI::Label(words, problem.lineKey, TextRole::Caption, ColorRole::TextSecondary);
   CreatorUI::Button(card, "check.go", ButtonVariant::Secondary, "arrow_forward", Action<>([problem] {
                       Hide();

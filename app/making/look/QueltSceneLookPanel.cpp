@@ -59,6 +59,12 @@ void QueltSceneLookPanel::OnFrame() {
     stale_ = true;
     return;
   }
+  if (const QueltSurround* sky = QueltSurround::Sky()) {
+    const QueltElementProps& now = sky->Props();
+    std::tuple look(now.tint, now.exposure, now.turn, now.blur);
+    if (look != skyLook_) stale_ = true;
+    skyLook_ = std::move(look);
+  }
   if (std::exchange(stale_, false) || !(sky_ == QueltSurround::Sky())) Fill();
 }
 
@@ -87,6 +93,7 @@ Slider& QueltSceneLookPanel::Bar(Node& page, std::string_view key, float from, f
                                       }},
                                      110, tipKey);
   OnFill([&bar, read = std::move(read)] {
+    if (bar.held()) return;
     bar.SetQuietly(read());
     CreatorUI::SayValue(bar);
   });

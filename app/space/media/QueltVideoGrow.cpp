@@ -1,6 +1,7 @@
 #include "app/space/media/QueltVideoGrow.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltSightGpu.h"
@@ -19,7 +20,7 @@ float QueltVideoGrow::Reach() const {
 
 std::string QueltVideoGrow::Title() const {
   const auto* element = node().Get<RuntimeMadeObject>();
-  return element && !element->myName.empty() ? element->myName : node().name;
+  return Quelt::UI::QueltDefaultNames::Show(element && !element->myName.empty() ? element->myName : node().name);
 }
 
 void QueltVideoGrow::Grow() {

@@ -6,6 +6,7 @@
 #include "app/files/models/QueltPartMerge.h"
 #include "app/files/pictures/MemoryOptimizer.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltFetchNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -61,7 +62,7 @@ void RuntimeMadeObject::StartContent(std::vector<std::string> links) {
   }
   if (!PersistentLoadingCamera::CoverUp()) {
     if (!node().Need<ShownFile>().built) QueltSpawnPlaceholder::Show(node());
-    QueltFetchNotice::Begin(node().id(), myName.empty() ? node().name : myName);
+    QueltFetchNotice::Begin(node().id(), QueltDefaultNames::Show(myName.empty() ? node().name : myName));
   }
   std::erase(links, "");
   files->DownloadObject({.links = std::move(links),
@@ -200,7 +201,8 @@ Task<> RuntimeMadeObject::WearPicture(std::string link, Ref<MeshRenderer> part) 
 void RuntimeMadeObject::SayModelFailed(const std::string& why) {
   Log::Warning("[Model] " + myName + ": " + why);
   if (pv && pv->IsMine()) {
-    QueltToasts::ShowKeyWith("world.model.failed", ToastKind::Warning, {myName.empty() ? "?" : myName});
+    QueltToasts::ShowKeyWith("world.model.failed", ToastKind::Warning,
+                             {myName.empty() ? "?" : QueltDefaultNames::Show(myName)});
   }
 }
 

@@ -92,7 +92,8 @@ void DropDown::SetValue(int value) {
 
 void DropDown::ShowCaption() {
   const Option* option = value_ >= 0 ? &options_[static_cast<size_t>(value_)] : nullptr;
-  if (caption) caption->SetText(option ? option->text : "");
+  if (caption && (option || options_.empty()))
+    caption->SetText(option ? option->text : "");  // else it says why none is
   if (!captionImage) return;
   captionImage->SetSprite(option ? option->sprite : nullptr);
   captionImage->SetEnabled(option && option->sprite);

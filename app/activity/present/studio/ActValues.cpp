@@ -75,7 +75,7 @@ std::string ActValues::Say(const ActClip& act) {
   if (value.empty()) return "";
   if (act.kind == ActClip::GoTo) {
     const QueltPoint* point = QueltPoints::Get(value);
-    return point ? point->Name() : value;
+    return point ? UI::QueltDefaultNames::Show(point->Name()) : value;
   }
   if (act.kind == ActClip::Follow) {
     const QueltPath* path = QueltPaths::Get(value);

@@ -8,6 +8,7 @@
 #include "app/activity/present/studio/ClipWords.h"
 #include "app/activity/present/studio/CutsceneEditor.h"
 #include "app/activity/present/studio/PresentWindows.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -215,7 +216,7 @@ void ClipInspector::Pose(std::string_view key, const CameraPose& now, SetPose<C>
   int chosen = 0;
   for (const QueltPoint* point : points) {
     ids.push_back(point->Id());
-    words.push_back(point->Name());
+    words.push_back(UI::QueltDefaultNames::Show(point->Name()));
     if (!now.point.empty() && point->Name() == now.point) chosen = static_cast<int>(ids.size());
   }
   CreatorUI::Dropdown(row, words, chosen,
