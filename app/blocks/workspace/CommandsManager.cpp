@@ -4,6 +4,7 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/TPSaver.h"
+#include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageLockRequestRouter.h"
@@ -43,20 +44,31 @@ namespace {
 
 constexpr int AboveTheBars = 2600;  // and below dialogs
 struct Copied {
-  std::vector<UnifiedBlock> scripts;       // with their places
-  std::vector<UnifiedVariable> variables;  // of the page that they come from, as far as they use them
+  std::vector<UnifiedBlock> scripts;                   // with their places
+  std::vector<UnifiedVariable> variables, shared;      // of their page and of their scene, as far as they use them
+  std::vector<std::pair<std::string, bool>> messages;  // by name, and whether they are shared
 };
 PerRun<Copied> clipboard;
 PerRun<std::set<std::string>> noticed;  // pages of which it was said that some of their scripts can't be shown
 
 // Blocks name them in a list, and texts in braces.
-std::vector<UnifiedVariable> VariablesIn(const UnifiedBlock& script) {
+Copied WithNames(UnifiedBlock script) {
   const std::string text = Record::Write(script);
-  std::vector<UnifiedVariable> used = VariablesManager::Instance().Stored();
-  std::erase_if(used, [&](const UnifiedVariable& one) {
-    return text.find('"' + one.Key + '"') == std::string::npos && text.find('{' + one.Key + '}') == std::string::npos;
+  const auto has = [&](const std::string& label) {
+    return text.find('"' + label + '"') != std::string::npos || text.find('{' + label + '}') != std::string::npos;
+  };
+  const VariablesManager& page = VariablesManager::Instance();
+  Copied copied{.variables = page.Stored(), .shared = SceneVariablesManager::Instance().Stored()};
+  std::erase_if(copied.variables, [&](const UnifiedVariable& one) { return !has(one.Key); });
+  std::erase_if(copied.shared, [&](const UnifiedVariable& one) {
+    const bool byName = !page.GetVariableByKey(one.Key) && has(one.Key);
+    return !byName && !has(std::string(VariableLabel::ScenePrefix) + one.Key);
   });
-  return used;
+  for (const Own<BlockMessage>& one : MessagesManager::Instance().GetMessages()) {
+    if (text.find('"' + one->Value + '"') != std::string::npos) copied.messages.emplace_back(one->Value, one->IsShared);
+  }
+  copied.scripts.push_back(std::move(script));
+  return copied;
 }
 
 // Whoever has written a script and goes to try it would wonder why nothing happens.
@@ -429,9 +441,7 @@ void CommandsManager::Keys() {
 void CommandsManager::Copy() {
   const BlockView* block = workspace_->selected();
   if (!block) return;
-  UnifiedBlock script = workspace_->Copy(*block);
-  std::vector<UnifiedVariable> variables = VariablesIn(script);
-  *clipboard = {{std::move(script)}, std::move(variables)};
+  *clipboard = WithNames(workspace_->Copy(*block));
 }
 
 void CommandsManager::Paste(std::optional<Vector2> at) {
@@ -439,6 +449,15 @@ void CommandsManager::Paste(std::optional<Vector2> at) {
   for (const UnifiedVariable& one : clipboard->variables) {
     if (!VariableLabel::Resolve(one.Key, nullptr))
       PageVariables::Create(false, one.Key, Variable::Word::Type(one.Type), one.Default);
+  }
+  for (const UnifiedVariable& one : clipboard->shared) {
+    if (!VariableLabel::Resolve(std::string(VariableLabel::ScenePrefix) + one.Key, nullptr))
+      PageVariables::Create(true, one.Key, Variable::Word::Type(one.Type), one.Default);
+  }
+  for (const auto& [name, shared] : clipboard->messages) {
+    if (MessagesManager::Instance().GetByName(name)) continue;
+    MessagesManager::Instance().AddMessage(name, shared);
+    WorkspaceEditSync::Instance->BroadcastMessageCrud({.Op = "create", .Name = name, .IsShared = shared});
   }
   Rect seen = workspace_->board().Seen();
   float inset = 80 / workspace_->board().zoom();

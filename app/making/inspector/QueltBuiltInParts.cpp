@@ -19,6 +19,7 @@
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Numbers.h"
+#include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/physics/Body.h"
@@ -280,6 +281,9 @@ PartDef Animation() {
     for (const std::string& name : AnimationDispatcher::Names(object.node())) Animate(object, "stop", name);
   };
   part.build = &BuildAnimation;
+  part.said = [](const RuntimeMadeObject& object) {
+    return Text::Join(AnimationDispatcher::Names(object.node()), "\n");
+  };
   return part;
 }
 

@@ -33,6 +33,7 @@ class PartTab final : public InspectorTab {
   void Tick(RuntimeMadeObject& object) override {
     if (part_.tick) part_.tick(object);
   }
+  std::string Said(const RuntimeMadeObject& object) const override { return part_.said ? part_.said(object) : ""; }
 
  private:
   PartDef part_;

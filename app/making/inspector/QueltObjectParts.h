@@ -17,6 +17,7 @@ struct PartDef {
   using Do = std::function<void(RuntimeMadeObject&)>;
   Do turnOn, reset, tick;  // what it begins with; how it is undone; for its open page
   std::function<void(Node& page, RuntimeMadeObject&)> build;
+  std::function<std::string(const RuntimeMadeObject&)> said;  // see InspectorTab
 };
 
 class QueltObjectParts {

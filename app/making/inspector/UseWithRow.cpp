@@ -12,18 +12,24 @@ namespace {
 constexpr std::array<std::string_view, 3> Choices{"", "click", "both"};
 constexpr const char* WayWords[]{"use.with.prompt", "use.with.click", "use.with.both"};
 
+// A value other than these three shows as the first, and stays until somebody chooses.
+int WayOf(const RuntimeMadeObject& object) {
+  const auto worn = std::ranges::find(Choices, QueltElementProps::Read(object.CurrentProps()).useWith);
+  return worn == Choices.end() ? 0 : static_cast<int>(worn - Choices.begin());
+}
+
 }  // namespace
 
-// A value other than these three shows as the first, and stays until somebody chooses.
 void UseWithRow::Add(Node& page, RuntimeMadeObject& object) {
   Box& row = CreatorUI::LabelledRow(page, "use.with", 110, "use.with.tip");
-  const auto worn = std::ranges::find(Choices, QueltElementProps::Read(object.CurrentProps()).useWith);
-  CreatorUI::Dropdown(
-      row, {QueltLoc::Get(WayWords[0]), QueltLoc::Get(WayWords[1]), QueltLoc::Get(WayWords[2])},
-      worn == Choices.end() ? 0 : static_cast<int>(worn - Choices.begin()), Action<int>(&object, [&object](int chosen) {
+  DropDown& list = CreatorUI::Dropdown(
+      row, {QueltLoc::Get(WayWords[0]), QueltLoc::Get(WayWords[1]), QueltLoc::Get(WayWords[2])}, WayOf(object),
+      Action<int>(&object, [&object](int chosen) {
         QueltObjectParts::Props(
             object, [&](QueltElementProps& props) { props.useWith = Choices[static_cast<size_t>(chosen)]; });
       }));
+  // The pages of other roles have the same choice, and it can be undone.
+  object.PropsChanged.Listen(&list, [&list, &object] { list.SetQuietly(WayOf(object)); });
   row.node().SetIndex(0);
 }
 

@@ -8,6 +8,7 @@
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/templates/NewActivity.h"
 #include "app/making/templates/QueltRecipes.h"
+#include "app/making/templates/QueltSceneTemplates.h"
 
 namespace Quelt::Creator {
 
@@ -66,6 +67,7 @@ void HowItStarts::ByScript() {
 void HowItStarts::WithScene() {
   const Ref<PageData> page = QueltFlowWriter::AddPage(
       what_.name, {QueltFlowWriter::WhenPageStarts({what_.start(QueltFlowWriter::Everyone)})}, false);
+  QueltSceneTemplates::StartAfterEditing(page);
   Close();
   QueltToasts::ShowKey(page ? "start.scene.done" : "ideas.failed", page ? ToastKind::Success : ToastKind::Error);
 }

@@ -123,9 +123,8 @@ std::vector<Ref<PageData>> WritePages(const SceneTemplate& scene, const std::str
     const bool starts = page.AutoStart.value_or(true);
     if (page.PageName.empty()) page.PageName = name;
     written.push_back(QueltFlowWriter::AddPage(std::move(page), starts && !waits));
-    if (starts && waits) waitingPages->push_back(written.back());
+    if (starts && waits) QueltSceneTemplates::StartAfterEditing(written.back());
   }
-  if (PageManager::Instance) PageManager::Instance->OnPageExecutionChanged.Listen(&HearPage);
   return written;
 }
 
@@ -163,6 +162,12 @@ Task<> Withdraw(std::vector<std::string> ids, std::string scene) {
 void QueltSceneTemplates::Boot() {
   QueltEditPresenter::Made->Listen(Action<QueltEditPresenter&>(
       [](QueltEditPresenter& editor) { editor.Session().EditingChanged.Listen(&editor, &StartWaitingPages); }));
+}
+
+void QueltSceneTemplates::StartAfterEditing(Ref<PageData> page) {
+  if (!page || !PageManager::Instance) return;
+  waitingPages->push_back(std::move(page));
+  PageManager::Instance->OnPageExecutionChanged.Listen(&HearPage);
 }
 
 bool QueltSceneTemplates::CanSave() {

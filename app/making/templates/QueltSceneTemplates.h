@@ -1,5 +1,8 @@
 #pragma once
+#include "base/Object.h"
 #include "base/Task.h"
+
+struct PageData;
 
 namespace Quelt::Creator {
 
@@ -28,6 +31,7 @@ class QueltSceneTemplates {
   // Adds all of it to the open scene, as one thing to undo. Where that fails, nothing of it stays; why stands in the
   // log.
   static Task<bool> Apply(Saved scene);
+  static void StartAfterEditing(Ref<PageData> page);                                      // what comes as people play
   static Task<bool> Place(std::shared_ptr<const SceneTemplate> scene, std::string name);  // the same with one made here
 };
 

@@ -19,6 +19,7 @@ void ToolsGenerator::OnCreate() {
 void ToolsGenerator::OnStart() {
   InitDefaultModels();
   ToolboxTiles::Changed->Listen(this, &ToolsGenerator::TakeFeatures);
+  QueltLoc::Changed().Listen(this, &ToolsGenerator::TakeFeatures);
   QueltEditPresenter::Ensure().Session().EditingChanged.Listen(this, [](bool editing) {
     if (editing) QueltSpawnDock::Make();
   });
@@ -57,9 +58,12 @@ void ToolsGenerator::InitDefaultModels() {
 void ToolsGenerator::TakeFeatures() {
   const std::vector<ToolBoxBTN> now = ToolboxTiles::All();
   const auto isIn = [](const std::vector<ToolBoxBTN>& all, const ToolBoxBTN& tile) {
-    return std::ranges::any_of(
-        all, [&](const ToolBoxBTN& one) { return one.feature == tile.feature && one.name == tile.name; });
+    return std::ranges::find(all, tile.feature, &ToolBoxBTN::feature) != all.end();
   };
+  for (ToolBoxBTN& known : ObjectsInSpawnlist) {  // renamed, or in another language
+    const auto same = std::ranges::find(now, known.feature, &ToolBoxBTN::feature);
+    if (same != now.end()) known.name = same->name;
+  }
   std::erase_if(ObjectsInSpawnlist,
                 [&](const ToolBoxBTN& known) { return !known.feature.empty() && !isIn(now, known); });
   std::ranges::copy_if(now, std::back_inserter(ObjectsInSpawnlist),

@@ -191,6 +191,12 @@ void BlockView::HearVariable(Variable&) {
   if (stack) stack->MarkStale();
 }
 
+void BlockView::ShowVariable() {
+  if (VariableKey.empty()) return;
+  Build();
+  Touch();
+}
+
 BlockView::Says BlockView::says() const {
   if (definition->output == "Boolean") return Says::Truth;
   if (definition->output == "String" || definition->output == "Text") return Says::Text;

@@ -72,6 +72,7 @@ class BlockView final : public Object {
   Rect area() const { return {corner.x, corner.y - size.y, size.x, size.y}; }
   BlockOutline outline() const;
 
+  void ShowVariable();         // anew: one of that name was made or deleted
   void Touch();                // its size may have changed
   void Measure(float wrap);    // what was touched
   void Place(Vector2 corner);  // itself and all in it, once they are measured

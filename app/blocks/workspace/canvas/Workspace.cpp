@@ -44,11 +44,13 @@ Workspace& Workspace::Build(Node& parent, Box& over) {
 void Workspace::OnDestroy() { FieldTyping::End(); }
 
 // The words shown in fields may have changed.
-void Workspace::HearOptions(const std::string&) {
+void Workspace::HearOptions(const std::string& list) {
+  const bool ofVariables = list == "variables";
   for (const Ref<BlockStack>& stack : stacks_) {
     if (!stack) continue;
     for (const Own<BlockView>& head : stack->blocks) {
-      head->Each([](BlockView& block) {
+      head->Each([ofVariables](BlockView& block) {
+        if (ofVariables) block.ShowVariable();
         for (const BlockSlot& input : block.inputs) {
           if (input.parameter->type == ParameterType::DynamicDropdown) return block.Touch();
         }
