@@ -108,8 +108,15 @@ void LibraryBrowser::Build(Node& page) {
   body_ = list.content;
   Factory::Column(list.content, 18, {0, 12, 2, 12});
   PickBar(page);
-  lastView_.clear();
+  const std::string before = lastView_;
+  const Vector2 left = left_;
   Redraw(true);
+  if (before == lastView_ && left != Vector2()) {
+    Layout::Update();
+    scroll_->content()->SetAnchoredPosition(left);
+    scroll_->Settle();
+  }
+  scroll_->changed.Listen(this, [this](Vector2) { left_ = scroll_->content()->anchoredPosition(); });
 }
 
 bool LibraryBrowser::Renew() {
@@ -127,6 +134,7 @@ void LibraryBrowser::Reveal(const std::string& id) {
   search_.clear();
   sub_.clear();
   favouritesOnly_ = false;
+  left_ = {};
 }
 
 void LibraryBrowser::EmptyLibrary(Node& page) {

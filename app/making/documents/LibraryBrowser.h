@@ -95,6 +95,7 @@ class LibraryBrowser final : public Object {
   Ref<Box> body_, pickBar_;
   Ref<Label> pickCount_;
   Ref<ScrollView> scroll_;
+  Vector2 left_;  // where its list was
   Ref<QueltButton> tabs_[2], pickButton_, favouritesButton_;
 };
 

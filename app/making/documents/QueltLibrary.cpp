@@ -130,10 +130,13 @@ void QueltLibrary::Show(std::string_view wanted) {
 
 void QueltLibrary::FillPage() {
   const Section section(Find(current_));
+  const auto makeRoom = [&] {
+    navigation_->node().SetActive(!section->InStudio());
+    SetHeadAside(section->InStudio());
+  };
+  makeRoom();  // a list comes back to its place only at its own width
   section->Build(*page_);
-  const bool inStudio = section->InStudio();
-  navigation_->node().SetActive(!inStudio);
-  SetHeadAside(inStudio);
+  makeRoom();
 }
 
 void QueltLibrary::FillNavigation() {

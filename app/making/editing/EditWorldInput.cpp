@@ -132,7 +132,8 @@ bool EditWorldInput::GrabHandle(PressState& press, float reach) {
   press.anchor = gizmo_->Origin();
   if (!Handles.Begin(tool, axis,
                      {view_->Through(press.at), press.at, gizmo_->ReadPoints().Centre, press.before,
-                      gizmo_->Orientation(), -view_->node().forward()}))
+                      gizmo_->Orientation(), -view_->node().forward(),
+                      EditGizmoView::ScreenPixels / 2 * EditGizmoView::Reach() * view_->PixelSize().y / 1080}))
     return false;
   if (!press.pivot) group_.Begin(*session_);
   gizmo_->SetHeld(axis);

@@ -59,11 +59,11 @@ void QueltSceneLookPanel::OnFrame() {
     stale_ = true;
     return;
   }
-  if (const QueltSurround* sky = QueltSurround::Sky()) {
-    const QueltElementProps& now = sky->Props();
-    std::tuple look(now.tint, now.exposure, now.turn, now.blur);
-    if (look != skyLook_) stale_ = true;
-    skyLook_ = std::move(look);
+  const QueltSurround* sky = QueltSurround::Sky();
+  if (sky && sky->element() && !CreatorUI::InUse(*view_) && !PacedChanges::Waits(*sky->element())) {
+    const QueltElementProps& props = sky->Props();
+    const std::tuple look(props.exposure, props.turn, props.blur, Written(props.Tint()));
+    if (std::exchange(skyLook_, look) != look) stale_ = true;
   }
   if (std::exchange(stale_, false) || !(sky_ == QueltSurround::Sky())) Fill();
 }

@@ -42,7 +42,7 @@ class QueltSceneLookPanel : public CreatorPanel {
   Live<std::vector<std::function<void()>>> fills_;
   bool filling_ = false, stale_ = true;
   Ref<QueltSurround> sky_;
-  std::tuple<std::string, float, float, float> skyLook_;  // its own settings, as they are shown
+  std::tuple<float, float, float, std::string> skyLook_;  // of a picture that is the sky
   Ref<Node> view_;
   Ref<Box> page_;
 };

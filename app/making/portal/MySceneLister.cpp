@@ -77,10 +77,13 @@ void MySceneLister::OnClickListScenes(const SimpleTP& space) {
     view->ShowLevels();
     if (!space.Titre.empty()) view->Name(space.Titre);
   }
+  const auto* list = spawnContent->Above<ScrollView>();
+  if (std::exchange(listed_, false) && list) left_ = list->content()->anchoredPosition();
   QueltPool::ReleaseAll(spawnContent.Get());
   ShowEmpty(false);
   std::optional<int> id = Numbers::ParseInt(space.Id);
   if (!id) return;
+  if (*id != currentTPId) left_ = {};
   currentTPId = *id;
   isOwnSpace_ = space.OwnerId.empty() || !UserData::Instance || space.OwnerId == UserData::Instance->id;
   Ask(space.Id, ++load_).Forget();
@@ -112,6 +115,13 @@ Task<> MySceneLister::Ask(std::string space, int load) {
   EnableCanvas(true);
   if (!reply || !reply->success) co_return NotListed(reply ? reply->error : reply.why);
   for (TPScene& scene : reply->data.value_or(std::vector<TPScene>{})) Card(std::move(scene));
+  listed_ = true;
+  auto* list = spawnContent->Above<ScrollView>();
+  if (const Vector2 left = std::exchange(left_, {}); list && left != Vector2()) {
+    Layout::Update();
+    list->content()->SetAnchoredPosition(left);
+    list->Settle();
+  }
   ShowIfEmpty();
   if (createSceneBTN && !isOwnSpace_) createSceneBTN->node().SetActive(false);
 }

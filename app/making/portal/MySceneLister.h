@@ -53,7 +53,9 @@ class MySceneLister final : public PortalList {
   void Translate();
   Task<> AskAnew(int load);  // for the space, too
   void Card(TPScene scene);
-  int load_ = 0;         // answers to earlier ones are dropped
+  int load_ = 0;  // answers to earlier ones are dropped
+  bool listed_ = false;
+  Vector2 left_;         // where one was before the same scenes were asked for again
   std::string clicked_;  // the scene whose card was clicked last
   double clickedAt_ = 0;
   int64_t clickedIn_ = 0;  // the frame

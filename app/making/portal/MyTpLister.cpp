@@ -66,6 +66,8 @@ void MyTpLister::Activate() {
 
 void MyTpLister::Import() {
   if (!node().active()) return;
+  const auto* list = spawnContent->Above<ScrollView>();
+  if (list && built_ > 0) left_ = {mine_.front()->Id, built_, list->content()->anchoredPosition()};
   ClearContent();
   ImportTps();
 }
@@ -114,9 +116,17 @@ void MyTpLister::Show(std::vector<SimpleTP> spaces) {
   for (SimpleTP& space : spaces) mine_.push_back(std::make_shared<SimpleTP>(std::move(space)));
   ClearContent();
   BuildMore();
+  const Left left = std::exchange(left_, {});
+  const bool same = !mine_.empty() && mine_.front()->Id == left.first;
+  while (same && built_ < std::min(left.built, mine_.size())) BuildMore();
   if (auto* list = spawnContent->Above<ScrollView>()) {
     lazy_ = Ref<QueltLazyList>(QueltLazyList::Drive(list, {this, &MyTpLister::BuildMore}));
     if (lazy_) lazy_->hasMore = built_ < mine_.size();
+    if (same) {
+      Layout::Update();
+      list->content()->SetAnchoredPosition(left.at);
+      list->Settle();
+    }
   }
   ShowIfEmpty();
 }

@@ -60,6 +60,12 @@ class MyTpLister final : public PortalList {
   void Card(const std::shared_ptr<SimpleTP>& space);
   std::vector<std::shared_ptr<SimpleTP>> mine_;
   size_t built_ = 0;
+  struct Left {
+    std::string first;  // the newest space
+    size_t built = 0;
+    Vector2 at;
+  };
+  Left left_;     // where one was before it was asked for again
   int load_ = 0;  // answers to earlier ones are dropped
   Ref<Quelt::UI::QueltLazyList> lazy_;
 };

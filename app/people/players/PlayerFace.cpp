@@ -4,6 +4,7 @@
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltAvatarPortrait.h"
+#include "app/people/players/QueltMaterialize.h"
 #include "base/PerRoom.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
@@ -18,7 +19,7 @@ constexpr int PortraitSize = 96;                          // pixels
 constexpr Color PortraitWall{0.925f, 0.882f, 0.816f, 1};  // of the house
 
 struct Portrait {
-  std::string look;
+  Ref<Node> model;  // that was worn
   Own<RenderTarget> picture;
 };
 PerRoom<std::map<int32_t, Portrait>> portraits;
@@ -52,18 +53,22 @@ Box& PlayerFace::Add(Node& parent, RoomPlayer& player, float size) {
 
 void PlayerFace::OnEnable() { Run(Fetch()); }
 
-// One in each frame: a list of many people holds nothing up.
+// Avatars come later than people do, and change.
 Routine PlayerFace::Fetch() {
-  while (*lastPortrait == Clock::Frame()) co_await NextFrame();
-  const PlayerNetworkSetup* body = player_ ? AvatarOf(player_.Get()) : nullptr;
-  if (!body) co_return;
-  Portrait& face = portraits.Get()[player_->actor];
-  if (!face.picture || face.look != body->AvatarUrl()) {
-    *lastPortrait = Clock::Frame();
-    face = {body->AvatarUrl(), QueltAvatarPortrait::Take(body, PortraitWall, PortraitSize)};
+  for (;; co_await RealSeconds(1)) {
+    while (*lastPortrait == Clock::Frame()) co_await NextFrame();  // a list of many people holds nothing up
+    const PlayerNetworkSetup* body = player_ ? AvatarOf(player_.Get()) : nullptr;
+    if (!body || !body->model()) continue;
+    Portrait& face = portraits.Get()[player_->actor];
+    if (!face.picture || face.model.Get() != body->model()) {
+      const auto* shape = body->node().Get<QueltMaterializeRun>();
+      if (shape && shape->IsUnderWay()) continue;  // they may have no head yet
+      *lastPortrait = Clock::Frame();
+      face = {Ref<Node>(body->model()), QueltAvatarPortrait::Take(body, PortraitWall, PortraitSize)};
+    }
+    if (!face.picture) continue;
+    picture_->SetTexture(face.picture);
+    disc_->SetActive(true);
+    letters_->SetActive(false);
   }
-  if (!face.picture) co_return;
-  picture_->SetTexture(face.picture);
-  disc_->SetActive(true);
-  letters_->SetActive(false);
 }

@@ -36,6 +36,7 @@ class QueltMaterializeRun final : public Component {
   void Begin(PlayerNetworkSetup& who);
   void Arrive(PlayerNetworkSetup& who, Vector3 to);  // unseen until they are there
   void Stop();
+  bool IsUnderWay() const { return !dressed_.empty(); }
   void OnDisable() override { Stop(); }
 
  private:

@@ -110,8 +110,9 @@ void FilmWindow::BuildTransport(Node& card) {
   Widths(*clock_, 96, 20);
   Widths(QueltIconSprites::Make(row, "Sound", "volume_up", 20, {0.6f, 0.65f, 0.7f}), 20, 20);
   const auto* media = owner_->node().Get<QueltElementTraits>();
-  const SoundSource* voice = owner_->Film()->source.Get();
-  Slider& volume = Factory::Slider(row, "Volume", media ? media->LocalGain() : voice ? voice->volume : 1);
+  const FilmPlayer* film = owner_->Film();
+  const float gain = media ? media->LocalGain() : film && film->source ? film->source->volume : 1;
+  Slider& volume = Factory::Slider(row, "Volume", gain);
   Widths(volume, 150, 28);
   volume.changed.Listen(Action<float>(this, [this](float gain) {
     if (auto* heard = owner_ ? owner_->node().Get<QueltElementTraits>() : nullptr) return heard->SetLocalGain(gain);

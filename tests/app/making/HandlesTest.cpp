@@ -319,6 +319,16 @@ TEST(GizmoDrag, StepsAndWholeTurnsAddUp) {
   }
 }
 
+TEST(GizmoDrag, TheMiddleResizesAlikeWhereverItIsTaken) {
+  const Ray down{{0, 10, 0}, -Up};
+  EditGizmoDrag drag;
+  for (Vector2 grabbed : {Vector2{-4, 0}, Vector2{0, 0}, Vector2{3, 5}}) {
+    ASSERT_TRUE(drag.Begin(EditTool::Scale, GizmoAxis::Screen, {down, grabbed, {}, {{}, {}, One}, {}, Up, 100}));
+    ExpectNear(drag.Update(down, grabbed + Vector2{100, 0})->Scale, One * 2, "to the right");
+    ExpectNear(drag.Update(down, grabbed - Vector2{0, 100})->Scale, One * 0.5f, "down");
+  }
+}
+
 TEST(GizmoHits, TheNearestHandleWithinReachIsTaken) {
   GizmoHitPolicy::Points points;
   points.Centre = {500, 500};

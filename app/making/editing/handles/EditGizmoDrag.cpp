@@ -93,7 +93,7 @@ std::optional<EditPose> EditGizmoDrag::Update(const Ray& ray, Vector2 screen) {
   switch (tool_) {
     case EditTool::Move: return Move(ray);
     case EditTool::Rotate: return Turn(ray, screen);
-    case EditTool::Scale: return Scale(ray);
+    case EditTool::Scale: return Scale(ray, screen);
     default: return {};
   }
 }
@@ -152,21 +152,18 @@ std::optional<EditPose> EditGizmoDrag::Turn(const Ray& ray, Vector2 screen) {
 
 // ---- stretching
 
-std::optional<EditPose> EditGizmoDrag::Scale(const Ray& ray) const {
+std::optional<EditPose> EditGizmoDrag::Scale(const Ray& ray, Vector2 screen) const {
   EditPose pose = press_.Pose;
-  const auto factor = [](float from, float to) {
-    return std::abs(from) < 0.0001f ? 1 : std::max(to / from, MinimumScaleFactor);
-  };
   if (axis_ == GizmoAxis::Screen) {
-    const auto hit = OnPlane(ray, pose.Position, normal_);
-    if (!hit) return {};
-    const Vector3 from = grabbedPoint_ - pose.Position;
-    pose.Scale = pose.Scale * factor(from.Length(), Dot(*hit - pose.Position, from.Unit()));
+    // Twice as large with each arm's length to the right or up, wherever on the small middle one took hold.
+    const Vector2 way = screen - press_.Screen;
+    pose.Scale = pose.Scale * std::max(std::exp2((way.x + way.y) / press_.Arm), MinimumScaleFactor);
     return pose;
   }
   const auto along = AlongAxis(ray, pose.Position, normal_);
   if (!along) return {};
-  pose.Scale[int(axis_) - 1] *= factor(grabbedDistance_, *along);
+  if (std::abs(grabbedDistance_) >= 0.0001f)
+    pose.Scale[int(axis_) - 1] *= std::max(*along / grabbedDistance_, MinimumScaleFactor);
   return pose;
 }
 

@@ -18,6 +18,7 @@ class EditGizmoDrag {
     EditPose Pose;           // of the thing
     Quaternion Orientation;  // of the handles
     Vector3 TowardsCamera;
+    float Arm = 160;  // how long one is on the screen, in pixels
   };
   bool Begin(EditTool tool, GizmoAxis axis, const Press& press);  // false where nothing can be got hold of
   // None while the pointer says nothing that makes sense.
@@ -32,7 +33,7 @@ class EditGizmoDrag {
   bool BeginTurn();
   std::optional<EditPose> Move(const Ray& ray) const;
   std::optional<EditPose> Turn(const Ray& ray, Vector2 screen);
-  std::optional<EditPose> Scale(const Ray& ray) const;
+  std::optional<EditPose> Scale(const Ray& ray, Vector2 screen) const;
   std::optional<float> MeasureTurn(const Ray& ray) const;
   std::optional<float> MeasureTurnOnScreen(Vector2 screen) const;
 
