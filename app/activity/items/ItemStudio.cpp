@@ -257,7 +257,7 @@ void ItemStudio::AddGetting(Node& page) {
                     [this](const std::string& typed) {
                       float number = 0;
                       if (!UI::QueltNumbers::TryParse(typed, number)) return;
-                      Do([&](ItemDef& def) { def.stack = std::clamp(Numbers::RoundToInt(number), 1, 99); }, false);
+                      Do([&](ItemDef& def) { def.stack = std::clamp(Numbers::RoundToInt(number), 1, 99); });
                     }},
                    90, true, 36);
   turn("items.lookCloser", def().lookCloser, [](ItemDef& def, bool on) { def.lookCloser = on; });

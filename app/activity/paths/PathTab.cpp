@@ -288,8 +288,9 @@ void PathTab::AddPlace(Node& page, const StopDef& stop) {
   }
   words.push_back(QueltLoc::Get("paths.stop.ownSpot"));
   const auto linked = std::ranges::find(ids, stop.point.value_or(""));
+  const bool isGone = stop.Linked() && linked == ids.end();  // then each place can be chosen, its own spot, too
   CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "paths.stop.place", 110), words,
-                      static_cast<int>(linked - ids.begin()),
+                      isGone ? -1 : static_cast<int>(linked - ids.begin()),
                       {this, [this, ids](int chosen) {
                          ChangeStop(
                              [&](StopDef& changed) {

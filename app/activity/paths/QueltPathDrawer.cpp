@@ -279,12 +279,11 @@ void QueltPathDrawer::DropStop(size_t index, Vector3 place) {
   PathBlock block = path_->block();
   if (index >= block.stops.size()) return;
   StopDef& stop = block.stops[index];
-  if (!stop.Linked()) {
-    stop.SetOwn(place);
-    SavePath(block);
-  } else if (QueltPoint* point = QueltPoints::Get(*stop.point)) {
-    (*CreatorEdit::move)(point->element(), place, point->Facing()).Forget();
-  }
+  if (QueltPoint* point = stop.Linked() ? QueltPoints::Get(*stop.point) : nullptr)
+    return (*CreatorEdit::move)(point->element(), place, point->Facing()).Forget();
+  stop.point.reset();  // it may have been deleted
+  stop.SetOwn(place);
+  SavePath(block);
 }
 
 void QueltPathDrawer::SavePath(const PathBlock& block) {

@@ -244,7 +244,7 @@ void QueltRolePicker::Refresh() {
     chip.button->label->SetText(
         def->max > 0 ? QueltLoc::Get("players.picker.teamCount", {def->Name(), members, def->max}) : def->Name());
     chip.button->SetInteractable(IsOpenTeam(chip.team));
-    chip.button->SetSelected(chip.team == team_);
+    chip.button->SetSelected(chip.team == team);
   }
   for (const Card& card : cards_) {
     if (!card.node) continue;
@@ -275,14 +275,15 @@ void QueltRolePicker::Refresh() {
 
 void QueltRolePicker::RefreshConfirm() {
   const RoleDef* role = People::Setup().Role(role_);
-  const bool current = wanted_.change && role_ == People::RoleOf();
+  const bool sameRole = wanted_.change && role_ == People::RoleOf(),
+             current = sameRole && (team_.empty() || team_ == People::TeamOf());  // the team alone can change, too
   const bool needsTeam =
       wanted_.teams && People::Setup().HasTeams() && team_.empty() && People::TeamOf().empty() && !(role && role->host);
   confirm_->SetInteractable(role && !needsTeam && !asked_ && !current);
   confirm_->label->SetText(!role ? QueltLoc::Get("players.picker.choose")
-                                 : QueltLoc::Get(current          ? "players.picker.current"
-                                                 : wanted_.change ? "players.picker.become"
-                                                                  : "players.picker.be",
+                                 : QueltLoc::Get(current                       ? "players.picker.current"
+                                                 : wanted_.change && !sameRole ? "players.picker.become"
+                                                                               : "players.picker.be",
                                                  {role->Name()}));
   confirm_->Restyle();
 }

@@ -4,6 +4,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/LanguageRow.h"
 #include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
 
@@ -29,12 +30,17 @@ void FormRows::Choose(std::string_view key, const Choices& choices, std::string_
 void FormRows::Number(std::string_view key, float value, float least, float most, const Action<float>& changed,
                       std::string_view unitKey, std::string_view tipKey) const {
   Box& row = CreatorUI::LabelledRow(page_, key, width_, tipKey);
-  CreatorUI::Field(row, "", UI::QueltNumbers::Say(value, "0.##"),
-                   Action<const std::string&>([=](const std::string& typed) {
-                     float number = 0;
-                     if (UI::QueltNumbers::TryParse(typed, number)) changed(std::clamp(number, least, most));
-                   }),
-                   90, true, 36);
+  const auto say = [](float number) { return UI::QueltNumbers::Say(number, "0.##"); };
+  TextField& field = CreatorUI::Field(row, "", say(value), {}, 90, true, 36);
+  const auto kept = std::make_shared<float>(value);
+  field.ended.Listen(Action<const std::string&>(&field, [=, &field](const std::string& typed) {
+    if (!field.altered()) return;
+    float number = 0;
+    const bool isNumber = UI::QueltNumbers::TryParse(typed, number);
+    if (isNumber) *kept = std::clamp(number, least, most);
+    field.SetQuietly(say(*kept));  // what counts, also where more was typed than there may be
+    if (isNumber) changed(*kept);
+  }));
   if (!unitKey.empty()) CreatorUI::Label(row, unitKey, TextRole::BodySmall, ColorRole::TextSecondary);
 }
 

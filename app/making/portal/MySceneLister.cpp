@@ -162,6 +162,8 @@ void MySceneLister::OnClickReturn() {
   if (windowsManager) windowsManager->ShowTpListInterface();
 }
 void MySceneLister::OnClickDeleteScene(SceneElement& card) {
+  // It would go on offering ways into a scene that is gone.
+  if (auto* sheet = view && view->levels ? view->levels->Get<QueltMySceneSheet>() : nullptr) sheet->Hide();
   Delete(card.node(), {card.sceneData->Id.value_or(""), card.sceneData->Titre.value_or(""), "levels.deleteTitle",
                        "levels.deleteMessage", "/scenes/Delete", std::to_string(currentTPId)})
       .Forget();

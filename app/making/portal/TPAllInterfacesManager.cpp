@@ -76,8 +76,10 @@ void TPAllInterfacesManager::ShowSceneList(int space) {
 void TPAllInterfacesManager::ShowSceneList(const SimpleTP& space) {
   HideInterfaces();
   SceneLister->node().SetActive(true);
-  SceneLister->OnClickListScenes(space);
   if (space.Id != opened_.Id || !space.Titre.empty()) opened_ = space;
+  SimpleTP listed = space;
+  listed.OwnerId = opened_.OwnerId;  // forms know no more than its number
+  SceneLister->OnClickListScenes(listed);
   *ComingHome::to = Action<>([opened = opened_] {
     if (TPAllInterfacesManager* portal = Choose()) portal->ShowSceneList(opened);
   });

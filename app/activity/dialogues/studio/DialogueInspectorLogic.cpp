@@ -158,7 +158,8 @@ void DialogueInspector::OutcomeFields(Node& page, const DialogueCondition& condi
     return;
   }
   outcomes.insert(outcomes.begin(), QueltLoc::Get("dialogues.condition.anyOutcome"));
-  CreatorUI::Dropdown(row, outcomes, condition.outcome.empty() ? 0 : CreatorLists::PlaceIn(outcomes, condition.outcome),
+  CreatorUI::Dropdown(row, outcomes,
+                      condition.outcome.empty() ? 0 : CreatorLists::PlaceIn(outcomes, condition.outcome, -1),
                       {this, [this, outcomes](int picked) {
                          ChangeCondition([&](DialogueCondition& open) {
                            open.outcome = picked == 0 ? "" : outcomes[static_cast<size_t>(picked)];

@@ -28,7 +28,7 @@ void DialoguesSection::Complete(LibraryBrowser::Setup& setup) {
   setup.menu = [](const std::string& id) -> LibraryBrowser::Menu {
     if (!QueltCreatorNet::Online()) return {};
     return {QueltContextMenu::Item::Keyed("dialogues.card.start", "play_arrow", Action<>([id] {
-                                            if (auto dialogue = DialogueLibrary::FindMine(id))
+                                            if (auto dialogue = DialogueLibrary::Library().FindHere(id))
                                               DialoguePreview::Start(*dialogue);
                                           }))};
   };

@@ -251,9 +251,12 @@ void MotionUpload::BuildChecks() {
   AddCheck(QueltMotionImport::Loop, once ? "anim.upload.check.once" : "anim.upload.check.loop", "");
 }
 
+// Its list of takes stays where it was scrolled to.
 void MotionUpload::BuildSide() {
-  if (!side_) return;
-  CreatorUI::Clear(*side_);
+  if (side_) CreatorUI::Refill(*side_, {this, &MotionUpload::FillSide});
+}
+
+void MotionUpload::FillSide() {
   BuildChecks();
   if (!result_.failKey.empty()) {
     CreatorUI::Label(*side_, result_.failKey, TextRole::Body, ColorRole::Danger).SetWrap(true);

@@ -41,6 +41,7 @@ class MotionUpload final : public Object {
   void BuildStage();
   void BuildPickArea(Node& stage);
   void BuildSide();
+  void FillSide();
   void BuildChecks();
   void BuildTakes();
   void AddCheck(QueltMotionImport::Step step, std::string_view key, const std::string& detail);
