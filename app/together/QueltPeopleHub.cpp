@@ -8,6 +8,7 @@
 #include "app/together/invites/QueltInviteCard.h"
 #include "app/together/invites/QueltInviteSendSheet.h"
 #include "base/Text.h"
+#include "engine/interface/controls/ScrollView.h"
 
 namespace Quelt::Social {
 
@@ -118,6 +119,7 @@ void QueltPeopleHub::Build(Tab tab) {
 void QueltPeopleHub::Show(int tab) {
   at_ = tab;
   CreatorUI::Clear(*modal_->body);
+  if (ScrollView* view = modal_->body->node().Above<ScrollView>()) view->SetPosition({0, 1});
   if (Current() == Tab::Friends) BuildAddForm();
   list_ = CreatorUI::Column(*modal_->body, "List", 10).node();
   Counts();

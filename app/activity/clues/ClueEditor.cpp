@@ -131,27 +131,29 @@ void AddPicture(Node& card, const Shared& open) {
     names.push_back(QueltLoc::Get(key));
     values.emplace_back(value);
   };
-  const bool chosen = open->clue.HasChosenPicture();
   if (open->edit.hasPicture) offer("kit.clue.picture.source", ClueDef::PictureSource);
   offer("kit.clue.picture.none", ClueDef::PictureNone);
-  offer(chosen ? "kit.clue.picture.chosen" : "kit.clue.picture.library", "library");
-  const auto now = std::ranges::find(values, open->clue.picture);
-  const int shown = static_cast<int>(chosen                ? values.size() - 1
-                                     : now == values.end() ? 0
-                                                           : static_cast<size_t>(now - values.begin()));
+  if (open->clue.HasChosenPicture()) offer("kit.clue.picture.chosen", open->clue.picture.c_str());
+  offer("kit.clue.picture.library", "library");
+  const auto placeNow = [open, values] {
+    const auto now = std::ranges::find(values, open->clue.picture);
+    return now == values.end() ? 0 : static_cast<int>(now - values.begin());
+  };
   Box& row = CreatorUI::LabelledRow(card, "kit.clue.picture", LabelWidth);
-  CreatorUI::Dropdown(row, names, shown, [open, values](int picked) {
+  DropDown& list = CreatorUI::Dropdown(row, names, placeNow(), {});
+  list.changed.Listen(Action<int>(&list, [&list, open, values, placeNow](int picked) {
     if (picked + 1 < static_cast<int>(values.size())) {
       open->clue.picture = values[static_cast<size_t>(picked)];
       open->Save();
       return;
     }
+    list.SetQuietly(placeNow());  // until another one is chosen
     CreatorMediaPicker::Pick("IMG", [open](const std::string& link, const std::string&) {
       open->clue.picture = link;
       open->Save();
       open->edit.redraw();
     });
-  });
+  }));
 }
 
 void AddId(Node& card, const Shared& open) {

@@ -43,6 +43,7 @@ void MakeBoard(RuntimeMadeObject& object, const ObjectRole::Done& done) {
 DocBoardTab::DocBoardTab() : FeatureTab(DocBoardBlock::Block, "docs.board.tab") {
   QueltDocs::Library().MineChanged.Listen(this, &DocBoardTab::Renew);
   QueltDocs::PdfsChanged->Listen(this, &DocBoardTab::Renew);
+  QueltLoc::Changed().Listen(this, &DocBoardTab::Renew);
 }
 
 void DocBoardTab::Register() {
@@ -73,6 +74,7 @@ Task<> DocBoardTab::Ask() {
   const std::optional<std::vector<QueltDocs::Pdf>> pdfs = co_await QueltDocs::Pdfs();
   if (!self) co_return;
   asking_ = false;
+  misses_ = !pdfs;
   std::vector<Choice> choices;
   const auto add = [&](std::string reference, const std::string& name, const char* kind) {
     choices.push_back({std::move(reference), name + " (" + QueltLoc::Get(kind) + ")"});
@@ -92,7 +94,7 @@ Task<> DocBoardTab::Ask() {
 // ---- the page
 
 void DocBoardTab::Show(Node& page, QueltDocBoard& board) {
-  if (!choices_) Ask().Forget();
+  if (!choices_ || misses_) Ask().Forget();
   const DocBoardBlock& block = board.block();
   AddDocument(page);
   CreatorUI::Field(CreatorUI::LabelledRow(page, "docs.board.page", Labels), "", UI::QueltNumbers::Say(block.page, "0"),

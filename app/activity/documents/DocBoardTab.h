@@ -24,7 +24,7 @@ class DocBoardTab final : public FeatureTab<QueltDocBoard> {
     std::string reference, label;
   };
   std::optional<std::vector<Choice>> choices_;  // none while they are on their way
-  bool asking_ = false;
+  bool asking_ = false, misses_ = false;        // misses: the PDFs couldn't be had
 };
 
 }  // namespace Quelt::Creator

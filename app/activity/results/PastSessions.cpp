@@ -573,7 +573,7 @@ void PastSessions::DrawQuizzes() {
 void PastSessions::OpenPlayer(int64_t user) {
   player_ = user;
   record_.reset();
-  DrawSession();
+  DrawPlayers();  // the page stays where it is
   DrawRecord();
   LoadEvents(user).Forget();
 }

@@ -101,8 +101,9 @@ void WebViewData::BeginSession() {
   if (!forAll_.empty() && byLearner_) SetForAll("");
 }
 
+// The same address again is another try, if its page has failed.
 void WebViewData::Show(const std::string& link) {
-  if (std::exchange(link_, link) == link) return;
+  if (std::exchange(link_, link) == link && (link.empty() || screenWebView_->picture())) return;
   if (link.empty()) {
     picture_->node().SetActive(false);
     screenWebView_->Close();

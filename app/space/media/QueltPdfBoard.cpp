@@ -110,7 +110,9 @@ bool QueltPdfBoard::Turn(int target) {
 }
 
 void QueltPdfBoard::BeginAnew() {
-  if (Ready() && Page() != 1) Tell(1);
+  if (!Ready()) return;
+  const int first = std::clamp(Props().page, 1, Count());
+  if (Page() != first) Tell(first);
 }
 
 void QueltPdfBoard::Tell(int target) {

@@ -99,7 +99,10 @@ void ChatBotManager::OnDestroy() {
 BotFollow* ChatBotManager::botFollow() const { return body_ ? body_->Get<BotFollow>() : nullptr; }
 
 void ChatBotManager::OnBlock() {
-  if (look_ < 0) OnClickSpawnAvatar(block().look);
+  if (look_ < 0) {
+    window_->ShowLooks(static_cast<int>(avatarsLinks.size()), block().look);
+    OnClickSpawnAvatar(block().look);
+  }
 }
 
 // ---- what it looks like
