@@ -113,8 +113,9 @@ LabDice::Thrown LabDice::Read(const Json& roll) {
   return thrown;
 }
 
-void LabDice::OnLab(LabObject& lab, const LabChange&) {
+void LabDice::OnLab(LabObject& lab, const LabChange& change) {
   Build();
+  if (change.Has("total") && !tumbles_) Show();  // as a sum, or one by one
   if (Personal()) return;
   const Json& roll = lab.State(RollState);
   Thrown thrown = roll.is_object() ? Read(roll) : Thrown();  // nothing rolled, or all was put back

@@ -25,6 +25,7 @@ void LabSceneWindow::Open() {
     instance_ = Scenes::Kept().Add("QueltLabScene").Add<LabSceneWindow>();
     LabScene::Changed->Listen(instance_.Get(), &LabSceneWindow::Follow);
     LabState::Changed->Listen(instance_.Get(), &LabSceneWindow::ListSnapshots);
+    LabSubstances::Changed->Listen(instance_.Get(), &LabSceneWindow::FollowSubstances);
   }
   instance_->Show();
 }
@@ -42,6 +43,7 @@ void LabSceneWindow::Show() {
   name_.clear();
   CreatorUI::Refill(*modal_->body, {this, &LabSceneWindow::Fill});
   modal_->Show(true);
+  (*LabSubstances::Offering)();
 }
 
 void LabSceneWindow::Fill() {
@@ -58,6 +60,11 @@ void LabSceneWindow::Fill() {
 void LabSceneWindow::Follow() {
   if (modal_ && Record::Write(shown_) != Record::Write(LabScene::Settings()))
     CreatorUI::Refill(*modal_->body, {this, &LabSceneWindow::Fill});
+}
+
+// One's own come a moment later, from the library.
+void LabSceneWindow::FollowSubstances() {
+  if (modal_ && listed_ != LabSubstances::All().size()) CreatorUI::Refill(*modal_->body, {this, &LabSceneWindow::Fill});
 }
 
 template <class F>
@@ -143,7 +150,13 @@ void LabSceneWindow::ShowSnapshots(const std::vector<LabState::Snap>* snapshots)
                            }},
                           ControlSize::Small);
     CreatorUI::IconButton(row, "Delete", "delete", "lab.snap.delete",
-                          {this, [id = snap.id] { LabState::DeleteSnapshot(id); }}, ControlSize::Small);
+                          {this,
+                           [id = snap.id] {
+                             LabState::DeleteSnapshot(id, [](bool gone) {
+                               if (!gone) QueltToasts::ShowKey("lab.snap.deleteFailed", ToastKind::Warning, 3.5f);
+                             });
+                           }},
+                          ControlSize::Small);
   }
 }
 
@@ -164,6 +177,7 @@ void LabSceneWindow::AddSubstances(Node& page) {
   CreatorUI::Label(page, "lab.scene.substances", TextRole::BodyStrong);
   CreatorUI::Hint(page, "lab.scene.substances.hint").SetWrap(true);
   Box& grid = CreatorUI::Grid(page, "Subs", {280, 40}, 8);
+  listed_ = LabSubstances::All().size();
   EachOffered(shown_, [&](const SubstanceDef& one, bool offered) {
     QueltButton& button = CreatorUI::Button(grid, "", ButtonVariant::Secondary, offered ? "check" : "",
                                             {this, [this, id = one.id] { Toggle(id); }}, ControlSize::Small);

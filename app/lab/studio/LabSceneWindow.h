@@ -18,6 +18,7 @@ class LabSceneWindow final : public Component {
   void Show();
   void Fill();
   void Follow();
+  void FollowSubstances();
   template <class F>
   void Change(F change);
   void AddReadings(Node& page);
@@ -32,6 +33,7 @@ class LabSceneWindow final : public Component {
   static inline Only<LabSceneWindow> instance_;
   Own<Creator::CreatorModal> modal_;
   LabSceneSettings shown_;
+  size_t listed_ = 0;  // substances that were known when the list was built
   Ref<Node> snapshots_;
   std::string name_;  // of the next snapshot
 };

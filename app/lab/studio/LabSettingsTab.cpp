@@ -2,6 +2,7 @@
 
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabEdit.h"
+#include "app/lab/core/LabScene.h"
 #include "app/lab/core/LabTurn.h"
 #include "app/lab/studio/LabSceneWindow.h"
 #include "app/lab/studio/LabSnap.h"
@@ -16,7 +17,10 @@ bool LabSettingsTab::Applies(const RuntimeMadeObject& object) const { return obj
 
 std::string LabSettingsTab::Said(const RuntimeMadeObject& object) const {
   const auto* lab = object.node().Get<LabObject>();
-  return lab ? Record::Write(lab->Block(), Record::Blocks) : "";
+  if (!lab) return "";
+  std::string said = Record::Write(lab->Block(), Record::Blocks);
+  for (const std::string& offered : LabScene::Settings().substances) said += " " + offered;
+  return said;
 }
 
 void LabSettingsTab::Build(Node& page, RuntimeMadeObject& object) {

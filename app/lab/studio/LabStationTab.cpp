@@ -38,21 +38,19 @@ void LabStationTab::Build(Node& page, RuntimeMadeObject& object) {
 
 void LabStationTab::AddCopies(Node& page, LabStation& station) {
   CreatorUI::Label(page, "lab.station.duplicate", TextRole::BodyStrong);
-  auto row = [&](const char* key, float now, const Action<float>& changed) {
+  auto row = [&]<class T>(const char* key, T StationCopies::* value, float least, float most) {
     Box& line = CreatorUI::LabelledRow(page, key, 170);
-    TextField& field = CreatorUI::Field(line, "", UI::QueltNumbers::Say(now, "0.##"), {}, 90, true);
-    field.ended.Listen(Action<const std::string&>(&field, [changed](const std::string& typed) {
+    const auto shown = [this, value] { return UI::QueltNumbers::Say(static_cast<float>(copies_.*value), "0.##"); };
+    TextField& field = CreatorUI::Field(line, "", shown(), {}, 90, true);
+    field.ended.Listen(Action<const std::string&>(&field, [=, this, &field](const std::string& typed) {
       float number = 0;
-      if (UI::QueltNumbers::TryParse(typed, number)) changed(number);
+      if (UI::QueltNumbers::TryParse(typed, number)) copies_.*value = static_cast<T>(std::clamp(number, least, most));
+      field.SetQuietly(shown());  // it says what counts
     }));
   };
-  auto whole = [this](int StationCopies::* field, int most) {
-    return Action<float>(
-        this, [this, field, most](float typed) { copies_.*field = std::clamp(Numbers::ToInt(typed), 1, most); });
-  };
-  row("lab.station.copies", static_cast<float>(copies_.count), whole(&StationCopies::count, 40));
-  row("lab.station.columns", static_cast<float>(copies_.columns), whole(&StationCopies::columns, 20));
-  row("lab.station.gap", copies_.gap, {this, [this](float typed) { copies_.gap = std::clamp(typed, 0.0f, 5.0f); }});
+  row("lab.station.copies", &StationCopies::count, 1, 40);
+  row("lab.station.columns", &StationCopies::columns, 1, 20);
+  row("lab.station.gap", &StationCopies::gap, 0, 5);
   CreatorUI::Button(page, "lab.station.duplicateGo", ButtonVariant::Primary, "content_copy",
                     {&station, [this, &station] { copies_.Make(station); }});
 }

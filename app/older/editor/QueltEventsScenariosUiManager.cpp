@@ -214,7 +214,7 @@ void QueltEventsScenariosUiManager::RefreshEventsList() {
   startEventsBtn_->ShowPicture(runs ? "stop" : "play_arrow");
   showInfoBtn_->node().SetActive(runs && studio_->tab() == "tasks");
   const std::vector<QueltEventTriggerTimed> tasks = QueltEventsScenarios::queltOrderedEventsList();
-  std::string said = "-";
+  std::string said = std::string(QueltLoc::Language()) + "\n";
   for (const QueltEventTriggerTimed& task : tasks) {
     const auto event = Events::Find(task.event);
     said +=

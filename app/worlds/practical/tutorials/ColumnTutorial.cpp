@@ -18,12 +18,14 @@ bool ColumnTutorial::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
                                     infoTp::AjoutDansTube};
   const char* from[]{Solution, Solution, Clean, Clean};
   const int step = Etape() - 1;
-  if (Finished() || etape.type_etape != wanted[step]) return false;
   const bool draws = etape.type_etape == infoTp::AjoutDansPipette;
+  // What was drawn may have ended in the bin, or with its tip: then it is drawn again.
+  const bool fits = !Finished() && etape.type_etape == wanted[step];
+  if (Finished() || (!fits && !draws)) return false;
   if (draws && etape.nomDepart.front() != from[step]) return false;
   infoTp::Etape becomes;
   becomes.setUpNom(from[step], Clean, "");
   if (!(draws ? pipette_->applyRemove() : pipette_->applyAjoute(becomes))) return false;
-  GoTo(Etape() + 1);
+  if (fits) GoTo(Etape() + 1);
   return true;
 }

@@ -20,6 +20,8 @@ void PipetteTutorial::OnFrame() {
 
 bool PipetteTutorial::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
   const bool draws = Etape() == 4 && etape.type_etape == infoTp::AjoutDansPipette && etape.quantiter == Volume;
+  // What was drawn may have ended in the bin, or with its tip.
+  if (Etape() == 5 && etape.type_etape == infoTp::AjoutDansPipette) return pipette_->applyRemove();
   const bool gives = Etape() == 5 && etape.type_etape == infoTp::AjoutDansTube;
   infoTp::Etape becomes;
   becomes.setUpNom(Solution, Solution, "");
