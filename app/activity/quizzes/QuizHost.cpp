@@ -9,6 +9,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
+#include "app/room/ClosesWithRoom.h"
 #include "app/room/RoomTool.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Clock.h"
@@ -147,6 +148,7 @@ void QuizHost::Show() {
   if (!modal_) {
     modal_ = CreatorUI::MakeModal("QueltQuizHost", "quiz.host.title", Width, Most, true, CanvasOrder);
     modal_->Closing.Listen(this, [this] { modal_->Show(false); });
+    ClosesWithRoom(*modal_);
   }
   Draw();
   modal_->Show(true);

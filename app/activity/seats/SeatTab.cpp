@@ -202,9 +202,10 @@ void SeatTab::AddExact(Node& fold, int place) {
     shown = Numbers::Round(shown);
     CreatorUI::Field(CreatorUI::LabelledRow(fold, key, 150), "", Numbers::Format(shown, "0"),
                      {this,
-                      [this, place, shown, set](const std::string& typed) {
+                      [this, place, last = std::make_shared<float>(shown), set](const std::string& typed) {
                         float value = 0;
-                        if (!UI::QueltNumbers::TryParse(typed, value) || std::abs(value - shown) < 0.001f) return;
+                        if (!UI::QueltNumbers::TryParse(typed, value) || std::abs(value - *last) < 0.001f) return;
+                        *last = value;
                         Edit([&](SeatBlock& block) {
                           if (static_cast<size_t>(place) < block.places.size())
                             set(block.places[static_cast<size_t>(place)], value);

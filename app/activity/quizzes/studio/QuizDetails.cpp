@@ -49,7 +49,7 @@ std::string QuizDetails::Shape() const {
   const QuizDef& quiz = studio_->quiz();
   std::string shape = studio_->selected() + "|" + studio_->language() + "|" + quiz.kind;
   for (const QuizSection& section : quiz.sections) shape += "|" + section.id;
-  if (const QuizItem* item = studio_->Item()) return shape + "|" + item->type;
+  if (const QuizItem* item = studio_->Item()) return shape + "|" + item->type + "|" + QuizParts::SectionOf(quiz, *item);
   if (const auto place = studio_->Link()) {
     const QuizLink& link = quiz.links[*place];
     shape += "|" + link.when.kind + link.from.value_or("") + std::to_string(quiz.links.size());
