@@ -21,7 +21,8 @@ constexpr size_t LongestTitle = 60;
 // ---- the page of a hunt
 
 std::string HuntTab::Said(const RuntimeMadeObject& object) const {
-  return FeatureTab::Said(object) + language_ + std::to_string(QueltItem::Present().size());
+  return FeatureTab::Said(object) + language_ + std::to_string(QueltItem::Present().size()) +
+         (QueltItems::Library().MineRead() ? "|read" : "");  // with what one may look for
 }
 
 template <class F>

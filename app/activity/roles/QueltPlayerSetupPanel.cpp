@@ -76,6 +76,11 @@ int PlacesIn(const std::string& typed) {
 
 std::string PlacesShown(int places) { return places > 0 ? std::to_string(places) : std::string(); }
 
+void ShowWhatCounts(TextField& places) {
+  places.ended.Listen(Action<const std::string&>(
+      &places, [&places](const std::string& typed) { places.SetQuietly(PlacesShown(PlacesIn(typed))); }));
+}
+
 void InEveryLanguage(LocText& text, std::string_view key,
                      const std::function<std::string(std::string_view)>& argument) {
   for (const auto& language : QueltLoc::Available) {
@@ -365,11 +370,11 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
   CreatorUI::Swatches(CreatorUI::LabelledRow(body, "players.team.colour", 130),
                       {CreatorUI::Palette.begin(), CreatorUI::Palette.end()}, team->color,
                       {this, [change](const std::string& colour) { change([&](TeamDef& to) { to.color = colour; }); }});
-  CreatorUI::Field(
+  ShowWhatCounts(CreatorUI::Field(
       CreatorUI::LabelledRow(body, "players.team.max", 130, "players.team.max.tip"), "players.team.maxNone",
       PlacesShown(team->max),
       {this, [change](const std::string& typed) { change([&](TeamDef& to) { to.max = PlacesIn(typed); }); }}, 120,
-      true);
+      true));
   CreatorUI::Button(*team_->footer, "players.team.delete", ButtonVariant::Ghost, "delete",
                     {this, [this, id] { DeleteTeam(id).Forget(); }});
   CreatorUI::Spring(*team_->footer);

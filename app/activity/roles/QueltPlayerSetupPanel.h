@@ -77,6 +77,7 @@ class QueltPlayerSetupPanel final : public SetupWindow<QueltPlayerSetupPanel, Pl
 // The number in a field for places: a whole one from 0 to 999.
 int PlacesIn(const std::string& typed);
 std::string PlacesShown(int places);
+void ShowWhatCounts(TextField& places);  // also where more was typed than there may be
 void InEveryLanguage(LocText& text, std::string_view key,
                      const std::function<std::string(std::string_view)>& argument = {});
 

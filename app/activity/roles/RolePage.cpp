@@ -74,17 +74,22 @@ void Panel::BuildRole(Node& body, Node& footer) {
   Box& head = CreatorUI::Row(body, "Head", 10, 44);
   CreatorUI::Button(head, "players.role.back", ButtonVariant::Ghost, "arrow_back", back, ControlSize::Small);
   CreatorUI::Dot(head, role.Colour(), 26, false);
-  CreatorUI::Field(head, "players.role.namePlaceholder", role.Name(),
-                   {this,
-                    [this](const std::string& typed) {
-                      RoleDef* now = Role();
-                      if (!now || Text::IsBlank(typed)) return;
-                      now->name.Set(Text::Trim(typed));
-                      modal_->title->SetText(now->Name());
-                      if (tags_) tags_->SetOptions(TagOptions(*now));
-                      Changed();
-                    }},
-                   320);
+  TextField& name = CreatorUI::Field(head, "players.role.namePlaceholder", role.Name(),
+                                     {this,
+                                      [this](const std::string& typed) {
+                                        RoleDef* now = Role();
+                                        if (!now || Text::IsBlank(typed)) return;
+                                        now->name.Set(Text::Trim(typed));
+                                        modal_->title->SetText(now->Name());
+                                        if (tags_) tags_->SetOptions(TagOptions(*now));
+                                        Changed();
+                                      }},
+                                     320);
+  // A role has a name: an emptied field says the one that it keeps.
+  name.ended.Listen(Action<const std::string&>(&name, [this, id = role_, field = &name](const std::string& typed) {
+    const RoleDef* kept = draft_->Role(id);
+    if (kept && Text::IsBlank(typed)) field->SetQuietly(kept->Name());
+  }));
   CreatorUI::Spring(head);
   CreatorUI::Choice(
       head, "Tabs",
@@ -143,10 +148,10 @@ void Panel::BuildLook(Node& page) {
   Box& places = CreatorUI::LabelledRow(page, "players.role.places", Labels, "players.role.places.tip");
   const auto field = [&](std::string_view key, int value, int RoleLimit::* limit) {
     CreatorUI::Label(places, key, TextRole::BodySmall, ColorRole::TextSecondary);
-    CreatorUI::Field(
+    ShowWhatCounts(CreatorUI::Field(
         places, "players.role.places.any", PlacesShown(value),
         {this, Sets(*this, [limit](RoleDef& to, const std::string& typed) { to.limit.*limit = PlacesIn(typed); })}, 120,
-        true);
+        true));
   };
   field("players.role.places.room", role.limit.room, &RoleLimit::room);
   if (draft_->HasTeams()) field("players.role.places.perTeam", role.limit.perTeam, &RoleLimit::perTeam);

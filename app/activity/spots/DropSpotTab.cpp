@@ -58,7 +58,14 @@ void DropSpotTab::Register() {
                               .lineFor = say("roles.dropSpot.line", "roles.receives.line")});
 }
 
-std::string DropSpotTab::Said(const RuntimeMadeObject& object) const { return FeatureTab::Said(object) + language_; }
+// Items that one may choose are read later, and so are the names of those of others.
+std::string DropSpotTab::Said(const RuntimeMadeObject& object) const {
+  std::string said = FeatureTab::Said(object) + language_ + (QueltItems::Library().MineRead() ? "|read" : "");
+  if (const auto* spot = object.node().Get<QueltDropSpot>()) {
+    for (const std::string& type : spot->block().accepts.types) said += "|" + QueltItems::NameOf(type);
+  }
+  return said;
+}
 
 template <class F>
 void DropSpotTab::Change(F change) {

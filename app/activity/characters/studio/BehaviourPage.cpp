@@ -67,9 +67,11 @@ void BehaviourPage::Slide(Node& card, const std::string& key, Range range, float
 // ---- a conversation
 
 void BehaviourPage::BuildTalking(Node& card) {
-  DialogueRow::Build(
-      card, LabelWidth, studio_->character(), behaviour().dialogue,
-      {this, [this](const std::string& picked) { Do([&](CharacterBehaviour& open) { open.dialogue = picked; }); }});
+  DialogueRow::Build(card, LabelWidth, studio_->character(), behaviour().dialogue,
+                     {this, [this](const std::string& picked) {
+                        Do([&](CharacterBehaviour& open) { open.dialogue = picked; });
+                        Rebuild();  // the buttons beside it are for this one, and a new one is chosen without the list
+                      }});
   CreatorUI::Hint(card, "characters.talking.hint", {studio_->character().Name()});
 }
 
