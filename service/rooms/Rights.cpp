@@ -67,7 +67,6 @@ const Rights& Rights::Standard() {
       {Call, "ChangeAngle", Edit, All},
       {Call, "RpcFrozenPose", Edit, Own},  // where it belongs
       {Call, "RpcCurrentPose", Edit, Own},
-      {Call, "*NetworkGrabbing", Edit, Own},
       {Call, "RPC_Set_Media_*", All},
       {Call, "RPC_Media_Command", All},
       {Call, "RPC_Clip_States", All},

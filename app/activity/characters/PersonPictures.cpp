@@ -47,12 +47,14 @@ Task<Own<Sprite>> PersonPictures::Of(std::string look) {
   return pictures.Get()[std::move(look)] = picture;
 }
 
-FaceDisc::Picture PersonPictures::Face(const std::string& name) {
-  const QueltCharacter* character = QueltCharacter::Get(name);
-  if (!character || !character->Def()) return {};
-  const CharacterDef& who = *character->Def();
+FaceDisc::Picture PersonPictures::For(const CharacterDef& who) {
   if (!who.thumb.empty()) return [link = who.thumb] { return CreatorPictures::Get(link); };
   return [look = who.body.File()] { return Of(look); };
+}
+
+FaceDisc::Picture PersonPictures::Face(const std::string& name) {
+  const QueltCharacter* character = QueltCharacter::Get(name);
+  return character && character->Def() ? For(*character->Def()) : FaceDisc::Picture();
 }
 
 }  // namespace Quelt::Creator

@@ -3,13 +3,15 @@
 
 namespace Quelt::Creator {
 
+struct CharacterDef;
+
 // Portraits of the people who come with the program. Each is taken when somebody first looks at it, one after the
 // other.
 struct PersonPictures {
   static constexpr int Size = 160;
-  static Task<Own<Sprite>> Of(std::string look);  // as avatars are named; none if they can't be had
-  // Of a character of the scene: the one that its maker has taken, or a new one.
-  static FaceDisc::Picture Face(const std::string& name);
+  static Task<Own<Sprite>> Of(std::string look);           // as avatars are named; none if they can't be had
+  static FaceDisc::Picture For(const CharacterDef& who);   // the one that its maker has taken, or a new one
+  static FaceDisc::Picture Face(const std::string& name);  // of a character of the scene
 };
 
 }  // namespace Quelt::Creator

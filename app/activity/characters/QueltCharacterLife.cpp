@@ -305,9 +305,8 @@ void QueltCharacterLife::FetchVoices() {
   int count = 0;
   for (const CharacterPhrase& phrase : def->phrases) {
     for (const PhraseVariant& variant : phrase.variants) {
-      const auto sound = variant.sound.find(QueltSpeech::LanguageFor(variant.text, variant));
-      if (sound != variant.sound.end() && !sound->second.empty() && count++ < Most)
-        QueltVoices::Load(sound->second).Forget();
+      std::string voice = QueltVoices::LinkOf(variant, QueltSpeech::LanguageFor(variant.text, variant));
+      if (!voice.empty() && count++ < Most) QueltVoices::Load(std::move(voice)).Forget();
     }
   }
 }

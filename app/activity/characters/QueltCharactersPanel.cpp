@@ -4,7 +4,6 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/studio/CharactersSection.h"
-#include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/making/documents/QueltOrganizer.h"
@@ -62,12 +61,10 @@ std::vector<CreatorPanel::Entry> QueltCharactersPanel::Entries() {
 
 namespace {
 
-// The photo that its maker has taken, else its face. Bodies that would first have to be downloaded show none.
+// None for bodies that would first have to be downloaded.
 FaceDisc::Picture PictureOf(const CharacterDef& character) {
-  if (!character.thumb.empty()) return [link = character.thumb] { return CreatorPictures::Get(link); };
-  std::string look = character.body.File();
-  if (!look.starts_with(QueltAvatarDefaults::AvatarUrl)) return {};
-  return [look = std::move(look)] { return PersonPictures::Of(look); };
+  const bool isHere = !character.thumb.empty() || character.body.File().starts_with(QueltAvatarDefaults::AvatarUrl);
+  return isHere ? PersonPictures::For(character) : FaceDisc::Picture();
 }
 
 Task<> ShowPicture(Ref<Image> picture, FaceDisc::Picture take, Ref<Node> letters) {

@@ -40,8 +40,7 @@ float QueltSpeech::Reading(std::string_view words) {
 std::string QueltSpeech::LanguageFor(const LocText& text, const IVoiced& voice) {
   const std::string mine = UI::QueltLoc::Language();
   const auto spoken = [](const auto& entry) { return !entry.second.empty(); };
-  const auto own = voice.sound.find(mine);
-  if ((own != voice.sound.end() && spoken(*own)) || !text.In(mine).empty()) return mine;
+  if (!QueltVoices::LinkOf(voice, mine).empty() || !text.In(mine).empty()) return mine;
   for (const auto* all : {&voice.sound, &text.ByLanguage}) {
     if (const auto found = std::ranges::find_if(*all, spoken); found != all->end()) return found->first;
   }
@@ -78,9 +77,9 @@ Task<float> QueltSpeech::Begin(Line line) {
   Quiet();
   const int number = said_;
   const std::string language = line.language.empty() ? LanguageFor(line.text, line.voice) : line.language;
-  const auto sound = line.voice.sound.find(language);
   Own<SoundClip> clip;
-  if (sound != line.voice.sound.end() && !sound->second.empty()) clip = co_await QueltVoices::InTime(sound->second);
+  if (const std::string voice = QueltVoices::LinkOf(line.voice, language); !voice.empty())
+    clip = co_await QueltVoices::InTime(voice);
   if (!self || number != said_) co_return 0;
 
   const std::string words = line.text.Get(language);

@@ -121,8 +121,7 @@ void DialogueRun::Show(DialogueShown shown) {
 // Shows the line, and says how it is to be spoken.
 DialogueVoice::Speech DialogueRun::Begin(const DialogueNode& node, const DialogueLine& line, Node* listener) {
   const std::string mine = Language();
-  const auto voice = line.sound.find(mine);
-  const bool known = !line.text.In(mine).empty() || (voice != line.sound.end() && !voice->second.empty());
+  const bool known = !line.text.In(mine).empty() || !QueltVoices::LinkOf(line, mine).empty();
   const DialogueSpeaker* speaker = Def->Speaker(line.speaker);
   QueltCharacter* character = stage_.SpeakerOf(line);
   const NameColours colours = ColoursOf(line, speaker);
@@ -149,19 +148,16 @@ DialogueVoice::Speech DialogueRun::Begin(const DialogueNode& node, const Dialogu
 // The voices of what may come next are fetched while somebody speaks.
 void DialogueRun::FetchNext(const DialogueNode& node) const {
   constexpr size_t Most = 8;  // steps
-  const auto fetch = [language = Language()](const IVoiced& said) {
-    const auto voice = said.sound.find(language);
-    if (voice != said.sound.end() && !voice->second.empty()) QueltVoices::Load(voice->second).Forget();
-  };
+  const std::string language = Language();
   std::vector<std::string> steps{node.id};
   for (size_t at = 0; at < std::min(steps.size(), Most); ++at) {
     const DialogueNode* step = Def->Node(steps[at]);
     if (!step) continue;
     if (at > 0) {
-      fetch(*step);
-      for (const DialogueLine& variant : step->variants) fetch(variant);
+      QueltVoices::Prepare(*step, language);
+      for (const DialogueLine& variant : step->variants) QueltVoices::Prepare(variant, language);
     }
-    for (const DialogueReply& reply : step->replies) fetch(reply);
+    for (const DialogueReply& reply : step->replies) QueltVoices::Prepare(reply, language);
     for (const DialogueLink& link : Def->links) {
       if (link.from == step->id && !std::ranges::count(steps, link.to)) steps.push_back(link.to);
     }
@@ -215,8 +211,8 @@ void DialogueRun::ShowLine(const GroupLine& said, Node* listener) {
 }
 
 Task<> DialogueRun::SayForGroup(const DialogueNode* node, DialogueVoice::Speech speech, int number) {
-  if (const auto voice = speech.line.sound.find(speech.language); voice != speech.line.sound.end()) {
-    co_await QueltVoices::InTime(voice->second);
+  if (const std::string voice = QueltVoices::LinkOf(speech.line, speech.language); !voice.empty()) {
+    co_await QueltVoices::InTime(voice);
     if (number != said_) co_return;  // the group has gone on: a late voice would silence the next line
   }
   FetchNext(*node);

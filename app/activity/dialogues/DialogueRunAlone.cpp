@@ -59,9 +59,8 @@ Task<bool> DialogueRun::Say(DialogueStop stop) {
   for (;;) {
     if (!co_await GoesOn()) co_return false;
     state_ = Phase::Line;
-    const auto voice = line.sound.find(Language());
-    if (voice != line.sound.end() && !voice->second.empty()) {
-      co_await QueltVoices::InTime(voice->second);  // words and voice begin together
+    if (const std::string voice = QueltVoices::LinkOf(line, Language()); !voice.empty()) {
+      co_await QueltVoices::InTime(voice);  // words and voice begin together
       if (state_ == Phase::Paused) continue;
       if (state_ == Phase::Ended) co_return false;
     }
@@ -151,8 +150,7 @@ Task<const DialogueReply*> DialogueRun::Choose(DialogueStop stop) {
 
 Task<> DialogueRun::SayReply(const DialogueReply* reply, bool waits) {
   const std::string language = Language();
-  const auto voice = reply->sound.find(language);
-  if (voice == reply->sound.end() || voice->second.empty()) {
+  if (QueltVoices::LinkOf(*reply, language).empty()) {
     if (waits) co_await Seconds(AfterReply);
     co_return;
   }

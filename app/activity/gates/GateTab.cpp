@@ -105,12 +105,7 @@ Task<Ref<RuntimeMadeObject>> GateTab::Place(const char* kind, CreatorEdit::Spot 
   } else if (block.kind == GateBlock::Wall) {
     block.SetSize(3, 2.5f);
   }
-  return NewThing::Place({.kind = QueltGate::Kind,
-                          .block = Record::ToTree(block, Record::Blocks),
-                          .name = *block.name,
-                          .spot = spot,
-                          .placed = "gates.added",
-                          .failed = "zones.createFailed"});
+  return NewThing::Place<QueltGate>(block, *block.name, spot, {"gates.added", "zones.createFailed"});
 }
 
 // ---- the page

@@ -69,6 +69,10 @@ Task<> Ask(std::string id, ItemOnWay way) {
   Task<QueltItems::Typed> coming = QueltItems::Resolve(way.unit.type);
   for (const double until = Clock::RealTime() + Patience; !coming.Done() && Clock::RealTime() < until;)
     co_await NextFrame();
+  if (offer->answered) {  // who has left the room is asked nothing
+    offers->erase(id);
+    co_return;
+  }
   const bool late = !coming.Done();
   QueltItems::Typed def;
   if (!late) def = co_await coming;
@@ -171,9 +175,8 @@ void ItemGiving::Give(const ItemUnit& wanted, RoomPlayer& to) {
 void ItemGiving::Boot() {
   // The room takes back what was offered to somebody who has left.
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
-    for (const auto& [id, offer] : *offers) {
-      if (!in) offer->Forget();
-    }
+    if (in) return;
+    for (const auto& [id, offer] : *offers) offer->Forget();
   }));
   Net::OnNotice(ItemDesk::Answered, &Answered, &Net::Anybody);
   QueltItemRoom::Offered->Listen(Action<const std::string&, const ItemOnWay&>(

@@ -2,6 +2,7 @@
 
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FormRows.h"
@@ -186,14 +187,8 @@ Task<> QueltHuntsPanel::AddHunt() {
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
   HuntBlock block;
   block.name = QueltLoc::Get("items.hunt.defaultName", {Count() + 1});
-  for (const auto& [code, name] : QueltLoc::Available)
-    block.title.Set(code, QueltLoc::GetIn(code, "items.hunt.defaultName", {Count() + 1}));
-  co_await NewThing::Place({.kind = QueltHunt::Kind,
-                            .block = Record::ToTree(block, Record::Blocks),
-                            .name = block.name,
-                            .spot = spot,
-                            .placed = "items.hunt.added",
-                            .failed = "items.hunt.createFailed"});
+  block.title = UI::InEveryLanguage("items.hunt.defaultName", {Count() + 1});
+  co_await NewThing::Place<QueltHunt>(block, block.name, spot, {"items.hunt.added", "items.hunt.createFailed"});
 }
 
 }  // namespace Quelt::Creator

@@ -3,6 +3,7 @@
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/objectives/TaskWindow.h"
 #include "app/activity/paths/PathTab.h"
+#include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -310,14 +311,8 @@ Task<> QueltObjectivesPanel::AddList() {
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
   ObjectiveBlock block;
   block.name = QueltLoc::Get("objectives.defaultName", {Count() + 1});
-  for (const auto& [code, name] : QueltLoc::Available)
-    block.title.Set(code, QueltLoc::GetIn(code, "objectives.defaultName", {Count() + 1}));
-  co_await NewThing::Place({.kind = QueltObjectives::Kind,
-                            .block = Record::ToTree(block, Record::Blocks),
-                            .name = block.name,
-                            .spot = spot,
-                            .placed = "objectives.added",
-                            .failed = "zones.createFailed"});
+  block.title = UI::InEveryLanguage("objectives.defaultName", {Count() + 1});
+  co_await NewThing::Place<QueltObjectives>(block, block.name, spot, {"objectives.added", "zones.createFailed"});
 }
 
 }  // namespace Quelt::Creator

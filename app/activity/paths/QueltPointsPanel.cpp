@@ -55,12 +55,7 @@ std::vector<CreatorPanel::Entry> QueltPointsPanel::Entries() {
 Task<Ref<RuntimeMadeObject>> QueltPointsPanel::PlacePoint(CreatorEdit::Spot spot) {
   PointBlock block;
   block.name = QueltLoc::Get("paths.point.defaultName", {static_cast<int>(QueltPoints::All().size()) + 1});
-  return NewThing::Place({.kind = QueltPoint::Kind,
-                          .block = Record::ToTree(block, Record::Blocks),
-                          .name = block.name,
-                          .spot = spot,
-                          .placed = "paths.point.added",
-                          .failed = "paths.createFailed"});
+  return NewThing::Place<QueltPoint>(block, block.name, spot, {"paths.point.added", "paths.createFailed"});
 }
 
 Task<> QueltPointsPanel::AddPath() {

@@ -14,8 +14,7 @@ namespace {
 PerRun<bool> stale{false};
 
 void Fetch(const LocText& text, const IVoiced& voice) {
-  const auto sound = voice.sound.find(QueltSpeech::LanguageFor(text, voice));
-  if (sound != voice.sound.end() && !sound->second.empty()) QueltVoices::Load(sound->second).Forget();
+  QueltVoices::Prepare(voice, QueltSpeech::LanguageFor(text, voice));
 }
 
 void FetchPhrase(const ActClip& act) {

@@ -61,10 +61,7 @@ void Settle(RuntimeMadeObject& record) {
 
 // So that they begin at once when somebody says them.
 void FetchVoices() {
-  for (const NarrationLine& line : QueltPresent::Pieces().lines) {
-    const auto voice = line.sound.find(UI::QueltLoc::Language());
-    if (voice != line.sound.end() && !voice->second.empty()) QueltVoices::Load(voice->second).Forget();
-  }
+  for (const NarrationLine& line : QueltPresent::Pieces().lines) QueltVoices::Prepare(line, UI::QueltLoc::Language());
 }
 
 }  // namespace

@@ -43,8 +43,7 @@ void Say(const std::string& link) {
 
 std::string QuizReader::VoiceOf(const QuizAttempt& attempt, const IVoiced& said) {
   for (const std::string& language : {attempt.language, attempt.def->mainLanguage}) {
-    const auto found = said.sound.find(language);
-    if (found != said.sound.end() && !found->second.empty()) return found->second;
+    if (std::string voice = QueltVoices::LinkOf(said, language); !voice.empty()) return voice;
   }
   return {};
 }

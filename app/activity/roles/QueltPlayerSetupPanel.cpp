@@ -81,15 +81,6 @@ void ShowWhatCounts(TextField& places) {
       &places, [&places](const std::string& typed) { places.SetQuietly(PlacesShown(PlacesIn(typed))); }));
 }
 
-void InEveryLanguage(LocText& text, std::string_view key,
-                     const std::function<std::string(std::string_view)>& argument) {
-  for (const auto& language : QueltLoc::Available) {
-    QueltLoc::Arguments arguments;
-    if (argument) arguments.push_back(argument(language.code));
-    text.Set(language.code, QueltLoc::GetIn(language.code, key, arguments));
-  }
-}
-
 // ---- the window
 
 void QueltPlayerSetupPanel::Boot() {

@@ -78,7 +78,5 @@ class QueltPlayerSetupPanel final : public SetupWindow<QueltPlayerSetupPanel, Pl
 int PlacesIn(const std::string& typed);
 std::string PlacesShown(int places);
 void ShowWhatCounts(TextField& places);  // also where more was typed than there may be
-void InEveryLanguage(LocText& text, std::string_view key,
-                     const std::function<std::string(std::string_view)>& argument = {});
 
 }  // namespace Quelt::Creator

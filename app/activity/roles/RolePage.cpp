@@ -4,7 +4,7 @@
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltOutfitPreview.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
-#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -321,12 +321,13 @@ void Panel::BuildBriefing(Node& page) {
                                  if (now.kind != RoleBriefing::Card || !Text::IsBlank(now.title.Get()) ||
                                      !Text::IsBlank(now.text.Get()))
                                    return;
-                                 InEveryLanguage(now.title, "players.does.briefing.defaultTitle",
-                                                 [&to](std::string_view language) {
-                                                   return to.name.IsEmpty() ? to.id : to.name.Get(language);
-                                                 });
+                                 for (const auto& [code, language] : QueltLoc::Available) {
+                                   const std::string name = to.name.IsEmpty() ? to.id : to.name.Get(code);
+                                   now.title.Set(code,
+                                                 QueltLoc::GetIn(code, "players.does.briefing.defaultTitle", {name}));
+                                 }
                                  if (Text::IsBlank(to.desc.Get()))
-                                   InEveryLanguage(now.text, "players.does.briefing.defaultText");
+                                   now.text = UI::InEveryLanguage("players.does.briefing.defaultText");
                                  else
                                    now.text = to.desc;
                                },

@@ -1,6 +1,7 @@
 // Ready-made roles and teams, named in every language.
 #include "app/activity/roles/QueltAccessories.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/notices/QueltToasts.h"
 
 namespace Quelt::Creator {
@@ -35,8 +36,8 @@ void QueltPlayerSetupPanel::ExampleRole(const char* key, size_t colour, bool hos
   RoleDef role;
   role.id = PlayersSetup::NewId(QueltLoc::Get(key));
   role.color = CreatorUI::Palette[colour];
-  InEveryLanguage(role.name, key);
-  InEveryLanguage(role.desc, std::string(key) + ".desc");
+  role.name = UI::InEveryLanguage(key);
+  role.desc = UI::InEveryLanguage(std::string(key) + ".desc");
   role.host = host;
   role.can.counted = !host;
   if (accessory && QueltAccessories::Get(accessory)) role.outfit.accessories = {accessory};
@@ -47,7 +48,7 @@ void QueltPlayerSetupPanel::ExampleTeam(const char* key, size_t colour) {
   TeamDef team;
   team.id = PlayersSetup::NewId(QueltLoc::Get(key));
   team.color = CreatorUI::Palette[colour];
-  InEveryLanguage(team.name, key);
+  team.name = UI::InEveryLanguage(key);
   draft_->teams.push_back(std::move(team));
 }
 

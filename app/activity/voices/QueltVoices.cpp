@@ -103,6 +103,15 @@ void QueltVoices::Keep(const std::string& link, Own<SoundClip> clip, std::string
   if (CacheSystem* files = CacheSystem::Instance.Get(); files && !bytes.empty()) files->Keep(link, bytes);
 }
 
+std::string QueltVoices::LinkOf(const IVoiced& said, const std::string& language) {
+  const auto link = said.sound.find(language);
+  return link == said.sound.end() ? std::string() : link->second;
+}
+
+void QueltVoices::Prepare(const IVoiced& said, const std::string& language) {
+  if (std::string link = LinkOf(said, language); !link.empty()) Load(std::move(link)).Forget();
+}
+
 Task<Own<SoundClip>> QueltVoices::Load(std::string link) {
   if (link.empty()) co_return nullptr;
   Own<SoundClip> clip = co_await CreatorSounds::Load(link);

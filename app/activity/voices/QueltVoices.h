@@ -33,6 +33,9 @@ class QueltVoices {
                                                QueltVoiceTrack track);
   static void Keep(const std::string& link, Own<SoundClip> clip, std::string_view bytes);  // one that was just stored
 
+  static std::string LinkOf(const IVoiced& said, const std::string& language);  // empty: nobody has recorded it
+  static void Prepare(const IVoiced& said, const std::string& language);        // so that it begins at once
+
   // None where it can't be had; the next call tries again. Whoever wants the same one shares it.
   static Task<Own<SoundClip>> Load(std::string link);
   // The same for what is said now. Nobody waits long for a voice, and for each one only once: then the words have to

@@ -51,9 +51,7 @@ VoiceHost::~VoiceHost() {
 }
 
 bool VoiceHost::Has(const IVoiced* said, const std::string& language) {
-  if (!said) return false;
-  const auto link = said->sound.find(language);
-  return link != said->sound.end() && !link->second.empty();
+  return said && !QueltVoices::LinkOf(*said, language).empty();
 }
 
 std::string VoiceHost::Clock(float seconds) { return ClockText::Minutes(Numbers::RoundToInt(seconds)); }
@@ -107,7 +105,7 @@ void VoiceHost::Controls(Node& parent, const std::string& place, const std::stri
     CreatorUI::Label(row, "characters.voice.saving", TextRole::BodySmall, ColorRole::TextSecondary);
   } else if (Has(said, language) && !recordsHere) {
     CreatorUI::IconButton(row, "ListenVoice", "play_arrow", "characters.voice.listen.tip",
-                          {this, [this, link = said->sound.find(language)->second] { Listen(link).Forget(); }},
+                          {this, [this, link = QueltVoices::LinkOf(*said, language)] { Listen(link).Forget(); }},
                           ControlSize::Small);
     CreatorUI::IconButton(row, "RemoveVoice", "delete", "characters.voice.remove.tip",
                           {this, [this, place, language] { Remove(place, language); }}, ControlSize::Small);

@@ -54,12 +54,7 @@ std::vector<CreatorPanel::Entry> QueltZonesPanel::Entries() {
 Task<Ref<RuntimeMadeObject>> QueltZonesPanel::PlaceZone(CreatorEdit::Spot spot) {
   ZoneBlock block;
   block.name = QueltLoc::Get("zones.defaultName", {static_cast<int>(QueltZone::Present().size()) + 1});
-  return NewThing::Place({.kind = QueltZone::Kind,
-                          .block = Record::ToTree(block, Record::Blocks),
-                          .name = block.name,
-                          .spot = spot,
-                          .placed = "zones.added",
-                          .failed = "zones.createFailed"});
+  return NewThing::Place<QueltZone>(block, block.name, spot, {"zones.added", "zones.createFailed"});
 }
 
 }  // namespace Quelt::Creator

@@ -4,6 +4,7 @@
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -52,8 +53,7 @@ void Corner(Box& piece, Vector2 corner) {
 // Puts a badge into a corner of the cover. Only its icon has the colour of its state: the picture comes first.
 // Corners: {0, 0} is the lower left, {1, 1} the upper right.
 Box& Place(Box& cover, std::string_view name, Vector2 corner, const Badge& badge) {
-  const QueltTheme* theme = QueltThemes::Current();
-  const auto colour = [theme](ColorRole role) { return theme ? theme->Resolve(role) : Color{0.08f, 0.09f, 0.12f, 1}; };
+  const auto colour = [&cover](ColorRole role) { return QueltPaper::At(cover.node(), role); };
   const bool calm = badge.role == ColorRole::TextSecondary;
   Box& pill = Factory::Rect(cover, std::string(name));
   Corner(pill, corner);

@@ -14,8 +14,8 @@
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Waiting.h"
+#include "engine/scene/AskWhileWanted.h"
 #include "engine/scene/Clock.h"
-#include "engine/scene/Waits.h"
 
 namespace {
 constexpr float LongestPause = 30;   // seconds between two tries to fetch the pages
@@ -95,12 +95,12 @@ PageStateLoader::PageLoadState PageStateLoader::StateOf(const std::string& pageI
 
 // Else its scripts would be missing for the whole visit after a line that was down for a moment.
 Task<> PageStateLoader::FetchListed(std::string pageId) {
-  for (const float pause : {4.0f, 16.0f, 64.0f, 0.0f}) {
-    co_await Fetch(pageId, 1);
-    if (Ended() || pause <= 0 || StateOf(pageId) == PageLoadState::Fresh) co_return;
-    co_await RealSeconds(pause);
-    if (Ended()) co_return;
-  }
+  co_await AskWhileWanted([&] { return HasFetched(pageId); }, [&] { return !Ended(); });
+}
+
+Task<bool> PageStateLoader::HasFetched(std::string pageId) {
+  co_await Fetch(pageId, 1);
+  co_return !Ended() && StateOf(pageId) == PageLoadState::Fresh;
 }
 
 Task<> PageStateLoader::Fetch(std::string pageId, int64_t version) {

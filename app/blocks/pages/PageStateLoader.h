@@ -55,6 +55,7 @@ class PageStateLoader final : public Component {
   Routine FetchPageList();
   void Apply(std::vector<struct PageMetadata> list);
   Task<> FetchListed(std::string pageId);
+  Task<bool> HasFetched(std::string pageId);
   Task<> Load(std::string pageId);
   Task<> LoadLive(std::string pageId);
   void Replay();

@@ -123,6 +123,11 @@ void WorkspaceEditSync::BroadcastVariableCrud(VariableCrudPayload edit) {
   Send({.code = EditEvents::EvVariableCrud, .pageId = edit.PageId, .text = Record::Write(edit)});
 }
 
+void WorkspaceEditSync::AddMessage(const std::string& name, bool shared) {
+  MessagesManager::Instance().AddMessage(name, shared);
+  if (Instance) Instance->BroadcastMessageCrud({.Op = "create", .Name = name, .IsShared = shared});
+}
+
 void WorkspaceEditSync::BroadcastMessageCrud(const MessageCrudPayload& edit) {
   ProjectRepository::Instance().ApplyMessageCrud(edit);
   Send({.code = 0, .text = Record::Write(edit)});

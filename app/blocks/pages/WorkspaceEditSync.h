@@ -19,6 +19,7 @@ class WorkspaceEditSync final : public Component {
   // Done here already. It is written into the program and saved with it.
   void BroadcastBatch(BatchPayload edits);  // a single one travels as what it is
   void BroadcastVariableCrud(VariableCrudPayload edit);
+  static void AddMessage(const std::string& name, bool shared);  // here and for the others
   void BroadcastMessageCrud(const MessageCrudPayload& edit);
   void BroadcastPageCrud(const PageCrudPayload& edit);
   void BroadcastPage(const std::string& pageId);  // the whole of it

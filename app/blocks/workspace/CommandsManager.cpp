@@ -455,9 +455,7 @@ void CommandsManager::Paste(std::optional<Vector2> at) {
       PageVariables::Create(true, one.Key, Variable::Word::Type(one.Type), one.Default);
   }
   for (const auto& [name, shared] : clipboard->messages) {
-    if (MessagesManager::Instance().GetByName(name)) continue;
-    MessagesManager::Instance().AddMessage(name, shared);
-    WorkspaceEditSync::Instance->BroadcastMessageCrud({.Op = "create", .Name = name, .IsShared = shared});
+    if (!MessagesManager::Instance().GetByName(name)) WorkspaceEditSync::AddMessage(name, shared);
   }
   Rect seen = workspace_->board().Seen();
   float inset = 80 / workspace_->board().zoom();

@@ -7,8 +7,6 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/models/AnimationDispatcher.h"
 #include "app/space/models/ModelClips.h"
-#include "app/space/models/ModelParts.h"
-#include "app/space/models/NamedAnimations.h"
 #include "base/Text.h"
 #include "base/data/Json.h"
 
@@ -27,10 +25,7 @@ Task<> ControlAnimation(ScriptRun run, Choice action, Choice target, Choice anim
   if (personal) {
     ScriptEffects::Send("anim", WriteJson(Json::array({SceneTargets::KeyOf(found), what, name})), reached, &run);
   } else if (auto* element = found->Get<RuntimeMadeObject>()) {
-    auto* parts = found->Get<ModelParts>();
-    auto* own = found->Get<NamedAnimations>();
-    if ((!parts || !parts->Ask(what, name)) && (!own || !own->Ask(what, name)))
-      element->Play(ModelClips::Command, what, name);
+    if (!AnimationDispatcher::AskRoom(*found, what, name)) element->Play(ModelClips::Command, what, name);
   } else {
     AnimationDispatcher::Apply(*found, what, name);
   }

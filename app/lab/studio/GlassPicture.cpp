@@ -10,8 +10,8 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Stands = 0.1f, Wide = 0.56f, High = 0.74f,
-                Full = 0.68f;  // shares of the picture's height, and the glass
+constexpr float Stands = 0.1f, Wide = 0.56f, High = 0.74f;  // shares of the picture's height
+constexpr float Full = 0.68f;                               // of the glass
 constexpr float Corner = 10, Wall = 4, SurfaceHeight = 6;
 
 Image& Part(Node& parent, const char* name, const Own<Sprite>& shape, Color colour) {

@@ -14,8 +14,6 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/models/AnimationDispatcher.h"
-#include "app/space/models/ModelParts.h"
-#include "app/space/models/NamedAnimations.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Numbers.h"
@@ -246,9 +244,7 @@ PartDef Plate() {
 
 // On all devices, and for those who come later.
 void Animate(RuntimeMadeObject& object, const char* action, const std::string& name) {
-  auto* parts = object.node().Get<ModelParts>();
-  auto* own = object.node().Get<NamedAnimations>();
-  if ((!parts || !parts->Ask(action, name)) && (!own || !own->Ask(action, name)))
+  if (!AnimationDispatcher::AskRoom(object.node(), action, name))
     object.Tell("RPC_Animation_Command", std::string(action), name);
 }
 

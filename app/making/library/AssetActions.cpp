@@ -360,13 +360,14 @@ void AssetActions::MoveFolder(const std::string& path, const std::string& into) 
   if (!inside && !MediaLibrary::Same(path, to)) Relocate(path, to, "assets.folderMoved").Forget();
 }
 
+// Without a place to go, its files leave every folder.
 Task<> AssetActions::Relocate(std::string from, std::string to, std::string doneKey) {
   SayMoving(from);
   AssetUploads::Follow(from, to);
-  const int failures = co_await MediaLibrary::MoveFolder(from, to);
+  const int failures = co_await MediaLibrary::MoveFolder(from, to.empty() ? std::nullopt : std::optional(to));
   if (failures == MediaLibrary::NotRead) QueltToasts::ShowKey("assets.failed", ToastKind::Error);
   if (failures < 0) co_return;
-  SayMoved(failures, doneKey, MediaLibrary::Leaf(to));
+  SayMoved(failures, doneKey, MediaLibrary::Leaf(to.empty() ? from : to));
   (*FolderMoved)(from, to);
 }
 
@@ -375,14 +376,7 @@ Task<> AssetActions::DeleteFolder(std::string path) {
   const std::string name = MediaLibrary::Leaf(path), title = QueltLoc::Get("assets.deleteFolder.title", {name}),
                     message = files ? QueltLoc::Plural("assets.deleteFolder.message", files, {std::to_string(files)})
                                     : QueltLoc::Get("assets.deleteFolder.emptyMessage");
-  if (!co_await MeansToDelete(title, message)) co_return;
-  SayMoving(path);
-  AssetUploads::Follow(path, "");
-  const int failures = co_await MediaLibrary::MoveFolder(path, std::nullopt);
-  if (failures == MediaLibrary::NotRead) QueltToasts::ShowKey("assets.failed", ToastKind::Error);
-  if (failures < 0) co_return;
-  SayMoved(failures, "assets.folderDeleted", name);
-  (*FolderMoved)(path, "");
+  if (co_await MeansToDelete(title, message)) co_await Relocate(path, "", "assets.folderDeleted");
 }
 
 }  // namespace Quelt::UI

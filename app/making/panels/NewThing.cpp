@@ -5,16 +5,16 @@
 
 namespace Quelt::Creator {
 
-Task<Ref<RuntimeMadeObject>> NewThing::Place(NewThing thing) {
-  Ref<RuntimeMadeObject> made =
-      co_await QueltRecords::Create(thing.kind, std::move(thing.block), std::move(thing.name), thing.spot.place,
-                                    Quaternion::Around(Up, thing.spot.heading));
+Task<Ref<RuntimeMadeObject>> NewThing::Create(std::string kind, Json block, std::string name, CreatorEdit::Spot spot,
+                                              Words words) {
+  Ref<RuntimeMadeObject> made = co_await QueltRecords::Create(kind, std::move(block), std::move(name), spot.place,
+                                                              Quaternion::Around(Up, spot.heading));
   if (!made) {
-    UI::QueltToasts::ShowKey(thing.failed, UI::ToastKind::Error);
+    UI::QueltToasts::ShowKey(words.failed, UI::ToastKind::Error);
     co_return nullptr;
   }
-  co_await CreatorEdit::SelectNew(made, thing.kind);
-  UI::QueltToasts::ShowKey(thing.placed, UI::ToastKind::Success);
+  co_await CreatorEdit::SelectNew(made, kind);
+  UI::QueltToasts::ShowKey(words.placed, UI::ToastKind::Success);
   co_return made;
 }
 

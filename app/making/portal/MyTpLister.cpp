@@ -122,12 +122,8 @@ void MyTpLister::Show(std::vector<SimpleTP> spaces) {
   if (auto* list = spawnContent->Above<ScrollView>()) {
     lazy_ = Ref<QueltLazyList>(QueltLazyList::Drive(list, {this, &MyTpLister::BuildMore}));
     if (lazy_) lazy_->hasMore = built_ < mine_.size();
-    if (same) {
-      Layout::Update();
-      list->content()->SetAnchoredPosition(left.at);
-      list->Settle();
-    }
   }
+  if (same) ScrollTo(left.at);
   ShowIfEmpty();
 }
 

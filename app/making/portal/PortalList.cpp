@@ -24,6 +24,14 @@ void PortalList::NotListed(const std::string& why) {
   problem = ApiConnection::LooksOffline(why) ? ListMessage::Offline : ListMessage::Failed;
 }
 
+void PortalList::ScrollTo(Vector2 place) {
+  auto* list = spawnContent->Above<ScrollView>();
+  if (!list) return;
+  Layout::Update();
+  list->content()->SetAnchoredPosition(place);
+  list->Settle();
+}
+
 void PortalList::ShowEmpty(bool nothing) {
   if (empty) empty->SetActive(nothing);
   if (createSceneBTN) createSceneBTN->node().SetActive(!nothing);

@@ -31,6 +31,7 @@ class PortalList : public Component {
   };
   Task<> Delete(Ref<Node> card, Deletion what);
   static Task<> SayWhoIsInside(Deletion what, Task<Quelt::UI::Answer> asked);
+  void ScrollTo(Vector2 place);  // where one was before the cards were made anew
   void ShowEmpty(bool nothing);
   void ShowIfEmpty();
   void NotListed(const std::string& why);

@@ -1,22 +1,15 @@
 #include "app/making/templates/ActivityFloor.h"
 
-#include <numeric>
-
+#include "app/making/templates/ActivityScatter.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/FreeFloor.h"
-#include "app/space/elements/QueltRecords.h"
-#include "app/space/elements/RuntimeMadeObject.h"
-#include "engine/render/Camera.h"
 
 namespace Quelt::Creator {
 
 namespace {
 
-constexpr float Patch = 0.25f, Step = 0.4f;  // metres
-constexpr float BetweenAreas = 6, AreaWide = 2, PlaceWide = 1, PersonWide = 0.6f;
-constexpr float FromDoor = 2;     // of what is put there, from where its maker came in
-constexpr float Half = 0.5f;      // of the planned distances
-constexpr float OneFloor = 0.2f;  // up or down: no chair and no low table
+constexpr float Patch = 0.25f, Step = 0.4f, BetweenAreas = 6;  // metres
+constexpr float OneFloor = 0.2f;                               // up or down: no chair and no low table
 
 // Where who plays here came in, and then the other places of the space, one of which the next person gets.
 std::vector<CreatorEdit::Spot> Entrances() {
@@ -32,83 +25,69 @@ std::vector<CreatorEdit::Spot> Entrances() {
   return places;
 }
 
-float FlatDistance(Vector3 one, Vector3 other) { return std::hypot(one.x - other.x, one.z - other.z); }
-
-// Whether people who go straight there walk through an area. Nobody can avoid the one in which they stand.
-bool IsOnWay(Vector3 area, Vector3 from, Vector3 to) {
-  constexpr float Near = AreaWide / 2 + PersonWide / 2;
-  const Vector3 way{to.x - from.x, 0, to.z - from.z}, there{area.x - from.x, 0, area.z - from.z};
-  const float share = std::clamp(Dot(way, there) / std::max(Dot(way, way), 0.01f), 0.0f, 1.0f);
-  return there.Length() >= Near && (there - way * share).Length() < Near;
-}
-
 }  // namespace
 
 ActivityFloor::ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spots) : spots_(spots), start_(person) {
-  for (const RuntimeMadeObject* area : QueltRecords::All("zone")) areas_.push_back(area->node().position());
-  for (const RuntimeMadeObject* place : QueltRecords::All("point")) places_.push_back(place->node().position());
   entrances_ = Entrances();
   std::vector<Vector3> all, mine;
   for (const CreatorEdit::Spot& entrance : entrances_) all.push_back(entrance.place);
   if (!all.empty()) mine = {all.front()};
-  for (const char* kind : {"screen", "control"}) {
-    for (const RuntimeMadeObject* sign : QueltRecords::All(kind)) signs_.push_back(sign->node().position());
-  }
-  const auto finds = [&](bool (ActivityFloor::*find)(), const std::vector<Vector3>& kept) {
+  const bool isInside = FreeFloor::UnderRoof(person.place);
+  const auto finds = [&](const auto& find, const std::vector<Vector3>& kept) {
     start_ = person;
     share_ = Half;
     aside_ = 0;
     doors_ = kept;
-    return (this->*find)();
+    return find();
   };
-  const bool isInside = FreeFloor::UnderRoof(person.place);
-  besideSigns_ = !signs_.empty();
-  if (besideSigns_ && finds(isInside ? &ActivityFloor::FitsHere : &ActivityFloor::FitsBesideSigns, all)) return;
-  besideSigns_ = false;
+  const auto besideSigns = [&] {
+    if (FitsHere({.besideSigns = true})) return true;
+    aside_ = 0;
+    return !isInside && Search({.besideSigns = true});
+  };
+  const auto here = [&] { return FitsHere({}); };
+  const auto aheadInRoom = [&] { return SearchRoom({.ahead = true, .besideSigns = true}); };
+  const auto inRoom = [&] { return SearchRoom({}); };
+  const auto near = [&] { return Search({}); };
+  const auto scattered = [&] { return Scatter(*this, RoomFloor::AtDoors).Finds(); };
+  // The ground before the doors of a room, as far as people can walk there, belongs to it.
+  const auto scatteredAround = [&] { return Scatter(*this, RoomFloor::Nowhere).Finds(); };
+
+  if (!earlier_.signs.empty() && finds(besideSigns, all)) return;
   const auto isClearOf = [&](const std::vector<Vector3>& doors) {
-    return finds(&ActivityFloor::FitsHere, doors) || finds(&ActivityFloor::SearchRoomAhead, doors) ||
-           finds(&ActivityFloor::ScatterInRoom, doors) || (!isInside && finds(&ActivityFloor::Search, doors));
+    return finds(here, doors) || finds(aheadInRoom, doors) || finds(scattered, doors) ||
+           (!isInside && finds(near, doors));
   };
   // If there is no other way, people come in among it. In a room, each group of things then keeps clear of them.
   const auto isHere = [&] {
-    return isClearOf(all) || finds(&ActivityFloor::ScatterAround, all) || isClearOf(mine) ||
-           finds(&ActivityFloor::FitsHere, {}) || finds(&ActivityFloor::ScatterInRoom, {}) ||
-           finds(&ActivityFloor::SearchRoom, {});
+    return isClearOf(all) || finds(scatteredAround, all) || isClearOf(mine) || finds(here, {}) ||
+           finds(scattered, {}) || finds(inRoom, {});
   };
-  const auto isNear = [&] { return finds(&ActivityFloor::Search, all) || finds(&ActivityFloor::Search, {}); };
+  const auto isNear = [&] { return finds(near, all) || finds(near, {}); };
   if (isHere() || (!isInside && isNear())) return;
-  const CreatorEdit::Spot here = person;
+  const CreatorEdit::Spot maker = person;
   for (const CreatorEdit::Spot& entrance : entrances_) {  // what is put there depends on from where it is seen
     person = entrance;
-    if (finds(&ActivityFloor::ScatterInRoom, {person.place}) || finds(&ActivityFloor::ScatterInRoom, {})) return;
+    if (finds(scattered, {person.place}) || finds(scattered, {})) return;
   }
-  person = here;
+  person = maker;
   entrances_.clear();  // rather in the way of some than outside
   if (isHere() || isNear()) return;
   start_ = person;
   Squeeze();
 }
 
-bool ActivityFloor::FitsBesideSigns() {
-  if (FitsHere()) return true;
-  aside_ = 0;
-  return Search();
-}
-
-bool ActivityFloor::FitsHere() {
-  if (FreeFloor::UnderRoof(start_.place)) room_.emplace(start_.place);  // one sees the ground behind open doors, too
-  bool fits = false;
+bool ActivityFloor::FitsHere(Limits limits) {
+  if (FreeFloor::UnderRoof(start_.place)) limits.room.emplace(start_.place);  // one sees the ground behind open doors
+  const bool hasArea = std::ranges::any_of(spots_, &Spot::keepsApart);
   for (const float share : {1.0f, Half}) {
     share_ = share;
-    for (int i = 0; i < 12 && !fits; ++i) {  // one side, then the other, always further
+    for (int i = 0; i < (hasArea ? 12 : 1); ++i) {  // one side, then the other, always further
       aside_ = BetweenAreas * static_cast<float>((i + 1) / 2) * (i % 2 ? -1.0f : 1.0f);
-      fits = Fits();
-      if (std::ranges::none_of(spots_, &Spot::keepsApart)) break;
+      if (Fits(limits)) return true;
     }
-    if (fits) break;
   }
-  room_.reset();
-  return fits;
+  return false;
 }
 
 // ---- where a thing comes
@@ -118,11 +97,13 @@ const ActivityFloor::Group* ActivityFloor::GroupOf(const Spot& spot) const {
   return found == groups_.by.end() ? nullptr : &groups_.all[found->second];
 }
 
+Vector3 ActivityFloor::PlaceIn(const Group& group, const Spot& spot) const {
+  const Vector2 seen = (spot.at - group.at) * share_ + spot.by;
+  return group.place + Quaternion::Around(Up, group.heading) * Vector3{seen.x, 0, seen.y};
+}
+
 Vector3 ActivityFloor::Flat(const Spot& spot) const {
-  if (const Group* group = GroupOf(spot)) {
-    const Vector2 seen = (spot.at - group->at) * share_ + spot.by;
-    return group->place + Quaternion::Around(Up, group->heading) * Vector3{seen.x, 0, seen.y};
-  }
+  if (const Group* group = GroupOf(spot)) return PlaceIn(*group, spot);
   Vector2 seen = spot.at * share_ + spot.by;
   const bool besideArea =
       std::ranges::any_of(spots_, [&](const Spot& other) { return other.keepsApart && other.at == spot.at; });
@@ -156,11 +137,11 @@ std::optional<float> ActivityFloor::FloorAt(Vector3 place) const {
 
 // ---- whether all of it has room
 
-bool ActivityFloor::Fits() const {
+bool ActivityFloor::Fits(const Limits& limits) const {
   const Quaternion turn = Quaternion::Around(Up, start_.heading);
   const auto stands = [&](Vector3 place) {
     const auto floor = FloorAt(place);
-    return floor && std::abs(*floor - start_.place.y) < OneFloor && (!room_ || room_->IsFree({place}));
+    return floor && std::abs(*floor - start_.place.y) < OneFloor && (!limits.room || limits.room->IsFree({place}));
   };
   const auto isClear = [&](const Spot& spot) {
     const Vector3 place = Flat(spot);
@@ -168,11 +149,13 @@ bool ActivityFloor::Fits() const {
     if (spot.room == Vector2{}) return true;
     if (!stands(place) || (!doors_.empty() && FlatDistance(doors_[0], place) < FromDoor)) return false;
     const float half = std::max(spot.room.x, spot.room.y) / 2;
-    const auto isOnPlace = [&](Vector3 earlier) { return FlatDistance(earlier, place) < PlaceWide / 2 + half; };
-    if (!doors_.empty() && std::ranges::any_of(places_, isOnPlace)) return false;
+    const auto isOnPlace = [&](Vector3 earlier) {
+      return FlatDistance(earlier, place) < EarlierThings::PlaceWide / 2 + half;
+    };
+    if (!doors_.empty() && std::ranges::any_of(earlier_.places, isOnPlace)) return false;
     // Nothing stands in an earlier area.
-    const float around = spot.keepsApart ? BetweenAreas : AreaWide * 0.7f + half;
-    return std::ranges::none_of(areas_, [&](Vector3 area) { return FlatDistance(area, place) < around; });
+    const float around = spot.keepsApart ? BetweenAreas : EarlierThings::AreaWide * 0.7f + half;
+    return std::ranges::none_of(earlier_.areas, [&](Vector3 area) { return FlatDistance(area, place) < around; });
   };
   if (!std::ranges::all_of(spots_, isClear) || (!doors_.empty() && Crossings() > 0)) return false;
   for (const Spot& spot : spots_) {
@@ -197,8 +180,8 @@ bool ActivityFloor::Fits() const {
   const auto isSeen = [&](const Spot& spot) {
     if (spot.room == Vector2{}) return true;
     const Vector3 place = Flat(spot);
-    const auto isInLine = [&](Vector3 from) { return IsInLineWithSign(place, spot.room.x, from); };
-    if (besideSigns_ && (isInLine(start_.place) || (!doors_.empty() && isInLine(doors_.front())))) return false;
+    const auto isInLine = [&](Vector3 from) { return earlier_.HasSignInLine(place, spot.room.x, from); };
+    if (limits.besideSigns && (isInLine(start_.place) || (!doors_.empty() && isInLine(doors_.front())))) return false;
     return FreeFloor::OpenBetween(start_.place, place);
   };
   if (!std::ranges::all_of(spots_, isSeen)) return false;
@@ -222,43 +205,18 @@ int ActivityFloor::Crossings() const {
   for (const Spot& spot : spots_) {
     if (spot.found == 0 && !spot.keepsApart) continue;
     const Vector3 place = Flat(spot);
-    for (const Vector3 feet : from)
-      crossings += std::ranges::any_of(areas_, [&](Vector3 area) { return IsOnWay(area, feet, place); });
+    for (const Vector3 feet : from) crossings += earlier_.HasAreaOnWay(feet, place);
     from = {place};
-    if (spot.keepsApart) crossings += BarsEarlierWays(place);
+    if (spot.keepsApart) crossings += earlier_.WaysThrough(place, doors_);
   }
   return crossings;
-}
-
-int ActivityFloor::BarsEarlierWays(Vector3 area) const {
-  constexpr float Far = 12;  // metres: these don't belong together
-  int ways = 0;
-  for (size_t i = 0; i < places_.size(); ++i) {
-    if (!doors_.empty()) ways += IsOnWay(area, doors_[0], places_[i]);
-    if (i && FlatDistance(places_[i - 1], places_[i]) < Far) ways += IsOnWay(area, places_[i - 1], places_[i]);
-  }
-  return ways;
-}
-
-// Whether somebody who stands there would see one of the two only behind the other.
-bool ActivityFloor::IsInLineWithSign(Vector3 place, float wide, Vector3 from) const {
-  constexpr float SignWide = 1, Readable = 15;  // metres
-  const Vector3 way = place - from;
-  const auto degreesTo = [](Vector3 way) { return std::atan2(way.x, way.z) * ToDegrees; };
-  const auto covers = [](float wide, float away) { return std::atan2(wide / 2, away) * ToDegrees; };
-  return std::ranges::any_of(signs_, [&](Vector3 sign) {
-    const Vector3 toSign = sign - from;
-    const float away = std::hypot(toSign.x, toSign.z);
-    return away < Readable && std::abs(WrapDegrees(degreesTo(toSign) - degreesTo(way))) <
-                                  covers(SignWide, away) + covers(wide, std::hypot(way.x, way.z));
-  });
 }
 
 // Whether somebody would come in on one of its things, or between its walls. Areas are open.
 bool ActivityFloor::Covers(const Group& group) const {
   const Quaternion back = Quaternion::Around(Up, -group.heading);
   const auto covers = [&](Vector2 low, Vector2 high) {
-    constexpr Vector2 Around{PersonWide / 2, PersonWide / 2};
+    constexpr Vector2 Around{EarlierThings::PersonWide / 2, EarlierThings::PersonWide / 2};
     low = low - Around;
     high = high + Around;
     return std::ranges::any_of(entrances_, [&](const CreatorEdit::Spot& entrance) {
@@ -281,20 +239,10 @@ bool ActivityFloor::Covers(const Group& group) const {
 }
 
 // For whoever stands inside. Under the open sky there is no such difference.
-bool ActivityFloor::SearchRoom() {
+bool ActivityFloor::SearchRoom(Limits limits) {
   if (!FreeFloor::UnderRoof(start_.place)) return false;
-  room_.emplace(start_.place);
-  const bool found = Search();
-  room_.reset();
-  return found;
-}
-
-bool ActivityFloor::SearchRoomAhead() {
-  ahead_ = true;
-  besideSigns_ = !signs_.empty();
-  const bool found = SearchRoom();
-  ahead_ = besideSigns_ = false;
-  return found;
+  limits.room.emplace(start_.place);
+  return Search(limits);
 }
 
 bool ActivityFloor::IsInView(const CreatorEdit::Spot& person) const {
@@ -307,22 +255,22 @@ bool ActivityFloor::IsInView(const CreatorEdit::Spot& person) const {
 }
 
 // The nearest place from which all of it fits, turned as little as possible; rather in the same room.
-bool ActivityFloor::Search() {
-  const float reach = ahead_ ? 8 : 30;  // metres
+bool ActivityFloor::Search(const Limits& limits) {
+  const float reach = limits.ahead ? 8 : 30;  // metres
   constexpr int Ways = 16, Turns = 24;
   const CreatorEdit::Spot person = start_;
   for (const bool inSight : {true, false}) {
-    if (!inSight && ahead_) break;
+    if (!inSight && limits.ahead) break;
     for (float away = 0; away <= reach; away += away < 6 ? 0.5f : 1.5f) {
       for (int way = 0; way < (away > 0 ? Ways : 1); ++way) {
         start_.place = person.place + Quaternion::Around(Up, 360.0f * static_cast<float>(way) / Ways) * Forward * away;
         const auto floor = FloorAt(start_.place);
         if (!floor || (inSight && !FreeFloor::OpenBetween(person.place, start_.place))) continue;
-        if (room_ && !room_->IsFree({start_.place})) continue;
+        if (limits.room && !limits.room->IsFree({start_.place})) continue;
         start_.place.y = *floor;
         for (int i = 0; i < Turns; ++i) {
           start_.heading = person.heading + 360.0f / Turns * static_cast<float>((i + 1) / 2) * (i % 2 ? -1.0f : 1.0f);
-          if ((!ahead_ || IsInView(person)) && Fits()) return true;
+          if ((!limits.ahead || IsInView(person)) && Fits(limits)) return true;
         }
       }
     }
@@ -354,196 +302,6 @@ ActivityFloor::Groups ActivityFloor::Planned() const {
     if (spot.reaches) groups.by.try_emplace(KeyOf(*spot.reaches), group);
   }
   return groups;
-}
-
-// Spreads the groups over the floor of a room, so that people can still walk to all of them. If there is too little
-// room, the things of a group move closer to each other. Of several ways to do it, it takes the first that leads nobody
-// through an earlier area, or else the one that does it least.
-bool ActivityFloor::ScatterInRoom() { return ScatterOn(RoomFloor::AtDoors); }
-
-// The ground before the doors of a room, as far as people can walk there, belongs to it.
-bool ActivityFloor::ScatterAround() { return ScatterOn(RoomFloor::Nowhere); }
-
-bool ActivityFloor::ScatterOn(RoomFloor::Ends ends) {
-  constexpr int Tries = 16;
-  if (!FreeFloor::UnderRoof(start_.place)) return false;
-  RoomFloor room(start_.place, ends);
-  const SpawnManager* entrance = SpawnManager::Instance.Get();
-  if (entrance && entrances_.empty()) room.Put({entrance->spawnPosition.position, {PersonWide, PersonWide}, 0, true});
-  if (!doors_.empty()) {
-    for (const Vector3 place : places_) room.Put({place, {PlaceWide, PlaceWide}, 0, true});
-  }
-  for (const Vector3 area : areas_) room.Put({area, {AreaWide, AreaWide}, 0, true});
-  const CreatorEdit::Spot person = start_;
-  seen_.clear();
-  std::optional<Groups> best;
-  int least = 0;
-  for (const bool isCramped : {false, true}) {
-    cramped_ = isCramped;
-    share_ = isCramped ? 0.35f : Half;
-    RoomFloor floor = room;
-    if (!isCramped && !doors_.empty()) floor.Put({doors_[0], {FromDoor, FromDoor}, 0, true});
-    isHopeless_ = false;
-    for (int i = 0; i < Tries && !isHopeless_ && !(best && least == 0); ++i) {
-      shuffled_ = i / 4;
-      start_.heading =
-          std::round(person.heading / 90 + static_cast<float>(i % 4)) * 90;  // along the walls is most room
-      std::optional<Groups> found = Scatter(floor);
-      if (!found) continue;
-      groups_ = *found;
-      const int crossings = Crossings();
-      groups_ = {};
-      if (best && crossings >= least) continue;
-      best = std::move(found);
-      least = crossings;
-    }
-    if (best) break;
-  }
-  if (!best) return false;
-  groups_ = std::move(*best);
-  Vector3 ahead;  // where most of it is
-  for (const Group& group : groups_.all) ahead += (group.place - person.place).Unit();
-  start_ = {person.place, std::atan2(ahead.x, ahead.z) * ToDegrees};
-  return true;
-}
-
-bool ActivityFloor::IsSeen(Vector3 place) const {
-  const auto [known, fresh] = seen_.try_emplace(CellOf(place));
-  if (fresh) known->second = FreeFloor::OpenBetween(start_.place, place);
-  return known->second;
-}
-
-// The largest first. Whatever finds no place any more comes before the others the next time.
-std::optional<ActivityFloor::Groups> ActivityFloor::Scatter(const RoomFloor& room) {
-  const Groups planned = Planned();
-  std::vector<size_t> order(planned.all.size());
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, std::greater(), [&](size_t group) {
-    float floor = 0;
-    for (const Spot* spot : planned.all[group].spots) floor += spot->room.x * spot->room.y;
-    return floor;
-  });
-  std::vector<Vector3> doors;  // nobody is shut in
-  for (const CreatorEdit::Spot& entrance : entrances_) {
-    if (room.Reaches({&entrance.place, 1})) doors.push_back(entrance.place);
-  }
-  for (size_t tries = 0; tries < order.size(); ++tries) {
-    Groups groups = planned;
-    RoomFloor floor = room;
-    std::vector<Vector3> fronts = doors;
-    const auto left =
-        std::ranges::find_if(order, [&](size_t group) { return !PutInRoom(groups.all[group], floor, fronts); });
-    if (left == order.end()) return groups;
-    isHopeless_ = left == order.begin();
-    if (isHopeless_) break;
-    std::rotate(order.begin(), left, left + 1);
-  }
-  return std::nullopt;
-}
-
-// Metres by which a place counts as further away in later tries: always the same for it, and another for each try.
-float ActivityFloor::Shuffle(Vector3 place, Vector2 group) const {
-  constexpr float Farthest = 4;
-  if (!shuffled_) return 0;
-  const float key = place.x * 12.9898f + place.z * 78.233f + group.x * 37.719f + group.y * 4.581f;
-  const float noise = std::sin(std::floor(key / 8) + static_cast<float>(shuffled_) * 9.17f) * 43758.547f;
-  return (noise - std::floor(noise)) * Farthest;
-}
-
-// Near to where it was planned, turned as little as possible, and rather neither right before its maker's camera nor
-// in line with an earlier sign.
-bool ActivityFloor::PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3>& fronts) const {
-  const float between = cramped_ ? 0.2f : 0.4f, areaShare = cramped_ ? 0.7f : 1;  // people can still step in
-  constexpr float Before = 0.6f, TurnCosts = 1.5f, BeforeEye = 3.2f, EyeCosts = 6, SignCosts = 4, AreaCosts = 6,
-                  HiddenCosts = 4;  // metres
-  if (std::ranges::all_of(group.spots, [](const Spot* spot) { return spot->room == Vector2{}; })) return true;
-  struct Way {
-    Vector3 place;
-    float turn, cost;
-  };
-  const bool isOne = std::ranges::any_of(group.spots, [](const Spot* spot) { return spot->reaches.has_value(); });
-  const auto middleOf = [&](const Spot& spot, Vector3 place, float heading) {
-    const Vector2 from = (spot.at - group.at) * share_ + spot.by;
-    return place + Quaternion::Around(Up, heading) * Vector3{from.x, 0, from.y};
-  };
-  const Camera* camera = Camera::Main();
-  const auto hidesRoom = [&](const Spot* spot, Vector3 place, float heading) {
-    const Vector3 way = middleOf(*spot, place, heading) - camera->node().position();
-    return spot->room != Vector2{} && !spot->keepsApart && std::hypot(way.x, way.z) < BeforeEye;
-  };
-  const auto isBehindSign = [&](const Spot* spot, Vector3 place, float heading) {
-    return spot->room != Vector2{} && !spot->keepsApart && !entrances_.empty() &&
-           IsInLineWithSign(middleOf(*spot, place, heading), spot->room.x, entrances_.front().place);
-  };
-  const bool isStep = std::ranges::any_of(group.spots, [](const Spot* spot) { return spot->found > 0; });
-  const bool isArea = std::ranges::any_of(group.spots, &Spot::keepsApart);
-  std::vector<float> turns{0, 90, -90, 180};
-  for (const Spot* spot : group.spots) {  // a long thing lies along a wall, too
-    if (!spot->reaches) continue;
-    const Vector2 way = *spot->reaches - spot->at;
-    const float aslant = std::atan2(way.x, way.y) * ToDegrees;
-    if (std::abs(std::remainder(aslant, 90.0f)) > 1)
-      turns.insert(turns.end(), {-aslant, 90 - aslant, -90 - aslant, 180 - aslant});
-    break;
-  }
-  std::vector<Way> ways;
-  for (const Vector3 place : room.Places()) {
-    float away = FlatDistance(place, group.place) + Shuffle(place, group.at);
-    if (!IsSeen(place)) away += HiddenCosts;
-    const auto isThrough = [&](Vector3 area) { return IsOnWay(area, start_.place, place); };
-    if ((isStep || isArea) && std::ranges::any_of(areas_, isThrough)) away += AreaCosts;
-    if (isArea && BarsEarlierWays(place)) away += AreaCosts;
-    for (const float turn : turns) {
-      const bool hides = camera && std::ranges::any_of(group.spots, [&](const Spot* spot) {
-                           return hidesRoom(spot, place, start_.heading + turn);
-                         });
-      const bool isBehind = std::ranges::any_of(
-          group.spots, [&](const Spot* spot) { return isBehindSign(spot, place, start_.heading + turn); });
-      ways.push_back(
-          {place, turn,
-           away + TurnCosts * std::abs(WrapDegrees(turn)) / 90 + (hides ? EyeCosts : 0) + (isBehind ? SignCosts : 0)});
-    }
-  }
-  std::ranges::stable_sort(ways, {}, &Way::cost);
-  for (const Way& way : ways) {
-    const float heading = start_.heading + way.turn;
-    std::vector<RoomFloor::Area> areas;
-    std::vector<Vector3> before;  // where people stand to see or use what is there
-    const bool isFree = std::ranges::all_of(group.spots, [&](const Spot* spot) {
-      const Vector3 middle = middleOf(*spot, way.place, heading);
-      if (IsFoundOnArrival(*spot, middle)) return false;
-      if (spot->reaches) {  // people walk along it
-        const Vector3 end = middleOf({.at = *spot->reaches, .by = spot->by}, way.place, heading), along = end - middle;
-        const RoomFloor::Area line{
-            middle + along / 2, {0.3f, along.Length()}, std::atan2(along.x, along.z) * ToDegrees, true};
-        if (!room.IsFree(line)) return false;
-      }
-      if (spot->room == Vector2{}) return true;
-      const float deep = (spot->turn == 0 ? spot->room.y : spot->room.x) / 2;
-      const Vector3 front = Quaternion::Around(Up, heading + 180 + spot->turn) * Forward * (deep + Before);
-      const Vector2 size = spot->keepsApart ? spot->room * areaShare : spot->room;
-      areas.push_back({middle, size, heading, spot->keepsApart});
-      if (!isOne || before.empty()) before.push_back(spot->keepsApart ? middle : middle + front);
-      return room.IsFree(areas.back(), between);
-    });
-    if (!isFree) continue;
-    Group there = group;
-    there.place = way.place;
-    there.heading = heading;
-    if (Covers(there)) continue;
-    RoomFloor then = room;
-    for (const RoomFloor::Area& area : areas) then.Put(area);
-    // Of things one behind the other, people stand before the first.
-    std::erase_if(before, [&](Vector3 place) { return room.IsOpen(place) && !then.IsOpen(place); });
-    before.insert(before.end(), fronts.begin(), fronts.end());
-    if (!then.Reaches(before)) continue;
-    group.place = way.place;
-    group.heading = heading;
-    room = std::move(then);
-    fronts = std::move(before);
-    return true;
-  }
-  return false;
 }
 
 void ActivityFloor::Squeeze() {

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/templates/EarlierThings.h"
 #include "app/making/templates/RoomFloor.h"
 
 namespace Quelt::Creator {
@@ -30,6 +31,9 @@ class ActivityFloor {
   bool isTight() const { return tight_; }
 
  private:
+  class Scatter;                        // over the floor of a room
+  static constexpr float FromDoor = 2;  // of what is put there, from where its maker came in
+  static constexpr float Half = 0.5f;   // of the planned distances
   using Key = std::pair<int, int>;
   // What stands around one `at`, or several that belong together.
   struct Group {
@@ -42,51 +46,38 @@ class ActivityFloor {
     std::vector<Group> all;
     std::map<Key, size_t> by;  // `at`
   };
+  // What a try asks for.
+  struct Limits {
+    std::optional<RoomFloor> room{};  // outside of which nothing may stand
+    bool ahead = false;               // its maker sees all of it without turning round
+    bool besideSigns = false;         // nothing may stand in line with them
+  };
   static Key KeyOf(Vector2 at) { return {static_cast<int>(at.x * 100), static_cast<int>(at.y * 100)}; }
   static Key CellOf(Vector3 place);
   const Group* GroupOf(const Spot& spot) const;
   std::optional<float> FloorAt(Vector3 place) const;
+  Vector3 PlaceIn(const Group& group, const Spot& spot) const;
   Vector3 Flat(const Spot& spot) const;
-  bool Fits() const;
+  bool Fits(const Limits& limits) const;
   bool Covers(const Group& group) const;
   bool IsFoundOnArrival(const Spot& spot, Vector3 place) const;
   int Crossings() const;
-  int BarsEarlierWays(Vector3 area) const;
-  bool IsInLineWithSign(Vector3 place, float wide, Vector3 from) const;
-  bool FitsBesideSigns();
-  bool FitsHere();
-  bool SearchRoomAhead();
-  bool SearchRoom();
-  bool Search();
+  bool FitsHere(Limits limits);
+  bool SearchRoom(Limits limits);
+  bool Search(const Limits& limits);
   bool IsInView(const CreatorEdit::Spot& person) const;
-  bool ScatterInRoom();
-  bool ScatterAround();
-  bool ScatterOn(RoomFloor::Ends ends);
-  std::optional<Groups> Scatter(const RoomFloor& room);
-  bool IsSeen(Vector3 place) const;
-  float Shuffle(Vector3 place, Vector2 group) const;
-  bool PutInRoom(Group& group, RoomFloor& room, std::vector<Vector3>& fronts) const;
   void Squeeze();
   Groups Planned() const;
 
   std::span<const Spot> spots_;
   CreatorEdit::Spot start_;
-  float share_ = 1;              // of the distances
-  float aside_ = 0;              // by which the area and what stands around it is moved to the right
-  std::vector<Vector3> areas_;   // that were there before
-  std::vector<Vector3> places_;  // to which earlier tasks lead
-  std::vector<Vector3> signs_;   // earlier signs and buttons
-  bool besideSigns_ = false;     // nothing may stand in line with them
-  bool ahead_ = false;           // its maker sees all of it without turning round
-  std::vector<Vector3> doors_;   // where people come in: nobody is to stand in the activity before it begins
+  EarlierThings earlier_;
+  float share_ = 1;             // of the distances
+  float aside_ = 0;             // by which the area and what stands around it is moved to the right
+  std::vector<Vector3> doors_;  // where people come in: nobody is to stand in the activity before it begins
   std::vector<CreatorEdit::Spot> entrances_;  // on which nothing may stand
-  bool cramped_ = false;                      // things move closer to each other
-  int shuffled_ = 0;                          // the number of the try
-  bool isHopeless_ = false;                   // a part of it has no room even if it comes first
-  std::optional<RoomFloor> room_;             // outside of which nothing may stand
   Groups groups_;                             // where there is no room for all of it together
   bool tight_ = false;
-  mutable std::map<Key, bool> seen_;                   // without a wall between, from where the person stands
   mutable std::map<Key, std::optional<float>> floor_;  // how high it is, where one can stand
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/space/models/ModelParts.h"
 #include "app/space/models/NamedAnimations.h"
 #include "base/Text.h"
 #include "engine/animation/ClipPlayer.h"
@@ -83,6 +84,12 @@ std::vector<std::string> AnimationDispatcher::Names(const Node& thing) {
 }
 
 bool AnimationDispatcher::IsStart(std::string_view action) { return Text::EqualIgnoringCase(action, "start"); }
+
+bool AnimationDispatcher::AskRoom(const Node& thing, std::string_view action, const std::string& name) {
+  auto* parts = thing.Get<ModelParts>();
+  auto* own = thing.Get<NamedAnimations>();
+  return (parts && parts->Ask(action, name)) || (own && own->Ask(action, name));
+}
 
 bool AnimationDispatcher::Apply(const Node& thing, std::string_view action, const std::string& wanted, double ago) {
   if (action.empty()) return false;

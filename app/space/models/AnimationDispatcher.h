@@ -15,6 +15,8 @@ class AnimationDispatcher {
   static std::vector<std::string> Names(const Node& thing);
   // Said `ago` seconds before: it shows what it would show by now. False when nothing can take it.
   static bool Apply(const Node& thing, std::string_view action, const std::string& name, double ago = 0);
+  // For everybody in the room, and those who come later. False when the thing has none that are kept so.
+  static bool AskRoom(const Node& thing, std::string_view action, const std::string& name);
   static bool IsStart(std::string_view action);
   static std::string_view PartOf(std::string_view clip);  // "Door" of "Door_Open"
   static void Start(ClipPlayer& player, const std::string& clip, double at);

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -22,13 +23,6 @@ constexpr float NameHeight = QueltChatBubble::NameSize * 1.3f,
                 AboveText = QueltChatBubble::Pad + NameHeight + QueltChatBubble::LineGap;
 PerRun<std::vector<QueltChatBubble*>> shown;
 
-PlayerNetworkSetup* BodyOf(const RoomPlayer& sender) {
-  for (const auto& one : *PlayerNetworkSetup::Live) {
-    if (one && one->owner() && one->owner()->actor == sender.actor) return one.Get();
-  }
-  return nullptr;
-}
-
 }  // namespace
 
 float QueltChatBubble::Lasts(std::string_view message) {
@@ -43,7 +37,7 @@ std::string QueltChatBubble::Clean(std::string_view message) {
 
 void QueltChatBubble::Say(const RoomPlayer& sender, std::string_view senderName, std::string_view message) {
   const std::string text = Clean(message);
-  const PlayerNetworkSetup* body = BodyOf(sender);
+  const PlayerNetworkSetup* body = AvatarOf(&sender);
   Node* plate = body && body->PlayerName_Text ? body->PlayerName_Text->node().parent() : nullptr;
   if (text.empty() || !plate || !plate->parent()) return;
   On(*plate->parent(), *plate).Show(senderName.empty() ? sender.nickname : senderName, text, sender.local);

@@ -78,7 +78,12 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   for (int part = 1; part < PlanetsLesson::Parts; ++part) {
     ASSERT_TRUE(lesson.GoTo(part)) << "stands at " << PlanetsLesson::Part();
     const Node& me = PlayerMovement::Instance()->node();
+    const auto noFilmRuns = [] {
+      PlanetsLesson::Value("clock")->Set(0);
+      return CutscenePlayer::Watching().empty();
+    };
     if (part == 7) {  // with her back to the wall, and the camera right behind her
+      ASSERT_TRUE(mila.Until(noFilmRuns, 90)) << "the film of the beginning has its own camera";
       Stand(-5.7f, 0, 1.5f);
       CameraOrbit::Current()->xDeg = -90;
       ASSERT_TRUE(mila.Until([&] { return OwnBodyFade::Fades(me); }, 10));
@@ -99,11 +104,7 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
     }
     if (part == 9) {
       // Who is alone decides in ten seconds. They look at the other side, and come back to their own.
-      const auto isOver = [] {  // a zone tells nothing of those who still watch the film
-        PlanetsLesson::Value("clock")->Set(0);
-        return CutscenePlayer::Watching().empty();
-      };
-      ASSERT_TRUE(mila.Until(isOver, 90));
+      ASSERT_TRUE(mila.Until(noFilmRuns, 90)) << "a zone tells nothing of those who still watch it";
       Stand(0, 0, 0.5f);                 // between both sides
       ASSERT_TRUE(lesson.WaitUntil(3));  // before, one only happens to stand there
       Stand(-3.4f, 0, 2.5f);

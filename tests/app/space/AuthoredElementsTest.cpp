@@ -150,8 +150,6 @@ TEST_F(AuthoredElementsTest, AreSavedAsTheyWereThoughALearnerSendsEveryCall) {
                             "RpcFrozenPose",
                             "SetSpawnedFromApi",
                             "SetTypeManualy",
-                            "StartNetworkGrabbing",
-                            "StopNetworkGrabbing",
                             "TagObjectRPC",
                             "UpdateTextBackgroundColour",
                             "UpdateTextBackgroundShown",

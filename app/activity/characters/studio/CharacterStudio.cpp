@@ -38,23 +38,18 @@ Task<> StorePicture(Ref<CharacterStudio> studio, CharacterStudio::Shared open, s
 Own<VoiceHost> VoicesOf(CharacterStudio& studio) {
   const Ref<CharacterStudio> open(studio);
   const std::shared_ptr<CharacterDef> last = studio.document().shared();  // stays as the studio left it
-  return Make<VoiceHost>(
-      VoiceHost::Setup{.find = [open](const std::string& place) -> const IVoiced* {
-                         return open ? PhrasePlace::Parse(place).Find(open->character()) : nullptr;
-                       },
-                       .change =
-                           [open, last](const std::string& place, const VoiceHost::Change& change) {
-                             const auto put = [place, change](CharacterDef& changed) {
-                               if (PhraseVariant* said = PhrasePlace::Parse(place).Find(changed)) change(*said);
-                             };
-                             if (open)
-                               open->document().Do(put);
-                             else
-                               CharacterStudio::Change(nullptr, last, put).Forget();
-                           },
-                       .stem = [open] { return open ? open->character().Name() : std::string("voice"); },
-                       .hold = [last](const std::string& key) { return PhrasePlace::Parse(key).Held(*last); },
-                       .now = [last](const std::string& held) { return PhrasePlace::Now(*last, held); }});
+  VoiceHost::Setup setup = VoicePlaces::In<PhrasePlace>(last);
+  setup.change = [open, last](const std::string& place, const VoiceHost::Change& change) {
+    const auto put = [place, change](CharacterDef& changed) {
+      if (PhraseVariant* said = PhrasePlace::Parse(place).Voice(changed)) change(*said);
+    };
+    if (open)
+      open->document().Do(put);
+    else
+      CharacterStudio::Change(nullptr, last, put).Forget();
+  };
+  setup.stem = [last] { return last->Name(); };
+  return Make<VoiceHost>(std::move(setup));
 }
 
 }  // namespace

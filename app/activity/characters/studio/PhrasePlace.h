@@ -1,5 +1,6 @@
 #pragma once
 #include "app/activity/characters/CharacterDef.h"
+#include "app/activity/voices/VoicePlaces.h"
 
 namespace Quelt::Creator {
 
@@ -10,13 +11,12 @@ struct PhrasePlace {
 
   std::string Key() const { return phrase + "#" + std::to_string(variant); }
   static PhrasePlace Parse(const std::string& key);
-  // "hello#0@7": stays right when its phrase is renamed, or wordings before it are removed. Now() says its key as it is
-  // by then; empty if it was removed.
-  std::string Held(CharacterDef& character) const;
-  static std::string Now(const CharacterDef& character, const std::string& held);
+  std::vector<VoicePlaces::Line> Near(CharacterDef& character) const;  // all wordings: its phrase may be renamed
   // None if it is gone.
-  PhraseVariant* Find(CharacterDef& character) const;
-  const PhraseVariant* Find(const CharacterDef& character) const { return Find(const_cast<CharacterDef&>(character)); }
+  PhraseVariant* Voice(CharacterDef& character) const;
+  const PhraseVariant* Voice(const CharacterDef& character) const {
+    return Voice(const_cast<CharacterDef&>(character));
+  }
 };
 
 }  // namespace Quelt::Creator

@@ -1,7 +1,6 @@
 #include "app/activity/dialogues/studio/DialoguePlace.h"
 
 #include "base/Numbers.h"
-#include "base/PerRun.h"
 
 namespace Quelt::Creator {
 
@@ -17,30 +16,15 @@ DialoguePlace DialoguePlace::Parse(std::string_view key) {
   return {std::string(key.substr(0, hash)), "", Numbers::ParseInt(key.substr(hash + 1)).value_or(-1)};
 }
 
-std::string DialoguePlace::Held(DialogueDef& dialogue) const {
-  static PerRun<int> marks;
+// A line may have become one of several.
+std::vector<VoicePlaces::Line> DialoguePlace::Near(DialogueDef& dialogue) const {
+  std::vector<VoicePlaces::Line> lines;
   DialogueNode* node = dialogue.Node(step);
-  const DialogueLine* line = Line(dialogue);
-  if (!line) return Key();
-  // All of the step: so one that is missing later was removed, while one without any marks is as it was before.
-  if (!node->mark) node->mark = ++*marks;
-  for (DialogueLine& one : node->variants) {
-    if (!one.mark) one.mark = ++*marks;
-  }
-  return Key() + "@" + std::to_string(line->mark);
-}
-
-std::string DialoguePlace::Now(const DialogueDef& dialogue, const std::string& held) {
-  const size_t at = held.rfind('@');
-  if (at == std::string::npos) return held;
-  const DialoguePlace before = Parse(held.substr(0, at));
-  const int mark = Numbers::ParseInt(held.substr(at + 1)).value_or(0);
-  const DialogueNode* node = dialogue.Node(before.step);
-  if (!node) return "";
-  const auto line = std::ranges::find(node->variants, mark, &DialogueLine::mark);
-  if (line != node->variants.end())
-    return DialoguePlace{before.step, "", static_cast<int>(line - node->variants.begin())}.Key();
-  return node->mark == mark || !node->mark ? before.Key() : "";
+  if (!node) return lines;
+  for (DialogueLine& one : node->variants)
+    lines.push_back({DialoguePlace{step, "", static_cast<int>(lines.size())}.Key(), &one.mark});
+  lines.push_back({step, &node->mark});
+  return lines;
 }
 
 DialogueLine* DialoguePlace::Line(DialogueDef& dialogue) const {

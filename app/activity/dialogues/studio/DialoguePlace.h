@@ -1,5 +1,6 @@
 #pragma once
 #include "app/activity/lines/DialogueDef.h"
+#include "app/activity/voices/VoicePlaces.h"
 
 namespace Quelt::Creator {
 
@@ -12,10 +13,7 @@ struct DialoguePlace {
 
   std::string Key() const;
   static DialoguePlace Parse(std::string_view key);
-  // "n3#0@7": stays right when lines before it are removed, or when the line becomes one of several. Now() says its key
-  // as it is by then; empty if it was removed.
-  std::string Held(DialogueDef& dialogue) const;
-  static std::string Now(const DialogueDef& dialogue, const std::string& held);
+  std::vector<VoicePlaces::Line> Near(DialogueDef& dialogue) const;  // of the same step
   // None where it is gone.
   DialogueLine* Line(DialogueDef& dialogue) const;
   LocText* Text(DialogueDef& dialogue) const;

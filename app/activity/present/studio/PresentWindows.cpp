@@ -4,7 +4,7 @@
 #include "app/activity/present/studio/CardWindow.h"
 #include "app/activity/present/studio/CutsceneEditor.h"
 #include "app/activity/present/studio/LineWindow.h"
-#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/library/CreatorMediaPicker.h"
@@ -23,12 +23,6 @@ std::string FreeId(const char* stem, const std::vector<Piece>& pieces) {
   return PresentBlock::FreeId(stem, taken);
 }
 
-LocText InAll(std::string_view key, const QueltLoc::Arguments& arguments = {}) {
-  LocText text;
-  for (const auto& [code, name] : QueltLoc::Available) text.Set(code, QueltLoc::GetIn(code, key, arguments));
-  return text;
-}
-
 }  // namespace
 
 std::string PresentWindows::NewCard() {
@@ -36,8 +30,9 @@ std::string PresentWindows::NewCard() {
   const size_t number = cards.size() + 1;
   CardDef card;
   card.id = FreeId("card", cards);
-  card.over = InAll("present.card.defaultOver", {number});
-  card.title = number == 1 ? InAll("present.card.defaultTitle") : InAll("present.card.defaultTitleN", {number});
+  card.over = UI::InEveryLanguage("present.card.defaultOver", {number});
+  card.title = number == 1 ? UI::InEveryLanguage("present.card.defaultTitle")
+                           : UI::InEveryLanguage("present.card.defaultTitleN", {number});
   QueltPresent::Change([&](PresentBlock& pieces) { pieces.cards.push_back(card); });
   return card.id;
 }
@@ -45,7 +40,7 @@ std::string PresentWindows::NewCard() {
 std::string PresentWindows::NewLine() {
   NarrationLine line;
   line.id = FreeId("line", QueltPresent::Editing().lines);
-  line.text = InAll("present.line.defaultText");
+  line.text = UI::InEveryLanguage("present.line.defaultText");
   QueltPresent::Change([&](PresentBlock& pieces) { pieces.lines.push_back(line); });
   return line.id;
 }

@@ -14,9 +14,4 @@ void MessageCreatorPanel::Fill(Node& body) {
   shared_ = CreatorUI::SwitchRow(body, "flow.message.shared", "flow.message.shared.line", false, {});
 }
 
-void MessageCreatorPanel::Create(const std::string& key) {
-  bool shared = shared_->isOn();
-  MessagesManager::Instance().AddMessage(key, shared);
-  if (WorkspaceEditSync::Instance)
-    WorkspaceEditSync::Instance->BroadcastMessageCrud({.Op = "create", .Name = key, .IsShared = shared});
-}
+void MessageCreatorPanel::Create(const std::string& key) { WorkspaceEditSync::AddMessage(key, shared_->isOn()); }

@@ -17,11 +17,11 @@ bool ColumnTutorial::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
   const infoTp::TypeAction wanted[]{infoTp::AjoutDansPipette, infoTp::AjoutDansColonne, infoTp::AjoutDansPipette,
                                     infoTp::AjoutDansTube};
   const char* from[]{Solution, Solution, Clean, Clean};
+  if (Finished()) return false;
   const int step = Etape() - 1;
-  const bool draws = etape.type_etape == infoTp::AjoutDansPipette;
+  const bool fits = etape.type_etape == wanted[step], draws = etape.type_etape == infoTp::AjoutDansPipette;
   // What was drawn may have ended in the bin, or with its tip: then it is drawn again.
-  const bool fits = !Finished() && etape.type_etape == wanted[step];
-  if (Finished() || (!fits && !draws)) return false;
+  if (!fits && !draws) return false;
   if (draws && etape.nomDepart.front() != from[step]) return false;
   infoTp::Etape becomes;
   becomes.setUpNom(from[step], Clean, "");
