@@ -1,4 +1,5 @@
 #include "app/activity/questions/QuestionTypes.h"
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/panels/RowTools.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -70,14 +71,26 @@ TextField& AddText(Node& parent, const Row& row, const std::string& placeholder,
   return field;
 }
 
-void AddPicture(Node& parent, const Row& row, bool has) {
-  auto pick = [&context = row.context, key = row.key, id = row.id] {
-    CreatorMediaPicker::Pick("IMG", {&context, [&context, key, id](const std::string& link, const std::string&) {
-                                       EditOne(context, key, id, true, [&](QuizWord& word) { word.picture = link; });
-                                     }});
+void AddPicture(Node& parent, const Row& row, const std::string& picture) {
+  auto write = [&context = row.context, key = row.key, id = row.id](const std::string& link) {
+    EditOne(context, key, id, true,
+            [&](QuizWord& word) { word.picture = link.empty() ? std::nullopt : std::optional(link); });
   };
+  auto pick = [&context = row.context, write] {
+    CreatorMediaPicker::Pick("IMG", {&context, [write](const std::string& link, const std::string&) { write(link); }});
+  };
+  const bool has = !picture.empty();
+  if (has) {
+    Image& frame = Factory::Panel(parent, "Thumbnail", ColorRole::Surface, 6);
+    Factory::Size(frame, 52, 34, 0, 0);
+    CreatorPicture::Show(frame, picture, {.longest = 160});
+  }
   CreatorUI::IconButton(parent, "Picture", has ? "image" : "add_photo_alternate", "quiz.word.picture.tip",
                         {&row.context, std::move(pick)}, ControlSize::Small);
+  if (has) {
+    CreatorUI::IconButton(parent, "RemovePicture", "close", "quiz.edit.removePicture.tip",
+                          {&row.context, [write] { write(""); }}, ControlSize::Small);
+  }
 }
 
 // The field is there once somebody presses the button.
@@ -136,7 +149,7 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
     TranslationHint::Add(field, word.text, context.language);
     field.limit = TextLength;
     fields.push_back(field);
-    if (rows.pictures) AddPicture(row, at, word.picture.has_value());
+    if (rows.pictures) AddPicture(row, at, word.picture.value_or(""));
     (*WordTools)(row.node(), context, rows.key, word);
     if (rows.reacts) (*ReactionTools)(row.node(), context, rows.key, word);
     Ref<Node> asksForFeedback;

@@ -13,6 +13,12 @@ constexpr std::string_view Deleted = "deletedIds";  // in the data of a question
 
 PerRun<std::vector<Own<IQuestionType>>> types;
 
+// Learners don't see rows that their author is still writing, and these count for nothing. Two words are a question.
+void DropUnwritten(QuizWords& words) {
+  const auto blank = std::ranges::count_if(words, &QuizWord::IsBlank);
+  if (std::ssize(words) - blank > 1) std::erase_if(words, [](const QuizWord& word) { return word.IsBlank(); });
+}
+
 std::string IdOf(const Json& answer) {
   return answer.is_string() || answer.is_number() ? AsText(answer).value_or("") : std::string();
 }
@@ -49,7 +55,11 @@ bool IQuestionType::OfferedIn(std::string_view quizKind) const {
   return Graded() ? quizKind != QuizDef::Poll : quizKind == QuizDef::Poll || quizKind == QuizDef::Survey;
 }
 
-QuizWords QuestionTypeBase::Choices(const QuizItem& item) { return QuestionTypes::Words(item.data, "choices"); }
+QuizWords QuestionTypeBase::Choices(const QuizItem& item) {
+  QuizWords words = QuestionTypes::Words(item.data, "choices");
+  DropUnwritten(words);
+  return words;
+}
 
 Box& QuestionTypeBase::List(Node& parent) { return CreatorUI::Column(parent, "Answers", 8); }
 
@@ -59,9 +69,7 @@ std::vector<std::string> QuestionTypeBase::Ids(const Json& answer) { return Ques
 
 // The first build of a question decides. Words that came later follow those that it knew.
 QuizWords QuestionTypeBase::InOrder(QuizPlayContext& context, QuizWords words) {
-  // Its author is still writing it.
-  const auto blank = std::ranges::count_if(words, &QuizWord::IsBlank);
-  if (std::ssize(words) - blank > 1) std::erase_if(words, [](const QuizWord& word) { return word.IsBlank(); });
+  DropUnwritten(words);
   if (const Json& kept = PartOf(*context.state, "order"); kept.is_array()) {
     QuestionTypes::Sort(words, Ids(kept));
     return words;

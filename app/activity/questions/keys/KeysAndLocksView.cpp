@@ -266,12 +266,19 @@ void KeysView::Changed() {
 }  // namespace
 
 void KeysAndLocks::BuildPlayer(Node& parent, QuizPlayContext& context) const {
+  QuizWords keys = Keys(context.item);
+  const QuizWords locks = Locks(context.item);
+  for (size_t i = 0; i < keys.size(); ++i) {  // a lock may need one without a name
+    if (keys[i].IsBlank() && std::ranges::find(locks, keys[i].id, &QuizWord::group) != locks.end())
+      keys[i].text.Set(context.language,
+                       QueltLoc::GetIn(context.language, "quiz.keys.keyN", {static_cast<int>(i) + 1}));
+  }
   Box& column = CreatorUI::Column(parent, "KeysAndLocks", 14);
   column.node()
       .Add<KeysView>([&](KeysView& made) {
         made.context = context;
-        made.keys = InOrder(context, Keys(context.item));
-        made.locks = Locks(context.item);
+        made.keys = InOrder(context, keys);
+        made.locks = QuizWords(locks);
       })
       .Build(column);
 }

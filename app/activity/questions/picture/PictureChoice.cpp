@@ -81,7 +81,8 @@ std::vector<std::string_view> PictureChoice::Validate(const QuizItem& item) cons
   const QuizWords words = Choices(item);
   std::vector<std::string_view> problems;
   if (words.size() < 2) problems.push_back("quiz.check.twoAnswers");
-  if (std::ranges::any_of(words, [](const QuizWord& word) { return word.picture.value_or("").empty(); }))
+  if (std::ranges::any_of(QuestionTypes::Words(item.data, "choices"),
+                          [](const QuizWord& word) { return word.picture.value_or("").empty(); }))
     problems.push_back("quiz.check.pictures");
   if (PickedAnswers::RightOnes(words).empty()) problems.push_back("quiz.check.someRight");
   return problems;
@@ -120,6 +121,8 @@ void PictureChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   Factory::Size(grid, -1, static_cast<float>(rows) * (height + TileGap) - TileGap, 1);
 
   PickedAnswers& picks = PickedAnswers::On(grid, context);
+  const std::vector<std::string> tried =
+      context.reveal ? std::vector<std::string>() : Ids(PartOf(*context.state, "wrongPicks"));
   for (size_t i = 0; i < words.size(); ++i) {
     const QuizWord& word = words[i];
     const std::string id = word.Id();
@@ -130,8 +133,14 @@ void PictureChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
       else
         context.Answer(Json(id));
     };
-    QuestionTypes::LetAnswer(tile, context,
-                             {.mark = picks.MarkOf(word), .chosen = picks.Has(id), .press = {&picks, press}});
+    QuestionTypes::AnswerLook look{.mark = picks.MarkOf(word), .chosen = picks.Has(id)};
+    const bool wasWrong = std::ranges::find(tried, id) != tried.end();
+    if (wasWrong)
+      look.mark = false;
+    else
+      look.press = {&picks, press};
+    QuestionTypes::LetAnswer(tile, context, look);
+    if (wasWrong) QuestionTypes::Still(tile, true, false);
   }
   if (several) picks.AddConfirm(parent);
 }

@@ -40,7 +40,7 @@ void RevealBoard::Build(Node& parent) {
 
 // The last card may have been found just before the view was built anew: its answer is still to be sent.
 void RevealBoard::OnStart() {
-  if (!context_->reveal && !cards_.empty() && AllFound()) Send();
+  if (!context_->Locked() && !cards_.empty() && AllFound()) Send();
 }
 
 void RevealBoard::BuildCards() {

@@ -299,6 +299,7 @@ void SortBoard::Refresh() {
                         : std::string());
     const std::string picture = next ? next->picture.value_or("") : "";
     picture_->node().SetActive(!picture.empty());
+    CreatorUI::Clear(picture_->node());  // that of the card before
     if (!picture.empty()) CreatorPicture::Show(*picture_, picture, {.inset = 2});
   }
   ByName<int> counts;

@@ -41,18 +41,18 @@ float ShareOf(const Table& table, const QuizWord& column, const std::string& lan
   return std::clamp(static_cast<float>(longest), 8.0f, 16.0f);
 }
 
-// `Next("r", ids)` is an id that no row has, nor had: answers may still name a deleted one.
+// `Next("r", ids)` is an id that no row has, nor had: answers may still name a deleted one. Columns have theirs by "c".
 std::string Next(const char* letter, const std::vector<std::string>& ids, const Json& data) {
   const std::vector<std::string> deleted = [&] {
-    std::vector<std::string> cells;
+    std::vector<std::string> gone;  // columns, and cells by row and column
     if (const Json& list = PartOf(data, "deletedIds"); list.is_array()) {
-      for (const Json& id : list) cells.push_back(AsText(id).value_or(""));
+      for (const Json& id : list) gone.push_back(AsText(id).value_or(""));
     }
-    return cells;
+    return gone;
   }();
   for (size_t n = ids.size() + 1;; ++n) {
     const std::string id = letter + std::to_string(n);
-    auto uses = [&](const std::string& cell) { return cell.starts_with(id + ":"); };
+    auto uses = [&](const std::string& gone) { return gone == id || gone.starts_with(id + ":"); };
     if (std::ranges::find(ids, id) == ids.end() && std::ranges::none_of(deleted, uses)) return id;
   }
 }
@@ -70,11 +70,34 @@ void AddColumn(QuizEditContext& context) {
   if (table.columns.size() >= MatchTable::MostColumns) return;
   std::vector<std::string> ids;
   for (const QuizWord& column : table.columns) ids.push_back(column.Id());
-  const QuizWord column = QuestionTypes::Word(Next("c", ids, {}), context.language, "");
+  const QuizWord column = QuestionTypes::Word(Next("c", ids, context.Data()), context.language, "");
   table.columns.push_back(column);
   for (const std::string& row : table.rows)
     table.cells.push_back(QuestionTypes::Word(Table::CellId(row, column), context.language, "", false, row));
   Store(context, table);
+}
+
+void RemoveColumn(QuizEditContext& context, const std::string& column) {
+  Table table(context.item());
+  if (table.columns.size() <= MatchTable::LeastColumns) return;
+  std::erase_if(table.columns, [&](const QuizWord& one) { return one.Id() == column; });
+  std::erase_if(table.cells, [&](const QuizWord& cell) { return cell.Id().ends_with(":" + column); });
+  Store(context, table);
+}
+
+// Below each column, as long as there are more than a table needs. `Beside`: how wide the button at the end of a row is.
+void AddColumnTools(Node& parent, QuizEditContext& context, const Table& table, const std::vector<float>& shares,
+                    float beside) {
+  if (table.columns.size() <= MatchTable::LeastColumns) return;
+  Box& row = CreatorUI::Row(parent, "ColumnTools", CellGap);
+  for (size_t i = 0; i < table.columns.size(); ++i) {
+    Box& place = CreatorUI::Row(row, "Place", 0, -1, Align::MiddleCenter);
+    Factory::Size(place, 0, -1, shares[i]).SetMinWidth(0);
+    CreatorUI::IconButton(place, "RemoveColumn", "delete", "quiz.table.removeColumn.tip",
+                          {&context, [&context, id = table.columns[i].Id()] { RemoveColumn(context, id); }},
+                          ControlSize::Small);
+  }
+  Factory::Size(Factory::Rect(row, "End"), beside, -1, 0);
 }
 
 void AddRow(QuizEditContext& context) {
@@ -113,9 +136,9 @@ void MatchTable::BuildEditor(Node& parent, QuizEditContext& context) const {
     shares.push_back(ShareOf(table, column, context.language));
     AddField(head, context, "columns", column.Id(), "", &column, "quiz.table.column", shares.back());
   }
-  CreatorUI::IconButton(head, "AddColumn", "add", "quiz.table.addColumn.tip",
-                        {&context, [&context] { AddColumn(context); }}, ControlSize::Small)
-      .SetInteractable(table.columns.size() < MostColumns);
+  QueltButton& more = CreatorUI::IconButton(head, "AddColumn", "add", "quiz.table.addColumn.tip",
+                                            {&context, [&context] { AddColumn(context); }}, ControlSize::Small);
+  more.SetInteractable(table.columns.size() < MostColumns);
 
   std::vector<Ref<TextField>> fields;
   for (const std::string& row : table.rows) {
@@ -130,6 +153,7 @@ void MatchTable::BuildEditor(Node& parent, QuizEditContext& context) const {
                           {&context, [&context, row] { RemoveRow(context, row); }}, ControlSize::Small)
         .SetInteractable(table.rows.size() > LeastRows);
   }
+  AddColumnTools(parent, context, table, shares, more.node().Get<Box>()->width());
   const bool full = table.rows.size() >= MostRows;
   QueltButton& add = CreatorUI::Button(parent, "quiz.table.addRow", ButtonVariant::Secondary, "add",
                                        {&context, [&context] { AddRow(context); }});

@@ -137,7 +137,9 @@ void FreeText::BuildEditor(Node& parent, QuizEditContext& context) const {
 }
 
 void FreeText::BuildPlayer(Node& parent, QuizPlayContext& context) const {
-  const int least = MinLetters(context.item);
+  // It may stand there from before: the right answer can be shorter, and the editor doesn't show it then.
+  const std::string check = Check(context.item);
+  const int least = check == Exact || check == Keywords ? 0 : MinLetters(context.item);
   auto length = [](const std::string& typed) { return static_cast<int>(Text::Length(Text::Trim(typed))); };
   // The field comes first, but what stands below follows each letter.
   auto below = std::make_shared<std::function<void(const std::string&)>>();

@@ -14,11 +14,14 @@ KeywordChips* KeywordChips::Build(Node& parent, QuizPlayContext& context) {
   const std::vector<FreeText::WordGroup> groups = FreeText::Groups(context.item);
   const bool shown = context.reveal || FlagOf(context.item.data, "showGroups", true);
   if (FreeText::Check(context.item) != FreeText::Keywords || groups.empty() || !shown) return nullptr;
-  Box& row = CreatorUI::Row(parent, "Groups", 8, 30);
-  KeywordChips& chips = row.node().Add<KeywordChips>();
+  constexpr float Gap = 8, Around = 44;  // the name of a chip
+  Box& column = CreatorUI::Column(parent, "Groups", Gap);
+  KeywordChips& chips = column.node().Add<KeywordChips>();
   chips.context_ = context;
+  Box* row = &CreatorUI::Row(column, "Row", Gap, 30);
+  float taken = 0;  // of the row
   for (const FreeText::WordGroup& group : groups) {
-    Image& plate = Factory::Panel(row, "Group", ColorRole::SurfaceSunken, 15);
+    Image& plate = Factory::Panel(*row, "Group", ColorRole::SurfaceSunken, 15);
     plate.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
     Factory::Row(plate, 6, {10, 12, 4, 4});
     Factory::Size(plate, -1, 30, 0);
@@ -27,6 +30,13 @@ KeywordChips* KeywordChips::Build(Node& parent, QuizPlayContext& context) {
     ::Label& name = CreatorUI::Words(plate, group.Name(context.language), TextRole::BodySmall);
     name.node().Get<UI::QueltThemedText>()->SetEnabled(false);
     chips.chips_.push_back({plate, sign, name.SetWrap(false)});
+    const float width = std::ceil(name.Preferred().x * 1.1f) + Around;  // it is bold once it is found
+    if (taken > 0 && taken + width > context.width) {
+      row = &CreatorUI::Row(column, "Row", Gap, 30);
+      plate.node().SetParent(&row->node(), Keep::Local);
+      taken = 0;
+    }
+    taken += width + Gap;
   }
   if (context.reveal) {
     chips.missing_ = CreatorUI::Words(parent, "", TextRole::BodySmall, ColorRole::Danger);

@@ -86,6 +86,7 @@ Own<VoiceHost> QuizVoices::HostFor(QuizStudio& studio) {
             if (!open) return PutInLibrary(id, name, change).Forget();
             if (!HasPlace(open->quiz(), ReadPlace(name))) return;  // it was deleted meanwhile
             open->document().Do([&](QuizDef& quiz) { ChangeIn(quiz, ReadPlace(name), change); });
+            if (!ReadPlace(name).key.empty()) open->page().BuildSoon();  // the answer's button shows that it has one
           },
       .stem =
           [open] {
