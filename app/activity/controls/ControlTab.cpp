@@ -261,23 +261,28 @@ void ControlTab::AddState(Node& page, size_t row) {
   const ControlState& state = block.states[row];
   Box& card = CreatorUI::Card(page, "State", ColorRole::SurfaceSunken, 12, 10, 6);
   Box& head = CreatorUI::Row(card, "Head", 6, 36);
-  CreatorUI::Field(head, "objects.states.name", state.name,
-                   {this,
-                    [this, row](const std::string& typed) {
-                      const std::string now = Text::Cut(Text::Trim(typed), NameLength), &name = states_[row];
-                      const ControlState* known = feature() ? feature()->block().State(now) : nullptr;
-                      if (now.empty() || now == name || (known && known->name != name)) return;
-                      EditState(
-                          row,
-                          [&](ControlBlock& changed, ControlState& one) {
-                            if (changed.starts == one.name) changed.starts = now;
-                            one.name = now;
-                          },
-                          true);
-                      states_[row] = now;
-                    }},
-                   150)
-      .limit = NameLength;
+  TextField& field =
+      CreatorUI::Field(head, "objects.states.name", state.name,
+                       {this,
+                        [this, row](const std::string& typed) {
+                          const std::string now = Text::Cut(Text::Trim(typed), NameLength), &name = states_[row];
+                          const ControlState* known = feature() ? feature()->block().State(now) : nullptr;
+                          if (now.empty() || now == name || (known && known->name != name)) return;
+                          EditState(
+                              row,
+                              [&](ControlBlock& changed, ControlState& one) {
+                                if (changed.starts == one.name) changed.starts = now;
+                                one.name = now;
+                              },
+                              true);
+                          states_[row] = now;
+                        }},
+                       150);
+  field.limit = NameLength;
+  // One that another state has doesn't count: the field says the name that it keeps.
+  field.ended.Listen(Action<const std::string&>(&field, [this, row, &field](const std::string&) {
+    if (row < states_.size()) field.SetQuietly(states_[row]);
+  }));
   if (block.Start() == state.name) {
     const Color accent = CreatorUI::C(ColorRole::Accent);
     CreatorUI::Pill(head, QueltLoc::Get("objects.states.starts"), accent.WithAlpha(0.16f), accent);

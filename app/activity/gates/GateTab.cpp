@@ -126,13 +126,17 @@ void GateTab::Show(Node& page, QueltGate& gate) {
   const bool drawn = !gate.HasOwnLook();
   Box& head = CreatorUI::Row(page, "Head", 8, 40);
   CreatorUI::Pill(head, QueltLoc::Get("gates.kind.gate"), QueltGate::Yellow.WithAlpha(0.16f), QueltGate::Yellow);
-  CreatorUI::Field(head, "gates.namePlaceholder", gate.Name(),
-                   {this, [this, drawn](const std::string& typed) {
-                      const std::string name = Text::Trim(typed);
-                      if (!feature() || name.empty() || name == feature()->Name()) return;
-                      if (!drawn) Edit([&](GateBlock& now) { now.name = name; });
-                      QueltRecords::Rename(feature()->element(), name);
-                    }});
+  TextField& named = CreatorUI::Field(head, "gates.namePlaceholder", gate.Name(),
+                                      {this, [this, drawn](const std::string& typed) {
+                                         const std::string name = Text::Trim(typed);
+                                         if (!feature() || name.empty() || name == feature()->Name()) return;
+                                         if (!drawn) Edit([&](GateBlock& now) { now.name = name; });
+                                         QueltRecords::Rename(feature()->element(), name);
+                                       }});
+  // An emptied field says the name that it keeps.
+  named.ended.Listen(Action<const std::string&>(&named, [this, &named](const std::string& typed) {
+    if (feature() && Text::IsBlank(typed)) named.SetQuietly(feature()->Name());
+  }));
   // Things with a look of their own stay what they are: doors, or a turnstile beside them.
   const std::vector<std::string> kinds =
       drawn ? std::vector<std::string>(GateBlock::Drawn.begin(), GateBlock::Drawn.end())

@@ -22,8 +22,10 @@ constexpr size_t LongestTitle = 60;
 // ---- the page of a hunt
 
 std::string HuntTab::Said(const RuntimeMadeObject& object) const {
-  return FeatureTab::Said(object) + language_ + std::to_string(QueltItem::Present().size()) +
-         (QueltItems::Library().MineRead() ? "|read" : "");  // with what one may look for
+  std::string said = FeatureTab::Said(object) + language_ + (QueltItems::Library().MineRead() ? "|read" : "");
+  for (const QueltItem* item : QueltItem::Present()) said += "|" + item->Name();  // what one may look for
+  for (const QueltDropSpot* spot : QueltDropSpot::Present()) said += "|" + spot->Name();
+  return said;
 }
 
 template <class F>
@@ -35,11 +37,14 @@ void HuntTab::Show(Node& page, QueltHunt& hunt) {
   const Color accent = CreatorUI::C(ColorRole::Accent);
   Box& head = CreatorUI::Row(page, "Head", 8, 40);
   CreatorUI::Pill(head, QueltLoc::Get("items.hunt.kind"), accent.WithAlpha(0.16f), accent);
-  CreatorUI::Field(head, "items.hunt.namePlaceholder", hunt.Name(), {this, [this](const std::string& typed) {
-                                                                       if (feature())
-                                                                         QueltRecords::Rename(feature()->element(),
-                                                                                              typed);
-                                                                     }});
+  TextField& name = CreatorUI::Field(head, "items.hunt.namePlaceholder", hunt.Name(),
+                                     {this, [this](const std::string& typed) {
+                                        if (feature()) QueltRecords::Rename(feature()->element(), typed);
+                                      }});
+  // A hunt has a name: an emptied field says the one that it keeps.
+  name.ended.Listen(Action<const std::string&>(&name, [this, &name](const std::string& typed) {
+    if (feature() && Text::IsBlank(typed)) name.SetQuietly(feature()->Name());
+  }));
   FormRows::Languages(page, "items.hunt.title", language_,
                       {this, [this](const std::string& code) { language_ = code; }});
   TranslationHint::Add(CreatorUI::Field(page, "items.hunt.title.placeholder", hunt.block().title.In(language_),

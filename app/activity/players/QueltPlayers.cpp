@@ -7,6 +7,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltNotices.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/SceneRecord.h"
@@ -210,6 +211,7 @@ void QueltPlayers::ReadSetup() {
   setup_ = std::move(setup).OrDefault();
   setup_->DropAddresses();
   AudienceDropdownProvider::NotifyGroupsChanged();
+  ++*CreatorLists::documentsRead;  // pages offer its roles and teams
   (*SetupChanged)();
 }
 

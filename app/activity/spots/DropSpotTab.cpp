@@ -76,15 +76,18 @@ void DropSpotTab::Show(Node& page, QueltDropSpot& spot) {
   Box& head = CreatorUI::Row(page, "Head", 8, 40);
   const Color success = CreatorUI::C(ColorRole::Success);
   CreatorUI::Pill(head, QueltLoc::Get("items.spot.kind"), success.WithAlpha(0.16f), success);
-  CreatorUI::Field(head, "items.spot.namePlaceholder", spot.Name(),
-                   {this,
-                    [this](const std::string& typed) {
-                      const std::string name = Text::Cut(Text::Trim(typed), LongestSpotName);
-                      if (!feature() || name.empty() || name == feature()->Name()) return;
-                      Change([&](DropSpotBlock& block) { block.name = name; });
-                      QueltRecords::Rename(feature()->element(), name);
-                    }})
-      .limit = LongestSpotName;
+  TextField& named = CreatorUI::Field(head, "items.spot.namePlaceholder", spot.Name(),
+                                      {this, [this](const std::string& typed) {
+                                         const std::string name = Text::Cut(Text::Trim(typed), LongestSpotName);
+                                         if (!feature() || name.empty() || name == feature()->Name()) return;
+                                         Change([&](DropSpotBlock& block) { block.name = name; });
+                                         QueltRecords::Rename(feature()->element(), name);
+                                       }});
+  named.limit = LongestSpotName;
+  // An emptied field says the name that it keeps.
+  named.ended.Listen(Action<const std::string&>(&named, [this, &named](const std::string& typed) {
+    if (feature() && Text::IsBlank(typed)) named.SetQuietly(feature()->Name());
+  }));
   AddAccepts(page);
   AddWrong(page);
   AddMore(CreatorUI::Foldout(page, "items.spot", "items.spot.more", 8));
