@@ -46,13 +46,11 @@ void ChangeIn(QuizDef& quiz, const VoicePlace& place, const VoiceHost::Change& c
   QuestionTypes::SetWords(item->data, place.key, words);
 }
 
-// The studio has closed while the voice was on its way.
-Task<> PutInLibrary(std::string quiz, std::string place, VoiceHost::Change change) {
-  const QuizLibrary::Quiz kept = co_await QuizLibrary::Resolve(quiz);
-  if (!kept || !HasPlace(*kept, ReadPlace(place))) co_return;
-  QuizDef changed = *kept;
-  ChangeIn(changed, ReadPlace(place), change);
-  co_await QuizLibrary::Library().Save(std::move(changed));
+// The studio has closed while the voice was on its way. The quiz may be open in another one by now.
+Task<> PutInLibrary(std::string quiz, const std::string& place, VoiceHost::Change change) {
+  return QuizStudio::Draft::ChangeKept(
+      QuizLibrary::Library(), std::move(quiz),
+      [place = ReadPlace(place), change = std::move(change)](QuizDef& kept) { ChangeIn(kept, place, change); });
 }
 
 }  // namespace
@@ -82,8 +80,8 @@ Own<VoiceHost> QuizVoices::HostFor(QuizStudio& studio) {
         return *word ? &**word : nullptr;
       },
       .change =
-          [open, id = studio.quiz().id](const std::string& name, const VoiceHost::Change& change) {
-            if (!open) return PutInLibrary(id, name, change).Forget();
+          [open, last = studio.document().shared()](const std::string& name, const VoiceHost::Change& change) {
+            if (!open) return PutInLibrary(last->id, name, change).Forget();
             if (!HasPlace(open->quiz(), ReadPlace(name))) return;  // it was deleted meanwhile
             open->document().Do([&](QuizDef& quiz) { ChangeIn(quiz, ReadPlace(name), change); });
             if (!ReadPlace(name).key.empty()) open->page().BuildSoon();  // the answer's button shows that it has one

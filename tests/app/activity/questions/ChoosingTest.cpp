@@ -61,6 +61,13 @@ TEST_F(Choosing, SeveralAnswersEarnAPart) {
   EXPECT_EQ(Chart(type, item, "[]"), "Ice+0 Rivers+0 Seas-0 ");
 }
 
+// Nobody could pick it.
+TEST_F(Choosing, ARowThatWasLeftEmptyIsNoRightAnswer) {
+  const IQuestionType& type = Use("multi", R"({"choices": [{"id": "a", "text": "Ice", "right": true},
+      {"id": "b", "right": true}, {"id": "c", "text": "Seas"}]})");
+  EXPECT_TRUE(type.Grade(item, Json::parse(R"(["a"])")).right);
+}
+
 TEST_F(Choosing, SeveralAnswersAreConfirmed) {
   const IQuestionType& type = Use("multi", Several);
   Node& screen = stage.Add("Screen");
