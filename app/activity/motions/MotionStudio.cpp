@@ -30,8 +30,8 @@ QueltMotionPreview& MotionStudio::AddPerson(Node& stage, Vector2 size) {
   return person;
 }
 
-void MotionStudio::Fact(Node& parent, std::string_view key, const std::string& value) {
-  CreatorUI::Words(CreatorUI::LabelledRow(parent, key, MotionForm::LabelWidth), value, TextRole::BodySmall);
+::Label& MotionStudio::Fact(Node& parent, std::string_view key, const std::string& value) {
+  return CreatorUI::Words(CreatorUI::LabelledRow(parent, key, MotionForm::LabelWidth), value, TextRole::BodySmall);
 }
 
 Own<MotionStudio> MotionStudio::Open(MotionDef motion) {
@@ -82,18 +82,14 @@ void MotionStudio::Play() {
 void MotionStudio::Fill() { CreatorUI::Refill(*page_, {this, &MotionStudio::Build}); }
 
 void MotionStudio::Build() {
-  const MotionDef& motion = document_->now();
-  window_->SetName(motion.Name(),
-                   {this, [this](const std::string& typed) {
-                      Do([&](MotionDef& open) { open.name.Set(Text::Cut(typed, MotionForm::LongestName)); });
-                      Fill();
-                    }});
-  const auto entry = QueltAnimations::Read(motion);
+  ShowName();
+  const auto entry = QueltAnimations::Read(document_->now());
   if (!entry) return;
   QueltTrimBar::Make(*page_, entry->length, {entry->trimStart, entry->End()}, *preview_,
                      {this, [this](QueltTrimBar::Part part) {
                         Do([&](MotionDef& open) { open.settings.trim = {part.from, part.to}; });
                         Play();
+                        ShowLength();
                       }});
   MotionForm::Add(*page_, [this] { return document_->shared().get(); }, {this, &MotionStudio::OnForm}, entry);
   AddFacts(*page_);
@@ -111,13 +107,30 @@ void MotionStudio::OnForm(bool settled) {
   if (!settled) return;
   document_->EndTyping();
   Play();
+  ShowName();
+  ShowLength();
+}
+
+void MotionStudio::ShowName() {
+  window_->SetName(document_->now().Name(),
+                   {this, [this](const std::string& typed) {
+                      Do([&](MotionDef& open) { open.name.Set(Text::Cut(typed, MotionForm::LongestName)); });
+                      Fill();
+                    }});
+}
+
+void MotionStudio::ShowLength() {
+  const auto entry = QueltAnimations::Read(document_->now());
+  if (!entry || !length_) return;
+  length_->SetText(entry->loop ? QueltLoc::Get("motions.fact.loops", {Seconds(entry->Segment())})
+                               : Seconds(entry->PlayLength()));
 }
 
 void MotionStudio::AddFacts(Node& page) {
   const MotionDef& motion = document_->now();
   const auto entry = QueltAnimations::Read(motion);
-  Fact(page, "motions.fact.length",
-       entry->loop ? QueltLoc::Get("motions.fact.loops", {Seconds(entry->Segment())}) : Seconds(entry->PlayLength()));
+  length_ = Fact(page, "motions.fact.length", "");
+  ShowLength();
   if (entry->seated) CreatorUI::Hint(page, "motions.hint.seated");
   if (motion.source.kind == MotionSource::Platform)
     Fact(page, "motions.fact.from", QueltAnimations::NameOf(motion.source.anim.value_or("")));

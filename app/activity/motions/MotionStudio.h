@@ -12,7 +12,7 @@ class MotionStudio final : public Object {
  public:
   static Own<MotionStudio> Open(MotionDef motion);
   static QueltMotionPreview& AddPerson(Node& stage, Vector2 size);  // whom one can turn around
-  static void Fact(Node& parent, std::string_view key, const std::string& value);
+  static ::Label& Fact(Node& parent, std::string_view key, const std::string& value);
   static std::string Seconds(float seconds);
   Event<> Closed;
   void Close();
@@ -29,12 +29,15 @@ class MotionStudio final : public Object {
   template <class F>
   void Do(F change);
   void OnForm(bool settled);
+  void ShowName();
+  void ShowLength();
   void Play();
 
   Own<Studio> window_;
   Own<Document> document_;
   Ref<QueltMotionPreview> preview_;
   Ref<Box> page_;
+  Ref<::Label> length_;
 };
 
 }  // namespace Quelt::Creator

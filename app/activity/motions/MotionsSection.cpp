@@ -68,7 +68,8 @@ void MotionsSection::StartUpload() {
 
 void MotionsSection::OnUploaded(const std::vector<std::string>& made) {
   upload_ = nullptr;
-  if (made.size() == 1) return Open(made.front());
+  // Whoever has left meanwhile is not fetched back.
+  if (made.size() == 1 && QueltLibrary::IsOpenOn(Id())) return Open(made.front());
   if (!made.empty()) Reveal(made.front());
   QueltLibrary::Refresh();
 }
@@ -178,6 +179,14 @@ Task<bool> MotionsSection::Erase(std::string id) {
 
 // ---- one that comes with the program
 
+// One copy, however often it is pressed meanwhile.
+Task<> MotionsSection::Adjust(QueltAnimations::Entry entry, Ref<QueltButton> button) {
+  shown_.clear();
+  button->SetInteractable(false);
+  co_await Create(CopyOf(entry));
+  if (button) button->SetInteractable(true);
+}
+
 void MotionsSection::ShowBuiltIn(Node& page, const QueltAnimations::Entry& entry) {
   Box& head = CreatorUI::Row(page, "Head", 10, 44);
   CreatorUI::Button(head, TitleKey(), ButtonVariant::Ghost, "arrow_back", {this, &MotionsSection::Back},
@@ -185,13 +194,9 @@ void MotionsSection::ShowBuiltIn(Node& page, const QueltAnimations::Entry& entry
       .node()
       .name = "Back";
   CreatorUI::Spring(head);
-  CreatorUI::Button(head, "motions.adjust", ButtonVariant::Primary, "tune",
-                    {this,
-                     [this, entry] {
-                       shown_.clear();
-                       Create(CopyOf(entry)).Forget();
-                     }},
-                    ControlSize::Small, "motions.adjust.tip");
+  QueltButton& adjust = CreatorUI::Button(head, "motions.adjust", ButtonVariant::Primary, "tune", {},
+                                          ControlSize::Small, "motions.adjust.tip");
+  adjust.clicked.Listen(Action<>(this, [this, entry, &adjust] { Adjust(entry, adjust).Forget(); }));
   QueltLibrary::CloseGap(head);
 
   Box& row = CreatorUI::Row(page, "Motion", 18, 600, Align::UpperLeft);

@@ -36,6 +36,7 @@ class MotionsSection final : public StudioSection<MotionsSection, MotionDef, Mot
   Box& CardOf(Node& place, const QueltAnimations::Entry& entry) const;
   void OnUploaded(const std::vector<std::string>& made);
   void ShowBuiltIn(Node& page, const QueltAnimations::Entry& entry);
+  Task<> Adjust(QueltAnimations::Entry entry, Ref<QueltButton> button);
   void Back();
 
   std::string shown_;         // one that comes with the program

@@ -73,7 +73,7 @@ void Panel::BuildRole(Node& body, Node& footer) {
   });
   Box& head = CreatorUI::Row(body, "Head", 10, 44);
   CreatorUI::Button(head, "players.role.back", ButtonVariant::Ghost, "arrow_back", back, ControlSize::Small);
-  CreatorUI::Dot(head, role.Colour(), 26, false);
+  dot_ = CreatorUI::Dot(head, role.Colour(), 26, false);
   TextField& name = CreatorUI::Field(head, "players.role.namePlaceholder", role.Name(),
                                      {this,
                                       [this](const std::string& typed) {
@@ -167,6 +167,7 @@ void Panel::BuildLook(Node& page) {
                       {CreatorUI::Palette.begin(), CreatorUI::Palette.end()}, role.color,
                       {this, Sets(*this, [this](RoleDef& to, const std::string& colour) {
                          to.color = colour;
+                         if (dot_) dot_->SetColor(to.Colour());
                          ShowPreview();
                        })});
   if (draft_->HasTeams())

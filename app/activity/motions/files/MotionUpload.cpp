@@ -271,7 +271,9 @@ void MotionUpload::FillSide() {
       *side_, [this] { return drafts_.empty() ? nullptr : &drafts_[shown_]->motion; },
       {this,
        [this](bool settled) {
-         if (settled) preview_->Play(EntryOf(*drafts_[shown_]));
+         if (!settled) return;
+         preview_->Play(EntryOf(*drafts_[shown_]));
+         if (drafts_.size() > 1) BuildSide();  // the list of takes says its name, too
        }},
       EntryOf(*drafts_[shown_]));
 }
