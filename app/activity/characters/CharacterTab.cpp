@@ -76,7 +76,7 @@ void CharacterTab::Rename(const std::string& typed) {
   const bool isOwn = !typed.empty() && typed != usual;
   if (isOwn) Change([&](CharacterPlacement& changed) { changed.name = typed; });
   QueltRecords::Rename(feature()->element(), isOwn ? typed : usual);
-  if (!isOwn) Change([&](CharacterPlacement& changed) { changed.name.clear(); });
+  if (!isOwn) Change([&](CharacterPlacement& changed) { changed.name.clear(); }, true);
 }
 
 void CharacterTab::AddHead(Node& page) {

@@ -120,6 +120,7 @@ void BehaviourPage::BuildIdle(Node& card) {
     barks.on = on;
     // The character says the group of phrases that the list below shows.
     if (on && !sets.empty() && std::ranges::find(sets, barks.set) == sets.end()) barks.set = sets.front();
+    BuildBarks();
   });
   barks_ = CreatorUI::Column(card, "Barks", 10);
   BuildBarks();

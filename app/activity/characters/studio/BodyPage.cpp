@@ -204,15 +204,18 @@ Task<> BodyPage::Upload(std::string path) {
 
 void BodyPage::BuildNames() {
   const std::string language = QueltLoc::Language();
-  const auto row = [&](const char* key, const std::string& now, Action<const std::string&> typed) {
+  const auto row = [&](const char* key, const std::string& now, Action<const std::string&> typed) -> TextField& {
     const std::string name(key);
     const std::string tip = QueltLoc::Exists(name + ".tip") ? name + ".tip" : "";
-    CreatorUI::Field(CreatorUI::LabelledRow(*page_, name, BodyLabels, tip), name + ".placeholder", now, typed);
+    return CreatorUI::Field(CreatorUI::LabelledRow(*page_, name, BodyLabels, tip), name + ".placeholder", now, typed);
   };
-  row("characters.name", studio_->character().name.In(language), {this, [this](const std::string& typed) {
-                                                                    const std::string name = Text::Trim(typed);
-                                                                    if (!name.empty()) studio_->Rename(name);
-                                                                  }});
+  TextField& field = row("characters.name", studio_->character().name.In(language), {});
+  field.limit = CharacterStudio::LongestName;
+  field.ended.Listen(this, [this, language, &field](const std::string& typed) {
+    const std::string name = Text::Trim(typed);
+    if (!name.empty() && field.altered()) studio_->Rename(name);
+    if (name.empty()) field.SetQuietly(studio_->character().name.In(language));  // it keeps the one it has
+  });
   row("characters.role", studio_->character().role.In(language),
       {this, [this, language](const std::string& typed) {
          studio_->document().Type("role", [&](CharacterDef& open) { open.role.Set(language, Text::Trim(typed)); });

@@ -35,6 +35,13 @@ std::string WordsOf(const CharacterPhrase& phrase, const std::string& language) 
   return "";
 }
 
+// It has words, but not all of them in this language.
+bool IsMissing(const CharacterPhrase& phrase, std::string_view language) {
+  return std::ranges::any_of(phrase.variants, [&](const PhraseVariant& variant) {
+    return !variant.text.IsEmpty() && variant.text.In(language).empty();
+  });
+}
+
 Box& Labelled(Node& row, std::string_view key, std::string_view tip) {
   Box& column = CreatorUI::Column(row, std::string(key), 4);
   Factory::Size(column, 10, -1, 1).SetMinWidth(0);
@@ -54,10 +61,7 @@ std::vector<std::string> PhrasesPage::Sets(const CharacterDef& character) {
 std::vector<std::string> PhrasesPage::Missing(const CharacterDef& character, std::string_view language) {
   std::vector<std::string> missing;
   for (const CharacterPhrase& phrase : character.phrases) {
-    if (std::ranges::any_of(phrase.variants, [&](const PhraseVariant& variant) {
-          return !variant.text.IsEmpty() && variant.text.In(language).empty();
-        }))
-      missing.push_back(phrase.id);
+    if (IsMissing(phrase, language)) missing.push_back(phrase.id);
   }
   return missing;
 }
@@ -146,16 +150,16 @@ void PhrasesPage::AddRow(const CharacterPhrase& phrase) {
       .clicked.Listen(this, [this, id = phrase.id] { Select(id); });
   Box& head = CreatorUI::Row(plate, "Head", 8, 23);
   PhraseLine(CreatorUI::Words(head, phrase.id, TextRole::BodyStrong));
-  for (const std::string_view language : CharacterStudio::Languages) {
-    const bool missing = std::ranges::any_of(phrase.variants, [&](const PhraseVariant& variant) {
-      return !variant.text.IsEmpty() && variant.text.In(language).empty();
-    });
-    if (missing) CreatorUI::Words(head, Text::Upper(language), TextRole::Caption, ColorRole::Warning);
+  Row row{phrase.id, plate, {}};
+  for (size_t i = 0; i < row.missing.size(); ++i) {
+    const std::string language = Text::Upper(CharacterStudio::Languages[i]);
+    row.missing[i] = CreatorUI::Words(head, language, TextRole::Caption, ColorRole::Warning);
   }
   CreatorUI::Words(head, std::to_string(phrase.variants.size()), TextRole::Caption, ColorRole::TextMuted);
   Label& words = CreatorUI::Words(plate, "", TextRole::BodySmall, ColorRole::TextSecondary);
   PhraseLine(words);
-  rows_.push_back({phrase.id, plate, words});
+  row.words = words;
+  rows_.push_back(std::move(row));
   ShowWords(phrase);
 }
 
@@ -164,6 +168,8 @@ void PhrasesPage::ShowWords(const CharacterPhrase& phrase) {
   if (row == rows_.end()) return;
   const std::string words = WordsOf(phrase, studio_->language());
   row->words->SetText(words.empty() ? QueltLoc::Get("characters.phrases.noWords") : words);
+  for (size_t i = 0; i < row->missing.size(); ++i)
+    row->missing[i]->node().SetActive(IsMissing(phrase, CharacterStudio::Languages[i]));
 }
 
 void PhrasesPage::Add() {

@@ -23,6 +23,7 @@ class PhrasesPage final : public CharacterPage {
     std::string phrase;
     Ref<Image> plate;
     Ref<Label> words;
+    std::array<Ref<Label>, 2> missing{};  // by language: it says that words are still to come
   };
   const std::vector<CharacterPhrase>& phrases() const { return studio_->character().phrases; }
   const CharacterPhrase* Now() const;
