@@ -12,6 +12,7 @@
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/CreatorPick.h"
+#include "app/room/ClosesWithRoom.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Scene.h"
 
@@ -107,18 +108,24 @@ void DialogueStart::Build() {
   if (!modal_) {
     modal_ = CreatorUI::MakeModal("QueltDialogueStart", "dialogues.start.title", 1160);
     modal_->Closing.Listen(Action<>(this, [this] { modal_->Show(false); }));
+    ClosesWithRoom(*modal_);
+    const auto follow = [this](RoomPlayer&) {
+      if (modal_->IsShown()) modal_->Refill({this, &DialogueStart::Fill});
+    };
+    Net::PlayerArrived->Listen(Action<RoomPlayer&>(this, follow));
+    Net::PlayerLeft->Listen(Action<RoomPlayer&>(this, follow));
   }
+  modal_->Refill({this, &DialogueStart::Fill});
+  modal_->Show(true);
+}
+
+void DialogueStart::Fill() {
   Node &body = *modal_->body, &footer = *modal_->footer;
-  CreatorUI::Clear(body);
-  CreatorUI::Clear(footer);
   CreatorPick::Options options;
   for (const DialogueDef& one : QueltDialogues::Here()) {
     if (CanStart(one)) options.push_back({one.id, one.Name(), QueltOrganizer::BelongsHere(DialogueDef::Kind, one.id)});
   }
-  if (!dialogue_ || options.empty()) {
-    BuildEmpty(body, footer);
-    return modal_->Show(true);
-  }
+  if (!dialogue_ || options.empty()) return BuildEmpty(body, footer);
   CreatorPick::Field(CreatorUI::LabelledRow(body, "dialogues.start.dialogue"), std::move(options), dialogue_->id,
                      Action<const std::string&>([](const std::string& id) {
                        if (auto chosen = QueltDialogues::Library().Known(id)) OpenOn(std::move(chosen));
@@ -144,7 +151,6 @@ void DialogueStart::Build() {
       CreatorUI::Button(footer, "dialogues.start.go", ButtonVariant::Primary, "play_arrow", {this, &DialogueStart::Go});
   UI::LocalizedText::Say(go.label.Get(), QueltLoc::PluralKey("dialogues.start.go", count), {count});
   go.SetInteractable(count > 0);
-  modal_->Show(true);
 }
 
 void DialogueStart::BuildEmpty(Node& body, Node& footer) {

@@ -21,6 +21,7 @@ class DialogueStart final : public Component {
   Task<> OpenWindow();
   void Reset(std::shared_ptr<const DialogueDef> dialogue);
   void Build();
+  void Fill();
   void BuildEmpty(Node& body, Node& footer);
   void BuildCast(Node& column);
   void BuildPeople(Node& column);

@@ -46,7 +46,7 @@ std::string DialogueInspector::Shape() const {
   for (const DialogueSpeaker& speaker : dialogue.speakers) shape += "|" + speaker.id + speaker.kind + speaker.Name();
   const DialogueNode* node = dialogue.Node(studio_->selected());
   if (!node || studio_->view() == DialogueStudio::Script) return shape;
-  shape += "|" + node->id + node->type + node->gesture + std::to_string(node->variants.size());
+  shape += "|" + node->id + node->type + node->speaker + node->gesture + std::to_string(node->variants.size());
   for (const DialogueReply& reply : node->replies) shape += "|" + reply.id;
   for (const DialogueAction& action : node->actions) shape += "|" + action.kind + action.anim;
   if (node->condition) shape += "|" + node->condition->kind + node->condition->dialogue + node->condition->choice;
@@ -364,13 +364,17 @@ void DialogueInspector::Random(Node& page, const DialogueNode& node) {
 
 void DialogueInspector::End(Node& page, const DialogueNode& node) {
   Box& row = CreatorUI::LabelledRow(page, "dialogues.end.outcome", LabelWidth, "dialogues.end.outcome.tip");
-  CreatorUI::Field(row, "dialogues.end.outcome.placeholder", node.outcome,
-                   {this,
-                    [this](const std::string& typed) {
-                      const std::string outcome = Text::Cut(Text::Trim(typed), LongestOutcome);
-                      if (!outcome.empty()) ChangeNode([&](DialogueNode& open) { open.outcome = outcome; });
-                    }})
-      .limit = LongestOutcome;
+  TextField& field = CreatorUI::Field(row, "dialogues.end.outcome.placeholder", node.outcome, {});
+  field.limit = LongestOutcome;
+  field.ended.Listen(Action<const std::string&>(this, [this, step = node.id, &field](const std::string& typed) {
+    const std::string outcome = Text::Trim(typed);
+    const DialogueNode* open = studio_->dialogue().Node(step);
+    if (outcome.empty()) return field.SetQuietly(open ? open->outcome : "");  // it keeps the one it has
+    if (!field.altered()) return;
+    studio_->Do([&](DialogueDef& dialogue) {
+      if (DialogueNode* end = dialogue.Node(step)) end->outcome = outcome;
+    });
+  }));
   CreatorUI::Label(page, "dialogues.end.tone", TextRole::BodySmall, ColorRole::TextSecondary);
   std::vector<std::string> keys;
   for (const std::string_view tone : DialogueWording::Tones) keys.push_back("dialogues.tone." + std::string(tone));

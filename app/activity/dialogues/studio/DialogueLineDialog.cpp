@@ -26,6 +26,10 @@ DialogueLineDialog::DialogueLineDialog(DialogueStudio& studio, std::string step,
     studio_->Looked();  // the other places show the line as it is now
   });
   studio.voices().Redraw.Listen(this, &DialogueLineDialog::Build);
+  studio.Rewritten.Listen(this, [this] {
+    const DialogueLine* line = studio_ ? place_.Line(studio_->dialogue()) : nullptr;
+    if (line && line->speaker != speaker_) Build();  // another one looks at others
+  });
   Build();
   modal_->Show(true);
 }
@@ -43,6 +47,7 @@ void DialogueLineDialog::Build() {
 void DialogueLineDialog::Fill() {
   const DialogueLine* line = modal_ && studio_ ? place_.Line(studio_->dialogue()) : nullptr;
   if (!line) return;
+  speaker_ = line->speaker;
   Box& page = *modal_->body;
 
   Box& top = CreatorUI::Row(page, "Top", 20, -1, Align::UpperLeft);

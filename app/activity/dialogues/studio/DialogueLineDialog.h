@@ -22,7 +22,7 @@ class DialogueLineDialog final : public Object {
 
   Ref<DialogueStudio> studio_;
   DialoguePlace place_;
-  std::string language_;
+  std::string language_, speaker_;
   Own<CreatorModal> modal_;
 };
 

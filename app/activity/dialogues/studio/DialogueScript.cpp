@@ -252,7 +252,15 @@ void DialogueScript::Enter(const std::string& key) {
 
 void DialogueScript::Add() {
   const std::string key = FocusedKey();
-  if (Place* place = Find(key)) return Insert(DialogueNode::Line, {place->row.place.step, place->row.place.reply});
+  const Place* place = Find(key);
+  if (place && place->row.kind == ScriptRow::End) {  // nothing follows an end: the line comes before it
+    if (place == places_.data()) return;
+    const ScriptRow& above = (place - 1)->row;
+    if (!above.HasText() && above.kind != ScriptRow::Step && above.kind != ScriptRow::Port) return;
+    return Insert(DialogueNode::Line,
+                  {above.place.step, above.kind == ScriptRow::Port ? above.port : above.place.reply});
+  }
+  if (place) return Insert(DialogueNode::Line, {place->row.place.step, place->row.place.reply});
   const auto last = std::ranges::find(places_, ScriptRow::Open, [](const Place& place) { return place.row.kind; });
   if (last != places_.end()) return Insert(DialogueNode::Line, {last->row.place.step, last->row.port});
   if (places_.empty()) Insert(DialogueNode::Line, {});

@@ -116,6 +116,7 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
                                    [this, change](const std::string& typed) {
                                      const std::string name = Text::Cut(Text::Trim(typed), LongestName);
                                      change([&](DialogueSpeaker& open) { open.name.Set(studio_->language(), name); });
+                                     Build();  // its dot has another letter
                                    }),
         130);
     name.limit = LongestName;
