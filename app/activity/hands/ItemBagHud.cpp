@@ -26,7 +26,9 @@ constexpr int SlotsShown = 8, FewestNarrow = 4;
 constexpr float HandSize = 72;
 
 // How many slots of the bar have a use.
-int SlotsToShow(float width) {
+int SlotsToShow(const Node& bar) {
+  const auto* screen = bar.Above<ScreenPlaces>();
+  const float width = screen ? screen->node().Get<Box>()->width() : UI::QueltUiScale::Narrow;
   const int used = static_cast<int>(QueltBag::Contents().size()), limit = *QueltBag::Slots;
   const int wanted =
       width < UI::QueltUiScale::Narrow ? std::max(used + 1, FewestNarrow) : std::max(used + (limit < 1), SlotsShown);
@@ -70,6 +72,8 @@ void ItemBagHud::OnFrame() {
     return;
   }
   if (!bar_) Build();
+  const int count = SlotsToShow(bar_->node());  // another one in a narrower window
+  if (std::exchange(slots_, count) != count) stale_ = true;
   if (std::exchange(stale_, false)) Redraw();
   if (keys_) {
     const std::string words = KeysWords();
@@ -99,9 +103,7 @@ void ItemBagHud::Redraw() {
       ItemSlot::Make(row, "Hand", ItemSlot::Hand, {.size = HandSize, .unit = held, .marked = held != nullptr});
   if (!held) UI::QueltTooltipTarget::Explain(&hand, "items.bag.hand.tip");
   Factory::Size(Factory::Divider(row, "Line", true), 2, 52);
-  const auto* screen = bar_->node().Above<ScreenPlaces>();
-  const int count = SlotsToShow(screen ? screen->node().Get<Box>()->width() : UI::QueltUiScale::Narrow);
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < slots_; ++i) {
     const BagSlot* slot = i < static_cast<int>(slots.size()) ? &slots[static_cast<size_t>(i)] : nullptr;
     ItemSlot::Make(row, "Slot_" + std::to_string(i), i,
                    {.size = Slot,
@@ -138,10 +140,12 @@ std::string ItemBagHud::KeysWords() const {
     case Offer::GiveTo: add("items.keys.give"); break;
     case Offer::PutDown: add("items.keys.putDown"); break;
   }
-  if (QueltItemInput::Offered() == Offer::Take) add("items.keys.toBag", nameOf("q", Key::Q));
-  if (QueltItemInput::Offered() >= Offer::PutOn) add("items.keys.stow", nameOf("q", Key::Q));
   const ItemUnit* about = QueltItemInput::LookedAt();
   const auto def = about ? about->Def() : nullptr;
+  if (QueltItemInput::FitsBag()) {
+    if (QueltItemInput::Offered() == Offer::Take) add("items.keys.toBag", nameOf("q", Key::Q));
+    if (QueltItemInput::Offered() >= Offer::PutOn) add("items.keys.stow", nameOf("q", Key::Q));
+  }
   if (def && def->lookCloser) add("items.keys.closer", nameOf("r", Key::R));
   const bool onlyBag = words.empty() && !QueltBag::Hand() && !QueltBag::Contents().empty();
   if (onlyBag && QueltDropSpot::InReach()) add("items.keys.fromBag");  // what can be put there lies in it

@@ -34,6 +34,8 @@ class ItemBagHud final : public Component {
   bool stale_ = true;
   Own<CreatorModal> sheet_;
   int chosen_ = -1;
+  ItemUnit picked_;  // what lay in the chosen slot
+  int slots_ = 0;    // that the bar has
 };
 
 }  // namespace Quelt::Creator

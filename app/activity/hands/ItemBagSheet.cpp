@@ -28,7 +28,9 @@ void ItemBagHud::OpenSheet() {
 }
 
 void ItemBagHud::ChooseSlot(int slot) {
+  if (slot >= static_cast<int>(QueltBag::Contents().size())) return;
   chosen_ = chosen_ == slot ? -1 : slot;
+  picked_ = QueltBag::Contents()[static_cast<size_t>(slot)].back();
   FillSheet();
 }
 
@@ -40,6 +42,11 @@ void ItemBagHud::FillSheet() {
   CreatorUI::Clear(*sheet_->footer);
   const auto& slots = QueltBag::Contents();
   const int used = static_cast<int>(slots.size()), carried = static_cast<int>(QueltBag::All().size());
+  const auto isPicked = [&](const BagSlot& slot) { return slot.back().SameAs(picked_); };
+  if (chosen_ >= 0 && (chosen_ >= used || !isPicked(slots[static_cast<size_t>(chosen_)]))) {
+    const auto now = std::ranges::find_if(slots, isPicked);  // it has moved, or is gone
+    chosen_ = now == slots.end() ? -1 : static_cast<int>(now - slots.begin());
+  }
   sheet_->Kicker(*QueltBag::Slots >= 1 ? QueltLoc::Plural("items.bag.used", used, {used, *QueltBag::Slots})
                                        : QueltLoc::Plural("items.bag.count", carried, {carried}));
 

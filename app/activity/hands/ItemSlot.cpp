@@ -1,5 +1,6 @@
 #include "app/activity/hands/ItemSlot.h"
 
+#include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/items/ItemFrame.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
@@ -69,6 +70,12 @@ bool ItemSlot::TakeOut(int slot) {
     QueltToasts::ShowKey("items.bag.staysInBag");
     return false;
   }
+  const ItemUnit* held = QueltBag::Hand();  // it would go into the bag
+  const auto heldDef = held ? held->Def() : nullptr;
+  if (heldDef && !heldDef->carry.bag) {
+    QueltToasts::ShowKey("items.bag.notThis");
+    return false;
+  }
   const bool out = QueltBag::TakeOut(slot, true).has_value();
   if (out)
     Click();
@@ -123,8 +130,7 @@ void ItemSlot::OnDrop(PointerEvent& event) {
   const ItemSlot* from = event.dragged ? event.dragged->Get<ItemSlot>() : nullptr;
   if (!from || !from->ghost_ || from->index == index) return;
   if (from->index == Hand) {
-    if (!QueltBag::Stow()) return BagIsFull();
-    Click();
+    if (QueltBag::Hand()) QueltItemInput::PutInBag();
   } else if (index == Hand) {
     TakeOut(from->index);
   } else if (index != WholeBag && QueltBag::Move(from->index, index)) {

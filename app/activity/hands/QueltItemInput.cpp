@@ -277,6 +277,13 @@ void QueltItemInput::Keys() {
   if (const ItemUnit* about = closer ? LookedAt() : nullptr) ItemLookCloser::Show(*about);
 }
 
+// What lies in a drop spot is only taken into the hand.
+bool QueltItemInput::FitsBag() {
+  const ItemUnit* about = LookedAt();
+  const auto def = about ? about->Def() : nullptr;
+  return about && !Instance->aimed_.inSpot && (!def || def->carry.bag);
+}
+
 void QueltItemInput::PutInBag() {
   if (const ItemUnit* held = QueltBag::Hand()) {
     const auto def = held->Def();

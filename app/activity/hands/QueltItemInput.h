@@ -18,6 +18,7 @@ class QueltItemInput final : public Component {
   static Offer Offered() { return Instance ? Instance->offer_ : Offer::None; }                          // now
   static const ItemUnit* LookedAt();  // what the prompt is about
   static void PutInBag();             // what the hand holds, else what one looks at
+  static bool FitsBag();              // that can be done with it
   static bool Free();
 
   void OnCreate() override;

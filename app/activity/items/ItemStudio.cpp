@@ -180,15 +180,14 @@ void ItemStudio::AddProperty(Node& page, const ItemProperty& property) {
   const std::string& key = property.key;
   Box& row = CreatorUI::Row(page, "Property_" + property.key, 8, 40);
   const std::string own = property.name.In(language_);
-  CreatorUI::Field(row, "items.properties.name", own.empty() ? property.name.Get() : own,
-                   {this,
-                    [this, key](const std::string& typed) {
-                      const std::string name = Text::Cut(Text::Trim(typed), LongestProperty);
-                      if (!name.empty())
-                        DoProperty(key, [&](ItemProperty& changed) { changed.name.Set(language_, name); }, false);
-                    }},
-                   200)
-      .limit = LongestProperty;
+  TextField& field = CreatorUI::Field(row, "items.properties.name", own.empty() ? property.name.Get() : own, {}, 200);
+  field.limit = LongestProperty;
+  field.ended.Listen(this, [this, key, &field](const std::string& typed) {
+    const std::string name = Text::Trim(typed);
+    const ItemProperty* now = def().Property(key);
+    if (name.empty()) return field.SetQuietly(now ? now->name.Get(language_) : "");  // it keeps the one it has
+    if (field.altered()) DoProperty(key, [&](ItemProperty& changed) { changed.name.Set(language_, name); }, false);
+  });
   std::vector<std::string> kinds;
   for (const char* kind : ItemProperty::Kinds)
     kinds.push_back(QueltLoc::Get(std::string("items.properties.kind.") + kind));

@@ -70,7 +70,7 @@ class QueltPlayerSetupPanel final : public SetupWindow<QueltPlayerSetupPanel, Pl
   Own<CreatorModal> team_;
   Ref<QueltOutfitPreview> preview_;
   Ref<DropDown> tags_;
-  Ref<Image> dot_;  // in the colour of that role
+  Ref<Image> dot_;    // in the colour of that role
   std::string role_;  // whose page is open; empty: the overview
   Tab tab_ = Tab::Look;
 };
