@@ -36,6 +36,10 @@ constexpr DialogueFields::Options Offered() { return {DialogueReply::Always, Dia
 DialogueInspector::DialogueInspector(DialogueStudio& studio) : studio_(studio) {
   studio.Looked.Listen(this, &DialogueInspector::Build);
   studio.Rewritten.Listen(this, &DialogueInspector::Follow);
+  // A voice may arrive after the window in which it was recorded has closed.
+  studio.voices().Redraw.Listen(this, [this] {
+    if (studio_ && studio_->view() == DialogueStudio::Map) Build();
+  });
   FollowsDocuments::On(studio.window().details(), {this, &DialogueInspector::Build});
 }
 
@@ -43,7 +47,8 @@ DialogueInspector::DialogueInspector(DialogueStudio& studio) : studio_(studio) {
 std::string DialogueInspector::Shape() const {
   const DialogueDef& dialogue = studio_->dialogue();
   std::string shape = studio_->view() + "|" + studio_->language() + "|" + dialogue.start;
-  for (const DialogueSpeaker& speaker : dialogue.speakers) shape += "|" + speaker.id + speaker.kind + speaker.Name();
+  for (const DialogueSpeaker& speaker : dialogue.speakers)
+    shape += "|" + speaker.id + speaker.kind + speaker.defaultCharacter + speaker.Name();
   const DialogueNode* node = dialogue.Node(studio_->selected());
   if (!node || studio_->view() == DialogueStudio::Script) return shape;
   shape += "|" + node->id + node->type + node->speaker + node->gesture + std::to_string(node->variants.size());
@@ -340,10 +345,14 @@ void DialogueInspector::Random(Node& page, const DialogueNode& node) {
         -1, 1);
     CreatorUI::IconButton(top, "Edit", "tune", "dialogues.line.edit.tip",
                           {this, [this, place] { studio_->OpenLine(place.step, place.variant); }}, ControlSize::Small);
-    CreatorUI::IconButton(
-        top, "Remove", "close", "characters.phrases.removeVariant.tip",
-        {this, [this, i] { ChangeNode([&](DialogueNode& open) { open.variants.erase(open.variants.begin() + i); }); }},
-        ControlSize::Small, ButtonVariant::Ghost)
+    CreatorUI::IconButton(top, "Remove", "close", "characters.phrases.removeVariant.tip",
+                          {this,
+                           [this, i] {
+                             ChangeNode([&](DialogueNode& open) {  // another device may have taken one out
+                               if (i < std::ssize(open.variants)) open.variants.erase(open.variants.begin() + i);
+                             });
+                           }},
+                          ControlSize::Small, ButtonVariant::Ghost)
         .SetInteractable(node.variants.size() > DialogueSteps::Fewest);
     DialogueFields::Speaker(card, *studio_, place, 70);
     DialogueFields::Words(card, *studio_, place, studio_->language(), 56);
