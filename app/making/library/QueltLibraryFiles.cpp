@@ -47,13 +47,6 @@ Task<QueltLibraryFiles::Stored> Send(std::string method, std::string route, std:
   co_return stored;
 }
 
-Task<> Delete(int64_t id) {
-  const QueltCreatorApi::Answer answer =
-      co_await QueltCreatorApi::Ask({.method = "DELETE", .route = "libraries/" + std::to_string(id)});
-  if (!answer->error.empty() && answer->status != 404)
-    Log::Warning("[QueltLibraryFiles] File " + std::to_string(id) + " is still there: " + answer->error);
-}
-
 }  // namespace
 
 Task<QueltLibraryFiles::Stored> QueltLibraryFiles::Store(File file, Action<float> progress) {
@@ -82,6 +75,13 @@ Task<QueltLibraryFiles::Stored> QueltLibraryFiles::Replace(int64_t id, std::stri
 Task<QueltLibraryFiles::Stored> QueltLibraryFiles::Describe(int64_t id, std::string title, std::string description) {
   return Send("PUT", "/libraries/" + std::to_string(id),
               {{"Titre", std::move(title), "", ""}, {"Description", std::move(description), "", ""}});
+}
+
+Task<> QueltLibraryFiles::Delete(int64_t id) {
+  const QueltCreatorApi::Answer answer =
+      co_await QueltCreatorApi::Ask({.method = "DELETE", .route = "libraries/" + std::to_string(id)});
+  if (!answer->error.empty() && answer->status != 404)
+    Log::Warning("[QueltLibraryFiles] File " + std::to_string(id) + " is still there: " + answer->error);
 }
 
 void QueltLibraryFiles::Forget(int64_t id) {

@@ -23,7 +23,8 @@ class QueltLibraryFiles {
   static Task<Stored> Replace(int64_t id, std::string readLink, File file);
   static constexpr std::string_view Refused = "stale_version";
   static Task<Stored> Describe(int64_t id, std::string title, std::string description);  // one that is there
-  static void Forget(int64_t id);  // soon; nobody hears what came of it
+  static Task<> Delete(int64_t id);  // then lists don't have it any more
+  static void Forget(int64_t id);    // soon; nobody hears what came of it
 };
 
 }  // namespace Quelt::Creator

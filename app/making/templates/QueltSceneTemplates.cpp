@@ -228,7 +228,7 @@ Task<QueltSceneTemplates::Problem> QueltSceneTemplates::SetPublic(Saved scene, b
 
 Task<> QueltSceneTemplates::Delete(Saved scene) {
   if (scene.isPublic) co_await QueltCreatorApi::Post("Templates/delete/" + std::to_string(scene.row), Json::object());
-  QueltLibraryFiles::Forget(scene.row);
+  co_await QueltLibraryFiles::Delete(scene.row);
 }
 
 // ---- using one

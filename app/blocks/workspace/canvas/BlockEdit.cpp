@@ -24,6 +24,7 @@ void UndoRedoManager::Record(Step back) {
 
 void UndoRedoManager::Record(Action<> back, Action<> again) {
   Keep({.deed = std::move(back), .opposite = std::move(again)});
+  if (Workspace::Instance) Workspace::Instance->changed();  // no block did, and the buttons follow that
 }
 
 void UndoRedoManager::Keep(Recorded done) {
@@ -47,7 +48,7 @@ void UndoRedoManager::Go(std::vector<Recorded> History::* from, std::vector<Reco
     if (last.deed) {
       last.deed();
       (history.*to).push_back({.at = ++now_, .deed = last.opposite, .opposite = last.deed});
-      return;
+      return Workspace::Instance->changed();
     }
     if (std::ranges::any_of(last.step, [&](const BlockEdit& edit) { return IsTheirs(history, edit, last.at); }))
       continue;

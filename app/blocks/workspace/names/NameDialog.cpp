@@ -49,7 +49,7 @@ void NameDialog::Submit() {
     return name_->Focus();
   }
   Own<NameDialog> keep(this);
-  if (!Workspace::MayEdit()) return;  // somebody has begun to run the page
+  if (!Workspace::MayEdit()) return HoldBanner::Remind();  // somebody has begun to run the page
   Create(key);
   Close();
 }
