@@ -49,7 +49,7 @@ void PlaceTab::Build(Node& page, RuntimeMadeObject& object) {
   for (Group group : {Position, Rotation, Size}) AddRow(page, group);
   PivotSection::Add(page);
   Show();
-  QueltEditPresenter::Ensure().Input().DragMoved.Listen(this, [this](IEditTarget&) { Show(); });
+  QueltEditPresenter::Ensure().Input().DragMoved.Listen(this, &PlaceTab::HearDrag);  // once, however many were shown
 }
 
 // The one whose page it is comes first, then what is selected with it.

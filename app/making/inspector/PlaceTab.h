@@ -30,6 +30,7 @@ class PlaceTab final : public InspectorTab {
   void ShowMeasures();
   std::vector<Ref<Quelt::Editing::IEditTarget>> Targets() const;
   void Show();
+  void HearDrag(Quelt::Editing::IEditTarget&) { Show(); }
   // `isOneNumber`: nothing but that counts, also where play has moved the thing.
   void Put(const std::function<EditPose(const EditPose&)>& change, bool isOneNumber = false);
   void Type(Group group, int axis);
