@@ -111,6 +111,7 @@ void QuizPlayer::Close() {
 
 void QuizPlayer::Leave() {
   if (std::exchange(*asksToLeave, false)) UI::QueltPopup::Close();  // there is nothing left to leave
+  QueltPictureViewer::Close();
   if (modal_) modal_->Show(false);
   attempt_->Changed.Stop(this);
   attempt_ = nullptr;
@@ -182,7 +183,10 @@ void QuizPlayer::Draw() {
   modal.footer->node().SetActive(true);
   const bool onBoard = attempt->Live() && attempt->run->phase == QuizRunState::Board;
   if (attempt->Over() && question_) endedAt_ = Clock::RealTime();
-  if (attempt->Over() || onBoard) question_ = nullptr;
+  if (question_ && (attempt->Over() || onBoard)) {
+    QueltPictureViewer::Close();
+    question_ = nullptr;
+  }
   if (!question_) modal.body->node().Need<LayoutSize>().SetMinHeight(0);
   if (!attempt->Over()) EndMoment::Leave(modal);
   if (attempt->Over()) {

@@ -62,6 +62,7 @@ void QuizQuestionView::BeginQuestion() {
   context_ = nullptr;
   typedFrom_ = Clock::RealTime();
   (*QuizPlayer::QuestionLeft)();
+  QueltPictureViewer::Close();  // a picture of the last one would cover it
   TurnTo(CharacterOf(*attempt_->Item()));
   if (attempt_->def->settings.readAloud && attempt_->Now() == Step::Asking)
     QuizReader::ReadAloud(*attempt_, *attempt_->Item());

@@ -1,8 +1,10 @@
 #include "app/space/pictures/QueltPictureViewer.h"
 
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "base/PerRun.h"
 #include "engine/interface/graphics/Masks.h"
 
@@ -28,6 +30,10 @@ void Build() {
   *window = CreatorUI::MakeModal("QueltPictureViewer", "", phone ? 1180 : 1080, 600, true, Order);
   CreatorModal& modal = **window;
   modal.Closing.Listen(Action<>(&QueltPictureViewer::Close));
+  ScreenTurns::Begins->Listen(Action<>(&QueltPictureViewer::Close));
+  QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (!in) QueltPictureViewer::Close();
+  }));
   modal.FillWindow();
   Node& card = modal.card->node();
   if (auto* fit = card.Get<UI::QueltFitOnScreen>()) DestroyNow(*fit);

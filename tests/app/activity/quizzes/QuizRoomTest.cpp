@@ -261,6 +261,15 @@ TEST_F(QuizRoomTest, AKeyThatWalksIntoItAnswersNothing) {
   EXPECT_EQ(answersAfter(1.2), 1u) << "they have read it";
 }
 
+TEST_F(QuizRoomTest, ALargePictureGivesWayToTheNextQuestion) {
+  Open();
+  const QuizRunState run = Launch({.live = true});
+  ASSERT_TRUE(Playing(run));
+  QueltPictureViewer::Show(Quelt::UI::QueltSprites::Circle(64));
+  QueltQuizzes::Advance(run.run, QuizDesk::Next);
+  EXPECT_TRUE(Until([] { return !QueltPictureViewer::IsOpen(); }));
+}
+
 TEST_F(QuizRoomTest, TakesTwoPressesOfOneStepForOne) {
   Open();
   std::vector<std::string> done;
