@@ -108,23 +108,28 @@ void QueltRecipes::AddIdeas(std::string_view titleKey, bool whole) {
   UI::QueltStagger::Play(&grid.node(), static_cast<int>(ideas.size()), 0.018f);
 }
 
+// Also after a change: until then all stays as it was, and nobody has to scroll there again.
 Task<> QueltRecipes::ShowSaved() {
   const Ref<QueltRecipes> self(this);
-  const bool alone = Offered().empty();
-  const Ref<Node> hint = CreatorUI::Hint(*modal_->body, "templates.looking").node();
-  const std::vector<Saved> all = co_await QueltSceneTemplates::List();
-  if (!self || busy_) co_return;
-  if (hint) DestroyNow(*hint);
-  Node& body = modal_->body->node();
-  if (all.empty()) {
-    if (alone) CreatorUI::EmptyState(body, "lightbulb", "templates.none", "templates.none.line", 300);
-    co_return;
+  const bool alone = Offered().empty(), again = static_cast<bool>(saved_);
+  if (!again) {
+    saved_ = CreatorUI::Column(*modal_->body, "SavedScenes", 14).node();
+    CreatorUI::Hint(*saved_, "templates.looking");
   }
-  CreatorUI::Overline(body, "templates.saved");
-  Box& grid = CreatorUI::Grid(body, "Saved", Cell, 12);
-  for (const Saved& scene : all) AddCard(grid, scene);
+  const std::vector<Saved> all = co_await QueltSceneTemplates::List();
+  if (!self || busy_ || !saved_) co_return;
+  CreatorUI::Clear(*saved_);
+  if (!all.empty()) {
+    CreatorUI::Overline(*saved_, "templates.saved");
+    Box& grid = CreatorUI::Grid(*saved_, "Saved", Cell, 12);
+    for (const Saved& scene : all) AddCard(grid, scene);
+    if (!again) UI::QueltStagger::Play(&grid.node(), static_cast<int>(all.size()), 0.018f);
+  } else if (alone) {
+    CreatorUI::EmptyState(*saved_, "lightbulb", "templates.none", "templates.none.line", 300);
+  } else {
+    DestroyNow(*saved_);
+  }
   modal_->Hug(420, 940);
-  UI::QueltStagger::Play(&grid.node(), static_cast<int>(all.size()), 0.018f);
 }
 
 void QueltRecipes::AddCard(Node& grid, const Saved& scene) {
@@ -150,7 +155,7 @@ void QueltRecipes::AddCard(Node& grid, const Saved& scene) {
 
 Task<> QueltRecipes::ChangeVisibility(Saved scene) {
   Warn(co_await QueltSceneTemplates::SetPublic(scene, !scene.isPublic));
-  if (!Ended() && IsOpen()) Open();
+  if (!Ended() && saved_) co_await ShowSaved();
 }
 
 Task<> QueltRecipes::AskToDelete(Saved scene) {
@@ -158,7 +163,7 @@ Task<> QueltRecipes::AskToDelete(Saved scene) {
                     message = QueltLoc::Get("templates.delete.body", {scene.name});
   if (!co_await UI::MeansToDelete(title, message)) co_return;
   co_await QueltSceneTemplates::Delete(scene);
-  if (!Ended() && IsOpen()) Open();
+  if (!Ended() && saved_) co_await ShowSaved();
 }
 
 Task<> QueltRecipes::AskToUse(Saved scene) {

@@ -46,6 +46,7 @@ class QueltRecipes final : public Object {
   void Clear(const std::string& name);  // to what became of using it
 
   Own<CreatorModal> modal_;
+  Ref<Node> saved_;    // what lists the saved scenes
   bool busy_ = false;  // until then the window stays
 };
 
