@@ -38,7 +38,7 @@ Node* CreatorShelf::CellOf(size_t item) const {
 void CreatorShelf::ScrollTo(size_t item) {
   const float row = static_cast<float>(item / Columns()), top = cells_.margin + row * Step();
   const float height = view_->viewport()->height(), at = view_->content()->anchoredPosition().y;
-  const float wanted = std::clamp(at, top + cells_.size.y + cells_.margin - height, top - cells_.margin);
+  const float wanted = std::min(std::max(at, top + cells_.size.y + cells_.margin - height), top - cells_.margin);
   if (wanted != at) view_->content()->SetAnchoredPosition({0, std::max(wanted, 0.0f)});
 }
 

@@ -90,6 +90,7 @@ void KindFilter::Typed(const std::string& words) {
 }
 
 void KindFilter::Clear() {
+  if (words_.empty() && field_->text().empty()) return;
   field_->SetQuietly("");
   Typed("");
 }

@@ -55,7 +55,7 @@ void ObjectsLister::Build() {
   CreatorUI::IconButton(head, "Close", "close", "common.close", {this, [this] { Open(false); }}, ControlSize::Small,
                         ButtonVariant::Ghost);
   sift_ = KindFilter::Build(card);
-  sift_->Changed.Listen(this, &ObjectsLister::Sift);
+  sift_->Changed.Listen(this, &ObjectsLister::Search);
   nothing_ = CreatorUI::EmptyState(card, "view_in_ar", "objects.none", "objects.none.line", 220).node();
   shelf_ = CreatorShelf::Build(
       card, "List", {.size = {0, RowHeight}, .between = 6}, [this](Node& shelf) -> Node& { return BuildRow(shelf); },
@@ -97,6 +97,11 @@ void ObjectsLister::Sift() {
   nothing_->SetActive(matching_.empty());
   shelf_->node().SetActive(!matching_.empty());
   shelf_->Show(matching_.size());
+}
+
+void ObjectsLister::Search() {
+  shelf_->ScrollTo(0);
+  Sift();
 }
 
 void ObjectsLister::OnFrame() {

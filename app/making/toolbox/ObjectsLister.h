@@ -32,6 +32,7 @@ class ObjectsLister final : public Component {
   Node& BuildRow(Node& shelf);
   void FillRow(Node& cell, size_t item);
   void Sift();
+  void Search();  // for something else: it is shown from the top
   void Choose(RuntimeMadeObject& object);
   Task<> Delete(Ref<RuntimeMadeObject> object);
 

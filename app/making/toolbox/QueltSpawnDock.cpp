@@ -65,7 +65,7 @@ void QueltSpawnDock::Build() {
     BuildHead(card);
     sift_ = KindFilter::Build(card);
   }
-  sift_->Changed.Listen(this, &QueltSpawnDock::Sift);
+  sift_->Changed.Listen(this, &QueltSpawnDock::Search);
   nothing_ = CreatorUI::EmptyState(card, "search", "toolbox.none", "toolbox.none.line", 220).node();
   shelf_ = CreatorShelf::Build(
       card, "Shelf", {.size = {TileWidth, pictureHeight_ + BesidePicture}, .columns = 2},
@@ -148,15 +148,22 @@ void QueltSpawnDock::OnFrame() {
 
 // ---- which tiles
 
-// An old search would hide what was just put there.
+// An old search would hide what was just put there, at the end of many tiles.
 void QueltSpawnDock::ShowNew(std::string_view link) {
   if (!box_ || !sift_) return;
-  const bool shown = std::ranges::any_of(matching_, [&](size_t i) {
-    return i < box_->ObjectsInSpawnlist.size() && box_->ObjectsInSpawnlist[i].link == link;
-  });
-  if (shown) return;
-  sift_->Clear();
-  if (sift_->only()) sift_->Choose({});
+  const auto find = [&] {
+    return std::ranges::find_if(matching_, [&](size_t i) {
+      return i < box_->ObjectsInSpawnlist.size() && box_->ObjectsInSpawnlist[i].link == link;
+    });
+  };
+  if (find() == matching_.end()) {
+    sift_->Clear();
+    if (sift_->only()) sift_->Choose({});
+  }
+  const auto tile = find();
+  if (tile == matching_.end() || !canvas_->enabled()) return;
+  shelf_->Refresh();  // now it has room for it
+  shelf_->ScrollTo(static_cast<size_t>(tile - matching_.begin()));
 }
 
 void QueltSpawnDock::TakeTiles() {
@@ -170,6 +177,11 @@ void QueltSpawnDock::TakeTiles() {
     if (std::ranges::find(kinds, KindOf(tile)) == kinds.end()) kinds.push_back(KindOf(tile));
   }
   sift_->Offer(kinds);
+  Sift();
+}
+
+void QueltSpawnDock::Search() {
+  shelf_->ScrollTo(0);
   Sift();
 }
 

@@ -37,6 +37,7 @@ class QueltSpawnDock final : public Component {
   void FillTile(Node& cell, size_t item);
   void TakeTiles();
   void Sift();
+  void Search();           // for something else: it is shown from the top
   static bool GivesWay();  // to what is chosen
 
   Ref<Canvas> canvas_;
