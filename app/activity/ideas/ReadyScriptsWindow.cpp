@@ -67,6 +67,7 @@ void ReadyScriptsWindow::Build() {
                        {this,
                         [this](const std::string& typed) {
                           typed_ = typed;
+                          cards_->node().Above<ScrollView>()->SetPosition({0, 1});
                           FillCards();
                         }},
                        300);

@@ -228,7 +228,9 @@ void LibraryBrowser::Search(const std::string& typed) {
 Task<> LibraryBrowser::RedrawSoon() {
   const int typed = ++typed_;
   co_await RealSeconds(AfterTyping);
-  if (typed == typed_) Redraw(false);
+  if (typed != typed_ || !scroll_) co_return;
+  scroll_->SetPosition({0, 1});  // what fits best stands there
+  Redraw(false);
 }
 
 // ---- the list

@@ -34,6 +34,7 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   Build(card);
   search_ = CreatorUI::SearchRow(CreatorUI::SearchBox(card, {this, [this](const std::string& typed) {
                                                                *typed_ = typed;
+                                                               scroll_->Get<ScrollView>()->SetPosition({0, 1});
                                                                Refresh();
                                                              }}));
   search_->SetActive(false);

@@ -86,6 +86,7 @@ void PickList::Build(Box& layer, Box& anchor) {
 }
 
 void PickList::Fill(const std::string& typed) {
+  view_->SetPosition({0, 1});
   CreatorUI::Clear(*list_);
   std::vector<const CreatorPick::Option*> here, other;
   for (const CreatorPick::Option& option : options) {
