@@ -105,6 +105,7 @@ KitNotebookPage::KitNotebookPage(Node& page) {
   Factory::Size(left, LeftWidth(), -1, 0, 1);
   TextField& search = CreatorUI::SearchBox(left, {this, [this](const std::string& typed) {
                                                     chosen->search = Text::Trim(typed);
+                                                    list_->SetPosition({0, 1});
                                                     BuildRows();
                                                   }});
   search.SetQuietly(chosen->search);

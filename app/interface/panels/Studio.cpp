@@ -402,6 +402,7 @@ void Studio::BuildList() {
   Factory::Size(list.view, -1, -1, 1, 1);
   list.content.node().Get<ColumnLayout>()->SetSpacing(2);
   list_ = list.content;
+  search_->changed.Listen(&list.view, [&view = list.view](const std::string&) { view.SetPosition({0, 1}); });
   listFoot_ = CreatorUI::Column(panel, "Foot", 8);
   Line(panel, {1, 0}, {1, 1}, {1, 0});
 }
