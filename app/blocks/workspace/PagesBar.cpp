@@ -302,7 +302,23 @@ void PagesBar::NewPage() {
   std::string name;
   for (int number = static_cast<int>(pages.Pages().size()) + 1; name.empty() || pages.GetPageByName(name); ++number)
     name = QueltLoc::Get("flow.pageNumber", {number});
+  if (!search_->text().empty()) search_->SetText("");  // it would hide the page, as a folded group would
   pages.SwitchToPage(pages.CreatePage(name));
+  if (grouped_ && folded_.erase(KeyOf(""))) Fill();
+  ShowOpen();
+  if (DeviceManager::IsMobile()) Toggle();  // there is room for one of them
+}
+
+void PagesBar::ShowOpen() {
+  const auto row = std::ranges::find_if(
+      rows_, [](const Row& one) { return one.page && one.page == PageManager::Instance->CurrentPage; });
+  if (row == rows_.end()) return;
+  Layout::Update();  // the list is longer now
+  Box& list = *all_->Get<Box>();
+  const float pitch = RowHeight() + Gap, top = static_cast<float>(row - rows_.begin()) * pitch;
+  const float at = list.anchoredPosition().y, end = top + pitch - scroll_->viewport()->size().y;
+  list.SetAnchoredPosition({0, std::min(std::max(at, end), top)});
+  Place();
 }
 
 void PagesBar::Rename(PageData& page) {

@@ -40,6 +40,7 @@ class PagesBar final : public Component {
   std::vector<Quelt::UI::QueltContextMenu::Item> Menu(const std::string& id);
   Task<> Delete(Own<PageData> page);
   void NewPage();
+  void ShowOpen();  // where it stands in the list
   void HearPage(PageData&) { Fill(); }
   void HearText(const std::string&);
 
