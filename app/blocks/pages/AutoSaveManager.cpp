@@ -119,7 +119,11 @@ void AutoSaveManager::SaveBeforeEnd() {
 
 void AutoSaveManager::FlushPage(const std::string& pageId) {
   auto page = pages_.find(pageId);
-  if (page == pages_.end() || readOnly_ || page->second.saving || page->second.asking) return;
+  if (page == pages_.end() || readOnly_ || page->second.asking) return;
+  if (page->second.saving) {
+    page->second.again = true;
+    return;
+  }
   if (ApiConnection::LoginRefused() || ProjectRepository::Instance().SceneId().empty()) return;
   Save(pageId, 0, How::Normally).Forget();
 }
@@ -195,10 +199,12 @@ void AutoSaveManager::Saved(const std::string& pageId, int64_t last, const Unifi
   }
   page.saving = page.adopted = page.ask = page.failed = page.parked = false;
   if (page.edit == last) page.edited = std::nullopt;
+  const bool again = std::exchange(page.again, false) && page.edited;
   ProjectRepository::Instance().SetVersion(pageId, saved.Version);
   if (WorkspaceEditSync::Instance) WorkspaceEditSync::Instance->TellSaved(pageId, saved.Version, saved.Seq);
   OnPageSaved(pageId, saved.Version);
   if (how == How::OverOthers && WorkspaceEditSync::Instance) WorkspaceEditSync::Instance->BroadcastPage(pageId);
+  if (again) FlushPage(pageId);
 }
 
 void AutoSaveManager::Failed(const std::string& pageId, const std::string& why, How how) {

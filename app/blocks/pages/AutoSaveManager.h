@@ -42,6 +42,7 @@ class AutoSaveManager final : public Component {
     bool saving = false, parked = false, failed = false, adopted = false, ask = false, asking = false, deleted = false,
          forOthers = false;
     bool letGo = false;
+    bool again = false;   // somebody wants it saved with what was edited while a save was under way
     bool beside = false;  // somebody else's version stays, so ours becomes a page of its own before one leaves
   };
   enum class How { Normally, OverOthers };

@@ -110,6 +110,9 @@ void CommandsManager::OnStart() {
   pages.OnPageExecutionChanged.Listen(this, &CommandsManager::HearPageState);
   pages.OnPageRenamed.Listen(this, &CommandsManager::HearPageState);
   AutoSaveManager::Instance->OnPageSaveFailed.Listen(this, &CommandsManager::HearFailure);
+  AutoSaveManager::Instance->OnPageSaved.Listen(this, [this](const std::string& id, int64_t) {
+    if (failed_ == id) failed_.clear();
+  });
   WorkspaceEditSync::Instance->arrived.Listen(this, &CommandsManager::HearOthers);
   PageLockManager::Instance->Lost.Listen(this, &CommandsManager::HearLoss);
 }

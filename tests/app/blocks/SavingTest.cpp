@@ -91,6 +91,15 @@ TEST_F(Saving, WaitsUntilPeoplePause) {
   shelf->answers.Complete();
   stage.Run(1);
   EXPECT_TRUE(saves->IsDirty(page));
+
+  // Who presses "Save" meanwhile has that saved too.
+  shelf->answers = {};
+  saves->FlushPage(page);
+  saves->MarkDirty(page);
+  saves->FlushPage(page);
+  shelf->answers.Complete();
+  stage.Run(1);
+  EXPECT_FALSE(saves->IsDirty(page));
 }
 
 TEST_F(Saving, TriesAgainOrStopsByTheReason) {
