@@ -195,7 +195,8 @@ std::optional<int> BlockPalette::Farness(const BlockDefinition& block) const {
 std::vector<const Variable*> BlockPalette::Variables(const VariableTable& table) const {
   std::vector<const Variable*> all;
   for (const Own<Variable>& variable : table.GetAllVariables()) {
-    if (CreatorUI::Finds(Text::Replace(variable->Key, "_", " "), typed_)) all.push_back(variable.Get());
+    if (CreatorUI::Finds(Text::Replace(variable->Key, "_", " "), Text::Replace(typed_, "_", " ")))
+      all.push_back(variable.Get());
   }
   return all;
 }

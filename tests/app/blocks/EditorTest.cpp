@@ -274,6 +274,11 @@ TEST_F(Editor, EmptyChoicesFollowTheirList) {
   VariablesManager::Instance().AddVariable("late", 0);
   stage.Run(0.1);
   EXPECT_EQ(Value("set", "variable"), "late");
+  // A page that was stored without the choice has none until then.
+  Show({Named(Block("variables_set_variable", {{"value", "1"}}), "set")});
+  EXPECT_EQ(Value("set", "variable"), "");
+  workspace->FillEmptyChoices();
+  EXPECT_EQ(Value("set", "variable"), "late");
 }
 
 TEST_F(Editor, VariablesAreStoredByKindAndName) {

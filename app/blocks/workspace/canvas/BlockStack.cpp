@@ -1,6 +1,7 @@
 #include "app/blocks/workspace/canvas/BlockStack.h"
 
 #include "app/blocks/workspace/canvas/FieldTyping.h"
+#include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -11,6 +12,8 @@ namespace {
 
 constexpr Vector2 ShadowBy{3, -8};
 constexpr float Around = 10;  // of a block: its tab, its halo
+
+bool IsSelected(const BlockView* block) { return Workspace::Instance && Workspace::Instance->selected() == block; }
 
 // The area of the lock, and of the arrow that folds a block which doesn't always show one.
 Rect ArrowBeside(const BlockView& block) {
@@ -168,7 +171,7 @@ void StackShapes::Paint(Brush& brush) {
 
 // With the selected block those below it are deleted, copied and moved, so one outline goes around them all.
 void StackShapes::Paint(Brush& brush, const BlockView::Chain& chain) {
-  const auto chosen = std::ranges::find_if(chain, [&](const auto& block) { return *stack->selected == block.Get(); });
+  const auto chosen = std::ranges::find_if(chain, [](const auto& block) { return IsSelected(block.Get()); });
   for (auto block = chain.begin(); block != chosen; ++block) Paint(brush, **block, false);
   for (auto block = chosen; block != chain.end(); ++block)
     Outline(brush, **block, stack->runs ? T::P().success : T::TextPrimary());
@@ -196,7 +199,7 @@ void StackShapes::Paint(Brush& brush, const BlockView& block, bool shadow) {
     if (item.kind != BlockView::Item::Input) continue;
     const BlockSlot& input = block.inputs[item.input];
     if (input.block) {
-      if (*stack->selected == input.block.Get()) Outline(brush, *input.block, T::TextPrimary());
+      if (IsSelected(input.block.Get())) Outline(brush, *input.block, T::TextPrimary());
       Paint(brush, *input.block, false);
     } else if (!input.field) {
       BlockOutline slot{.kind = BlockOutline::Boolean, .area = input.area};

@@ -9,7 +9,7 @@ class BlockStack final : public Component {
  public:
   BlockView::Chain blocks;
   float wrap = 775;  // where long blocks break
-  Live<Ref<BlockView>> selected, pointed;
+  Live<Ref<BlockView>> pointed;
   bool lifted = false;  // throws a shadow
   bool runs = false;    // its script, at this moment
 

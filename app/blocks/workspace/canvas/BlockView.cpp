@@ -305,8 +305,11 @@ Own<BlockView> BlockView::ReadOne(const UnifiedBlock& from) {
 }
 
 void BlockView::Read(const BlockArguments& arguments) {
+  // What isn't chosen isn't stored, and does nothing: also when there is something to choose by now.
   for (BlockSlot& input : inputs) {
-    if (input.parameter->empty != ParameterDefinition::Empty::Never) input.value.clear();  // it isn't stored
+    const ParameterDefinition& asked = *input.parameter;
+    const bool listed = asked.type == ParameterType::DynamicDropdown && asked.defaultStringValue.empty();
+    if (listed || asked.empty != ParameterDefinition::Empty::Never) input.value.clear();
   }
   const bool numeric = !Input(Numeric) && CountsNumeric(arguments);
   for (const auto& [socket, value] : arguments) {

@@ -262,14 +262,10 @@ void Workspace::DeleteAll() {
 
 void Workspace::Select(BlockView* block) {
   if (selected_ == block) return;
-  auto mark = [](BlockView* old, BlockView* now) {
-    if (!old || !old->stack) return;
-    old->stack->selected = Ref<BlockView>(now);
-    old->stack->Repaint();
-  };
-  mark(selected_.Get(), nullptr);
-  selected_ = block;
-  mark(block, block);
+  const Ref<BlockView> before = std::exchange(selected_, Ref<BlockView>(block));
+  for (const BlockView* one : {before.Get(), block}) {
+    if (one && one->stack) one->stack->Repaint();
+  }
   changed();
 }
 
