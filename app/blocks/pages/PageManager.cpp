@@ -166,6 +166,7 @@ void PageManager::DeletePageWithoutBroadcast(PageData& page) {
   std::erase(pages_, gone);
   ProjectRepository::Instance().RemovePage(page.Id);
   if (AutoSaveManager::Instance) AutoSaveManager::Instance->ForgetPage(page.Id);
+  if (PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->Forget(page.Id);
   OnPageDeleted(page);
   DynamicDropdownRegistry::Changed(PagesList);
 }

@@ -139,6 +139,11 @@ void PhotonCobblenewSync::BroadcastStopPage(const std::string& pageId) {
   TellAll("RPC_StopPage", &PhotonCobblenewSync::StopHere, pageId);
 }
 
+void PhotonCobblenewSync::Forget(const std::string& pageId) {
+  running_.erase(pageId);
+  named_.erase(pageId);
+}
+
 void PhotonCobblenewSync::BroadcastStop() {
   for (const auto& [id, start] : running_) NoteWhileAway(id, false);
   TellAll("RPC_StopAll", &PhotonCobblenewSync::StopAllHere);

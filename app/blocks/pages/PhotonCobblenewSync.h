@@ -29,7 +29,8 @@ class PhotonCobblenewSync final : public Component {
   // On every device. One that knows only an older version of the page fetches it first.
   void BroadcastPlay(const std::string& pageId, int64_t pageVersion);
   void BroadcastStopPage(const std::string& pageId);
-  void BroadcastStop();  // all of them
+  void BroadcastStop();                    // all of them
+  void Forget(const std::string& pageId);  // it was deleted
   void BroadcastMessage(const std::string& value);
   void BroadcastPageReload(const UnifiedPageDocument& page);  // to those who are here now
   void OnLocalPagesReady();                                   // the pages of the scene are here

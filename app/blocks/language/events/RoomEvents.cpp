@@ -179,17 +179,27 @@ class VariableChangedCommand final : public EventCommand {
  public:
   explicit VariableChangedCommand(BlockParameters& inputs) : label_(inputs.GetDropdown("variable")) {}
   Task<> OnEnterAsync(ScriptRun run) override {
-    Own<Variable> watched;
-    while (!(watched = Own<Variable>(Find(run)))) co_await Seconds(1, run.Token);
-    last_ = watched->AsText();
-    watched->ValueChanged.Listen(this, &VariableChangedCommand::OnChange);
+    page_ = run.Context ? run.Context->PageVariables : nullptr;
+    while (!(watched_ = Own<Variable>(Find()))) co_await Seconds(1, run.Token);
+    last_ = watched_->AsText();
+    watched_->ValueChanged.Listen(this, &VariableChangedCommand::OnChange);
+    FrameMethods::UpdateEvent->Listen(this, &VariableChangedCommand::Look);
     co_await ListenAsync(TriggerScope::Local);
-    watched->ValueChanged.Stop(this);
+    FrameMethods::UpdateEvent->Stop(this);
+    watched_->ValueChanged.Stop(this);
   }
 
  private:
-  Variable* Find(const ScriptRun& run) const {
-    return VariableLabel::Resolve(label_, run.Context ? run.Context->PageVariables.Get() : nullptr);
+  Variable* Find() const { return VariableLabel::Resolve(label_, page_.Get()); }
+  // There may be a new one of that name: so others hear that it begins with another value.
+  void Look() {
+    if (std::exchange(seen_, *VariableTable::Version) == *VariableTable::Version) return;
+    Variable* now = Find();
+    if (!now || watched_ == now) return;
+    watched_->ValueChanged.Stop(this);
+    watched_ = Own<Variable>(now);
+    now->ValueChanged.Listen(this, &VariableChangedCommand::OnChange);
+    OnChange(*now);
   }
   void OnChange(Variable& variable) {
     std::string now = variable.AsText();
@@ -198,6 +208,9 @@ class VariableChangedCommand final : public EventCommand {
     if (!(*LastingScripts::Behind)()) SignalForRoom();  // else it changed while this device was away
   }
   std::string label_, last_;
+  Own<VariablesManager> page_;
+  Own<Variable> watched_;
+  uint32_t seen_ = 0;  // of the lists of variables
 };
 
 class PlayerJoinLeaveCommand final : public EventCommand {
