@@ -27,11 +27,24 @@ constexpr const char* AxisLetters[]{"X", "Y", "Z"};
 
 }  // namespace
 
-Vector3 PlaceTab::Read(const EditPose& pose, Group group) {
-  return group == Position ? pose.Position : group == Rotation ? pose.Rotation.ToEuler() : pose.Scale;
+// The same rotation can be said in two ways: as it was typed, or else the one that turns less. Whoever tips a thing
+// over by 180° about X reads that, and not 0, 180 and 180: another 0 there would change nothing.
+Vector3 PlaceTab::Angles(Quaternion rotation) const {
+  const Quaternion rest = Quaternion::Euler(typed_).Inverse() * rotation;
+  if (Vector3{rest.x, rest.y, rest.z}.Length() < 1e-4f) return typed_;
+  const Vector3 one = rotation.ToEuler(),
+                other{PositiveDegrees(180 - one.x), PositiveDegrees(one.y + 180), PositiveDegrees(one.z + 180)};
+  const auto turning = [](Vector3 angles) {
+    return std::abs(WrapDegrees(angles.x)) + std::abs(WrapDegrees(angles.y)) + std::abs(WrapDegrees(angles.z));
+  };
+  return turning(other) < turning(one) - 1 ? other : one;
 }
 
-EditPose PlaceTab::With(EditPose pose, Group group, int axis, float value) {
+Vector3 PlaceTab::Read(const EditPose& pose, Group group) const {
+  return group == Position ? pose.Position : group == Rotation ? Angles(pose.Rotation) : pose.Scale;
+}
+
+EditPose PlaceTab::With(EditPose pose, Group group, int axis, float value) const {
   Vector3 changed = Read(pose, group);
   if (group == Size && *keepsShape_ && changed[axis] > 0 && value > 0)
     changed *= value / changed[axis];
@@ -164,8 +177,13 @@ void PlaceTab::ShowMeasures() {
 void PlaceTab::Type(Group group, int axis) {
   TextField& field = *fields_[group][axis];
   float value = 0;
-  if (field.cancelled() || !QueltNumbers::TryParse(field.text(), value)) return;
-  Put([=](const EditPose& pose) { return With(pose, group, axis, value); }, true);
+  if (!target_ || field.cancelled() || !QueltNumbers::TryParse(field.text(), value)) return;
+  Vector3 angles = Angles(target_->Pose().Rotation);
+  Put([=, this](const EditPose& pose) { return With(pose, group, axis, value); }, true);
+  if (group != Rotation) return;
+  angles[axis] = PositiveDegrees(value);
+  typed_ = angles;
+  Show();
 }
 
 void PlaceTab::Put(const std::function<EditPose(const EditPose&)>& change, bool isOneNumber) {

@@ -22,8 +22,9 @@ class PlaceTab final : public InspectorTab {
  private:
   using EditPose = Quelt::Editing::EditPose;
   enum Group { Position, Rotation, Size };
-  static Vector3 Read(const EditPose& pose, Group group);
-  static EditPose With(EditPose pose, Group group, int axis, float value);
+  Vector3 Angles(Quaternion rotation) const;
+  Vector3 Read(const EditPose& pose, Group group) const;
+  EditPose With(EditPose pose, Group group, int axis, float value) const;
   void AddRow(Node& page, Group group);
   void AddRepairs(Node& head, Group group);
   void AddMeasures(Node& head);
@@ -39,6 +40,7 @@ class PlaceTab final : public InspectorTab {
   Ref<QueltEditTarget> target_;
   Ref<Label> metres_;
   Vector3 measured_;  // its own size when that was last looked at
+  Vector3 typed_;     // angles
   Ref<Label> many_;
   std::array<std::array<Ref<TextField>, 3>, 3> fields_;
 };

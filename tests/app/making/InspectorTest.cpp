@@ -309,6 +309,8 @@ TEST_F(InspectorTest, TypedNumbersMoveAThingAndCanBeUndone) {
   EXPECT_EQ(target->Pose().Position, before);
   EXPECT_EQ(stage.Find("PositionController/Fields/X").Below<TextField>()->text(),
             Quelt::UI::QueltNumbers::Format(before.x, "0.###"));
+  type("RotationController/Fields/X", "180");
+  EXPECT_EQ(stage.Find("RotationController/Fields/X").Below<TextField>()->text(), "180") << "and not 0, 180 and 180";
 }
 
 TEST_F(InspectorTest, AToolPutsAThingSomewhereAsOneStep) {
