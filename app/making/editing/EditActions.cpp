@@ -43,10 +43,7 @@ void EditActions::Copy() {
 }
 
 void EditActions::Duplicate() {
-  const size_t count = clipboard_.Copy(Session->Selections());
-  if (count == 0) return;
-  Place(clipboard_.Resolve(clipboard_.Anchor())).Forget();
-  QueltToasts::ShowKeyWith(EditLocalizationKeys::Duplicated, ToastKind::Info, {static_cast<int>(count)});
+  if (clipboard_.Copy(Session->Selections())) Place(clipboard_.Resolve(clipboard_.Anchor())).Forget();
 }
 
 void EditActions::Paste() {
@@ -63,11 +60,16 @@ void EditActions::Paste() {
 Task<> EditActions::Place(std::vector<EditClipboard::Entry> entries) {
   const QueltEditRecorder::Together together;
   std::vector<Task<Ref<Node>>> copies;
+  bool inPlace = false;  // where nobody sees that there are two
   for (const EditClipboard::Entry& entry : entries) {
-    if (QueltEditTarget* source = QueltEditTarget::Find(entry.id))
-      copies.push_back(source->element().CloneObjectAt(entry.relative.Position));
+    QueltEditTarget* source = QueltEditTarget::Find(entry.id);
+    if (!source) continue;
+    inPlace = inPlace || Distance(entry.relative.Position, source->Pose().Position) < 0.01f;
+    copies.push_back(source->element().CloneObjectAt(entry.relative.Position));
   }
   if (copies.empty()) QueltToasts::ShowKey("edit.clipboard.gone", ToastKind::Warning);
+  if (inPlace)
+    QueltToasts::ShowKeyWith(EditLocalizationKeys::Duplicated, ToastKind::Info, {static_cast<int>(copies.size())});
   Ref<IEditTarget> first;
   for (const Task<Ref<Node>>& copy : copies) {
     try {
