@@ -482,9 +482,11 @@ void CommandsManager::AddToMenu(BlockView* block, BlockMenu::Items& items) {
                                                 {manager, [manager] {
                                                    const BlockView* chosen = manager->workspace_->selected();
                                                    if (!chosen) return;
+                                                   const Copied kept = *clipboard;  // it isn't what one copied
                                                    manager->Copy();
                                                    Vector2 beside{40, -40};
                                                    manager->Paste(manager->workspace_->PlaceOf(*chosen) + beside);
+                                                   *clipboard = kept;
                                                  }}));
   } else {
     Workspace& workspace = *manager->workspace_;
