@@ -60,7 +60,7 @@ void JoinEditing() {
   QueltInspectorTabs::Built->Listen([](std::string_view id, Node& page, RuntimeMadeObject& object) {
     if (id == "physics") PhysicsSummary::Add(page, object).node().SetIndex(0);
     const ObjectRole* role = QueltObjectRoles::ForTab(id);
-    if (role && role->used) UseWithRow::Add(page, object);
+    if (role && role->used) UseWithRow::Add(page, object, role->id);
   });
   SkyChoice::HookUp();
   RuntimeMadeObject::Placed->Listen(Action<RuntimeMadeObject&>(&LookTab::AwaitWords));

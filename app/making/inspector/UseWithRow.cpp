@@ -1,7 +1,10 @@
 #include "app/making/inspector/UseWithRow.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/QueltObjectParts.h"
+#include "app/making/panels/QueltObjectRoles.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "engine/interface/controls/DropDown.h"
 
@@ -18,18 +21,45 @@ int WayOf(const RuntimeMadeObject& object) {
   return worn == Choices.end() ? 0 : static_cast<int>(worn - Choices.begin());
 }
 
+// Some pages say that they change all that is selected and has the role, too.
+std::vector<RuntimeMadeObject*> ChangedBy(const Node& page, RuntimeMadeObject& object, const std::string& role) {
+  std::vector<RuntimeMadeObject*> all{&object};
+  const ObjectRole* known = QueltObjectRoles::Find(role);
+  if (!known || !page.Child("Many") || !QueltEditPresenter::IsSelected(object.node())) return all;
+  for (const auto& one : QueltEditPresenter::Instance->Session().Selections()) {
+    auto* target = dynamic_cast<QueltEditTarget*>(one.Get());
+    if (target && target->IsAlive() && &target->element() != &object &&
+        QueltObjectRoles::Has(*known, target->element()))
+      all.push_back(&target->element());
+  }
+  return all;
+}
+
 }  // namespace
 
-void UseWithRow::Add(Node& page, RuntimeMadeObject& object) {
+void UseWithRow::Add(Node& page, RuntimeMadeObject& object, const std::string& role) {
   Box& row = CreatorUI::LabelledRow(page, "use.with", 110, "use.with.tip");
   DropDown& list = CreatorUI::Dropdown(
-      row, {QueltLoc::Get(WayWords[0]), QueltLoc::Get(WayWords[1]), QueltLoc::Get(WayWords[2])}, WayOf(object),
-      Action<int>(&object, [&object](int chosen) {
-        QueltObjectParts::Props(
-            object, [&](QueltElementProps& props) { props.useWith = Choices[static_cast<size_t>(chosen)]; });
-      }));
+      row, {QueltLoc::Get(WayWords[0]), QueltLoc::Get(WayWords[1]), QueltLoc::Get(WayWords[2])}, WayOf(object), {});
+  const Action<> show(&list, [&list, &page, thing = Ref<RuntimeMadeObject>(object), role] {
+    if (!thing || thing->Ended() || thing->beingDeleted || list.isOpen()) return;
+    const int way = WayOf(*thing);
+    const bool same = std::ranges::all_of(ChangedBy(page, *thing, role),
+                                          [way](const RuntimeMadeObject* one) { return WayOf(*one) == way; });
+    same ? list.SetQuietly(way) : list.ShowNone(QueltLoc::Get("inspector.varies"));
+  });
+  list.changed.Listen(Action<int>(&object, [&page, &object, role, show](int chosen) {
+    for (RuntimeMadeObject* one : ChangedBy(page, object, role)) {
+      QueltObjectParts::Props(*one,
+                              [&](QueltElementProps& props) { props.useWith = Choices[static_cast<size_t>(chosen)]; });
+    }
+    show();
+  }));
   // The pages of other roles have the same choice, and it can be undone.
-  object.PropsChanged.Listen(&list, [&list, &object] { list.SetQuietly(WayOf(object)); });
+  object.PropsChanged.Listen(show);
+  if (QueltEditPresenter::Instance)
+    QueltEditPresenter::Instance->Session().SelectionsChanged.Listen(&list, [show](const auto&) { show(); });
+  show();
   row.node().SetIndex(0);
 }
 
