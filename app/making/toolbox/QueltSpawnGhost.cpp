@@ -28,6 +28,7 @@ QueltSpawnGhost& QueltSpawnGhost::Make(const ToolBoxBTN& tile, const Own<Texture
   auto& ghost = node.Add<QueltSpawnGhost>();
   ghost.spot_.size = QueltSpawnSizing::Target(&tile);
   ghost.spot_.readable = TileSpawner::IsFlat(tile.objtype);
+  if (tile.scale > 0) ghost.scale_ = tile.scale;
   ghost.Embody(tile, poster);
   node.SetActive(false);  // until it is known where
   return ghost;
@@ -43,8 +44,11 @@ void QueltSpawnGhost::Embody(const ToolBoxBTN& tile, const Own<Texture>& poster)
   ToolBoxBTN plain = tile;
   if (tile.builtinIndex >= 0) plain.link.clear();  // its file is that shape
   if (!path.empty()) {
-    QueltGhostBody::Fill(Ref<Node>(node()), path, spot_.size, {this, [this](const Bounds& box) { box_ = box; }})
-        .Forget();
+    const Action<const Bounds&> measured(this, [this](const Bounds& box) {
+      node().SetLocalScale(node().localScale() * scale_);
+      box_ = {box.min * scale_, box.max * scale_};
+    });
+    QueltGhostBody::Fill(Ref<Node>(node()), path, spot_.size, measured).Forget();
   } else if (QueltObjectKinds::TryShape(&plain, shape)) {
     box_ = QueltGhostBody::Solid(node(), shape, colour, spot_.size);
   } else if (spot_.size > 0) {
@@ -94,7 +98,7 @@ void QueltSpawnGhost::Aim(Vector2 pixel) {
     const Vector3 beside = met->point + met->normal * (std::max(box_.size().x, box_.size().z) / 2);
     met = {CreatorEdit::Floor(beside, 0), Up};
   }
-  EditPose pose{ray.At(Fallback), stands ? stands->pose.Rotation : Quaternion(), One};
+  EditPose pose{ray.At(Fallback), stands ? stands->pose.Rotation : Quaternion(), One * scale_};
   const Vector3 away{ray.direction.x, 0, ray.direction.z};
   if (spot_.readable && away.LengthSquared() > 0.0001f) pose.Rotation = Quaternion::Looking(away.Unit());
   spot_.onFloor.reset();

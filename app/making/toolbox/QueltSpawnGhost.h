@@ -17,5 +17,6 @@ class QueltSpawnGhost final : public Component {
   void Embody(const ToolBoxBTN& tile, const Own<Texture>& poster);
   SpawnSpot spot_;
   Bounds box_{{}, {}};
+  float scale_ = 1;  // of things whose size in this space is known
   bool aimed_ = false, faces_ = false;
 };

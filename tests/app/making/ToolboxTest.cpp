@@ -16,6 +16,7 @@
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/QueltSpawnDrag.h"
+#include "app/making/toolbox/QueltSpawnGhost.h"
 #include "app/making/toolbox/QueltSpawnLanding.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
@@ -29,6 +30,7 @@
 #include "base/Text.h"
 #include "base/data/Files.h"
 #include "content/people/PersonModel.h"
+#include "engine/device/Texture.h"
 #include "engine/files/Pixels.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Image.h"
@@ -649,6 +651,12 @@ TEST_F(ToolboxTest, AModelOfTheCatalogueKeepsItsSizeAndWhatIsSetOfIt) {
   chair.OBJFile = Tile("Capsule").link;
   RuntimeMadeObject* made = Place({.name = "Chair", .link = *chair.OBJFile, .data = chair, .scale = 2});
   ASSERT_TRUE(made && Until([&] { return std::abs(SizeOf(*made).y - 2) < 0.01f; }));
+  QueltSpawnGhost& dragged =
+      QueltSpawnGhost::Make({.name = "Chair", .link = *chair.OBJFile, .data = chair, .scale = 2}, nullptr);
+  dragged.Aim(QueltViewer::Camera()->PixelSize() / 2);
+  ASSERT_TRUE(dragged.Spot().pose);
+  EXPECT_EQ(dragged.Spot().pose->Scale.x, 2);
+  DestroyNow(dragged.node());
   const std::string properties = R"({"painted":true,"paint":"#336699","door":{"opens":90}})";
   made->SetElementBlob(properties);
   ASSERT_TRUE(Until([&] { return made->objectData->RecordProps() == properties; }));
