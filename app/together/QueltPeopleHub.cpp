@@ -311,14 +311,15 @@ std::vector<SocialRow> QueltPeopleHub::Invitations() {
 SocialRow QueltPeopleHub::InvitationRow(const Asked& one) {
   const bool busy = QueltInvites::List().IsBusy(one.id);
   const std::string ago = QueltPresence::Ago(one.createdAt);
-  return {"Invitation_" + one.id, ago + one.message + (busy ? "…" : ""), [=, this](Node& list) {
+  const std::string scene = QueltInviteCard::SceneLine(one);
+  return {"Invitation_" + one.id, ago + scene + one.message + (busy ? "…" : ""), [=, this](Node& list) {
             Box& card = CreatorUI::Card(list, "Invitation", ColorRole::SurfaceSunken, 14, 14, 12);
             Box& head = CreatorUI::Row(card, "Head", 14, -1, Align::UpperLeft);
             QueltInviteCard::ScenePicture(head, one, {132, 84}, 10);
             Box& words = CreatorUI::Column(head, "Words", 4);
             Factory::Size(words, 0, -1, 1);
             SocialViews::NameBlock(words, one.SenderName(), ago);
-            CreatorUI::Words(words, QueltInviteCard::SceneLine(one), TextRole::BodySmall, ColorRole::TextSecondary)
+            CreatorUI::Words(words, scene, TextRole::BodySmall, ColorRole::TextSecondary)
                 .SetWrap(true)
                 .SetMaxLines(2)
                 .SetOverflow(Overflow::Ellipsis);

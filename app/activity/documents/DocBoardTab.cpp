@@ -2,15 +2,13 @@
 
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/screens/ScreenFace.h"
-#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/media/QueltPdfBoard.h"
-#include "base/Numbers.h"
 #include "engine/interface/controls/DropDown.h"
-#include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
 
@@ -97,14 +95,12 @@ void DocBoardTab::Show(Node& page, QueltDocBoard& board) {
   if (!choices_ || misses_) Ask().Forget();
   const DocBoardBlock& block = board.block();
   AddDocument(page);
-  CreatorUI::Field(CreatorUI::LabelledRow(page, "docs.board.page", Labels), "", UI::QueltNumbers::Say(block.page, "0"),
-                   {this,
-                    [this](const std::string& typed) {
-                      float number = 0;
-                      if (!UI::QueltNumbers::TryParse(typed, number)) return;
-                      Edit([&](DocBoardBlock& changed) { changed.page = std::max(Numbers::RoundToInt(number), 1); });
-                    }},
-                   90, true);
+  constexpr int LastPage = 9999;
+  FormRows(page, Labels).Count("docs.board.page", block.page, 1, LastPage, {this, [this](int number) {
+                                                                              Edit([&](DocBoardBlock& changed) {
+                                                                                changed.page = number;
+                                                                              });
+                                                                            }});
   AddChoice(page, "PagesFor", {DocBoardBlock::OnlyMe, DocBoardBlock::Everyone}, block.pagesFor,
             &DocBoardBlock::pagesFor);
   AddChoice(page, "Turners", {DocBoardBlock::TurnAll, DocBoardBlock::TurnEditors}, block.turners,

@@ -31,6 +31,12 @@ Box& LineCard(Node& parent, const char* name, float height, const Padding& paddi
   return card;
 }
 
+// The PDF of a colleague is in no list of one's own.
+Task<> AskPdfName(Ref<Label> label, std::string reference) {
+  const std::string name = co_await QueltDocs::NameOfAsync(std::move(reference));
+  if (label && !name.empty()) label->SetText(name);
+}
+
 }  // namespace
 
 void DocsSection::KnowledgeStudio(Node& page) {
@@ -50,9 +56,8 @@ void DocsSection::KnowledgeStudio(Node& page) {
   Factory::Size(hint, 10, 36, 1);
 
   // It is built anew with each chapter and document: what one looked at stays in view.
-  if (chapters_) scrolled_ = chapters_->content()->anchoredPosition().x;
+  if (chapters_) scrolled_ = chapters_->content()->anchoredPosition();
   ScrollView& view = Factory::ScrollView(page, "Chapters", true);
-  view.vertical = false;
   Factory::Size(view, -1, -1, 1, 1);
   chapters_ = view;
   Box& row = *view.content();
@@ -78,7 +83,9 @@ void DocsSection::KnowledgeStudio(Node& page) {
       Factory::Size(*row.node().Child("Chapter" + std::to_string(i)), width, -1, 0);
     Layout::Rebuild(row);
   }
-  row.SetAnchoredPosition({scrolled_, row.anchoredPosition().y});
+  view.vertical = view.Overflow().y > 0;  // else the wheel goes from chapter to chapter
+  row.SetAnchoredPosition(scrolled_);
+  view.Settle();
 }
 
 void DocsSection::Chapter(Node& row, size_t index) {
@@ -111,6 +118,7 @@ void DocsSection::Chapter(Node& row, size_t index) {
     KindPill(line, KindOfReference(reference));
     Label& name = CreatorUI::Words(line, QueltDocs::NameOf(reference), TextRole::BodySmall);
     name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    if (DocRef::IsPdf(reference)) AskPdfName(name, reference).Forget();
     Factory::Size(name, 10, 24, 1);
     CreatorUI::IconButton(line, "Remove", "close", "docs.kb.removeDoc.tip",
                           {this,

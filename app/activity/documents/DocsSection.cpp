@@ -332,7 +332,7 @@ void DocsSection::Open(const DocDef& document) {
   editing_ = document;
   language_ = QueltLoc::Language() == "fr" ? "fr" : "en";
   dirty_ = warned_ = false;
-  scrolled_ = 0;
+  scrolled_ = {};
   QueltLibrary::Open(Id());
 }
 

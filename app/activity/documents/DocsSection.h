@@ -70,7 +70,7 @@ class DocsSection final : public ILibrarySection {
   std::string language_, user_ = LibrarySort::Who();
   bool dirty_ = false, pdfsRead_ = false, warned_ = false;
   int changes_ = 0;
-  float scrolled_ = 0;
+  Vector2 scrolled_;
   std::vector<QueltDocs::Pdf> pdfs_;
   Own<LibraryBrowser> browser_;
   Own<CreatorModal> dialog_;

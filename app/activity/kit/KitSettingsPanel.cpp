@@ -2,6 +2,7 @@
 
 #include "app/activity/clues/ClueEditor.h"
 #include "app/activity/clues/QueltClues.h"
+#include "app/activity/kit/ChipLines.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -136,20 +137,19 @@ void KitSettingsPanel::BuildCategories(Node& page) {
   CreatorUI::Spring(head);
   CreatorUI::Button(head, "kit.settings.addCategory", ButtonVariant::Ghost, "add",
                     {this, &KitSettingsPanel::AddCategory}, ControlSize::Small, "kit.settings.addCategory.tip");
-  Box& row = CreatorUI::Row(page, "Categories", 8, 36);
-  if (draft_->categories.empty()) CreatorUI::Hint(row, "kit.settings.noCategories");
+  constexpr float Wide = 1020;
+  Box& column = CreatorUI::Column(page, "Categories", 8);
+  if (draft_->categories.empty()) CreatorUI::Hint(column, "kit.settings.noCategories");
+  ChipLines chips(column, Wide);
   for (const ClueCategory& category : draft_->categories) {
-    QueltButton& chip = CreatorUI::Button(row, "", ButtonVariant::Secondary, "",
-                                          {this,
-                                           [this, id = category.id] {
-                                             category_ = category_ == id ? "" : id;
-                                             redraw_ = true;
-                                           }},
-                                          ControlSize::Small, "kit.settings.category.tip");
-    chip.node().name = "Category_" + category.id;
-    chip.label->SetTags(false).SetText(category.name.Get());
-    CreatorUI::Dot(chip, KitParts::ColourOf(category.color), 10).node().SetIndex(0);
-    chip.SetSelected(category_ == category.id);
+    QueltButton& chip = chips.Add(category.id, category.name.Get(), category_ == category.id,
+                                  {this,
+                                   [this, id = category.id] {
+                                     category_ = category_ == id ? "" : id;
+                                     redraw_ = true;
+                                   }},
+                                  KitParts::ColourOf(category.color));
+    UI::QueltTooltipTarget::Explain(&chip, "kit.settings.category.tip");
   }
   if (const ClueCategory* open = draft_->Category(category_)) BuildCategory(page, *open);
 }
@@ -257,11 +257,12 @@ void KitSettingsPanel::BuildClue(Node& page, const ClueDef& clue) {
                   if (!changed) return remove();
                   const auto at = std::ranges::find(draft_->clues, clue_, &ClueDef::id);
                   if (at == draft_->clues.end()) return;
+                  const bool sorted = at->category != changed->category;  // the dot shows it
                   *at = *changed;
                   clue_ = changed->id;
                   if (title) title->SetText(changed->Title());
                   if (id) id->SetText(changed->id);
-                  Changed(false);
+                  Changed(sorted);
                 }},
        .redraw = {this, [this] { redraw_ = true; }},
        .words = clue.Title(),

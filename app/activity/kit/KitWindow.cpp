@@ -69,7 +69,7 @@ void KitWindow::UseTool(const std::string& tool) {
 void KitWindow::OnFrame() {
   // While somebody types, the page isn't built anew: it follows afterwards.
   if (!IsOpen() || Editing::EditTypingFocus::Active()) return;
-  if (toolsChanged_) return Build();
+  if (toolsChanged_ || documents_ != HasDocuments()) return Build();
   if (std::exchange(changed_, false)) Refresh();
 }
 
@@ -92,6 +92,7 @@ void KitWindow::Show(const std::string& tab) {
 
 void KitWindow::Build() {
   changed_ = toolsChanged_ = false;
+  documents_ = HasDocuments();
   notebook_ = nullptr;
   Box& body = *modal_->body;
   CreatorUI::Clear(body);
@@ -110,7 +111,7 @@ void KitWindow::BuildTabs(Node& body) {
   };
   const bool notebook = QueltKit::HasTool(KitSettings::Notebook);
   const Tab all[] = {{NotebookTab, "kit.tab.notebook", "description", notebook},
-                     {Documents, "kit.tab.documents", "folder_open", HasDocuments()},
+                     {Documents, "kit.tab.documents", "folder_open", documents_},
                      {Notes, "kit.tab.notes", "edit", notebook}};
   std::vector<Tab> tabs;
   std::ranges::copy_if(all, std::back_inserter(tabs), &Tab::offered);
@@ -160,7 +161,7 @@ void KitWindow::BuildPrivacy(Node& body) {
 }
 
 void KitWindow::BuildPage() {
-  if (*tabNow == Documents && HasDocuments())
+  if (*tabNow == Documents && documents_)
     KitDocuments::Show(*page_);
   else if (*tabNow == Notes)
     BuildNotes(*page_);

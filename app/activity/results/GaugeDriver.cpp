@@ -26,10 +26,11 @@ void GaugeDriver::Sync() {
       const ScoreDef* score = QueltScore::Setup().Score(one.score);
       QueltCharacter* character = one.character.empty() ? nullptr : QueltCharacter::Get(one.character);
       if (!score || (one.character.empty() ? DeviceManager::IsHeadset() : !character)) continue;
-      Ref<GaugeView>& view = views_[{one.score, one.character}];
+      const std::pair key{one.score + "/" + score->gauge, one.character};
+      Ref<GaugeView>& view = views_[key];
       if (!view) view = character ? GaugeView::Over(*score, *character) : GaugeView::OnScreen(*score);
       view->Follow(*score, character);
-      kept.insert({one.score, one.character});
+      kept.insert(key);
     }
   }
   std::erase_if(views_, [&](const auto& entry) {

@@ -13,7 +13,7 @@ class GaugeDriver final : public Component {
 
  private:
   void Sync();
-  std::map<std::pair<std::string, std::string>, Ref<GaugeView>> views_;  // by score and character
+  std::map<std::pair<std::string, std::string>, Ref<GaugeView>> views_;  // by score with its look, and character
   bool stale_ = true;
   double next_ = 0;
 };

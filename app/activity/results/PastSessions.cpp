@@ -299,7 +299,8 @@ Task<> PastSessions::LoadEvents(int64_t user) {
   const std::string session = chosen_;
   auto events = co_await QueltSessions::Events(session, "limit=5000&user=" + std::to_string(user));
   if (session != chosen_ || user != player_) co_return;
-  record_ = std::move(events).value_or(Json::array());
+  if (!events) co_return Fail();
+  record_ = *std::move(events);
   if (shown_) DrawRecord();
 }
 

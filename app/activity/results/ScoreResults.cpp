@@ -152,7 +152,9 @@ void ScoreResults::Record(const std::string& session) const {
 }
 
 void ScoreResults::OnFrame() {
-  if (std::exchange(stale_, false) && IsOpen() && !kept_) Fill();
+  if (!stale_ || (IsOpen() && CreatorUI::InUse(*modal_->body))) return;  // else a press there would be lost
+  stale_ = false;
+  if (IsOpen() && !kept_) Fill();
 }
 
 // ---- the card

@@ -198,9 +198,9 @@ void ScoreSetupPanel::BuildScore(Node& section, const ScoreDef& score) {
   NameField(card, "score.setup.name", All, score);
   Box& numbers = CreatorUI::Row(card, "Numbers", 10, 64);
   FormRows::Cell(numbers, "score.setup.start", NumberShown(score.start),
-                 On<const std::string&>(
-                     All, score.id,
-                     [](ScoreDef& one, const std::string& typed) { QueltNumbers::TryParse(typed, one.start); }, false));
+                 On<const std::string&>(All, score.id, [](ScoreDef& one, const std::string& typed) {
+                   QueltNumbers::TryParse(typed, one.start);
+                 }));
   const auto limit = [&](const char* key, std::optional<float> ScoreDef::* which) {
     const std::optional<float>& now = score.*which;
     FormRows::Cell(numbers, key, now ? NumberShown(*now) : "",
