@@ -11,7 +11,7 @@ namespace {
 using Place = QueltScore::Entry;
 
 ScreenLists::Rows Ranked(const ScoreDef& score, std::vector<Place> places, size_t most) {
-  std::ranges::stable_sort(places, &Place::Before);
+  QueltScore::BestFirst(places, score);
   if (places.size() > most) places.resize(most);
   ScreenLists::Rows rows;
   for (size_t i = 0; i < places.size(); ++i) {

@@ -78,10 +78,14 @@ class QueltScore {
     bool mine = false;
     RoomPlayer* player = nullptr;  // or
     std::string team;
-    int64_t when = 0;  // of a person: since then they have it
+    int64_t when = 0;      // of a person: since then they have it
+    bool lowWins = false;  // of a score whose low values are good, such as mistakes
     // Of people with as many points, whoever had them first is ahead. Teams share a place.
-    bool Before(const Entry& other) const { return value != other.value ? value > other.value : when < other.when; }
+    bool Before(const Entry& other) const {
+      return value != other.value ? (value < other.value) == lowWins : when < other.when;
+    }
   };
+  static void BestFirst(std::vector<Entry>& board, const ScoreDef& score);
   static std::vector<Entry> Board();         // the best first
   static int Rank(Player player = nullptr);  // 1 is the best; 0: not on the board
   struct View {

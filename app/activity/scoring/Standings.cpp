@@ -50,12 +50,13 @@ GradeResult QueltScore::GradeOf(const GradeSetup& setup, float value) {
 std::vector<QueltScore::Entry> QueltScore::Board() {
   const LeaderboardSetup& setup = Setup().leaderboard;
   std::vector<Entry> board;
-  if (!Setup().Score(setup.by)) return board;
+  const ScoreDef* by = Setup().Score(setup.by);
+  if (!by) return board;
   if (setup.between == LeaderboardSetup::Teams) {
     const std::string_view own = QueltPlayers::TeamOf();
     for (const TeamDef& team : QueltPlayers::Setup().teams)
       board.push_back({team.Name(), GetTeam(setup.by, team.id), team.id == own, nullptr, team.id});
-    std::ranges::stable_sort(board, &Entry::Before);
+    BestFirst(board, *by);
     return board;
   }
   for (RoomPlayer* player : Net::EveryoneNow()) {
@@ -63,8 +64,13 @@ std::vector<QueltScore::Entry> QueltScore::Board() {
     board.push_back(
         {Net::NameOf(player), Get(setup.by, player), player == Net::Me(), player, {}, When(setup.by, player)});
   }
-  std::ranges::stable_sort(board, &Entry::Before);
+  BestFirst(board, *by);
   return board;
+}
+
+void QueltScore::BestFirst(std::vector<Entry>& board, const ScoreDef& score) {
+  for (Entry& one : board) one.lowWins = !score.highGood;
+  std::ranges::stable_sort(board, &Entry::Before);
 }
 
 int QueltScore::Rank(Player player) {

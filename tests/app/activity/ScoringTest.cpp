@@ -36,6 +36,15 @@ TEST(ScoringSetup, ReadsWhatScenesHaveStored) {
   }
 }
 
+TEST(Scoring, WhoeverMadeTheFewestMistakesIsFirst) {
+  for (const bool highGood : {true, false}) {
+    std::vector<QueltScore::Entry> board{{"two", 2}, {"nine", 9}, {"none", 0}};
+    QueltScore::BestFirst(board, {.highGood = highGood});
+    EXPECT_EQ(board.front().name, highGood ? "nine" : "none");
+    EXPECT_TRUE(board[1].Before(board.back()));
+  }
+}
+
 constexpr const char* Class = R"({"players":{"teams":[{"id":"red"},{"id":"blue"}],"assign":{"teams":"auto"},"scoring":{
   "scores":[{"id":"points"},{"id":"stars","scope":"team","max":30},{"id":"planet","scope":"room"}],
   "skills":[{"id":"care"}],
