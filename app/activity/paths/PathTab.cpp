@@ -75,9 +75,14 @@ void PathTab::AddHead(Node& page, RuntimeMadeObject& object, std::string_view pi
                       std::string_view placeholderKey, const std::string& name) {
   Box& head = CreatorUI::Row(page, "Head", 8, 40);
   CreatorUI::Pill(head, QueltLoc::Get(pillKey), colour.WithAlpha(0.16f), colour);
-  CreatorUI::Field(head, placeholderKey, name, {&object, [&object, name](const std::string& typed) {
-                                                  if (Text::Trim(typed) != name) QueltRecords::Rename(object, typed);
-                                                }});
+  TextField& field = CreatorUI::Field(
+      head, placeholderKey, name, {&object, [&object, name](const std::string& typed) {
+                                     if (Text::Trim(typed) != name) QueltRecords::Rename(object, typed);
+                                   }});
+  // An emptied field says the name that it keeps.
+  field.ended.Listen(Action<const std::string&>(&field, [&field, name](const std::string& typed) {
+    if (Text::IsBlank(typed)) field.SetQuietly(name);
+  }));
 }
 
 void PathTab::AddMotion(Node& page, std::string_view labelKey, const std::optional<std::string>& chosen,
@@ -241,7 +246,8 @@ void PathTab::AddTry(Node& page) {
                          QueltPathPreview::Play(*path);
                        QueltInspectorTabs::Rebuild(QueltPath::Kind);
                      }},
-                    ControlSize::Medium, "paths.try.tip");
+                    ControlSize::Medium, "paths.try.tip")
+      .SetInteractable(plays || feature()->block().stops.size() > 1);
 }
 
 // ---- one stop
@@ -252,7 +258,7 @@ void PathTab::ShowStop(Node& page) {
   QueltButton& back = CreatorUI::Button(head, "", ButtonVariant::Ghost, "",
                                         {feature(), [path = feature()] { OpenStop(*path, -1); }}, ControlSize::Small);
   back.node().name = "Back";
-  back.label->SetText("‹ " + feature()->Name());
+  back.label->SetText("‹ " + UI::QueltDefaultNames::Show(feature()->Name()));
   CreatorUI::Spring(head);
   const Color colour = CreatorUI::C(ColorRole::Warning, Marked);
   CreatorUI::Pill(head, QueltLoc::Get("paths.stop.of", {stop_ + 1, static_cast<int>(feature()->block().stops.size())}),

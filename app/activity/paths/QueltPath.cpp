@@ -142,7 +142,7 @@ void QueltPath::DrawStop(size_t index, Vector3 place, Color colour) {
   CreatorMarkers::Part(mark, Mesh::Cylinder(), {0, 0.04f, 0}, {}, {0.36f, 0.02f, 0.36f}, disc);
   CreatorMarkers::Ring(mark, 0.2f, 0.04f, colour).SetLocalPosition({0, 0.06f, 0});
   CreatorMarkers::Label(mark, number, {0, 0.45f, 0}, 2.2f).SetColor(linked ? Ink : colour);
-  if (index == 0) CreatorMarkers::Name(mark, Name(), {0, 0.95f, 0}, 1.5f);
+  if (index == 0) CreatorMarkers::Name(mark, UI::QueltDefaultNames::Show(Name()), {0, 0.95f, 0}, 1.5f);
 }
 
 // An element is looked for where its path begins. Only who changes the path takes it there: to look at one is no

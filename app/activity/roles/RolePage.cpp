@@ -216,8 +216,7 @@ void Panel::BuildWhere(Node& page) {
   for (QueltPoint* point : arrivals) {
     std::vector<std::string> teams;
     for (const std::string& id : point->block().teams) {
-      const TeamDef* team = draft_->Team(id);
-      teams.push_back(team ? team->Name() : id);
+      if (const TeamDef* team = draft_->Team(id)) teams.push_back(team->Name());
     }
     Box& card = CreatorUI::Card(page, "Spawn", ColorRole::SurfaceSunken, 12, 8, 0);
     Box& row = CreatorUI::Row(card, "Line", 10, 28);

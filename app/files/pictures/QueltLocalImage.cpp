@@ -78,5 +78,6 @@ Task<bool> QueltLocalImage::Show(std::string path, Ref<Image> image) {
 
 void QueltLocalImage::Forget(Image& image) {
   settled.Get()[image.node().id()] = ++turns.Get();
+  Davinci::release(image.node());
   Free(image);
 }

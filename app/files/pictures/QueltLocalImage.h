@@ -9,5 +9,5 @@ class QueltLocalImage {
  public:
   static bool IsLocal(const std::string& path);
   static Task<bool> Show(std::string path, Ref<Image> image);  // whether it could
-  static void Forget(Image& image);                            // frees what was shown
+  static void Forget(Image& image);                            // frees what was shown; none that is on its way comes
 };

@@ -223,10 +223,21 @@ Task<> MySceneCreator::Send(SceneCreation request, int turn) {
     Log::Error("Failed to upload");
     co_return errorTxt->Say(QueltLoc::Get("upload.failed"), PortalStatus::Failed);
   }
+  if (request.Id) Note(request);
   ClearAllFields();
   windowsManager->ShowSceneList(currentTpId);
   windowsManager->errorTxt->Say(QueltLoc::Get("upload.done"), PortalStatus::Done, PortalStatus::Moment);
   if (!request.Id) OfferApproval(request, reply->id);
+}
+
+// Who comes back from the scene's files finds here what was saved.
+void MySceneCreator::Note(const SceneCreation& saved) {
+  if (!updateData) return;
+  if (saved.Titre) updateData->Titre = saved.Titre;
+  if (saved.Description) updateData->Description = saved.Description;
+  if (!saved.Visibility) return;
+  updateData->Visibility = *saved.Visibility;
+  updateData->Protected = *saved.Visibility != QueltSceneVisibility::ScenePrivate && who->Asks();
 }
 
 // A scene that others may find still needs somebody to approve it.

@@ -49,6 +49,7 @@ class MySceneCreator final : public PortalForm {
   void ShowSurroundings(const std::string& id);
   SceneCreation Request() const;
   Task<> Send(SceneCreation request, int turn);
+  void Note(const SceneCreation& saved);
   void OfferApproval(const SceneCreation& request, const std::string& id);
   Task<> AskApproval(std::shared_ptr<TPScene> scene, int space);
   int turn_ = 0;  // answers to what an earlier opening asked are dropped

@@ -17,6 +17,7 @@
 #include "app/network/UnsavedForm.h"
 #include "base/Log.h"
 #include "base/data/Files.h"
+#include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
 
@@ -68,14 +69,26 @@ void MySceneDocumentsUpload::Return() {
 }
 
 Task<> MySceneDocumentsUpload::List(int turn) {
-  auto reply = co_await QueltCreatorApi::Post<std::vector<TPDocumentsGetResult>>(
-      "/documents/getAll", TPDocumentsGet{currentScene->Id.value_or("")});
-  if (Ended() || turn != turn_) co_return;
-  if (!reply) co_return errorTxt->Say(reply.why, PortalStatus::Failed, PortalStatus::Moment);
-  for (const TPDocumentsGetResult& file : *reply) {
+  constexpr float RetryWait = 2;  // seconds
+  for (bool first = true;; first = false) {
+    auto reply = co_await QueltCreatorApi::Post<std::vector<TPDocumentsGetResult>>(
+        "/documents/getAll", TPDocumentsGet{currentScene->Id.value_or("")});
+    if (Ended() || turn != turn_) co_return;
+    if (reply) co_return ShowFiles(*reply);
+    if (first) errorTxt->Say(reply.why, PortalStatus::Failed, PortalStatus::Moment);
+    co_await RealSeconds(RetryWait);
+    if (Ended() || turn != turn_ || !node().active()) co_return;
+  }
+}
+
+void MySceneDocumentsUpload::ShowFiles(const std::vector<TPDocumentsGetResult>& files) {
+  for (const TPDocumentsGetResult& file : files) {
     auto kind = std::ranges::find(Kinds(), std::string_view(file.type), &Kind::type);
     if (kind == Kinds().end()) continue;
-    DocumentElement& row = AddRow(static_cast<size_t>(kind - Kinds().begin()), file.titre);
+    const auto place = static_cast<size_t>(kind - Kinds().begin());
+    const auto rows = contents[place]->AllBelow<DocumentElement>();
+    if (std::ranges::any_of(rows, [&](const auto* row) { return row->Id == file.Id; })) continue;  // sent meanwhile
+    DocumentElement& row = AddRow(place, file.titre);
     row.Id = file.Id;
     row.path = file.fichier;
     if (kind->type == "IMG")

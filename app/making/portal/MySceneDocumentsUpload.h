@@ -48,7 +48,8 @@ class MySceneDocumentsUpload final : public Component {
 
  private:
   void EnableCanvas(bool usable) { uiGroup->SetInteractable(usable); }
-  Task<> List(int turn);
+  Task<> List(int turn);  // asks until it knows
+  void ShowFiles(const std::vector<TPDocumentsGetResult>& files);
   DocumentElement& AddRow(size_t kind, const std::string& name);
   void Chosen(size_t kind, const std::string& path);
   void ShowWaiting();

@@ -200,7 +200,6 @@ void QueltMiniMap::Take(const Node& person, int pixels) {
     above_ = node().AddChild("MapEye").Add<Camera>([](Camera& camera) {
       camera.SetEnabled(false);  // it draws when it is told to
       camera.clear = Camera::Clear::Color;
-      camera.background = QueltThemes::Current()->palette.surfaceSunken;
       camera.flat = true;
       camera.near = High - CutAbove;
       camera.far = High + SeeBelow;
@@ -215,6 +214,7 @@ void QueltMiniMap::Take(const Node& person, int pixels) {
     picture_->SetEnabled(true);
     seen_ = 0;
   }
+  above_->background = QueltThemes::Current()->palette.surfaceSunken;
   above_->size = size_;
   above_->node().SetPosition(person.position() + Up * High);
   above_->node().SetRotation(Quaternion::Euler({90, 0, 0}));
