@@ -158,6 +158,16 @@ std::string QueltPlayers::HostWord() {
 
 // ---- places
 
+namespace {
+
+// For whoever has no team yet, there are those in all teams together. 0: teams don't limit it.
+int PlacesInTeams(const RoleDef& role, std::string_view team) {
+  const int teams = team.empty() ? static_cast<int>(QueltPlayers::Setup().teams.size()) : 1;
+  return std::max(role.limit.perTeam, 0) * teams;
+}
+
+}  // namespace
+
 int QueltPlayers::FreeFor(std::string_view role, std::string_view team, Player ignoring) {
   const RoleDef* def = Setup().Role(role);
   int free = -1;
@@ -167,9 +177,10 @@ int QueltPlayers::FreeFor(std::string_view role, std::string_view team, Player i
   };
   if (def && def->limit.room > 0)
     limit(def->limit.room, Count(ignoring, [&](Player player) { return RoleOf(player) == role; }));
-  if (def && def->limit.perTeam > 0 && !team.empty()) {
-    limit(def->limit.perTeam,
-          Count(ignoring, [&](Player player) { return RoleOf(player) == role && TeamOf(player) == team; }));
+  if (const int places = def ? PlacesInTeams(*def, team) : 0) {
+    limit(places, Count(ignoring, [&](Player player) {
+            return RoleOf(player) == role && (team.empty() || TeamOf(player) == team);
+          }));
   }
   return free;
 }
@@ -178,7 +189,9 @@ int QueltPlayers::PlacesOf(std::string_view role, std::string_view team) {
   const RoleDef* def = Setup().Role(role);
   if (!def) return -1;
   if (def->limit.perTeam > 0 && !team.empty()) return def->limit.perTeam;
-  return def->limit.room > 0 ? def->limit.room : -1;
+  if (def->limit.room > 0) return def->limit.room;
+  const int places = PlacesInTeams(*def, team);
+  return places ? places : -1;
 }
 
 bool QueltPlayers::TeamHasRoom(std::string_view team, Player ignoring) {

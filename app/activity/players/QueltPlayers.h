@@ -48,7 +48,7 @@ class QueltPlayers final : public Component {
   static std::string TeamName(std::string_view team);
   static std::string HostWord();
 
-  // ---- places. -1: as many as come
+  // ---- places. -1: as many as come. Without a team: in all of them
   static int FreeFor(std::string_view role, std::string_view team, Player ignoring = nullptr);
   static int PlacesOf(std::string_view role, std::string_view team);
   static bool TeamHasRoom(std::string_view team, Player ignoring = nullptr);

@@ -226,7 +226,9 @@ bool QueltRolePicker::AnythingToChoose() const {
 }
 
 void QueltRolePicker::Refresh() {
-  // The last place may have gone meanwhile.
+  // The last place may have gone meanwhile. Where all teams are full, nobody has to choose one.
+  if (!team_.empty() && !IsOpenTeam(team_)) team_.clear();
+  if (std::ranges::none_of(People::Setup().teams, [](auto& one) { return IsOpenTeam(one.id); })) wanted_.teams = false;
   if (!AnythingToChoose()) {
     modal_->Show(false);
     return Wait(!wanted_.change);

@@ -222,6 +222,25 @@ TEST_F(PlayersTest, WhoHasTheirRoleIsStillAskedForTheirTeam) {
   EXPECT_TRUE(Until([] { return QueltPlayers::TeamOf() == "blue" && !QueltRolePicker::IsOpen(); }, 5));
 }
 
+TEST_F(PlayersTest, FullTeamsHoldNobodyBeforeTheirWindow) {
+  Open(R"({"roles":[{"id":"cook"},{"id":"pilot"}],"teams":[{"id":"red","max":1},{"id":"blue","max":1}],
+           "assign":{"teams":"choose"}})");
+  Net::Request(RoleDesk::AskArrive);
+  ASSERT_TRUE(Until(&QueltRolePicker::IsOpen, 5));
+  Ask(Come("lena"), "players.take", R"({"role":"cook","team":"red"})");
+  Ask(Come("ben"), "players.take", R"({"role":"cook","team":"blue"})");
+  stage.Click("Role_cook");
+  stage.Click("Confirm");
+  EXPECT_TRUE(Until([] { return QueltPlayers::RoleOf() == "cook" && !QueltRolePicker::IsOpen(); }, 5));
+}
+
+TEST_F(PlayersTest, ThereAreNoMoreCaptainsThanTeamsToChooseFrom) {
+  Open(R"({"roles":[{"id":"captain","limit":{"perTeam":1}},{"id":"cook"}],"teams":[{"id":"red"},{"id":"blue"}],
+           "assign":{"roles":"auto","teams":"choose"}})");
+  for (const char* name : {"lena", "ben", "zoe"}) Ask(Come(name), "players.arrive");
+  EXPECT_EQ(Who(), "lena:captain/ ben:captain/ zoe:cook/ ");
+}
+
 // Nobody here has a role for hosts, and who plays here may host.
 TEST_F(PlayersTest, WhoLeadsLearnersIsInNoTeamUnlessTheyChooseOne) {
   PlainWorld::LetHost(backend.service, "tester");
