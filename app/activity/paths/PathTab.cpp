@@ -75,10 +75,10 @@ void PathTab::AddHead(Node& page, RuntimeMadeObject& object, std::string_view pi
                       std::string_view placeholderKey, const std::string& name) {
   Box& head = CreatorUI::Row(page, "Head", 8, 40);
   CreatorUI::Pill(head, QueltLoc::Get(pillKey), colour.WithAlpha(0.16f), colour);
-  TextField& field = CreatorUI::Field(
-      head, placeholderKey, name, {&object, [&object, name](const std::string& typed) {
-                                     if (Text::Trim(typed) != name) QueltRecords::Rename(object, typed);
-                                   }});
+  TextField& field = CreatorUI::Field(head, placeholderKey, name, {&object, [&object, name](const std::string& typed) {
+                                                                     if (Text::Trim(typed) != name)
+                                                                       QueltRecords::Rename(object, typed);
+                                                                   }});
   // An emptied field says the name that it keeps.
   field.ended.Listen(Action<const std::string&>(&field, [&field, name](const std::string& typed) {
     if (Text::IsBlank(typed)) field.SetQuietly(name);
