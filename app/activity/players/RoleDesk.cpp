@@ -188,8 +188,10 @@ void Decide(Decision& decision, RoomPlayer* who, bool starting) {
 
   // The picker only opens where there is something to choose.
   PickNotice notice = PickerNotice(false);
-  notice.teams = notice.teams && needsTeam() && !teamOut &&
-                 std::ranges::any_of(setup.teams, [&](const TeamDef& one) { return People::TeamHasRoom(one.id, who); });
+  notice.teams = notice.teams && needsTeam() && !teamOut && std::ranges::any_of(setup.teams, [&](const TeamDef& one) {
+                   return People::TeamHasRoom(one.id, who) &&
+                          (names.role.empty() || People::FreeFor(names.role, one.id, who) != 0);
+                 });
   notice.roles = notice.roles && needsRole && !roleOut && std::ranges::any_of(setup.roles, [&](const RoleDef& one) {
                    return (!one.host || People::MayHost(who)) && People::FreeFor(one.id, names.team, who) != 0;
                  });

@@ -45,7 +45,16 @@ bool IsMissing(const PickNotice& notice) {
   return (notice.roles && !People::RoleDefOf()) || (notice.teams && NeedsTeam());
 }
 
-bool IsOpenTeam(const std::string& team) { return team == People::TeamOf() || People::TeamHasRoom(team, Net::Me()); }
+// Who keeps their role may be one too many of it there.
+bool IsOpenTeam(const std::string& team, bool keepsRole) {
+  const std::string_view role = keepsRole ? People::RoleOf() : std::string_view();
+  return team == People::TeamOf() ||
+         (People::TeamHasRoom(team, Net::Me()) && (role.empty() || People::FreeFor(role, team, Net::Me()) != 0));
+}
+
+bool AnyOpenTeam(bool keepsRole) {
+  return std::ranges::any_of(People::Setup().teams, [&](auto& one) { return IsOpenTeam(one.id, keepsRole); });
+}
 
 }  // namespace
 
@@ -222,13 +231,13 @@ void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) 
 bool QueltRolePicker::AnythingToChoose() const {
   const std::string_view team = team_.empty() ? People::TeamOf() : std::string_view(team_);
   return (wanted_.roles && std::ranges::any_of(Offered(), [&](auto* role) { return IsOpenRole(role->id, team); })) ||
-         (wanted_.teams && std::ranges::any_of(People::Setup().teams, [](auto& one) { return IsOpenTeam(one.id); }));
+         (wanted_.teams && AnyOpenTeam(!wanted_.roles));
 }
 
 void QueltRolePicker::Refresh() {
   // The last place may have gone meanwhile. Where all teams are full, nobody has to choose one.
-  if (!team_.empty() && !IsOpenTeam(team_)) team_.clear();
-  if (std::ranges::none_of(People::Setup().teams, [](auto& one) { return IsOpenTeam(one.id); })) wanted_.teams = false;
+  if (!team_.empty() && !IsOpenTeam(team_, !wanted_.roles)) team_.clear();
+  if (!AnyOpenTeam(!wanted_.roles)) wanted_.teams = false;
   if (!AnythingToChoose()) {
     modal_->Show(false);
     return Wait(!wanted_.change);
@@ -245,7 +254,7 @@ void QueltRolePicker::Refresh() {
     const int members = static_cast<int>(People::InTeam(chip.team).size());
     chip.button->label->SetText(
         def->max > 0 ? QueltLoc::Get("players.picker.teamCount", {def->Name(), members, def->max}) : def->Name());
-    chip.button->SetInteractable(IsOpenTeam(chip.team));
+    chip.button->SetInteractable(IsOpenTeam(chip.team, !wanted_.roles));
     chip.button->SetSelected(chip.team == team);
   }
   for (const Card& card : cards_) {
