@@ -440,16 +440,18 @@ bool QuizDesk::AllDone(const QuizRunState& run) {
   return anybody;
 }
 
+bool QuizDesk::HasAnswered(const QuizRunState& run, int32_t actor) {
+  const Json& answered = PartOf(QuizRuns::Read(QuizRuns::ScoresKey + run.run), Got);
+  const std::string got = TextOf(answered, std::to_string(actor));
+  return std::cmp_less(run.index, got.size()) && got[static_cast<size_t>(run.index)] == '1';
+}
+
 // Nobody has to wait for the clock then.
 bool QuizDesk::AllAnswered(const QuizRunState& run) {
-  const Json& answered = PartOf(QuizRuns::Read(QuizRuns::ScoresKey + run.run), Got);
-  const auto has = [&](int32_t actor) {
-    const std::string got = TextOf(answered, std::to_string(actor));
-    return std::cmp_less(run.index, got.size()) && got[static_cast<size_t>(run.index)] == '1';
-  };
-  if (!Net::Online()) return has(0);
-  return std::ranges::all_of(QuizRuns::PeopleOf(run),
-                             [&](const RoomPlayer* player) { return Net::IsAway(player) || has(player->actor); });
+  if (!Net::Online()) return HasAnswered(run, 0);
+  return std::ranges::all_of(QuizRuns::PeopleOf(run), [&](const RoomPlayer* player) {
+    return Net::IsAway(player) || HasAnswered(run, player->actor);
+  });
 }
 
 // Learners whom a script gave the quiz needn't know that somebody has to press a button.

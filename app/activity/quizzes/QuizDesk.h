@@ -48,6 +48,9 @@ class QuizDesk final : public Component {
   // How many gave an answer. Whose time ran out is counted, too, but gave none.
   static int Answers(const Json& counts) { return IntOf(counts, Number) - IntOf(counts, Nobody); }
 
+  // Whether somebody has answered the question that a live run asks now. Who came late has answered fewer than others.
+  static bool HasAnswered(const QuizRunState& run, int32_t actor);
+
   // A host has read an answer of a live run: adds what that changes in its ranking.
   static void CountDecision(RoomTable& changes, const std::string& run, const std::string& review, bool accepted);
 

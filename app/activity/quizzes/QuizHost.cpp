@@ -432,8 +432,8 @@ void QuizHost::ShowPeople(const QuizRunState& run) {
                        : done           ? mark.empty() ? QueltLoc::Get("quiz.host.state.done") : mark
                        : progress->left ? QueltLoc::Get("quiz.host.state.left")
                        : !run.live      ? QueltLoc::Get("quiz.host.state.progress", {answered, progress->questions})
-                       : run.index < answered ? QueltLoc::Get("quiz.host.state.answered")
-                                              : QueltLoc::Get("quiz.host.state.thinking"));
+                       : QuizDesk::HasAnswered(run, actor) ? QueltLoc::Get("quiz.host.state.answered")
+                                                           : QueltLoc::Get("quiz.host.state.thinking"));
     Write(shown.score,
           score && counts ? QueltLoc::Get("quiz.host.score", {QuizVerdict::Points(*score), total}) : std::string());
     UI::QueltIconSprites::Set(shown.icon.Get(), failed         ? "cancel"

@@ -9,6 +9,7 @@
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/CreatorPick.h"
+#include "app/room/ClosesWithRoom.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -23,13 +24,17 @@ constexpr float LaunchWidth = 640;
 
 Task<> QuizLaunch::Open(std::string quiz) {
   co_await QuizLibrary::Library().LoadHere();
-  if (!instance_) instance_ = Scenes::Kept().Add("QueltQuizLaunch").Add<QuizLaunch>();
+  if (!instance_) {
+    instance_ = Scenes::Kept().Add("QueltQuizLaunch").Add<QuizLaunch>();
+    for (auto* event : {&Net::PlayerArrived, &Net::PlayerLeft}) (*event)->Listen(instance_.Get(), &QuizLaunch::HearPeople);
+  }
   instance_->Build(quiz);
 }
 
 void QuizLaunch::Build(const std::string& quiz) {
   modal_ = CreatorUI::MakeModal("QueltQuizLaunch", "quiz.launch.title", LaunchWidth, 0, true, LaunchOrder);
   modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
+  ClosesWithRoom(*modal_);
   modal_->body->node().Get<ColumnLayout>()->SetSpacing(10);
   options_ = {};
   whom_ = Everyone;
@@ -100,14 +105,23 @@ void QuizLaunch::BuildDetail() {
                       {this, [this, ids](int index) { options_.role = ids[static_cast<size_t>(index)]; }});
 }
 
+// Who comes meanwhile can be chosen, too. Those who were chosen stay so.
+void QuizLaunch::HearPeople(RoomPlayer&) {
+  if (!modal_ || !detail_ || whom_ != People) return;
+  CreatorUI::Clear(*detail_);
+  BuildPeople(*detail_);
+}
+
 void QuizLaunch::BuildPeople(Node& box) {
-  options_.to.emplace();
+  const std::vector<int32_t> chosen = std::exchange(options_.to, std::vector<int32_t>()).value_or(std::vector<int32_t>());
   for (const RoomPlayer* player : Net::EveryoneNow()) {
+    const bool isChosen = std::ranges::count(chosen, player->actor) > 0;
+    if (isChosen) options_.to->push_back(player->actor);
     const auto tick = [this, actor = player->actor](bool on) {
       std::erase(*options_.to, actor);
       if (on) options_.to->push_back(actor);
     };
-    CreatorLists::SwitchRow(box, Net::NameOf(player), false, {this, tick});
+    CreatorLists::SwitchRow(box, Net::NameOf(player), isChosen, {this, tick});
   }
 }
 

@@ -17,6 +17,7 @@ class QuizLaunch final : public Component {
   void BuildWhom(Node& body);
   void BuildDetail();
   void BuildPeople(Node& box);
+  void HearPeople(RoomPlayer&);
   void BuildWhere(Node& body);
   void BuildHow(Node& body);
   void Go();

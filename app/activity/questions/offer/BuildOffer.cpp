@@ -17,20 +17,28 @@ namespace {
 
 constexpr float Nothing = 0.0001f;  // of a worth
 
-TextField& AddNumber(Node& row, QuizEditContext& context, std::string_view key, const std::string& value, float width,
-                     std::function<void(std::optional<float>)> write) {
+// Afterwards the field shows the number that counts, whatever was typed.
+void AddNumber(Node& row, QuizEditContext& context, std::string_view key, float width,
+               std::function<std::string()> shown, std::function<void(std::optional<float>)> write) {
   auto commit = [&context, write = std::move(write)](const std::string& typed) {
     float number = 0;
     const bool read = QueltNumbers::TryParse(Text::Replace(typed, "+", ""), number);
     write(read ? std::optional(number) : std::nullopt);
     context.Changed();
   };
-  return CreatorUI::Field(row, key, value, {&context, commit}, width, true);
+  TextField& field = CreatorUI::Field(row, key, shown(), {&context, commit}, width, true);
+  field.ended.Listen(
+      Action<const std::string&>(&field, [&field, shown](const std::string&) { field.SetQuietly(shown()); }));
 }
 
 void AddWorth(Node& row, QuizEditContext& context, const QuizWord& choice) {
-  const bool has = std::abs(choice.value) > Nothing;
-  AddNumber(row, context, "quiz.offer.worth", has ? QueltNumbers::Say(choice.value, "+0.##;-0.##") : std::string(), 84,
+  auto shown = [&context, id = choice.Id()]() -> std::string {
+    for (const QuizWord& one : QuestionTypes::Words(context.Data(), "choices")) {
+      if (one.Id() == id && std::abs(one.value) > Nothing) return QueltNumbers::Say(one.value, "+0.##;-0.##");
+    }
+    return "";
+  };
+  AddNumber(row, context, "quiz.offer.worth", 84, shown,
             [&context, id = choice.Id()](std::optional<float> worth) {
               QuizWords choices = QuestionTypes::Words(context.Data(), "choices");
               for (QuizWord& one : choices) {
@@ -110,12 +118,12 @@ void BuildOffer::BuildEditor(Node& parent, QuizEditContext& context) const {
   CreatorUI::Hint(parent, "quiz.offer.hint");
   Box& row = CreatorUI::Row(parent, "Numbers", 10, 38);
   CreatorUI::Label(row, "quiz.offer.full", TextRole::BodySmall, ColorRole::TextSecondary);
-  AddNumber(row, context, "quiz.offer.full", QueltNumbers::Say(Full(context.Data()), "0.##"), 90,
+  AddNumber(row, context, "quiz.offer.full", 90, [&context] { return QueltNumbers::Say(Full(context.Data()), "0.##"); },
             [&context](std::optional<float> full) {
               if (full > 0.0f) context.Data()["full"] = FromFloat(*full);
             });
   CreatorUI::Label(row, "quiz.offer.pass", TextRole::BodySmall, ColorRole::TextSecondary);
-  AddNumber(row, context, "quiz.offer.pass", QueltNumbers::Say(Pass(context.Data()), "0"), 70,
+  AddNumber(row, context, "quiz.offer.pass", 70, [&context] { return QueltNumbers::Say(Pass(context.Data()), "0"); },
             [&context](std::optional<float> pass) {
               if (pass) context.Data()["pass"] = FromFloat(std::clamp(*pass, 1.0f, 100.0f));
             });

@@ -8,6 +8,7 @@
 #include "app/activity/scoring/SkillPicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "base/words/ScriptName.h"
@@ -119,14 +120,10 @@ void QuizDetails::AddItem(Node& page, const QuizItem& item) {
                          }});
   }
   if (graded) {
-    CreatorUI::Field(Row(page, "quiz.options.points"), "", Typed(item.points),
-                     {this,
-                      [this](const std::string& typed) {
-                        float points = 0;
-                        if (!QueltNumbers::TryParse(typed, points)) return;
-                        Change([&](QuizItem& open) { open.points = std::clamp(points, 0.f, 1000.f); });
-                      }},
-                     -1, true);
+    FormRows(page, LabelWidth)
+        .Number("quiz.options.points", item.points, 0, 1000,
+                {this, [this](float points) { Change([&](QuizItem& open) { open.points = points; }); }}, "",
+                "quiz.options.points.tip");
   }
   CreatorUI::Dropdown(Row(page, "quiz.options.time"),
                       Counted(Times, "quiz.options.time.none", "quiz.options.time.seconds"),

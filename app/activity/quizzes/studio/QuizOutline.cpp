@@ -5,6 +5,7 @@
 #include "app/activity/quizzes/studio/QuizRowsWindow.h"
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/activity/quizzes/studio/QuizVoices.h"
+#include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -56,6 +57,7 @@ QuizOutline::QuizOutline(QuizStudio& studio) : studio_(studio) {
   studio.Looked.Listen(this, [this] {
     unfinished_.clear();
     Follow();
+    if (std::exchange(chosen_, studio_->selected()) != studio_->selected()) ShowChosen();
   });
   QueltLoc::Changed().Listen(this, &QuizOutline::Follow);
   Follow();
@@ -171,6 +173,13 @@ void QuizOutline::Follow() {
   for (const auto& [key, gone] : before) {
     if (gone.box) DestroyNow(gone.box->node());
   }
+}
+
+void QuizOutline::ShowChosen() {
+  const auto chosen = std::ranges::find_if(rows_, [](const Shown& shown) { return shown.look.selected; });
+  if (chosen == rows_.end() || !chosen->box) return;
+  Layout::Update();  // it may be new
+  UI::QueltTabKey::ScrollIntoView(chosen->box.Get(), 0);
 }
 
 Box& QuizOutline::MakeRow(const Look& look) {
@@ -349,6 +358,7 @@ void QuizOutline::Paste(const std::string& after) {
 
 void QuizOutline::Move(int step) {
   studio_->document().Do([&](QuizDef& quiz) { QuizParts::Move(quiz, studio_->selected(), step); });
+  ShowChosen();
 }
 
 // It can be taken back, so nobody is asked.

@@ -10,6 +10,7 @@ class QuizStudio;
 class QuizOutline final : public Object {
  public:
   explicit QuizOutline(QuizStudio& studio);
+  void ShowChosen();  // where it stands in a long list
 
   static inline PerRun<std::string> Clipboard;  // a copied question; for all quizzes
 
@@ -49,7 +50,7 @@ class QuizOutline final : public Object {
   Ref<QuizStudio> studio_;
   std::vector<Shown> rows_;
   std::map<std::string, bool> unfinished_;  // by question; those that aren't in it are looked at anew
-  std::string search_;
+  std::string search_, chosen_;
   Own<CreatorModal> dialog_;
 };
 

@@ -81,6 +81,7 @@ void QuizStudio::ShowTab(bool map) {
   window_->ShowList(!map);
   page_->Show(!map);
   if (map_) map_->Show(map);
+  if (!map) outline_->ShowChosen();
   if (!map && Link()) Select({});
 }
 
