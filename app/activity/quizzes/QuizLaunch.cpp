@@ -26,7 +26,8 @@ Task<> QuizLaunch::Open(std::string quiz) {
   co_await QuizLibrary::Library().LoadHere();
   if (!instance_) {
     instance_ = Scenes::Kept().Add("QueltQuizLaunch").Add<QuizLaunch>();
-    for (auto* event : {&Net::PlayerArrived, &Net::PlayerLeft}) (*event)->Listen(instance_.Get(), &QuizLaunch::HearPeople);
+    for (auto* event : {&Net::PlayerArrived, &Net::PlayerLeft})
+      (*event)->Listen(instance_.Get(), &QuizLaunch::HearPeople);
   }
   instance_->Build(quiz);
 }
@@ -113,7 +114,8 @@ void QuizLaunch::HearPeople(RoomPlayer&) {
 }
 
 void QuizLaunch::BuildPeople(Node& box) {
-  const std::vector<int32_t> chosen = std::exchange(options_.to, std::vector<int32_t>()).value_or(std::vector<int32_t>());
+  const std::vector<int32_t> chosen =
+      std::exchange(options_.to, std::vector<int32_t>()).value_or(std::vector<int32_t>());
   for (const RoomPlayer* player : Net::EveryoneNow()) {
     const bool isChosen = std::ranges::count(chosen, player->actor) > 0;
     if (isChosen) options_.to->push_back(player->actor);

@@ -38,14 +38,13 @@ void AddWorth(Node& row, QuizEditContext& context, const QuizWord& choice) {
     }
     return "";
   };
-  AddNumber(row, context, "quiz.offer.worth", 84, shown,
-            [&context, id = choice.Id()](std::optional<float> worth) {
-              QuizWords choices = QuestionTypes::Words(context.Data(), "choices");
-              for (QuizWord& one : choices) {
-                if (one.Id() == id) one.value = worth.value_or(0);
-              }
-              QuestionTypes::SetWords(context.Data(), "choices", choices);
-            });
+  AddNumber(row, context, "quiz.offer.worth", 84, shown, [&context, id = choice.Id()](std::optional<float> worth) {
+    QuizWords choices = QuestionTypes::Words(context.Data(), "choices");
+    for (QuizWord& one : choices) {
+      if (one.Id() == id) one.value = worth.value_or(0);
+    }
+    QuestionTypes::SetWords(context.Data(), "choices", choices);
+  });
 }
 
 // What one learner has picked, while the choices are shown.
@@ -118,15 +117,17 @@ void BuildOffer::BuildEditor(Node& parent, QuizEditContext& context) const {
   CreatorUI::Hint(parent, "quiz.offer.hint");
   Box& row = CreatorUI::Row(parent, "Numbers", 10, 38);
   CreatorUI::Label(row, "quiz.offer.full", TextRole::BodySmall, ColorRole::TextSecondary);
-  AddNumber(row, context, "quiz.offer.full", 90, [&context] { return QueltNumbers::Say(Full(context.Data()), "0.##"); },
-            [&context](std::optional<float> full) {
-              if (full > 0.0f) context.Data()["full"] = FromFloat(*full);
-            });
+  AddNumber(
+      row, context, "quiz.offer.full", 90, [&context] { return QueltNumbers::Say(Full(context.Data()), "0.##"); },
+      [&context](std::optional<float> full) {
+        if (full > 0.0f) context.Data()["full"] = FromFloat(*full);
+      });
   CreatorUI::Label(row, "quiz.offer.pass", TextRole::BodySmall, ColorRole::TextSecondary);
-  AddNumber(row, context, "quiz.offer.pass", 70, [&context] { return QueltNumbers::Say(Pass(context.Data()), "0"); },
-            [&context](std::optional<float> pass) {
-              if (pass) context.Data()["pass"] = FromFloat(std::clamp(*pass, 1.0f, 100.0f));
-            });
+  AddNumber(
+      row, context, "quiz.offer.pass", 70, [&context] { return QueltNumbers::Say(Pass(context.Data()), "0"); },
+      [&context](std::optional<float> pass) {
+        if (pass) context.Data()["pass"] = FromFloat(std::clamp(*pass, 1.0f, 100.0f));
+      });
   CreatorUI::Words(row, "%", TextRole::BodySmall, ColorRole::TextSecondary);
 }
 
