@@ -52,7 +52,7 @@ std::string DocPages::Rich(std::string_view words, std::string_view highlight) {
   const std::string wanted = Text::Trim(highlight);
   if (!MayMark(wanted)) return text;
   return Marker(wanted).Replace(text, [](const Pattern::Match& match) {
-    return match.groups[2].empty() ? match.groups[0] : "<mark=#FFD54A4D>" + match.groups[0] + "</mark>";
+    return match.groups[2].empty() ? match.groups[0] : std::string(Mark) + match.groups[0] + "</mark>";
   });
 }
 

@@ -80,6 +80,7 @@ class DocPages {
   static float PageHeight(bool landscape) { return landscape ? PageWidth / 1.414f : PageWidth * 1.414f; }
 
   // ---- the words of a sheet
+  static constexpr std::string_view Mark = "<mark=#FFD54A4D>";  // before what a search has found
   static std::string Say(const LocText& text, const std::string& language, std::string_view fallback = {});
   static std::string WordsOf(const SheetBlock& block, const std::string& language);  // as they are searched
   static std::vector<const ItemProperty*> Shown(const SheetBlock& block, const ItemDef& item);

@@ -37,11 +37,11 @@ void DocPaper::Say(const char* icon, const char* titleKey, const char* lineKey) 
   CreatorUI::EmptyState(*message_, icon, titleKey, lineKey, 300);
 }
 
-void DocPaper::Show(const DocPages::View& view, int page, const std::string& highlight) {
-  Draw(view, page, highlight).Forget();
+void DocPaper::Show(const DocPages::View& view, int page, const std::string& highlight, std::optional<float> from) {
+  Draw(view, page, highlight, from).Forget();
 }
 
-Task<> DocPaper::Draw(DocPages::View view, int page, std::string highlight) {
+Task<> DocPaper::Draw(DocPages::View view, int page, std::string highlight, std::optional<float> from) {
   const int drawing = ++drawing_;
   const Ref<DocPaper> self(*this);
   const Task<> ready = DocPages::Prepare(view, page);
@@ -62,6 +62,18 @@ Task<> DocPaper::Draw(DocPages::View view, int page, std::string highlight) {
   page_ = Ref(drawn);
   drawn.resized.Listen(this, &DocPaper::Refit);
   Fit(!same);
+  if (!from) co_return;
+  if (*from == AtMark) co_return ShowMarked();
+  const float down = *from * drawn.height() - DocPages::Margin;
+  Clamp({scroll_->content()->anchoredPosition().x, down * host_->node().localScale().y});
+}
+
+// They may stand below the window.
+void DocPaper::ShowMarked() {
+  Layout::Rebuild(*page_);
+  for (::Label* words : page_->node().AllBelow<::Label>()) {
+    if (words->text().find(DocPages::Mark) != std::string::npos) return scroll_->Show(words->box(), Edge);
+  }
 }
 
 void DocPaper::Fit(bool toTop) {

@@ -17,8 +17,10 @@ class DocPaper final : public Component,
   static DocPaper& Build(Node& parent);
   Event<int> Swiped;  // by 1 or -1 page
 
-  // The page that was seen stays until the new one can be drawn.
-  void Show(const DocPages::View& view, int page, const std::string& highlight);
+  // The page that was seen stays until the new one can be drawn. `from`: so far down the page one sees it then, a share
+  // of it.
+  static constexpr float AtMark = -1;  // where the first marked words are
+  void Show(const DocPages::View& view, int page, const std::string& highlight, std::optional<float> from = {});
   void Say(const char* icon, const char* titleKey, const char* lineKey);  // in place of a page
   float zoom() const { return zoom_; }
   void ResetZoom() { zoom_ = 1; }
@@ -35,7 +37,8 @@ class DocPaper final : public Component,
   void OnDragEnd(PointerEvent& event) override;
 
  private:
-  Task<> Draw(DocPages::View view, int page, std::string highlight);
+  Task<> Draw(DocPages::View view, int page, std::string highlight, std::optional<float> from);
+  void ShowMarked();
   void Fit(bool toTop);
   void Clamp(Vector2 place);
   void Refit() { Fit(true); }

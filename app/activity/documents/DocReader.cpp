@@ -85,7 +85,7 @@ Task<> DocReader::Load(std::string reference, int page, std::string find) {
   QueltDocs::RaiseOpened(*view);
   hasWords_ = !view->isPdf;
   if (hasWords_ && !find.empty()) Find(find);
-  Draw();
+  Draw(DocPaper::AtMark);
   if (!hasWords_) co_await LoadWords(view);
 }
 
@@ -139,18 +139,21 @@ void DocReader::Close() {
 
 // ---- pages
 
-void DocReader::Turn(int page) {
+void DocReader::Turn(int page, std::optional<float> from) {
   if (!view_) return;
   page = std::clamp(page, 1, view_->PageCount());
-  if (page == page_) return;
+  if (page == page_) {
+    if (from) paper_->Show(view_, page_, search_, from);
+    return;
+  }
   page_ = page;
-  Draw();
+  Draw(from);
   QueltDocs::RaisePaged(reference_, page);
   if (turned_) turned_(page);
 }
 
-void DocReader::Draw() {
-  paper_->Show(view_, page_, search_);
+void DocReader::Draw(std::optional<float> from) {
+  paper_->Show(view_, page_, search_, from);
   if (view_->isPdf && page_ < view_->PageCount()) DocPages::Prepare(view_, page_ + 1).Forget();
   pageLabel_->SetText(std::to_string(page_) + " / " + std::to_string(view_->PageCount()));
   before_->SetInteractable(page_ > 1);
@@ -190,28 +193,37 @@ void DocReader::Find(const std::string& words) {
   matches_.clear();
   matchAt_ = 0;
   if (!view_ || Text::Length(search_) < ShortestSearch) return;
-  const std::string key = SearchText::Key(search_);
-  for (const DocSection& section : view_->sections) {
-    const bool known = std::ranges::find(matches_, section.page) != matches_.end();
-    if (!known && SearchText::Holds(section.key, key)) matches_.push_back(section.page);
-  }
-  std::ranges::sort(matches_);
+  matches_ = PagesWith(search_);
   QueltDocs::RaiseSearch(reference_, search_, static_cast<int>(matches_.size()));
   if (matches_.empty()) return;
-  const auto here = std::ranges::find(matches_, page_);
-  if (here != matches_.end()) {
-    matchAt_ = static_cast<size_t>(here - matches_.begin());
-    return;
-  }
-  page_ = matches_[0];
+  const auto next = std::ranges::lower_bound(matches_, page_);
+  matchAt_ = next == matches_.end() ? 0 : static_cast<size_t>(next - matches_.begin());
+  if (page_ == matches_[matchAt_]) return;
+  page_ = matches_[matchAt_];
   if (turned_) turned_(page_);
+}
+
+// A section may go on over several pages: words are found on the one where they stand.
+std::vector<int> DocReader::PagesWith(const std::string& words) const {
+  const std::string key = SearchText::Key(words);
+  std::vector<int> pages;
+  for (int page = 1; page <= view_->PageCount(); ++page) {
+    const auto at = static_cast<size_t>(page - 1);
+    std::string text = view_->isPdf ? view_->sections[at].key : "";  // it has one for each page
+    if (!view_->isPdf) {
+      for (const SheetBlock* block : view_->sheetPages[at]) text += DocPages::WordsOf(*block, view_->language) + "\n";
+      text = SearchText::Key(text);
+    }
+    if (SearchText::Holds(text, key)) pages.push_back(page);
+  }
+  return pages;
 }
 
 void DocReader::StepMatch(int step) {
   if (matches_.empty()) return;
   const int count = static_cast<int>(matches_.size());
   matchAt_ = static_cast<size_t>((static_cast<int>(matchAt_) + step + count) % count);
-  Turn(matches_[matchAt_]);
+  Turn(matches_[matchAt_], DocPaper::AtMark);
 }
 
 }  // namespace Quelt::Creator

@@ -37,9 +37,11 @@ class DocReader final : public Component {
   void Begin(const std::string& reference);
   Task<> Load(std::string reference, int page, std::string find);
   Task<> LoadWords(DocPages::View view);
-  void Turn(int page);
-  void Draw();
+  // `from`: so far down the page one goes on reading, a share of it.
+  void Turn(int page, std::optional<float> from = {});
+  void Draw(std::optional<float> from = {});
   void Find(const std::string& words);
+  std::vector<int> PagesWith(const std::string& words) const;
   void StepMatch(int step);
   void ShowMatches();
   void ShowSections();

@@ -43,7 +43,7 @@ void DocReader::BuildTools() {
                                        {this,
                                         [this](const std::string& words) {
                                           Find(words);
-                                          view_ ? Draw() : ShowMatches();
+                                          view_ ? Draw(DocPaper::AtMark) : ShowMatches();
                                         }},
                                        DeviceManager::IsMobile() ? 200 : 260);
   CreatorUI::FieldBoxOf(search).name = "Search";
@@ -133,7 +133,8 @@ void DocReader::ShowSections() {
                                    const DocSection& section = view->sections[i];
                                    QueltButton& button = CreatorUI::Button(
                                        place, "", ButtonVariant::Ghost, "trip_origin",
-                                       {this, [this, page = section.page] { Turn(page); }}, ControlSize::Small);
+                                       {this, [this, page = section.page, top = section.top] { Turn(page, top); }},
+                                       ControlSize::Small);
                                    button.node().name = "Section_" + section.id;
                                    LeftAligned(button, section.title);
                                    StyleSection(section, button);

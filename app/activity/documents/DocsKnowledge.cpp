@@ -69,6 +69,7 @@ void DocsSection::KnowledgeStudio(Node& page) {
                          [this] {
                            const auto number = static_cast<int64_t>(editing_->chapters.size() + 1);
                            editing_->chapters.push_back({.name = LocText(QueltLoc::Get("docs.kb.chapterN", {number}))});
+                           addedChapter_ = true;
                            Changed();
                            QueltLibrary::Refresh();
                          }}),
@@ -86,6 +87,7 @@ void DocsSection::KnowledgeStudio(Node& page) {
   view.vertical = view.Overflow().y > 0;  // else the wheel goes from chapter to chapter
   row.SetAnchoredPosition(scrolled_);
   view.Settle();
+  if (std::exchange(addedChapter_, false)) view.Show(*row.node().children().back()->Get<Box>());
 }
 
 void DocsSection::Chapter(Node& row, size_t index) {

@@ -69,6 +69,7 @@ class DocsSection final : public ILibrarySection {
   std::optional<DocDef> editing_;  // a copy: the list has what is kept
   std::string language_, user_ = LibrarySort::Who();
   bool dirty_ = false, pdfsRead_ = false, warned_ = false;
+  bool addedChapter_ = false;  // it comes into view
   int changes_ = 0;
   Vector2 scrolled_;
   std::vector<QueltDocs::Pdf> pdfs_;

@@ -201,6 +201,7 @@ void SheetStudio::DoubleBlock() {
     open.blocks.insert(open.blocks.begin() + at, std::move(copy));
     draft_->selected = id;
   });
+  if (const int page = view_->PageOf(id); page && page != page_) Turn(page);
 }
 
 void SheetStudio::DeleteBlock() {
