@@ -146,7 +146,8 @@ GuideTargets::Options GuideTargets::Zones() { return Named(QueltZone::Present(),
 
 GuideTargets::Options GuideTargets::Points() {
   Options points = Named(QueltPoints::All(), "point");
-  for (CreatorPick::Option& point : points) point.words = QueltLoc::Get("objectives.point", {point.words});
+  for (CreatorPick::Option& point : points)
+    point.words = QueltLoc::Get("objectives.point", {UI::QueltDefaultNames::Show(point.words)});
   return points;
 }
 

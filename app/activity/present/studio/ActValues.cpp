@@ -20,7 +20,8 @@ template <class Place>
 Options NamesOf(const std::vector<Place*>& places) {
   Options options;
   for (const Place* place : places) {
-    if (!place->Id().empty()) options.push_back({.id = place->Id(), .words = place->Name()});
+    if (!place->Id().empty())
+      options.push_back({.id = place->Id(), .words = UI::QueltDefaultNames::Show(place->Name())});
   }
   std::ranges::stable_sort(options, [](const auto& a, const auto& b) { return Text::Order(a.words, b.words) < 0; });
   return options;

@@ -1,5 +1,7 @@
 #include "app/activity/present/studio/ClipInspector.h"
 
+#include <memory>
+
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/paths/QueltPath.h"
 #include "app/activity/paths/QueltPoint.h"
@@ -170,11 +172,14 @@ TextField& ClipInspector::NumberField(std::string_view key, float now, Range ran
                                       std::function<float(float)> set, std::string_view tipKey) {
   Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, 120, tipKey);
   TextField& field = CreatorUI::Field(row, "", Typed(now), {}, 76, true);
-  field.ended.Listen(Action<const std::string&>(this, [&field, range, set = std::move(set)](const std::string& typed) {
+  const auto kept = std::make_shared<float>(now);
+  const auto end = [&field, range, kept, set = std::move(set)](const std::string& typed) {
+    if (!field.altered()) return;
     float number = 0;
-    if (!field.altered() || !QueltNumbers::TryParse(typed, number)) return;
-    field.SetQuietly(Typed(set(std::clamp(number, range.least, range.most))));
-  }));
+    if (QueltNumbers::TryParse(typed, number)) *kept = set(std::clamp(number, range.least, range.most));
+    field.SetQuietly(Typed(*kept));  // what counts, also when something else was typed
+  };
+  field.ended.Listen(Action<const std::string&>(this, end));
   if (!unitKey.empty()) CreatorUI::Label(row, unitKey, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
   return field;
 }
@@ -211,24 +216,29 @@ void ClipInspector::Pose(std::string_view key, const CameraPose& now, SetPose<C>
   if (points.empty()) return;
   std::ranges::stable_sort(
       points, [](const QueltPoint* a, const QueltPoint* b) { return Text::Order(a->Name(), b->Name()) < 0; });
+  const auto poseAt = [](const QueltPoint& point) {
+    CameraPose pose =
+        CameraPose::Of(point.Position() + Up * EyesAbovePoint, Quaternion::Euler(Vector3{LooksDown, point.Yaw(), 0}));
+    pose.point = point.Name();
+    return pose;
+  };
   std::vector<std::string> words{QueltLoc::Get(now.point.empty() ? "present.shot.orPoint" : "present.shot.fromView")};
   std::vector<std::string> ids;
-  int chosen = 0;
+  int chosen = 0;  // a point that was moved since can be chosen again
   for (const QueltPoint* point : points) {
     ids.push_back(point->Id());
     words.push_back(UI::QueltDefaultNames::Show(point->Name()));
-    if (!now.point.empty() && point->Name() == now.point) chosen = static_cast<int>(ids.size());
+    const CameraPose there = poseAt(*point);
+    const bool stillThere =
+        Distance(there.Position(), now.Position()) < 0.01f && Angle(there.Rotation(), now.Rotation()) < 1;
+    if (there.point == now.point && stillThere) chosen = static_cast<int>(ids.size());
   }
-  CreatorUI::Dropdown(row, words, chosen,
-                      {this, [take, ids](int picked) {
-                         const QueltPoint* point =
-                             picked > 0 ? QueltPoints::Get(ids[static_cast<size_t>(picked) - 1]) : nullptr;
-                         if (!point) return;
-                         CameraPose pose = CameraPose::Of(point->Position() + Up * EyesAbovePoint,
-                                                          Quaternion::Euler(Vector3{LooksDown, point->Yaw(), 0}));
-                         pose.point = point->Name();
-                         take(pose);
-                       }});
+  CreatorUI::Dropdown(row, words, chosen, {this, [take, ids, poseAt](int picked) {
+                                             const QueltPoint* point =
+                                                 picked > 0 ? QueltPoints::Get(ids[static_cast<size_t>(picked) - 1])
+                                                            : nullptr;
+                                             if (point) take(poseAt(*point));
+                                           }});
 }
 
 template <class C>
