@@ -4,7 +4,7 @@
 #include <array>
 
 #include "app/interface/kit/InLanguage.h"
-#include "app/interface/kit/QueltNumbers.h"
+#include "app/making/panels/FormRows.h"
 #include "base/Log.h"
 
 namespace Quelt::Creator {
@@ -64,15 +64,8 @@ void TaskConditions::Pick(Node& page, std::string_view labelKey, Options options
 
 void TaskConditions::Number(Node& page, std::string_view labelKey, float now, Action<float> typed,
                             std::string_view unitKey) {
-  constexpr float Width = 100, Height = 38;
-  Box& row = CreatorUI::LabelledRow(page, labelKey, LabelWidth);
-  CreatorUI::Field(row, "", UI::QueltNumbers::Say(now, "0.##"),
-                   Action<const std::string&>([typed](const std::string& text) {
-                     float value = 0;
-                     if (UI::QueltNumbers::TryParse(text, value)) typed(std::max(value, 0.0f));
-                   }),
-                   Width, true, Height);
-  if (!unitKey.empty()) CreatorUI::Label(row, unitKey, TextRole::BodySmall, ColorRole::TextSecondary);
+  constexpr float Most = 1e6f;
+  FormRows(page, LabelWidth).Number(labelKey, now, 0, Most, typed, unitKey);
 }
 
 std::string TaskConditions::NameOf(const Options& options, std::string_view id) {

@@ -138,7 +138,7 @@ void ObjectivesHud::OnFrame() {
     fresh_ = fresh;
     others_ = others;
     Redraw(*list);
-    ObjectivesWindows::Follow(*list);
+    ObjectivesWindows::Follow();
   }
   Tick(*list);
 }

@@ -87,8 +87,8 @@ void ObjectivesWindows::ToggleList(QueltObjectives* list) {
     ShowList(*list);
 }
 
-void ObjectivesWindows::Follow(const QueltObjectives& list) {
-  if (windows->list && windows->list->IsShown() && windows->shown == &list) FillList(*windows->shown);
+void ObjectivesWindows::Follow() {
+  if (windows->list && windows->list->IsShown() && windows->shown) FillList(*windows->shown);
 }
 
 void ObjectivesWindows::FillList(QueltObjectives& list) {

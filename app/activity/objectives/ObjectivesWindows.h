@@ -7,8 +7,8 @@ namespace Quelt::Creator {
 class ObjectivesWindows {
  public:
   static void ShowList(QueltObjectives& list);
-  static void ToggleList(QueltObjectives* list);    // none: only closes it
-  static void Follow(const QueltObjectives& list);  // it has changed
+  static void ToggleList(QueltObjectives* list);  // none: only closes it
+  static void Follow();                           // a list has changed
   static void ShowFinished(const QueltObjectives& list);
   static void HideFinished();
   static bool FinishedIsOpen();
