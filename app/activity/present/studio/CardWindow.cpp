@@ -144,11 +144,12 @@ void CardWindow::AddShown(Node& column, const CardDef& card) {
   TextField& field = CreatorUI::Field(row, "", say(card.seconds), {}, 80, true);
   field.node().name = "Seconds";
   field.ended.Listen(Action<const std::string&>(this, [this, &field, say](const std::string& typed) {
-    float seconds = 0;
-    if (!field.altered() || !QueltNumbers::TryParse(typed, seconds)) return;
-    seconds = std::clamp(seconds, Shortest, Longest);
+    const CardDef* kept = Card();
+    if (!field.altered() || !kept) return;
+    float seconds = kept->seconds;
+    if (float number = 0; QueltNumbers::TryParse(typed, number)) seconds = std::clamp(number, Shortest, Longest);
+    field.SetQuietly(say(seconds));  // what counts
     Change([&](CardDef& open) { open.seconds = seconds; });
-    field.SetQuietly(say(seconds));
   }));
   CreatorUI::Label(row, "present.seconds", TextRole::BodySmall, ColorRole::TextSecondary);
 }
