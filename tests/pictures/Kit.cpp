@@ -106,7 +106,7 @@ PICTURE("kit") {
     stage.Run(1);
     Save("kit-" + language + ".png");
     while (!ground.children().empty()) DestroyNow(*ground.children().back());
-    const auto say = [&](const char* english, const char* french) { return language == "fr" ? french : english; };
+    const auto say = [](const char* english, const char* french) { return Picture::InFrench() ? french : english; };
     QueltToasts::Show(say("The scene is saved", "La scène est enregistrée"));
     QueltToasts::Success(say("Marie has joined the room", "Marie a rejoint la salle"));
     QueltToasts::Warning(

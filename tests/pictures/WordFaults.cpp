@@ -7,6 +7,7 @@
 #include <set>
 #include <vector>
 
+#include "app/classroom/tours/QueltCoachDim.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -28,6 +29,12 @@ namespace {
 
 constexpr std::array<std::string_view, 2> LanguageNames{"English", "Français"};
 constexpr float SmallestOnPhones = 13.0f / 720, Drawn = 7.0f / 720;  // letters, of the screen's height
+
+// A tablet's screen is more than twice as high as a phone's, and its letters with it.
+float SmallestHere() {
+  const Vector2 screen = Screen::Size();
+  return screen.x > 1.6f * screen.y ? SmallestOnPhones : SmallestOnPhones / 2;
+}
 
 float Size(const Rect& area) { return area.width * area.height; }
 
@@ -109,6 +116,9 @@ class Finder {
           Read(*label, flat);
         } else if (const auto* image = dynamic_cast<const Image*>(part.visual); image && flat) {
           Cover(*image);
+        } else if (const auto* dim = dynamic_cast<const Quelt::Tutorial::QueltCoachDim*>(part.visual);
+                   dim && flat && dim->color().a > 0.25f) {
+          Forget();  // a tour points at one thing, and darkens all others
         }
       }
     }
@@ -161,7 +171,7 @@ class Finder {
     // Nobody reads a small picture of a page.
     const float height =
         label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y) / Screen::Size().y;
-    if (DeviceManager::IsMobile() && height < SmallestOnPhones && height > Drawn && !IsDrawnSmall(label))
+    if (DeviceManager::IsMobile() && height < SmallestHere() && height > Drawn && !IsDrawnSmall(label))
       faults += Line("small", label.text());
     if (Size(Common(area, {0, 0, Screen::Size().x, Screen::Size().y})) < Size(area) * 0.97f)
       faults += Line("off the screen", label.text());
@@ -173,8 +183,7 @@ class Finder {
     const float strength = Group::Of(image.node()).alpha * image.color().a * image.tint().a;
     const Rect area = SeenArea(image.node(), image.box().rect());
     if (strength > 0.25f && Size(area) > 0.7f * Screen::Size().x * Screen::Size().y) {
-      covered_.clear();
-      return words_.clear();
+      return Forget();
     }
     if (strength < 0.6f || onlyLanguage) return;
     std::erase_if(words_, [&](const Words& one) {
@@ -182,6 +191,11 @@ class Finder {
       if (share > 0.1f && share < 0.97f) covered_ += Line("covered", one.text);
       return share > 0.1f;
     });
+  }
+
+  void Forget() {
+    covered_.clear();
+    words_.clear();
   }
 
   std::vector<Words> words_;              // that can be read so far
@@ -195,6 +209,7 @@ namespace {
 
 // A window has one next step: whoever sees two has to choose before they have read anything.
 std::string MainButtons(const Canvas& canvas) {
+  if (canvas.node().name == "Kit") return {};  // samples of all buttons
   std::string names;
   int count = 0;
   for (const auto* button : canvas.node().AllBelow<Quelt::UI::QueltButton>(false)) {

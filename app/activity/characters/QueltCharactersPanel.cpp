@@ -69,10 +69,10 @@ FaceDisc::Picture PictureOf(const CharacterDef& character) {
 
 Task<> ShowPicture(Ref<Image> picture, FaceDisc::Picture take, Ref<Node> letters) {
   const Own<Sprite> sprite = co_await take();
+  if (!sprite && letters) letters->SetActive(true);
   if (!sprite || !picture) co_return;
   picture->SetSprite(sprite);
   picture->SetEnabled(true);
-  if (letters) letters->SetActive(false);
   picture->node().parent()->SetActive(true);
 }
 
@@ -81,8 +81,9 @@ void Centre(Box& box, float size) {
   box.SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({size, size});
 }
 
-// The letters stay until the picture is here, and where it can't be had.
+// The letters stand only where the picture can't be had: while it comes, they would flicker.
 void AddPhoto(Node& frame, const FaceDisc::Picture& take, Node& letters) {
+  letters.SetActive(false);
   Box& box = Factory::Rect(frame, "Image");
   CreatorUI::Loose(box);
   Factory::Stretch(box);
@@ -128,15 +129,15 @@ void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {
   Box& row = CreatorUI::Card(list, "Character_" + entry.id, ColorRole::SurfaceRaised, 10, 0, 0);
   DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 10, {8, 8, 6, 6});
-  Factory::Size(row, -1, 60, 1);
+  Factory::Size(row, -1, -1, 1).SetMinHeight(60);
   AddPicture(row, *character, 48);
   Box& words = CreatorUI::Column(row, "Words", 0);
-  Factory::Size(words, -1, 44, 1).SetMinWidth(0);
+  Factory::Size(words, 10, -1, 1);
   const auto line = [&](const std::string& text, TextRole role, ColorRole colour) {
     if (text.empty()) return;
     Label& label = CreatorUI::Words(words, text, role, colour);
-    label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
-    Factory::Size(label, -1, 22, 1).SetMinWidth(0);
+    label.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
+    Factory::Size(label, 10, -1, 1);
   };
   line(entry.name, TextRole::BodyStrong, ColorRole::TextPrimary);
   line(entry.about, TextRole::Caption, ColorRole::TextMuted);

@@ -27,7 +27,7 @@ Box& LineCard(Node& parent, const char* name, float height, const Padding& paddi
   Box& card = CreatorUI::Card(parent, name, ColorRole::SurfaceRaised, 10, 0, 0);
   DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 8, padding);
-  Factory::Size(card, -1, height, 1);
+  Factory::Size(card, -1, -1, 1).SetMinHeight(height);
   return card;
 }
 
@@ -119,9 +119,9 @@ void DocsSection::Chapter(Node& row, size_t index) {
     Box& line = LineCard(card, "Document", 42, {10, 6, 6, 6});
     KindPill(line, KindOfReference(reference));
     Label& name = CreatorUI::Words(line, QueltDocs::NameOf(reference), TextRole::BodySmall);
-    name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    name.SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
     if (DocRef::IsPdf(reference)) AskPdfName(name, reference).Forget();
-    Factory::Size(name, 10, 24, 1);
+    Factory::Size(name, 10, -1, 1);
     CreatorUI::IconButton(line, "Remove", "close", "docs.kb.removeDoc.tip",
                           {this,
                            [this, index, reference] {
@@ -176,8 +176,8 @@ Task<> DocsSection::PickDocument(size_t chapter) {
     Box& line = LineCard(*dialog_->body, "Candidate", 46, {12, 8, 6, 6});
     KindPill(line, KindOfReference(one.reference));
     Label& name = CreatorUI::Words(line, one.name);
-    name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-    Factory::Size(name, 10, 24, 1);
+    name.SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
+    Factory::Size(name, 10, -1, 1);
     CreatorUI::IconButton(line, "Add", "add", "docs.kb.addDoc.tip", add, ControlSize::Small);
     line.node()
         .Add<::Button>([&](::Button& made) {

@@ -11,6 +11,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/pointing/QueltSight.h"
@@ -167,6 +168,7 @@ void KitCamera::BuildBar() {
   plate.SetColor({0.03f, 0.04f, 0.06f, 0.6f});
   plate.pointerTarget = false;
   plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 36}).SetSizeDelta({900, 96});
+  plate.node().SetLocalScale(One * UI::QueltPhoneSize::Growth());
   Factory::Row(plate, 28, {24, 24, 10, 10}, Align::MiddleCenter);
   auto words = [&](TextRole role, AlignX align) -> Label& {
     Label& label = CreatorUI::Words(plate, "", role);

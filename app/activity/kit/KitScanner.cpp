@@ -11,6 +11,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -113,7 +114,9 @@ void KitScanner::Build() {
   middle(*plate_->node().parent()->Get<Box>()).SetAnchoredPosition({0, -70});
 
   Box& bar = Factory::Panel(node(), "Bottom", ColorRole::Surface, 14).box();
-  bar.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 128}).SetSizeDelta({760, 64});
+  bar.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 128}).SetSizeDelta(
+      {DeviceManager::IsMobile() ? 600.0f : 760, 64});
+  bar.node().SetLocalScale(One * UI::QueltPhoneSize::Growth());
   Factory::Row(bar, 14, {18, 12, 10, 10});
   CreatorUI::Icon(bar, "center_focus_strong", 24, ColorRole::Accent);
   Label& hint = CreatorUI::Words(bar, "", TextRole::BodySmall, ColorRole::TextSecondary);

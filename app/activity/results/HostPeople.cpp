@@ -21,8 +21,8 @@ using Score = QueltScore;
 
 namespace {
 
-constexpr float RowHeight = 35, Number = 84, OutOf = 176, Least = 10, NameGrows = 1.1f, TaskGrows = 1.4f, MarkSize = 18,
-                Margin = 14;
+constexpr float RowHeight = 35, Number = 100, OutOf = 176, Least = 10, NameGrows = 1.1f, TaskGrows = 1.4f,
+                MarkSize = 18, Margin = 14;
 constexpr int HeadLines = 3;  // trainers name the scores, often with several words
 constexpr size_t MostScores = 3;
 

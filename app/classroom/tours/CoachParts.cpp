@@ -161,7 +161,7 @@ void QueltCoach::BuildCard() {
 
 void QueltCoach::BuildHeader() {
   Box& header = Factory::Rect(*card_, "Header");
-  Factory::Row(header, 10);
+  Factory::Row(header, 6);
   Factory::Size(header, -1, 28);
   icon_ = QueltIconSprites::Make(header, "Icon", "school", 20, Accent(ColorRole::Accent));
   eyebrow_ = Factory::Text(header, "Eyebrow", TextRole::Overline, "", "", Align::MiddleLeft);
@@ -171,7 +171,7 @@ void QueltCoach::BuildHeader() {
   Factory::Size(*eyebrow_, 0, 22, 1);
   counter_ = Factory::Text(header, "Counter", TextRole::Caption, "", "", Align::MiddleRight);
   counter_->SetWrap(false);
-  Factory::Size(*counter_, 64, 22);
+  Factory::Size(*counter_, -1, 22, 0);
   CreatorUI::IconButton(header, "Replay", "replay", "tutorial.ui.replayVoice", {this, [this] { ReplayRequested(); }},
                         ControlSize::Small, ButtonVariant::Ghost);
   close_ = CreatorUI::IconButton(header, "Close", "close", "tutorial.ui.skip", {this, [this] { SkipRequested(); }},

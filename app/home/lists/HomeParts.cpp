@@ -303,9 +303,11 @@ void CardGrid::OnResized() {
   if (!grid || !box) return;
   float room = box->width() - grid->padding().Along(0), gap = HomeParts::Gap;
   if (room < 10) return;
-  constexpr float ForFingers = 420;
-  const float least = DeviceManager::IsMobile() ? ForFingers : Narrowest;
-  int columns = std::max(1, static_cast<int>((room + gap) / (least + gap)));
+  constexpr float ForFingers = 360;
+  const auto fit = [&](float least) { return static_cast<int>((room + gap) / (least + gap)); };
+  // On phones fewer are larger; but beside the details, one alone would fill the screen.
+  const int roomy = fit(DeviceManager::IsMobile() ? ForFingers : Narrowest);
+  const int columns = std::max({1, roomy, std::min(fit(Narrowest), 2)});
   float width = (room + gap) / static_cast<float>(columns) - gap;
   const float height = std::round(10 + (width - 20) * HomeParts::CoverShare + wordsHeight);
   grid->SetColumns(columns).SetCell({width, height});

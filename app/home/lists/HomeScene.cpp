@@ -16,6 +16,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ToastPlace.h"
 #include "app/interface/screen/QueltFairSize.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltBrand.h"
 #include "app/interface/widgets/QueltTopBar.h"
@@ -47,6 +48,8 @@ Node& BuildCanvas(Scene& scene) {
   root.Add<PointerTester>();
   QueltUiScale::Adopt(&canvas);
   root.Add<QueltFairSize>();
+  constexpr float ThreeCards = 1400;  // side by side, or two beside the details
+  QueltPhoneSize::On(canvas, {ThreeCards, 0});
   Factory::Stretch(Factory::Panel(root, "Ground", ColorRole::Background, 0).box());
   return root;
 }

@@ -89,7 +89,7 @@ void BuildHead(Node& panel, TPSLoader& list, Node& spaces, Node& scenes) {
   list.searchField = search;
   search.changed.Listen(&list, &TPSLoader::OnUpdateSearchField);
   DropDown& order = Factory::Dropdown(head, "Order");
-  Factory::Size(order.node(), 212, HeadHeight).SetMinWidth(136);
+  Factory::Size(order.node(), 212, HeadHeight).SetMinWidth(164);
   order.node().Add<QueltLocalizedChoices>([](QueltLocalizedChoices& choices) {
     choices.keys = {"browse.order.default", "browse.order.az", "browse.order.za"};
   });

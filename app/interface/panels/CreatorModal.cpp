@@ -8,6 +8,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
@@ -114,6 +115,7 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
                                        bool dismissOnScrim, int order) {
   Own<CreatorModal> modal = OnCanvas(std::move(name), order);
   ::Canvas& canvas = *modal->canvas;
+  UI::QueltPhoneSize::On(canvas, {width, 0});
   Image& veil = UI::QueltDialogFrame::Veil(canvas, "Scrim");
   ::Button& scrim = veil.node().Add<::Button>([&](::Button& made) { made.tinted = made.forKeys = false; });
   if (dismissOnScrim)
@@ -202,8 +204,9 @@ void CreatorModal::Show(bool on) {
   if (was) return;
   LieOnTop();
   // On a narrow screen, a small window stands in the middle between task and map.
+  const float larger = 1920 / UI::QueltUiScale::BaseReference(canvas.Get()).x;  // than what lies around
   const bool between =
-      inPlay_ && card->width() <= SmallWidth && canvas->node().Get<Box>()->width() < UI::QueltUiScale::Narrow;
+      inPlay_ && card->width() <= SmallWidth && canvas->node().Get<Box>()->width() * larger < UI::QueltUiScale::Narrow;
   card->SetAnchoredPosition({between ? 47.0f : 0, -below_});
   card->node().Get<UI::QueltAppear>()->Play();
 }
@@ -298,6 +301,8 @@ void CreatorModal::FillWindow() {
   }
   if (auto* fitter = body->node().Get<ContentFitter>()) DestroyNow(*fitter);
   Factory::Stretch(*body);
+  if (auto* size = canvas->node().Get<UI::QueltPhoneSize>())
+    size->SetCard(card->size());  // it can't show less at a time
 }
 
 }  // namespace Quelt::Creator

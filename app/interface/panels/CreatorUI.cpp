@@ -199,14 +199,27 @@ void CreatorUI::Tone(::Label& text, ColorRole colour) {
   return label;
 }
 
+namespace {
+
+// Something stands above what is added to this column next.
+bool GoesOn(const Node& parent) {
+  return parent.Get<ColumnLayout>() && std::ranges::any_of(parent.children(), [](const Node* child) {
+           const auto* size = child->Get<LayoutSize>();
+           return child->active() && !(size && size->ignored());
+         });
+}
+
+}  // namespace
+
 ::Label& CreatorUI::Overline(Node& parent, std::string_view key) {
+  const float least = GoesOn(parent) ? 30 : 18;  // air above a new part; French ones may need two lines
   ::Label& label =
       Factory::Text(parent, "Overline", TextRole::Overline, "", "", Align::LowerLeft);  // near what follows
   auto& localized = label.node().Need<LocalizedText>();
   localized.upperCase = true;
   localized.SetKey(key);
   Tone(label, ColorRole::TextMuted);
-  Factory::Size(label, -1, -1, 1).SetMinHeight(18);  // French ones may need two lines
+  Factory::Size(label, -1, -1, 1).SetMinHeight(least);
   return label;
 }
 

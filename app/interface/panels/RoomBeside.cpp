@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/render/Camera.h"
@@ -10,6 +11,8 @@
 namespace Quelt::Creator {
 
 namespace {
+
+constexpr float LeastFree = 560;
 
 // Phones have round corners and holes there.
 float FromEdge() { return DeviceManager::IsMobile() ? 64.0f : 20.0f; }
@@ -45,13 +48,15 @@ class PictureAside final : public Component {
 }  // namespace
 
 void RoomBeside::On(Box& card) {
+  // Seeing people counts more than larger letters.
+  if (auto* size = Canvas::Of(card.node())->Root().node().Get<UI::QueltPhoneSize>())
+    size->SetCard({FromEdge() + card.width() + LeastFree, 0});
   auto& beside = card.node().Need<RoomBeside>();
   beside.Wake();
   beside.OnLateFrame();
 }
 
 bool RoomBeside::Fits(const Box& card) {
-  constexpr float LeastFree = 560;
   const Canvas& screen = Canvas::Of(card.node())->Root();
   return !DeviceManager::IsHeadset() && screen.kind() != Canvas::Kind::World &&
          screen.node().Get<Box>()->width() - FromEdge() - card.width() >= LeastFree;

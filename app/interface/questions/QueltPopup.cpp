@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
@@ -98,6 +99,8 @@ void QueltPopup::Build() {
     view.busyIndicator = busy.node();
     view.picture = picture;
   });
+  QueltPhoneSize::On(*node().Get<Canvas>(), {Width, 0});
+  QueltFitOnScreen::On(&panel);
   panel.node().SetActive(false);
   blocker.node().SetActive(false);
   panel.node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) { focus.escape = {this, &QueltPopup::Escape}; });

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -40,6 +41,7 @@ void QueltPrompt::Ask(std::string_view title, std::string_view message, const st
 
 void QueltPrompt::Build(std::string_view title, std::string_view message, const std::vector<Field>& fields,
                         std::string_view confirmKey) {
+  QueltPhoneSize::On(*node().Get<Canvas>(), {Width, 0});
   Image& dim = QueltDialogFrame::Veil(node(), "Dim");
   Box& card = QueltDialogFrame::Card(node(), "Card", {Width, 0}, &QueltLift::Dialog);
   QueltBackdropDismiss& dismiss =

@@ -12,12 +12,7 @@ void QueltFairSize::OnResized() {
   if (!canvas || DeviceManager::IsHeadset() || DeviceManager::IsMobile()) return;
   const Vector2 pixels = canvas->PixelSize();
   const float room = std::sqrt(std::min(pixels.x / Design.x, pixels.y / Design.y));
-  const Vector2 wanted = Design * std::clamp(room, 1.0f, Largest);
-  if ((QueltUiScale::BaseReference(canvas) - wanted).Length() < 1) return;
-  Canvas::Scaler scaler = canvas->scaler();
-  scaler.reference = wanted;
-  canvas->SetScaler(scaler);
-  QueltUiScale::Adopt(canvas);
+  QueltUiScale::SetBaseReference(*canvas, Design * std::clamp(room, 1.0f, Largest));
 }
 
 }  // namespace Quelt::UI

@@ -101,6 +101,17 @@ Vector2 QueltUiScale::BaseReference(const Canvas* canvas) {
   return found != scaleState->known.end() && Same(found->second.applied, now) ? found->second.original : now;
 }
 
+void QueltUiScale::SetBaseReference(Canvas& canvas, Vector2 reference) {
+  if ((BaseReference(&canvas) - reference).Length() < 1) return;
+  // It may just be what was applied so far. Nothing is removed here: a change of size may come from `AdoptAll`.
+  if (auto found = scaleState->known.find(canvas.node().id()); found != scaleState->known.end())
+    found->second.applied = {};
+  Canvas::Scaler scaler = canvas.scaler();
+  scaler.reference = reference;
+  canvas.SetScaler(scaler);
+  Adopt(&canvas);
+}
+
 void QueltUiScale::Install() {
   Scenes::Kept().Add("QueltUiScale").Need<QueltUiScaleWatcher>();
   for (Scene* scene : Scenes::All()) AdoptScene(*scene);

@@ -36,6 +36,7 @@ class QueltUiScale {
   static void AdoptScene(Scene& scene);
   static void Forget();
   static Vector2 BaseReference(const Canvas* canvas);  // what it would be at the normal size
+  static void SetBaseReference(Canvas& canvas, Vector2 reference);
   static void Install();
 };
 

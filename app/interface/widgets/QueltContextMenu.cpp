@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Only.h"
 #include "engine/input/Keyboard.h"
@@ -54,6 +55,7 @@ Item Item::WithHint(std::string hint) const {
 QueltContextMenu* QueltContextMenu::Ensure() {
   if (!openMenu.Get() && QueltThemes::Current()) {
     Node& node = MakeOverlay("QueltContextMenu", 30500).node();
+    QueltPhoneSize::On(*node.Get<Canvas>(), {0, QueltContextMenu::MaxRows * QueltContextMenu::RowHeight});
     openMenu = node.Add<QueltContextMenu>();
     node.SetActive(false);
     node.Add<QueltHoldsFocus>().escape = Action<>(&QueltContextMenu::Close);

@@ -134,6 +134,8 @@ void QueltMiniMap::ShowDisc() {
   const bool shown = open_ && !aside_;
   for (const char* part : {"background", "MapRim", "MapChrome"}) root_->node().Child(part)->SetActive(shown);
   for (const char* part : {"ZoomIn", "ZoomOut"}) root_->node().Child("MapControls")->Child(part)->SetActive(shown);
+  const float end = aside_ ? 1 : 0;  // without the disc, its button would hang alone in the view
+  controls_->node().Get<Box>()->SetAnchors({0.5f, end}).SetPivot({0.5f, end}).SetAnchoredPosition({});
   fold_->icon->SetText(shown ? "\uE8F5" : "\uE55B");
   fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
 }

@@ -78,6 +78,10 @@ void QueltSpawnPlaceholder::OnLateFrame() {
 
 // As large and as high for everybody, whatever the size of the element. It breathes.
 void QueltSpawnPlaceholder::Place() {
+  const auto* element = node().Get<RuntimeMadeObject>();
+  const bool seen = !element || element->IsSeen();  // nothing stands for what is hidden
+  (*block_)->SetActive(seen);
+  if (*readout_) (*readout_)->node().parent()->SetActive(seen);
   const Vector3 scale = node().worldScale();
   const Vector3 one{1 / std::max(std::abs(scale.x), 1e-4f), 1 / std::max(std::abs(scale.y), 1e-4f),
                     1 / std::max(std::abs(scale.z), 1e-4f)};

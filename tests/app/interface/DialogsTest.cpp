@@ -5,8 +5,11 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -101,6 +104,31 @@ TEST_F(DialogsTest, ACardThatGrowsMovesOnlyWhereItsButtonsWouldLeaveTheScreen) {
   const float before = reaches(modal->title->box(), 0);
   EXPECT_NEAR(reaches(modal->title->box(), 100), before, 1);
   EXPECT_GT(reaches(button, 0.7f * modal->canvas->node().Get<Box>()->height()), 0);
+}
+
+// On a phone, a window that has room is larger than what lies around; on a tablet, all of that is large enough.
+TEST_F(DialogsTest, WindowsAreLargerOnPhonesWhereTheyHaveRoom) {
+  using Quelt::Creator::CreatorUI;
+  DeviceManager& device = stage.Add("Device").Add<DeviceManager>();
+  struct Case {
+    DeviceManager::device device;
+    Vector2 screen;
+    float width, larger;
+  };
+  for (const Case& one :
+       {Case{DeviceManager::MOBILE, {1600, 720}, 600, 1.3f}, Case{DeviceManager::MOBILE, {1280, 960}, 600, 1},
+        Case{DeviceManager::MOBILE, {1600, 720}, 1630, 1}, Case{DeviceManager::PC, {1600, 720}, 600, 1}}) {
+    device.myDevice = one.device;
+    Screen::Set(one.screen);
+    const Own<Quelt::Creator::CreatorModal> modal = CreatorUI::MakeModal("Window", "common.confirm", one.width, 400);
+    const Canvas& around = CreatorUI::Canvas("Around");
+    modal->Show(true);
+    stage.Run(0.5);
+    EXPECT_NEAR(modal->canvas->Scale() / around.Scale(), one.larger, 0.01f) << one.screen.x << " " << one.width;
+    const std::array<Vector3, 4> corners = QueltScreen::ScreenCorners(*modal->card);
+    EXPECT_TRUE(corners[0].x >= 0 && corners[2].x <= one.screen.x && corners[0].y >= 0 && corners[2].y <= one.screen.y);
+    DestroyNow(around.node());
+  }
 }
 
 TEST_F(DialogsTest, DialogsOverEachOtherDarkenTheScreenOnce) {

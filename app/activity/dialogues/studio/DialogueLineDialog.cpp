@@ -15,11 +15,11 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 constexpr int DialogOrder = 29005;
-}
+}  // namespace
 
 DialogueLineDialog::DialogueLineDialog(DialogueStudio& studio, std::string step, int variant)
     : studio_(studio), place_{std::move(step), "", variant}, language_(studio.language()) {
-  modal_ = CreatorUI::MakeModal("QueltDialogueLine", "dialogues.line.title", 1000, 0, true, DialogOrder);
+  modal_ = CreatorUI::MakeModal("QueltDialogueLine", "dialogues.line.title", 1000, 680, true, DialogOrder);
   modal_->Closing.Listen(this, [this] {
     modal_ = nullptr;
     studio_->voices().StopRecording();
@@ -81,6 +81,7 @@ void DialogueLineDialog::Fill() {
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
                     {this, [this] { modal_->RaiseClosing(); }});
+  modal_->Hug(300, 900);
 }
 
 void DialogueLineDialog::Voice(Node& page, const DialogueLine& line, const std::string& language) {

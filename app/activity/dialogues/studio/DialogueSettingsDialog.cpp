@@ -34,7 +34,7 @@ bool Speaks(const DialogueDef& dialogue, const std::string& speaker) {
 }  // namespace
 
 DialogueSettingsDialog::DialogueSettingsDialog(DialogueStudio& studio) : studio_(studio) {
-  modal_ = CreatorUI::MakeModal("QueltDialogueSettings", "dialogues.settings.title", 1220, 0, true, SettingsOrder);
+  modal_ = CreatorUI::MakeModal("QueltDialogueSettings", "dialogues.settings.title", 1100, 680, true, SettingsOrder);
   modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
   Build();
   modal_->Show(true);
@@ -50,25 +50,37 @@ void DialogueSettingsDialog::Build() {
 }
 
 void DialogueSettingsDialog::Fill() {
-  Box& columns = CreatorUI::Row(*modal_->body, "Columns", 18, -1, Align::UpperLeft);
-  const auto card = [&](const char* name, float width, const char* titleKey) -> Box& {
-    Box& made = CreatorUI::Card(columns, name, ColorRole::SurfaceSunken, 14, 18, 10);
-    Factory::Size(made, width, -1, width > 0 ? 0 : 1);
+  constexpr float Between = 18, PlayingWidth = 440;
+  Box& columns = CreatorUI::Row(*modal_->body, "Columns", Between, -1, Align::UpperLeft);
+  columns.node().Get<RowLayout>()->SetExpand(false, true);  // both end at the same height
+  const auto card = [](Node& column, const char* name, const char* titleKey) -> Box& {
+    Box& made = CreatorUI::Card(column, name, ColorRole::SurfaceSunken, 14, 18, 10);
     CreatorUI::Overline(made, titleKey);
     return made;
   };
-  Display(card("Display", 290, "dialogues.settings.display"));
-  Speakers(card("Speakers", -1, "dialogues.speakers.title"));
-  Playing(card("Playing", 440, "dialogues.settings.playing"));
+  Box& people = CreatorUI::Column(columns, "People", Between);
+  Box& display = card(people, "Display", "dialogues.settings.display");
+  Factory::Size(display, -1, -1, 1, 0);
+  Display(display);
+  Box& speakers = card(people, "Speakers", "dialogues.speakers.title");
+  Factory::Size(speakers, -1, -1, 1, 1);
+  Speakers(speakers);
+  Box& playing = card(columns, "Playing", "dialogues.settings.playing");
+  Factory::Size(playing, PlayingWidth, -1, 0);
+  Playing(playing);
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
                     {this, [this] { modal_->RaiseClosing(); }});
+  modal_->Hug(300, 900);
 }
 
 void DialogueSettingsDialog::Display(Node& card) {
+  Box& row = CreatorUI::Row(card, "Options", 10, -1, Align::UpperLeft);
+  row.node().Get<RowLayout>()->SetExpand(false, true);
   for (const char* display : {DialogueSettings::Bubble, DialogueSettings::Subtitle}) {
     const std::string key = std::string("dialogues.display.") + display;
-    Box& option = CreatorUI::Card(card, std::string("Option_") + display, ColorRole::SurfaceRaised, 12, 12, 6);
+    Box& option = CreatorUI::Card(row, std::string("Option_") + display, ColorRole::SurfaceRaised, 12, 12, 6);
+    Factory::Size(option, 10, -1, 1);
     CreatorUI::Label(option, key, TextRole::BodyStrong);
     CreatorUI::Hint(option, key + ".hint");
     if (studio_->dialogue().settings.display == display) ShowChosen(option);

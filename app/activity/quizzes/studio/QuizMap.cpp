@@ -145,7 +145,7 @@ void QuizMap::Show(bool on) {
 
 void QuizMap::Fit() {
   Layout::Update();
-  board_->Fit(0.75f);  // below that, nobody could read the questions
+  board_->Fit(1);  // the questions are what one came for
 }
 
 void QuizMap::Work() {

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/graphics/Masks.h"
@@ -113,8 +114,9 @@ void QueltScrollHint::OnLateFrame() {
   float time = Clock::RealDelta(), height = Area() ? Area()->height() : 0;
   const float left = content ? FurthestPlace(*scroll_) - PlaceOf(*scroll_) : 0;
   if (content) FadeWhereItGoesOn(*scroll_, PlaceOf(*scroll_), left);
-  // Near the end, the bar's handle takes its place.
-  const bool wanted = content && scroll_->vertical && height > 110 && left * height > Height * content->height();
+  // Near the end, the bar's handle takes its place. Fingers just drag the list: there, its soft edge says enough.
+  const bool wanted = content && scroll_->vertical && !DeviceManager::IsMobile() && height > 110 &&
+                      left * height > Height * content->height();
   float alpha = Clamp01(group_->alpha() + (wanted ? 6 : -6) * time);
   group_->SetAlpha(alpha);
   group_->SetBlocksHits(wanted && alpha > 0.5f);

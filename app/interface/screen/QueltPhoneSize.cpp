@@ -1,0 +1,42 @@
+#include "app/interface/screen/QueltPhoneSize.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/scene/Screen.h"
+
+namespace Quelt::UI {
+
+void QueltPhoneSize::On(Canvas& canvas, Vector2 card) {
+  canvas.node().Add<QueltPhoneSize>([&](QueltPhoneSize& size) { size.card = card; });
+}
+
+float QueltPhoneSize::Growth() {
+  constexpr float Tablet = 1.6f;  // its width for its height, at most
+  const Vector2 screen = Screen::Size();
+  return DeviceManager::IsMobile() ? std::clamp(screen.x / std::max(screen.y, 1.0f) / Tablet, 1.0f, Largest) : 1;
+}
+
+void QueltPhoneSize::SetCard(Vector2 size) {
+  card = size;
+  OnResized();
+}
+
+void QueltPhoneSize::OnResized() {
+  constexpr Vector2 Design{1920, 1080};
+  constexpr float FromEdges = 32;  // on both sides of a card
+  auto* canvas = node().Get<Canvas>();
+  if (!canvas || canvas->kind() == Canvas::Kind::World || !DeviceManager::IsMobile()) return;
+  const Vector2 pixels = canvas->PixelSize();
+  const float scale = std::sqrt(pixels.x / Design.x * pixels.y / Design.y) * QueltUiScale::Factor();
+  if (scale <= 0) return;
+  float larger = Growth();
+  if (card.x > 0) larger = std::min(larger, pixels.x / scale / (card.x + FromEdges));
+  if (card.y > 0) larger = std::min(larger, pixels.y / scale / (card.y + FromEdges));
+  QueltUiScale::SetBaseReference(*canvas, Design / std::max(larger, 1.0f));
+}
+
+}  // namespace Quelt::UI
