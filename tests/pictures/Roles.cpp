@@ -39,7 +39,7 @@ PICTURE("roles") {
   mila.stage.Click("Role_" + QueltPlayers::Setup().roles[0].id);
   Picture::Save(mila, "roles-look");
   for (const char* piece : {"Acc_cap", "Acc_hivis"}) {
-    mila.stage.Click(piece);
+    Picture::Press(mila, piece);
     mila.Run(0.5);
   }
   Picture::Save(mila, "roles-dressed");

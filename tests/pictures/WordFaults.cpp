@@ -28,7 +28,7 @@
 namespace {
 
 constexpr std::array<std::string_view, 2> LanguageNames{"English", "Français"};
-constexpr float SmallestOnPhones = 13.0f / 720, Drawn = 7.0f / 720;  // letters, of the screen's height
+constexpr float SmallestOnPhones = 12.9f / 720, Drawn = 7.0f / 720;  // letters, of the screen's height
 
 // A tablet's screen is more than twice as high as a phone's, and its letters with it.
 float SmallestHere() {

@@ -9,6 +9,7 @@
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -114,9 +115,11 @@ void KitScanner::Build() {
   middle(*plate_->node().parent()->Get<Box>()).SetAnchoredPosition({0, -70});
 
   Box& bar = Factory::Panel(node(), "Bottom", ColorRole::Surface, 14).box();
-  bar.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 128}).SetSizeDelta(
-      {DeviceManager::IsMobile() ? 600.0f : 760, 64});
+  bar.SetSize({DeviceManager::IsMobile() ? 600.0f : 760, 64});
   bar.node().SetLocalScale(One * UI::QueltPhoneSize::Growth());
+  UI::ScreenPieces::Add(bar, {.rank = UI::ScreenRank::Stick,
+                              .spots = {{.corner = {0.5f, 0}, .inwards = {0, 128}, .aside = 300, .up = 400}},
+                              .covers = true});
   Factory::Row(bar, 14, {18, 12, 10, 10});
   CreatorUI::Icon(bar, "center_focus_strong", 24, ColorRole::Accent);
   Label& hint = CreatorUI::Words(bar, "", TextRole::BodySmall, ColorRole::TextSecondary);

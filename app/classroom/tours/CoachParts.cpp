@@ -9,6 +9,7 @@
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Only.h"
 #include "engine/device/Texture.h"
 #include "engine/files/Pixels.h"
@@ -71,7 +72,9 @@ void Rename(QueltButton& button, const char* name) { button.node().name = name; 
 
 QueltCoach& QueltCoach::Instance() {
   if (!coach) {
-    coach = MakeOverlay("QueltCoach", SortingOrder).node().Add<QueltCoach>();
+    Canvas& canvas = MakeOverlay("QueltCoach", SortingOrder);
+    QueltPhoneSize::On(canvas);
+    coach = canvas.node().Add<QueltCoach>();
     coach->Build();
   }
   return *coach;

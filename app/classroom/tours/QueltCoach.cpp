@@ -16,8 +16,8 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
-#include "app/interface/screen/QueltUiScale.h"
 #include "app/together/invites/QueltInviteCard.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -280,8 +280,9 @@ void QueltCoach::PlaceArrow() {
 // Phones have larger bars.
 CoachLayout QueltCoach::LayoutHere() const {
   const Rect screen = root_->rect();
-  return DeviceManager::IsMobile() ? CoachLayout{.screen = screen, .top = 111, .tools = 160, .map = 292}
-                                   : CoachLayout{.screen = screen};
+  if (!DeviceManager::IsMobile()) return {.screen = screen};
+  const float larger = QueltPhoneSize::Growth();  // than the bars around it
+  return {.screen = screen, .top = 111 / larger, .tools = 160 / larger, .map = 292 / larger};
 }
 
 // It explains no part of the screen then: it gets its place as all do that lie there.
@@ -314,7 +315,8 @@ void QueltCoach::LeavePlace() {
 void QueltCoach::PlaceCard(bool now) {
   const bool overRoom = StandsOverRoom();
   CoachLayout layout = LayoutHere();
-  if (placement_ == CoachPlacement::Top && !overRoom) layout.top += QueltStandingNotice::Reach();
+  if (placement_ == CoachPlacement::Top && !overRoom)
+    layout.top += QueltStandingNotice::Reach() / QueltPhoneSize::Growth();
   std::optional<Rect> hole;
   if (hole_) hole = CoachLayout::Grown(holeGoal_, HolePadding);
   std::vector<Rect> avoid;

@@ -255,6 +255,7 @@ TEST_F(SmallWidgets, MoreIsBelowUntilTheEnd) {
   list.node().Need<Box>().SetSize({400, 300});
   Factory::Column(list.content()->node(), 0);
   Factory::Size(Factory::Rect(list.content()->node(), "Long").node(), 380, 700);
+  stage.Hover("List");
   stage.Run(0.5);
   Group& hint = *list.node().Child("MoreBelow")->Get<Group>();
   EXPECT_EQ(hint.alpha(), 1);
