@@ -120,6 +120,7 @@ void QueltCharacter::OnCreate() {
   const auto again = [this] { standsIn_ = std::nullopt; };
   element().ContentBuilt.Listen(this, again);
   element().PropsChanged.Listen(this, again);
+  QueltRecords::Changed->Listen(this, &QueltCharacter::HearRecord);
   UI::QueltLoc::Changed().Listen(this, [this] {
     if (plate_ && *def_) plate_->Show(Name(), (*def_)->role.Get());
   });
@@ -244,8 +245,13 @@ void QueltCharacter::AddCollider() {
   standsIn_ = std::nullopt;
 }
 
+void QueltCharacter::HearRecord(std::string_view kind, RuntimeMadeObject&) {
+  if (awaitsStart_ && kind == QueltPoint::Kind) PutAtStart();
+}
+
 void QueltCharacter::PutAtStart() {
   const QueltPoint* start = block().start.empty() ? nullptr : QueltPoints::Get(block().start);
+  awaitsStart_ = !start && !block().start.empty();
   const auto* mover = node().Get<QueltMover>();
   if (!start || moved_->has_value() || (mover && mover->Current())) return;
   if (auto* sync = node().Get<QueltNetworkTransform>()) {

@@ -119,6 +119,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   void Dress();
   void AddCollider();
   void PutAtStart();
+  void HearRecord(std::string_view kind, RuntimeMadeObject&);
   void Stand();
   void ReadFace();
   void ForgetOrders(bool hereAlone);
@@ -138,7 +139,8 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   Ref<Collider> collider_;
   std::string built_;  // what the body was made from
   bool gone_ = false;
-  int ticket_ = 0;  // of the newest load: older ones no longer count
+  bool awaitsStart_ = false;  // the point at which it begins isn't here yet
+  int ticket_ = 0;            // of the newest load: older ones no longer count
   Live<std::map<LookHolder, Ref<Node>>> looks_;
 
   // ---- moving

@@ -69,9 +69,21 @@ void HearRevived() {
   }
 }
 
+// A page may stop just before the room hears of its newest copy.
+void HearRecords(const RoomTable& changes) {
+  const PhotonCobblenewSync* room = PhotonCobblenewSync::Instance.Get();
+  if (!room || !room->IsInStep() || !ScriptAuthority::RunsRoomScripts()) return;
+  for (const auto& [key, value] : changes) {
+    const std::optional<CopyRecord> record = Read(key, value);
+    if (record && record->page != ScriptCopies::Placed && !room->IsPageRunning(record->page))
+      ScriptCopies::RemoveAll(record->page);
+  }
+}
+
 }  // namespace
 
 void ScriptCopies::Begin() {
+  Multiplayer::Client().RoomPropertiesChanged.Listen(Action<const RoomTable&>(&HearRecords));
   RoomPlayerEvents::Left->Listen(Action<int32_t>(&HearLeft));
   PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>(&HearStopped));
   PhotonCobblenewSync::Revived->Listen(Action<>(&HearRevived));

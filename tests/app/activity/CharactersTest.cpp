@@ -468,17 +468,27 @@ TEST_F(Characters, StaysWhereItsMakerMovedIt) {
   QueltEditPresenter::Ensure().Session().SetEditing(true);
   const Task<bool> moving = (*CreatorEdit::move)(Ada().element(), {1, 0, 0}, Quaternion::Around(Up, 90));
   ASSERT_TRUE(space.Until([&] { return moving.Done(); }, 5));
-  space.Until([] { return false; }, 0.3);
+  const auto begins = [&](const char* point, float x) {
+    return space.Until([&] { return Ada().block().start == point && std::abs(Ada().node().position().x - x) < 0.1f; },
+                       10);
+  };
+  ASSERT_TRUE(begins("", 1));
   Ada().Reload();
   space.Until([] { return false; }, 0.5);
   EXPECT_NEAR(Ada().node().position().x, 1, 0.01);
-  EXPECT_EQ(Ada().block().start, "");
   QueltEditPresenter::Instance->UndoOnce();
-  EXPECT_TRUE(space.Until([] { return Ada().block().start == "25"; }, 5));
-  EXPECT_NEAR(Ada().node().position().x, -4, 0.1);
+  EXPECT_TRUE(begins("25", -4));
   QueltEditPresenter::Instance->RedoOnce();
-  EXPECT_TRUE(space.Until([] { return Ada().block().start.empty(); }, 5));
-  EXPECT_NEAR(Ada().node().position().x, 1, 0.01);
+  EXPECT_TRUE(begins("", 1));
+}
+
+// A large space comes piece by piece.
+TEST_F(Characters, GoesToItsStartOnceThatIsThere) {
+  Furnish(Quiet(), R"(,"start":"Stage")");
+  Enter();
+  EXPECT_NEAR(Ada().node().position().x, 0, 0.1);
+  const auto stage = QueltRecords::Create(QueltPoint::Kind, {{"name", "Stage"}}, "Stage", {3, 0, 0});
+  EXPECT_TRUE(space.Until([] { return std::abs(Ada().node().position().x - 3) < 0.1f; }, 10));
 }
 
 // Somebody who makes the space alone wants it to stand still; who turns it has the last word.
@@ -508,9 +518,14 @@ TEST_F(Characters, ScriptsSendThemAroundWhatStandsThere) {
   wall.SetLocalScale(One / wall.worldScale().x);
   wall.Add<Collider>([](Collider& made) { made.SetBox({}, {0.3f, 2, 3}); });
   PlayerMovement::Instance()->changeMyPosition({0, 0, 20});
-  ASSERT_TRUE(space.Until([] { return QueltNavMesh::Ready(); }, 15));
-  QueltNavMesh::Soon(0);
-  space.Until([] { return false; }, 1);
+  const auto goesAround = [] {
+    const std::vector<Vector3> way = QueltNavMesh::Route(Ada().node().position(), {4, 0, 0});
+    return std::ranges::any_of(way, [](Vector3 corner) { return std::abs(corner.z) > 1.7f; });
+  };
+  ASSERT_TRUE(space.Until([&] {
+    QueltNavMesh::Soon(0);
+    return goesAround();
+  }));
   TestPage page;
   Variable& near = page.Add("near", VariableType::Int);
   Variable& arrived = page.Add("arrived", VariableType::Int);

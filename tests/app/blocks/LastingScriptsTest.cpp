@@ -50,6 +50,7 @@ TEST_F(LastingScriptsTest, GoOnForWhomNobodyToldOfThem) {
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
   There(jonas, "enter");
   const Ref<SceneMaker> world = EnterWorld();
+  ASSERT_TRUE(Until([] { return !QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).empty(); }));
   jonas.Freeze(true);
   world->node().Need<PageManager>();
   ASSERT_TRUE(Until([] { return PageManager::Instance->GetPage("Lesson"); }));

@@ -682,12 +682,13 @@ TEST_F(WorldScripts, StartWhenThingsTouch) {
   EXPECT_EQ(fired(), (std::vector<int>{2, 1, 1}));
 }
 
+auto CopiesHere() {
+  return std::ranges::count_if(*RuntimeMadeObject::All, [](auto* element) { return element->MadeByPlay(); });
+}
+
 // Each copy runs scripts of its own. A page has so many and no more, and they go with it.
 TEST_F(WorldScripts, CopyThings) {
   Enter();
-  auto copies = [] {
-    return std::ranges::count_if(*RuntimeMadeObject::All, [](auto* element) { return element->MadeByPlay(); });
-  };
   Open(
       {Script("events_when_start_as_clone", {}, {CountUp("turns")}),
        AtStart({Block("control_repeat", {{"count", 60}},
@@ -695,13 +696,23 @@ TEST_F(WorldScripts, CopyThings) {
   PageManager& pages = *PageManager::Instance;
   PageData& page = *pages.GetPage("Page");
   Variable& turns = *page.VariablesManager->GetVariableByKey("turns");
-  ASSERT_TRUE(Until([&] { return turns.Int() == 50 && copies() == 50; })) << turns.Int() << " " << copies();
+  ASSERT_TRUE(Until([&] { return turns.Int() == 50 && CopiesHere() == 50; })) << turns.Int() << " " << CopiesHere();
   auto copy = std::ranges::find_if(*RuntimeMadeObject::All, [](auto* element) { return element->MadeByPlay(); });
   EXPECT_LT(Distance((*copy)->node().position(), Thing("11").position() + Up * 2), 0.01f);
   EXPECT_TRUE(ScriptCopies::IsCopy((*copy)->node().Get<NetView>()->id()));
   pages.StopPage(page);
-  EXPECT_TRUE(Until([&] { return copies() == 0; })) << copies();
+  EXPECT_TRUE(Until([] { return CopiesHere() == 0; })) << CopiesHere();
   EXPECT_TRUE(RuntimeMadeObject::WithId("11"));
+}
+
+TEST_F(WorldScripts, TakeAwayTheCopyThatIsMadeWhileTheyStop) {
+  Enter();
+  Open({AtStart({Block(
+      "control_repeat", {{"count", 50}},
+      {{Block("control_create_clone", {{"target", "11"}}), Block("control_wait_seconds", {{"seconds", 0.02}})}})})});
+  ASSERT_TRUE(Until([] { return CopiesHere() > 3; }));
+  PageManager::Instance->StopPage(*PageManager::Instance->GetPage("Page"));
+  EXPECT_TRUE(Until([] { return CopiesHere() == 0; })) << CopiesHere();
 }
 
 // The scripts of a copy mean the copy by the name of what was copied, however many copies lie between.

@@ -26,6 +26,7 @@
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "base/data/Assets.h"
 #include "tests/support/app/Learners.h"
+#include "tests/support/app/Meanwhile.h"
 
 using namespace Quelt::Tutorial;
 
@@ -171,11 +172,14 @@ TEST_F(TourTest, TheIslandIsTheirsAloneAndNothingOfItIsSaved) {
   others.web.Trust(Visitor::Service().address(), Visitor::Service().Certificate());
   Guest& lena = others.Add("lena");
   lena.Connect(Visitor::Service().RoomAddress(), Visitor::Service().Ticket(others.web, "lena"));
-  ASSERT_TRUE(others.Until([&] { return lena.client->ready(); }));
+  const auto meanwhile = [&](const auto& holds) {
+    return Meanwhile(mila, [&] { others.Until([] { return true; }); }, holds, 30);
+  };
+  ASSERT_TRUE(meanwhile([&] { return lena.client->ready(); }));
   int refused = 0;
   lena.client->JoinFailed.Listen(&lena, [&](RoomClient::How, int code, const std::string&) { refused = code; });
   lena.client->JoinByName(room);
-  EXPECT_TRUE(others.Until([&] { return refused != 0; }));
+  EXPECT_TRUE(meanwhile([&] { return refused != 0; }));
   EXPECT_FALSE(lena.In());
 
   ASSERT_TRUE(mila.GoHome());
