@@ -159,7 +159,8 @@ Vector3 SoftLight::Shade(Vector3 light, float strength, float shaded) const {
 
 Vector3 SoftLight::At(Vector3 place, Vector3 normal) const {
   Vector3 before = place + normal * 0.2f;
-  if (inside_.area.Contains(before)) return inside_.At(before).At(normal);
+  Vector3 over{before.x, std::max(before.y, inside_.area.min.y), before.z};  // walls reach down into the ground
+  if (inside_.area.Contains(over)) return inside_.At(over).At(normal);
   return (terraceArea_.Contains(before) ? terrace_ : garden_).At(normal);
 }
 

@@ -50,7 +50,11 @@ void QueltBriefingCard::Show(std::string_view id, bool again) {
   shown->emplace(id);
   QueltBriefingCard& card = Ensure();
   ScreenTurns::Drop(ScreenTurns::Briefing);  // only the newest role counts
-  ScreenTurns::Ask({ScreenTurns::Briefing, {&card, [&card, id = std::string(id)] { card.Brief(id); }}, &IsOpen});
+  // Whoever has walked on meanwhile reads the card that they have opened first.
+  ScreenTurns::Ask({.kind = ScreenTurns::Briefing,
+                    .open = {&card, [&card, id = std::string(id)] { card.Brief(id); }},
+                    .isOpen = &IsOpen,
+                    .letsRead = true});
 }
 
 void QueltBriefingCard::ShowPreview(const RoleDef& role) { Ensure().Open(role); }

@@ -39,7 +39,6 @@ void RoomJoinPhoton::onClickJoinQueltSpaceRoom() {
     if (card->myScene->HasSavedScene()) QueltSceneWarmer::Warm(card->myScene->sceneId);
   }
   if (!Twice() || measuring_ || downloading) return;
-  *ComingHome::to = {};
   if (!card) {
     pendingKeys = {SceneData::instance.Get()->SceneToLoadName};
     return GetAddressableQueltSpace();
@@ -197,6 +196,10 @@ void RoomJoinPhoton::OnNoUpdateFound() {
     chosen.isDLC = scene.isDlc;
     space = scene.apiId;
   }
+  const HomeUIDisabler* menus = HomeUIDisabler::Instance.Get();
+  const bool isChosenHere = menus && menus->cgl[HomeUIDisabler::QueltSpace] &&
+                            menus->cgl[HomeUIDisabler::QueltSpace]->node().shown();  // else in a row of suggestions
+  *ComingHome::to = isChosenHere ? Action<>([] { HomeUIDisabler::Instance->ShowQueltSpace(); }) : Action<>();
   const bool own = alone || SpacesForOne::Scenes->contains(chosen.SceneToLoadName);
   if (own) chosen.RoomToJoinName += OwnRoom();
   chosen.Entering(space, own ? SceneData::Solo : SceneData::Together);

@@ -191,9 +191,11 @@ bool ActivityFloor::Fits(const Limits& limits) const {
 // Whether somebody has done a task or stands in an area where they begin, without a step.
 bool ActivityFloor::IsFoundOnArrival(const Spot& spot, Vector3 place) const {
   constexpr float Steps = 0.25f;  // metres that they have to go at least
+  constexpr float Aside = 0.8f;   // and where others come in, they may stand beside somebody who is there already
   const float near = spot.keepsApart ? spot.room.Length() / 2 : spot.found;
-  const auto isNear = [&](Vector3 feet) { return FlatDistance(feet, place) < near + Steps; };
-  return near > 0 && (isNear(start_.place) || std::ranges::any_of(doors_, isNear));
+  const auto isNear = [&](Vector3 feet, float steps) { return FlatDistance(feet, place) < near + steps; };
+  return near > 0 && (isNear(start_.place, Steps) ||
+                      std::ranges::any_of(doors_, [&](Vector3 door) { return isNear(door, Steps + Aside); }));
 }
 
 // How many ways lead through an area that starts something else: from where people begin to the first task, from each
@@ -245,12 +247,14 @@ bool ActivityFloor::SearchRoom(Limits limits) {
   return Search(limits);
 }
 
+// From where they stand, with its front towards them.
 bool ActivityFloor::IsInView(const CreatorEdit::Spot& person) const {
-  constexpr float Aside = 50;  // degrees
+  constexpr float Aside = 50, Readable = 75;  // degrees
   return std::ranges::all_of(spots_, [&](const Spot& spot) {
     const Vector3 way = Flat(spot) - person.place;
     const float towards = std::atan2(way.x, way.z) * ToDegrees;
-    return spot.room == Vector2{} || std::abs(WrapDegrees(towards - person.heading)) < Aside;
+    return spot.room == Vector2{} || (std::abs(WrapDegrees(towards - person.heading)) < Aside &&
+                                      std::abs(WrapDegrees(towards - start_.heading)) < Readable);
   });
 }
 

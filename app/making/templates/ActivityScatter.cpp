@@ -114,11 +114,11 @@ std::vector<float> ActivityFloor::Scatter::TurnsOf(const Group& group) {
 }
 
 // The best first: near to where it was planned, turned as little as possible, and rather neither right before its
-// maker's camera nor in line with an earlier sign.
+// maker's camera, nor in line with an earlier sign, nor with its back to people who come in.
 std::vector<ActivityFloor::Scatter::Way> ActivityFloor::Scatter::WaysToPut(const Group& group, const RoomFloor& room,
                                                                            int shuffled) {
-  constexpr float TurnCosts = 1.5f, BeforeEye = 3.2f, EyeCosts = 6, SignCosts = 4, AreaCosts = 6,
-                  HiddenCosts = 4;  // metres
+  constexpr float TurnCosts = 1.5f, BeforeEye = 3.2f, EyeCosts = 6, SignCosts = 4, AreaCosts = 6, HiddenCosts = 4,
+                  BackCosts = 4;  // metres
   const Camera* camera = Camera::Main();
   const auto& entrances = activity_.entrances_;
   Group there = group;
@@ -130,6 +130,12 @@ std::vector<ActivityFloor::Scatter::Way> ActivityFloor::Scatter::WaysToPut(const
   const auto isBehindSign = [&](const Spot* spot) {
     return isThing(spot) && !entrances.empty() &&
            activity_.earlier_.HasSignInLine(activity_.PlaceIn(there, *spot), spot->room.x, entrances.front().place);
+  };
+  const auto showsBack = [&](const Spot* spot) {
+    if (!isThing(spot)) return false;
+    const Vector3 way =
+        activity_.PlaceIn(there, *spot) - (entrances.empty() ? activity_.start_ : entrances.front()).place;
+    return Dot(way, Quaternion::Around(Up, there.heading + spot->turn) * Forward) < 0;
   };
   const bool isStep = std::ranges::any_of(group.spots, [](const Spot* spot) { return spot->found > 0; });
   const bool isArea = std::ranges::any_of(group.spots, &Spot::keepsApart);
@@ -144,10 +150,11 @@ std::vector<ActivityFloor::Scatter::Way> ActivityFloor::Scatter::WaysToPut(const
     for (const float turn : turns) {
       there.heading = activity_.start_.heading + turn;
       const bool hides = std::ranges::any_of(group.spots, hidesRoom),
-                 isBehind = std::ranges::any_of(group.spots, isBehindSign);
-      ways.push_back(
-          {place, there.heading,
-           away + TurnCosts * std::abs(WrapDegrees(turn)) / 90 + (hides ? EyeCosts : 0) + (isBehind ? SignCosts : 0)});
+                 isBehind = std::ranges::any_of(group.spots, isBehindSign),
+                 isTurned = std::ranges::any_of(group.spots, showsBack);
+      ways.push_back({place, there.heading,
+                      away + TurnCosts * std::abs(WrapDegrees(turn)) / 90 + (hides ? EyeCosts : 0) +
+                          (isBehind ? SignCosts : 0) + (isTurned ? BackCosts : 0)});
     }
   }
   std::ranges::stable_sort(ways, {}, &Way::cost);

@@ -223,11 +223,10 @@ TEST_P(ReadyActivities, ArePlayedToTheirEndAsTheyStand) {
 }
 
 // A trainer and a learner who reads French, in a furnished room where another activity stands. The next session begins
-// like the first. Both hurry. In a full room, one of the people may still begin beside what they are to find, so this
-// runs by hand: bin/test-app --gtest_also_run_disabled_tests --gtest_filter='*ReadyForTwo*'
+// like the first. Both hurry.
 struct ReadyForTwo : testing::TestWithParam<ReadyActivity> {};
 
-TEST_P(ReadyForTwo, DISABLED_ArePlayedToTheirEndTwice) {
+TEST_P(ReadyForTwo, ArePlayedToTheirEndTwice) {
   const ReadyActivity& activity = GetParam();
   Player trainer(Player::Studio());
   trainer.EnterStudio();
@@ -482,7 +481,8 @@ TEST(ReadyStory, BeginsWithItsFilmAlsoWhenSomebodyElseIsThere) {
   EXPECT_TRUE(learner.Until(watches, 10));
 }
 
-// People who come in see what belongs to the one beside the other, not behind it, and nothing stands in its field.
+// People who come in see what belongs to the one beside the other, not behind it, and nothing stands in its field. They
+// see no sign from behind.
 struct ReadyLessonBeside : testing::TestWithParam<bool> {};
 
 TEST_P(ReadyLessonBeside, AnEarlierActivityInTheOpenAndInAFurnishedRoom) {
@@ -508,6 +508,8 @@ TEST_P(ReadyLessonBeside, AnEarlierActivityInTheOpenAndInAFurnishedRoom) {
     const float share = Dot(sign - door, way) / Dot(way, way);
     return share > 0 && share < 1 && Distance(door + way * share, sign) < 0.5f;
   };
+  for (const RuntimeMadeObject* sign : QueltRecords::All("screen"))
+    EXPECT_GT(Dot(sign->node().forward(), door - sign->node().position()), 0) << sign->myName;
   const Vector3 field = QueltRecords::All("zone").front()->node().position();
   for (const Vector3 place : signs()) {
     if (std::ranges::count(earlier, place)) continue;

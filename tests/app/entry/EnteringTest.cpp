@@ -217,9 +217,12 @@ TEST(Entering, AReadyMadeSpaceIsAWorldOfItsOwn) {
     card.myScene = found[0];
     card.myManager = screen;
   });
+  mila.stage.Click("Tabs/WorldsPanel");
   row.Add<RoomJoinPhoton>().startQueltSpaceDirectly();
   ASSERT_TRUE(mila.Accept([&] { return mila.In("studio"); }));
   EXPECT_EQ(Multiplayer::Client().room()->name.find("space-" + std::to_string(found[0]->apiId) + "-together-"), 0u);
+  ASSERT_TRUE(mila.GoHome());
+  EXPECT_TRUE(mila.stage.Find("Menus/WorldsPanel").shown()) << "among the ready-made spaces again";
 }
 
 namespace {

@@ -17,7 +17,9 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreDesk.h"
 #include "app/activity/zones/QueltZonePresence.h"
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/CreatorModal.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/FreeFloor.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -140,10 +142,13 @@ bool ActivityPlayer::Walk(Vector3 to, float near) {
       view->xDeg = std::atan2(next.x - Feet().x, next.z - Feet().z) * ToDegrees + turn;
     return isThere() || Clock::RealTime() > end;
   });
-  const bool there = isThere();
+  const bool there = isThere(), isHeld = away() >= near && there;
   stage.Hold(Key::W, false);
   Wait(0.5);
-  if (LeaveOthersQuiz()) return Walk(to, near);
+  // Some things hold people a moment before one sees them, or only for that moment.
+  const auto shows = [] { return (*ScreenBusy::With)() || CreatorModal::AnyInPlay() || InfoCard::IsOpen(); };
+  if (isHeld) Until([&] { return PlayerMovement::MayWalk() || shows(); }, 10);
+  if (LeaveOthersQuiz() || (isHeld && PlayerMovement::MayWalk())) return Walk(to, near);
   if (there || !PlayerMovement::MayWalk()) return true;
   // Somebody would find the way around what stands there.
   lost = true;
@@ -179,13 +184,19 @@ void ActivityPlayer::Use(std::string_view name) {
   const Node& thing = Thing(name).node();
   const auto isOffered = [&] {
     const Vector3 way = thing.position() - Feet();
-    if (CameraOrbit* view = CameraOrbit::Current()) view->xDeg = std::atan2(way.x, way.z) * ToDegrees;
+    const Vector3 sight = thing.position() - QueltViewer::Camera()->node().position();
+    if (CameraOrbit* view = CameraOrbit::Current()) {
+      view->xDeg = std::atan2(way.x, way.z) * ToDegrees;
+      view->yDeg = std::atan2(-sight.y, std::hypot(sight.x, sight.z)) * ToDegrees;
+    }
     const Vector3 seen = QueltViewer::Camera()->ToScreen(thing.position());
     if (seen.z > 0) stage.MoveMouse({seen.x, seen.y});
     const QueltInteractable* offered = QueltInteractable::Focused();
     return offered && offered->Target().IsBelow(thing);
   };
-  Check(Until(isOffered, 10), std::string(name) + " isn't offered");
+  const bool isThere = Until(isOffered, 10);
+  const QueltInteractable* offered = QueltInteractable::Focused();
+  Check(isThere, std::string(name) + " isn't offered, but " + (offered ? offered->Target().name : "nothing"));
   Wait(0.5);
   stage.Press(Key::E);
 }
@@ -265,12 +276,14 @@ void ActivityPlayer::Begin(const std::string& activity) {
   const auto isNew = [](const QueltObjectives* list) {
     return !HasTasks(*list) || (list->Progress().Started() && list->Progress().done.empty());
   };
-  int calm = 0;  // frames
+  bool isToldHow = !played_ && plan_.contains("brief") && QueltPlayers::IsHost();  // some seconds after the film
+  int calm = 0;                                                                    // frames
   Check(Until([&] { return !played_ || SessionNow() != *played_; }), "no new session");
   const auto begins = [&] {
     const bool reads = ScoreResults::IsOpen() || QueltBriefingCard::IsOpen();
-    calm = !reads && CutscenePlayer::Watching().empty() && std::ranges::all_of(QueltObjectives::Present(), isNew) &&
-                   (sawFilm || !hasFilm)
+    isToldHow &= !QueltBriefingCard::IsOpen();
+    calm = !reads && !isToldHow && CutscenePlayer::Watching().empty() &&
+                   std::ranges::all_of(QueltObjectives::Present(), isNew) && (sawFilm || !hasFilm)
                ? calm + 1
                : 0;
     return reads || calm > 90;
