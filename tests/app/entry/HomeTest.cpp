@@ -429,6 +429,19 @@ TEST_F(HomeTest, SearchingAndSortingAskTheBackend) {
   EXPECT_EQ(Titles(*list.tpSpawnContent), (std::vector<std::string>{"Cellar", "Beach", "attic"}));
 }
 
+TEST_F(HomeTest, TheDetailsOpenTheirSpaceAlsoWhenTheListHasChanged) {
+  for (const char* name : {"Beach", "attic", "Cellar"}) web_.AddSpace(name, "Tom", "");
+  web_.AddScene("Morning", "");
+  TPSLoader& list = Open();
+  stage_.Click("Beach");
+  list.Order(Quelt::UI::ListOrder::NameAscending);
+  ASSERT_TRUE(Until([&] { return !list.Loading(); }));
+  EXPECT_EQ(list.title->text(), "Beach");
+  list.OpenChosen();
+  ASSERT_TRUE(Until([&] { return list.InScenes(); }));
+  EXPECT_EQ(list.openedSpace.Titre, "Beach");
+}
+
 TEST_F(HomeTest, TriesAgainAndThenSaysWhatIsWrong) {
   web_.AddSpace("Lab", "Nora", "");
   web_.broken = 2;
@@ -504,6 +517,11 @@ TEST_F(HomeTest, AProtectedSpaceOpensWithItsPassword) {
   stage_.Press(Key::Enter);
   EXPECT_TRUE(Until([&] { return list.InScenes(); }));
   EXPECT_FALSE(list.passwordPopUp->shown());
+
+  list.node().SetActive(false);
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  EXPECT_FALSE(list.passwordPopUp->shown()) << "behind another panel, it opens nothing anew";
+  Quelt::UI::QueltLoc::SetLanguage("en");
 }
 
 TEST_F(HomeTest, WhoHasNoSpacesFindsAFewReadyMadeOnes) {

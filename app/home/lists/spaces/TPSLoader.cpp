@@ -47,10 +47,10 @@ void TPSLoader::OnCreate() {
   QueltLoc::Changed().Listen(this, &TPSLoader::Translate);
 }
 
-// The first spaces and scenes have a name in each language.
+// The first spaces and scenes have a name in each language. Behind another panel, nothing is opened.
 void TPSLoader::Translate() {
   Outdated();
-  if (InScenes()) OpenTp(SimpleTP(openedSpace));
+  if (InScenes() && ActiveAndEnabled()) OpenTp(SimpleTP(openedSpace));
 }
 
 void TPSLoader::OnDestroy() { QueltListSources::Unregister(tpSpawnContent.Get(), this); }
@@ -173,10 +173,18 @@ void TPSLoader::Show() {
   if (gallery_) gallery_->SetPosition({0, 1});
 }
 
+// The rows will stand for other spaces, but the details go on telling about the same one.
 void TPSLoader::ClearRows() {
+  const SimpleTP* told = ChosenSpace();
+  const SimpleTP kept = told ? *told : SimpleTP();
+  const bool asksForPassword = told && LatestSelectedRoom && chosen_ == &LatestSelectedRoom->node();
   alltps.clear();
   built_ = 0;
   QueltPool::ReleaseAll(tpSpawnContent.Get());
+  TPScenesLoader* stands = told ? Holder(kept) : nullptr;
+  if (!stands) return;
+  if (asksForPassword) LatestSelectedRoom = Ref<TPScenesLoader>(stands);
+  Choose(&stands->node());
 }
 
 void TPSLoader::BuildMore() {
@@ -200,6 +208,7 @@ void TPSLoader::Card(const SimpleTP& space) {
   opens->setRoomLocked(!space.Password.empty());
   if (opens->definer) opens->definer->initMyRoom(space);
   if (Button* button = row->Get<Button>()) button->SetInteractable(!busy_);
+  if (const SimpleTP* told = ChosenSpace(); told && told->Id == space.Id) Choose(row);
 }
 
 void TPSLoader::EnabledAllBtns(bool enabled) {
@@ -340,6 +349,15 @@ void TPSLoader::Opens(Node& row) {
 void TPSLoader::Choose(Node* row) {
   chosen_ = Ref<Node>(row);
   Marked();
+}
+
+const SimpleTP* TPSLoader::ChosenSpace() const {
+  const auto* row = chosen_ ? chosen_->Get<TPDefiner>() : nullptr;
+  return row && row->myTp ? &*row->myTp : nullptr;
+}
+
+void TPSLoader::OpenChosen() {
+  if (auto* row = chosen_ ? chosen_->Get<TPScenesLoader>() : nullptr) row->startDirectly();
 }
 
 bool TPSLoader::Opening(const Node& row) const {

@@ -48,6 +48,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   Event<> Marked;                                 // another row is chosen or opened
   Node* chosen() const { return chosen_.Get(); }  // the row that the details tell about
   void Choose(Node* row);
+  void OpenChosen();
   Ref<Node> opened;                        // the row whose scenes are shown, or on their way
   SimpleTP openedSpace;                    // whose scenes are shown; its password was asked for
   Ref<TPScenesLoader> LatestSelectedRoom;  // whose password is asked for, or what was opened last
@@ -106,6 +107,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
  private:
   void WireChrome();
   void Translate();
+  const SimpleTP* ChosenSpace() const;  // none if the details tell about a scene
   void Restart(bool keepCards);
   void OnPage(bool first);
   void OnFailed(const std::string& error);

@@ -88,7 +88,7 @@ void TPScenesLoader::Describe() {
   if (list.EnterBTN) {
     if (auto* label = list.EnterBTN->node().Below<Label>()) label->SetText(QueltLoc::Get("browse.enter"));
     list.EnterBTN->clicked.Clear();
-    list.EnterBTN->clicked.Listen(this, &TPScenesLoader::startDirectly);
+    list.EnterBTN->clicked.Listen(&list, &TPSLoader::OpenChosen);
   }
   QueltChatWords::Typed(list.title.Get(), space.Titre);
   Line(list.sceneCreationDate.Get(), "browse.created", FormatDate(space.Date));
