@@ -104,8 +104,7 @@ void AdminstratedPlayer::RPC_SetFrozen(bool frozen, const std::string& by) {
 }
 
 void AdminstratedPlayer::RPC_SetAdmin(bool promoted, const std::string& by) {
-  isAdmin = promoted;
-  if (!player().mine) return;
+  if (std::exchange(isAdmin, promoted) == promoted || !player().mine) return;  // two may say so at once
   AdminstrateRoom::Close();
   QueltSharedHud::Refresh();
   Say(promoted ? "admin.notice.promoted" : "admin.notice.demoted", promoted ? ToastKind::Success : ToastKind::Info, by);
