@@ -273,9 +273,9 @@ void QueltVirtualKeyboard::Follow() {
 
 void QueltVirtualKeyboard::ShowPreview() {
   constexpr size_t Longest = 44;
-  const auto plain = [](std::string_view text) {
+  const auto plain = [](std::string_view text) {  // all in one line: of more, only the first would be seen
     std::string safe;
-    for (char one : text) one == '<' ? safe += "<noparse><</noparse>" : safe += one;
+    for (char one : text) one == '<' ? safe += "<noparse><</noparse>" : safe += one == '\n' ? ' ' : one;
     return safe;
   };
   const double now = Clock::RealTime();
