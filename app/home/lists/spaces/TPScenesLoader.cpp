@@ -176,7 +176,7 @@ void TPScenesLoader::confirmPass(std::string password, Action<bool> answered) {
 
 Task<> TPScenesLoader::Check(std::string password, std::string space, Action<bool> answered) {
   auto reply = co_await QueltCreatorApi::Post<PasswordResult>("/tps/checkPassword", PasswordPost{password, space});
-  if (Ended() || !tpsLoader) co_return;
+  if (Ended() || !tpsLoader || !tpsLoader->passwordPopUp->active()) co_return;  // nobody asks any more
   if (!reply) {
     tpsLoader->PasswordUnchecked(reply.why);
     co_return;
