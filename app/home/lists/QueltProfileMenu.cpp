@@ -81,7 +81,7 @@ void QueltProfileMenu::Refresh() {
   if (!user) return;
   QueltChatWords::Typed(nameLabel.Get(), user->username);
   WriteInitials(user->username);
-  wanted_ = false;
+  asked_.clear();
   if (avatar) avatar->SetSprite(nullptr);
   AskForPicture();
   ShowPicture();
@@ -90,8 +90,8 @@ void QueltProfileMenu::Refresh() {
 void QueltProfileMenu::AskForPicture() {
   UserData* user = UserData::Instance.Get();
   ApiConnection* api = ApiConnection::Instance.Get();
-  if (wanted_ || !user || user->image.empty() || !api || !avatar) return;
-  wanted_ = true;
+  if (!user || user->image.empty() || user->image == asked_ || !api || !avatar) return;
+  asked_ = user->image;
   api->getCachedImage(user->image, avatar.Get());
 }
 

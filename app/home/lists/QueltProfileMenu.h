@@ -37,7 +37,7 @@ class QueltProfileMenu final : public Component {
   Button* AvatarRow() const;
   void OpenAvatarEditor();
   bool open_ = false, armed_ = false;  // armed: a press beside it closes it
-  bool wanted_ = false;                // the picture
+  std::string asked_;                  // for this picture; another one after they changed their avatar
   std::string said_ = "\n";            // the initials that are shown
 };
 

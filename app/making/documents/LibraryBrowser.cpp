@@ -167,6 +167,7 @@ void LibraryBrowser::ScopeTab(Node& bar, Scope scope) {
   QueltButton& tab = CreatorUI::Button(bar, "", ButtonVariant::Secondary, "",
                                        {this,
                                         [this, scope] {
+                                          EndSearch();
                                           folder_.clear();
                                           scope_ = scope;
                                           Redraw(true);
@@ -185,6 +186,7 @@ void LibraryBrowser::Bar(Node& page) {
   CreatorUI::Spring(bar);
   TextField& search = CreatorUI::Field(bar, "list.search", search_, {}, 250);
   search.changed.Listen(this, &LibraryBrowser::Search);
+  searchField_ = search;
   if (!setup_.subs.empty()) {
     std::vector<std::string> choices{QueltLoc::Get("list.kind.all")};
     for (const std::string& sub : setup_.subs) choices.push_back(QueltLoc::Get(setup_.subKey + sub));
@@ -223,6 +225,12 @@ void LibraryBrowser::Bar(Node& page) {
 void LibraryBrowser::Search(const std::string& typed) {
   search_ = Text::Trim(typed);
   RedrawSoon().Forget();
+}
+
+void LibraryBrowser::EndSearch() {
+  ++typed_;
+  search_.clear();
+  if (searchField_) searchField_->SetQuietly("");
 }
 
 Task<> LibraryBrowser::RedrawSoon() {

@@ -64,6 +64,7 @@ class LibraryBrowser final : public Object {
   Box& Card(Node& place, const Item& item);
   Menu CardMenu(const Item& item);
   void Search(const std::string& typed);
+  void EndSearch();  // who opens a folder or another list wants to see what is there
   Task<> RedrawSoon();
   void OnOrganized();
   static Task<> ShowUsage(std::string kind, std::string id, std::string name, std::string unusedKey);
@@ -95,6 +96,7 @@ class LibraryBrowser final : public Object {
   Ref<Box> body_, pickBar_;
   Ref<Label> pickCount_;
   Ref<ScrollView> scroll_;
+  Ref<TextField> searchField_;
   Vector2 left_;  // where its list was
   Ref<QueltButton> tabs_[2], pickButton_, favouritesButton_;
 };

@@ -91,6 +91,7 @@ void LibraryBrowser::FolderTile(Node& grid, const std::string& name) {
         made.tinted = false;
       })
       .clicked.Listen(this, [this, name] {
+        EndSearch();
         folder_ = name;
         Redraw(true);
       });

@@ -18,6 +18,11 @@ namespace {
 QueltEditPresenter& Edit() { return QueltEditPresenter::Ensure(); }
 EditSession& Session() { return Edit().Session(); }
 bool AnySelected() { return Session().SelectionCount() > 0; }
+// The surroundings can be chosen too, but a space has them once, and keeps them.
+bool AnyThingSelected() {
+  return std::ranges::any_of(Session().Selections(),
+                             [](const auto& one) { return IEditTarget::Lives(one) && !one->IsSurroundings(); });
+}
 
 void ToggleEditing() {
   const auto& may = ScenePermissionService::Instance();
@@ -161,7 +166,7 @@ void ObjectsEditor::AddChips() {
                   .label = "edit.clone",
                   .press = [] { Edit().Actions().Duplicate(); },
                   .shown = &EditBar::ForThings,
-                  .usable = &AnySelected});
+                  .usable = &AnyThingSelected});
   RoomTools::Add({.id = "Undo",
                   .group = Things,
                   .icon = "undo",
@@ -180,7 +185,7 @@ void ObjectsEditor::AddChips() {
                   .label = "edit.delete",
                   .press = [] { Edit().Actions().Delete(); },
                   .shown = &EditBar::ForThings,
-                  .usable = &AnySelected,
+                  .usable = &AnyThingSelected,
                   .look = RoomTool::Look::Grave});
   RoomTools::Add({.id = "GameMode",
                   .group = Exit,

@@ -80,7 +80,7 @@ void QueltMyAssets::Relabel() {
 }
 
 void QueltMyAssets::FolderMoved(const std::string& from, const std::string& to) {
-  if (place_.kind != AssetPlace::InFolder || !MediaLibrary::Within(place_.path, from)) return Restart();
+  if (place_.kind != AssetPlace::InFolder || !MediaLibrary::Within(place_.path, from)) return Stale();
   Go(AssetPlace::At(to.empty() ? MediaLibrary::Parent(from) : MediaLibrary::Moved(place_.path, from, to)));
 }
 

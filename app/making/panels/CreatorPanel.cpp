@@ -106,7 +106,7 @@ void CreatorPanel::Fill() {
   std::string said = QueltLoc::Language() + std::to_string(CreatorLists::documentsRead);
   for (const Entry& entry : entries)
     said += "|" + entry.group + "/" + entry.name + "/" + entry.about + "/" + std::to_string(entry.chosen);
-  if (*said_ == said) return;
+  if (*said_ == said || CreatorUI::InUse(*list_)) return;
   *said_ = said;
   CreatorUI::Clear(*list_);
   const bool grouped = !entries.empty() && !entries.front().group.empty();

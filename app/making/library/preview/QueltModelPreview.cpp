@@ -16,6 +16,7 @@
 #include "app/making/library/preview/QueltPreviewModelStage.h"
 #include "app/making/library/preview/QueltPreviewStills.h"
 #include "app/making/library/preview/QueltPreviewTimed.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/input/Fingers.h"
 #include "engine/interface/controls/Slider.h"
@@ -134,6 +135,10 @@ void QueltModelPreview::Open(const QueltPreviewRequest& request) {
   canvas.Add<QueltHoldsFocus>([](QueltHoldsFocus& focus) { focus.escape = Action<>(&QueltModelPreview::Close); });
   live = canvas.Add<QueltModelPreview>([&](QueltModelPreview& made) { made.item_ = item; });
   live->Build();
+  // It doesn't stay open over the home screen.
+  Quelt::Creator::QueltCreatorNet::InRoomChanged->Listen(Action<bool>(live.Get(), [](bool in) {
+    if (!in) Close();
+  }));
 }
 
 void QueltModelPreview::Close() {
