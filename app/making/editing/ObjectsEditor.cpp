@@ -18,7 +18,7 @@ namespace {
 QueltEditPresenter& Edit() { return QueltEditPresenter::Ensure(); }
 EditSession& Session() { return Edit().Session(); }
 bool AnySelected() { return Session().SelectionCount() > 0; }
-// The surroundings can be chosen too, but a space has them once, and keeps them.
+// The surroundings can be chosen too. They go from the list of things alone, which asks first.
 bool AnyThingSelected() {
   return std::ranges::any_of(Session().Selections(),
                              [](const auto& one) { return IEditTarget::Lives(one) && !one->IsSurroundings(); });

@@ -198,6 +198,8 @@ Task<> CreatorEdit::SelectNew(Ref<RuntimeMadeObject> made, std::string tabId, bo
     }
     if (!tabId.empty()) QueltInspectorTabs::OpenSoon(tabId);
     co_await RealSeconds(0.6f);
+    // From now on, whoever lets go of it or opens another of its pages means it.
+    if (made && made == QueltInspectorTabs::Selected()) co_return;
   }
 }
 
