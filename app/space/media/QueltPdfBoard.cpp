@@ -130,7 +130,7 @@ void QueltPdfBoard::Tell(int target) {
 void QueltPdfBoard::TellReturned(const RoomPlayer& player) {
   const auto* net = node().Get<NetView>();
   if (net && net->id() && heard_ && Props().pagesFor == "room")
-    net->view().CallOne(player, PageMessage, static_cast<int32_t>(Page()));
+    net->view().CallOne(player, PageMessage, static_cast<int32_t>(wanted_));
 }
 
 void QueltPdfBoard::RPC_Pdf_Page(int32_t target, const SentBy& by) {

@@ -26,7 +26,7 @@ class QueltPdfBoard final : public Component, public Readable {
   // Pages count from 1. False: there are none, or this user may not.
   void BeginAnew();  // at the first page, for whoever sees the same
   bool Turn(int target);
-  bool Step(int step) { return Turn(Page() + step); }
+  bool Step(int step) { return Turn(std::min(wanted_, Count()) + step); }  // the page on its way counts
   bool MayTurn() const;
   void TellReturned(const RoomPlayer& player);  // the page, if the room doesn't keep it
   static inline PerRun<AnyOf<>> Leads;          // who plays here may also do what hosts do

@@ -110,8 +110,8 @@ TEST_F(BoardTest, TheLastWishCounts) {
   Enter();
   Furnish("");
   float longer = board->page->mesh()->bounds.size().y * board->page->node().localScale().y;
-  board->Turn(2);
-  board->Turn(3);
+  board->Step(1);
+  board->Step(1);
   ASSERT_TRUE(Shows(3));
   CatchUp();
   EXPECT_EQ(board->Page(), 3);
