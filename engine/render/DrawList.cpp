@@ -505,7 +505,7 @@ void DrawList::PackLights() {
       bool spot = light.kind == Light::Kind::Spot;
       lamp.place = With(light.node().position(), 1 / std::max(light.range, 0.01f));
       float outer = std::cos(light.angle * ToRadians / 2),
-            inner = std::cos(std::min(light.inner, light.angle) * ToRadians / 2);
+            inner = std::cos(light.angle * (1 - Clamp01(light.soft)) * ToRadians / 2);
       lamp.color =
           With(light.Linear() * (static_cast<float>(set.shares[i]) / 16), spot ? std::max(inner, outer + 0.001f) : 0);
       lamp.cone = With(light.node().forward(), outer);

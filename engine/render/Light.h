@@ -8,9 +8,10 @@ class Light final : public Component {
   Kind kind = Kind::Lamp;
   Color color{1, 1, 1};
   float intensity = 1;
-  float range = 10;              // metres, lamps and spots
-  float angle = 30, inner = 20;  // degrees across: where a spot ends, and where it begins to fade
-  bool shadows = false;          // the brightest sun that has them throws them
+  float range = 10;      // metres, lamps and spots
+  float angle = 30;      // degrees across a spot
+  float soft = 0.33f;    // how much of that fades
+  bool shadows = false;  // the brightest sun that has them throws them
   float shadowStrength = 1;
   uint32_t layers = ~0u;  // that it lights
 

@@ -118,7 +118,7 @@ void QueltElementTraits::WearLamps() {
   for (const auto& light : Content().lamps) {
     if (Props.lightRange > 0) light->range = Props.lightRange;
     light->SetEnabled(lit_->value_or(!Props.lightOff));
-    if (light->kind == Light::Kind::Spot) light->inner = light->angle * (1 - std::clamp(Props.lightSoft, 0.0f, 1.0f));
+    light->soft = Props.lightSoft;
   }
 }
 
