@@ -137,18 +137,19 @@ Task<> TargetsUIManager::CloseOnceAsked() {
   if (co_await form_->MayClose()) closeMenu();
 }
 
-void TargetsUIManager::onClickAddTarget() {
+// What is written here becomes another target, also if it begins like one that is kept: the steps of that one stay
+// with it.
+Task<> TargetsUIManager::BeginOnceAsked(std::optional<Target> like) {
+  const bool may = co_await form_->MayClose();
+  if (may && !window_ && !Ended()) Open();  // saving closes it
+  if (!window_) co_return;
+  if (!may || !like) myScrollField_->setSelectedText(QueltLoc::Get("targets.new"));
+  if (!may) co_return;
   ClearTarget();
-  before_ = Written();
-  Show(Form::Target);
-  myScrollField_->setSelectedText(QueltLoc::Get("targets.new"));
-}
-
-// Its steps stay in the file. What is written here becomes another target.
-void TargetsUIManager::onSelectTarget(const Target& target) {
-  ClearTarget();
-  targetTitle_->SetQuietly(target.title);
-  targetTime_->SetQuietly(QueltNumbers::Say(target.time, "0.#####"));
+  if (like) {
+    targetTitle_->SetQuietly(like->title);
+    targetTime_->SetQuietly(QueltNumbers::Say(like->time, "0.#####"));
+  }
   before_ = Written();
   Show(Form::Target);
 }

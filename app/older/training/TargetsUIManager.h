@@ -20,8 +20,8 @@ class TargetsUIManager final : public Component {
   void AskToClose() { CloseOnceAsked().Forget(); }  // if nothing is lost by it
 
   void reloadTargets();
-  void onSelectTarget(const Target& target);
-  void onClickAddTarget();
+  void onSelectTarget(const Target& target) { BeginOnceAsked(target).Forget(); }
+  void onClickAddTarget() { BeginOnceAsked({}).Forget(); }
   void onClickAddStep();
   void onClickDiscardStep();
   void onClickSaveStep();
@@ -43,6 +43,7 @@ class TargetsUIManager final : public Component {
   bool IsChanged() const { return window_ && Written() != before_; }
   Task<bool> SaveAll();
   Task<> CloseOnceAsked();
+  Task<> BeginOnceAsked(std::optional<Target> like);
   void showErrorMessage(std::string_view key);
   void hideErrorMessage();
   std::optional<float> Minutes(const TextField& field, std::string_view missingKey);  // none: it was said why

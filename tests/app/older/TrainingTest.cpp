@@ -2,6 +2,7 @@
 #include "app/backend/session/PersonMemory.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/UserData.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/older/training/DeviceFile.h"
@@ -104,8 +105,10 @@ TEST_F(TrainingTest, AnAdministratorWritesTargetsThatTheRoomReads) {
   ASSERT_TRUE(TargetsCreator::MayWrite());
   TargetsUIManager& editor = TargetsCreator::Instance->node().Need<TargetsUIManager>();
   const auto begin = [&](const char* title, const char* minutes) {
-    if (!editor.IsOpen()) TargetsCreator::Instance->onClickCreateTarget();
-    editor.onClickAddTarget();
+    if (!editor.IsOpen()) {
+      TargetsCreator::Instance->onClickCreateTarget();
+      editor.onClickAddTarget();
+    }
     Write("Target/targets.name", title);
     Write("Target/targets.time", minutes);
   };
@@ -133,6 +136,15 @@ TEST_F(TrainingTest, AnAdministratorWritesTargetsThatTheRoomReads) {
   addStep("Again", "The same.", "1");
   editor.onClickSaveTarget();
   EXPECT_TRUE(Says("QueltTargets", "A target with this name already exists"));
+
+  // Nobody loses what they have written by a press on the wrong button.
+  editor.onClickAddTarget();
+  EXPECT_TRUE(Quelt::UI::QueltPopup::IsOpen());
+  Quelt::UI::QueltPopup::Close();
+  space.stage.Run(0.1);
+  EXPECT_EQ(space.stage.Find("Target/targets.name").Below<TextField>()->text(), "Light the burner");
+  editor.closeMenu();
+  TargetsCreator::Instance->onClickCreateTarget();
 
   // One that is kept can be picked, as the beginning of another.
   auto* list = space.stage.Find("QueltTargets").Below<ScrollField>();
