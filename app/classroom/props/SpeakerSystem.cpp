@@ -79,6 +79,13 @@ void SpeakerSystem::Open() {
       {this, [this](bool on) { Set([](Sound& one, float to) { one.loop = to > 0; }, on ? 1.0f : 0.0f); }});
   Show();
   panel_->Show(true);
+  Wake();
+}
+
+// Music that isn't repeated ends by itself.
+void SpeakerSystem::OnFrame() {
+  if (!panel_) return Rest();
+  if (start_ && start_->active() == player_->IsPlaying()) Show();
 }
 
 // Changes that others have made meanwhile show too, without being sent again.

@@ -14,6 +14,7 @@ class SpeakerSystem final : public Component {
   static void AddSpeakers(const Surroundings& ground, Node& parent);  // where its plan has them
   void Open();                                                        // its panel
   void OnStart() override;
+  void OnFrame() override;
 
  private:
   void Show();

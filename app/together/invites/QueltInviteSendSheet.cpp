@@ -166,10 +166,11 @@ void QueltInviteSendSheet::FillRecent() {
     const bool busy = QueltInvites::List().IsBusy(one.id);
     const bool here = one.status == "accepted" && Social::QueltRoomPeople::IsHere(one.toUserId);
     const std::string status = here ? "here" : one.status;
-    rows.push_back({"Sent_" + one.id, status + (busy ? "b" : ""), [this, one, status, busy](Node& list) {
+    const std::string ago = QueltPresence::Ago(one.createdAt);
+    rows.push_back({"Sent_" + one.id, status + ago + (busy ? "b" : ""), [=, this](Node& list) {
                       Box& row = CreatorUI::Row(list, "Sent", 10, 40);
                       SocialViews::Avatar(row, one.RecipientName(), one.toImage, 30);
-                      SocialViews::NameBlock(row, one.RecipientName(), QueltPresence::Ago(one.createdAt));
+                      SocialViews::NameBlock(row, one.RecipientName(), ago);
                       SocialViews::StatusPill(row, status);
                       if (!one.IsPending()) return;
                       CreatorUI::IconButton(row, "Cancel", "close", "invites.cancel.tip",
