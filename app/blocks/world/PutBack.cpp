@@ -77,7 +77,7 @@ void StopWhatRuns(RuntimeMadeObject& element) {
   const Node& node = element.node();
   auto* media = node.Get<QueltElementTraits>();
   if (media) Hear(*media);
-  if (media && (media->Running() || media->TryPlace().value_or(0) > 0)) media->StopForRoom(element);
+  if (media) media->PutBackForRoom(element);
   if (auto* pages = node.Get<QueltPdfBoard>()) pages->BeginAnew();
   if (auto* parts = node.Get<ModelParts>()) parts->BeginAnew();
   if (auto* clips = node.Get<ModelClips>()) clips->BeginAnew();
@@ -240,7 +240,7 @@ void PutBack::Here() {
     if (IsPainted(*element)) element->node().Get<QueltElementTraits>()->Adopt(element->Props().Copy());
     if (auto* media = element->node().Get<QueltElementTraits>()) {
       Hear(*media);
-      if (media->Running()) media->StopHere();
+      media->PutBackHere();
     }
   }
 }

@@ -44,6 +44,7 @@ bool ElementMedia::BeginsAnew() const { return anchor_->seconds > 0 && IsAtAnEnd
 
 void ElementMedia::Run(bool playing) {
   Leave();
+  halted_ = !playing;
   RunHere(playing);
   PlaybackChanged(playing ? PlaybackPlay : PlaybackPause);
 }
@@ -55,6 +56,7 @@ void ElementMedia::RunHere(bool playing) {
 
 void ElementMedia::StopHere() {
   Leave();
+  halted_ = true;
   RunHere(false);
   Seek(0);
   PlaybackChanged(PlaybackStop);
@@ -71,6 +73,19 @@ void ElementMedia::StopForRoom(RuntimeMadeObject& element) {
   Seek(0);
   element.SetMediaTimeForRoom(0);
   element.SetMediaPlayingForRoom(false);
+}
+
+void ElementMedia::PutBackForRoom(RuntimeMadeObject& element) {
+  const bool moved = Running() || TryPlace().value_or(0) > 0;
+  if (Props.IsFlat()) return moved ? StopForRoom(element) : void();
+  if (moved) element.SetMediaTimeForRoom(0);
+  if (*halted_) element.SetMediaPlayingForRoom(true);
+}
+
+void ElementMedia::PutBackHere() {
+  if (Props.IsFlat()) return Running() ? StopHere() : void();
+  Seek(0);
+  if (*halted_) Run(true);
 }
 
 bool ElementMedia::WasStopped(double sent) const {

@@ -27,6 +27,10 @@ class ElementMedia : public Component {
   void StopFor(RuntimeMadeObject& element);
   void StopForRoom(RuntimeMadeObject& element);
   bool WasStopped(double sent) const;  // by a pause that was sent then
+  // As before anybody played it. What surrounds people plays by itself, unless somebody has halted it.
+  void PutBackForRoom(RuntimeMadeObject& element);
+  void PutBackHere();
+  bool Halted() const { return *halted_; }
   void Seek(double seconds);
 
   // Takes the position that the room told, with the time at which it was sent.
@@ -62,6 +66,7 @@ class ElementMedia : public Component {
   Live<MediaPlace> anchor_;  // the last place that was heard of
   Live<MediaPlace> shared_;  // where it is for everybody, while it plays for them
   Live<bool> late_;          // it has yet to begin there
+  Live<bool> halted_;        // the last word was a pause or a stop
   Live<InStep> step_;
   Live<double> hold_{-1.0};  // a place to go to once it is ready
   Live<bool> opened_;        // for that

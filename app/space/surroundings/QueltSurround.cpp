@@ -151,7 +151,7 @@ void QueltSurround::Find() {
   const auto picture = [&]() -> Texture* {
     if (auto* film = node().Below<FilmPlayer>()) {
       film->loop = true;
-      if (!film->address.empty() && !film->playing()) film->Play();
+      if (!film->address.empty() && !film->playing() && !node().Get<QueltElementTraits>()->Halted()) film->Play();
       if (film->target && !film->target->Ended()) return film->target.Get();
     }
     for (const auto* sprite : node().AllBelow<SpriteRenderer>()) {

@@ -202,6 +202,19 @@ TEST_F(SharedFilmTest, IsOverForTheNextGroup) {
   EXPECT_EQ(Listen("lena")->plays, std::vector<bool>{false}) << "who comes later sees it stand as well";
 }
 
+TEST_F(SharedFilmTest, AFilmAroundPeoplePlaysByItselfUntilSomebodyPausesIt) {
+  Enter();
+  Furnish("room");
+  Element().SetElementBlob(R"({"mode":"sphere"})");
+  ASSERT_TRUE(Until([&] { return film->playing(); }));
+  Element().SetMediaPlaying(false);
+  ASSERT_TRUE(Until([&] { return !film->playing(); }));
+  stage.Run(1);
+  EXPECT_FALSE(film->playing());
+  PutBack::All();
+  EXPECT_TRUE(Until([&] { return film->playing(); })) << "for the next group";
+}
+
 // One window at a time, over everything.
 TEST_F(SharedFilmTest, OpensOverTheWholeScreen) {
   Enter();
