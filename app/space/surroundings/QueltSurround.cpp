@@ -29,8 +29,9 @@ void QueltSurround::HookUp() { QueltElementTraits::Adopted->Listen(&QueltSurroun
 void QueltSurround::Take(QueltElementTraits& element) {
   auto* surround = element.node().Get<QueltSurround>();
   if (element.Props.IsFlat()) {
-    if (surround) DestroyNow(*surround);
-    return;
+    if (!surround) return;
+    if (auto* film = element.node().Below<FilmPlayer>()) film->loop = false;
+    return DestroyNow(*surround);
   }
   if (!surround) surround = &element.node().Add<QueltSurround>();
   surround->Adopt();
