@@ -52,7 +52,7 @@ void ShowLight(RuntimeMadeObject& element) {
     light->kind = sort->kind;
     if (auto color = QueltTheme::TryHex(record->Color.value_or(""))) light->color = *color;
     light->intensity = FloatOf(record->Intensity);
-    if (sort->kind != Light::Kind::Sun) light->range = FloatOf(record->Distance);
+    light->range = FloatOf(record->Distance);  // a sun may become a lamp
   }
   if (const float angle = FloatOf(record->Angle); angle > 0) light->angle = angle / Pi;
   LightSystem::Aim(*light);
