@@ -60,6 +60,8 @@ const Light& LampOf(const SelectionRows::Thing& thing) {
   return light ? *light : none;
 }
 
+bool IsFilm(const RuntimeMadeObject& object) { return QueltObjectKinds::Of(object.mytype) == Kind::Video; }
+
 PerRun<Ref<RuntimeMadeObject>> fresh;
 
 // The page is still being built.
@@ -90,7 +92,7 @@ bool LookTab::Applies(const RuntimeMadeObject& object) const {
 }
 
 std::string LookTab::Said(const RuntimeMadeObject& object) const {
-  return std::to_string(static_cast<int>(KindOf(object))) + ObjectRows::Said(object);
+  return std::to_string(static_cast<int>(KindOf(object))) + (IsFilm(object) ? "film" : "") + ObjectRows::Said(object);
 }
 
 void LookTab::AddRows() {
@@ -203,6 +205,10 @@ void LookTab::AddPicture() {
 }
 
 void LookTab::AddSky() {
+  if (IsFilm(*object())) {
+    AddTransport();
+    Slide("look.volume", 0, 1, &QueltNumbers::Percent, Of(&Props::volume));
+  }
   CreatorUI::Overline(page(), "sky.title");
   Paint("sky.tint", {[](const Thing& thing) { return thing.props.Tint(); },
                      [this](Color color, bool paced) {
