@@ -170,7 +170,6 @@ void ChatManager::Place() {
 
 void ChatManager::OnClickChat(bool open) {
   if (open == IsOpen()) return;
-  field_->SetQuietly("");
   writesOn_ = false;
   if (ChatPhotonManager* carrier = ChatPhotonManager::Instance.Get()) {
     carrier->unread = 0;
