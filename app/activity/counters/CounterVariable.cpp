@@ -1,6 +1,7 @@
 #include "app/activity/counters/CounterVariable.h"
 
 #include "app/blocks/pages/PageManager.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Numbers.h"
@@ -68,7 +69,8 @@ std::string CounterVariable::FormatValue(const Variable& variable) {
 void CounterVariable::Show() {
   constexpr float Largest = 1.5f, Width = 6.6f;  // tenths of a metre; for a single letter
   if (!valueDisplay) return;
-  const std::string words = variable_ ? FormatValue(*variable_) : ownWords_;
+  std::string words = variable_ ? FormatValue(*variable_) : ownWords_;
+  if (variable_ && variable_->Type == VariableType::Bool) words = UI::QueltLoc::Get("flow.bool." + words);
   valueDisplay->label->SetTags(false);
   valueDisplay->SetText(words);
   valueDisplay->SetSize(std::min(Largest, Width / static_cast<float>(std::max(Text::Length(words), size_t{1}))));
