@@ -4,6 +4,7 @@
 #include "app/classroom/props/SittingBtn.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltParts.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltXRRig.h"
@@ -41,13 +42,19 @@ void QueltPropDispenser::TakeOne() {
   if (!std::exchange(making_, true)) Carry().Forget();
 }
 
-Task<> QueltPropDispenser::Carry() {
+Task<Ref<RuntimeMadeObject>> QueltPropDispenser::MakeOne(Vector3 at) {
   Ref<RuntimeMadeObject> copy;
   try {
-    copy = co_await kit_->SpawnCopy(node().position() + Up * 0.05f, node().rotation());
+    copy = co_await kit_->SpawnCopy(at, node().rotation());
   } catch (const std::exception& error) {
     Log::Warning(std::string("[QueltPropDispenser] No copy: ") + error.what());
   }
+  if (!copy && !Ended()) Quelt::UI::QueltToasts::ShowKey("assets.actionFailed", Quelt::UI::ToastKind::Warning);
+  co_return copy;
+}
+
+Task<> QueltPropDispenser::Carry() {
+  const Ref<RuntimeMadeObject> copy = co_await MakeOne(node().position() + Up * 0.05f);
   co_await NextFrame();
   if (Ended()) co_return;
   making_ = false;
@@ -62,12 +69,7 @@ bool QueltPropDispenser::GivesInstead(Hand hand) {
 Task<> QueltPropDispenser::HandOver(Hand hand) {
   const QueltXRRig* rig = QueltXRRig::Current.Get();
   const Node* from = rig ? rig->HandOf(hand) : nullptr;
-  Ref<RuntimeMadeObject> copy;
-  try {
-    copy = co_await kit_->SpawnCopy(from ? from->position() : node().position(), node().rotation());
-  } catch (const std::exception& error) {
-    Log::Warning(std::string("[QueltPropDispenser] No copy: ") + error.what());
-  }
+  const Ref<RuntimeMadeObject> copy = co_await MakeOne(from ? from->position() : node().position());
   if (Ended()) co_return;
   making_ = false;
   auto* hands = copy && QueltXRRig::Current ? QueltXRRig::Current->node().Get<HeadsetGrab>() : nullptr;

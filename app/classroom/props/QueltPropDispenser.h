@@ -22,6 +22,7 @@ class QueltPropDispenser final : public Component, public HandHeld {
   void OnStart() override;
 
  private:
+  Task<Ref<RuntimeMadeObject>> MakeOne(Vector3 at);  // none: the person was told
   Task<> Carry();
   Task<> HandOver(Hand hand);
   Ref<ObjectGrabCopy> kit_;

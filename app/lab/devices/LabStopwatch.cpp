@@ -103,12 +103,12 @@ void LabStopwatch::Readouts(std::vector<Reading>& into) {
   into.push_back({"lab.read.time", [this] { return Words(Elapsed()); }});
   const Json& laps = lab().State("laps");
   const size_t count = laps.is_array() ? laps.size() : 0;
-  for (size_t i = count - std::min(count, Shown); i < count; ++i) {
-    into.push_back({"lab.read.lap", [this, i] {
+  for (size_t back = std::min(count, Shown); back > 0; --back) {  // others may press while one reads
+    into.push_back({"lab.read.lap", [this, back] {
                       const Json& now = lab().State("laps");
-                      const double end = now.is_array() && i < now.size() ? AsNumber(now[i]).value_or(0) : 0;
-                      const double begin = now.is_array() && i && i < now.size() ? AsNumber(now[i - 1]).value_or(0) : 0;
-                      return Words(end - begin);
+                      if (!now.is_array() || now.size() < back) return Words(0);
+                      const size_t i = now.size() - back;
+                      return Words(AsNumber(now[i]).value_or(0) - (i ? AsNumber(now[i - 1]).value_or(0) : 0));
                     }});
   }
 }

@@ -78,6 +78,7 @@ void LabThermometer::Check() {
   const auto& glasses = LabContainer::Present();
   const auto found = std::ranges::find_if(glasses, [&](const LabContainer* one) { return one->Inside(point); });
   Enter(found == glasses.end() ? nullptr : *found);
+  if (*inside_) (*inside_)->HasThermometer = true;  // another one may have been taken out of it
   if (Degrees() != *shown_) Wake();
 }
 

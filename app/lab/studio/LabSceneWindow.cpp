@@ -41,6 +41,7 @@ void LabSceneWindow::Show() {
   CreatorUI::Spring(footer);
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", {this, [this] { modal_ = nullptr; }});
   name_.clear();
+  shown_ = LabScene::Settings();
   CreatorUI::Refill(*modal_->body, {this, &LabSceneWindow::Fill});
   modal_->Show(true);
   (*LabSubstances::Offering)();
@@ -48,7 +49,6 @@ void LabSceneWindow::Show() {
 
 void LabSceneWindow::Fill() {
   Node& page = modal_->body->node();
-  shown_ = LabScene::Settings();
   CreatorUI::Hint(page, "lab.scene.hint").SetWrap(true);
   AddReadings(page);
   AddRules(page);
@@ -56,10 +56,12 @@ void LabSceneWindow::Fill() {
   AddSubstances(page);
 }
 
-// Changes made here are shown already. Others may change the rules too.
+// Changes made here are shown already: the first ones of a scene take a moment to come back. Others may change the
+// rules too.
 void LabSceneWindow::Follow() {
-  if (modal_ && Record::Write(shown_) != Record::Write(LabScene::Settings()))
-    CreatorUI::Refill(*modal_->body, {this, &LabSceneWindow::Fill});
+  if (!modal_ || Record::Write(shown_) == Record::Write(LabScene::Settings())) return;
+  shown_ = LabScene::Settings();
+  CreatorUI::Refill(*modal_->body, {this, &LabSceneWindow::Fill});
 }
 
 // One's own come a moment later, from the library.

@@ -8,6 +8,8 @@
 #include "app/lab/studio/LabTry.h"
 #include "app/lab/studio/SubstanceEditor.h"
 #include "app/network/UnsavedForm.h"
+#include "engine/interface/canvas/Layout.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Scene.h"
 
@@ -57,6 +59,12 @@ void LabStudio::ShowList(Page page) {
                                                         EditReaction({.id = LabLibrary::NewId("rx_")});
                                                     }});
   modal_->Show(true);
+  const Node* row = edited_.empty() ? nullptr : list_->Child(edited_);
+  edited_.clear();
+  auto* view = row ? row->Above<ScrollView>() : nullptr;
+  if (!view) return;
+  Layout::Rebuild(modal_->body->node());
+  view->Show(*row->Get<Box>(), 8);
 }
 
 void LabStudio::FillList() {
@@ -118,6 +126,7 @@ Task<> LabStudio::Leave(Ref<UnsavedForm> form, Page page) {
 
 void LabStudio::EditSubstance(const SubstanceDef& substance) {
   LabStudio& studio = Ensure();
+  studio.edited_ = substance.id;
   Node& body = studio.Show("QueltLabSubstance", "lab.studio.substance", {720, 820}, {});
   auto& editor = body.Add<SubstanceEditor>([&](SubstanceEditor& made) { made.draft = SubstanceDef(substance); });
   editor.Saved.Listen(Action<>(&studio, [] { Open(Page::Substances); }));
@@ -128,6 +137,7 @@ void LabStudio::EditSubstance(const SubstanceDef& substance) {
 
 void LabStudio::EditReaction(const ReactionDef& reaction) {
   LabStudio& studio = Ensure();
+  studio.edited_ = reaction.id;
   Node& body = studio.Show("QueltLabReaction", "lab.studio.reaction", {760, 840}, {});
   auto& editor = body.Add<LabReactionEditor>([&](LabReactionEditor& made) { made.draft = ReactionDef(reaction); });
   editor.Saved.Listen(Action<>(&studio, [] { Open(Page::Reactions); }));

@@ -39,6 +39,7 @@ class LabStudio final : public Component {
   static inline Only<LabStudio> instance_;
   Own<Creator::CreatorModal> modal_;
   Ref<Node> list_;
+  std::string edited_;  // what the list shows when it comes back
   Page page_ = Page::Substances;
 };
 

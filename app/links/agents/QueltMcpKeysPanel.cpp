@@ -284,6 +284,10 @@ void QueltMcpKeysPanel::AddChange(const std::string& id, const Ref<Box>& box, co
 }
 
 Routine QueltMcpKeysPanel::Undo(std::string id, std::string batch, Ref<Box> box) {
+  if (box) {  // a second press would only say that it failed
+    CreatorUI::Clear(*box);
+    CreatorUI::Hint(*box, "mcp.keys.loading");
+  }
   const std::optional<Json> reply = co_await Call("POST", "/keys/" + id + "/undo", Json{{"batch", batch}});
   const bool undone = reply && reply->is_object() && reply->contains("undone");
   QueltToasts::ShowKey(undone ? "mcp.keys.undoneToast" : "mcp.keys.undoFailed");

@@ -49,7 +49,6 @@ void PoemWindow::Build() {
   Image& track = Factory::Panel(row, "Track", ColorRole::SurfaceSunken, 4);
   Factory::Size(track, -1, 8, 1);
   heard_ = Factory::Panel(track.node(), "Heard", ColorRole::Accent, 4).box();
-  if (!players->isLimitedPlayCount) return;
   left_ = CreatorUI::Words(*window_->body, "", TextRole::BodySmall);
   quit_ = CreatorUI::Button(*window_->body, "museum.poem.quit", ButtonVariant::Secondary, "logout",
                             Action<>([] { Application::Now().AskToClose(); }));
@@ -65,10 +64,14 @@ void PoemWindow::Show() {
   const bool plays = players->State(poem) == AudioState::Playing;
   play_->node().SetActive(!plays);
   pause_->node().SetActive(plays);
-  stop_->node().SetActive(!players->isLimitedPlayCount);
+  // The listening task may begin and end while somebody reads.
+  const bool limited = players->isLimitedPlayCount;
+  stop_->node().SetActive(!limited);
+  left_->node().SetActive(limited);
+  quit_->node().SetActive(limited);
   play_->SetInteractable(players->MayPlay(poem));
   stop_->SetInteractable(players->MayStop(poem));
-  if (!quit_) return;
+  if (!limited) return;
   const int left = std::max(players->Remaining(), 0);
   left_->SetText(QueltLoc::Get("museum.poem.left",
                                {std::to_string(left), left ? "" : "\n" + QueltLoc::Get("museum.poem.mayQuit")}));
