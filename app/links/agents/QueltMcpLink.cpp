@@ -53,7 +53,7 @@ void QueltMcpLink::OnFrame() {
   if (!SignedIn()) {
     refusedRoom_.clear();
     if (channel_) Drop();
-    return;
+    return SetStopped(false);  // nobody who comes next has a room with stopped agents
   }
   if (!channel_) {
     if (now >= nextAttempt_) Connect(now);
