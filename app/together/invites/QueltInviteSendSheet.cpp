@@ -35,7 +35,7 @@ void QueltInviteSendSheet::Open() {
 }
 
 void QueltInviteSendSheet::Build() {
-  modal_ = CreatorUI::MakeModal("QueltInviteSend", "invites.send.title", Width, 640, true, CreatorUI::ModalOrder + 5);
+  modal_ = CreatorUI::MakeModal("QueltInviteSend", "invites.send.title", Width, 0, true, CreatorUI::ModalOrder + 5);
   modal_->Closing.Listen(Action<>(&QueltInviteSendSheet::Close));
   modal_->Kicker(SceneData::instance->sceneName);
   Node& body = modal_->body->node();
@@ -93,7 +93,6 @@ void QueltInviteSendSheet::Say(const SocialResult& result) {
   if (open->Get() != this) return SocialViews::Toast(result, UI::ToastKind::Success);
   status_->node().SetActive(!result.words.empty());
   status_->SetText(result.words);
-  modal_->Hug(300, 900);
   CreatorUI::Tone(*status_, result.ok ? ColorRole::Success : ColorRole::Danger);
 }
 
@@ -130,7 +129,6 @@ void QueltInviteSendSheet::Fill() {
 }
 
 void QueltInviteSendSheet::FillFriends() {
-  modal_->Hug(300, 900);
   std::vector<Friend> all = QueltFriends::List();
   std::ranges::stable_partition(all, [](const Friend& one) { return QueltPresence::Of(one) == PresenceState::Online; });
   friendsBox_->SetActive(!all.empty());

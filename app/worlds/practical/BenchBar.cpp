@@ -3,7 +3,6 @@
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/HoldPress.h"
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
@@ -49,7 +48,6 @@ void BenchBar::Build() {
   const bool fingers = DeviceManager::IsMobile();
   const ControlSize size = fingers ? ControlSize::Large : ControlSize::Medium;
   Image& plate = Factory::Panel(*canvas_, "Bar", ColorRole::Surface, 16);
-  plate.node().SetLocalScale(One * Quelt::UI::QueltPhoneSize::Growth());
   // Beside what lies open, and above the bar of a board. What is said stands above it.
   Quelt::UI::ScreenPieces::Add(plate.box(),
                                {.rank = Quelt::UI::ScreenRank::Stick,
