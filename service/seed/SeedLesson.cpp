@@ -120,8 +120,9 @@ Json SeedLesson::Words(const std::string& id) const {
   if (slash == id.npos && found != words_.end()) return *found;
   if (slash == id.npos) throw std::runtime_error("The lesson has no words called " + id);
   Json lines = Json::object();
-  for (const char part : id.substr(slash + 1)) {
-    const Json line = Words(id.substr(0, slash) + "." + part);
+  for (const char part : id.substr(slash + 1)) {  // what all cards have in common is written once
+    const std::string own = id.substr(0, slash) + "." + part;
+    const Json line = Words(words_.contains(own) ? own : std::string("card.") + part);
     for (const auto& [language, words] : line.items()) {
       const std::string before = TextOf(lines, language);
       lines[language] = before + (before.empty() ? "" : "\n") + words.get<std::string>();

@@ -37,6 +37,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/older/events/QueltEventsScenarios.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -269,6 +270,13 @@ class ToldDevice {
       Quelt::Creator::QueltControl* control = Quelt::Creator::QueltControl::Get(name);
       if (control) control->Pressed();
       return control ? "used" : "not there";
+    }
+    if (what == "stand") {
+      Vector3 place;
+      std::istringstream(name) >> place.x >> place.y >> place.z;
+      PlayerMovement* me = PlayerMovement::Instance();
+      if (me) me->changeMyPosition(place);
+      return me ? "stands" : "not there";
     }
     if (what == "rights") {
       using Quelt::UI::QueltSharedHud;

@@ -4,6 +4,7 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltParts.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -12,6 +13,7 @@
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/room/wrist/QueltWristMenu.h"
+#include "base/Rects.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -37,6 +39,16 @@ Canvas& Screen() {
 float HeightOf(const Node& shape) {
   Bounds drawn;
   return UI::QueltParts::DrawnBounds(&shape, drawn) ? drawn.max.y - shape.position().y : 1;
+}
+
+// What one can use now says so itself, and shall be read.
+bool HidesPrompt(const Rect& area) {
+  const QueltInteractable* focused = QueltInteractable::Focused();
+  const Node* plate = focused ? focused->PromptTransform() : nullptr;
+  const Box* box = plate ? plate->Get<Box>() : nullptr;
+  const Camera* eye = QueltViewer::Camera();
+  const std::optional<Rect> seen = box && eye ? UI::ClearOfCards::AreaOf(*box, *eye) : std::nullopt;
+  return seen && Overlap(area, ScreenPlaces::AreaOfShare(*seen));
 }
 
 // The chevron stands on this place of the screen, counted from its lower left corner.
@@ -110,15 +122,16 @@ void GuideArrow::Point(const Aim& aim, float fade) {
       mark.y -= Chevron / 2;
     inView = !IsCovered(mark, screen);
   }
-  arrow_->node().SetActive(!inView);
-  const bool marked = inView && needsMark && !IsFocused(aim.shape) && !ScreenPlaces::Talking();
+  const bool isThere = IsFocused(aim.shape);
+  arrow_->node().SetActive(!inView && !isThere);
+  const bool marked = inView && needsMark && !isThere && !ScreenPlaces::Talking();
   chevron_->node().SetActive(marked);
   if (marked) {
     const float bob = 6 * static_cast<float>(std::sin(3 * Clock::RealTime()));
     chevron_->SetAnchoredPosition({mark.x, mark.y + bob});
     chevron_->node().Get<Group>()->SetAlpha(fade);
   }
-  if (inView) return;
+  if (inView || isThere) return;
   const Vector3 place = seen(aim.place);
   Vector2 towards{(place.x - 0.5f) * screen.x, (place.y - 0.5f) * screen.y};
   if (place.z < 0) towards = towards * -1;
@@ -134,8 +147,8 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
                        (screen.y / 2 - Above) / std::max(std::abs(towards.y), 0.0001f));
   const auto touches = [&] {
     const Vector2 middle{screen.x / 2 + towards.x * out, screen.y / 2 - towards.y * out};
-    return !ScreenPlaces::IsFree(
-        {middle.x - Size.x / 2 - Air, middle.y - Plate / 2 - Air, Size.x + 2 * Air, Size.y + 2 * Air});
+    const Rect area{middle.x - Size.x / 2 - Air, middle.y - Plate / 2 - Air, Size.x + 2 * Air, Size.y + 2 * Air};
+    return !ScreenPlaces::IsFree(area) || HidesPrompt(area);
   };
   while (out > Least && touches()) out -= Step;
   arrow_->SetAnchoredPosition(towards * out);

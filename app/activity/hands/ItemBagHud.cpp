@@ -1,5 +1,6 @@
 #include "app/activity/hands/ItemBagHud.h"
 
+#include "app/activity/cards/QueltInfoInput.h"
 #include "app/activity/hands/ItemSlot.h"
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/items/QueltBag.h"
@@ -146,7 +147,7 @@ std::string ItemBagHud::KeysWords() const {
     if (QueltItemInput::Offered() == Offer::Take) add("items.keys.toBag", nameOf("q", Key::Q));
     if (QueltItemInput::Offered() >= Offer::PutOn) add("items.keys.stow", nameOf("q", Key::Q));
   }
-  if (def && def->lookCloser) add("items.keys.closer", nameOf("r", Key::R));
+  if (def && def->lookCloser && !QueltInfoInput::Aiming()) add("items.keys.closer", nameOf("r", Key::R));
   const bool onlyBag = words.empty() && !QueltBag::Hand() && !QueltBag::Contents().empty();
   if (onlyBag && QueltDropSpot::InReach()) add("items.keys.fromBag");  // what can be put there lies in it
   return words;

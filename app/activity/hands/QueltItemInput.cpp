@@ -1,5 +1,6 @@
 #include "app/activity/hands/QueltItemInput.h"
 
+#include "app/activity/cards/QueltInfoInput.h"
 #include "app/activity/hands/ItemLookCloser.h"
 #include "app/activity/hands/QueltItemHands.h"
 #include "app/activity/hunts/QueltHunt.h"
@@ -271,7 +272,8 @@ void QueltItemInput::HearPress() {
 
 void QueltItemInput::Keys() {
   if (DeviceManager::IsHeadset()) return;
-  const bool bag = Keyboard::WentDown("q", Key::Q), closer = Keyboard::WentDown("r", Key::R);
+  const bool bag = Keyboard::WentDown("q", Key::Q),
+             closer = Keyboard::WentDown("r", Key::R) && !QueltInfoInput::Aiming();  // there, R reads a card
   if ((!bag && !closer) || Editing::EditTypingFocus::Active() || QueltWorldClicks::Blocked() || !Free()) return;
   if (bag) PutInBag();
   if (const ItemUnit* about = closer ? LookedAt() : nullptr) ItemLookCloser::Show(*about);

@@ -259,6 +259,7 @@ void QueltInspectView::Build() {
   const auto plate = [&](const char* name, float y, float from, const Padding& padding, float spacing) -> Image& {
     Image& made = Factory::Panel(root, name, ColorRole::Surface, 22);
     made.box().SetAnchors({0.5f, y}).SetPivot({0.5f, y}).SetAnchoredPosition({0, from});
+    if (DeviceManager::IsMobile()) made.node().SetLocalScale(One * 1.35f);  // letters as large as those of the bars
     Factory::Row(made, spacing, padding, Align::MiddleCenter);
     made.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
     return made;
@@ -280,11 +281,15 @@ void QueltInspectView::Build() {
     CreatorUI::Button(bar, key, variant, icon, press, ControlSize::Small, std::string(key) + ".tip");
   };
   button("inspect.reset", "restart_alt", ButtonVariant::Secondary, {this, &QueltInspectView::ResetView});
-  if (const QueltInfo* card = thing_->Info(); card && !card->DoneWith() && !card->WaitsForSearch())
-    button("inspect.about", "info", ButtonVariant::Secondary, {this, [this] {
-                                                                 if (thing_ && thing_->Info()) thing_->Info()->Open();
-                                                               }});
-  button("inspect.close", "close", ButtonVariant::Primary, {this, [] { Close(); }});
+  // There is more to find out: that comes first.
+  const QueltInfo* card = thing_->Info();
+  const bool reads = card && !card->DoneWith() && !card->WaitsForSearch(), isNew = reads && !card->HasClue();
+  if (reads)
+    button("inspect.about", "info", isNew ? ButtonVariant::Primary : ButtonVariant::Secondary,
+           {this, [this] {
+              if (thing_ && thing_->Info()) thing_->Info()->Open();
+            }});
+  button("inspect.close", "close", isNew ? ButtonVariant::Secondary : ButtonVariant::Primary, {this, [] { Close(); }});
 }
 
 }  // namespace Quelt::Creator

@@ -17,6 +17,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
+#include "engine/input/Fingers.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Screen.h"
@@ -59,7 +60,7 @@ Component* Aim(Vector2 at) {
   for (QueltItem* item : QueltItem::Present()) things.push_back(item);
   for (QueltInfo* info : QueltInfo::Present()) things.push_back(info);
   Component* best = nullptr;
-  float bestAngle = KitScanner::Angle;
+  float bestAngle = KitScanner::Angle * (DeviceManager::IsMobile() ? 2 : 1);  // a finger is wide
   for (Component* thing : things) {
     if (!thing->node().shown()) continue;
     const Bounds area = QueltSight::DrawnArea(&thing->node());
@@ -134,6 +135,16 @@ void KitScanner::Build() {
 
 void KitScanner::Opened() { at_ = Screen::Size() / 2; }
 
+// On the thing itself. People stand in the middle of their own view on a phone, and hide what they aim at.
+bool KitScanner::Tapped() {
+  constexpr float Slop = 20;  // pixels
+  const Finger* finger = DeviceManager::IsMobile() && Listens() ? Fingers::Primary() : nullptr;
+  if (!finger || !finger->ended || (finger->start - finger->position).Length() > Slop || Hits::First(finger->position))
+    return false;
+  at_ = finger->position;
+  return true;
+}
+
 // While one turns the view, or points at a button, it stays where it was.
 void KitScanner::Follow() {
   const Vector2 screen = Screen::Size();
@@ -149,11 +160,13 @@ void KitScanner::Follow() {
 
 void KitScanner::Watch() {
   Follow();
+  const bool tapped = Tapped();
   aimed_ = Ref<Component>(Aim(at_));
   plate_->SetText(aimed_ ? QueltLoc::Get("kit.scanner.aimed", {NameOf(*aimed_)})
                          : QueltLoc::Get("kit.scanner.nothing"));
   const Color colour = aimed_ ? CreatorUI::C(ColorRole::Accent) : Plain;
   for (Node* side : ring_->node().children()) side->Get<Image>()->SetColor(colour);
+  if (tapped) Scan();
 }
 
 void KitScanner::Escape() { card_ && card_->IsShown() ? Hide() : Close(); }

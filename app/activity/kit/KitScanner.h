@@ -8,7 +8,7 @@ class QueltInfo;
 class QueltItem;
 
 // The player points at a thing and reads what it says of itself: an item, or one with an info card. Where the mouse
-// points, that is what is under the pointer, else what is in the middle of the view.
+// points, that is what is under the pointer, on a phone what one taps, else what is in the middle of the view.
 class KitScanner final : public KitFinder {
  public:
   static constexpr float Reach = 8, Angle = 4;  // metres; degrees beside where one points
@@ -35,6 +35,7 @@ class KitScanner final : public KitFinder {
   void ShowReading();
   void Hide();
   void Follow();
+  bool Tapped();
 
   Ref<Component> aimed_;  // a QueltItem or a QueltInfo
   Ref<Label> plate_;

@@ -81,6 +81,8 @@ bool ObjectivesHud::CanBeRead(const QueltObjectives& list) {
 }
 
 bool ObjectivesHud::ShowsHint(const QueltObjectives& list, const TaskDef& task) {
+  if (DeviceManager::IsMobile() && QueltObjectives::Pinned() == &list && list.block().IsOneAtATime())
+    return list.View().Current() == &task && !QueltMoveLock::Held();  // below the short card
   if (!CanBeRead(list)) return false;
   const std::vector<const TaskDef*>& leaves = list.View().leaves;
   return list.block().IsOneAtATime() ? list.View().Current() == &task
@@ -122,7 +124,9 @@ void ObjectivesHud::OnFrame() {
   if (DeviceManager::IsHeadset()) ObjectivesHandCard::Ensure();
   QueltObjectives* list = DeviceManager::IsHeadset() ? nullptr : QueltObjectives::Pinned();
   if (!list) {
-    if (card_) DestroyNow(card_->node());
+    for (const auto& card : {card_, words_}) {
+      if (card) DestroyNow(card->node());
+    }
     shown_ = nullptr;
     return;
   }
@@ -185,6 +189,20 @@ void ObjectivesHud::Redraw(List& list) {
   fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
   fill.node().SetActive(share > 0);
   AddFoot(card, list);
+  ShowWords(list, current);
+}
+
+// A phone has no room for the whole card. But what a task says is read again and again, or aloud to others: it stays.
+void ObjectivesHud::ShowWords(const List& list, const TaskDef* task) {
+  const bool reads = DeviceManager::IsMobile() && task && !awaits_ && list.block().IsOneAtATime();
+  const std::string words = reads ? task->detail.Get() : "";
+  const bool says = !words.empty() || (reads && list.HintSeen(*task) && !task->hint.text.Get().empty());
+  if (words_ && !says) DestroyNow(words_->node());
+  if (!says) return;
+  if (!words_) words_ = ScreenPlaces::Add(UI::ScreenPlace::Left, "TaskWords", 1).FillWidth();
+  CreatorUI::Clear(words_->body());
+  if (!words.empty()) CreatorUI::Words(words_->body(), words, TextRole::Subheading).SetTags(false).SetWrap(true);
+  AddHint(words_->body(), list, *task);
 }
 
 std::string ObjectivesHud::FigureOf(const List& list) {
@@ -394,6 +412,7 @@ void ObjectivesHud::MeasureWay(const List& list, const TaskDef* current) {
 
 void ObjectivesHud::Tick(const List& list) {
   const TaskDef* current = list.View().Current();
+  if (words_) words_->node().SetActive(card_->IsShort());
   if (away_) MeasureWay(list, current);
   if (left_ && current && list.View().Timed(*current).time.limit > 0) {
     const Left left = TimeLeft(list, *current);

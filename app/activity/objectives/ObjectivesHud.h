@@ -38,11 +38,13 @@ class ObjectivesHud final : public Component {
   static void AddOpen(Node& card, const TaskDef& task);  // what it takes, by a button
   void AddHint(Node& card, const List& list, const TaskDef& task);
   void AddFoot(Node& card, const List& list);
+  void ShowWords(const List& list, const TaskDef* task);
   void Tick(const List& list);  // what changes while one walks, in place
   void MeasureWay(const List& list, const TaskDef* current);
   void OpenOthers(const List& list, const Node& button);
 
   Ref<UI::ScreenCard> card_;
+  Ref<UI::ScreenCard> words_;  // on phones, beside the short card
   Ref<QueltObjectives> shown_;
   Ref<Label> away_, left_;
   Ref<Node> awayRow_, leftRow_, facts_;  // the last: the row of both, and of "Skip"

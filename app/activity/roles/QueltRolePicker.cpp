@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
@@ -153,6 +154,12 @@ void QueltRolePicker::Build() {
   if (wanted_.teams && People::Setup().HasTeams()) BuildTeams(body);
   if (wanted_.roles) BuildRoles(body);
 
+  // Who came into the wrong room needn't choose first.
+  if (!wanted_.change)
+    CreatorUI::Button(footer, "common.home", ButtonVariant::Ghost, "home",
+                      Action<>(&VirtualWorldManager::LeaveRoomAndLoadHomeScene), ControlSize::Medium, "scene.home.tip")
+        .node()
+        .name = "Home";
   countdown_ = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextMuted);
   Factory::Size(countdown_->node(), -1, 24, 1);
   if (wanted_.change)

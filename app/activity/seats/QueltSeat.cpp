@@ -85,7 +85,9 @@ void QueltSeat::BuildPrompts() {
       use.icon = "chair";
       use.height = PromptHeight;
       use.target = use.sightIgnore = node();
-      use.available = {this, [this, place](bool& may) { may = Available(place); }};
+      use.available = {this, [this, place](bool& may) {
+                         may = Available(place) && (Mine(place) || !QueltSitting::IsPassing(PlacePoint(place)));
+                       }};
       use.targetArea = {&host,
                         [&host](Bounds& area) { area = {host.position() - One * 0.3f, host.position() + One * 0.3f}; }};
       use.Interacted.Listen(Action<>(this, [this, place] { Toggle(place); }));

@@ -47,6 +47,14 @@ Vector3 SeatFloor(const Node& seat, Vector3 point, float above) {
   return nearest ? nearest->point : point - Up * 0.45f;
 }
 
+bool QueltSitting::IsPassing(Vector3 seat) {
+  constexpr float Beside = 1;  // metres: where a guide leads on, only who stands right there means the seat
+  const PlayerMovement* me = PlayerMovement::Instance();
+  if (!me) return false;
+  const bool isLed = std::ranges::any_of(*QueltInteractable::Wanted, [](const auto& one) { return bool(one); });
+  return me->CurrentMoveSpeed > 0 || (isLed && Level(seat - me->node().position()).Length() > Beside);
+}
+
 void QueltSitting::Boot() { Scenes::Kept().Add("QueltSitting").Add<QueltSitting>(); }
 
 void QueltSitting::OnCreate() {

@@ -20,6 +20,7 @@ class QueltSitting final : public Component {
   static void StandUp();
   static bool IsSitting() { return phase() != Phase::None; }  // or on the way there
   static bool MayReach(const SeatPlaces& seat, int place);    // nothing that is closed lies between
+  static bool IsPassing(Vector3 seat);  // who is on the way to something else doesn't mean it by E
   // The seat they sit down on, with the number of its place; -1 when they have got up.
   static inline PerRun<Event<SeatPlaces&, int>> Changed;
 

@@ -59,7 +59,8 @@ bool SittingBtn::MeansChair() const {
 
 void SittingBtn::Available(bool& may) {
   may = chairsystem && chairTransform && !EditMode::IsOn() && Clock::RealTime() >= usableAt_ &&
-        (stands_ || (MeansChair() && chairsystem->chairs[static_cast<size_t>(chairSystemActivator)]->CanSit()));
+        (stands_ || (!QueltSitting::IsPassing(chairTransform->position()) && MeansChair() &&
+                     chairsystem->chairs[static_cast<size_t>(chairSystemActivator)]->CanSit()));
 }
 
 // The chair that is nearest to where one is going.

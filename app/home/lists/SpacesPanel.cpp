@@ -147,8 +147,9 @@ void BuildDetails(Node& panel, TPSLoader& list) {
       if (solo) enters.mode = "Trainning Mode";  // spelled as the rooms compare it
     });
   };
-  way("Together", "browse.together", ButtonVariant::Primary, 0xF233, false);
   way("Solo", "browse.solo", ButtonVariant::Secondary, 0xF0D3, true);
+  // Where "Enter" was for the space: a second tap there leads to the others, not into a room of one's own.
+  way("Together", "browse.together", ButtonVariant::Primary, 0xF233, false);
   list.waysIn = ways.node();
   sheet.close.clicked.Listen(&list, &TPSLoader::CloseDetails);
   sheet.node.SetActive(false);

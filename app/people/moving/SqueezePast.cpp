@@ -13,7 +13,7 @@ void SqueezePast::OnBump(const Mover::Bump& bump) {
   const Vector3 moves = walker_->velocity();
   if (std::abs(bump.normal.y) > Floor || std::hypot(moves.x, moves.z) > Stuck) return;
   const double now = Clock::Time();
-  if (now - std::exchange(heldAt_, now) > Pause) heldSince_ = now;
+  if (now - std::exchange(heldAt_, now) > Pause + Clock::Delta()) heldSince_ = now;  // a picture may take long
   if (now - heldSince_ < Patience || !bump.collider.node().Get<LetsPast>()) return;
   walker_->Ignore(bump.collider);
   past_.emplace_back(bump.collider);

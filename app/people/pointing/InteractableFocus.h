@@ -10,6 +10,8 @@ struct InteractableFocus {
   int64_t frame = -1;  // of the last decision
   int showing = 0;
   bool blocked = false, elsewhere = false, usePressed = false, handHeld = false;
+  // When a prompt last went, or said something else, though nobody here had used anything.
+  double changedAt = -1, usedAt = -1;
 
   // ---- the pointer
   Ref<Node> pointed, clicked;

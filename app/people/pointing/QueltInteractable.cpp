@@ -45,6 +45,19 @@ bool HandPointsAt(const Node& thing) {
   return met && met->IsBelow(thing);
 }
 
+// What one has just done oneself changes prompts, and surprises nobody.
+void NoteChange() {
+  constexpr double OwnDoing = 1;  // seconds
+  InteractableFocus& now = InteractableFocus::Now;
+  if (Clock::RealTime() > now.usedAt + OwnDoing) now.changedAt = Clock::RealTime();
+}
+
+// Who presses so soon means what stood there before. Where a picture takes long, one has seen it for longer.
+bool HasJustChanged() {
+  constexpr double Reaction = 0.25;  // seconds
+  return Clock::RealTime() <= InteractableFocus::Now->changedAt + Reaction + Clock::RealDelta();
+}
+
 // In degrees; 0 where one of them has no length.
 float Between(Vector3 a, Vector3 b) {
   float lengths = a.Length() * b.Length();
@@ -211,8 +224,15 @@ void QueltInteractable::Decide() {
   bool hand = PrimaryHeld(), pressed = hand && !std::exchange(now.handHeld, hand);
   now.handHeld = hand;
   now.usePressed = !now.blocked && (pressed || (KeyWentDown() && !Quelt::Editing::EditTypingFocus::Active()));
-  // Who presses means the prompt that they saw, even if it would go in this very frame.
-  if (now.usePressed && seen && seen != now.focused && seen->Allowed()) now.focused = Ref<QueltInteractable>(*seen);
+  // Who presses means the prompt that they saw, even if it would go in this very frame. Where another one has just come
+  // in its place, such as that of a bench behind somebody who walks on, nothing happens: they read it, and press again.
+  if (now.usePressed) {
+    const bool goes = seen && seen != now.focused;
+    if (goes && !HasJustChanged() && seen->Allowed() && !HasJustChanged())
+      now.focused = Ref<QueltInteractable>(*seen);
+    else if (goes || HasJustChanged())
+      now.usePressed = false;
+  }
   if (isTooFar && now.usePressed && !seen) QueltToasts::ShowKey("interact.comeCloser");
   ReadClick();
   if (now.blocked || now.elsewhere || !now.clicked || ClickableThing(now.clicked.Get())) return;
@@ -233,7 +253,7 @@ void QueltInteractable::OnLateFrame() {
   if (state_->showing && now.usePressed)
     Use();
   else if ((byClick || ClickMeansPrompt(*this)) && !now.blocked && ClickedOn(Target()))
-    Interacted();
+    Act();
 }
 
 // ---- the prompt
@@ -243,6 +263,7 @@ void QueltInteractable::Show(bool show) {
   if (now.showing == show) return;
   now.showing = show;
   InteractableFocus::Now->showing += show ? 1 : -1;
+  if (!show) NoteChange();
   if (!now.prompt) {
     now.prompt =
         QueltWorldPrompt::Create(Anchor(), height, promptKey, icon, now.hint.empty() ? DeviceHint() : now.hint);
@@ -262,6 +283,7 @@ void QueltInteractable::Outline(Node* thing) {
 
 void QueltInteractable::SetPrompt(std::string_view key, std::string_view iconName,
                                   Quelt::UI::QueltLoc::Arguments arguments) {
+  if (state_->showing && (promptKey != key || state_->arguments != arguments)) NoteChange();
   promptKey = key;
   icon = iconName;
   state_->arguments = std::move(arguments);
@@ -283,7 +305,12 @@ std::string_view QueltInteractable::DeviceHint() {
 // ---- using it
 
 void QueltInteractable::Use() {
-  if (state_->showing && !QueltWorldClicks::Blocked()) Interacted();
+  if (state_->showing && !QueltWorldClicks::Blocked()) Act();
+}
+
+void QueltInteractable::Act() {
+  InteractableFocus::Now->usedAt = Clock::RealTime();
+  Interacted();
 }
 
 bool QueltInteractable::UseHeld() const {

@@ -84,6 +84,7 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   bool Wants();
   float Score() const;
   void Show(bool show);
+  void Act();
   void Outline(Node* thing);
   Bounds Area() const;
   static Ref<QueltInteractable> WhatLiesOn(QueltInteractable& thing);  // or the thing itself

@@ -82,6 +82,11 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
       PlanetsLesson::Value("clock")->Set(0);
       return CutscenePlayer::Watching().empty();
     };
+    if (part == 1) {  // she rang at the far wall, and is asked how many planets hang up there
+      const Vector3 seesThem{3.3f, 0, 1.5f};
+      const auto isThere = [&] { return Distance(me.position(), seesThem) < 0.5f; };
+      ASSERT_TRUE(mila.Until(isThere, 15)) << me.position().x << ", " << me.position().z;
+    }
     if (part == 7) {  // with her back to the wall, and the camera right behind her
       ASSERT_TRUE(mila.Until(noFilmRuns, 90)) << "the film of the beginning has its own camera";
       Stand(-5.7f, 0, 1.5f);
@@ -184,6 +189,11 @@ TEST_F(EightPlanetsTest, EachLostPlanetIsTakenWhereItLies) {
     const auto ball = std::ranges::find_if(
         items, [&](const QueltItem* one) { return !stand->Person() && one->Def() && stand->Accepts(one->Unit()); });
     if (ball == items.end()) continue;
+    const auto isThere = [&] {  // Neptune shines once the others are home
+      PlanetsLesson::Value("clock")->Set(0);
+      return stand->Shown() && (*ball)->ShownForMe();
+    };
+    ASSERT_TRUE(mila.Until(isThere, 10));
     const std::string name = (*ball)->element().myName;
     const Vector3 place = (*ball)->node().position();
     PlanetsLesson::Value("clock")->Set(0);
@@ -282,6 +292,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
 
   jonas.Kill();
   ASSERT_TRUE(mila.Until(&QueltCreatorNet::Decides));
+  PlanetsLesson::PlayAlone();
   const int second = PlanetsLesson::Value("clock")->Int();
   EXPECT_EQ(PlanetsLesson::Part(), 3);
   ASSERT_TRUE(lesson.WaitUntil(second + 3)) << "the clock runs on";
@@ -336,6 +347,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_EQ(PlanetsLesson::Value("choice")->Int(), 1) << "distances";
   EXPECT_TRUE(mila.Until([] { return Has("b.mind"); }, 10));
 
+  PlanetsLesson::PlayAlone();
   ASSERT_TRUE(lesson.GoTo(11)) << "stands at " << PlanetsLesson::Part();
   EXPECT_TRUE(mila.Until([] { return Task() == "t.sky"; }, 10));
   EXPECT_FALSE(DayNightManager::IsNight());
@@ -404,7 +416,9 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
     const TaskDef* task = list ? list->View().Current() : nullptr;
     return task ? task->id + ": " + task->detail.Get("en") : "";
   };
-  ASSERT_TRUE(mila.Until([&] { return lines() == "t.sun: It is as small as a pea.\nIt lies on a white plate."; }, 10))
+  ASSERT_TRUE(mila.Until(
+      [&] { return lines() == "t.sun: Only your card says:\nIt is as small as a pea.\nIt lies on a white plate."; },
+      10))
       << lines();
   ASSERT_TRUE(lesson.GoTo(3));
   jonas.Kill();
@@ -426,6 +440,66 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
   EXPECT_TRUE(ResultFigures::Tasks().ends_with(" of 13 done")) << ResultFigures::Tasks();
   ASSERT_EQ(ResultFigures::Lists().size(), 1u);
   EXPECT_EQ(ResultFigures::Lists()[0].required, 11);
+}
+
+// One of two people can't go on alone: it would leave the other one behind.
+TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
+  OtherDevice jonas(Visitor::Service(), "jonas", PlanetsLesson::Title);
+  ASSERT_EQ(jonas.Ask("enter", mila), "in step");
+  ASSERT_TRUE(lesson.Enter());
+  for (RoomPlayer* player : QueltCreatorNet::EveryoneNow()) {
+    if (player != QueltCreatorNet::Me()) QueltPlayers::Assign(player, "r.pilot", std::nullopt, false);
+  }
+  ASSERT_TRUE(lesson.GoTo(3));
+  const Vector3 away{-3.5f, 0, -0.8f}, model{1.15f, 0, 0.9f}, pea{-3, 0, 8.3f}, lock{-2.1f, 0, -3.6f};
+  const auto heStands = [&](Vector3 at) {
+    const std::string place = std::to_string(-at.x) + " " + std::to_string(at.y) + " " + std::to_string(at.z);
+    EXPECT_EQ(jonas.Ask("stand " + place, mila), "stands");
+  };
+  const auto stays = [&](const auto& holds) {  // for some rounds of the lesson
+    const int from = PlanetsLesson::Value("clock")->Int();
+    bool held = true;
+    const auto isOver = [&] { return !(held = holds()) || PlanetsLesson::Value("clock")->Int() > from + 4; };
+    return mila.Until(isOver, 30) && held;
+  };
+  const auto stand = [&](const char* name) {
+    const auto& all = QueltDropSpot::Present();
+    return std::ranges::any_of(
+        all, [&](const QueltDropSpot* one) { return !one->Person() && one->Name() == name && one->Shown(); });
+  };
+  const auto neptuneShines = [] {
+    const auto& all = QueltItem::Present();
+    return std::ranges::any_of(
+        all, [](const QueltItem* one) { return one->element().myName == "Blue ball" && one->ShownForMe(); });
+  };
+
+  heStands(away);
+  Stand(model.x, model.y, model.z);
+  const auto isJupiter = [](const QueltItem* one) {
+    return one->element().myName == "Large ball" && one->node().position().z < 15;
+  };
+  QueltItemRoom::Take(**std::ranges::find_if(QueltItem::Present(), isJupiter), false);
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("heavy")->Int() > 0; }, 10));
+  EXPECT_TRUE(stays([&] { return !stand("Jupiter"); })) << "it is too heavy for her";
+  heStands(model);
+  ASSERT_TRUE(mila.Until([&] { return stand("Jupiter"); }, 20));
+  for (QueltDropSpot* spot : std::vector(QueltDropSpot::Present())) {
+    if (QueltBag::Hand() && !spot->Person() && spot->Accepts(*QueltBag::Hand())) spot->PutHand();
+  }
+  ASSERT_TRUE(lesson.CarryHome("Red ball"));
+
+  EXPECT_TRUE(stays([&] { return !neptuneShines(); })) << "nobody stands by the sun";
+  heStands(pea);
+  EXPECT_TRUE(mila.Until(neptuneShines, 20));
+  ASSERT_TRUE(lesson.CarryHome("Blue ball"));
+
+  ASSERT_TRUE(lesson.GoTo(6));
+  Stand(lock.x, lock.y, lock.z);
+  PlanetsLesson::Control("Lock").EnterCode("458");
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("right")->Int() > 0; }, 10));
+  EXPECT_TRUE(stays([] { return PlanetsLesson::Part() == 6; })) << "nobody stands under the model";
+  heStands(model);
+  EXPECT_TRUE(lesson.Reaches(7));
 }
 
 // Jonas leads, and has given up his role.

@@ -11,6 +11,7 @@
 #include "app/interface/notices/QueltNotices.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -428,6 +429,18 @@ TEST_F(ObjectivesTest, AHintThatTheCardShowsIsNoNoticeAsWell) {
   Open(R"({"tasks":[{"id":"a","hint":{"after":0.3,"text":{"en":"Look up"}}}]})");
   EXPECT_TRUE(Until([&] { return stage.Has("Task/Hint") || stage.Has("QueltToasts/Stack/Toast"); }));
   EXPECT_FALSE(stage.Has("QueltToasts/Stack/Toast"));
+}
+
+// Some read it aloud to others. A phone has no room for the whole card.
+TEST_F(ObjectivesTest, OnAPhoneWhatATaskSaysStaysAsLongAsTheTask) {
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  Open(R"({"tasks":[{"id":"a","detail":{"en":"It lies on a white plate."}},{"id":"b"}]})");
+  After(30);
+  ASSERT_TRUE(stage.Has("TaskWords"));
+  EXPECT_EQ(stage.Shown("TaskWords").Below<Label>()->text(), "It lies on a white plate.");
+  List().Complete("a");
+  After(10);
+  EXPECT_FALSE(stage.Has("TaskWords"));
 }
 
 TEST_F(ObjectivesTest, ItsMakersSeeAChangeAtOnceInTheSameRow) {

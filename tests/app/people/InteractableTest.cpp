@@ -147,6 +147,28 @@ TEST_F(Interactables, APressMeansThePromptThatOneSaw) {
   EXPECT_EQ(used, 1) << "what may not be used any more";
 }
 
+// Hugo, to whom one gives something, walks on. The bench behind him is offered now.
+TEST_F(Interactables, APressMeansNothingThatHasJustComeInItsPlace) {
+  QueltInteractable &hugo = Thing({0, 1.5f, 1.5f}), &bench = Thing({1, 1.5f, 1.5f});
+  for (const double late : {0.0, 0.1}) {  // seconds
+    hugo.available = {};
+    stage.Run(2);
+    ASSERT_EQ(QueltInteractable::Focused(), &hugo);
+    hugo.available = [](bool& may) { may = false; };
+    stage.Run(late);
+    stage.Press(Key::E);
+    EXPECT_EQ(used, 0) << late;
+  }
+  stage.Run(0.5);
+  ASSERT_EQ(QueltInteractable::Focused(), &bench);
+  bench.SetPrompt("interact.drop", "download");
+  stage.Press(Key::E);
+  EXPECT_EQ(used, 0) << "it said something else a moment ago";
+  stage.Run(0.5);
+  stage.Press(Key::E);
+  EXPECT_EQ(used, 1);
+}
+
 TEST_F(Interactables, NoPromptThroughWallsOrBehindPopups) {
   Thing({0, 1.5f, 1.5f});
   stage.Run(0.5);

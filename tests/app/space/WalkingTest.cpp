@@ -150,6 +150,12 @@ TEST_F(WalkingTest, WhoPushesAgainstAChairSqueezesPastIt) {
   EXPECT_TRUE(player.Get<Mover>()->Meets(chair)) << "and does so again";
 }
 
+TEST_F(WalkingTest, OneSqueezesPastAChairOnASlowDevice) {
+  Box({0, 0.4f, 1}, {0.5f, 0.8f, 0.5f}).node().Add<LetsPast>();
+  stage.Hold(Key::W);
+  EXPECT_TRUE(stage.Until([&] { return player.position().z > 2; }, 15, 0.3)) << "at " << player.position().z;
+}
+
 TEST_F(WalkingTest, DownAStairNobodyFlies) {
   for (int step = 0; step < 3; ++step)
     Box({0, 0.1f * static_cast<float>(3 - step), 1 + static_cast<float>(step) * 0.3f},

@@ -73,6 +73,8 @@ struct PlanetsLesson {
     }
     return Part() == part;
   }
+  // She needn't wait until the place of somebody who has gone is given up.
+  static void PlayAlone() { Value("people")->Set(1); }
   // So many seconds into the part of now, with all that happens until then.
   bool WaitUntil(int second) {
     return visitor.Until([&] { return Value("clock")->Int() >= second; }, second + 10);
@@ -86,6 +88,7 @@ struct PlanetsLesson {
       if (!type.empty() && item->block().type != type) continue;
       for (QueltDropSpot* stand : QueltDropSpot::Present()) {
         if (stand->Person() || !stand->Accepts(item->Unit())) continue;
+        if (!visitor.Until([&] { return stand->Shown() && item->ShownForMe(); }, 10)) return false;
         QueltItemRoom::Take(*item, false);
         if (!visitor.Until([] { return QueltBag::Hand() != nullptr; }, 10)) return false;
         stand->PutHand();

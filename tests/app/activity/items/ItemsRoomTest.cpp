@@ -1,5 +1,7 @@
 // Items in a room: who gets them, what becomes of them when lines drop and people leave, and what hunts and drop spots
 // count.
+#include "app/activity/cards/InfoCard.h"
+#include "app/activity/cards/QueltInfoInput.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/hands/ItemGiving.h"
@@ -453,6 +455,18 @@ TEST_F(ItemsRoomTest, WhatLiesAtOnesFeetCanBeTaken) {
   Key().node().SetPosition({0, 0.1f, 0.6f});
   stage.Find("Eye").SetRotation(Quaternion::Euler({13, 0, 0}));
   EXPECT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::Take; }, 5));
+}
+
+TEST_F(ItemsRoomTest, OneReadsACardWithAThingInTheHand) {
+  Open();
+  Give("12", R"({"control":{"label":{"en":"Bell"}},"info":{"text":{"en":"Ring twice."}}})");
+  PutBeforeEyes(RuntimeMadeObject::WithId("12")->node(), {0, 1.2f, 1.2f}, 0.3f);
+  ASSERT_TRUE(QueltBag::Hold({.type = type}));
+  ASSERT_TRUE(Until([] { return QueltInfoInput::Aiming(); }, 5));
+  stage.Press(Key::R);
+  stage.Run(0.5);
+  EXPECT_TRUE(InfoCard::IsOpen());
+  EXPECT_FALSE(stage.Has("QueltItemCloser")) << "the thing in the hand, over it";
 }
 
 TEST_F(ItemsRoomTest, OnAPhoneAThingGoesToThePlaceThatOneTaps) {
