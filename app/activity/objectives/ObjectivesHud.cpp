@@ -194,7 +194,7 @@ void ObjectivesHud::Redraw(List& list) {
 
 // A phone has no room for the whole card. But what a task says is read again and again, or aloud to others: it stays.
 void ObjectivesHud::ShowWords(const List& list, const TaskDef* task) {
-  const bool reads = DeviceManager::IsMobile() && task && !awaits_ && list.block().IsOneAtATime();
+  const bool reads = DeviceManager::IsMobile() && task && list.block().IsOneAtATime();
   const std::string words = reads ? task->detail.Get() : "";
   const bool says = !words.empty() || (reads && list.HintSeen(*task) && !task->hint.text.Get().empty());
   if (words_ && !says) DestroyNow(words_->node());
@@ -261,7 +261,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
     CreatorUI::Words(column, detail, TextRole::BodySmall, ColorRole::TextSecondary)
         .SetTags(false)
         .SetWrap(true)
-        .SetMaxLines(7)
+        .SetMaxLines(9)
         .SetOverflow(Overflow::Ellipsis);
   }
   AddHint(column, list, task);

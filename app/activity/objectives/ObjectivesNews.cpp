@@ -89,9 +89,6 @@ void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) 
       .SetWrap(true)
       .SetMaxLines(2)
       .SetOverflow(Overflow::Ellipsis);
-  // A phone shows only the title afterwards, until one touches it.
-  if (const std::string detail = task && DeviceManager::IsMobile() ? task->detail.Get() : ""; !detail.empty())
-    CreatorUI::Words(plate, detail, TextRole::Body, ColorRole::TextSecondary).SetTags(false).SetWrap(true);
   UI::QueltUISound::Play(UI::QueltUICue::Notify);
   MarkFresh(*list, id);
 }

@@ -10,8 +10,14 @@ struct InteractableFocus {
   int64_t frame = -1;  // of the last decision
   int showing = 0;
   bool blocked = false, elsewhere = false, usePressed = false, handHeld = false;
-  // When a prompt last went, or said something else, though nobody here had used anything.
-  double changedAt = -1, usedAt = -1;
+  // The last prompt that went, or said something else, though nobody here had used anything.
+  struct {
+    Ref<QueltInteractable> prompt;
+    std::string key;
+    Quelt::UI::QueltLoc::Arguments arguments;
+    double until = -1;
+  } before;
+  double usedAt = -1;
 
   // ---- the pointer
   Ref<Node> pointed, clicked;

@@ -22,6 +22,7 @@ using Quelt::UI::QueltToasts;
 namespace {
 
 constexpr float Never = std::numeric_limits<float>::max();
+constexpr double Reaction = 0.25;  // seconds from reading a prompt to pressing the key
 
 // Wearers have buttons on their hands. If a keyboard plays the headset, E is a grip.
 bool KeyWentDown() { return !DeviceManager::IsHeadset() && Keyboard::WentDown(Key::E); }
@@ -43,19 +44,6 @@ bool ClickMeansPrompt(const QueltInteractable& thing) {
 bool HandPointsAt(const Node& thing) {
   const Node* met = InteractableFocus::Now->metByHand.Get();
   return met && met->IsBelow(thing);
-}
-
-// What one has just done oneself changes prompts, and surprises nobody.
-void NoteChange() {
-  constexpr double OwnDoing = 1;  // seconds
-  InteractableFocus& now = InteractableFocus::Now;
-  if (Clock::RealTime() > now.usedAt + OwnDoing) now.changedAt = Clock::RealTime();
-}
-
-// Who presses so soon means what stood there before. Where a picture takes long, one has seen it for longer.
-bool HasJustChanged() {
-  constexpr double Reaction = 0.25;  // seconds
-  return Clock::RealTime() <= InteractableFocus::Now->changedAt + Reaction + Clock::RealDelta();
 }
 
 // In degrees; 0 where one of them has no length.
@@ -196,6 +184,22 @@ Ref<QueltInteractable> QueltInteractable::WhatLiesOn(QueltInteractable& thing) {
   return Ref<QueltInteractable>(thing);
 }
 
+// What one has just done oneself changes prompts, and surprises nobody.
+void QueltInteractable::NoteChange() {
+  constexpr double OwnDoing = 1;  // seconds
+  InteractableFocus& now = InteractableFocus::Now;
+  const double since = std::exchange(state_->saysSince, Clock::RealTime());
+  if (Clock::RealTime() > now.usedAt + OwnDoing && Clock::RealTime() >= since + Reaction)  // it was read
+    now.before = {Ref<QueltInteractable>(*this), promptKey, state_->arguments, Clock::RealTime()};
+}
+
+// Something else stood there a moment ago. Where a picture takes long, people have seen that for longer.
+bool QueltInteractable::HasJustCome() const {
+  const auto& before = InteractableFocus::Now->before;
+  const bool isSame = before.prompt == this && before.key == promptKey && before.arguments == state_->arguments;
+  return !isSame && Clock::RealTime() <= before.until + Reaction + Clock::RealDelta();
+}
+
 void QueltInteractable::Decide() {
   InteractableFocus& now = InteractableFocus::Now;
   if (std::exchange(now.frame, Clock::Frame()) == Clock::Frame()) return;
@@ -228,9 +232,9 @@ void QueltInteractable::Decide() {
   // in its place, such as that of a bench behind somebody who walks on, nothing happens: they read it, and press again.
   if (now.usePressed) {
     const bool goes = seen && seen != now.focused;
-    if (goes && !HasJustChanged() && seen->Allowed() && !HasJustChanged())
+    if (goes && !seen->HasJustCome() && seen->Allowed() && !seen->HasJustCome())
       now.focused = Ref<QueltInteractable>(*seen);
-    else if (goes || HasJustChanged())
+    else if (goes || (now.focused && now.focused->HasJustCome()))
       now.usePressed = false;
   }
   if (isTooFar && now.usePressed && !seen) QueltToasts::ShowKey("interact.comeCloser");
@@ -263,7 +267,10 @@ void QueltInteractable::Show(bool show) {
   if (now.showing == show) return;
   now.showing = show;
   InteractableFocus::Now->showing += show ? 1 : -1;
-  if (!show) NoteChange();
+  if (show)
+    now.saysSince = Clock::RealTime();
+  else
+    NoteChange();
   if (!now.prompt) {
     now.prompt =
         QueltWorldPrompt::Create(Anchor(), height, promptKey, icon, now.hint.empty() ? DeviceHint() : now.hint);

@@ -69,7 +69,7 @@ class QueltInteractable final : public Component, public PointerTarget, public W
 
  private:
   struct State {
-    double nextSight = 0, nextIdleAsk = 0;
+    double nextSight = 0, nextIdleAsk = 0, saysSince = 0;
     bool inSight = true, showing = false, pointerOver = false, wanted = false, promptWanted = false;
     float score = 0;
     std::string hint;
@@ -85,6 +85,8 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   float Score() const;
   void Show(bool show);
   void Act();
+  void NoteChange();
+  bool HasJustCome() const;
   void Outline(Node* thing);
   Bounds Area() const;
   static Ref<QueltInteractable> WhatLiesOn(QueltInteractable& thing);  // or the thing itself

@@ -228,6 +228,8 @@ void WearerTest::PlayTheFirstLesson() {
   bringHome("Red ball", "Mars");
   PlanetsLesson lesson{mila};
   ASSERT_TRUE(lesson.GoTo(3));
+  PlanetsLesson::Value("found")->Set(2);  // Neptune shines once Jupiter is home, too
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("lit")->Int() == 1; }, 20));
   bringHome("Blue ball", "Neptune");  // it lies beside a bench
 
   // Each visitor asks whoever talks to them, once no film is on: films keep to the clock on the wall.
