@@ -56,7 +56,7 @@ void SdlSource::Poll() {
     bool leads = LeadsOn(event) && (texts || event.type == SDL_KEYDOWN),
          types = !leads && (event.type == SDL_TEXTINPUT || event.type == SDL_KEYDOWN);
     if ((leads && typed) || ((types || leads) && left)) return;
-    // What is written may be meant for a field that the click opens.
+    // These letters may be meant for a field that the click opens.
     const bool writes = types && (event.type == SDL_TEXTINPUT || event.key.keysym.scancode < SDL_SCANCODE_LCTRL);
     if (writes && (pressed || clicked)) return;
     if (event.type == SDL_MOUSEBUTTONDOWN && clicked) return;  // the second of two quick clicks is one of its own

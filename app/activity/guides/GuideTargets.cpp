@@ -14,6 +14,7 @@
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Presence.h"
+#include "app/space/elements/ElementName.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Text.h"
 #include "engine/render/Renderer.h"
@@ -68,12 +69,6 @@ GuideTargets::Options Named(const std::vector<T*>& all, std::string_view kind) {
 bool IsThing(const RuntimeMadeObject& element) {
   return element.node().shown() && !element.objectApiID.empty() && !GuideTargets::IsRecord(element);
 }
-
-const std::string& NameOf(const RuntimeMadeObject& element) {
-  return element.myName.empty() ? element.node().name : element.myName;
-}
-
-std::string ShownName(const RuntimeMadeObject& element) { return UI::QueltDefaultNames::Show(NameOf(element)); }
 
 // Three chairs: Chair, Chair 2, Chair 3.
 std::string Numbered(const std::string& name, int number) {
@@ -131,7 +126,7 @@ std::string GuideTargets::Say(std::string_view target) {
     if (const QueltCharacter* character = QueltCharacter::Find(id)) return character->Name();
   } else if (kind == "object") {
     if (const RuntimeMadeObject* element = id.empty() ? nullptr : RuntimeMadeObject::WithId(id))
-      return ShownName(*element);
+      return ElementName::Shown(*element);
   } else if (kind == "item") {
     return QueltItems::NameOf(id);
   } else if (kind == "player") {
@@ -159,7 +154,8 @@ GuideTargets::Options GuideTargets::Everything() {
 
   Options things;
   for (const RuntimeMadeObject* element : *RuntimeMadeObject::All) {
-    if (IsThing(*element)) things.push_back({.id = "object:" + element->objectApiID, .words = ShownName(*element)});
+    if (IsThing(*element))
+      things.push_back({.id = "object:" + element->objectApiID, .words = ElementName::Shown(*element)});
   }
   std::ranges::stable_sort(things, {}, &CreatorPick::Option::words);
   std::map<std::string, int> count;
@@ -177,9 +173,9 @@ GuideTargets::Options GuideTargets::Only(std::string_view target) {
   int number = 1;
   for (const RuntimeMadeObject* other : *RuntimeMadeObject::All) {
     if (other == element) break;
-    if (NameOf(*other) == NameOf(*element) && IsThing(*other)) ++number;
+    if (ElementName::Of(*other) == ElementName::Of(*element) && IsThing(*other)) ++number;
   }
-  return {{.id = std::string(target), .words = Numbered(ShownName(*element), number)}};
+  return {{.id = std::string(target), .words = Numbered(ElementName::Shown(*element), number)}};
 }
 
 bool GuideTargets::IsRecord(const RuntimeMadeObject& element) {

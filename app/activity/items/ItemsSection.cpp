@@ -9,6 +9,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
+#include "app/space/elements/ElementName.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -70,7 +71,7 @@ void ItemsSection::AddModels(Node& page) {
                                             ShowChosen(*card);
                                           }});
     Factory::Size(row, -1, 44, 1);
-    row.label->SetText(UI::QueltDefaultNames::Show(model->myName));
+    row.label->SetText(ElementName::Shown(*model));
   }
 }
 

@@ -12,6 +12,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/CreatorBillboard.h"
 #include "app/space/elements/ElementCalls.h"
+#include "app/space/elements/ElementName.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
@@ -40,10 +41,7 @@ std::string_view RoomValueOf(std::string_view prefix, const std::string& id) {
 
 }  // namespace
 
-std::string QueltItem::Name() const {
-  if (def_) return def_->Name();
-  return element().myName.empty() ? node().name : element().myName;
-}
+std::string QueltItem::Name() const { return def_ ? def_->Name() : ElementName::Of(element()); }
 
 ItemUnit QueltItem::Unit() const {
   return {.type = block().type,

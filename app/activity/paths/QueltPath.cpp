@@ -9,6 +9,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/ElementName.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
@@ -193,8 +194,7 @@ std::string ThingsWith(const QueltPoint& point) {
   std::vector<std::string> names;
   for (const RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
     if (element == &point.element() || element->node().Get<QueltPath>()) continue;
-    if (element->CurrentProps().find(number) != std::string::npos)
-      names.push_back(UI::QueltDefaultNames::Show(element->myName));
+    if (element->CurrentProps().find(number) != std::string::npos) names.push_back(ElementName::Shown(*element));
   }
   return Text::Join(names, ", ");
 }

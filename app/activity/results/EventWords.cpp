@@ -13,6 +13,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/network/hub/QueltSessions.h"
+#include "app/space/elements/ElementName.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 
@@ -51,7 +52,7 @@ std::string Clue(const std::string& ref) {
 std::string Document(const std::string& ref) { return QueltDocs::NameOf(ref); }
 std::string Thing(const std::string& ref) {
   const RuntimeMadeObject* thing = RuntimeMadeObject::WithId(ref);
-  return thing ? UI::QueltDefaultNames::Show(thing->myName) : "";
+  return thing ? ElementName::Shown(*thing) : "";
 }
 
 // ---- words

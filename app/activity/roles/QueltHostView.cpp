@@ -4,12 +4,12 @@
 #include "app/activity/players/RoleDesk.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/PageRefill.h"
 #include "app/interface/widgets/QueltContextMenu.h"
 #include "app/making/panels/SideScroll.h"
 #include "app/people/players/PlayerFace.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Group.h"
-#include "engine/interface/canvas/Layout.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -206,14 +206,9 @@ void QueltHostView::Fill() {
   const std::optional<Vector2> across = columns_ ? std::optional(from(*columns_)) : std::nullopt;
   FillColumns();
   if (places.empty()) return;
-  Layout::Rebuild(modal_->body->node());
-  const auto back = [](ScrollView& view, Vector2 place) {
-    view.content()->SetAnchoredPosition(place);
-    view.Settle();
-  };
-  if (columns_ && across) back(*columns_, *across);
+  if (columns_ && across) PageRefill::ScrollBack(*columns_, *across);
   for (const auto& [role, view] : lists_) {
-    if (const auto place = places.find(role); place != places.end()) back(*view, place->second);
+    if (const auto place = places.find(role); place != places.end()) PageRefill::ScrollBack(*view, place->second);
   }
 }
 

@@ -31,6 +31,7 @@ Outbox* Outbox::Mine() {
 // ---- kept on this device: a file for each letter, its first line says where it goes
 
 void Outbox::Open() {
+  WriteFiles();
   visit_ = PersonMemory::Visit();
   lines_.clear();
   folder_.clear();
@@ -71,9 +72,19 @@ Outbox::Letter& Outbox::Begin(const std::string& route, const std::string& list,
   const std::string file = folder_ + "/" + Numbers::Format(++last_, "000000000000") + ".jsonl";
   line->letters.push_back(std::make_shared<Letter>(
       Letter{.file = file, .route = route, .list = list, .key = Secure::HexId(), .body = std::move(body)}));
-  const Letter& letter = *line->letters.back();
-  Files::Append(file, WriteJson({{"route", route}, {"list", list}, {"key", letter.key}, {"body", letter.body}}) + "\n");
-  return *line->letters.back();
+  Letter& letter = *line->letters.back();
+  letter.unwritten = WriteJson({{"route", route}, {"list", list}, {"key", letter.key}, {"body", letter.body}}) + "\n";
+  toWrite_ = true;
+  return letter;
+}
+
+void Outbox::WriteFiles() {
+  if (!std::exchange(toWrite_, false)) return;
+  for (const auto& [route, line] : lines_) {
+    for (const auto& letter : line->letters) {
+      if (!letter->unwritten.empty()) Files::Append(letter->file, std::exchange(letter->unwritten, {}));
+    }
+  }
 }
 
 void Outbox::Post(const std::string& route, Json body) {
@@ -89,7 +100,8 @@ void Outbox::Add(const std::string& route, const std::string& list, Json item) {
   if (!letter || letter->closed || letter->list != list || letter->body.size() >= MostAtOnce) {
     letter = &box->Begin(route, list, Json::array());
   }
-  Files::Append(letter->file, WriteJson(item) + "\n");
+  letter->unwritten += WriteJson(item) + "\n";
+  box->toWrite_ = true;
   letter->body.push_back(std::move(item));
 }
 
@@ -100,6 +112,7 @@ void Outbox::Find(const std::string& kind, Finder finder) {
 }
 
 void Outbox::OnFrame() {
+  WriteFiles();
   if (!Mine() || lines_.empty()) return;
   const double now = Clock::RealTime();
   std::vector<SharedLine> due;
@@ -112,6 +125,7 @@ void Outbox::OnFrame() {
 }
 
 Task<Outbox::Outcome> Outbox::Send(SharedLine line) {
+  WriteFiles();
   const std::shared_ptr<Letter> letter = line->letters.front();
   const int visit = visit_;
   letter->closed = line->sending = true;

@@ -35,12 +35,14 @@ class Outbox final : public Component {
   static void Boot();
   void OnCreate() override;
   void OnFrame() override;
+  void OnDestroy() override { WriteFiles(); }
 
  private:
   struct Letter {
     std::string file, route, list, key;  // with a list, the body is an array of its items
     Json body;
-    bool closed = false;  // it has been sent: nothing is added any more
+    std::string unwritten;  // lines for its file: hundreds may come in a frame
+    bool closed = false;    // it has been sent: nothing is added any more
   };
   struct Line {  // to one route
     std::deque<std::shared_ptr<Letter>> letters;
@@ -54,6 +56,7 @@ class Outbox final : public Component {
   static Outbox* Mine();  // none while nobody is signed in
   void Open();            // reads what earlier runs left of whoever is signed in
   void Read(const std::string& file);
+  void WriteFiles();
   Letter& Begin(const std::string& route, const std::string& list, Json body);
   Task<Outcome> Send(SharedLine line);
   Task<std::optional<std::string>> Resolve(std::string route);
@@ -66,7 +69,7 @@ class Outbox final : public Component {
   std::string folder_;  // of whoever is signed in; empty: nobody is
   int visit_ = -1;
   int64_t last_ = 0;  // the number of the newest letter
-  bool closing_ = false;
+  bool toWrite_ = false, closing_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -6,8 +6,8 @@
 #include "engine/models/Model.h"
 
 // Keeps down the memory that pictures and models take: none is larger than a screen needs, and they are packed.
-// What comes from a file is made so beside the main thread, before anybody sees it. What is in use already follows when
-// there is time; whoever shows it notices nothing.
+// Pictures fresh from a file are packed beside the main thread, before anybody sees them. Those that are shown already
+// follow when there is time, and stay on the screen meanwhile.
 class MemoryOptimizer {
  public:
   static inline PerRun<bool> OptimizeModelTextures{true}, OptimizeImagesSize{true}, CompressImages{true};

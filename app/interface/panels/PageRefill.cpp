@@ -123,6 +123,12 @@ void PageRefill::Renew() {
   Wake();
 }
 
+void PageRefill::ScrollBack(ScrollView& list, Vector2 place) {
+  Layout::Update();
+  list.content()->SetAnchoredPosition(place);
+  list.Settle();
+}
+
 void PageRefill::Fill(const std::vector<Node*>& parts, const Action<>& build) {
   std::vector<Scrolled> lists;
   std::optional<std::pair<Ref<Node>, Way>> selected;
@@ -143,12 +149,7 @@ void PageRefill::Fill(const std::vector<Node*>& parts, const Action<>& build) {
     const ScrollView* view = list.Find();
     return !view || view->content()->anchoredPosition() != list.fresh;
   });
-  if (!lists.empty()) Layout::Update();
-  for (const Scrolled& list : lists) {
-    ScrollView* view = list.Find();
-    view->content()->SetAnchoredPosition(list.place);
-    view->Settle();
-  }
+  for (const Scrolled& list : lists) ScrollBack(*list.Find(), list.place);
   Node* again = selected && selected->first ? selected->second.From(*selected->first) : nullptr;
   if (again && !EventSystem::Selected() && !again->Get<TextField>()) EventSystem::Current()->Select(again);
 }

@@ -2,6 +2,8 @@
 #include "base/Action.h"
 #include "engine/scene/Node.h"
 
+class ScrollView;
+
 namespace Quelt::Creator {
 
 // Has a page built anew that others may be using: what `CreatorUI::Refill` and `CreatorModal::Refill` do. It happens
@@ -11,6 +13,8 @@ class PageRefill final : public Component {
  public:
   // Clears the parts and calls `build`, as soon as nobody uses the page. Of several wishes the last one counts.
   static void Ask(Node& page, std::vector<Node*> parts, const Action<>& build);
+  // To where the content of a list stood before somebody else filled it anew.
+  static void ScrollBack(ScrollView& list, Vector2 place);
   void OnCreate() override;
   void OnFrame() override;
 

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/core/LabTurn.h"
+#include "app/space/elements/ElementName.h"
 #include "base/Text.h"
 
 namespace Quelt::Interactables {
@@ -73,7 +74,7 @@ std::vector<NamedRecord> Wear() {
 std::vector<NamedRecord> Seats() {
   std::vector<NamedRecord> all;
   for (const Creator::QueltSeat* seat : Creator::QueltSeat::Present()) {
-    std::string name = UI::QueltDefaultNames::Show(seat->element().myName);
+    std::string name = ElementName::Shown(seat->element());
     if (name.empty()) name = QueltLoc::Get("lab.gen.chair");
     if (!all.empty()) name += " " + std::to_string(all.size() + 1);
     all.push_back({seat->Id(), std::move(name)});

@@ -4,6 +4,7 @@
 #include "app/lab/studio/LabLibrary.h"
 #include "app/lab/studio/LabStudio.h"
 #include "app/lab/studio/LabTry.h"
+#include "app/making/panels/FormRows.h"
 #include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Interactables {
@@ -61,10 +62,11 @@ void LabReactionEditor::AddIngredients() {
   CreatorUI::Overline(node(), "lab.studio.when");
   Pick("lab.studio.a", a_.id);
   Pick("lab.studio.b", b_.id);
-  LabStudio::Number(node(), "lab.studio.ratioA", a_.amount, 0.1f, 10, {this, [this](float to) { a_.amount = to; }});
-  LabStudio::Number(node(), "lab.studio.ratioB", b_.amount, 0.1f, 10, {this, [this](float to) { b_.amount = to; }});
-  LabStudio::Number(node(), "lab.studio.minTemp", std::isnan(draft.minTemp) ? 0 : draft.minTemp, -50, 400,
-                    {this, [this](float to) { draft.minTemp = to > 0 ? to : ReactionDef().minTemp; }});
+  const FormRows rows(node(), LabStudio::LabelWidth);
+  rows.Number("lab.studio.ratioA", a_.amount, 0.1f, 10, {this, [this](float to) { a_.amount = to; }});
+  rows.Number("lab.studio.ratioB", b_.amount, 0.1f, 10, {this, [this](float to) { b_.amount = to; }});
+  rows.Number("lab.studio.minTemp", std::isnan(draft.minTemp) ? 0 : draft.minTemp, -50, 400,
+              {this, [this](float to) { draft.minTemp = to > 0 ? to : ReactionDef().minTemp; }});
   CreatorUI::Overline(node(), "lab.studio.then");
   Pick("lab.studio.makes", product_.id);
   warning_ = CreatorUI::Words(node(), "", TextRole::Body, ColorRole::Warning).SetTags(false).SetWrap(true);
@@ -84,8 +86,9 @@ void LabReactionEditor::Check() {
 }
 
 void LabReactionEditor::AddEffects() {
+  const FormRows rows(node(), LabStudio::LabelWidth);
   const auto number = [&](const char* key, float ReactionDef::* field, float least, float most) {
-    LabStudio::Number(node(), key, draft.*field, least, most, {this, [this, field](float to) { draft.*field = to; }});
+    rows.Number(key, draft.*field, least, most, {this, [this, field](float to) { draft.*field = to; }});
   };
   const auto flag = [&](const char* key, const char* hint, bool ReactionDef::* field) {
     CreatorUI::SwitchRow(node(), key, hint, draft.*field, {this, [this, field](bool on) { draft.*field = on; }});

@@ -1,10 +1,9 @@
 #include "app/lab/studio/LabStationTab.h"
 
-#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/kits/OwnKits.h"
-#include "engine/interface/controls/TextField.h"
+#include "app/making/panels/FormRows.h"
 
 namespace Quelt::Interactables {
 
@@ -38,19 +37,13 @@ void LabStationTab::Build(Node& page, RuntimeMadeObject& object) {
 
 void LabStationTab::AddCopies(Node& page, LabStation& station) {
   CreatorUI::Label(page, "lab.station.duplicate", TextRole::BodyStrong);
-  auto row = [&]<class T>(const char* key, T StationCopies::* value, float least, float most) {
-    Box& line = CreatorUI::LabelledRow(page, key, 170);
-    const auto shown = [this, value] { return UI::QueltNumbers::Say(static_cast<float>(copies_.*value), "0.##"); };
-    TextField& field = CreatorUI::Field(line, "", shown(), {}, 90, true);
-    field.ended.Listen(Action<const std::string&>(&field, [=, this, &field](const std::string& typed) {
-      float number = 0;
-      if (UI::QueltNumbers::TryParse(typed, number)) copies_.*value = static_cast<T>(std::clamp(number, least, most));
-      field.SetQuietly(shown());  // it says what counts
-    }));
+  const FormRows rows(page, 170);
+  const auto count = [&](const char* key, int StationCopies::* value, int most) {
+    rows.Count(key, copies_.*value, 1, most, {this, [this, value](int number) { copies_.*value = number; }});
   };
-  row("lab.station.copies", &StationCopies::count, 1, 40);
-  row("lab.station.columns", &StationCopies::columns, 1, 20);
-  row("lab.station.gap", &StationCopies::gap, 0, 5);
+  count("lab.station.copies", &StationCopies::count, 40);
+  count("lab.station.columns", &StationCopies::columns, 20);
+  rows.Number("lab.station.gap", copies_.gap, 0, 5, {this, [this](float gap) { copies_.gap = gap; }});
   CreatorUI::Button(page, "lab.station.duplicateGo", ButtonVariant::Primary, "content_copy",
                     {&station, [this, &station] { copies_.Make(station); }});
 }

@@ -1,6 +1,5 @@
 #include "app/lab/studio/LabStudio.h"
 
-#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/studio/LabLibrary.h"
@@ -144,25 +143,6 @@ void LabStudio::EditReaction(const ReactionDef& reaction) {
   studio.Guard(editor, Page::Reactions);
   editor.Fill(studio.modal_->footer->node());
   studio.modal_->Show(true);
-}
-
-void LabStudio::Number(Node& parent, std::string_view key, float value, float least, float most,
-                       const Action<float>& changed) {
-  const auto shown = [](float number) { return UI::QueltNumbers::Say(number, "0.###"); };
-  Box& row = CreatorUI::LabelledRow(parent, key, LabelWidth);
-  auto self = std::make_shared<Ref<TextField>>();
-  auto kept = std::make_shared<float>(value);
-  TextField& field = CreatorUI::Field(row, "", shown(value), Action<const std::string&>([=](const std::string& typed) {
-                                        float number = 0;
-                                        const bool reads = UI::QueltNumbers::TryParse(typed, number);
-                                        if (reads) *kept = std::clamp(number, least, most);
-                                        // The field says what counts.
-                                        if ((!reads || *kept != number) && *self) (*self)->SetQuietly(shown(*kept));
-                                        if (reads) changed(*kept);
-                                      }),
-                                      140, true);
-  *self = Ref<TextField>(field);
-  field.node().name = key;
 }
 
 void LabStudio::Names(Node& parent, LocText& name) {

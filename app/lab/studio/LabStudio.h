@@ -18,9 +18,6 @@ class LabStudio final : public Component {
   static void EditSubstance(const SubstanceDef& substance);
   static void EditReaction(const ReactionDef& reaction);
 
-  // A row with a number that stays between two others.
-  static void Number(Node& parent, std::string_view key, float value, float least, float most,
-                     const Action<float>& changed);
   static void Names(Node& parent, Creator::LocText& name);  // in both languages; it must outlive the fields
   static constexpr float LabelWidth = 190;
 

@@ -4,6 +4,7 @@
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/studio/LabLibrary.h"
 #include "app/lab/studio/LabStudio.h"
+#include "app/making/panels/FormRows.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -37,15 +38,16 @@ void SubstanceEditor::ShowLiquid() { glass_->Show(UI::QueltTheme::Hex(draft.colo
 bool SubstanceEditor::IsChanged() const { return Record::Write(draft) != before_; }
 
 void SubstanceEditor::AddMeasures() {
+  const FormRows rows(node(), LabStudio::LabelWidth);
   const auto number = [&](const char* key, float SubstanceDef::* field, float least, float most) {
-    LabStudio::Number(node(), key, draft.*field, least, most, {this, [this, field](float to) {
-                                                                 draft.*field = to;
-                                                                 ShowLiquid();
-                                                               }});
+    rows.Number(key, draft.*field, least, most, {this, [this, field](float to) {
+                                                   draft.*field = to;
+                                                   ShowLiquid();
+                                                 }});
   };
   number("lab.studio.opacity", &SubstanceDef::opacity, 0, 1);
-  LabStudio::Number(node(), "lab.studio.ph", LabChem::PhOf(draft), 0, 14,
-                    {this, [this](float ph) { draft.acidity = LabChem::AcidityFor(ph); }});
+  rows.Number("lab.studio.ph", LabChem::PhOf(draft), 0, 14,
+              {this, [this](float ph) { draft.acidity = LabChem::AcidityFor(ph); }});
   number("lab.studio.conc", &SubstanceDef::conc, 0, 2);
   CreatorUI::Hint(node(), "lab.studio.conc.hint").SetWrap(true);
   number("lab.studio.boil", &SubstanceDef::boil, -50, 400);

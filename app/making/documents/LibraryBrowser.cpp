@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/PageRefill.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -111,11 +112,7 @@ void LibraryBrowser::Build(Node& page) {
   const std::string before = lastView_;
   const Vector2 left = left_;
   Redraw(true);
-  if (before == lastView_ && left != Vector2()) {
-    Layout::Update();
-    scroll_->content()->SetAnchoredPosition(left);
-    scroll_->Settle();
-  }
+  if (before == lastView_ && left != Vector2()) PageRefill::ScrollBack(*scroll_, left);
   scroll_->changed.Listen(this, [this](Vector2) { left_ = scroll_->content()->anchoredPosition(); });
 }
 

@@ -30,7 +30,7 @@ void FormRows::Choose(std::string_view key, const Choices& choices, std::string_
 void FormRows::Number(std::string_view key, float value, float least, float most, const Action<float>& changed,
                       std::string_view unitKey, std::string_view tipKey) const {
   Box& row = CreatorUI::LabelledRow(page_, key, width_, tipKey);
-  const auto say = [](float number) { return UI::QueltNumbers::Say(number, "0.##"); };
+  const auto say = [](float number) { return UI::QueltNumbers::Say(number, "0.###"); };
   TextField& field = CreatorUI::Field(row, "", say(value), {}, 90, true, 36);
   const auto kept = std::make_shared<float>(value);
   field.ended.Listen(Action<const std::string&>(&field, [=, &field](const std::string& typed) {

@@ -5,6 +5,7 @@
 
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/space/elements/ElementName.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -61,7 +62,7 @@ std::string GivenName(const RuntimeMadeObject& object) {
                   return UI::QueltLoc::IsAnyTranslationOf(key, object.myName);
                 })))
     return UI::QueltLoc::Get(Kinds[static_cast<size_t>(light->kind)]);
-  return UI::QueltDefaultNames::Show(object.myName.empty() ? object.node().name : object.myName);
+  return ElementName::Shown(object);
 }
 
 std::string NameOf(const RuntimeMadeObject& object) {

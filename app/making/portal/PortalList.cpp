@@ -6,6 +6,7 @@
 #include "app/backend/records/Spaces.h"
 #include "app/home/lists/spaces/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/PageRefill.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "base/Log.h"
 
@@ -25,11 +26,7 @@ void PortalList::NotListed(const std::string& why) {
 }
 
 void PortalList::ScrollTo(Vector2 place) {
-  auto* list = spawnContent->Above<ScrollView>();
-  if (!list) return;
-  Layout::Update();
-  list->content()->SetAnchoredPosition(place);
-  list->Settle();
+  if (auto* list = spawnContent->Above<ScrollView>()) Quelt::Creator::PageRefill::ScrollBack(*list, place);
 }
 
 void PortalList::ShowEmpty(bool nothing) {

@@ -22,11 +22,16 @@ namespace {
 
 constexpr const char *EndedNotice = "session.ended", *ToldNotice = "session.told";
 
-// "0123…" with its hyphens.
-std::string NewId() {
-  std::string id = Secure::HexId();
-  for (size_t at : {8, 13, 18, 23}) id.insert(at, "-");
-  return id;
+// Of an event. A class can make hundreds in a moment, so only the beginning is random, and the end counts.
+std::string NextId() {
+  constexpr size_t Counts = 12;  // of its digits
+  static PerRun<std::string> first;
+  static PerRun<uint64_t> count;
+  if (first->empty()) *first = Secure::Id();
+  std::string end(Counts, '0');
+  uint64_t left = ++count.Get();
+  for (size_t place = Counts; place-- > 0; left /= 16) end[place] = "0123456789abcdef"[left % 16];
+  return first->substr(0, first->size() - Counts) + end;
 }
 
 struct Flag {
@@ -135,7 +140,7 @@ void QueltSessions::HearPlayer(RoomPlayer*, const RoomTable& changes) {
 
 void QueltSessions::Record(const Happening& happening) {
   if (!Instance || !Instance->here_) return;
-  Json event{{"eid", NewId()},       {"at", Dates::Utc(Dates::Now(), 3)},
+  Json event{{"eid", NextId()},      {"at", Dates::Utc(Dates::Now(), 3)},
              {"sys", happening.sys}, {"type", happening.type},
              {"ref", happening.ref}, {"ver", happening.ver},
              {"run", happening.run}, {"data", happening.data.value_or(Json())}};

@@ -5,6 +5,7 @@
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltSightGpu.h"
+#include "app/space/elements/ElementName.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/FilmScreen.h"
 #include "app/space/media/FilmWindow.h"
@@ -20,7 +21,7 @@ float QueltVideoGrow::Reach() const {
 
 std::string QueltVideoGrow::Title() const {
   const auto* element = node().Get<RuntimeMadeObject>();
-  return Quelt::UI::QueltDefaultNames::Show(element && !element->myName.empty() ? element->myName : node().name);
+  return element ? ElementName::Shown(*element) : Quelt::UI::QueltDefaultNames::Show(node().name);
 }
 
 void QueltVideoGrow::Grow() {

@@ -10,6 +10,7 @@
 #include "app/interface/notices/QueltFetchNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/space/elements/ElementName.h"
 #include "app/space/elements/FileTurn.h"
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -62,7 +63,7 @@ void RuntimeMadeObject::StartContent(std::vector<std::string> links) {
   }
   if (!PersistentLoadingCamera::CoverUp()) {
     if (!node().Need<ShownFile>().built) QueltSpawnPlaceholder::Show(node());
-    QueltFetchNotice::Begin(node().id(), QueltDefaultNames::Show(myName.empty() ? node().name : myName));
+    QueltFetchNotice::Begin(node().id(), ElementName::Shown(*this));
   }
   std::erase(links, "");
   files->DownloadObject({.links = std::move(links),
@@ -201,8 +202,7 @@ Task<> RuntimeMadeObject::WearPicture(std::string link, Ref<MeshRenderer> part) 
 void RuntimeMadeObject::SayModelFailed(const std::string& why) {
   Log::Warning("[Model] " + myName + ": " + why);
   if (pv && pv->IsMine()) {
-    QueltToasts::ShowKeyWith("world.model.failed", ToastKind::Warning,
-                             {myName.empty() ? "?" : QueltDefaultNames::Show(myName)});
+    QueltToasts::ShowKeyWith("world.model.failed", ToastKind::Warning, {ElementName::Shown(*this)});
   }
 }
 

@@ -16,8 +16,8 @@
 namespace {
 constexpr double ClickPause = 0.3;  // seconds; later ones begin a new row of clicks
 
-// What is written in the row of a thing of which there are several alike, "Delete" for example: it tells which one it
-// is. Of the others it is what they say themselves.
+// Tells apart buttons that look alike, such as "Delete" in each row of a list: by all words of their row. A button that
+// has no such neighbours is known by its own words.
 struct Row {
   int above = 0;                                 // the thing: so many steps below
   std::vector<std::optional<std::string>> says;  // nothing where somebody is typing
@@ -60,8 +60,8 @@ struct Row {
 };
 PerRun<std::map<std::pair<const PointerModule*, int>, Row>> pressedRows;  // by pointer
 
-// What a finger means. It is wider than a small button: what lands close beside one, on the card that holds it, is
-// meant for it. Between two of them it is meant for none.
+// A finger is wider than a small button. A touch close beside one, on the card that holds the button, is meant for it;
+// a touch between two buttons is meant for neither.
 Hit Touched(Vector2 at) {
   constexpr float Reach = 0.02f;  // of the screen's height
   constexpr int Ways = 8;
@@ -242,8 +242,8 @@ bool PointerModule::Appeared(const EventSystem& system, const PointerEvent& even
   return !Look::Of(*target).IsLike(last.thing);
 }
 
-// What was pressed is gone, perhaps because the press itself ended the typing in a field and its page was built anew.
-// Its neighbour in a list that has moved doesn't get the click.
+// The pressed button is gone, perhaps because the press ended the typing in a field and its page was built anew. The
+// click goes to the new button in its place, but not to a neighbour in a list that has moved.
 void PointerModule::FindAgain(PointerEvent& event) {
   const auto held = held_->find(event.id);
   if (held == held_->end() || !held->second.clicks || (event.clickable && event.clickable->shown())) return;
