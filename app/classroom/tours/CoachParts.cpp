@@ -73,7 +73,8 @@ void Rename(QueltButton& button, const char* name) { button.node().name = name; 
 QueltCoach& QueltCoach::Instance() {
   if (!coach) {
     Canvas& canvas = MakeOverlay("QueltCoach", SortingOrder);
-    QueltPhoneSize::On(canvas);
+    constexpr float BesideWindows = 1400;  // larger still, it would cover the settings that it explains
+    QueltPhoneSize::On(canvas, {BesideWindows, 0});
     coach = canvas.node().Add<QueltCoach>();
     coach->Build();
   }
