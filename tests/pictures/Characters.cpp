@@ -94,7 +94,7 @@ PICTURE("characters-making") {
   mila.stage.Run(1);
   QueltEditRail::OpenTool("characters");
   mila.Until([] { return !std::ranges::empty(QueltCharacters::Library().Mine()); }, 10);
-  mila.stage.Run(1.5);
+  mila.Run(6);  // until their faces are drawn
   Show("panel");
   mila.stage.Click("characters.panel.place");
   mila.Until([] { return !QueltCharacter::Present().empty() && QueltCharacter::Present()[0]->Body(); }, 20);
