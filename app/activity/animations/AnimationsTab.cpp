@@ -2,11 +2,13 @@
 
 #include "app/activity/animations/AnimationFiles.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/inspector/ObjectRows.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
@@ -23,6 +25,14 @@ constexpr size_t NameLength = 40;
 // Markers of a place can't be animated: learners don't see them.
 bool CanMove(const RuntimeMadeObject& object) {
   return !object.env && (object.features.empty() || object.mytype != "mytext");
+}
+
+Task<> ForgetFile(std::string file) {
+  const std::string title = QueltLoc::Get("files.deleteTitle"),
+                    message = QueltLoc::Get("animations.files.forget.message", {file});
+  if (!co_await UI::MeansToDelete(title, message)) co_return;
+  AnimationFiles::Delete(file);
+  QueltInspectorTabs::Rebuild(Keyframes::Kind);
 }
 
 // Those that were saved apart must be here first: an empty list would take their place for good.
@@ -86,7 +96,11 @@ void AnimationsTab::OpenOne(std::string name) {
 
 void AnimationsTab::Show(Node& page, Keyframes& keyframes) {
   if (!(std::exchange(of_, Ref<Keyframes>(keyframes)) == &keyframes)) open_.clear();
-  if (const CustomAnimation* open = Open())
+  const CustomAnimation* open = Open();
+  const bool showedOne = std::exchange(showsOne_, open != nullptr);
+  auto* list = page.Above<ScrollView>();
+  if (list && showedOne != showsOne_) list->SetPosition({0, 1});  // another page begins at its top
+  if (open)
     ShowAnimation(page, CustomAnimation(*open));
   else
     ShowList(page);
@@ -145,12 +159,7 @@ void AnimationsTab::AddFiles(Node& page) {
     take.label->SetText(file);
     take.label->SetTags(false).SetOverflow(Overflow::Ellipsis);
     CreatorUI::IconButton(row, "Forget", "delete", "animations.files.forget.tip",
-                          {this,
-                           [this, file] {
-                             AnimationFiles::Delete(file);
-                             QueltInspectorTabs::Rebuild(Id());
-                           }},
-                          ControlSize::Small);
+                          Action<>([file] { ForgetFile(file).Forget(); }), ControlSize::Small);
   }
 }
 

@@ -30,6 +30,7 @@ class AnimationsTab final : public FeatureTab<Keyframes> {
   void OpenOne(std::string name);
   Ref<Keyframes> of_;
   std::string open_;  // by name; empty: all are listed
+  bool showsOne_ = false;
 };
 
 }  // namespace Quelt::Creator

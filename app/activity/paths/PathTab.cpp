@@ -12,7 +12,9 @@
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/Layout.h"
 #include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -116,15 +118,28 @@ std::string PathTab::Said(const RuntimeMadeObject& object) const {
 }
 
 void PathTab::Show(Node& page, QueltPath& path) {
+  const int before = open_ == &path ? stop_ : -1;
   if (open_ && !(open_ == &path)) open_->Highlight(-1);
   open_ = path;
   stop_ = path.highlighted() < static_cast<int>(path.block().stops.size()) ? path.highlighted() : -1;
   length_ = nullptr;
   wantedPace_ = std::nullopt;
-  if (stop_ < 0)
+  if (stop_ < 0) {
     ShowPath(page);
-  else
-    ShowStop(page);
+    if (before >= 0) ShowRow(page, before);
+    return;
+  }
+  ShowStop(page);
+  if (auto* list = before < 0 ? page.Above<ScrollView>() : nullptr) list->SetPosition({0, 1});
+}
+
+// Who comes back from a stop goes on where it is listed.
+void PathTab::ShowRow(Node& page, int stop) {
+  const Node* row = page.Find("StopRow" + std::to_string(stop + 1));
+  if (!row) return;
+  Layout::Update();  // it is new
+  for (auto* list = row->Above<ScrollView>(); list; list = list->node().parent()->Above<ScrollView>())
+    list->Show(*row->Get<Box>());
 }
 
 void PathTab::ShowPath(Node& page) {

@@ -33,6 +33,7 @@ class PathTab final : public FeatureTab<QueltPath> {
 
  private:
   void ShowPath(Node& page);
+  void ShowRow(Node& page, int stop);
   void AddTools(Node& page);
   void AddFacts(Node& page);
   void AddStops(Node& page);

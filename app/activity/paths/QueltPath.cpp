@@ -76,7 +76,8 @@ void QueltPath::OnBlock() {
   if (auto* traits = node().Get<QueltElementTraits>()) traits->Wear();
   node().Need<StopsInHand>();
   Rebuild();
-  if (std::exchange(here_, true)) FollowFirstStop();
+  if (std::exchange(here_, true)) return FollowFirstStop();
+  UI::QueltLoc::Changed().Listen(this, &QueltPath::Rebuild);  // its name is drawn
 }
 
 void QueltPath::Rebuild() {

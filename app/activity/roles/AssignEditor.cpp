@@ -46,6 +46,10 @@ std::optional<std::string> Named(const List& list, const std::string& text) {
 
 void AssignEditor::Close() { CreatorModal::LetGo(std::exchange(*open, nullptr), &AssignEditor::modal_); }
 
+void AssignEditor::Renew() {
+  if (*open) (*open)->Refill();
+}
+
 void AssignEditor::Open(QueltPlayerSetupPanel& panel) {
   Close();
   open = Make<AssignEditor>();

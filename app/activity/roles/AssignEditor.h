@@ -8,6 +8,7 @@ class AssignEditor final : public Object {
  public:
   static void Open(QueltPlayerSetupPanel& panel);
   static void Close();
+  static void Renew();  // others have changed something
   struct Line {
     std::string address, role, team;
   };

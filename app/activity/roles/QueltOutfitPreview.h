@@ -11,6 +11,7 @@ class QueltOutfitPreview final : public Component, public DragHandler {
  public:
   static QueltOutfitPreview& Make(Node& card);
   void Show(const RoleDef& role, const TeamDef* team);
+  void TurnAs(const QueltOutfitPreview& other) { yaw_ = other.yaw_, held_ = other.held_; }
   void OnLateFrame() override;
   void OnDrag(PointerEvent& event) override;
   float yaw() const { return yaw_; }  // from where it is seen, in degrees

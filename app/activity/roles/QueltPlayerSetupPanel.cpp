@@ -12,6 +12,7 @@
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
@@ -105,11 +106,14 @@ RoleDef* QueltPlayerSetupPanel::Role() { return const_cast<RoleDef*>(draft_->Rol
 
 void QueltPlayerSetupPanel::Fill() {
   Node &body = *modal_->body, &footer = *modal_->footer;
-  if (preview_) Destroy(preview_->node());
-  preview_ = nullptr;
+  auto* list = body.Above<ScrollView>();
+  if (std::exchange(filled_, role_) != role_ && list) list->SetPosition({0, 1});  // another page begins at its top
+  const Ref<QueltOutfitPreview> before = std::exchange(preview_, nullptr);
+  if (before) Destroy(before->node());
   if (Role()) {
     modal_->card->SetSize(1, PanelHeight);  // at once: a page that is built while the window grows stays cut
     BuildRole(body, footer);
+    if (before) preview_->TurnAs(*before);
     modal_->Hug(PanelHeight, PanelHeight);
     return;
   }
@@ -127,6 +131,7 @@ void QueltPlayerSetupPanel::Fill() {
   CreatorUI::Button(footer, "common.done", draft_->HasRoles() ? ButtonVariant::Primary : ButtonVariant::Secondary,
                     "check", Action<>(&QueltPlayerSetupPanel::Close));
   modal_->Hug(Least, PanelHeight);
+  AssignEditor::Renew();
 }
 
 // ---- the overview

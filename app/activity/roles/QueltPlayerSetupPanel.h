@@ -70,8 +70,9 @@ class QueltPlayerSetupPanel final : public SetupWindow<QueltPlayerSetupPanel, Pl
   Own<CreatorModal> team_;
   Ref<QueltOutfitPreview> preview_;
   Ref<DropDown> tags_;
-  Ref<Image> dot_;    // in the colour of that role
-  std::string role_;  // whose page is open; empty: the overview
+  Ref<Image> dot_;      // in the colour of that role
+  std::string role_;    // whose page is open; empty: the overview
+  std::string filled_;  // whose was shown last
   Tab tab_ = Tab::Look;
 };
 

@@ -111,7 +111,7 @@ void Panel::BuildRole(Node& body, Node& footer) {
   ShowPreview();
   CreatorUI::Label(stage, "players.role.previewOn", TextRole::Caption, ColorRole::TextSecondary)
       .SetAlign(AlignX::Center, AlignY::Middle);
-  CreatorUI::List list = CreatorUI::Scroll(columns, "Tab");
+  CreatorUI::List list = CreatorUI::Scroll(columns, "Tab" + std::to_string(static_cast<int>(tab_)));
   Factory::Size(list.view.node(), -1, -1, 1);
   Node& page = CreatorUI::Column(list.content, "Page", 20);
   switch (tab_) {
