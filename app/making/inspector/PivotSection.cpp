@@ -104,8 +104,13 @@ void PivotSection::AddSteps() {
 
 void PivotSection::SetSteps() {
   EditGizmoDrag& handles = QueltEditPresenter::Ensure().Input().Handles;
-  handles.PositionStep = std::max(QueltNumbers::Parse(position_->text()), 0.0f);
-  handles.AngleStep = std::max(QueltNumbers::Parse(angle_->text()), 0.0f);
+  const auto read = [](TextField& field) {
+    const float step = std::max(QueltNumbers::Parse(field.text()), 0.0f);
+    if (step == 0) field.SetQuietly("");  // it says that there is none
+    return step;
+  };
+  handles.PositionStep = read(*position_);
+  handles.AngleStep = read(*angle_);
 }
 
 // Each selected thing gets it, as one step of undo.

@@ -235,6 +235,7 @@ void MySceneCreator::Note(const SceneCreation& saved) {
   if (!updateData) return;
   if (saved.Titre) updateData->Titre = saved.Titre;
   if (saved.Description) updateData->Description = saved.Description;
+  if (hasPicture_) updateData->Image = choosenImagePath;
   if (!saved.Visibility) return;
   updateData->Visibility = *saved.Visibility;
   updateData->Protected = *saved.Visibility != QueltSceneVisibility::ScenePrivate && who->Asks();

@@ -65,6 +65,7 @@ void PortalForm::ClearCommon() {
 }
 
 void PortalForm::ShowCover(const std::string& link) {
+  if (QueltLocalImage::IsLocal(link)) return QueltLocalImage::Show(link, displayImage).Forget();  // just saved
   if (!link.empty() && ApiConnection::Instance) ApiConnection::Instance->getCachedImage(link, displayImage.Get());
 }
 

@@ -137,7 +137,8 @@ void QueltSceneChangesPanel::OnFrame() {
   if (!IsOpen()) return;
   if (!QueltEditPresenter::IsEditing() || !EditBar::Find("SceneState")) return Close();
   if (RightEdge::HoldsOne() && RightEdge::Taken() > 0) return Close();  // there is room for one, and the newest wins
-  if (std::exchange(stale_, false)) {
+  if (stale_ && !CreatorUI::InUse(*list_)) {                            // else a press there would be lost
+    stale_ = false;
     Fill();
     Mark();
   }
