@@ -109,7 +109,9 @@ void CharacterTab::AddEdit(Node& page) {
 
 // The dialogue belongs to the character in the library, so it is the same wherever the character stands.
 void CharacterTab::AddDialogue(Node& page) {
-  const auto mine = QueltCharacters::Library().FindMine(feature()->block().libraryId);
+  // A choice changes the latest version: one that is kept goes on saying what it says.
+  const auto mine =
+      feature()->block().FollowsLatest() ? QueltCharacters::Library().FindMine(feature()->block().libraryId) : nullptr;
   if (!mine) {  // what it says is somebody else's too
     const std::string& dialogue = feature()->Def() ? feature()->Def()->behaviour.dialogue : std::string();
     if (dialogue.empty()) return;
@@ -213,11 +215,21 @@ void CharacterTab::AddIdle(Node& page) {
   CreatorUI::SwitchRow(page, "characters.tab.idle", hint, lives, {this, [this](bool on) {
                                                                     Change(
                                                                         [&](CharacterPlacement& changed) {
+                                                                          // The points between which it strolls were
+                                                                          // chosen here: they come back with the rest.
+                                                                          std::vector<std::string> points;
+                                                                          if (changed.idle)
+                                                                            points =
+                                                                                std::move(changed.idle->wander.points);
                                                                           changed.idle = std::nullopt;
-                                                                          if (on) return;
-                                                                          IdleLife none;
-                                                                          none.lookAt.on = none.poses.on = false;
-                                                                          changed.idle = none;
+                                                                          if (on && points.empty()) return;
+                                                                          IdleLife life;
+                                                                          if (on)
+                                                                            life = feature()->Def()->behaviour.idle;
+                                                                          else
+                                                                            life.lookAt.on = life.poses.on = false;
+                                                                          life.wander.points = std::move(points);
+                                                                          changed.idle = std::move(life);
                                                                         },
                                                                         true);
                                                                   }});

@@ -25,6 +25,9 @@ std::string HuntTab::Said(const RuntimeMadeObject& object) const {
   std::string said = FeatureTab::Said(object) + language_ + (QueltItems::Library().MineRead() ? "|read" : "");
   for (const QueltItem* item : QueltItem::Present()) said += "|" + item->Name();  // what one may look for
   for (const QueltDropSpot* spot : QueltDropSpot::Present()) said += "|" + spot->Name();
+  for (const ItemDef& def : QueltItems::Here()) {
+    for (const std::string& tag : def.tags) said += "#" + tag;
+  }
   return said;
 }
 
@@ -74,18 +77,29 @@ void HuntTab::AddTargets(Node& page) {
                                   ? QueltLoc::Get("items.hunt.find.tagWords", {target.Count(), target.tag})
                               : item ? item->Name()
                                      : QueltLoc::Get("items.hunt.find.gone");
-    Box& row = CreatorUI::Row(CreatorUI::Card(page, "Target", ColorRole::SurfaceSunken, 10, 6, 0), "Row", 8, 32);
+    Box& card = CreatorUI::Card(page, "Target", ColorRole::SurfaceSunken, 10, 6, 0);
+    Box& row = CreatorUI::Row(card, "Row", 8, 32);
     CreatorUI::Icon(row, target.placed.empty() ? "search" : "view_in_ar", 18);
     Label& label = CreatorUI::Words(row, words, TextRole::BodySmall);
     label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
     Factory::FillWidth(label);
-    CreatorUI::IconButton(
-        row, "Remove", "close", "items.hunt.find.remove.tip",
-        {this,
-         [this, i] {
-           Change([&](HuntBlock& changed) { changed.find.erase(changed.find.begin() + static_cast<ptrdiff_t>(i)); });
-         }},
-        ControlSize::Small);
+    CreatorUI::IconButton(row, "Remove", "close", "items.hunt.find.remove.tip",
+                          {this,
+                           [this, i] {
+                             Change([&](HuntBlock& changed) {  // another device may have taken one out
+                               if (i < changed.find.size())
+                                 changed.find.erase(changed.find.begin() + static_cast<ptrdiff_t>(i));
+                             });
+                           }},
+                          ControlSize::Small);
+    if (!target.placed.empty()) continue;
+    FormRows(card, LabelWidth).Count("items.hunt.find.count", target.Count(), 1, 50, {this, [this, i](int count) {
+                                                                                        Change([&](HuntBlock& changed) {
+                                                                                          if (i < changed.find.size())
+                                                                                            changed.find[i].count =
+                                                                                                count;
+                                                                                        });
+                                                                                      }});
   }
 }
 
@@ -110,17 +124,6 @@ void HuntTab::AddPicker(Node& page) {
                                              });
                                          }});
   }
-  const auto tagged = std::ranges::find_if(block.find, [](const HuntTarget& one) { return one.placed.empty(); });
-  if (tagged == block.find.end()) return;
-  FormRows(page, LabelWidth)
-      .Count("items.hunt.find.count", tagged->Count(), 1, 50,
-             {this, [this](int count) {
-                Change([&](HuntBlock& changed) {
-                  const auto first =
-                      std::ranges::find_if(changed.find, [](const HuntTarget& one) { return one.placed.empty(); });
-                  if (first != changed.find.end()) first->count = count;
-                });
-              }});
 }
 
 void HuntTab::AddRules(Node& page) {

@@ -255,7 +255,7 @@ void ItemStudio::AddGetting(Node& page) {
                    {this,
                     [this](const std::string& typed) {
                       float number = 0;
-                      if (!UI::QueltNumbers::TryParse(typed, number)) return;
+                      if (!UI::QueltNumbers::TryParse(typed, number)) return Fill();  // the old one counts
                       Do([&](ItemDef& def) { def.stack = std::clamp(Numbers::RoundToInt(number), 1, 99); });
                     }},
                    90, true, 36);

@@ -29,12 +29,18 @@ void MotionForm::Add(Node& column, const Find& motion, const Action<bool>& chang
       changed(settled);
     }
   };
-  CreatorUI::Field(column, "motions.form.name", now.name.Get(),
-                   Action<const std::string&>([change](const std::string& typed) {
-                     const std::string name = Text::Trim(typed);
-                     if (!name.empty()) change([&](MotionDef& open) { open.name.Set(Text::Cut(name, LongestName)); });
-                   }))
-      .limit = LongestName;
+  TextField& field = CreatorUI::Field(column, "motions.form.name", now.name.Get(),
+                                      Action<const std::string&>([change](const std::string& typed) {
+                                        const std::string name = Text::Trim(typed);
+                                        if (!name.empty())
+                                          change([&](MotionDef& open) { open.name.Set(Text::Cut(name, LongestName)); });
+                                      }));
+  field.limit = LongestName;
+  // A motion has a name: an emptied field says the one that it keeps.
+  field.ended.Listen(Action<const std::string&>(&field, [motion, &field](const std::string& typed) {
+    const MotionDef* open = motion();
+    if (open && Text::IsBlank(typed)) field.SetQuietly(open->name.Get());
+  }));
   std::vector<std::string> names;
   int chosen = 0;
   for (size_t i = 0; i < QueltAnimations::Categories.size(); ++i) {

@@ -31,8 +31,8 @@ BehaviourPage::BehaviourPage(CharacterStudio& studio) : studio_(studio) {
   Rebuild();
 }
 
-// The groups of its phrases may be others now.
-void BehaviourPage::Show() { BuildBarks(); }
+// Its name, and the groups of its phrases, may be others now.
+void BehaviourPage::Show() { Rebuild(); }
 
 void BehaviourPage::Build() {
   BuildTalking(AddCard(*page_, "Talking", "characters.talking.title"));

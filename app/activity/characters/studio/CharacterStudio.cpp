@@ -157,7 +157,9 @@ void CharacterStudio::OnBody() {
 void CharacterStudio::ShowName() {
   window_->SetName(character().Name(), {this, [this](const std::string& typed) {
                                           Rename(typed);
-                                          if (CharacterPage* body = page(Body)) body->Rebuild();
+                                          for (const char* tab : {Body, Behaviour}) {
+                                            if (CharacterPage* shown = page(tab)) shown->Rebuild();
+                                          }
                                         }});
 }
 

@@ -480,6 +480,7 @@ void PhrasesPage::AddVariant() {
 }
 
 void PhrasesPage::RemoveVariant(size_t variant) {
+  if (!Now() || variant >= Now()->variants.size()) return;  // it went while the menu was open
   studio_->document().Do([&](CharacterDef& open) {
     std::vector<PhraseVariant>& all = In(open).variants;
     all.erase(all.begin() + static_cast<ptrdiff_t>(variant));

@@ -85,7 +85,9 @@ void DialogueStudio::ShowTab(bool map) {
 
 void DialogueStudio::Hide(bool hidden) {
   window_->Show(!hidden);
-  if (!hidden && map_) map_->Fit();
+  if (hidden || !map_) return;
+  map_->Fit();
+  map_->Reveal(selected());  // one goes on where one was
 }
 
 void DialogueStudio::Close() {
