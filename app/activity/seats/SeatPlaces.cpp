@@ -43,8 +43,10 @@ bool SeatPlaces::Mine(int place) const {
 }
 
 bool SeatPlaces::Free(int place) const {
-  return place >= 0 && place < PlaceCount() && !QueltSitting::Now().seat && !QueltMoveLock::Held() &&
-         !*PlayerMovement::heldByScript && !Taken(place) && QueltSitting::MayReach(*this, place);
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  const bool held = QueltMoveLock::Held() || *PlayerMovement::heldByScript || (me && me->isFrozen);
+  return place >= 0 && place < PlaceCount() && !QueltSitting::Now().seat && !held && !Taken(place) &&
+         QueltSitting::MayReach(*this, place);
 }
 
 void SeatPlaces::Withdraw() {

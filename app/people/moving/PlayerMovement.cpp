@@ -94,8 +94,9 @@ void PlayerMovement::ClearFall() {
 
 bool PlayerMovement::TryJump() { return jumpTrigger_ = controller_ && controller_->onGround(); }
 
+// A phone's button is there also for people who are held still or sit.
 void PlayerMovement::Jump() {
-  if (TryJump() && animator_) animator_->SetBool(JumpTrigger, true);
+  if (MayWalk() && TryJump() && animator_) animator_->SetBool(JumpTrigger, true);
 }
 
 // ---- each frame

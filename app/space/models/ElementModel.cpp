@@ -177,8 +177,16 @@ void RuntimeMadeObject::OnMaterialsLoad(Node& model, const Own<Model>& import) {
 // Its first part alone: others may have the same material.
 Task<> RuntimeMadeObject::WearPicture(std::string link, Ref<MeshRenderer> part) {
   CacheSystem* files = CacheSystem::Instance.Get();
-  const std::string path = files && !link.empty() ? files->isFileExists(link) : "";
-  if (path.empty()) co_return;
+  if (!files || link.empty()) co_return;
+  const std::string path = files->isFileExists(link);
+  if (path.empty()) {  // another thing with the same model has brought that, but not this picture
+    files->DownloadObject({.links = {link}, .callback = {this, [this, link, part] {
+                                                           CacheSystem* now = CacheSystem::Instance.Get();
+                                                           if (now && !now->isFileExists(link).empty())
+                                                             WearPicture(link, part).Forget();
+                                                         }}});
+    co_return;
+  }
   auto upload = co_await Workers::Run([path, rules = MemoryOptimizer::Images()] {
     Pixels pixels;
     std::string file = Files::Read(path).value_or("");
