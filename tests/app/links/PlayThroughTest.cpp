@@ -94,10 +94,10 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
   EXPECT_EQ(answer["final"]["lists"][0]["done"], Json({"t.bell", "t.count"})) << "it counts";
 
   // The hand is free again, and Ada's note lies open.
-  const std::string large = IdOf("Large ball"), blue = IdOf("Blue ball"), note = DocReader::Showing();
+  const std::string large = IdOf("Large ball"), red = IdOf("Red ball"), note = DocReader::Showing();
   const Json more = Play(jonas, {{{"do", "read"}, {"doc", note}, {"secs", 60}},
                                  {{"do", "take"}, {"id", large}},
-                                 {{"do", "take"}, {"id", blue}},
+                                 {{"do", "take"}, {"id", red}},
                                  {{"do", "take"}, {"id", large}},
                                  {{"do", "use"}, {"id", IdOf("Lock")}}});
   EXPECT_EQ(Notes(more),
