@@ -109,7 +109,8 @@ Task<> DocsSection::ReadPdfs() {
     pdfsRead_ = false;  // the next look at the list asks again
     co_return;
   }
-  const bool same = std::ranges::equal(*pdfs, pdfs_, {}, &QueltDocs::Pdf::id, &QueltDocs::Pdf::id);
+  const bool same = std::ranges::equal(
+      *pdfs, pdfs_, [](const auto& one, const auto& other) { return one.id == other.id && one.title == other.title; });
   pdfs_ = *std::move(pdfs);
   if (!same) Renew();
 }

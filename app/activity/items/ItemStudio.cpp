@@ -307,7 +307,8 @@ void ItemStudio::AddLook() {
                         {this, [this] { Place().Forget(); }}, ControlSize::Medium, "items.editor.place.tip");
   place.SetInteractable(may);
   Factory::FillWidth(place);
-  if (!may) CreatorUI::Hint(details, inRoom ? "items.editor.place.editMode" : "items.editor.place.inRoom");
+  if (!inRoom || !EditMode::IsOn())
+    CreatorUI::Hint(details, inRoom ? "items.editor.place.editMode" : "items.editor.place.inRoom");
 }
 
 Task<> ItemStudio::TakePicture() {
