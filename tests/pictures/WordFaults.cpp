@@ -27,7 +27,8 @@
 
 namespace {
 
-constexpr std::array<std::string_view, 2> LanguageNames{"English", "Français"};
+// Languages are called as they call themselves, and a file that the first space brings along keeps its name.
+constexpr std::array<std::string_view, 3> SameEverywhere{"English", "Français", "Welcome"};
 constexpr float SmallestOnPhones = 12.9f / 720, Drawn = 7.0f / 720;  // letters, of the screen's height
 
 // A tablet's screen is more than twice as high as a phone's, and its letters with it.
@@ -161,8 +162,8 @@ class Finder {
     if (label.text().size() < 4 || label.color().a < 0.2f) return;  // icons and small figures are no words
     const Rect own = VisualArea(label), area = (flat ? SeenArea : PixelArea)(label.node(), own);
     if (Size(area) < 1) return;
-    const bool language = std::ranges::count(LanguageNames, label.text()) > 0;  // each is called as it calls itself
-    if (!language && !KeepsLanguage(label) && IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text()))
+    const bool same = std::ranges::count(SameEverywhere, label.text()) > 0;
+    if (!same && !KeepsLanguage(label) && IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text()))
       Say("other language", label.text());
     if (onlyLanguage) return;
     const bool cut = label.layout().cut();
