@@ -46,7 +46,7 @@ PICTURE("documents-in-play") {
   DocDef base;
   base.kind = DocDef::Knowledge;
   base.title.Set("en", "The lighthouse");
-  base.chapters = {{.name = LocText("What happened"), .docs = {night, log}},
+  base.chapters = {{.name = LocText(Picture::InFrench() ? "Les faits" : "What happened"), .docs = {night, log}},
                    {.name = LocText("The tower"), .docs = {lamp}}};
   const std::string id = Done(mila, QueltDocs::Library().Create(base)).document->id;
   QueltDocsPanel::Choose(id, true);
