@@ -23,6 +23,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/surroundings/DayNightManager.h"
@@ -451,7 +452,8 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
     if (player != QueltCreatorNet::Me()) QueltPlayers::Assign(player, "r.pilot", std::nullopt, false);
   }
   ASSERT_TRUE(lesson.GoTo(3));
-  const Vector3 away{-3.5f, 0, -0.8f}, model{1.15f, 0, 0.9f}, pea{-3, 0, 8.3f}, lock{-2.1f, 0, -3.6f};
+  const Vector3 away{-3.5f, 0, -0.8f}, model{1.15f, 0, 0.9f}, pea{-3, 0, 8.3f}, lock{-2.1f, 0, -3.6f},
+      loft{4.2f, 2.6f, -3.2f};
   const auto heStands = [&](Vector3 at) {
     const std::string place = std::to_string(-at.x) + " " + std::to_string(at.y) + " " + std::to_string(at.z);
     EXPECT_EQ(jonas.Ask("stand " + place, mila), "stands");
@@ -499,7 +501,21 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("right")->Int() > 0; }, 10));
   EXPECT_TRUE(stays([] { return PlanetsLesson::Part() == 6; })) << "nobody stands under the model";
   heStands(model);
-  EXPECT_TRUE(lesson.Reaches(7));
+  ASSERT_TRUE(lesson.Reaches(7));
+
+  Stand(loft.x, loft.y, loft.z);
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("wentUp")->Int() == 1; }, 10));
+  EXPECT_TRUE(stays([] { return PlanetsLesson::Part() == 7; })) << "she would hear the story without him";
+  heStands(loft);
+  ASSERT_TRUE(lesson.Reaches(8));
+
+  ASSERT_TRUE(lesson.GoTo(11));
+  heStands(away);
+  Stand(model.x, model.y, model.z);
+  const auto leverIsThere = [] { return Presence::Of(PlanetsLesson::Control("Lever").node()) == Presence::Here; };
+  EXPECT_TRUE(stays([&] { return !leverIsThere(); }));
+  heStands(model);
+  EXPECT_TRUE(mila.Until(leverIsThere, 20));
 }
 
 // Jonas leads, and has given up his role.
