@@ -194,6 +194,7 @@ void Put(NewActivity& activity, const Json& things, const Json& plan) {
   thing.id = TextOf(plan, "id");
   thing.spot = {.at = Two(plan, "at"), .by = Two(plan, "by"), .room = Two(plan, "room"), .keepsApart = kind == "zone"};
   thing.spot.found = FoundFrom(things, thing.id);
+  thing.spot.isSign = plan.value("blocks", Json::object()).contains("screen");
   if (plan.contains("to")) thing.to = ActivityFloor::Spot{.at = Two(plan, "to"), .by = Two(plan, "toBy")};
   thing.up = NumberOf(plan, "up");
   thing.turn = NumberOf(plan, "turn");

@@ -102,12 +102,14 @@ Vector3 ActivityFloor::PlaceIn(const Group& group, const Spot& spot) const {
   return group.place + Quaternion::Around(Up, group.heading) * Vector3{seen.x, 0, seen.y};
 }
 
+bool ActivityFloor::IsBesideArea(const Spot& spot) const {
+  return std::ranges::any_of(spots_, [&](const Spot& other) { return other.keepsApart && other.at == spot.at; });
+}
+
 Vector3 ActivityFloor::Flat(const Spot& spot) const {
   if (const Group* group = GroupOf(spot)) return PlaceIn(*group, spot);
   Vector2 seen = spot.at * share_ + spot.by;
-  const bool besideArea =
-      std::ranges::any_of(spots_, [&](const Spot& other) { return other.keepsApart && other.at == spot.at; });
-  if (besideArea) seen.x += aside_;
+  if (IsBesideArea(spot)) seen.x += aside_;
   return start_.place + Quaternion::Around(Up, start_.heading) * Vector3{seen.x, 0, seen.y};
 }
 
@@ -119,7 +121,10 @@ Vector3 ActivityFloor::PlaceOf(const Spot& spot) const {
 
 float ActivityFloor::HeadingOf(const Spot& spot) const {
   const Group* group = GroupOf(spot);
-  return group ? group->heading : start_.heading;
+  const float heading = group ? group->heading : start_.heading;
+  if (!spot.isSign || !IsBesideArea(spot) || entrances_.empty()) return heading;
+  const Vector3 way = Flat(spot) - entrances_.front().place;
+  return Dot(way, Quaternion::Around(Up, heading) * Forward) < 0 ? heading + 180 : heading;
 }
 
 ActivityFloor::Key ActivityFloor::CellOf(Vector3 place) {

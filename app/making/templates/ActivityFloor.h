@@ -22,6 +22,7 @@ class ActivityFloor {
     float turn = 0;           // degrees; else it faces the person
     std::optional<Vector2> reaches;  // the `at` of its other end: both belong together
     float found = 0;                 // a task leads there, and is done so many metres from it
+    bool isSign = false;             // beside an area, it never shows its back to people who come in
   };
 
   ActivityFloor(CreatorEdit::Spot person, std::span<const Spot> spots);
@@ -57,6 +58,7 @@ class ActivityFloor {
   const Group* GroupOf(const Spot& spot) const;
   std::optional<float> FloorAt(Vector3 place) const;
   Vector3 PlaceIn(const Group& group, const Spot& spot) const;
+  bool IsBesideArea(const Spot& spot) const;  // or is one
   Vector3 Flat(const Spot& spot) const;
   bool Fits(const Limits& limits) const;
   bool Covers(const Group& group) const;

@@ -54,8 +54,20 @@ bool ActivityFloor::Scatter::Finds() {
   if (!best) return false;
   activity_.groups_ = std::move(*best);
   Vector3 ahead;  // where most of it is
-  for (const Group& group : activity_.groups_.all) ahead += (group.place - person.place).Unit();
+  for (const Group& group : activity_.groups_.all) {
+    for (const Spot* spot : group.spots) {
+      if (spot->room != Vector2{}) ahead += (activity_.PlaceIn(group, *spot) - person.place).Unit();
+    }
+  }
   activity_.start_ = {person.place, std::atan2(ahead.x, ahead.z) * ToDegrees};
+  // What needs no floor, as the film of the beginning, shows it from there.
+  const auto hasPlace = [](const Spot* spot) { return spot->room != Vector2{} || spot->reaches || spot->found > 0; };
+  for (Group& group : activity_.groups_.all) {
+    if (std::ranges::any_of(group.spots, hasPlace)) continue;
+    group.heading = activity_.start_.heading;
+    const Vector2 at = group.at * activity_.share_;
+    group.place = person.place + Quaternion::Around(Up, group.heading) * Vector3{at.x, 0, at.y};
+  }
   return true;
 }
 

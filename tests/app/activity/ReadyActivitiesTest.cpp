@@ -521,6 +521,15 @@ TEST_P(ReadyLessonBeside, AnEarlierActivityInTheOpenAndInAFurnishedRoom) {
 
 INSTANTIATE_TEST_SUITE_P(Inside, ReadyLessonBeside, testing::Bool());
 
+// From there, its field has room only behind its sign.
+TEST(ReadyQuiz, ShowsNobodyTheBackOfItsSignWhoComesIn) {
+  Player player(Player::Studio());
+  player.EnterStudio(3);
+  player.Make("quizZone");
+  const Node& sign = QueltRecords::All("screen").front()->node();
+  EXPECT_GT(Dot(sign.forward(), SpawnManager::Instance->spawnPosition.position - sign.position()), 0);
+}
+
 // Wherever in a ready-made space somebody adds an activity, also behind another one: whoever comes in has found nothing
 // yet, stands in no area, and can go to all of it.
 struct ReadySpaces : testing::TestWithParam<const char*> {};
@@ -588,6 +597,18 @@ TEST(ReadySafety, StandsClearOfWherePeopleComeIn) {
   const ActivityFloor::Spot thing{.at = {0, 5}, .room = {1, 1}};
   const ActivityFloor floor({.place = door - Forward * 5, .heading = 0}, {&thing, 1});
   EXPECT_GT(Distance(floor.PlaceOf(thing), door), 1.5f);
+}
+
+// In a furnished room, the strip comes to lie where there is space for it.
+TEST(ReadyTour, ShowsInItsFilmWhatThatSpeaksOf) {
+  Player player(Player::ReadyMade("laboratory"));
+  player.EnterStudio();
+  player.Make("tour");
+  const Node& film = QueltRecords::All("cutscene").front()->node();
+  for (const char* end : {"Begin at the globe", "Walk on to today"}) {
+    const Vector3 way = Player::Thing(end).node().position() - film.position();
+    EXPECT_GT(Dot(Vector3{way.x, 0, way.z}.Unit(), -film.forward()), 0.5f) << end;
+  }
 }
 
 // A maker has tried it, leaves the editing, and goes the way with those who came.

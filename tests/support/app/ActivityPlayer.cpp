@@ -179,9 +179,11 @@ void ActivityPlayer::Go(std::string_view to, std::string_view reads, float near)
   CloseAll();
 }
 
-// Looks and points at it until its prompt is there, and presses E.
+// Looks and points at it until its prompt is there and stays, and presses E.
 void ActivityPlayer::Use(std::string_view name) {
+  constexpr int Stays = 20;  // frames: while the view still turns, the pointer passes over other things
   const Node& thing = Thing(name).node();
+  int offeredFor = 0;
   const auto isOffered = [&] {
     const Vector3 way = thing.position() - Feet();
     const Vector3 sight = thing.position() - QueltViewer::Camera()->node().position();
@@ -192,12 +194,12 @@ void ActivityPlayer::Use(std::string_view name) {
     const Vector3 seen = QueltViewer::Camera()->ToScreen(thing.position());
     if (seen.z > 0) stage.MoveMouse({seen.x, seen.y});
     const QueltInteractable* offered = QueltInteractable::Focused();
-    return offered && offered->Target().IsBelow(thing);
+    offeredFor = offered && offered->Target().IsBelow(thing) ? offeredFor + 1 : 0;
+    return offeredFor > Stays;
   };
   const bool isThere = Until(isOffered, 10);
   const QueltInteractable* offered = QueltInteractable::Focused();
   Check(isThere, std::string(name) + " isn't offered, but " + (offered ? offered->Target().name : "nothing"));
-  Wait(0.5);
   stage.Press(Key::E);
 }
 
@@ -244,7 +246,7 @@ void ActivityPlayer::AnswerQuiz(bool rightly) {
       if (FlagOf(choice, "right")) right.insert({TextOf(choice["text"], "en"), TextOf(choice["text"], "fr")});
     }
   }
-  if (!Until(&Quiz)) return Check(false, "no quiz begins: " + Words());
+  if (!Until(&Quiz, 120)) return Check(false, "no quiz begins: " + Words());  // somebody else may start it
   const auto isMyTurn = [] { return !Quiz() || !Quiz()->Live() || Quiz()->Now() == QuizAttempt::Step::Asking; };
   for (int asked = 0; Until(isMyTurn, 60) && Quiz() && asked < 10; ++asked) {
     Wait(0.5);
@@ -353,7 +355,7 @@ void ActivityPlayer::Lead() {
       return runs.empty() || runs.front().phase != QuizRunState::Question ||
              IntOf(QuizRuns::CountsOf(runs.front().run, runs.front().Item()), "_n") > 0;
     };
-    Check(Until(isAnswered, 60), "nobody answers");
+    Check(Until(isAnswered, 120), "nobody answers");
     Wait(1);
     if (phase().empty()) break;
     const bool open = phase() == QuizRunState::Question;
