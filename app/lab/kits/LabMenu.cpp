@@ -123,7 +123,8 @@ void LabMenu::Build(Node& page) {
   Box& head = CreatorUI::Row(page, "Head", 16, 44);
   menu.chips_ = CreatorUI::Row(head, "LabCategories", 8, 44).node();
   CreatorUI::Spring(head);
-  UI::QueltCatalogueSearch::Box(head, 1, "list.search", {&menu, &LabMenu::Find});
+  menu.search_ =
+      Ref<UI::QueltCatalogueSearch>(UI::QueltCatalogueSearch::Box(head, 1, "list.search", {&menu, &LabMenu::Find}));
   menu.shelf_ = CreatorShelf::Build(
       page, "LabCatalogue",
       {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight + SecondLine},
@@ -166,11 +167,13 @@ void LabMenu::BuildChips() {
   for (const char* category : Categories) {
     auto choose = [this, category] {
       category_ = std::string(category);
+      if (search_) search_->Empty();  // else the words would still be looked for everywhere
+      typed_.clear();
       Show();
       shelf_->ScrollTo(0);
     };
     CreatorUI::Button(*chips_, std::string("lab.cat.") + category, ButtonVariant::Secondary, "", {this, choose})
-        .SetSelected(*category_ == category);
+        .SetSelected(category == (typed_.empty() ? std::string_view(*category_) : "all"));
   }
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/making/library/QueltCatalogueSearch.h"
 #include "app/making/panels/CreatorShelf.h"
 #include "base/PerRun.h"
 
@@ -31,6 +32,7 @@ class LabMenu final : public Component {
   static inline PerRun<std::string> category_{std::string("all")};  // the one looked at last
   static bool Finds(const Entry& entry, const std::vector<std::string>& words);
   std::string typed_;
+  Ref<UI::QueltCatalogueSearch> search_;
   Ref<Node> chips_;
   Ref<Creator::CreatorShelf> shelf_;
   Live<std::vector<Entry>> entries_;

@@ -128,6 +128,7 @@ void AssetUploads::Retry(AssetUpload& upload) {
   if (upload.state != AssetUpload::Failed) return;
   upload.state = AssetUpload::Waiting;
   upload.progress = 0;
+  Keep();
   Start();
 }
 

@@ -5,6 +5,7 @@
 #include "app/activity/voices/QueltVoices.h"
 #include "app/activity/voices/VoiceHost.h"
 #include "app/activity/voices/VoiceWave.h"
+#include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
@@ -172,6 +173,13 @@ void PhrasesPage::ShowWords(const CharacterPhrase& phrase) {
     row->missing[i]->node().SetActive(IsMissing(phrase, CharacterStudio::Languages[i]));
 }
 
+void PhrasesPage::ShowChosen() {
+  const auto row = std::ranges::find(rows_, studio_->document().selected, &Row::phrase);
+  if (row == rows_.end() || !row->plate) return;
+  Layout::Update();  // it may be new
+  UI::QueltTabKey::ScrollIntoView(&row->plate->box(), 0);
+}
+
 void PhrasesPage::Add() {
   if (phrases().size() >= Most) return QueltToasts::ShowKey("characters.phrases.tooMany", ToastKind::Warning);
   CharacterPhrase phrase;
@@ -186,6 +194,7 @@ void PhrasesPage::Add() {
   studio_->window().search().SetQuietly("");
   search_.clear();
   Rebuild();
+  ShowChosen();
   fields_[0]->StartTyping();
 }
 
@@ -204,6 +213,7 @@ void PhrasesPage::Double() {
   });
   studio_->document().selected = id;
   Rebuild();
+  ShowChosen();
 }
 
 // Up or down within its group.
@@ -217,6 +227,7 @@ void PhrasesPage::Move(int by) {
     std::swap(open.phrases[static_cast<size_t>(from)], open.phrases[static_cast<size_t>(to)]);
   });
   BuildList();
+  ShowChosen();
 }
 
 Task<> PhrasesPage::Delete() {
@@ -476,6 +487,8 @@ void PhrasesPage::AddVariant() {
   studio_->document().Do([&](CharacterDef& open) { In(open).variants.emplace_back(); });
   BuildList();
   BuildVariants();
+  Layout::Update();
+  UI::QueltTabKey::ScrollIntoView(fields_.back()->node().Get<Box>(), 60);  // with its voice below it
   fields_.back()->StartTyping();
 }
 

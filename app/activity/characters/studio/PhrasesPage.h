@@ -34,6 +34,7 @@ class PhrasesPage final : public CharacterPage {
   void BuildList();
   void AddRow(const CharacterPhrase& phrase);
   void ShowWords(const CharacterPhrase& phrase);
+  void ShowChosen();  // where the list is longer than its place
 
   // ---- the chosen phrase
   void BuildPhrase();
