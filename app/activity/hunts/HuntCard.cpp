@@ -38,8 +38,12 @@ void HuntCard::Redraw() {
     if (card) DestroyNow(card->node());
   }
   if (!QueltCreatorNet::Online() || DeviceManager::IsHeadset()) return;
-  for (const QueltHunt* hunt : QueltHunt::Present()) {
-    if (cards_.size() >= Most || !Runs(hunt)) continue;
+  std::vector<const QueltHunt*> hunts;
+  std::ranges::copy_if(QueltHunt::Present(), std::back_inserter(hunts), &Runs);
+  // A finished one doesn't take the place of one that people still play.
+  std::ranges::stable_partition(hunts, [](const QueltHunt* hunt) { return !hunt->IsDone(); });
+  if (hunts.size() > Most) hunts.resize(Most);
+  for (const QueltHunt* hunt : hunts) {
     UI::ScreenCard& card = ScreenPlaces::Add(ScreenPlace::Right, "Hunt_" + hunt->Id());
     Fill(card.FillWidth(), *hunt);
     cards_.emplace_back(card);

@@ -70,6 +70,7 @@ void QueltHunt::LookAfter(bool editing) {
   else if (!*hidden_)
     *hidden_ = std::make_unique<Absence>(node());
   const bool runs = Running();
+  if (!std::exchange(ran_, runs) && runs) lastFind_ = Clock::RealTime();  // before that, nobody looked for anything
   if (runs && !done_) HearProgress();
   ShowMarks(runs);
   ShowHint();

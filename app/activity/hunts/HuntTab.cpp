@@ -113,6 +113,8 @@ void HuntTab::AddPicker(Node& page) {
     targets.push_back({.placed = item->Id()});
   }
   for (const std::string& tag : QueltItems::AllTags()) {
+    // A second one would count the same things again.
+    if (std::ranges::any_of(block.find, [&](auto& one) { return Text::EqualIgnoringCase(one.tag, tag); })) continue;
     words.push_back(QueltLoc::Get("items.hunt.find.anyTag", {tag}));
     targets.push_back({.tag = tag, .count = 3});
   }

@@ -245,7 +245,8 @@ void QueltHunt::Boot() {
       return hunt->Running() && !hunt->FindFor(unit, hunt->mine_.found).empty();
     });
   });
-  QueltPlayers::TeamChanged->Listen(Action<RoomPlayer*, const std::string&>([](RoomPlayer*, const std::string&) {
+  QueltPlayers::TeamChanged->Listen(Action<RoomPlayer*, const std::string&>([](RoomPlayer* who, const std::string&) {
+    if (who && who != Net::Me()) return;
     for (QueltHunt* hunt : Present()) hunt->Begin();
   }));
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {

@@ -99,6 +99,7 @@ class QueltHunt final : public PlacedMarker<QueltHunt, HuntBlock> {
   int seen_ = -1;
   HuntProgress mine_;  // as the player here sees it
   std::optional<bool> done_;
+  bool ran_ = false;                // when one last looked
   std::vector<std::string> asked_;  // finds of ours that the room doesn't count yet
   std::map<std::string, Ref<Node>> marks_;
   Ref<Node> hint_;

@@ -167,7 +167,8 @@ Task<bool> MySceneDocumentsUpload::Send(Ref<DocumentElement> row, size_t place, 
   std::string why = "the file can't be read";
   if (Files::Exists(path)) {
     std::string mime(kind.mime);
-    if (mime.ends_with('/')) mime += std::filesystem::path(path).extension().string().substr(1);
+    const std::string ending = std::filesystem::path(path).extension().string();
+    if (mime.ends_with('/')) mime = ending.empty() ? "application/octet-stream" : mime + ending.substr(1);
     const TPDocumentsPost about{currentScene->Id.value_or(""), name, "description", std::string(kind.type), "1"};
     const auto whole = static_cast<double>(Files::Size(path));
     const Action<float> progress(this, [this, turn, name, done, all, whole](float share) {
