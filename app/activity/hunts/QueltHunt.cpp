@@ -246,7 +246,7 @@ void QueltHunt::Boot() {
     });
   });
   QueltPlayers::TeamChanged->Listen(Action<RoomPlayer*, const std::string&>([](RoomPlayer* who, const std::string&) {
-    if (who && who != Net::Me()) return;
+    if (who && who != Net::Me()) return (*ProgressChanged)();
     for (QueltHunt* hunt : Present()) hunt->Begin();
   }));
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
