@@ -20,9 +20,9 @@ using namespace Quelt::Mcp;
 
 namespace {
 
-std::string IdOf(std::string_view name) {
+std::string IdOf(std::string_view name, std::string_view except = {}) {
   for (const RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
-    if (element->myName == name) return element->objectApiID;
+    if (element->myName == name && element->objectApiID != except) return element->objectApiID;
   }
   return "none";
 }
@@ -94,10 +94,10 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
   EXPECT_EQ(answer["final"]["lists"][0]["done"], Json({"t.bell", "t.count"})) << "it counts";
 
   // The hand is free again, and Ada's note lies open.
-  const std::string large = IdOf("Large ball"), red = IdOf("Red ball"), note = DocReader::Showing();
+  const std::string large = IdOf("Large ball"), tomato = IdOf("Red ball", mars), note = DocReader::Showing();
   const Json more = Play(jonas, {{{"do", "read"}, {"doc", note}, {"secs", 60}},
                                  {{"do", "take"}, {"id", large}},
-                                 {{"do", "take"}, {"id", red}},
+                                 {{"do", "take"}, {"id", tomato}},
                                  {{"do", "take"}, {"id", large}},
                                  {{"do", "use"}, {"id", IdOf("Lock")}}});
   EXPECT_EQ(Notes(more),
