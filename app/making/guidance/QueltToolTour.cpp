@@ -23,7 +23,8 @@ std::string QueltToolTour::Seen(const std::string& tool) {
 }
 
 void QueltToolTour::FirstOpen(const std::string& tool) {
-  if ((*UI::ScreenNews::Wait)()) return;  // the next time, then
+  if (Instance && Instance->tool_ != tool) Hide();  // it tells of another tool
+  if ((*UI::ScreenNews::Wait)()) return;            // the next time, then
   if (!QueltLoc::Exists("tour." + tool + ".title") || Settings::Int(Off) == 1 || Settings::Int(Seen(tool)) == 1) return;
   Settings::SetInt(Seen(tool), 1);
   Settings::Save();

@@ -193,7 +193,12 @@ void QueltRecipes::Begin(const std::string& name) {
 Task<> QueltRecipes::Use(Saved scene) {
   const Ref<QueltRecipes> self(this);
   Begin(scene.name);
-  const bool worked = co_await QueltSceneTemplates::Apply(scene);
+  bool worked = false;
+  try {
+    worked = co_await QueltSceneTemplates::Apply(scene);
+  } catch (...) {
+    LogEscaped("A saved scene", std::current_exception());
+  }
   if (self) Done(scene.name, worked, {NewActivity::SeeScripts(), NewActivity::TryIt()});
 }
 
