@@ -33,12 +33,17 @@ InfoCard& InfoCard::Window() {
     QueltLoc::Changed().Listen(Action<>(&made, [&made] {
       if (IsOpen()) made.Draw();
     }));
+    // A voice may go on after its card was closed, but not outside the room.
+    QueltCreatorNet::InRoomChanged->Listen(Action<bool>(&made, [&made](bool in) {
+      if (!in) made.StopVoice();
+    }));
   }
   return *window.Get();
 }
 
 void InfoCard::Show(QueltInfo& card) {
   InfoCard& shown = Window();
+  if (shown.card_ != &card) shown.StopVoice();  // it reads another one
   shown.card_ = card;
   shown.at_ = 0;
   shown.Draw();

@@ -33,24 +33,33 @@ Task<> MakeNew(Ref<RuntimeMadeObject> object, ObjectRole::Done done) {
   done(def && object);
 }
 
-void OfferMine(Node& card, RuntimeMadeObject& object, const ObjectRole::Done& done) {
-  std::vector<std::string> ids, names;
-  for (const ItemDef& def : QueltItems::Here()) {
-    ids.push_back(def.id);
-    names.push_back(def.Name());
-  }
-  if (ids.empty()) return;
+std::vector<CreatorLists::Option> TypesHere() {
+  std::vector<CreatorLists::Option> all;
+  for (const ItemDef& one : QueltItems::Here()) all.push_back({one.id, one.Name()});
+  return all;
+}
+
+void AddMine(Node& card, RuntimeMadeObject& object, const ObjectRole::Done& done) {
   CreatorUI::Label(card, "items.tab.use", TextRole::Caption, ColorRole::TextSecondary);
   Box& row = CreatorUI::Row(card, "Use", 8, 36);
-  const auto chosen = std::make_shared<int>(0);
-  Factory::FillWidth(CreatorUI::Dropdown(row, names, 0, Action<int>([chosen](int index) { *chosen = index; })));
+  const auto chosen = std::make_shared<std::string>(TypesHere().front().id);
+  Factory::FillWidth(CreatorLists::Dropdown(
+      row, &TypesHere, *chosen, Action<const std::string&>([chosen](const std::string& id) { *chosen = id; })));
   CreatorUI::Button(row, "items.tab.useThis", ButtonVariant::Secondary, "check",
                     {&object,
-                     [&object, ids, chosen, done] {
-                       ItemMaking::MakeItem(object, ids[static_cast<size_t>(*chosen)]);
+                     [&object, chosen, done] {
+                       ItemMaking::MakeItem(object, *chosen);
                        done(true);
                      }},
                     ControlSize::Small, "items.tab.useThis.tip");
+}
+
+// The first look at a thing has the types read: they are offered once they have come.
+void OfferMine(Node& card, RuntimeMadeObject& object, const ObjectRole::Done& done) {
+  if (!TypesHere().empty()) return AddMine(card, object, done);
+  QueltItems::Library().MineChanged.Listen(Action<>(&card, [&card, thing = Ref<RuntimeMadeObject>(object), done] {
+    if (thing && !card.Child("Use") && !TypesHere().empty()) AddMine(card, *thing, done);
+  }));
 }
 
 }  // namespace
@@ -74,7 +83,9 @@ void ItemTab::Register() {
 std::string ItemTab::Said(const RuntimeMadeObject& object) const {
   const auto* item = object.node().Get<QueltItem>();
   const auto def = item ? item->Def() : nullptr;
-  return FeatureTab::Said(object) + (def ? def->id + std::to_string(def->version) : "");
+  // With a second type, there is one to change to.
+  return FeatureTab::Said(object) + (def ? def->id + std::to_string(def->version) : "") +
+         (TypesHere().size() < 2 ? "" : "|types");
 }
 
 template <class F>
@@ -116,21 +127,16 @@ void ItemTab::AddType(Node& page) {
                     "items.tab.edit.tip")
       .SetInteractable(def != nullptr);
 
-  const auto types = [] {
-    std::vector<CreatorLists::Option> all;
-    for (const ItemDef& one : QueltItems::Here()) all.push_back({one.id, one.Name()});
-    return all;
-  };
-  if (types().size() < 2) return;
+  if (TypesHere().size() < 2) return;
   Box& change = CreatorUI::LabelledRow(page, "items.tab.change", TabLabels, "items.tab.change.tip");
   Factory::FillWidth(
-      CreatorLists::Dropdown(change, types, feature()->block().type, {this, [this](const std::string& id) {
-                                                                        Change([&](ItemBlock& block) {
-                                                                          if (block.type != id)
-                                                                            block.overrides = Json::object();
-                                                                          block.type = id;
-                                                                        });
-                                                                      }}));
+      CreatorLists::Dropdown(change, &TypesHere, feature()->block().type, {this, [this](const std::string& id) {
+                                                                             Change([&](ItemBlock& block) {
+                                                                               if (block.type != id)
+                                                                                 block.overrides = Json::object();
+                                                                               block.type = id;
+                                                                             });
+                                                                           }}));
 }
 
 void ItemTab::AddSupply(Node& page) {
