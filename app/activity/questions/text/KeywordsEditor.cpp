@@ -49,6 +49,9 @@ void AddGroup(Node& parent, QuizEditContext& context, size_t place) {
   auto remove = [&context, place] {
     Json& groups = Groups(context);
     if (place < groups.size()) groups.erase(place);
+    // All that are left: the number shall not come back with the next group.
+    const int left = static_cast<int>(groups.size());
+    if (IntOf(context.Data(), "need") >= left) context.Data().erase("need");
     context.Changed();
     context.Refresh();
   };
