@@ -309,6 +309,7 @@ std::vector<QueltContextMenu::Item> QuizOutline::Menu(const std::string& id) {
                                           studio_->document().Do([&](QuizDef& open) {
                                             if (QuizItem* moved = open.Item(id)) moved->section = to;
                                           });
+                                          ShowChosen();
                                         }}));
     }
     items.push_back(Item::Sub("quiz.item.moveTo", "drive_file_move", std::move(sections)));

@@ -43,6 +43,11 @@ std::vector<QuizParts::Row> QuizParts::Rows(const QuizDef& quiz) {
 
 // ---- changing it
 
+namespace {
+// Nobody can get more questions than there are.
+void FitDraw(QuizItem& pool) { pool.draw = std::clamp(pool.draw, 1, std::max(1, static_cast<int>(pool.pool.size()))); }
+}  // namespace
+
 std::vector<QuizItem*> QuizParts::Beside(QuizDef& quiz, const std::string& section, bool withPooled) {
   const std::set<std::string_view> pooled = InPools(quiz);
   std::vector<QuizItem*> items;
@@ -104,7 +109,9 @@ std::string QuizParts::Paste(QuizDef& quiz, QuizItem copied, const std::string& 
 // The questions of a deleted pool stay in the quiz.
 void QuizParts::Delete(QuizDef& quiz, const std::string& id) {
   std::erase_if(quiz.items, [&](const QuizItem& item) { return item.id == id; });
-  for (QuizItem& item : quiz.items) std::erase(item.pool, id);
+  for (QuizItem& item : quiz.items) {
+    if (std::erase(item.pool, id)) FitDraw(item);
+  }
   std::erase_if(quiz.links, [&](const QuizLink& link) { return link.from == id || link.to == id; });
   quiz.layout.erase(id);
 }
@@ -154,7 +161,7 @@ void QuizParts::PutInPool(QuizDef& quiz, const std::string& id, const std::strin
   if (!pool) return;
   std::erase(pool->pool, question);
   if (in) pool->pool.push_back(question);
-  pool->draw = std::clamp(pool->draw, 1, std::max(1, static_cast<int>(pool->pool.size())));
+  FitDraw(*pool);
 }
 
 void QuizParts::ChangeType(QuizItem& item, std::string_view type, const std::string& language) {
