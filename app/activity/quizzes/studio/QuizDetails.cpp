@@ -27,6 +27,13 @@ constexpr size_t LongestSpeaker = 60, LongestName = 40, LongestFeedback = 400;
 constexpr std::array Times{0, 10, 20, 30, 60, 120};
 constexpr std::array Tries{0, 2, 3, 5};
 
+// With the one now, whatever it is: it stays until another is chosen.
+std::vector<int> Offered(std::span<const int> usual, int now) {
+  std::vector<int> numbers(usual.begin(), usual.end());
+  if (!std::ranges::count(numbers, now)) numbers.push_back(now);
+  return numbers;
+}
+
 // The first says that there is no limit.
 std::vector<std::string> Counted(std::span<const int> numbers, const char* none, const char* some) {
   std::vector<std::string> words;
@@ -125,11 +132,12 @@ void QuizDetails::AddItem(Node& page, const QuizItem& item) {
                 {this, [this](float points) { Change([&](QuizItem& open) { open.points = points; }); }}, "",
                 "quiz.options.points.tip");
   }
+  const std::vector<int> times = Offered(Times, item.options.timeSec);
   CreatorUI::Dropdown(Row(page, "quiz.options.time"),
-                      Counted(Times, "quiz.options.time.none", "quiz.options.time.seconds"),
-                      CreatorLists::PlaceIn(Times, item.options.timeSec),
-                      {this, [this](int chosen) {
-                         Change([&](QuizItem& open) { open.options.timeSec = Times[static_cast<size_t>(chosen)]; });
+                      Counted(times, "quiz.options.time.none", "quiz.options.time.seconds"),
+                      CreatorLists::PlaceIn(times, item.options.timeSec),
+                      {this, [this, times](int chosen) {
+                         Change([&](QuizItem& open) { open.options.timeSec = times[static_cast<size_t>(chosen)]; });
                        }});
   AddMore(CreatorUI::Foldout(page, "quiz.options", "quiz.options.more", 10), item, graded);
   if (graded) AddFeedback(page, item);
@@ -152,12 +160,13 @@ void QuizDetails::AddMore(Node& page, const QuizItem& item, bool graded) {
            Change([&](QuizItem& open) { open.skill = skill.empty() ? std::nullopt : std::optional(skill); });
          }});
     Switch(page, "quiz.options.retry", options.retryUntilRight, &QuizOptions::retryUntilRight);
+    const std::vector<int> tries = Offered(Tries, options.revealAfter);
     CreatorUI::Dropdown(
         Row(page, "quiz.options.revealAfter"),
-        Counted(Tries, "quiz.options.revealAfter.never", "quiz.options.revealAfter.n"),
-        CreatorLists::PlaceIn(Tries, options.revealAfter),
-        {this, [this](int chosen) {
-           Change([&](QuizItem& open) { open.options.revealAfter = Tries[static_cast<size_t>(chosen)]; });
+        Counted(tries, "quiz.options.revealAfter.never", "quiz.options.revealAfter.n"),
+        CreatorLists::PlaceIn(tries, options.revealAfter),
+        {this, [this, tries](int chosen) {
+           Change([&](QuizItem& open) { open.options.revealAfter = tries[static_cast<size_t>(chosen)]; });
          }});
     if (dynamic_cast<const IKeepsRight*>(type))
       Switch(page, "quiz.options.keepRight", options.keepRight, &QuizOptions::keepRight);

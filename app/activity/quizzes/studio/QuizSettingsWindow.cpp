@@ -54,10 +54,12 @@ void QuizSettingsWindow::Switch(Node& page, std::string_view key, bool Settings:
 
 void QuizSettingsWindow::Numbers(Node& page, std::string_view key, int Settings::* setting, std::vector<int> values,
                                  const std::function<std::string(int)>& words) {
+  const int now = studio_->quiz().settings.*setting;
+  if (!std::ranges::count(values, now)) values.push_back(now);  // it stays until another is chosen
   std::vector<std::string> names;
   for (const int value : values) names.push_back(words(value));
   FormRows(page, SettingLabels)
-      .Pick(key, names, CreatorLists::PlaceIn(values, studio_->quiz().settings.*setting),
+      .Pick(key, names, CreatorLists::PlaceIn(values, now),
             {this, [this, setting, values](int chosen) {
                Change([&](QuizDef& quiz) { quiz.settings.*setting = values[static_cast<size_t>(chosen)]; });
              }});
