@@ -31,11 +31,12 @@ endif()
 add_link_options(-fuse-ld=lld-19 -Wl,--gc-sections -pthread)
 set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcT <TARGET> <LINK_FLAGS> <OBJECTS>")  # they name their objects, not copy them
 
-# All work trees share one compiler cache: paths are taken relative to the tree.
+# All work trees share one compiler cache: paths are taken relative to the tree. What is edited while it compiles isn't
+# kept, else others would get the old code for the new text.
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1 CCACHE_INODECACHE=1 CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_MAXSIZE=20G
-    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+    CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
 endif()
 
 # Headers of every package are visible everywhere; what a layer links says what it uses.

@@ -212,27 +212,24 @@ void CharacterTab::AddIdle(Node& page) {
   const char* hint = !own    ? "characters.tab.idle.studio"
                      : lives ? "characters.tab.idle.here"
                              : "characters.tab.idle.off";
-  CreatorUI::SwitchRow(page, "characters.tab.idle", hint, lives, {this, [this](bool on) {
-                                                                    Change(
-                                                                        [&](CharacterPlacement& changed) {
-                                                                          // The points between which it strolls were
-                                                                          // chosen here: they come back with the rest.
-                                                                          std::vector<std::string> points;
-                                                                          if (changed.idle)
-                                                                            points =
-                                                                                std::move(changed.idle->wander.points);
-                                                                          changed.idle = std::nullopt;
-                                                                          if (on && points.empty()) return;
-                                                                          IdleLife life;
-                                                                          if (on)
-                                                                            life = feature()->Def()->behaviour.idle;
-                                                                          else
-                                                                            life.lookAt.on = life.poses.on = false;
-                                                                          life.wander.points = std::move(points);
-                                                                          changed.idle = std::move(life);
-                                                                        },
-                                                                        true);
-                                                                  }});
+  const auto live = [this](bool on) {
+    const auto change = [&](CharacterPlacement& changed) {
+      // The points between which it strolls were chosen here: they come back with the rest.
+      std::vector<std::string> points;
+      if (changed.idle) points = std::move(changed.idle->wander.points);
+      changed.idle = std::nullopt;
+      if (on && points.empty()) return;
+      IdleLife life;
+      if (on)
+        life = feature()->Def()->behaviour.idle;
+      else
+        life.lookAt.on = life.poses.on = false;
+      life.wander.points = std::move(points);
+      changed.idle = std::move(life);
+    };
+    Change(change, true);
+  };
+  CreatorUI::SwitchRow(page, "characters.tab.idle", hint, lives, {this, live});
   if (lives && feature()->Def()->behaviour.idle.wander.on) AddWander(page);
 }
 

@@ -31,13 +31,12 @@ Box& LineCard(Node& parent, const char* name, float height, const Padding& paddi
   return card;
 }
 
-// The PDF of a colleague is in no list of one's own.
-Task<> AskPdfName(Ref<Label> label, std::string reference) {
+}  // namespace
+
+Task<> DocsSection::ShowName(Ref<Label> label, std::string reference) {
   const std::string name = co_await QueltDocs::NameOfAsync(std::move(reference));
   if (label && !name.empty()) label->SetText(name);
 }
-
-}  // namespace
 
 void DocsSection::KnowledgeStudio(Node& page) {
   StudioHead(page);
@@ -120,7 +119,7 @@ void DocsSection::Chapter(Node& row, size_t index) {
     KindPill(line, KindOfReference(reference));
     Label& name = CreatorUI::Words(line, QueltDocs::NameOf(reference), TextRole::BodySmall);
     name.SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
-    if (DocRef::IsPdf(reference)) AskPdfName(name, reference).Forget();
+    if (DocRef::IsPdf(reference)) ShowName(name, reference).Forget();
     Factory::Size(name, 10, -1, 1);
     CreatorUI::IconButton(line, "Remove", "close", "docs.kb.removeDoc.tip",
                           {this,

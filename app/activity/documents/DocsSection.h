@@ -24,6 +24,8 @@ class DocsSection final : public ILibrarySection {
   static Color KindColour(std::string_view kind);
   static std::string Meta(const DocDef& document);  // how much is in it
   static Box& CardBase(Node& place, std::string_view kind, std::string_view title, std::string_view meta);
+  // As soon as it is known: the PDF of a colleague is in no list of one's own.
+  static Task<> ShowName(Ref<Label> label, std::string reference);
   void Open(const DocDef& document);
   void Close();
   static Task<bool> AskDelete(std::string name);

@@ -7,6 +7,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/FormRows.h"
+#include "app/making/panels/KeepsName.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -133,10 +134,7 @@ void GateTab::Show(Node& page, QueltGate& gate) {
                                          if (!drawn) Edit([&](GateBlock& now) { now.name = name; });
                                          QueltRecords::Rename(feature()->element(), name);
                                        }});
-  // An emptied field says the name that it keeps.
-  named.ended.Listen(Action<const std::string&>(&named, [this, &named](const std::string& typed) {
-    if (feature() && Text::IsBlank(typed)) named.SetQuietly(feature()->Name());
-  }));
+  KeepsName(named, [this] { return feature() ? feature()->Name() : ""; });
   // Things with a look of their own stay what they are: doors, or a turnstile beside them.
   const std::vector<std::string> kinds =
       drawn ? std::vector<std::string>(GateBlock::Drawn.begin(), GateBlock::Drawn.end())

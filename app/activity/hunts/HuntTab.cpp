@@ -1,6 +1,7 @@
 #include "app/activity/hunts/HuntTab.h"
 
 #include "app/activity/items/QueltItems.h"
+#include "app/activity/paths/PathTab.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/kit/QueltNumbers.h"
@@ -25,9 +26,7 @@ std::string HuntTab::Said(const RuntimeMadeObject& object) const {
   std::string said = FeatureTab::Said(object) + language_ + (QueltItems::Library().MineRead() ? "|read" : "");
   for (const QueltItem* item : QueltItem::Present()) said += "|" + item->Name();  // what one may look for
   for (const QueltDropSpot* spot : QueltDropSpot::Present()) said += "|" + spot->Name();
-  for (const ItemDef& def : QueltItems::Here()) {
-    for (const std::string& tag : def.tags) said += "#" + tag;
-  }
+  for (const std::string& tag : QueltItems::AllTags()) said += "#" + tag;
   return said;
 }
 
@@ -37,17 +36,8 @@ void HuntTab::Change(F change) {
 }
 
 void HuntTab::Show(Node& page, QueltHunt& hunt) {
-  const Color accent = CreatorUI::C(ColorRole::Accent);
-  Box& head = CreatorUI::Row(page, "Head", 8, 40);
-  CreatorUI::Pill(head, QueltLoc::Get("items.hunt.kind"), accent.WithAlpha(0.16f), accent);
-  TextField& name = CreatorUI::Field(head, "items.hunt.namePlaceholder", hunt.Name(),
-                                     {this, [this](const std::string& typed) {
-                                        if (feature()) QueltRecords::Rename(feature()->element(), typed);
-                                      }});
-  // A hunt has a name: an emptied field says the one that it keeps.
-  name.ended.Listen(Action<const std::string&>(&name, [this, &name](const std::string& typed) {
-    if (feature() && Text::IsBlank(typed)) name.SetQuietly(feature()->Name());
-  }));
+  PathTab::AddHead(page, hunt.element(), "items.hunt.kind", CreatorUI::C(ColorRole::Accent),
+                   "items.hunt.namePlaceholder", hunt.Name());
   FormRows::Languages(page, "items.hunt.title", language_,
                       {this, [this](const std::string& code) { language_ = code; }});
   TranslationHint::Add(CreatorUI::Field(page, "items.hunt.title.placeholder", hunt.block().title.In(language_),
@@ -93,13 +83,12 @@ void HuntTab::AddTargets(Node& page) {
                            }},
                           ControlSize::Small);
     if (!target.placed.empty()) continue;
-    FormRows(card, LabelWidth).Count("items.hunt.find.count", target.Count(), 1, 50, {this, [this, i](int count) {
-                                                                                        Change([&](HuntBlock& changed) {
-                                                                                          if (i < changed.find.size())
-                                                                                            changed.find[i].count =
-                                                                                                count;
-                                                                                        });
-                                                                                      }});
+    const auto setCount = [this, i](int count) {
+      Change([&](HuntBlock& changed) {
+        if (i < changed.find.size()) changed.find[i].count = count;
+      });
+    };
+    FormRows(card, LabelWidth).Count("items.hunt.find.count", target.Count(), 1, 50, {this, setCount});
   }
 }
 

@@ -39,8 +39,9 @@ class KitWindow final : public Component {
   Own<KitNotebookPage> notebook_;
   Ref<Box> page_;
   Ref<Node> notes_;
-  std::string newNote_;                                              // just made: it is shown although it is empty
-  bool changed_ = false, toolsChanged_ = false, documents_ = false;  // it has a tab for these
+  std::string newNote_;  // just made: it is shown although it is empty
+  bool changed_ = false, toolsChanged_ = false;
+  bool documents_ = false;  // it has a tab for these
 };
 
 }  // namespace Quelt::Creator

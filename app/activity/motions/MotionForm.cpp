@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
+#include "app/making/panels/KeepsName.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -36,11 +37,10 @@ void MotionForm::Add(Node& column, const Find& motion, const Action<bool>& chang
                                           change([&](MotionDef& open) { open.name.Set(Text::Cut(name, LongestName)); });
                                       }));
   field.limit = LongestName;
-  // A motion has a name: an emptied field says the one that it keeps.
-  field.ended.Listen(Action<const std::string&>(&field, [motion, &field](const std::string& typed) {
+  KeepsName(field, [motion] {
     const MotionDef* open = motion();
-    if (open && Text::IsBlank(typed)) field.SetQuietly(open->name.Get());
-  }));
+    return open ? open->name.Get() : "";
+  });
   std::vector<std::string> names;
   int chosen = 0;
   for (size_t i = 0; i < QueltAnimations::Categories.size(); ++i) {

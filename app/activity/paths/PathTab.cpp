@@ -6,10 +6,12 @@
 #include "app/activity/paths/QueltPathPreview.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
+#include "app/making/panels/KeepsName.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Layout.h"
@@ -81,10 +83,7 @@ void PathTab::AddHead(Node& page, RuntimeMadeObject& object, std::string_view pi
                                                                      if (Text::Trim(typed) != name)
                                                                        QueltRecords::Rename(object, typed);
                                                                    }});
-  // An emptied field says the name that it keeps.
-  field.ended.Listen(Action<const std::string&>(&field, [&field, name](const std::string& typed) {
-    if (Text::IsBlank(typed)) field.SetQuietly(name);
-  }));
+  KeepsName(field, [name] { return name; });
 }
 
 void PathTab::AddMotion(Node& page, std::string_view labelKey, const std::optional<std::string>& chosen,
@@ -138,8 +137,7 @@ void PathTab::ShowRow(Node& page, int stop) {
   const Node* row = page.Find("StopRow" + std::to_string(stop + 1));
   if (!row) return;
   Layout::Update();  // it is new
-  for (auto* list = row->Above<ScrollView>(); list; list = list->node().parent()->Above<ScrollView>())
-    list->Show(*row->Get<Box>());
+  UI::QueltTabKey::ScrollIntoView(row->Get<Box>(), 0);
 }
 
 void PathTab::ShowPath(Node& page) {

@@ -98,11 +98,15 @@ std::string Pick(const std::vector<const Def*>& open, F filled) {
   return rule == AssignRules::InOrder ? open[0]->id : (*std::ranges::min_element(open, {}, filled))->id;
 }
 
+// Whoever has a role already may be one too many of it there.
+bool CanJoin(const TeamDef& team, const std::string& role, const RoomPlayer* who) {
+  return People::TeamHasRoom(team.id, who) && (role.empty() || People::FreeFor(role, team.id, who) != 0);
+}
+
 std::string PickTeam(const RoomPlayer* who, const std::string& role) {
   std::vector<const TeamDef*> open;
   for (const TeamDef& team : People::Setup().teams) {
-    const bool free = role.empty() || People::FreeFor(role, team.id, who) != 0;
-    if (free && People::TeamHasRoom(team.id, who)) open.push_back(&team);
+    if (CanJoin(team, role, who)) open.push_back(&team);
   }
   return Pick(open, [who](const TeamDef* team) { return Members(team->id, who); });
 }
@@ -188,10 +192,8 @@ void Decide(Decision& decision, RoomPlayer* who, bool starting) {
 
   // The picker only opens where there is something to choose.
   PickNotice notice = PickerNotice(false);
-  notice.teams = notice.teams && needsTeam() && !teamOut && std::ranges::any_of(setup.teams, [&](const TeamDef& one) {
-                   return People::TeamHasRoom(one.id, who) &&
-                          (names.role.empty() || People::FreeFor(names.role, one.id, who) != 0);
-                 });
+  notice.teams = notice.teams && needsTeam() && !teamOut &&
+                 std::ranges::any_of(setup.teams, [&](const TeamDef& one) { return CanJoin(one, names.role, who); });
   notice.roles = notice.roles && needsRole && !roleOut && std::ranges::any_of(setup.roles, [&](const RoleDef& one) {
                    return (!one.host || People::MayHost(who)) && People::FreeFor(one.id, names.team, who) != 0;
                  });

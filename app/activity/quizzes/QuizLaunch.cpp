@@ -109,8 +109,8 @@ void QuizLaunch::BuildDetail() {
 // Who comes meanwhile can be chosen, too. Those who were chosen stay so.
 void QuizLaunch::HearPeople(RoomPlayer&) {
   if (!modal_ || !detail_ || whom_ != People) return;
-  CreatorUI::Clear(*detail_);
-  BuildPeople(*detail_);
+  // It waits while the list is in use: something else may be chosen by then.
+  CreatorUI::Refill(*detail_, {this, [this] { whom_ == People ? BuildPeople(*detail_) : BuildDetail(); }});
 }
 
 void QuizLaunch::BuildPeople(Node& box) {

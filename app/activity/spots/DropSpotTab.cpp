@@ -3,6 +3,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/FormRows.h"
+#include "app/making/panels/KeepsName.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -84,10 +85,7 @@ void DropSpotTab::Show(Node& page, QueltDropSpot& spot) {
                                          QueltRecords::Rename(feature()->element(), name);
                                        }});
   named.limit = LongestSpotName;
-  // An emptied field says the name that it keeps.
-  named.ended.Listen(Action<const std::string&>(&named, [this, &named](const std::string& typed) {
-    if (feature() && Text::IsBlank(typed)) named.SetQuietly(feature()->Name());
-  }));
+  KeepsName(named, [this] { return feature() ? feature()->Name() : ""; });
   AddAccepts(page);
   AddWrong(page);
   AddMore(CreatorUI::Foldout(page, "items.spot", "items.spot.more", 8));

@@ -16,8 +16,8 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
-#include "app/interface/screen/QueltUiScale.h"
 #include "app/together/invites/QueltInviteCard.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -278,13 +278,10 @@ void QueltCoach::PlaceArrow() {
 }
 
 // Phones have larger bars.
-// Than the bars around it.
-float QueltCoach::Larger() const { return 1920 / QueltUiScale::BaseReference(node().Get<Canvas>()).x; }
-
 CoachLayout QueltCoach::LayoutHere() const {
   const Rect screen = root_->rect();
   if (!DeviceManager::IsMobile()) return {.screen = screen};
-  const float larger = Larger();
+  const float larger = QueltPhoneSize::Of(*node().Get<Canvas>());
   return {.screen = screen, .top = 111 / larger, .tools = 160 / larger, .map = 292 / larger};
 }
 
@@ -318,7 +315,8 @@ void QueltCoach::LeavePlace() {
 void QueltCoach::PlaceCard(bool now) {
   const bool overRoom = StandsOverRoom();
   CoachLayout layout = LayoutHere();
-  if (placement_ == CoachPlacement::Top && !overRoom) layout.top += QueltStandingNotice::Reach() / Larger();
+  if (placement_ == CoachPlacement::Top && !overRoom)
+    layout.top += QueltStandingNotice::Reach() / QueltPhoneSize::Of(*node().Get<Canvas>());
   std::optional<Rect> hole;
   if (hole_) hole = CoachLayout::Grown(holeGoal_, HolePadding);
   std::vector<Rect> avoid;

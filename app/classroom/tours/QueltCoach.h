@@ -78,7 +78,6 @@ class QueltCoach final : public Component {
   std::optional<Rect> AreaOf(const std::vector<Ref<Box>>& boxes) const;  // all of them together
   std::optional<Rect> LightArea() const;
   void UpdateHole(float step);
-  float Larger() const;
   CoachLayout LayoutHere() const;
   void PlaceCard(bool now);
   bool StandsOverRoom() const;

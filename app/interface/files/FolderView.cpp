@@ -188,7 +188,7 @@ void FolderView::MoveTo(int index) {
   float top = RowHeight * static_cast<float>(current_), at = list_->content()->anchoredPosition().y,
         height = list_->viewport()->height();
   list_->Stop();
-  list_->content()->SetAnchoredPosition({0, std::clamp(at, top + RowHeight - height, top)});
+  list_->content()->SetAnchoredPosition({0, std::min(std::max(at, top + RowHeight - height), top)});
   if (!multiple) {
     marked_.clear();
     if (!entries_[static_cast<size_t>(current_)].folder) marked_.push_back(static_cast<size_t>(current_));

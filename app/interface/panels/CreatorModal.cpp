@@ -204,9 +204,8 @@ void CreatorModal::Show(bool on) {
   if (was) return;
   LieOnTop();
   // On a narrow screen, a small window stands in the middle between task and map.
-  const float larger = 1920 / UI::QueltUiScale::BaseReference(canvas.Get()).x;  // than what lies around
-  const bool between =
-      inPlay_ && card->width() <= SmallWidth && canvas->node().Get<Box>()->width() * larger < UI::QueltUiScale::Narrow;
+  const float screen = canvas->node().Get<Box>()->width() * UI::QueltPhoneSize::Of(*canvas);
+  const bool between = inPlay_ && card->width() <= SmallWidth && screen < UI::QueltUiScale::Narrow;
   card->SetAnchoredPosition({between ? 47.0f : 0, -below_});
   card->node().Get<UI::QueltAppear>()->Play();
 }

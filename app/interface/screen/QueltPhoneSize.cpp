@@ -20,13 +20,14 @@ float QueltPhoneSize::Growth() {
   return DeviceManager::IsMobile() ? std::clamp(screen.x / std::max(screen.y, 1.0f) / Tablet, 1.0f, Largest) : 1;
 }
 
+float QueltPhoneSize::Of(const Canvas& canvas) { return Design.x / QueltUiScale::BaseReference(&canvas).x; }
+
 void QueltPhoneSize::SetCard(Vector2 size) {
   card = size;
   OnResized();
 }
 
 void QueltPhoneSize::OnResized() {
-  constexpr Vector2 Design{1920, 1080};
   constexpr float FromEdges = 32;  // on both sides of a card
   auto* canvas = node().Get<Canvas>();
   if (!canvas || canvas->kind() == Canvas::Kind::World || !DeviceManager::IsMobile()) return;

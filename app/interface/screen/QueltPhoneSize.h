@@ -13,10 +13,14 @@ class QueltPhoneSize final : public Component, public SizeHandler {
   Vector2 card;  // what has to find room, 0 for sides that give way
 
   static void On(Canvas& canvas, Vector2 card = {});
-  static float Growth();  // of a plate on any other canvas
+  static float Growth();                  // of a plate on any other canvas
+  static float Of(const Canvas& canvas);  // how much larger things are there than on others
   void SetCard(Vector2 size);
   void OnEnable() override { OnResized(); }
   void OnResized() override;
+
+ private:
+  static constexpr Vector2 Design{1920, 1080};
 };
 
 }  // namespace Quelt::UI

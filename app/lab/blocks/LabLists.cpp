@@ -74,8 +74,8 @@ std::vector<NamedRecord> Wear() {
 std::vector<NamedRecord> Seats() {
   std::vector<NamedRecord> all;
   for (const Creator::QueltSeat* seat : Creator::QueltSeat::Present()) {
-    std::string name = ElementName::Shown(seat->element());
-    if (name.empty()) name = QueltLoc::Get("lab.gen.chair");
+    const RuntimeMadeObject& element = seat->element();
+    std::string name = element.myName.empty() ? QueltLoc::Get("lab.gen.chair") : ElementName::Shown(element);
     if (!all.empty()) name += " " + std::to_string(all.size() + 1);
     all.push_back({seat->Id(), std::move(name)});
   }

@@ -15,7 +15,6 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRecords.h"
-#include "base/Log.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -140,9 +139,8 @@ Task<> ReplaceTab::Choose(Ref<RuntimeMadeObject> object, std::string link) {
   bool done = false;
   try {
     done = co_await Replace(object, std::move(link));
-  } catch (const Cancelled&) {
-  } catch (const std::exception& error) {
-    Log::Error(std::string("[Replace] ") + error.what());
+  } catch (...) {
+    LogEscaped("[Replace] A new file", std::current_exception());
   }
   busy_ = false;
   QueltToasts::ShowKey(done ? "replace.done" : "replace.failed", done ? ToastKind::Success : ToastKind::Error);

@@ -232,7 +232,7 @@ void QueltInteractable::Decide() {
   // in its place, such as that of a bench behind somebody who walks on, nothing happens: they read it, and press again.
   if (now.usePressed) {
     const bool goes = seen && seen != now.focused;
-    if (goes && !seen->HasJustCome() && seen->Allowed() && !seen->HasJustCome())
+    if (goes && seen->Allowed() && !seen->HasJustCome())
       now.focused = Ref<QueltInteractable>(*seen);
     else if (goes || (now.focused && now.focused->HasJustCome()))
       now.usePressed = false;

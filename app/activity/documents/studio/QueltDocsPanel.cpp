@@ -96,14 +96,6 @@ void QueltDocsPanel::AddRow(Node& list, const Entry& entry) {
 
 // ---- from when on each of its documents can be read
 
-namespace {
-// PDFs may have to be asked for theirs.
-Task<> ShowName(Ref<Label> label, std::string reference) {
-  const std::string name = co_await QueltDocs::NameOfAsync(std::move(reference));
-  if (label && !name.empty()) label->SetText(name);
-}
-}  // namespace
-
 void QueltDocsPanel::OpenReveal(const std::string& id) {
   constexpr int Order = 29004;
   const QueltDocs::Store::Typed base = QueltDocs::Library().FindHere(id);
@@ -123,7 +115,7 @@ void QueltDocsPanel::OpenReveal(const std::string& id) {
       row.node().name = reference;
       Label& name = *row.node().Below<Label>();
       name.SetTags(false).SetText(QueltDocs::NameOf(reference)).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-      ShowName(name, reference).Forget();
+      DocsSection::ShowName(name, reference).Forget();
       const std::string now = RevealRules::Of(reference);
       // The chosen condition may be gone from the scene: it stays in the list until somebody chooses another.
       if (std::ranges::find(options, now, &CreatorPick::Option::id) == options.end())

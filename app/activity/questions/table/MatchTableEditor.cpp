@@ -85,8 +85,7 @@ void RemoveColumn(QuizEditContext& context, const std::string& column) {
   Store(context, table);
 }
 
-// Below each column, as long as there are more than a table needs. `Beside`: how wide the button at the end of a row
-// is.
+// Below each column, as long as there are more than a table needs. `beside`: how wide the button after each row is.
 void AddColumnTools(Node& parent, QuizEditContext& context, const Table& table, const std::vector<float>& shares,
                     float beside) {
   if (table.columns.size() <= MatchTable::LeastColumns) return;
