@@ -154,7 +154,9 @@ PICTURE("films-of-the-lesson") {
     else
       watch("dist", {1, 4, 7, 7, 3, 6});
     lesson.GoTo(14);
-    if (!mila.Until([] { return PlanetsLesson::Part() == 0; }, 20)) break;
+    mila.Run(2);
+    mila.stage.Press(Key::Escape);
+    if (!lesson.BeginAgain()) break;
     mila.Run(1);
     mila.stage.Press(Key::Escape);
     mila.Run(3);

@@ -56,6 +56,23 @@ bool IsCovered(Vector2 place, Vector2 screen) {
   return !ScreenPlaces::IsFree({place.x - Chevron / 2, screen.y - place.y - Chevron, Chevron, Chevron});
 }
 
+// An arrow with the distance below it, counted from the upper left corner of the screen.
+Rect AreaAt(Vector2 fromMiddle, Vector2 screen) {
+  constexpr Vector2 Size{90, 94};
+  return {screen.x / 2 + fromMiddle.x - Size.x / 2, screen.y / 2 - fromMiddle.y - Plate / 2, Size.x, Size.y};
+}
+
+// Of two that point the same way, the later one stands farther in.
+bool LiesOnAnother(const Rect& area, const Node& arrow, Vector2 screen) {
+  for (const Node* other : Screen().node().children()) {
+    if (other == &arrow) return false;
+    if (other->name == arrow.name && other->active() &&
+        Overlap(area, AreaAt(other->Get<Box>()->anchoredPosition(), screen)))
+      return true;
+  }
+  return false;
+}
+
 bool IsFocused(const Node* shape) {
   const QueltInteractable* focused = QueltInteractable::Focused();
   return shape && focused && (focused->node().IsBelow(*shape) || shape->IsBelow(focused->node()));
@@ -142,13 +159,12 @@ void GuideArrow::Point(const Aim& aim, float fade) {
 // As far out as it touches no card and no bar.
 void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, float fade) {
   constexpr float Side = 70, Above = 80, Step = 24, Least = 120;
-  constexpr Vector2 Size{90, 94};  // with the distance below it
   float out = std::min((screen.x / 2 - Side) / std::max(std::abs(towards.x), 0.0001f),
                        (screen.y / 2 - Above) / std::max(std::abs(towards.y), 0.0001f));
   const auto touches = [&] {
-    const Vector2 middle{screen.x / 2 + towards.x * out, screen.y / 2 - towards.y * out};
-    const Rect area{middle.x - Size.x / 2 - Air, middle.y - Plate / 2 - Air, Size.x + 2 * Air, Size.y + 2 * Air};
-    return !ScreenPlaces::IsFree(area) || HidesPrompt(area);
+    const Rect plate = AreaAt(towards * out, screen),
+               area{plate.x - Air, plate.y - Air, plate.width + 2 * Air, plate.height + 2 * Air};
+    return !ScreenPlaces::IsFree(area) || HidesPrompt(area) || LiesOnAnother(plate, arrow_->node(), screen);
   };
   while (out > Least && touches()) out -= Step;
   arrow_->SetAnchoredPosition(towards * out);

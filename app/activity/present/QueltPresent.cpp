@@ -13,6 +13,7 @@
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/world/TeleportPlayer.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/sound/QueltSubtitles.h"
 #include "app/network/Multiplayer.h"
 #include "base/PerRoom.h"
@@ -183,10 +184,15 @@ Task<> ArriveTeleport(std::string target) {
 PerRun<Own<DialogueSaying>> saying;
 PerRun<int> said{0}, arrived{0};  // count them: an older one no longer begins
 
-// While somebody talks with the person here, it waits.
+// While somebody talks with the person here, it waits, and for a while if they read something that would hide it.
 Task<> ArriveLine(NarrationLine line) {
+  constexpr double Patience = 20;  // seconds
   const int turn = ++*arrived;
-  while (DialogueHud::IsOpen() && turn == *arrived) co_await RealSeconds(0.2f);
+  const double end = Clock::RealTime() + Patience;
+  const auto waits = [end] {
+    return DialogueHud::IsOpen() || (Clock::RealTime() < end && (*UI::ScreenPlaces::WindowOpen)());
+  };
+  while (turn == *arrived && waits()) co_await RealSeconds(0.2f);
   if (turn == *arrived) co_await QueltPresent::SayHere(std::move(line));
 }
 

@@ -30,6 +30,7 @@ struct ResultFigures {
     bool finished = false, didAll = false;
     double seconds = 0;  // that it took
     int done = 0, required = 0;
+    std::vector<std::string> left;  // what the required tasks are called that weren't done
     std::set<std::string> quizzes;  // that it asks for
   };
   static std::string Tasks();        // "9 of 10 done"; empty where there are none

@@ -58,6 +58,19 @@ std::string Title() {
                        {Net::NameOf(nullptr)});
 }
 
+// Which tasks of a list weren't done, as nobody remembers all of them.
+void SayLeft(Node& card, std::vector<std::string> titles) {
+  constexpr size_t Most = 4;
+  const size_t all = titles.size();
+  titles.resize(std::min(all, Most));
+  std::string names = Text::Join(titles, ", ");
+  if (all > Most) names += " " + QueltLoc::Get("score.results.reviewMore", {static_cast<int>(all - Most)});
+  ::Label& left =
+      CreatorUI::Words(card, QueltLoc::Get("score.results.list.left", {names}), TextRole::Caption, ColorRole::Warning);
+  left.SetWrap(true).SetTags(false);
+  left.node().name = "Left";
+}
+
 std::string CaptionOf(const ScoreDef& score) {
   return score.scope == ScoreDef::Team ? score.Name() + "  " + QueltLoc::Get("score.results.team") : score.Name();
 }
@@ -125,9 +138,11 @@ void ScoreResults::Show(const std::string& session) {
   const auto isLearner = [](const RoomPlayer* player) { return !QueltPlayers::IsHost(player); };
   if (!instance_ || (Net::Online() && QueltPlayers::IsHost() && std::ranges::any_of(Net::EveryoneNow(), isLearner)))
     return;
-  // A script ended the session, and somebody does so in the same moment: the new one has nothing to show yet.
+  // A script ended the session, and somebody does so in the same moment: the new one has nothing to show yet. Neither
+  // has who comes to a lesson that is over, and still chooses a role.
   constexpr double JustBegun = 30;
-  if (instance_->wanted_ && instance_->kept_ && Clock::RealTime() - *joinedAt_ < JustBegun) return;
+  const bool hasNone = !QueltPlayers::Setup().roles.empty() && QueltPlayers::RoleOf().empty();
+  if (((instance_->wanted_ && instance_->kept_) || hasNone) && Clock::RealTime() - *joinedAt_ < JustBegun) return;
   // Over the end of a quiz, neither could be read.
   instance_->kept_.reset();
   instance_->wanted_ = true;
@@ -302,6 +317,7 @@ void ScoreResults::FillTasks(Node& column) const {
     const ResultFigures::Tried tried = ResultFigures::FirstTry(&list.quizzes);
     if (tried.asked) parts.push_back(QueltLoc::Get("score.results.list.firstTry", {tried.right, tried.asked}));
     CreatorUI::Words(card, Text::Join(parts, "  ·  "), TextRole::Caption, ColorRole::TextSecondary);
+    if (list.finished && !list.left.empty()) SayLeft(card, list.left);
   }
 }
 

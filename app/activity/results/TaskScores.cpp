@@ -226,7 +226,9 @@ std::vector<ResultFigures::List> ResultFigures::Lists() {
     for (const TaskDef* leaf : one->View().leaves) {
       part->list.required += !one->View().IsOptional(*leaf);
       part->list.done += progress.IsDone(leaf->id);
-      part->list.didAll &= one->View().IsOptional(*leaf) || progress.IsDone(leaf->id);
+      if (one->View().IsOptional(*leaf) || progress.IsDone(leaf->id)) continue;
+      part->list.didAll = false;
+      part->list.left.push_back(leaf->Title());
     }
   }
   std::vector<List> lists;

@@ -15,6 +15,7 @@
 #include "app/network/hub/RoomEntries.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/ViewAngle.h"
 #include "base/PerRoom.h"
@@ -35,6 +36,12 @@ PerRun<Own<RoomEntries<std::string>>> contents;
 constexpr const char* OwnKey = "dso";  // of a player: what they find in their own spots when they come back
 
 std::string KeyOf(const std::string& spot) { return std::string(QueltDropSpot::ContentsKey) + spot; }
+
+// A guide leads there, and what the player here holds belongs there.
+bool AwaitsHand(const QueltDropSpot& spot) {
+  const ItemUnit* held = QueltBag::Hand();
+  return held && !spot.block().accepts.Anything() && QueltInteractable::IsWanted(spot.node()) && spot.Accepts(*held);
+}
 
 void Record(const QueltDropSpot& spot, const char* type, Json data) {
   QueltSessions::Record({.sys = "items", .type = type, .ref = spot.Id(), .data = std::move(data)});
@@ -269,6 +276,7 @@ void QueltDropSpot::LookAtGoal() {
 
 QueltDropSpot* QueltDropSpot::InReach(const Node* tapped) {
   constexpr float Chest = 1.1f, Allowance = 50;  // metres, degrees
+  constexpr float Steps = 1.5f;                  // metres more, where a guide leads with what belongs there
   const Node* eye = QueltViewer::Eye();
   const std::optional<Vector3> feet = MyFeet();
   if (!eye || !feet) return nullptr;
@@ -278,9 +286,12 @@ QueltDropSpot* QueltDropSpot::InReach(const Node* tapped) {
   for (QueltDropSpot* spot : Present()) {
     const Vector3 place = spot->node().position();
     if (!spot->Shown() || spot->IsClosed()) continue;
-    if (Distance(place, from) > Reach + spot->box_.size().Length()) continue;
+    if (Distance(place, from) > Reach + Steps + spot->box_.size().Length()) continue;
     const Bounds own = spot->Own();
-    if (Distance(Max(own.min, Min(own.max, from)), from) > Reach) continue;
+    const float away = Distance(Max(own.min, Min(own.max, from)), from);
+    const bool awaits = away > Reach && away <= Reach + Steps && AwaitsHand(*spot) &&
+                        QueltSight::Line(from, own.center(), &spot->node());
+    if (away > Reach && !awaits) continue;
     // The one under the pointer is meant, whatever else stands in the middle of the view, then what a guide leads to.
     const bool pointed = tapped ? tapped->IsBelow(spot->node()) : QueltInteractable::PointedAt(spot->node());
     float angle = pointed ? -2 : ViewAngle::To(*eye, own.center());

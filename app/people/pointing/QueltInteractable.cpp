@@ -10,6 +10,7 @@
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldClicks.h"
+#include "app/people/pointing/StaysForPointer.h"
 #include "base/Random.h"
 #include "engine/input/Controllers.h"
 #include "engine/input/Fingers.h"
@@ -257,6 +258,9 @@ void QueltInteractable::OnLateFrame() {
   if (state_->showing && now.usePressed)
     Use();
   else if ((byClick || ClickMeansPrompt(*this)) && !now.blocked && ClickedOn(Target()))
+    Act();
+  else if (ClickMeansPrompt(*this) && !now.blocked && !held && now.clickFrame == Clock::Frame() &&
+           PromptTransform()->Need<StaysForPointer>().StoodAt(now.downAt))
     Act();
 }
 

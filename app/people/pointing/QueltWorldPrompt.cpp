@@ -14,6 +14,7 @@
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/StaysForPointer.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
@@ -112,7 +113,10 @@ void QueltWorldPrompt::SetHint(std::string_view key) { LocalizedText::Say(hint_.
 
 void QueltWorldPrompt::SetShown(bool shown) {
   shown_ = shown;
-  if (shown && !node().active()) node().Need<ClearOfCards>().Begin();
+  if (shown && !node().active()) {
+    node().Need<ClearOfCards>().Begin();
+    node().Need<StaysForPointer>().Begin();
+  }
   if (shown) node().SetActive(true);
   if (group_) group_->SetBlocksHits(shown);
 }
@@ -185,6 +189,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
   const Box& pill = *node().Child("Pill")->Get<Box>();
   node().Need<ClearOfCards>().Keep(
       pill, camera, {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = OwnBack(camera)});
+  node().Need<StaysForPointer>().Keep(pill, camera);
   if (const std::optional<Rect> area = shown_ ? ClearOfCards::AreaOf(pill, camera) : std::nullopt) {
     const Rect picture = camera.Area();
     QueltTagFacing::KeepClear(Rect{picture.x + area->x * picture.width, picture.y + area->y * picture.height,

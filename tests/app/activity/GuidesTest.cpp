@@ -95,6 +95,19 @@ TEST_F(GuidesTest, APlaceIsMarkedUntilOneIsThere) {
   EXPECT_FALSE(stage.Find("GuideChevron").shown()) << "it stands before one's eyes";
 }
 
+TEST_F(GuidesTest, TwoArrowsToTheSameSideCanBothBeRead) {
+  Open();
+  stage.Find("Eye").SetLocalPose({0, 1.6f, -1.2f}, {}, One);
+  GuideArrow first({0, 1, 0, 1}), second({0, 1, 0, 1});
+  for (GuideArrow* arrow : {&first, &second}) arrow->Point({{30, 1, 0}, nullptr, 9}, 1);
+  std::vector<Vector2> places;
+  for (const Node* one : stage.Find("QueltGuideUI").children()) {
+    if (one->name == "GuideArrow" && one->active()) places.push_back(one->Get<Box>()->anchoredPosition());
+  }
+  ASSERT_EQ(places.size(), 2u);
+  EXPECT_GT((places[0] - places[1]).Length(), 80);
+}
+
 TEST_F(GuidesTest, TheNearestItemStaysUntilAnotherIsClearlyNearer) {
   Open(2);
   Give("12", R"({"item":{"type":"apple"}})");

@@ -139,8 +139,15 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   PlanetsLesson::Value("clock")->Set(1000);
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   EXPECT_FALSE(KitFinder::AnyOpen()) << "it would hide the results";
-  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin";
-  EXPECT_TRUE(mila.Until([&] { return light() == day; }, 5)) << "everybody reads their results by daylight";
+  EXPECT_EQ(std::ranges::count(ResultFigures::Lists().at(0).left, "Find the sun"), 1) << "one sees what one missed";
+  mila.Run(1.5);
+  mila.stage.Press(Key::Escape);
+  ASSERT_TRUE(mila.Until([] { return !ScoreResults::IsOpen(); }, 5));
+  mila.Run(2);
+  EXPECT_TRUE(DayNightManager::IsNight()) << "back in the garden that she chose";
+  EXPECT_EQ(PlanetsLesson::Part(), 14);
+  EXPECT_TRUE(lesson.BeginAgain());
+  EXPECT_TRUE(mila.Until([&] { return light() == day; }, 5));
   const auto isAsked = [&] {
     if (ScoreResults::IsOpen()) mila.stage.Press(Key::Escape);
     return QueltRolePicker::IsOpen();
@@ -155,13 +162,12 @@ TEST_F(EightPlanetsTest, WhoEntersAloneGetsTheirResultsAndThenAQuietHome) {
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Part() >= 0; }) && lesson.TakeRole("r.owl"));
   ASSERT_TRUE(lesson.GoTo(13));
   // She needn't wait for them.
-  const auto isOffered = [&] {
+  const auto isOver = [] {
     PlanetsLesson::Value("clock")->Set(0);
-    return CutscenePlayer::Watching().empty() && mila.stage.Has("Reply_n.results");
+    return CutscenePlayer::Watching().empty();
   };
-  ASSERT_TRUE(mila.Until(isOffered, 30));
-  mila.Run(0.5);
-  mila.stage.Click("Reply_n.results");
+  ASSERT_TRUE(mila.Until(isOver, 90));
+  ASSERT_TRUE(lesson.Ask("Reply_n.results"));
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   mila.Run(0.5);
   mila.stage.Click("QueltResults/Card/Footer/score.results.back");
@@ -342,6 +348,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   PlanetsLesson::Value("people")->Set(2);  // who is alone gets no time to argue
   PlanetsLesson::Value("clock")->Set(38);
   ASSERT_TRUE(lesson.WaitUntil(42));
+  PlanetsLesson::PlayAlone();
   Stand(-3.4f, 0, 2.5f);
   PlanetsLesson::Value("clock")->Set(296);
   ASSERT_TRUE(lesson.Reaches(10));
@@ -359,8 +366,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   ASSERT_TRUE(lesson.GoTo(13));
   EXPECT_EQ(QueltScore::Get("e.steps"), 2 + 5 + 30 + 30 + 10);
   const std::string session = QueltSessions::Current(), tasks = ResultFigures::Tasks();
-  std::vector<std::pair<std::string, std::string>> reached{{"Steps taken", "77"},
-                                                           {"Grade", QueltScore::Grade()->words}};
+  std::vector<std::pair<std::string, std::string>> reached{{"Points", "77"}, {"Grade", QueltScore::Grade()->words}};
   for (const SkillDef& skill : QueltScore::Setup().skills) {
     const float level = QueltScore::Skill(skill.id);
     if (!std::isnan(level)) reached.emplace_back(skill.Name() + " (%)", Numbers::Format(std::round(level)));
@@ -375,6 +381,9 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
     return std::ranges::any_of(words, [](const Label* label) { return label->text() == "77"; });
   };
   EXPECT_TRUE(mila.Until(saysSteps)) << "the figure rises to it";
+  mila.Run(1);
+  mila.stage.Press(Key::Escape);
+  EXPECT_TRUE(lesson.BeginAgain()) << "the next class can begin without him";
 
   // The table of the session that is over says the same as her card.
   SavedTable table("");
@@ -393,7 +402,6 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   for (const auto& [title, value] : reached) EXPECT_EQ(table.Cell(name, title), value) << title;
   const std::string done = table.Cell(name, "Tasks done");
   EXPECT_TRUE(tasks.starts_with(done + " ")) << tasks << " on the card, " << done << " in the table";
-  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin without him";
 }
 
 // Each role reads a line that the others don't have. The only pilot goes home while they look for the sun.
@@ -478,7 +486,7 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   heStands(away);
   Stand(model.x, model.y, model.z);
   const auto isJupiter = [](const QueltItem* one) {
-    return one->element().myName == "Large ball" && one->node().position().z < 15;
+    return one->element().myName == "Large ball" && one->node().position().z > 12.5f;  // the melon lies before it
   };
   QueltItemRoom::Take(**std::ranges::find_if(QueltItem::Present(), isJupiter), false);
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("heavy")->Int() > 0; }, 10));
@@ -499,8 +507,8 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   Stand(lock.x, lock.y, lock.z);
   PlanetsLesson::Control("Lock").EnterCode("458");
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("right")->Int() > 0; }, 10));
-  EXPECT_TRUE(stays([] { return PlanetsLesson::Part() == 6; })) << "nobody stands under the model";
-  heStands(model);
+  EXPECT_TRUE(stays([] { return PlanetsLesson::Part() == 6; })) << "nobody has waved";
+  ASSERT_EQ(jonas.Ask("use Wave", mila), "used");
   ASSERT_TRUE(lesson.Reaches(7));
 
   Stand(loft.x, loft.y, loft.z);
@@ -516,6 +524,33 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   EXPECT_TRUE(stays([&] { return !leverIsThere(); }));
   heStands(model);
   EXPECT_TRUE(mila.Until(leverIsThere, 20));
+}
+
+// Whoever walks through one side on the way to the other hasn't chosen yet, and nobody is left out between them.
+TEST_F(EightPlanetsTest, OneMayChangeOnesMindUntilTheEnd) {
+  ASSERT_TRUE(lesson.Enter());
+  ASSERT_TRUE(lesson.GoTo(9));
+  const auto isOver = [] {
+    PlanetsLesson::Value("clock")->Set(0);
+    return CutscenePlayer::Watching().empty();
+  };
+  ASSERT_TRUE(mila.Until(isOver, 90));
+  const Vector3 between{0, 0, 0.5f}, distances{-3.4f, 0, 2.5f}, sizes{3.4f, 0, 2.5f};
+  const auto stand = [&](Vector3 at) { Stand(at.x, at.y, at.z); };
+  stand(between);
+  ASSERT_TRUE(lesson.WaitUntil(6));
+  stand(distances);
+  stand(between);
+  mila.Run(5);
+  EXPECT_LT(PlanetsLesson::Value("clock")->Int(), 100) << "she only passed";
+  stand(sizes);
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("clock")->Int() >= 290; }, 30));
+  stand(between);
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("waits")->Int() > 1; }, 30));
+  EXPECT_EQ(PlanetsLesson::Part(), 9) << "everybody waits for her";
+  stand(distances);
+  ASSERT_TRUE(lesson.Reaches(10));
+  EXPECT_EQ(PlanetsLesson::Value("choice")->Int(), 1);
 }
 
 // Jonas leads, and has given up his role.

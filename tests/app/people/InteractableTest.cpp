@@ -249,4 +249,36 @@ TEST_F(Interactables, APromptCanBePressed) {
   EXPECT_EQ(used, 1);
 }
 
+// The one whom it is about strolls on while somebody reaches for it.
+TEST_F(Interactables, APressCountsWhereThePromptStoodAMomentAgo) {
+  Play(DeviceManager::MOBILE);
+  Node& thing = Thing({-0.6f, 1.2f, 1.5f}).node();
+  stage.Run(0.5);
+  const Vector3 seen = eye.Get<Camera>()->ToScreen(stage.Find("QueltPrompt").position());
+  thing.SetPosition({0.6f, 1.2f, 1.5f});
+  stage.Run(0.1);
+  stage.Tap({seen.x, seen.y});
+  stage.Frame();
+  EXPECT_EQ(used, 1);
+  stage.Run(1);
+  stage.Tap({seen.x, seen.y});
+  stage.Frame();
+  EXPECT_EQ(used, 1) << "nothing has been there for long";
+}
+
+TEST_F(Interactables, APromptStaysForThePointerThatComesToPressIt) {
+  Node& thing = Thing({0, 1.2f, 1.5f}).node();
+  stage.Run(0.5);
+  const auto place = [&] { return eye.Get<Camera>()->ToScreen(stage.Find("QueltPrompt").position()); };
+  const Vector3 before = place();
+  stage.MoveMouse({before.x, before.y - 30});
+  stage.Run(0.1);
+  thing.SetPosition({0.15f, 1.2f, 1.5f});
+  stage.Run(0.5);
+  EXPECT_NEAR(place().x, before.x, 5);
+  stage.MoveMouse({5, 5});
+  stage.Run(1);
+  EXPECT_GT(place().x, before.x + 20) << "back at its thing";
+}
+
 }  // namespace

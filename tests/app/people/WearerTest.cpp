@@ -16,6 +16,7 @@
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/activity/roles/QueltRolePicker.h"
+#include "app/activity/scoring/QueltScore.h"
 #include "app/activity/stage/HeadsetCinema.h"
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/interface/focus/QueltMoveLock.h"
@@ -262,6 +263,8 @@ void WearerTest::PlayTheFirstLesson() {
   ASSERT_TRUE(lesson.GoTo(13));
   PlanetsLesson::Value("clock")->Set(1000);
   EXPECT_TRUE(mila.Until([] { return ScoreResults::IsOpen() && QueltVirtualScreen::Instance->IsShowing(); }, 20));
+  QueltScore::EndSession(false);  // the next one finds it at its beginning
+  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; }, 20));
 }
 
 TEST_F(WearerTest, PlaysTheFirstLesson) { PlayTheFirstLesson(); }

@@ -14,7 +14,7 @@
 #include "tests/support/app/Visitor.h"
 
 // The first lesson that newcomers play, as somebody in its room plays it. Its scripts count its parts from 0, when
-// people come in, to 14, when they have their results.
+// people come in, to 14, when they have their results and look at what they chose.
 struct PlanetsLesson {
   Visitor& visitor;
 
@@ -58,6 +58,23 @@ struct PlanetsLesson {
     for (QueltCharacter* one : std::vector(QueltCharacter::Present())) {
       if (IsCalled(one->element().myName, name)) (*DialogueTalk::TalkedTo)(*one);
     }
+  }
+
+  // Ada lets them, once they have their results.
+  bool BeginAgain() {
+    if (!Ask("Reply_n.again.yes")) return false;
+    return visitor.Until([] { return Part() == 0; }, 30);
+  }
+  // Talks with Ada on the terrace, and chooses this reply.
+  bool Ask(const std::string& reply) {
+    const auto isOffered = [&] {
+      if (!visitor.stage.Has(reply)) TalkTo("Ada");
+      return visitor.Until([&] { return visitor.stage.Has(reply); }, 5);
+    };
+    if (!visitor.Until(isOffered, 60)) return false;
+    visitor.Run(0.5);
+    visitor.stage.Click(reply);
+    return true;
   }
 
   bool Reaches(int part, double seconds = 20) {

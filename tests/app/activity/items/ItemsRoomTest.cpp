@@ -414,6 +414,23 @@ TEST_F(ItemsRoomTest, NothingIsOfferedToAPlaceThatIsFullForGood) {
   EXPECT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::PutDown; }, 5));
 }
 
+// Whoever brings what belongs there isn't made to look for the right step.
+TEST_F(ItemsRoomTest, WhatAGuideLeadsHomeIsPutThereFromTwoStepsAway) {
+  Open();
+  Give("12", R"({"dropSpot":{"accepts":{"types":[")" + type + R"("],"tags":[]}}})");
+  PutBeforeEyes(QueltDropSpot::Find("12")->node(), {0, 1.2f, 3}, 0.3f);
+  const auto offers = [&](QueltItemInput::Offer offer) {
+    return Until([&] { return QueltItemInput::Offered() == offer; }, 5);
+  };
+  ASSERT_TRUE(QueltBag::Hold({.type = type}));
+  EXPECT_TRUE(offers(QueltItemInput::Offer::PutDown));
+  const Own<GuideHandle> guide = QueltGuide::Show("object:12", {"beacon"}, {}, QueltGuide::Script);
+  EXPECT_TRUE(offers(QueltItemInput::Offer::PutOn));
+  QueltBag::Clear();
+  ASSERT_TRUE(QueltBag::Hold({.type = other}));
+  EXPECT_TRUE(offers(QueltItemInput::Offer::PutDown)) << "it belongs elsewhere";
+}
+
 // Both are used with the same key.
 TEST_F(ItemsRoomTest, WhatOneHoldsIsPutAwayRatherThanABoardDrawnOn) {
   Open();

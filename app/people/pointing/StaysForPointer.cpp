@@ -1,0 +1,63 @@
+#include "app/people/pointing/StaysForPointer.h"
+
+#include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "engine/input/Cursor.h"
+#include "engine/input/Mouse.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+
+std::optional<Rect> AreaOf(const Box& plate, const Camera& camera) {
+  const std::optional<Rect> share = Quelt::UI::ClearOfCards::AreaOf(plate, camera);
+  if (!share) return std::nullopt;
+  const Rect picture = camera.Area();
+  return Rect{picture.x + share->x * picture.width, picture.y + share->y * picture.height, share->width * picture.width,
+              share->height * picture.height};
+}
+
+// A finger shows nobody where it is going.
+bool PointerIsNear(const Rect& plate) {
+  constexpr float Near = 0.6f;  // of its height
+  if (!DeviceManager::IsDesktop() || !Mouse::Current() || Cursor::Locked()) return false;
+  const float margin = Near * plate.height;
+  return Rect{plate.x - margin, plate.y - margin, plate.width + 2 * margin, plate.height + 2 * margin}.Contains(
+      Mouse::Pointer());
+}
+
+}  // namespace
+
+void StaysForPointer::Begin() {
+  seen_ = {};
+  way_ = {};
+}
+
+bool StaysForPointer::StoodAt(Vector2 pixel) const {
+  constexpr double Moment = 0.5;  // seconds from the aim to the press
+  return std::ranges::any_of(seen_, [&](const Seen& one) {
+    return one.at >= 0 && Clock::RealTime() <= one.at + Moment && one.area.Contains(pixel);
+  });
+}
+
+void StaysForPointer::Keep(const Box& plate, const Camera& camera) {
+  constexpr float Farthest = 0.8f, Glide = 8;  // in widths of the plate; back to its thing
+  constexpr double Every = 0.1;                // seconds
+  std::optional<Rect> area = AreaOf(plate, camera);
+  if (!area) return;
+  if (const Rect last = seen_[0].at < 0 ? *area : seen_[0].area; PointerIsNear(last)) {
+    const Vector2 back = last.center() - area->center();
+    way_ = back * std::min(Farthest * last.width / std::max(back.Length(), 0.001f), 1.0f);
+  } else {
+    way_ = way_ * std::max(1 - Glide * Clock::RealDelta(), 0.0f);
+  }
+  if (way_.Length() > 0.5f) {
+    const float depth = camera.ToScreen(node().position()).z,
+                metres = 2 * depth * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(camera.PixelSize().y, 1.f);
+    node().SetPosition(node().position() + camera.node().rotation() * Vector3{way_.x * metres, way_.y * metres, 0});
+    area = AreaOf(plate, camera);
+  }
+  if (!area) return;
+  if (Clock::RealTime() >= seen_[1].at + Every) std::shift_right(seen_.begin(), seen_.end(), 1);
+  seen_[0] = {*area, Clock::RealTime()};
+}
