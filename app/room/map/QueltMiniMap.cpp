@@ -15,6 +15,7 @@
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/map/MapBlip.h"
+#include "base/Rects.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
@@ -140,19 +141,25 @@ void QueltMiniMap::ShowDisc() {
   fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
 }
 
-// On a phone it is so large that it would hide half a board. Its place stays its own: nothing else moves when one
-// turns.
+// On a phone it is so large that it would hide half a board. It makes way for whoever stands still and reads, not for
+// each sign that passes while one looks around. Its place stays its own: nothing else moves when one turns.
 void QueltMiniMap::KeepOffWords() {
-  constexpr double Back = 1;       // seconds without words
+  constexpr double Reads = 2;      // seconds with words below it, or without
   constexpr float Corners = 0.1f;  // of its width: it is round
+  constexpr float Board = 0.25f;   // of its area
   if (!DeviceManager::IsMobile()) return;
-  const Rect area = PixelArea(root_->node(), root_->rect());
-  const float in = Corners * area.width;
-  if (WordsInRoom::LieUnder({area.x + in, area.y + in, area.width - 2 * in, area.height - 2 * in}))
-    wordsAt_ = Clock::RealTime();
-  const bool lies = Clock::RealTime() < wordsAt_ + Back;
-  insists_ = insists_ && lies;
-  if (const bool aside = lies && !insists_; std::exchange(aside_, aside) != aside) ShowDisc();
+  const Rect whole = PixelArea(root_->node(), root_->rect());
+  const float in = Corners * whole.width;
+  const Rect area{whole.x + in, whole.y + in, whole.width - 2 * in, whole.height - 2 * in};
+  const bool hides = std::ranges::any_of(WordsInRoom::Now(), [&](const Rect& words) {
+    const Rect common = Common(words, area);
+    return common.width * common.height > Board * area.width * area.height;
+  });
+  const double now = Clock::RealTime();
+  if (hides == (aside_ || insists_)) changesAt_ = now + Reads;
+  if (now < changesAt_) return;
+  insists_ = false;
+  if (std::exchange(aside_, hides) != hides) ShowDisc();
 }
 
 // ---- what it shows

@@ -49,7 +49,7 @@ class QueltMiniMap final : public Component {
   float size_ = Across;
   bool open_ = true;
   bool aside_ = false, insists_ = false;  // it has made way for words in the room; one wants it all the same
-  double wordsAt_ = -100;                 // when it last lay on some
+  double changesAt_ = 0;                  // when it makes way, or comes back, if nothing changes until then
   double next_ = 0;
   uint64_t seen_ = 0;
 };

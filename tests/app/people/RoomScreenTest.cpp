@@ -170,10 +170,11 @@ TEST_F(RoomScreenTest, OnPhonesTheMapLeavesWordsFree) {
   Quelt::UI::WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
     if (reads) areas.push_back(map);
   }));
-  const auto isShown = [&] {
-    stage.Run(1.5);
+  const auto isShown = [&](double seconds = 3) {
+    stage.Run(seconds);
     return stage.Find("Map/background").shown();
   };
+  EXPECT_TRUE(isShown(1)) << "a sign may only pass as one looks around";
   EXPECT_FALSE(isShown());
   stage.Click("MapControls/Fold");
   EXPECT_TRUE(isShown()) << "one wants it all the same";
