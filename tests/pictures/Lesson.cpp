@@ -123,6 +123,35 @@ PICTURE("lesson") {
   mila.GoHome();
 }
 
+// What only groups see, and the terrace once the doors are open.
+PICTURE("group-in-the-lesson") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  PlanetsLesson lesson{mila};
+  if (!lesson.Enter()) return;
+  lesson.GoTo(3);
+  mila.Until([] { return CutscenePlayer::Watching().empty(); }, 60);
+  PlanetsLesson::Value("people")->Set(2);
+  PlanetsLesson::Value("found")->Set(2);
+  Stand(mila, -3, -0.36, 9.6, 0);
+  mila.Until([&] { return mila.stage.Has("Reply_h.sun.hours"); }, 40);
+  Show(mila, "22-sun");
+  lesson.GoTo(6);
+  PlanetsLesson::Value("clock")->Set(13);  // nobody calls
+  PlanetsLesson::Control("Lock").EnterCode("458");
+  Stand(mila, 0.8, 0, 1.1, 180);
+  mila.Run(3);
+  Show(mila, "22-wave");
+  lesson.GoTo(12);
+  lesson.WaitUntil(4);
+  lesson.GoTo(13);
+  mila.Until([] { return CutscenePlayer::Watching().empty(); }, 60);
+  Stand(mila, -3, 0, 4.9, 320);
+  mila.Run(8);
+  Show(mila, "23-terrace");
+  mila.GoHome();
+}
+
 // Each place of the cameras in its films, once for either choice of the people.
 PICTURE("films-of-the-lesson") {
   Visitor mila;
