@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 
+#include "base/Math.h"
 #include "engine/scene/Component.h"
 
 class Box;
