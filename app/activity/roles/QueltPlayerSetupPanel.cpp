@@ -9,6 +9,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/KeepsName.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -358,11 +359,10 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
                                         if (!Text::IsBlank(typed))
                                           change([&](TeamDef& to) { to.name.Set(Text::Trim(typed)); });
                                       }});
-  // A team has a name: an emptied field says the one that it keeps.
-  name.ended.Listen(Action<const std::string&>(&name, [this, id, field = &name](const std::string& typed) {
+  KeepsName(name, [this, id] {
     const TeamDef* kept = draft_->Team(id);
-    if (kept && Text::IsBlank(typed)) field->SetQuietly(kept->Name());
-  }));
+    return kept ? kept->Name() : std::string();
+  });
   CreatorUI::Swatches(CreatorUI::LabelledRow(body, "players.team.colour", 130),
                       {CreatorUI::Palette.begin(), CreatorUI::Palette.end()}, team->color,
                       {this, [change](const std::string& colour) { change([&](TeamDef& to) { to.color = colour; }); }});

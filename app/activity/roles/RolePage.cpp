@@ -15,6 +15,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
+#include "app/making/panels/KeepsName.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -85,11 +86,10 @@ void Panel::BuildRole(Node& body, Node& footer) {
                                         Changed();
                                       }},
                                      320);
-  // A role has a name: an emptied field says the one that it keeps.
-  name.ended.Listen(Action<const std::string&>(&name, [this, id = role_, field = &name](const std::string& typed) {
+  KeepsName(name, [this, id = role_] {
     const RoleDef* kept = draft_->Role(id);
-    if (kept && Text::IsBlank(typed)) field->SetQuietly(kept->Name());
-  }));
+    return kept ? kept->Name() : std::string();
+  });
   CreatorUI::Spring(head);
   CreatorUI::Choice(
       head, "Tabs",

@@ -189,10 +189,6 @@ void QueltWorldPrompt::Face(const Node& eye) {
   const Box& pill = *node().Child("Pill")->Get<Box>();
   node().Need<ClearOfCards>().Keep(
       pill, camera, {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = OwnBack(camera)});
-  node().Need<StaysForPointer>().Keep(pill, camera);
-  if (const std::optional<Rect> area = shown_ ? ClearOfCards::AreaOf(pill, camera) : std::nullopt) {
-    const Rect picture = camera.Area();
-    QueltTagFacing::KeepClear(Rect{picture.x + area->x * picture.width, picture.y + area->y * picture.height,
-                                   area->width * picture.width, area->height * picture.height});
-  }
+  const std::optional<Rect> area = node().Need<StaysForPointer>().Keep(pill, camera);
+  if (shown_ && area) QueltTagFacing::KeepClear(*area);
 }

@@ -40,11 +40,11 @@ bool StaysForPointer::StoodAt(Vector2 pixel) const {
   });
 }
 
-void StaysForPointer::Keep(const Box& plate, const Camera& camera) {
+std::optional<Rect> StaysForPointer::Keep(const Box& plate, const Camera& camera) {
   constexpr float Farthest = 0.8f, Glide = 8;  // in widths of the plate; back to its thing
   constexpr double Every = 0.1;                // seconds
   std::optional<Rect> area = AreaOf(plate, camera);
-  if (!area) return;
+  if (!area) return area;
   if (const Rect last = seen_[0].at < 0 ? *area : seen_[0].area; PointerIsNear(last)) {
     const Vector2 back = last.center() - area->center();
     way_ = back * std::min(Farthest * last.width / std::max(back.Length(), 0.001f), 1.0f);
@@ -52,12 +52,11 @@ void StaysForPointer::Keep(const Box& plate, const Camera& camera) {
     way_ = way_ * std::max(1 - Glide * Clock::RealDelta(), 0.0f);
   }
   if (way_.Length() > 0.5f) {
-    const float depth = camera.ToScreen(node().position()).z,
-                metres = 2 * depth * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(camera.PixelSize().y, 1.f);
-    node().SetPosition(node().position() + camera.node().rotation() * Vector3{way_.x * metres, way_.y * metres, 0});
+    node().SetPosition(camera.ToWorld(camera.ToScreen(node().position()) + Vector3{way_.x, way_.y, 0}));
     area = AreaOf(plate, camera);
   }
-  if (!area) return;
+  if (!area) return area;
   if (Clock::RealTime() >= seen_[1].at + Every) std::shift_right(seen_.begin(), seen_.end(), 1);
   seen_[0] = {*area, Clock::RealTime()};
+  return area;
 }

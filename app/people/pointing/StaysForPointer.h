@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <optional>
 
 #include "base/Math.h"
 #include "engine/scene/Component.h"
@@ -12,8 +13,9 @@ class Camera;
 class StaysForPointer final : public Component {
  public:
   void Begin();  // it comes anew
-  // Call it in each frame, once the node is where it would stand without a pointer.
-  void Keep(const Box& plate, const Camera& camera);
+  // Call it in each frame, once the node is where it would stand without a pointer. Answers where the plate is then, in
+  // pixels; none if a part of it is behind the camera.
+  std::optional<Rect> Keep(const Box& plate, const Camera& camera);
   bool StoodAt(Vector2 pixel) const;
 
  private:
