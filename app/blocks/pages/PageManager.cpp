@@ -276,7 +276,7 @@ Routine PageManager::SaveAndStart(Own<PageData> page) {
   if (saves.IsDirty(page->Id) || saves.IsSaving(page->Id)) {
     Log::Warning("[PageManager] Page '" + page->Name + "' starts before it is saved: others may run an older one.");
   }
-  Launch(*page);
+  if (GetPage(page->Id)) Launch(*page);  // it may have been deleted meanwhile
 }
 
 void PageManager::Launch(PageData& page) {

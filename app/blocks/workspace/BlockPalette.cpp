@@ -6,7 +6,9 @@
 #include "app/blocks/language/BlockText.h"
 #include "app/blocks/language/values/VariablesManager.h"
 #include "app/blocks/workspace/EditorParts.h"
+#include "app/blocks/workspace/HoldBanner.h"
 #include "app/blocks/workspace/canvas/BlockDrag.h"
+#include "app/blocks/workspace/canvas/PageHold.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -201,6 +203,15 @@ std::vector<const Variable*> BlockPalette::Variables(const VariableTable& table)
   return all;
 }
 
+std::vector<const BlockPalette::Button*> BlockPalette::ButtonsOf(const BlockCategoryDefinition& category) const {
+  std::vector<const Button*> all;
+  for (const Button& button : *buttons) {
+    if (button.category == category.categoryName && CreatorUI::Finds(QueltLoc::Get(button.labelKey), typed_))
+      all.push_back(&button);
+  }
+  return all;
+}
+
 void BlockPalette::Search(const std::string& typed) {
   std::string wanted = Text::Trim(Text::Folded(typed));
   if (wanted == typed_) return;
@@ -223,7 +234,7 @@ void BlockPalette::Fill() {
       !Variables(VariablesManager::Instance()).empty() || !Variables(SceneVariablesManager::Instance()).empty();
   for (const Own<BlockCategoryDefinition>& category : categories) {
     const std::vector<const BlockDefinition*> blocks = BlocksOf(*category);
-    if (blocks.empty() && !(anyVariables && HasVariables(*category))) continue;
+    if (blocks.empty() && ButtonsOf(*category).empty() && !(anyVariables && HasVariables(*category))) continue;
     bool wanted = !wanted_.empty() && HasVariables(*category);
     const auto before = open_.find(category->categoryName);
     sections_.push_back({.category = category, .open = wanted || before != open_.end()});
@@ -338,12 +349,11 @@ void BlockPalette::AddBody(Section& section) {
   section.body = body.node();
   body.node().SetIndex(section.heading->index() + 1);
   float top = 10;
-  if (typed_.empty()) {
-    for (const Button& button : *buttons) {
-      if (button.category == section.category->categoryName)
-        top += AddPill(body.node(), button, section.category->color, top);
-    }
-  }
+  const auto addButtons = [&] {
+    for (const Button* button : ButtonsOf(*section.category))
+      top += AddPill(body.node(), *button, section.category->color, top);
+  };
+  if (typed_.empty()) addButtons();
   auto add = [&](const Own<BlockView>& block) {
     BlockStack& stack = BlockStack::Make(body.node(), {}, false);
     stack.node().name = block->definition->blockId;
@@ -372,6 +382,7 @@ void BlockPalette::AddBody(Section& section) {
     if (!shared.empty()) top += AddTitle(body.node(), QueltLoc::Get("flow.sceneVariables"), top);
     for (const Variable* variable : shared) add(BlockView::OfVariable(*variable));
   }
+  if (!typed_.empty()) addButtons();  // what was found comes first
   Factory::Size(body.node(), -1, top, 1);
 }
 
@@ -448,6 +459,7 @@ void PaletteHands::OnDragBegin(PointerEvent& event) {
     return;
   }
   if (!Workspace::Instance) return;
+  if (PageHolds::Now()) return HoldBanner::Remind();
   const BlockStack& stack = node().Need<BlockStack>();
   const BlockView& shown = *stack.blocks.front();
   Variable* variable = shown.VariableKey.empty() ? nullptr : VariableLabel::Resolve(shown.VariableKey, nullptr);

@@ -65,6 +65,7 @@ class BlockPalette final : public Component {
   std::optional<int> Farness(const BlockDefinition& block) const;
   std::vector<const BlockDefinition*> BlocksOf(const BlockCategoryDefinition& category) const;
   std::vector<const Variable*> Variables(const VariableTable& table) const;
+  std::vector<const Button*> ButtonsOf(const BlockCategoryDefinition& category) const;
 
   std::vector<Section> sections_;
   std::map<std::string, std::set<std::string>> open_;  // categories, with their parts

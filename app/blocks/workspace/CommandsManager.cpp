@@ -199,7 +199,7 @@ void CommandsManager::SetEditModeVisible(bool visible) {
     if (open_) PageLockManager::Instance->ReleaseLock(open_->Id);
     QueltMoveLock::Drop(this);
     QueltPointerMode::Drop(this);
-    OfferToRun(open_);
+    if (ActiveAndEnabled()) OfferToRun(open_);  // not to people who have left the room
   }
   restated();
 }
@@ -368,6 +368,8 @@ void CommandsManager::HearFailure(const std::string& id, const std::string& why)
 void CommandsManager::Save() {
   FieldTyping::End();
   failed_.clear();
+  const AutoSaveManager* saves = AutoSaveManager::Instance.Get();
+  if (saves && saves->IsReadOnlySession()) return QueltToasts::ShowKey("flow.saveDenied", ToastKind::Warning);
   SaveLoadButtons::Save();
 }
 

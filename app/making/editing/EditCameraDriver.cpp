@@ -33,6 +33,7 @@ void EditCameraDriver::OnFrame() {
   if (mode_ != EditCameraMode::Fly || held_ || !IsListening || !view_ || glide_ || QueltEditPresenter::IsCovered())
     return;
   if (!EditTypingFocus::Active()) Fly();
+  NotePress();
   Look();
   Dolly();
   Pan();
@@ -49,9 +50,18 @@ void EditCameraDriver::Fly() {
   Move(view_->node().rotation() * way.Unit() * (speed * Clock::RealDelta()));
 }
 
+void EditCameraDriver::NotePress() {
+  const Mouse* mouse = Mouse::Current();
+  if (!mouse || (!mouse->Held(Mouse::RightButton) && !mouse->Held(Mouse::Middle))) {
+    onPanel_ = false;
+  } else if (mouse->WentDown(Mouse::RightButton) || mouse->WentDown(Mouse::Middle)) {
+    onPanel_ = EditPointerOverUi::Chrome(mouse->position());
+  }
+}
+
 void EditCameraDriver::Look() {
   const Mouse* mouse = Mouse::Current();
-  if (!mouse || !mouse->Held(Mouse::RightButton)) return lastPointer_.reset();
+  if (!mouse || onPanel_ || !mouse->Held(Mouse::RightButton)) return lastPointer_.reset();
   const Vector2 pointer = mouse->position(), last = lastPointer_.value_or(pointer);
   lastPointer_ = pointer;
   if (pointer == last) return;
@@ -81,7 +91,7 @@ void EditCameraDriver::Dolly() {
 
 void EditCameraDriver::Pan() {
   const Mouse* mouse = Mouse::Current();
-  if (mouse && mouse->Held(Mouse::Middle)) Push(mouse->movement());
+  if (mouse && !onPanel_ && mouse->Held(Mouse::Middle)) Push(mouse->movement());
 }
 
 float EditCameraDriver::MetresPerPixel() const {

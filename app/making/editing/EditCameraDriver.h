@@ -35,6 +35,7 @@ class EditCameraDriver final : public Component {
                          MetresPerNotch = 0.6f,
                          MostMetres = 3;  // that the wheel and the middle button move it in a frame
   void Fly();
+  void NotePress();
   void Look();
   void Turn(Vector2 degrees);
   void Dolly();
@@ -50,6 +51,7 @@ class EditCameraDriver final : public Component {
   std::optional<Vector2> lastPointer_;
   float wheel_ = 0;  // notches that are not whole yet
   bool held_ = false;
+  bool onPanel_ = false;  // the button was pressed there, and its drag is none of the camera's
 };
 
 }  // namespace Quelt::Editing

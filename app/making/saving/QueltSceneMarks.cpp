@@ -1,6 +1,7 @@
 #include "app/making/saving/QueltSceneMarks.h"
 
 #include "app/interface/kit/QueltLoc.h"
+#include "app/making/editing/marks/EditHighlightCage.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/pointing/QueltOutlineShell.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -32,6 +33,10 @@ void QueltSceneMarks::Show(const std::vector<QueltSceneChanges::Entry>& entries)
       QueltOutlineShell& outline = QueltOutlineShell::Build(entry.Made->node());
       outline.Paint(colour);
       marks_.emplace_back(outline.node());
+      // Words and lamps have no shape to draw a line around.
+      auto& cage = Quelt::Editing::EditHighlightCage::Build(entry.Made->node());
+      cage.Paint(colour);
+      marks_.emplace_back(cage.node());
     }
   }
 }
