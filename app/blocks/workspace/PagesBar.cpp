@@ -103,7 +103,7 @@ PagesBar& PagesBar::Build(Node& editor) {
   pages.OnPageRenamed.Listen(&bar, &PagesBar::HearPage);
   pages.OnPageDeleted.Listen(&bar, &PagesBar::HearPage);
   pages.OnPageExecutionChanged.Listen(&bar, &PagesBar::HearPage);
-  CommandsManager::Instance->restated.Listen(&bar, &PagesBar::Fill);
+  pages.OnPageSwitched.Listen(&bar, &PagesBar::Fill);
   return bar;
 }
 

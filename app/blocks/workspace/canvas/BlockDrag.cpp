@@ -122,7 +122,7 @@ void BlockDrag::LetGo() {
   Vector2 corner = board_->PlaceOf(stack.node().position());
   const Rect seen = board_->Seen();
   const BlockView &head = *stack.blocks.front(), &tail = *stack.blocks.back();
-  if (!from_ && !away) {  // a new one counts once half of it is on the page
+  if (!from_ && !away && !target_) {  // a new one that snaps to nothing counts once half of it is on the page
     float inside = std::min(corner.x + head.size.x, seen.right()) - std::max(corner.x, seen.x);
     float high = std::min(corner.y, seen.top()) - std::max(corner.y - head.size.y, seen.y);
     away = inside <= 0 || high <= 0 || inside * high < head.size.x * head.size.y / 2;
