@@ -1,5 +1,6 @@
 #include "app/making/editing/EditGroupMove.h"
 
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/StandsOn.h"
 
 namespace Quelt::Editing {
@@ -24,6 +25,7 @@ int DepthOf(const EditTransformWriter& writer) {
 
 void EditGroupMove::Begin(const EditSession& session, bool asks) {
   Finish();
+  said_ = false;
   for (const Ref<IEditTarget>& target : session.Selections()) {
     if (!IEditTarget::Lives(target) || (!target->CanWrite() && !asks)) continue;
     if (!target->CanWrite()) target->Claim();
@@ -81,7 +83,13 @@ bool EditGroupMove::ComeOut(EditTransformWriter& writer) const {
 
 // ---- moving
 
+// Whoever pulls at it would wonder why it stays.
+void EditGroupMove::SayIfLocked(const IEditTarget& pulled) {
+  if (pulled.State().Identity.IsLocked && !std::exchange(said_, true)) UI::QueltToasts::ShowKey("parts.locked.note");
+}
+
 bool EditGroupMove::Follow(const IEditTarget& leading, const EditPose& before, const EditPose& now) {
+  SayIfLocked(leading);
   const Quaternion turned = now.Rotation * before.Rotation.Inverse();
   const Vector3 grown = Growth(before, now);
   bool leads = false;
@@ -101,6 +109,7 @@ bool EditGroupMove::Follow(const IEditTarget& leading, const EditPose& before, c
 void EditGroupMove::Nudge(const EditSession& session, const EditNudgePolicy::Ask& ask, float metres, float degrees,
                           Vector3 view) {
   if (!Busy()) Begin(session);
+  if (const IEditTarget* leading = session.Selection()) SayIfLocked(*leading);
   for (EditTransformWriter& writer : std::span(writers_).first(used_))
     writer.Apply(EditNudgePolicy::Step(session.Tool(), writer.Written(), ask, session.Space(), metres, degrees, view));
   Carry();

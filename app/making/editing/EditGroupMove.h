@@ -27,12 +27,14 @@ class EditGroupMove {
     EditTransformWriter writer;
     Ref<IEditTarget> on;
   };
+  void SayIfLocked(const IEditTarget& pulled);
   void TakeAlong();
   void Carry();
   bool ComeOut(EditTransformWriter& writer) const;
   std::vector<Rider> riders_;
   std::vector<EditTransformWriter> writers_;  // those in use come first: what others hang under before them
   size_t used_ = 0;
+  bool said_ = false;
 };
 
 }  // namespace Quelt::Editing
