@@ -1,5 +1,6 @@
 #include "app/making/inspector/EnvEditor.h"
 
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -76,7 +77,8 @@ void EnvEditor::OnFrame() {
   constexpr float PerNotch = 0.1f;  // of the distance
   const Mouse* mouse = Mouse::Current();
   if (!camera_ || !mouse || DeviceManager::IsMobile()) return;
-  if (mouse->Held(Mouse::RightButton)) {
+  if (mouse->WentDown(Mouse::RightButton)) onPanel_ = EditPointerOverUi::Chrome(mouse->position());
+  if (mouse->Held(Mouse::RightButton) && !onPanel_) {
     const Vector2 by = Mouse::Look() * QueltPointerMode::MouseSpeed() * 0.02f;
     camera_->Turn(by.x * camera_->xSpeed, by.y * camera_->ySpeed);
   }

@@ -24,7 +24,8 @@ class EnvEditor final : public Component {
   Ref<Node> target_;  // the camera's own, and how it looked at that
   float height_ = 0, distance_ = 0, farthest_ = 0, overHead_ = 0, lowest_ = 0;
   uint32_t walls_ = 0;
-  bool flew_ = false;  // and from where
+  bool onPanel_ = false;  // the right button was pressed there
+  bool flew_ = false;     // before, and from where
   Quelt::Editing::EditPose view_;
 };
 

@@ -2,6 +2,7 @@
 
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/pages/RoomEffects.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltCardBack.h"
@@ -103,7 +104,9 @@ void ObjectPickerMode::Cancel() { DestroyNow(node()); }
 void ObjectPickerMode::OnDestroy() {
   EditPointerClaims::Remove(this);
   if (banner_) DestroyNow(*banner_);
-  for (const Thing& thing : things_) Highlight(thing.node.Get(), false);
+  for (const Thing& thing : things_) {  // a script may have lit it before
+    if (thing.node) Highlight(thing.node.Get(), RoomEffects::HoldsForAll("highlight", thing.node.Get()));
+  }
   for (const Ref<Node>& cage : cages_) {
     if (cage) Destroy(*cage);
   }
