@@ -14,10 +14,10 @@ MEASURE("template.apply, 200 elements", "s") {
   auto saving = QueltSceneTemplates::Save("Steps", "", false);
   if (!space.Until([&] { return saving.Done(); }) || !saving.Result().empty()) return -1;
   auto listing = QueltSceneTemplates::List();
-  if (!space.Until([&] { return listing.Done(); }) || listing.Result().empty()) return -1;
+  if (!space.Until([&] { return listing.Done(); }) || !listing.Result() || listing.Result()->empty()) return -1;
   const size_t before = RuntimeMadeObject::All->size();
   const auto begun = std::chrono::steady_clock::now();
-  auto applying = QueltSceneTemplates::Apply(listing.Result()[0]);
+  auto applying = QueltSceneTemplates::Apply(listing.Result()->at(0));
   space.Until([&] { return applying.Done(); });
   const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - begun).count();
   return applying.Result() && RuntimeMadeObject::All->size() == before + Many ? seconds : -1;

@@ -162,8 +162,7 @@ void ReadyScriptsWindow::AddCard(Node& grid, const Script& script) {
 }
 
 void ReadyScriptsWindow::Pick(const Script& script) {
-  picked_ = &script;
-  chosen_ = Ready::Start(script);
+  if (std::exchange(picked_, &script) != &script) chosen_ = Ready::Start(script);  // else the answers stay
   FillCards();
   FillSetup();
   UI::QueltUISound::Play(UI::QueltUICue::Open);

@@ -155,7 +155,7 @@ void AutoSaveManager::LetGo() {
 
 Task<bool> AutoSaveManager::SaveAll() {
   if (Instance) {
-    Instance->readOnly_ = false;  // the owner may have let them save meanwhile
+    Instance->TryAgain();
     Instance->FlushAll();
   }
   co_await UnsavedWork::SavesEnd();

@@ -16,6 +16,7 @@ class AutoSaveManager final : public Component {
   bool IsDirty(const std::string& pageId) const;
   bool IsSaving(const std::string& pageId) const;
   bool IsReadOnlySession() const { return readOnly_; }  // the person may not save here
+  void TryAgain() { readOnly_ = false; }                // they may do so by now, or else hear again that they may not
   void FlushPage(const std::string& pageId);            // now, also one that was given up
   void FlushAll();
   void SaveBeforeEnd();  // the world closes: nobody can be asked any more

@@ -21,6 +21,8 @@ using T = CobbleTheme;
 
 namespace {
 
+constexpr float MostNameOnPhone = 280;  // or it would lie under the buttons
+
 Box& RowAt(Node& bar, std::string name, float share, float x, float spacing) {
   Box& row = Factory::Rect(bar, std::move(name));
   row.SetAnchors({share, 0}, {share, 1}).SetPivot({share, 0.5f}).SetAnchoredPosition({x, 0}).SetSizeDelta({10, 0});
@@ -73,6 +75,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
 
   Box& page = RowAt(bar, "PageName", 0, side + BlockPalette::Width() + 20, 8);
   toolbar.name_ = Words(page, "Name", 19, T::TextPrimary());
+  toolbar.name_->SetOverflow(Overflow::Ellipsis);
   CreatorUI::IconButton(page, "Edit", "edit", "flow.rename.tip", {&toolbar, &EditorToolbar::Rename}, ControlSize::Small,
                         ButtonVariant::Ghost);
 
@@ -110,6 +113,7 @@ void EditorToolbar::Show() {
   run_->SetActive(!runs);
   stop_->SetActive(runs);
   name_->SetText(page ? page->Name : "");
+  if (DeviceManager::IsMobile()) Factory::Size(*name_, std::min(name_->Preferred().x + 1, MostNameOnPhone));
   using Kept = CommandsManager::Kept;
   Kept kept = CommandsManager::Instance->kept();
   tick_->node().SetActive(kept == Kept::Saved);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/ScenePane.h"
@@ -294,7 +295,11 @@ Task<> PagesBar::Delete(Own<PageData> page) {
               no = QueltLoc::Get("common.cancel");
   Answer answer =
       co_await QueltPopup::Ask({.title = title, .message = text, .confirm = yes, .cancel = no, .destructive = true});
-  if (answer == Answer::Yes && !Ended() && PageManager::Instance) PageManager::Instance->DeletePage(*page);
+  PageManager* pages = PageManager::Instance.Get();
+  if (answer != Answer::Yes || Ended() || !pages || pages->Pages().size() < 2) co_return;
+  if (PageLockManager::Refuses(page->Id)) co_return;
+  if (page->IsExecuting) PutBack::Stop(*page);  // nobody could do that once it is gone
+  pages->DeletePage(*page);
 }
 
 void PagesBar::NewPage() {

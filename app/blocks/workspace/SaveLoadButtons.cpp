@@ -47,6 +47,7 @@ bool SaveLoadButtons::TryAcquirePageLock(const PageData& page) {
 void SaveLoadButtons::Save() {
   const PageData* page = PageManager::Instance ? PageManager::Instance->CurrentPage.Get() : nullptr;
   if (!page || !AutoSaveManager::Instance || !TryAcquirePageLock(*page)) return;
+  AutoSaveManager::Instance->TryAgain();
   AutoSaveManager::Instance->MarkDirty(page->Id);
   AutoSaveManager::Instance->FlushPage(page->Id);
 }

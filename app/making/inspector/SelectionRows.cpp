@@ -104,8 +104,28 @@ void SelectionRows::Change(const std::function<void(const Thing&, Props&)>& chan
   }
 }
 
+// What is selected but lacks such a page keeps what it has.
 void SelectionRows::Edit(const std::function<void(State&)>& change) {
-  QueltEditPresenter::Ensure().Session().EditEach(change);
+  std::vector<Editing::EditStateStep> steps;
+  int skipped = 0;
+  for (const Thing& thing : things_) {
+    const Ref<Editing::IEditTarget> target(thing.element ? thing.element->node().Get<QueltEditTarget>() : nullptr);
+    if (!Editing::IEditTarget::Lives(target)) continue;
+    if (!target->CanWrite()) {
+      ++skipped;
+      continue;
+    }
+    const State before = target->State();
+    State after = before;
+    change(after);
+    if (after == before) continue;
+    target->ApplyState(after);
+    steps.push_back({target, before, target->State()});
+  }
+  auto& session = QueltEditPresenter::Ensure().Session();
+  if (!steps.empty()) session.Record(Make<Editing::EditStateCommand>(std::move(steps)));
+  const int count = static_cast<int>(things_.size());
+  if (skipped) session.Announced(Editing::EditLocalizationKeys::PartlyApplied, {count - skipped, count});
 }
 
 const SelectionRows::State& SelectionRows::StateOf(const Thing& thing) {

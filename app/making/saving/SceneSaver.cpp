@@ -323,6 +323,12 @@ void SceneSaver::Say(const SaveJob& job) {
   if (job.good) {
     (*SceneSaved)();
     if (job.automatically && !job.saved && job.gone.empty()) return;
+    // Somebody was asked what counts, and hasn't said it.
+    if (const int left = job.automatically ? 0 : static_cast<int>(job.open.size()); left > 0) {
+      return QueltToasts::ShowAction(
+          left == 1 ? QueltLoc::Get("scene.changes.one") : QueltLoc::Get("scene.changes.many", {left}), "save",
+          QueltLoc::Get("scene.changes.save"), {this, [this] { SaveNow().Forget(); }});
+    }
     return QueltToasts::ShowKey(job.automatically ? "tools.autoSaved" : "tools.saveDone", ToastKind::Success);
   }
   const std::string why =

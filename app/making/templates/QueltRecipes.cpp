@@ -116,10 +116,14 @@ Task<> QueltRecipes::ShowSaved() {
     saved_ = CreatorUI::Column(*modal_->body, "SavedScenes", 14).node();
     CreatorUI::Hint(*saved_, "templates.looking");
   }
-  const std::vector<Saved> all = co_await QueltSceneTemplates::List();
+  const std::optional<std::vector<Saved>> known = co_await QueltSceneTemplates::List();
   if (!self || busy_ || !saved_) co_return;
+  if (!known && again) co_return Warn("common.offline");
   CreatorUI::Clear(*saved_);
-  if (!all.empty()) {
+  const std::vector<Saved> all = known.value_or(std::vector<Saved>());
+  if (!known) {
+    CreatorUI::Hint(*saved_, "common.offline");
+  } else if (!all.empty()) {
     CreatorUI::Overline(*saved_, "templates.saved");
     Box& grid = CreatorUI::Grid(*saved_, "Saved", Cell, 12);
     for (const Saved& scene : all) AddCard(grid, scene);

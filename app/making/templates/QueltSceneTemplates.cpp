@@ -177,7 +177,7 @@ bool QueltSceneTemplates::CanSave() {
 
 // ---- what there is
 
-Task<std::vector<Saved>> QueltSceneTemplates::List() {
+Task<std::optional<std::vector<Saved>>> QueltSceneTemplates::List() {
   std::vector<Saved> all;
   const auto own = co_await QueltCreatorApi::Get("libraries?type=DATA&limit=" + std::to_string(MostListed) +
                                                  "&folder=" + UrlPart(Folder));
@@ -187,6 +187,7 @@ Task<std::vector<Saved>> QueltSceneTemplates::List() {
                    TextOf(about, "visibility") == Public, true});
   }
   const auto others = co_await QueltCreatorApi::Get("Templates/list");
+  if (own.Lost() || others.Lost()) co_return std::nullopt;
   for (const Json& item : others.data) {
     const int row = IntOf(item, "id");
     if (std::ranges::find(all, row, &Saved::row) != all.end()) continue;

@@ -24,7 +24,7 @@ class QueltSceneTemplates {
   static void Boot();
   static bool CanSave();
   static bool CanSee() { return CanSave(); }
-  static Task<std::vector<Saved>> List();  // one's own first
+  static Task<std::optional<std::vector<Saved>>> List();  // one's own first; none where nobody answers
   static Task<Problem> Save(std::string name, std::string line, bool makePublic);
   static Task<Problem> SetPublic(Saved scene, bool on);
   static Task<> Delete(Saved scene);

@@ -57,7 +57,7 @@ TEST_F(TemplatesTest, AnotherSpaceBeginsFromItWithRolesAndScripts) {
   UnifiedBlock say = QueltFlowWriter::Block("objects_hide", {{"object", "20000002"}});
   ASSERT_TRUE(QueltFlowWriter::AddPage("Welcome", {QueltFlowWriter::WhenPageStarts({say})}, false));
   EXPECT_EQ(Done(QueltSceneTemplates::Save("First day", "For new colleagues", false)), "");
-  const std::vector<QueltSceneTemplates::Saved> all = Done(QueltSceneTemplates::List());
+  const std::vector<QueltSceneTemplates::Saved> all = *Done(QueltSceneTemplates::List());
   ASSERT_EQ(all.size(), 1u);
   EXPECT_EQ(all[0].name + "|" + all[0].line, "First day|For new colleagues");
   EXPECT_TRUE(all[0].mine && !all[0].isPublic);
@@ -103,7 +103,7 @@ TEST_F(TemplatesTest, AnEmptySceneGetsItsSurroundingsToo) {
   space.Delete("20000002");
   ASSERT_TRUE(space.Enter());
   ASSERT_EQ(SceneTemplate::Place(), "");
-  ASSERT_TRUE(Done(QueltSceneTemplates::Apply(Done(QueltSceneTemplates::List()).at(0))));
+  ASSERT_TRUE(Done(QueltSceneTemplates::Apply(Done(QueltSceneTemplates::List())->at(0))));
   const auto surroundings = [] {
     return std::ranges::count(*RuntimeMadeObject::All, true, &RuntimeMadeObject::isSceneEnvironment);
   };
@@ -115,7 +115,7 @@ TEST_F(TemplatesTest, AnEmptySceneGetsItsSurroundingsToo) {
 TEST_F(TemplatesTest, NothingStaysOfOneThatCanNotBeAddedWhole) {
   ASSERT_TRUE(space.Enter());
   ASSERT_EQ(Done(QueltSceneTemplates::Save("First day", "", false)), "");
-  const QueltSceneTemplates::Saved saved = Done(QueltSceneTemplates::List()).at(0);
+  const QueltSceneTemplates::Saved saved = Done(QueltSceneTemplates::List())->at(0);
   const size_t before = RuntimeMadeObject::All->size();
   space.service.When("/scenes/saveObjects", MoodyService::Full);
   EXPECT_FALSE(Done(QueltSceneTemplates::Apply(saved)));
@@ -133,7 +133,7 @@ TEST_F(TemplatesTest, OneMayLeaveWhileItIsAdded) {
   space.Save(level);
   ASSERT_TRUE(space.Enter());
   ASSERT_EQ(Done(QueltSceneTemplates::Save("First day", "", false)), "");
-  const QueltSceneTemplates::Saved saved = Done(QueltSceneTemplates::List()).at(0);
+  const QueltSceneTemplates::Saved saved = Done(QueltSceneTemplates::List())->at(0);
   const size_t before = RuntimeMadeObject::All->size();
   // A fast device has placed all of it before the room is left: then it is the save that comes to nothing.
   space.service.When("/scenes/saveObjects", MoodyService::Full);

@@ -53,7 +53,11 @@ void Variable::ChangeStringValue(std::string value) {
 std::string Variable::ResetToDefault() {
   switch (Type) {
     case VariableType::Float: ChangeValue(QueltNumbers::Parse(DeclaredDefault)); break;
-    case VariableType::Int: ChangeIntValue(Numbers::ParseInt(DeclaredDefault).value_or(0)); break;
+    case VariableType::Int: {
+      const auto whole = Numbers::ParseInt(DeclaredDefault);
+      ChangeIntValue(whole ? *whole : Numbers::RoundToInt(QueltNumbers::Parse(DeclaredDefault)));
+      break;
+    }
     case VariableType::Bool: ChangeBoolValue(Text::EqualIgnoringCase(Text::Trim(DeclaredDefault), "true")); break;
     case VariableType::String: ChangeStringValue(DeclaredDefault); break;
   }
