@@ -16,6 +16,7 @@ void CounterVariable::OnCreate() {
       Action<SceneVariablesManager*>(this, [this](SceneVariablesManager*) { Refresh(); }));
   VariablesManager::GlobalVariablesChanged->Listen(
       Action<VariablesManager*>(this, [this](VariablesManager*) { Refresh(); }));
+  UI::QueltLoc::Changed().Listen(this, &CounterVariable::Show);
   Show();
 }
 

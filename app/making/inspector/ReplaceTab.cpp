@@ -143,6 +143,7 @@ Task<> ReplaceTab::Choose(Ref<RuntimeMadeObject> object, std::string link) {
     LogEscaped("[Replace] A new file", std::current_exception());
   }
   busy_ = false;
+  if (!done && !object) co_return;  // deleted meanwhile, or its room was left
   QueltToasts::ShowKey(done ? "replace.done" : "replace.failed", done ? ToastKind::Success : ToastKind::Error);
   QueltInspectorTabs::Rebuild("replace");
 }

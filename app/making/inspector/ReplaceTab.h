@@ -1,6 +1,6 @@
 #pragma once
 #include "app/making/panels/InspectorTab.h"
-#include "base/PerRun.h"
+#include "base/PerRoom.h"
 #include "base/Task.h"
 
 namespace Quelt::Creator {
@@ -22,7 +22,7 @@ class ReplaceTab final : public InspectorTab {
 
  private:
   static Task<> Choose(Ref<RuntimeMadeObject> object, std::string link);
-  static inline PerRun<bool> busy_{false};
+  static inline PerRoom<bool> busy_;
 };
 
 }  // namespace Quelt::Creator

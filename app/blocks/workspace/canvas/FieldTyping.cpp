@@ -116,7 +116,9 @@ void FieldTyping::OnDisable() { Finish(); }
 void FieldTyping::Finish() {
   if (std::exchange(finished_, true)) return;
   if (block_ && block_->stack) {
-    const std::string typed = std::exchange(value(), before_);
+    std::string typed = std::exchange(value(), before_);
+    const auto* number = dynamic_cast<const TypedField*>(field_.Get());
+    if (number && !number->TakesWords() && Text::IsBlank(typed)) typed = "0";  // one sees what runs
     const bool changes = typed != before_ && Workspace::Instance;
     if (field_) block_->Touch();
     block_->stack->Arrange();  // as it was: somebody may have begun to run the page meanwhile
