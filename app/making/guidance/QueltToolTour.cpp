@@ -35,7 +35,8 @@ void QueltToolTour::FirstOpen(const std::string& tool) {
   tour.panel_ = panel ? CreatorUI::FindCard(*panel) : nullptr;
   // It stays while somebody draws, though the panel gives way to that.
   const Node* close = tour.panel_ ? tour.panel_->node().Find("Close") : nullptr;
-  if (auto* button = close ? close->Get<QueltButton>() : nullptr) button->clicked.Listen(Action<>(&QueltToolTour::Hide));
+  if (auto* button = close ? close->Get<QueltButton>() : nullptr)
+    button->clicked.Listen(Action<>(&QueltToolTour::Hide));
   tour.node().Get<Canvas>()->SetEnabled(true);
   tour.Say();
   CreatorUI::Arrive(&tour.node());

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/PickUpTab.h"
 #include "app/making/inspector/QueltObjectParts.h"
@@ -76,6 +77,17 @@ PartDef WithRows(PartDef part, std::function<void(SelectionRows&)> fill) {
   return part;
 }
 
+// The same where a row may switch off what the part is for. The page stays, so that one can switch it on again.
+PartDef WithSwitches(PartDef part, const std::function<void(SelectionRows&)>& fill) {
+  return WithRows(std::move(part), [fill, id = part.id](SelectionRows& rows) {
+    rows.changing = [id](RuntimeMadeObject& thing) {
+      const QueltEditRecorder::Quietly noEntry;
+      QueltObjectParts::List(thing, id, true);
+    };
+    fill(rows);
+  });
+}
+
 PartDef Named(const char* id, const char* icon, const char* key, const char* category, int order) {
   const std::string title(key);
   return {.id = id,
@@ -144,7 +156,7 @@ PartDef Falling() {
       state.Physics = state.Physics.WithMass(1);
     });
   };
-  return WithRows(std::move(part), [](SelectionRows& rows) {
+  return WithSwitches(std::move(part), [](SelectionRows& rows) {
     CreatorUI::Hint(rows.page(), "parts.body.hint");
     StateSwitches::Add(rows, StateSwitches::Falls, "parts.body.gravity.hint");
     StateSwitches::Add(rows, StateSwitches::StaysPut, "parts.body.kinematic.hint");
@@ -296,7 +308,7 @@ PartDef PlayButtons() {
   part.reset = [](RuntimeMadeObject& object) {
     QueltObjectParts::Props(object, [](QueltElementProps& props) { props.buttons = props.clickPlay = false; });
   };
-  return WithRows(std::move(part), [](SelectionRows& rows) {
+  return WithSwitches(std::move(part), [](SelectionRows& rows) {
     const Kind kind = KindOf(*rows.object());
     CreatorUI::Hint(rows.page(), kind == Kind::Document ? "parts.buttons.hint.document" : "parts.buttons.hint");
     rows.Turn("look.buttons", rows.Of(&QueltElementProps::buttons), {}, "look.buttons.tip");
@@ -320,7 +332,7 @@ PartDef Locked() {
       props.lockedAxes = 0;
     });
   };
-  return WithRows(std::move(part), [](SelectionRows& rows) {
+  return WithSwitches(std::move(part), [](SelectionRows& rows) {
     CreatorUI::Hint(rows.page(), "parts.locked.hint");
     rows.Turn("parts.locked.on", rows.Of(&QueltElementProps::locked), {}, "parts.locked.on.tip");
   });

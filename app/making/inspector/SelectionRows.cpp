@@ -96,6 +96,7 @@ void SelectionRows::Only(Node& row, std::function<bool()> shown) {
 void SelectionRows::Change(const std::function<void(const Thing&, Props&)>& change, bool paced) {
   for (Thing& thing : things_) {
     if (!thing.element || thing.element->beingDeleted) continue;
+    if (changing) changing(*thing.element);
     thing.props = Props::Read(PacedChanges::PropertiesOf(*thing.element));
     const std::string before = thing.props.Write();
     change(thing, thing.props);
@@ -115,6 +116,7 @@ void SelectionRows::Edit(const std::function<void(State&)>& change) {
       ++skipped;
       continue;
     }
+    if (changing) changing(*thing.element);
     const State before = target->State();
     State after = before;
     change(after);

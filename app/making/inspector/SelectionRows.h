@@ -58,6 +58,7 @@ class SelectionRows {
     return {[read](const Thing& thing) { return read(StateOf(thing)); },
             [this, write](const T& value, bool) { Edit([&](State& state) { write(state, value); }); }};
   }
+  std::function<void(RuntimeMadeObject&)> changing;  // hears of each thing before it is changed
   void Change(const std::function<void(const Thing&, Props&)>& change, bool paced = false);
   void Edit(const std::function<void(State&)>& change);
 
