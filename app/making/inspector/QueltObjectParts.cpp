@@ -6,6 +6,8 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -115,21 +117,42 @@ void QueltObjectParts::Props(RuntimeMadeObject& object, const std::function<void
 
 // ---- taking it away
 
+std::vector<RuntimeMadeObject*> QueltObjectParts::ChangedBy(const Node& page, RuntimeMadeObject& object,
+                                                            std::string_view role) {
+  std::vector<RuntimeMadeObject*> all{&object};
+  const ObjectRole* known = Registry::Find(role);
+  if (!known || !page.Child("Many") || !QueltEditPresenter::IsSelected(object.node())) return all;
+  for (const auto& one : QueltEditPresenter::Instance->Session().Selections()) {
+    auto* target = dynamic_cast<QueltEditTarget*>(one.Get());
+    if (target && target->IsAlive() && &target->element() != &object && Registry::Has(*known, target->element()))
+      all.push_back(&target->element());
+  }
+  return all;
+}
+
 void QueltObjectParts::RemoveButton(Node& page, const ObjectRole& role, RuntimeMadeObject& object) {
   Factory::Divider(page);
-  QueltButton& button =
-      CreatorUI::Button(page, "parts.remove.named", ButtonVariant::Ghost, "delete",
-                        {&object, [&object, id = role.id] { Remove(id, Ref(object), true).Forget(); }},
-                        ControlSize::Small, "parts.remove.tip");
+  QueltButton& button = CreatorUI::Button(page, "parts.remove.named", ButtonVariant::Ghost, "delete",
+                                          {&object,
+                                           [&page, &object, id = role.id] {
+                                             const std::vector<RuntimeMadeObject*> all = ChangedBy(page, object, id);
+                                             Remove(id, {all.begin(), all.end()}, true).Forget();
+                                           }},
+                                          ControlSize::Small, "parts.remove.tip");
   UI::LocalizedText::Say(button.label.Get(), "parts.remove.named", {Registry::ChipOf(role, object)});
   Factory::FillWidth(button);
 }
 
-Task<> QueltObjectParts::Remove(std::string roleId, Ref<RuntimeMadeObject> object, bool fromOwnPage) {
-  if (!object || !Registry::Find(roleId)) co_return;
-  const std::string name = Registry::ChipOf(*Registry::Find(roleId), *object);
-  const int uses = co_await CountFlowUses(object->objectApiID);
-  if (!object) co_return;
+Task<> QueltObjectParts::Remove(std::string roleId, std::vector<Ref<RuntimeMadeObject>> objects, bool fromOwnPage) {
+  const auto forgetGone = [&] { std::erase_if(objects, [](const auto& one) { return !one; }); };
+  forgetGone();
+  if (objects.empty() || !Registry::Find(roleId)) co_return;
+  const std::string name = Registry::ChipOf(*Registry::Find(roleId), *objects[0]);
+  std::vector<std::string> ids;
+  for (const Ref<RuntimeMadeObject>& one : objects) ids.push_back(one->objectApiID);
+  const int uses = co_await CountFlowUses(std::move(ids));
+  forgetGone();
+  if (objects.empty()) co_return;
   if (uses > 0) {
     const std::string title = QueltLoc::Get("parts.remove.title", {name});
     const std::string message = QueltLoc::Get(uses == 1 ? "parts.remove.flow.one" : "parts.remove.flow", {uses, name});
@@ -139,22 +162,25 @@ Task<> QueltObjectParts::Remove(std::string roleId, Ref<RuntimeMadeObject> objec
     if (answer != UI::Answer::Yes) co_return;
   }
   const ObjectRole* role = Registry::Find(roleId);
-  if (!object || !role) co_return;
-  Registry::RemoveNow(*role, *object);
+  forgetGone();
+  if (objects.empty() || !role) co_return;
+  for (const Ref<RuntimeMadeObject>& one : objects) Registry::RemoveNow(*role, *one);
   UI::QueltToasts::ShowKeyWith("parts.removed", UI::ToastKind::Info, {name});
   QueltInspectorTabs::Rebuild("roles");
   if (fromOwnPage) QueltInspectorTabs::OpenSoon("roles");
 }
 
 // If the scripts can't be read, this returns 0: a slow line must not keep anybody from working.
-Task<int> QueltObjectParts::CountFlowUses(std::string objectId) {
+Task<int> QueltObjectParts::CountFlowUses(std::vector<std::string> objectIds) {
   const int scene = TPSaver::Instance ? TPSaver::Instance->sceneID : 0;
-  if (objectId.empty() || scene < 1) co_return 0;
+  std::erase(objectIds, "");
+  if (objectIds.empty() || scene < 1) co_return 0;
   auto pages = co_await IPageStore::Current().List(std::to_string(scene));
   if (!pages) co_return 0;
   int uses = 0;
   for (const PageMetadata& page : *pages) {
-    if (page.Document) uses += Count(Record::ToTree(*page.Document), objectId);
+    const Json tree = page.Document ? Record::ToTree(*page.Document) : Json();
+    for (const std::string& id : objectIds) uses += Count(tree, id);
   }
   co_return uses;
 }

@@ -31,10 +31,12 @@ class QueltObjectParts {
   // Changes properties for everybody; nothing is told where nothing changes.
   static void Props(RuntimeMadeObject& object, const std::function<void(QueltElementProps&)>& change);
 
+  // Some pages say that they change all that is selected and has the role, too. The thing of the page comes first.
+  static std::vector<RuntimeMadeObject*> ChangedBy(const Node& page, RuntimeMadeObject& object, std::string_view role);
   static void RemoveButton(Node& page, const ObjectRole& role, RuntimeMadeObject& object);
-  // Takes a role from a thing. Where scripts use the thing, it asks first.
-  static Task<> Remove(std::string roleId, Ref<RuntimeMadeObject> object, bool fromOwnPage);
-  static Task<int> CountFlowUses(std::string objectId);                     // blocks of this scene that name it
+  // Takes a role from things. Where scripts use them, it asks first.
+  static Task<> Remove(std::string roleId, std::vector<Ref<RuntimeMadeObject>> objects, bool fromOwnPage);
+  static Task<int> CountFlowUses(std::vector<std::string> objectIds);       // blocks of this scene that name them
   static int Count(const Json& pages, std::string_view id, int depth = 0);  // in any document that has blocks
 };
 

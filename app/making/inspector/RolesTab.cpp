@@ -75,9 +75,10 @@ void RolesTab::AddHeld(Node& list, const ObjectRole& role) {
   CreatorUI::Button(row, "parts.open", ButtonVariant::Secondary, "",
                     Action<>([tab = role.tabId] { QueltInspectorTabs::Open(tab); }), ControlSize::Small,
                     "parts.open.tip");
-  CreatorUI::IconButton(row, "Remove", "delete", "parts.remove.tip",
-                        Action<>(this, [this, id = role.id] { QueltObjectParts::Remove(id, object_, false).Forget(); }),
-                        ControlSize::Small, ButtonVariant::Ghost);
+  CreatorUI::IconButton(
+      row, "Remove", "delete", "parts.remove.tip",
+      Action<>(this, [this, id = role.id] { QueltObjectParts::Remove(id, {object_}, false).Forget(); }),
+      ControlSize::Small, ButtonVariant::Ghost);
 }
 
 void RolesTab::AddOpen(Node& list, const ObjectRole& role) {

@@ -2,9 +2,7 @@
 
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/QueltObjectParts.h"
-#include "app/making/panels/QueltObjectRoles.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "engine/interface/controls/DropDown.h"
 
@@ -21,20 +19,6 @@ int WayOf(const RuntimeMadeObject& object) {
   return worn == Choices.end() ? 0 : static_cast<int>(worn - Choices.begin());
 }
 
-// Some pages say that they change all that is selected and has the role, too.
-std::vector<RuntimeMadeObject*> ChangedBy(const Node& page, RuntimeMadeObject& object, const std::string& role) {
-  std::vector<RuntimeMadeObject*> all{&object};
-  const ObjectRole* known = QueltObjectRoles::Find(role);
-  if (!known || !page.Child("Many") || !QueltEditPresenter::IsSelected(object.node())) return all;
-  for (const auto& one : QueltEditPresenter::Instance->Session().Selections()) {
-    auto* target = dynamic_cast<QueltEditTarget*>(one.Get());
-    if (target && target->IsAlive() && &target->element() != &object &&
-        QueltObjectRoles::Has(*known, target->element()))
-      all.push_back(&target->element());
-  }
-  return all;
-}
-
 }  // namespace
 
 void UseWithRow::Add(Node& page, RuntimeMadeObject& object, const std::string& role) {
@@ -44,12 +28,12 @@ void UseWithRow::Add(Node& page, RuntimeMadeObject& object, const std::string& r
   const Action<> show(&list, [&list, &page, thing = Ref<RuntimeMadeObject>(object), role] {
     if (!thing || thing->Ended() || thing->beingDeleted || list.isOpen()) return;
     const int way = WayOf(*thing);
-    const bool same = std::ranges::all_of(ChangedBy(page, *thing, role),
+    const bool same = std::ranges::all_of(QueltObjectParts::ChangedBy(page, *thing, role),
                                           [way](const RuntimeMadeObject* one) { return WayOf(*one) == way; });
     same ? list.SetQuietly(way) : list.ShowNone(QueltLoc::Get("inspector.varies"));
   });
   list.changed.Listen(Action<int>(&object, [&page, &object, role, show](int chosen) {
-    for (RuntimeMadeObject* one : ChangedBy(page, object, role)) {
+    for (RuntimeMadeObject* one : QueltObjectParts::ChangedBy(page, object, role)) {
       QueltObjectParts::Props(*one,
                               [&](QueltElementProps& props) { props.useWith = Choices[static_cast<size_t>(chosen)]; });
     }
