@@ -309,10 +309,10 @@ Task<> ReadyScriptsWindow::Make(Slot slot) {
   const Ref<RuntimeMadeObject> made =
       co_await QueltRecords::Create(slot.makes, std::move(block), name, CreatorEdit::Free(spot.place, spot.heading),
                                     Quaternion::Around(Up, spot.heading + 180));
-  const bool saved = made && SceneSaver::Instance && co_await SceneSaver::Instance->SaveLatest();
+  if (made && SceneSaver::Instance) co_await SceneSaver::Instance->SaveLatest();  // which says itself why it fails
   if (!self) co_return;
   busy_ = false;
-  if (saved && made)
+  if (made)
     chosen_[slot.key] = made->objectApiID;
   else
     QueltToasts::ShowKey("ready.make.failed", ToastKind::Error, Notice);

@@ -75,6 +75,8 @@ void HowItStarts::WithScene() {
 Task<> HowItStarts::MakeArea() {
   if (std::exchange(busy_, true)) co_return;
   const Own<HowItStarts> self(this);
+  CreatorUI::Clear(*modal_->body);
+  CreatorUI::Hint(*modal_->body, "ideas.making");
   const Own<NewActivity> activity = Make<NewActivity>();
   const std::string zone = activity->AddArea(what_.name, what_.start(QueltFlowWriter::Whoever));
   const bool worked = co_await activity->Place(what_.name);
