@@ -273,13 +273,28 @@ void ControlPanels::ShowDial() {
 }
 
 void ControlPanels::Follow(QueltControl& control) {
-  if (!Showing() || control_ != &control || unsent_ || (!dial_ && !slider_)) return;
+  if (!Showing() || control_ != &control || unsent_) return;
+  if (!dial_ && !slider_) return MarkState();
   value_ = control.Value();
   if (slider_ && !slider_->held()) slider_->SetQuietly(control.block().dial.ShareOf(value_));
   ShowDial();
 }
 
 // ---- a state
+
+// Somebody else may have chosen another one.
+void ControlPanels::MarkState() {
+  const std::string now = "State_" + control_->State();
+  for (QueltButton* button : modal_->body->node().AllBelow<QueltButton>()) {
+    if (!button->node().name.starts_with("State_")) continue;  // a key of a keypad
+    const bool chosen = button->node().name == now;
+    button->SetSelected(chosen);
+    if (button->iconImage)
+      button->iconImage->node().SetActive(chosen);
+    else if (chosen)
+      button->ShowPicture("check");
+  }
+}
 
 void ControlPanels::Pick(QueltControl& control) {
   ControlPanels& self = Ensure();

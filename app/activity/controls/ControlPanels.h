@@ -35,7 +35,8 @@ class ControlPanels final : public Component {
   void BuildDial(CreatorModal& modal);
   void Turn(float value, bool redraw);
   void ShowDial();
-  void Follow(QueltControl& control);  // somebody else turns it
+  void Follow(QueltControl& control);  // somebody else turns it, or chooses a state
+  void MarkState();
 
   Own<CreatorModal> modal_;
   Ref<QueltControl> control_;

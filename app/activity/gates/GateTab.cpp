@@ -181,8 +181,10 @@ void GateTab::AddSizes(Node& page) {
   Box& row = CreatorUI::Row(page, "Sizes", 8, 58);
   row.node().Get<RowLayout>()->SetExpand(true, false);
   const auto add = [&](const char* key, float value, auto set) {
-    FormRows::Cell(row, key, value,
-                   {this, [this, set](float metres) { Edit([&](GateBlock& now) { set(now, metres); }); }});
+    FormRows::Cell(row, key, value, {this, [this, set](float metres) {
+                                       // The page says what counts, where more was typed than there may be.
+                                       Edit([&](GateBlock& now) { set(now, metres); }, true);
+                                     }});
   };
   add("gates.size.width", block.Width(), [](GateBlock& now, float metres) { now.SetSize(metres, now.Height()); });
   if (block.kind != GateBlock::Turnstile)
@@ -266,7 +268,7 @@ void GateTab::AddTurnstile(Node& page) {
                    {this,
                     [this](const std::string& typed) {
                       const int most = std::clamp(Numbers::RoundToInt(UI::QueltNumbers::Parse(typed)), 0, 100000);
-                      Edit([&](GateBlock& now) { now.turnstile.closeAfterCount = most; });
+                      Edit([&](GateBlock& now) { now.turnstile.closeAfterCount = most; }, true);
                     }},
                    -1, true, 36);
 }

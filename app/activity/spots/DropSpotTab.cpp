@@ -108,17 +108,23 @@ void DropSpotTab::AddChip(Node& row, const std::string& words, Action<> remove) 
 void DropSpotTab::AddAccepts(Node& page) {
   const DropAccepts& accepts = feature()->block().accepts;
   CreatorUI::Label(page, "items.spot.accepts", TextRole::BodySmall, ColorRole::TextSecondary);
-  Box& row = CreatorUI::Row(page, "Accepts", 6, 34);
+  constexpr size_t Beside = 3;  // more would be too narrow for their names
+  size_t count = 0;
+  Box* row = nullptr;
+  const auto next = [&]() -> Node& {
+    if (count++ % Beside == 0) row = &CreatorUI::Row(page, "Accepts", 6, 34);
+    return row->node();
+  };
   if (accepts.Anything()) {
     const Color success = CreatorUI::C(ColorRole::Success);
-    CreatorUI::Pill(row, QueltLoc::Get("items.spot.anything"), success.WithAlpha(0.16f), success, TextRole::BodySmall);
+    CreatorUI::Pill(next(), QueltLoc::Get("items.spot.anything"), success.WithAlpha(0.16f), success, TextRole::BodySmall);
   }
   for (const std::string& type : accepts.types) {
-    AddChip(row, QueltItems::NameOf(type),
+    AddChip(next(), QueltItems::NameOf(type),
             {this, [this, type] { Change([&](DropSpotBlock& block) { std::erase(block.accepts.types, type); }); }});
   }
   for (const std::string& tag : accepts.tags) {
-    AddChip(row, QueltLoc::Get("items.spot.tagChip", {tag}),
+    AddChip(next(), QueltLoc::Get("items.spot.tagChip", {tag}),
             {this, [this, tag] { Change([&](DropSpotBlock& block) { std::erase(block.accepts.tags, tag); }); }});
   }
 

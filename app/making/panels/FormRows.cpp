@@ -22,9 +22,14 @@ void FormRows::Choose(std::string_view key, const Choices& choices, std::string_
     values.push_back(value);
     texts.push_back(text);
   }
-  Pick(key, texts, CreatorLists::PlaceIn(values, chosen), Action<int>([values, picked](int at) {
-         picked(std::string(values[static_cast<size_t>(at)]));  // the page may be built anew meanwhile
-       }));
+  const int place = CreatorLists::PlaceIn(values, chosen, -1);
+  DropDown& list = CreatorUI::Dropdown(CreatorUI::LabelledRow(page_, key, width_), texts, std::max(place, 0),
+                                       Action<int>([values, picked](int at) {
+                                         // The page may be built anew meanwhile.
+                                         picked(std::string(values[static_cast<size_t>(at)]));
+                                       }));
+  // What is offered no longer, such as a deleted role, shows as the first. That one can be chosen all the same.
+  if (place < 0 && !texts.empty()) list.ShowNone(texts.front());
 }
 
 void FormRows::Number(std::string_view key, float value, float least, float most, const Action<float>& changed,
