@@ -61,7 +61,7 @@ QueltButton& QuestionTypes::AnswerButton(Node& parent, int index, std::string_vi
 
   Image& badge = Factory::Panel(node, "Badge", ColorRole::SurfaceSunken, 8);
   Factory::Size(badge, 34, 34, 0, 0);
-  const std::string letter = look.badge.empty() ? std::string(1, static_cast<char>('A' + index % 26)) : look.badge;
+  const std::string letter = look.badge.empty() ? Letter(static_cast<size_t>(index)) : look.badge;
   ::Label& mark = CreatorUI::Words(badge, letter, TextRole::BodyStrong, ColorRole::TextSecondary);
   mark.SetAlign(AlignX::Center, AlignY::Middle);
   mark.box().Fill();

@@ -22,8 +22,6 @@ namespace {
 
 constexpr size_t TextLength = 200;
 
-std::string Letter(size_t index) { return std::string(1, static_cast<char>('A' + index % 26)); }
-
 template <class F>
 void Edit(QuizEditContext& context, const std::string& key, bool rebuild, F change) {
   QuizWords words = QuestionTypes::Words(context.Data(), key);
@@ -141,7 +139,7 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
                         Edit(context, key, true, [&](QuizWords& all) { QueltReorder::Move(all, from, to); });
                       }},
                      true, &row.node());
-    ::Label& letter = CreatorUI::Words(row, Letter(i), TextRole::BodyStrong, ColorRole::TextSecondary);
+    ::Label& letter = CreatorUI::Words(row, QuestionTypes::Letter(i), TextRole::BodyStrong, ColorRole::TextSecondary);
     Factory::Size(letter.SetAlign(AlignX::Center, AlignY::Middle), 22, 30, 0);
     if (rows.mark) rows.mark(row, word);
     TextField& field =

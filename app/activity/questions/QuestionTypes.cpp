@@ -2,6 +2,7 @@
 
 #include "app/activity/questions/QuizLook.h"
 #include "base/PerRun.h"
+#include "base/Text.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -168,13 +169,39 @@ std::string QuestionTypes::Say(const LocText& text, std::string_view language) {
   return words.empty() ? text.Get() : words;
 }
 
+std::string QuestionTypes::Letter(size_t place) { return std::string(1, static_cast<char>('A' + place % 26)); }
+
+std::string QuestionTypes::NameOf(const QuizWords& words, size_t place, std::string_view language) {
+  const std::string name = Say(words[place].text, language);
+  return name.empty() ? Letter(place) : name;
+}
+
+std::string QuestionTypes::NamesOf(const QuizWords& words, const Json& answer, std::string_view language) {
+  const std::vector<std::string> ids = Ids(answer);
+  std::vector<std::string> names;
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (std::ranges::find(ids, words[i].Id()) != ids.end()) names.push_back(NameOf(words, i, language));
+  }
+  return Text::Join(names, " + ");
+}
+
+std::vector<int> QuestionTypes::Letters(const QuizWords& shown, const QuizWords& words) {
+  const bool own = std::ranges::any_of(words, [](const QuizWord& word) { return word.text.IsEmpty(); });
+  std::vector<int> places;
+  for (const QuizWord& word : shown) {
+    const auto place = own ? std::ranges::find(words, word.id, &QuizWord::id) - words.begin() : std::ssize(places);
+    places.push_back(static_cast<int>(place));
+  }
+  return places;
+}
+
 std::vector<QuizBar> QuestionTypes::CountWords(const QuizWords& words, const std::vector<Json>& answers,
                                                const std::string& language, const Picked& picked) {
   std::vector<QuizBar> bars;
   ByName<size_t> places;
-  for (const QuizWord& word : words) {
-    places.emplace(word.Id(), bars.size());
-    bars.push_back({Say(word.text, language), 0, word.right});
+  for (size_t i = 0; i < words.size(); ++i) {
+    places.emplace(words[i].Id(), bars.size());
+    bars.push_back({NameOf(words, i, language), 0, words[i].right});
   }
   for (const Json& answer : answers) {
     std::vector<std::string> ids = picked(answer);  // each counts once, however often a device names it

@@ -28,6 +28,12 @@ class QuestionTypes {
   static QuizWord Word(std::string id, std::string_view language, std::string_view text, bool right = false,
                        std::optional<std::string> group = {});
   static std::string Say(const LocText& text, std::string_view language);
+  static std::string Letter(size_t place);
+  // The text of one of them. A picture without words is called by the letter of its place.
+  static std::string NameOf(const QuizWords& words, size_t place, std::string_view language);
+  static std::string NamesOf(const QuizWords& words, const Json& answer, std::string_view language);  // "Ice + B"
+  // The places of the letters beside answers: as they stand there, or their own ones if a letter is all their name.
+  static std::vector<int> Letters(const QuizWords& shown, const QuizWords& words);
   using Picked = std::function<std::vector<std::string>(const Json& answer)>;
   static std::vector<QuizBar> CountWords(const QuizWords& words, const std::vector<Json>& answers,
                                          const std::string& language, const Picked& picked);

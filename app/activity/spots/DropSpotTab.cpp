@@ -117,7 +117,8 @@ void DropSpotTab::AddAccepts(Node& page) {
   };
   if (accepts.Anything()) {
     const Color success = CreatorUI::C(ColorRole::Success);
-    CreatorUI::Pill(next(), QueltLoc::Get("items.spot.anything"), success.WithAlpha(0.16f), success, TextRole::BodySmall);
+    CreatorUI::Pill(next(), QueltLoc::Get("items.spot.anything"), success.WithAlpha(0.16f), success,
+                    TextRole::BodySmall);
   }
   for (const std::string& type : accepts.types) {
     AddChip(next(), QueltItems::NameOf(type),

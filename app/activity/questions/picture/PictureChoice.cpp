@@ -5,7 +5,6 @@
 #include "app/activity/questions/QuizLook.h"
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/space/pictures/QueltPictureViewer.h"
-#include "base/Text.h"
 
 namespace Quelt::Creator {
 
@@ -14,9 +13,6 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr float TileGap = 14, Strip = 62;
-
-// Stands for a picture without a caption.
-std::string Letter(size_t place) { return std::string(1, static_cast<char>('A' + place % 26)); }
 
 struct Tiles {
   int columns;
@@ -31,9 +27,9 @@ Tiles LayOut(const QuizPlayContext& context, int count) {
 }
 
 // The button's own label becomes the caption, below the picture.
-QueltButton& AddTile(Node& grid, size_t index, const QuizWord& word, const std::string& caption, float height) {
+QueltButton& AddTile(Node& grid, int letter, const QuizWord& word, const std::string& caption, float height) {
   QueltButton& button =
-      Factory::Button(grid, "Answer_" + std::to_string(index), "", ButtonVariant::Secondary, ControlSize::Large);
+      Factory::Button(grid, "Answer_" + std::to_string(letter), "", ButtonVariant::Secondary, ControlSize::Large);
   Node& node = button.node();
   button.hoverScale = 0;
   DestroyNow(*node.Get<RowLayout>());
@@ -52,8 +48,11 @@ QueltButton& AddTile(Node& grid, size_t index, const QuizWord& word, const std::
   strip.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({10, 4}).SetOffsetMax({-10, 50});
   Image& badge = Factory::Panel(strip, "Badge", ColorRole::SurfaceSunken, 8);
   Factory::Size(badge, 30, 30, 0, 0);
-  ::Label& letter = CreatorUI::Words(badge, Letter(index), TextRole::BodyStrong, ColorRole::TextSecondary);
-  letter.SetAlign(AlignX::Center, AlignY::Middle).box().Fill();
+  CreatorUI::Words(badge, QuestionTypes::Letter(static_cast<size_t>(letter)), TextRole::BodyStrong,
+                   ColorRole::TextSecondary)
+      .SetAlign(AlignX::Center, AlignY::Middle)
+      .box()
+      .Fill();
   ::Label& words = *button.label;
   words.node().SetParent(&strip.node(), Keep::Local);
   if (auto* themed = words.node().Get<UI::QueltThemedText>()) themed->keepAuthoredSize = true;
@@ -123,10 +122,11 @@ void PictureChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   PickedAnswers& picks = PickedAnswers::On(grid, context);
   const std::vector<std::string> tried =
       context.reveal ? std::vector<std::string>() : Ids(PartOf(*context.state, "wrongPicks"));
+  const std::vector<int> letters = QuestionTypes::Letters(words, Choices(context.item));
   for (size_t i = 0; i < words.size(); ++i) {
     const QuizWord& word = words[i];
     const std::string id = word.Id();
-    QueltButton& tile = AddTile(grid, i, word, QuestionTypes::Say(word.text, context.language), tiles.picture);
+    QueltButton& tile = AddTile(grid, letters[i], word, QuestionTypes::Say(word.text, context.language), tiles.picture);
     auto press = [&context, &picks, &tile, id, several] {
       if (several)
         picks.Toggle(id, tile);
@@ -152,24 +152,12 @@ QuizGrade PictureChoice::Grade(const QuizItem& item, const Json& answer) const {
 }
 
 std::string PictureChoice::Describe(const QuizItem& item, const Json& answer, const std::string& language) const {
-  const std::vector<std::string> ids = Ids(answer);
-  std::vector<std::string> captions;
-  const QuizWords words = Choices(item);
-  for (size_t i = 0; i < words.size(); ++i) {
-    if (std::ranges::find(ids, words[i].Id()) == ids.end()) continue;
-    const std::string caption = QuestionTypes::Say(words[i].text, language);
-    captions.push_back(caption.empty() ? Letter(i) : caption);
-  }
-  return Text::Join(captions, " + ");
+  return QuestionTypes::NamesOf(Choices(item), answer, language);
 }
 
 std::vector<QuizBar> PictureChoice::Summary(const QuizItem& item, const std::vector<Json>& answers,
                                             const std::string& language) const {
-  std::vector<QuizBar> bars = QuestionTypes::CountWords(Choices(item), answers, language, &QuestionTypes::Ids);
-  for (size_t i = 0; i < bars.size(); ++i) {
-    if (bars[i].label.empty()) bars[i].label = Letter(i);  // a bar needs a name
-  }
-  return bars;
+  return QuestionTypes::CountWords(Choices(item), answers, language, &Ids);
 }
 
 }  // namespace Quelt::Creator

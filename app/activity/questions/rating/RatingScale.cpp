@@ -79,14 +79,17 @@ void RatingScale::BuildEditor(Node& parent, QuizEditContext& context) const {
 
   std::vector<std::string> names;
   for (const int size : ScaleSizes) names.push_back(QueltLoc::Get("quiz.rating.upTo", {size}));
-  const auto size = std::ranges::find(ScaleSizes, Max(context.item()));
+  const int now = Max(context.item());
+  const auto size = std::ranges::find(ScaleSizes, now);
   auto resize = [&context](int chosen) {
     context.Data()["max"] = ScaleSizes[chosen];
     context.Changed();
   };
   Box& row = CreatorUI::LabelledRow(parent, "quiz.rating.scale", 140, "quiz.rating.scale.tip");
-  CreatorUI::Dropdown(row, names, size == std::end(ScaleSizes) ? 0 : static_cast<int>(size - ScaleSizes),
-                      {&context, resize});
+  const bool offered = size != std::end(ScaleSizes);
+  DropDown& list =
+      CreatorUI::Dropdown(row, names, offered ? static_cast<int>(size - ScaleSizes) : 0, {&context, resize});
+  if (!offered) list.ShowNone(QueltLoc::Get("quiz.rating.upTo", {now}));
   AddEnd(parent, context, "low");
   AddEnd(parent, context, "high");
 }

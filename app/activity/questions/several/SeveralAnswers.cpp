@@ -52,10 +52,11 @@ void SeveralAnswers::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   for (const QuizWord& word : words) texts.push_back(QuestionTypes::Say(word.text, context.language));
   const std::vector<Node*> slots = QuestionTypes::AnswerSlots(parent, context, texts);
   PickedAnswers& picks = PickedAnswers::On(*slots[0], context, need);
+  const std::vector<int> letters = QuestionTypes::Letters(words, Choices(context.item));
   for (size_t i = 0; i < words.size(); ++i) {
-    const std::string id = words[i].Id(), name = "Answer_" + std::to_string(i);
+    const std::string id = words[i].Id(), name = "Answer_" + std::to_string(letters[i]);
     auto press = [&picks, id, name, slot = slots[i]] { picks.Toggle(id, *slot->Child(name)->Get<QueltButton>()); };
-    QuestionTypes::AnswerButton(*slots[i], static_cast<int>(i), texts[i], context,
+    QuestionTypes::AnswerButton(*slots[i], letters[i], texts[i], context,
                                 {.voice = &words[i],
                                  .mark = picks.MarkOf(words[i]),
                                  .chosen = picks.Has(id),
@@ -72,14 +73,7 @@ QuizGrade SeveralAnswers::Grade(const QuizItem& item, const Json& answer) const 
 }
 
 std::string SeveralAnswers::Describe(const QuizItem& item, const Json& answer, const std::string& language) const {
-  const std::vector<std::string> ids = Ids(answer);
-  std::string text;
-  for (const QuizWord& word : Choices(item)) {
-    if (std::ranges::find(ids, word.Id()) == ids.end()) continue;
-    if (!text.empty()) text += " + ";
-    text += QuestionTypes::Say(word.text, language);
-  }
-  return text;
+  return QuestionTypes::NamesOf(Choices(item), answer, language);
 }
 
 std::vector<QuizBar> SeveralAnswers::Summary(const QuizItem& item, const std::vector<Json>& answers,

@@ -41,6 +41,7 @@ void SingleChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   std::vector<std::string> texts;
   for (const QuizWord& word : words) texts.push_back(QuestionTypes::Say(word.text, context.language));
   const std::vector<Node*> slots = QuestionTypes::AnswerSlots(parent, context, texts);
+  const std::vector<int> letters = QuestionTypes::Letters(words, Choices(context.item));
   for (size_t i = 0; i < words.size(); ++i) {
     const QuizWord& word = words[i];
     const std::string id = word.Id();
@@ -54,7 +55,7 @@ void SingleChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
     else if (wasWrong)
       look.mark = false;
     if (!wasWrong) look.press = {&context, [&context, id] { context.Answer(Json(id)); }};
-    QueltButton& button = QuestionTypes::AnswerButton(*slots[i], static_cast<int>(i), texts[i], context, look);
+    QueltButton& button = QuestionTypes::AnswerButton(*slots[i], letters[i], texts[i], context, look);
     if (wasWrong) QuestionTypes::Still(button, true, false);
   }
 }
@@ -68,10 +69,7 @@ QuizGrade SingleChoice::Grade(const QuizItem& item, const Json& answer) const {
 
 std::string SingleChoice::Describe(const QuizItem& item, const Json& answer, const std::string& language) const {
   const std::string id = OneId(answer);
-  for (const QuizWord& word : Choices(item)) {
-    if (!id.empty() && word.Id() == id) return QuestionTypes::Say(word.text, language);
-  }
-  return {};
+  return id.empty() ? std::string() : QuestionTypes::NamesOf(Choices(item), Json(id), language);
 }
 
 std::vector<QuizBar> SingleChoice::Summary(const QuizItem& item, const std::vector<Json>& answers,

@@ -1,5 +1,6 @@
 #include "app/activity/questions/sort/QuizCardDrag.h"
 
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 
@@ -10,19 +11,25 @@ using Factory = UI::QueltUIFactory;
 void QuizCardDrag::OnDragBegin(PointerEvent& event) {
   Drop();
   Canvas* canvas = Canvas::Of(node());
-  const std::string text = words ? words() : std::string();
-  if (!canvas || text.empty()) return;
+  const std::string text = words ? words() : "", link = text.empty() && picture ? picture() : "";
+  if (!canvas || (text.empty() && link.empty())) return;
   Box& card = CreatorUI::Card(canvas->Root().node(), "CarriedCard", ColorRole::SurfaceRaised, 12, 10, 0);
   CreatorUI::Loose(card);
-  card.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize({300, 64});
+  card.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize(text.empty() ? Vector2{180, 110} : Vector2{300, 64});
   card.node().Add<Group>([](Group& group) {
     group.SetBlocksHits(false);
     group.SetAlpha(0.95f);
   });
   CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
-  ::Label& label = CreatorUI::Words(card, text, TextRole::BodyStrong);
-  label.SetTags(false).SetWrap(true).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Center, AlignY::Middle);
-  Factory::Size(label, -1, 44, 1);
+  if (text.empty()) {
+    Image& frame = Factory::Panel(card, "Picture", ColorRole::Surface, 8);
+    Factory::Size(frame, -1, 90, 1);
+    CreatorPicture::Show(frame, link, {.inset = 2});
+  } else {
+    ::Label& label = CreatorUI::Words(card, text, TextRole::BodyStrong);
+    label.SetTags(false).SetWrap(true).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Center, AlignY::Middle);
+    Factory::Size(label, -1, 44, 1);
+  }
   card_ = card;
   by_ = event;
   OnDrag(event);

@@ -12,7 +12,7 @@ class QuizCardDrag final : public Component,
                            public DragHandler,
                            public DragEndHandler {
  public:
-  std::function<std::string()> words;  // on the card; if there are none, none is shown
+  std::function<std::string()> words, picture;  // on the card: its picture, if it has no words
 
   void OnDragReady(PointerEvent& event) override { event.useThreshold = true; }
   void OnDragBegin(PointerEvent& event) override;

@@ -123,7 +123,9 @@ void SortBoard::BuildDeck() {
   };
   next_ = words(TextRole::Heading, ColorRole::TextPrimary);
   left_ = words(TextRole::BodySmall, ColorRole::TextSecondary);
-  card.node().Add<QuizCardDrag>().words = [this] { return deck_.empty() ? std::string() : Say(*Card(deck_[0])); };
+  auto& drag = card.node().Add<QuizCardDrag>();
+  drag.words = [this] { return deck_.empty() ? std::string() : Say(*Card(deck_[0])); };
+  drag.picture = [this] { return deck_.empty() ? std::string() : Card(deck_[0])->picture.value_or(""); };
   deckCard_ = card;
   card.resized.Listen(this, &SortBoard::Wake);
   node().Get<Box>()->resized.Listen(this, &SortBoard::Wake);

@@ -20,7 +20,7 @@ std::vector<std::string> GroupNames(QuizEditContext& context) {
   std::vector<std::string> names;
   for (const QuizWord& group : SortGroups::Groups(context.item())) {
     const std::string name = group.text.In(context.language);
-    names.push_back(name.empty() ? std::string(1, static_cast<char>('A' + names.size() % 26)) : name);
+    names.push_back(name.empty() ? QuestionTypes::Letter(names.size()) : name);
   }
   return names;
 }
@@ -168,13 +168,13 @@ QuizGrade SortGroups::Grade(const QuizItem& item, const Json& answer) const {
 }
 
 std::string SortGroups::Describe(const QuizItem& item, const Json& answer, const std::string& language) const {
-  const QuizWords groups = Groups(item);
+  const QuizWords groups = Groups(item), cards = Cards(item);
   std::string text;
-  for (const QuizWord& card : Cards(item)) {
-    const std::optional<std::string> went = TextOf(answer, card.Id());
+  for (size_t i = 0; i < cards.size(); ++i) {
+    const std::optional<std::string> went = TextOf(answer, cards[i].Id());
     auto group = std::ranges::find(groups, went, &QuizWord::id);
     if (!text.empty()) text += "; ";
-    text += QuestionTypes::Say(card.text, language) + " > ";
+    text += QuestionTypes::NameOf(cards, i, language) + " > ";
     text += group == groups.end() ? "-" : QuestionTypes::Say(group->text, language);
   }
   return text;
@@ -185,7 +185,7 @@ std::vector<QuizBar> SortGroups::Summary(const QuizItem& item, const std::vector
   const QuizWords cards = Cards(item);
   const Pairs similar = Similar(item);
   return AnswerParts::Count(
-      cards.size(), answers, [&](size_t i) { return QuestionTypes::Say(cards[i].text, language); },
+      cards.size(), answers, [&](size_t i) { return QuestionTypes::NameOf(cards, i, language); },
       [&](size_t i, const Json& answer) { return Right(cards[i], answer, similar); });
 }
 

@@ -103,6 +103,18 @@ TEST_F(Choosing, PicturesAnswerWithOneOrSeveral) {
   EXPECT_FLOAT_EQ(type.Grade(item, Json::parse(R"(["a"])")).fraction, 0.5f);
 }
 
+// Results name it by that letter, so it is the same wherever the picture is shown.
+TEST_F(Choosing, APictureWithoutWordsKeepsItsLetter) {
+  for (const char* kind : {"single", "multi", "picture"}) {
+    const IQuestionType& type = Use(kind, R"({"choices": [{"id": "x", "picture": "x.png", "right": true},
+        {"id": "y", "picture": "y.png"}, {"id": "z", "picture": "z.png", "text": "Sea"}]})");
+    EXPECT_EQ(type.Describe(item, "y", "en"), "B") << kind;
+    EXPECT_EQ(Chart(type, item, R"(["y", "z"])"), "A+0 B-1 Sea-1 ") << kind;
+    const QuizWords words = QuestionTypes::Words(item.data, "choices");
+    EXPECT_EQ(QuestionTypes::Letters({words[2], words[0], words[1]}, words), (std::vector<int>{2, 0, 1})) << kind;
+  }
+}
+
 TEST_F(Choosing, TrueOrFalse) {
   const IQuestionType& type = Use("truefalse", R"({"answer": false})");
   EXPECT_TRUE(type.Grade(item, false).right);
