@@ -74,17 +74,22 @@ bool ScreenTab::Applies(const RuntimeMadeObject& object) const {
 
 // ---- the page
 
-// A stored value that isn't offered stays until another one is chosen.
-template <class Values, class T, class F>
-void ScreenTab::AddList(Node& page, const std::string& key, const Values& values, const T& now, F say,
-                        T ScreenBlock::* field) {
+// A stored value that isn't offered, such as a distance that a lesson brought, shows all the same, until another one is
+// chosen.
+template <class Values, class Say, class Of>
+void ScreenTab::AddList(Node& page, const std::string& key, const Values& values, Say say, Of of) {
   std::vector<std::string> words;
   for (const auto& value : values) words.push_back(say(value));
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, Labels, key + ".tip"), words,
-                      CreatorLists::PlaceIn(values, now),
-                      {this, [this, values, field](int at) {
-                         Edit([&](ScreenBlock& block) { block.*field = values[static_cast<size_t>(at)]; });
-                       }});
+  const auto now = std::invoke(of, feature()->block());
+  const int place = CreatorLists::PlaceIn(values, now, -1);
+  DropDown& list = CreatorUI::Dropdown(
+      CreatorUI::LabelledRow(page, key, Labels, key + ".tip"), words, place,
+      {this, [this, values, of](int at) {
+         Edit([&](ScreenBlock& block) { std::invoke(of, block) = values[static_cast<size_t>(at)]; });
+       }});
+  if constexpr (std::is_arithmetic_v<decltype(now)>) {
+    if (place < 0) list.ShowNone(say(now));
+  }
 }
 
 void ScreenTab::Show(Node& page, QueltObjectScreen& screen) {
@@ -109,16 +114,15 @@ void ScreenTab::Show(Node& page, QueltObjectScreen& screen) {
 
   Factory::Divider(page);
   CreatorUI::Overline(page, "screens.look");
-  const ScreenBlock& block = screen.block();
   const auto named = [](const std::string& start) {
     return [start](const std::string& value) { return QueltLoc::Get(start + value); };
   };
-  AddList(page, "screens.style", ScreenBlock::Styles, block.style, named("screens.style."), &ScreenBlock::style);
+  AddList(page, "screens.style", ScreenBlock::Styles, named("screens.style."), &ScreenBlock::style);
   AddList(
-      page, "screens.readFrom", Distances, block.readFrom,
+      page, "screens.readFrom", Distances,
       [](float metres) { return QueltLoc::Get("objects.reach.metres", {NumberWords(metres)}); },
       &ScreenBlock::readFrom);
-  AddList(page, "screens.face", ScreenBlock::Faces, block.face, named("screens.face."), &ScreenBlock::face);
+  AddList(page, "screens.face", ScreenBlock::Faces, named("screens.face."), &ScreenBlock::face);
   AddPlace(page);
   Factory::FillWidth(CreatorUI::Button(page, "screens.stop", ButtonVariant::Ghost, "delete",
                                        {this,
@@ -269,15 +273,13 @@ void ScreenTab::AddPictures(Node& page) {
   AddPictureButton(row, "VID", "screens.films.add", "movie");
   const ScreenBlock& block = feature()->block();
   if (links.size() > 1) {
-    std::vector<std::string> words;
-    for (float seconds : Every)
-      words.push_back(seconds > 0 ? QueltLoc::Get("screens.every.seconds", {NumberWords(seconds)})
-                                  : QueltLoc::Get("screens.every.never"));
-    CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.every", Labels, "screens.every.tip"), words,
-                        CreatorLists::PlaceIn(Every, block.content.every),
-                        {this, [this](int at) {
-                           Edit([&](ScreenBlock& now) { now.content.every = Every[static_cast<size_t>(at)]; });
-                         }});
+    AddList(
+        page, "screens.every", Every,
+        [](float seconds) {
+          return seconds > 0 ? QueltLoc::Get("screens.every.seconds", {NumberWords(seconds)})
+                             : QueltLoc::Get("screens.every.never");
+        },
+        [](auto& now) -> auto& { return now.content.every; });
   }
   CreatorUI::SwitchRow(page, "screens.grow", "screens.grow.hint", block.grow,
                        {this, [this](bool on) { Edit([&](ScreenBlock& now) { now.grow = on; }); }});
@@ -334,12 +336,9 @@ void ScreenTab::AddRanking(Node& page) {
                            Edit([&](ScreenBlock& block) { block.content.target = targets[static_cast<size_t>(at)]; });
                          }});
   }
-  std::vector<std::string> rows;
-  for (int top : Tops) rows.push_back(QueltLoc::Get("screens.list.rows", {top}));
-  CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(page, "screens.list.top", Labels, "screens.list.top.tip"), rows,
-      CreatorLists::PlaceIn(Tops, content.top),
-      {this, [this](int at) { Edit([&](ScreenBlock& block) { block.content.top = Tops[static_cast<size_t>(at)]; }); }});
+  AddList(
+      page, "screens.list.top", Tops, [](int top) { return QueltLoc::Get("screens.list.rows", {top}); },
+      [](auto& now) -> auto& { return now.content.top; });
   TranslationHint::Add(CreatorUI::Field(page, "screens.list.title.placeholder", content.title.In(language_),
                                         {this,
                                          [this, language = language_](const std::string& typed) {

@@ -18,8 +18,8 @@ class ScreenTab final : public FeatureTab<QueltObjectScreen> {
   void Show(Node& page, QueltObjectScreen& screen) override;
 
  private:
-  template <class Values, class T, class F>
-  void AddList(Node& page, const std::string& key, const Values& values, const T& now, F say, T ScreenBlock::* field);
+  template <class Values, class Say, class Of>
+  void AddList(Node& page, const std::string& key, const Values& values, Say say, Of of);  // `of`: a value of a block
   void AddLines(Node& page);
   void AddLine(Node& page, size_t index);
   void AddWhoseValues(Node& page);
