@@ -47,14 +47,15 @@ void QueltSeat::EndPreview() {
 
 bool QueltSeat::Available(int place) const {
   if (place < 0 || place >= PlaceCount() || EditMode::IsOn()) return false;
-  if (Mine(place)) return true;
+  if (Mine(place)) return !HeldStill();
   return QueltUsable::Allowed(Id()) && Interactables::Who::Allows(block().who) && Free(place);
 }
 
 void QueltSeat::Toggle(int place) {
+  if (!Available(place)) return;
   if (Mine(place))
     QueltSitting::StandUp();
-  else if (Available(place))
+  else
     QueltSitting::SitDown(*this, place);
 }
 

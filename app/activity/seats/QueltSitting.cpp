@@ -3,7 +3,6 @@
 #include "app/activity/paths/QueltRouter.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
@@ -545,9 +544,7 @@ bool QueltSitting::Blocked(Vector3 aside) const {
 
 // The keys may mean something else: a window is open, or a script holds people where they are.
 bool QueltSitting::Wishes() const {
-  const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
-  const bool held = QueltMoveLock::Held() || *PlayerMovement::heldByScript || (player && player->isFrozen);
-  return !held && !Editing::EditTypingFocus::Active() && mover_->MoveInput().Length() > Wish;
+  return !SeatPlaces::HeldStill() && !Editing::EditTypingFocus::Active() && mover_->MoveInput().Length() > Wish;
 }
 
 }  // namespace Quelt::Creator

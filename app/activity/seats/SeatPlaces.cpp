@@ -42,10 +42,13 @@ bool SeatPlaces::Mine(int place) const {
   return held.seat == this && held.place == place;
 }
 
-bool SeatPlaces::Free(int place) const {
+bool SeatPlaces::HeldStill() {
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
-  const bool held = QueltMoveLock::Held() || *PlayerMovement::heldByScript || (me && me->isFrozen);
-  return place >= 0 && place < PlaceCount() && !QueltSitting::Now().seat && !held && !Taken(place) &&
+  return QueltMoveLock::Held() || *PlayerMovement::heldByScript || (me && me->isFrozen);
+}
+
+bool SeatPlaces::Free(int place) const {
+  return place >= 0 && place < PlaceCount() && !QueltSitting::Now().seat && !HeldStill() && !Taken(place) &&
          QueltSitting::MayReach(*this, place);
 }
 

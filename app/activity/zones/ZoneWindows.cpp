@@ -85,9 +85,10 @@ Action<int> ZoneWindows::Saves(F change) {
           }};
 }
 
-void ZoneWindows::Build() {
-  CreatorUI::Clear(body());
-  CreatorUI::Clear(*modal_->footer);
+void ZoneWindows::Build() { modal_->Refill({this, &ZoneWindows::Fill}); }
+
+void ZoneWindows::Fill() {
+  if (!zone_) return;
   modal_->title->SetText(QueltLoc::Get("zones.effect." + effect_) + " · " + zone_->Name());
   CreatorUI::SwitchRow(body(), "zones.effect.on", "", ZoneState::Saved(*zone_, effect_),
                        {this, [this](bool on) { Save([&](ZoneBlock& block) { Switch(block, effect_, on); }); }});

@@ -18,6 +18,7 @@ class ZoneWindows final : public Object {
   template <class F>
   Action<int> Saves(F change);
   void Build();
+  void Fill();
   void BuildVoice();
   void BuildMessage();
   void BuildAmbient();
