@@ -2,6 +2,7 @@
 
 #include "app/activity/questions/QuestionTypes.h"
 #include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Creator {
 
@@ -80,14 +81,18 @@ void WordSearch::BuildEditor(Node& parent, QuizEditContext& context) const {
                            .placeholderKey = "quiz.words.word"});
 
   std::vector<std::string> names;
-  for (const int size : Sizes) names.push_back(std::to_string(size) + " x " + std::to_string(size));
-  const auto size = std::ranges::find(Sizes, Size(context.item()));
+  const auto say = [](int size) { return std::to_string(size) + " x " + std::to_string(size); };
+  for (const int size : Sizes) names.push_back(say(size));
+  const int stored = Size(context.item());
+  const auto size = std::ranges::find(Sizes, stored);
   auto resize = [&context](int chosen) {
     context.Data()["size"] = Sizes[chosen];
     context.Changed();
   };
   Box& row = CreatorUI::LabelledRow(parent, "quiz.words.size", 140);
-  CreatorUI::Dropdown(row, names, size == std::end(Sizes) ? 0 : static_cast<int>(size - Sizes), {&context, resize});
+  const bool offered = size != std::end(Sizes);
+  DropDown& list = CreatorUI::Dropdown(row, names, offered ? static_cast<int>(size - Sizes) : 0, {&context, resize});
+  if (!offered) list.ShowNone(say(stored));
 
   auto ask = [&](const std::string& key, bool on) {
     auto write = [&context, key](bool now) {
