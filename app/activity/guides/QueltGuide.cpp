@@ -48,6 +48,8 @@ void QueltGuide::Boot() {
   Net::OnNotice(
       ShowNotice,
       [](RoomPlayer*, const Shown& shown) {
+        // Asked again, as a zone that is entered twice does, it would draw everything twice.
+        std::erase_if(*byScripts_, [&](const Own<GuideHandle>& one) { return one->target == shown.target; });
         byScripts_->push_back(Show(shown.target, shown.aids.empty() ? AllAids() : shown.aids, {}, Script));
       },
       &MayGuide);

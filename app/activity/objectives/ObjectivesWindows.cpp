@@ -75,6 +75,7 @@ void ObjectivesWindows::ShowList(QueltObjectives& list) {
     windows->list = Make("QueltObjectivesList", {}, DeviceManager::IsMobile() ? 560 : 520, 620);
     ClosesWithRoom(*windows->list);
   }
+  if (windows->shown != &list) windows->list->body->SetAnchoredPosition({});  // not where another was left
   windows->shown = list;
   FillList(list);
   windows->list->Show(true);

@@ -12,6 +12,7 @@
 #include "app/activity/quizzes/QuizVerdict.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/panels/PageRefill.h"
 #include "app/interface/panels/RoomBeside.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -60,6 +61,7 @@ void QuizQuestionView::BeginQuestion() {
   key_ = Key();
   frames_ = 0;
   context_ = nullptr;
+  scrolled_ = {};
   typedFrom_ = Clock::RealTime();
   (*QuizPlayer::QuestionLeft)();
   QueltPictureViewer::Close();  // a picture of the last one would cover it
@@ -288,6 +290,8 @@ void QuizQuestionView::DrawAnswers() {
   context_->hint = hint_;
   BuildAnswers();
   fit.OnLateFrame();  // it begins only in the next frame: until then there would be no answers to be seen
+  const bool stays = attempt_->Now() == Step::TryAgain || context_->sent;  // what was chosen is still looked at
+  if (stays && scrolled_ != Vector2{}) PageRefill::ScrollBack(list.view, scrolled_);
 }
 
 void QuizQuestionView::BuildAnswers() {
@@ -442,6 +446,7 @@ void QuizQuestionView::KeepHeight() {
 void QuizQuestionView::Tick() {
   if (!question_ || !attempt_) return;
   KeepHeight();
+  if (answers_) scrolled_ = answers_->Get<Box>()->anchoredPosition();
   RestButtons();
   for (const Ref<Node>& bar : {frame_, actions_}) {
     if (bar) bar->SetActive(!bar->children().empty());  // else there would be a gap beside the other's buttons

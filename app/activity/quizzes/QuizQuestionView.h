@@ -53,6 +53,7 @@ class QuizQuestionView final : public Object {
   Ref<::Label> question_, clock_, answered_, hint_;
   Ref<Node> answers_, frame_, actions_, picture_, clockIcon_;
   std::vector<Ref<Image>> dots_;  // one for each person
+  Vector2 scrolled_;              // where the answers stand in a long list
   double typedFrom_ = 0;
   int seconds_ = -2;  // that the clock shows
   int frames_ = 0;    // for which the question has been shown

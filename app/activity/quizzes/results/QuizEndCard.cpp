@@ -20,6 +20,8 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
+PerRun<std::string> greetedAttempt;  // the card is filled anew when the next task comes, or a host accepts an answer
+
 ::Label& Wrapped(::Label& label) { return label.SetWrap(true).SetAlign(AlignX::Left, AlignY::Middle); }
 
 void Pill(Node& parent, const std::string& words, ColorRole role) {
@@ -61,7 +63,8 @@ void DrawResult(CreatorModal& modal, const QuizAttempt& attempt) {
   const QuizResult result = attempt.Result();
   EndMoment& end = EndMoment::On(modal, EndMoment::Title::Names);
   const bool failed = attempt.Stopped || result.Verdict() == QuizResult::Mark::NotPassed;
-  end.Greet(!failed);
+  const bool comes = std::exchange(*greetedAttempt, attempt.id) != attempt.id || !modal.IsShown();
+  if (comes) end.Greet(!failed);
   Box& card = CreatorUI::Column(*modal.body, "Result", 8);
   if (attempt.Stopped && result.asked == 0) {
     const bool byHand = attempt.run && QuizHost::HasEnded(attempt.run->run);  // else a script has
@@ -78,7 +81,8 @@ void DrawResult(CreatorModal& modal, const QuizAttempt& attempt) {
   }
   const float held = result.Held();
   EndMoment::Sentence(card, Sentence(attempt, result));
-  EndMoment::CountUp(EndMoment::Figure(card, QuizVerdict::Score(result)));
+  ::Label& figure = EndMoment::Figure(card, QuizVerdict::Score(result));
+  if (comes) EndMoment::CountUp(figure);
   if (result.total > 0 && result.asked > 0) {
     Wrapped(CreatorUI::Label(card, "quiz.end.percent", TextRole::Body, ColorRole::TextSecondary,
                              {result.percent, result.right, result.asked}));

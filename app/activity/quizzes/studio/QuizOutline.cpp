@@ -137,6 +137,7 @@ void QuizOutline::Follow() {
   const std::vector<Look> looks = Looks();
   const auto keyOf = [](const Look& look) { return look.row.item.empty() ? "#" + look.row.section : look.row.item; };
   std::map<std::string, Shown> before;
+  bool moved = false;  // the chosen one, to another section
   const bool sameRows =
       std::ranges::equal(looks, rows_, {}, keyOf, [&](const Shown& shown) { return keyOf(shown.look); });
   if (!sameRows) {
@@ -155,7 +156,10 @@ void QuizOutline::Follow() {
     if (!shown.box || shown.look != look) {
       const bool newGroup =
           !shown.box || shown.look.row.pool != look.row.pool || shown.look.row.section != look.row.section;
-      if (newGroup && shown.box) DestroyNow(shown.box->node());
+      if (newGroup && shown.box) {
+        moved |= look.selected;
+        DestroyNow(shown.box->node());
+      }
       if (newGroup) shown.box = MakeRow(look);
       CreatorUI::Clear(*shown.box);
       if (look.row.item.empty())
@@ -173,10 +177,18 @@ void QuizOutline::Follow() {
   for (const auto& [key, gone] : before) {
     if (gone.box) DestroyNow(gone.box->node());
   }
+  if (moved) ShowChosen();
 }
 
 void QuizOutline::ShowChosen() {
-  const auto chosen = std::ranges::find_if(rows_, [](const Shown& shown) { return shown.look.selected; });
+  const auto find = [this] { return std::ranges::find_if(rows_, [](const Shown& one) { return one.look.selected; }); };
+  auto chosen = find();
+  if (chosen == rows_.end() && !search_.empty() && (studio_->Item() || studio_->Section())) {
+    studio_->window().search().SetQuietly("");  // a new one has none of the words that were looked for
+    search_.clear();
+    Follow();
+    chosen = find();
+  }
   if (chosen == rows_.end() || !chosen->box) return;
   Layout::Update();  // it may be new
   UI::QueltTabKey::ScrollIntoView(chosen->box.Get(), 0);
