@@ -59,10 +59,10 @@ void DocReader::Open(const std::string& reference, int page, Action<int> turned,
   self.modal_->title->SetText(QueltDocs::NameOf(reference));
   self.pageLabel_->SetText("");
   self.ShowMatches();
-  self.Load(reference, page, self.search_).Forget();
+  self.Load(reference, page).Forget();
 }
 
-Task<> DocReader::Load(std::string reference, int page, std::string find) {
+Task<> DocReader::Load(std::string reference, int page) {
   const int opened = opened_;
   const Task<DocPages::View> coming = DocPages::Load(reference, QueltLoc::Language());
   if (!coming.Done()) paper_->Say("description", "docs.reader.loading", "docs.reader.loading.line");
@@ -84,7 +84,7 @@ Task<> DocReader::Load(std::string reference, int page, std::string find) {
   recording_->Set(view->sheet ? view->sheet->audio.value_or("") : "");
   QueltDocs::RaiseOpened(*view);
   hasWords_ = !view->isPdf;
-  if (hasWords_ && !find.empty()) Find(find);
+  if (hasWords_ && !search_.empty()) Find(search_);  // it may have been typed meanwhile
   Draw(DocPaper::AtMark);
   if (!hasWords_) co_await LoadWords(view);
 }

@@ -35,7 +35,7 @@ class DocReader final : public Component {
   void BuildPage();
   void BuildFooter();
   void Begin(const std::string& reference);
-  Task<> Load(std::string reference, int page, std::string find);
+  Task<> Load(std::string reference, int page);
   Task<> LoadWords(DocPages::View view);
   // `from`: so far down the page one goes on reading, a share of it.
   void Turn(int page, std::optional<float> from = {});

@@ -146,35 +146,46 @@ void DocsSection::Add(const std::string& reference) {
   QueltLibrary::Refresh();
 }
 
+// What the chapter that gets a document doesn't list yet: references and names.
+std::vector<std::pair<std::string, std::string>> DocsSection::Candidates() const {
+  std::vector<std::pair<std::string, std::string>> candidates;
+  for (const DocDef& document : QueltDocs::Library().Here()) {
+    if (!document.IsKnowledge()) candidates.emplace_back(document.Ref(), document.Name());
+  }
+  std::ranges::stable_sort(candidates,
+                           [](const auto& a, const auto& b) { return Text::Order(a.second, b.second) < 0; });
+  for (const QueltDocs::Pdf& pdf : pdfs_) candidates.emplace_back(DocRef::OfPdf(pdf.id), pdf.title);
+  const std::vector<std::string>& listed = editing_->chapters[*adding_].docs;
+  std::erase_if(candidates, [&](const auto& one) { return std::ranges::count(listed, one.first) > 0; });
+  return candidates;
+}
+
+// What is known is offered at once: the list of PDFs may take long, and seldom has others.
 Task<> DocsSection::PickDocument(size_t chapter) {
   const std::string open = editing_->id;
   adding_ = chapter;
-  struct Candidate {
-    std::string reference, name;
-  };
-  std::vector<Candidate> candidates;
+  const auto known = Candidates();
+  if (!known.empty()) Offer(known);
+  const Ref<CreatorModal> shown = dialog_;
   if (std::optional<std::vector<QueltDocs::Pdf>> pdfs = co_await QueltDocs::Pdfs()) pdfs_ = *std::move(pdfs);
   if (!editing_ || editing_->id != open || !adding_ || *adding_ >= editing_->chapters.size()) co_return;
-  for (const DocDef& document : QueltDocs::Library().Here()) {
-    if (!document.IsKnowledge()) candidates.push_back({document.Ref(), document.Name()});
-  }
-  std::ranges::stable_sort(candidates, [](const auto& a, const auto& b) { return Text::Order(a.name, b.name) < 0; });
-  for (const QueltDocs::Pdf& pdf : pdfs_) candidates.push_back({DocRef::OfPdf(pdf.id), pdf.title});
-  const std::vector<std::string>& listed = editing_->chapters[*adding_].docs;
-  std::erase_if(candidates,
-                [&](const Candidate& one) { return std::ranges::find(listed, one.reference) != listed.end(); });
+  const auto all = Candidates();
+  const bool stillOpen = dialog_ && dialog_.Get() == shown.Get();
+  if (known.empty() || (stillOpen && all != known)) Offer(all);
+}
 
+void DocsSection::Offer(const std::vector<std::pair<std::string, std::string>>& candidates) {
   const float height =
       candidates.empty() ? 420 : std::clamp(52.0f * static_cast<float>(candidates.size()) + 150, 260.0f, 600.0f);
   dialog_ = CreatorUI::MakeModal("QueltDocPicker", "docs.kb.addDoc", 520, height, true, PickerOrder);
   dialog_->Closing.Listen(this, [this] { dialog_ = nullptr; });
   if (candidates.empty())
     CreatorUI::EmptyState(*dialog_->body, "description", "docs.kb.nothingToAdd", "docs.kb.nothingToAdd.line", 300);
-  for (const Candidate& one : candidates) {
-    const Action<> add(this, [this, reference = one.reference] { Add(reference); });
+  for (const auto& [reference, title] : candidates) {
+    const Action<> add(this, [this, reference] { Add(reference); });
     Box& line = LineCard(*dialog_->body, "Candidate", 46, {12, 8, 6, 6});
-    KindPill(line, KindOfReference(one.reference));
-    Label& name = CreatorUI::Words(line, one.name);
+    KindPill(line, KindOfReference(reference));
+    Label& name = CreatorUI::Words(line, title);
     name.SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
     Factory::Size(name, 10, -1, 1);
     CreatorUI::IconButton(line, "Add", "add", "docs.kb.addDoc.tip", add, ControlSize::Small);

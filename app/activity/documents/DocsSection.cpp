@@ -371,6 +371,7 @@ void DocsSection::StudioHead(Node& page) {
   TextField& title = CreatorUI::Field(head, "docs.name.placeholder", editing_->title.In(language_),
                                       {this,
                                        [this](const std::string& typed) {
+                                         if (!editing_) return;
                                          editing_->title.Set(language_, Text::Cut(Text::Trim(typed), LongestTitle));
                                          Changed();
                                        }},

@@ -65,6 +65,8 @@ class DocsSection final : public ILibrarySection {
   void KnowledgeStudio(Node& page);
   void Chapter(Node& row, size_t index);
   Task<> PickDocument(size_t chapter);
+  std::vector<std::pair<std::string, std::string>> Candidates() const;
+  void Offer(const std::vector<std::pair<std::string, std::string>>& candidates);
   void Add(const std::string& reference);
 
   std::optional<size_t> adding_;   // the chapter that gets a document

@@ -312,14 +312,15 @@ void SheetDetails::AddItem(Node& page, const SheetBlock& block) {
   for (const ItemProperty& property : item.properties) keys.push_back(property.key);
   for (const ItemProperty& property : item.properties) {
     const bool shown = block.show.empty() || std::ranges::count(block.show, property.key);
-    CreatorLists::SwitchRow(page, DocPages::Say(property.name, studio_->language(), property.key), shown,
-                            {this, [this, keys, key = property.key](bool on) {
-                               Change([&](SheetBlock& open) {
-                                 if (open.show.empty()) open.show = keys;
-                                 std::erase(open.show, key);
-                                 if (on) open.show.push_back(key);
-                               });
-                             }});
+    Toggle& toggle = CreatorLists::SwitchRow(page, DocPages::Say(property.name, studio_->language(), property.key),
+                                             shown, {this, [this, keys, key = property.key](bool on) {
+                                                       Change([&](SheetBlock& open) {
+                                                         if (open.show.empty()) open.show = keys;
+                                                         std::erase(open.show, key);
+                                                         if (on) open.show.push_back(key);
+                                                       });
+                                                     }});
+    toggle.SetInteractable(!shown || (block.show.empty() ? keys : block.show).size() > 1);  // none would show all again
   }
 }
 

@@ -110,8 +110,8 @@ void CardWindow::AddWords(Node& column, const CardDef& card) {
                                           }});
   for (const CardText& one : Texts) {
     Box& row = CreatorUI::LabelledRow(column, one.key, LabelWidth);
-    const auto write = [this, text = one.text](CardDef& open, const std::string& typed) {
-      (open.*text).Set(language_, Text::Trim(typed));
+    const auto write = [text = one.text, language = language_](CardDef& open, const std::string& typed) {
+      (open.*text).Set(language, Text::Trim(typed));
     };
     TextField& field = CreatorUI::Field(
         row, "", (card.*one.text).In(language_),

@@ -70,7 +70,8 @@ std::string ClipInspector::Shape() const {
     using C = std::decay_t<decltype(clip)>;
     if constexpr (std::same_as<C, ShotClip>) shape += "|" + clip.kind + "|" + clip.from.point + "|" + clip.to.point;
     if constexpr (std::same_as<C, ActClip>) shape += "|" + clip.kind;
-    if constexpr (std::same_as<C, MusicClip>) shape += "|" + clip.cue.action + Record::Write(pieces.tracks);
+    if constexpr (std::same_as<C, MusicClip>)
+      shape += "|" + clip.cue.action + "|" + clip.cue.track + Record::Write(pieces.tracks);
     if constexpr (std::same_as<C, NarrationClip>) shape += "|" + clip.line + Record::Write(pieces.lines);
     if constexpr (std::same_as<C, CardClip>) shape += "|" + clip.card + Record::Write(pieces.cards);
   });

@@ -4,6 +4,7 @@
 #include "app/activity/present/studio/CardWindow.h"
 #include "app/activity/present/studio/CutsceneEditor.h"
 #include "app/activity/present/studio/LineWindow.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -68,7 +69,7 @@ Task<> PresentWindows::StepAside(Ref<CreatorModal> window, float seconds) {
   if (editor) editor->Show(false);
   co_await RealSeconds(seconds);
   if (editor) editor->Show(true);
-  if (window) window->Show(true);
+  if (window && EditMode::IsOn()) window->Show(true);
 }
 
 void PresentWindows::AskDelete(std::string_view bodyKey, Action<> yes) {
