@@ -300,10 +300,12 @@ struct Use final : ITaskCondition {
     const Rows rows{page, condition, changed};
     rows.Thing("objectives.field.control", Controls(), QueltControl::Kind);
     const QueltControl* control = QueltControl::Get(condition.Target());
-    if (control && control->block().HasStates()) {
+    if (control && (control->block().HasStates() || Lacks(*control, condition.Extra()))) {
       Options states;
-      for (const ControlState& state : control->block().states)
-        states.push_back({.id = state.name, .words = state.name});
+      if (control->block().HasStates()) {
+        for (const ControlState& state : control->block().states)
+          states.push_back({.id = state.name, .words = state.name});
+      }
       rows.Pick("objectives.field.state", states, &TaskCondition::extra, "objectives.field.anyUse");
     }
     rows.Pick("objectives.field.with", ItemsAndTags(condition.Item()), &TaskCondition::item,
@@ -324,7 +326,13 @@ struct Use final : ITaskCondition {
     Conditions::Choose(condition.target, OptionsOf(QueltControl::Present()));
   }
   std::string Problem(const TaskCondition& condition) const override {
-    return QueltControl::Get(condition.Target()) ? "" : Conditions::Gone;
+    const QueltControl* control = QueltControl::Get(condition.Target());
+    return control && !Lacks(*control, condition.Extra()) ? "" : Conditions::Gone;
+  }
+  // A switch may have become a button since, or its state may have another name.
+  static bool Lacks(const QueltControl& control, std::string_view state) {
+    const ControlBlock& block = control.block();
+    return !state.empty() && (block.kind == ControlBlock::Button || (block.HasStates() && !block.State(state)));
   }
 };
 

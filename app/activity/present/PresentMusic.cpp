@@ -30,6 +30,7 @@ QueltAudioSourceBus& PresentMusic::AddSource(const char* name) {
 
 void PresentMusic::OnFrame() {
   if (std::exchange(stale_, false)) Follow();
+  if (!once_.empty() && Clock::RealTime() >= endsAt_) over_ = std::exchange(once_, {});
   const bool spoken = Clock::RealTime() < *QueltPresent::DuckUntil;
   const float loud = state_.volume * (state_.low ? LowShare : 1) * (spoken ? state_.duck : 1);
   const float step = Clock::RealDelta() / state_.fade;
@@ -40,13 +41,18 @@ void PresentMusic::OnFrame() {
   }
 }
 
+std::string PresentMusic::PieceOf(const MusicState& state) {
+  return state.track && state.url ? *state.url + "@" + std::to_string(state.startedAt.value_or(0)) : std::string();
+}
+
+bool PresentMusic::IsOver(const MusicState& state) { return !over_->empty() && PieceOf(state) == *over_; }
+
 void PresentMusic::Follow() {
   state_ = MusicState::Now();
   state_.fade = std::clamp(state_.fade, 0.1f, 10.0f);
   state_.volume = Clamp01(state_.volume);
   state_.duck = Clamp01(state_.duck);
-  std::string piece;
-  if (state_.track && state_.url) piece = *state_.url + "@" + std::to_string(state_.startedAt.value_or(0));
+  std::string piece = PieceOf(state_);
   if (piece == piece_) return;  // it only is louder or softer now
   piece_ = piece;
   if (piece.empty()) {
@@ -63,6 +69,8 @@ Task<> PresentMusic::Begin(MusicState state, std::string piece) {
       co_await AskWhileWanted([&] { return QueltVoices::Load(*state.url); }, [&] { return piece_ == piece; });
   if (!clip || piece_ != piece) co_return;
   const double since = std::max(QueltPresent::Since(startedAt), 0) / 1000.0, length = std::max(clip->Seconds(), 0.01);
+  once_ = state.loop ? std::string() : piece;
+  endsAt_ = Clock::RealTime() + length - since;
   if (!state.loop && since >= length) {
     current_ = nullptr;
     co_return;

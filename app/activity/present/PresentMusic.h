@@ -27,17 +27,22 @@ class PresentMusic final : public Component {
   static constexpr float LowShare = 0.3f;
   void OnCreate() override;
   void OnFrame() override;
+  static bool IsOver(const MusicState& state);  // it was to play once, and has
 
  private:
   void Look() { stale_ = true; }
   void Follow();
   Task<> Begin(MusicState state, std::string piece);
+  static std::string PieceOf(const MusicState& state);
   UI::QueltAudioSourceBus& AddSource(const char* name);
 
   Ref<UI::QueltAudioSourceBus> sources_[2], current_;
   const Own<RoomRecord<std::string>> room_ = Make<RoomRecord<std::string>>(MusicState::Key);
   MusicState state_;
-  std::string piece_;  // what plays, and since when
+  std::string piece_;                       // what plays, and since when
+  static inline PerRun<std::string> over_;  // the last one that has ended by itself
+  std::string once_;                        // one that will; empty: none
+  double endsAt_ = 0;
   bool stale_ = true;
 };
 

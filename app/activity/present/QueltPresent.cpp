@@ -279,7 +279,10 @@ float QueltPresent::Narrate(const std::string& id, const People& people) {
 }
 
 void QueltPresent::Music(const MusicCue& cue) { Net::Request(AskMusic, cue); }
-std::string QueltPresent::MusicNow() { return MusicState::Now().track.value_or(""); }
+std::string QueltPresent::MusicNow() {
+  const MusicState state = MusicState::Now();
+  return PresentMusic::IsOver(state) ? "" : state.track.value_or("");
+}
 
 // ---- on this device alone
 

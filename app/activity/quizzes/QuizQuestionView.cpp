@@ -193,7 +193,8 @@ void QuizQuestionView::DrawQuestion() {
   Factory::Size(words, -1, -1, 1).SetMinWidth(10);
   question_ = words;
   Node& row = speaker.empty() ? *words.node().parent() : *words.node().parent()->parent();
-  if (!QuizReader::VoiceOf(*attempt_, item).empty()) {
+  const bool silent = attempt_->run && !attempt_->run->sounds;  // the host has turned voices off
+  if (!silent && !QuizReader::VoiceOf(*attempt_, item).empty()) {
     const auto again = [attempt = attempt_] {
       if (attempt && attempt->Item()) QuizReader::Speak(*attempt, *attempt->Item());
     };

@@ -159,6 +159,7 @@ void QuizMap::Work() {
 Box& QuizMap::MakeEnd(const std::string& id, const char* key) {
   Box& pill = CreatorUI::Pill(*board_->content, QueltLoc::Get(key), CreatorUI::C(ColorRole::SurfaceRaised),
                               CreatorUI::C(ColorRole::TextPrimary), TextRole::BodyStrong);
+  UI::LocalizedText::Say(pill.node().Below<Label>(), key);  // also once the language is another
   pill.SetSize(1, 36);
   pill.node().name = id == QuizFlow::Start ? "Node_start" : "Node_end";
   CreatorUI::Loose(pill);
