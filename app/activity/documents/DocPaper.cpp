@@ -52,7 +52,8 @@ Task<> DocPaper::Draw(DocPages::View view, int page, std::string highlight, std:
   }
   co_await ready;
   if (!self || drawing != drawing_) co_return;
-  const bool same = view_ == view && number_ == page;
+  // The words of a PDF bring another view of the same page.
+  const bool same = !std::exchange(anew_, false) && view_ && view_->reference == view->reference && number_ == page;
   if (!same) seenTo_ = 0;
   view_ = view;
   number_ = page;

@@ -23,7 +23,10 @@ class DocPaper final : public Component,
   void Show(const DocPages::View& view, int page, const std::string& highlight, std::optional<float> from = {});
   void Say(const char* icon, const char* titleKey, const char* lineKey);  // in place of a page
   float zoom() const { return zoom_; }
-  void ResetZoom() { zoom_ = 1; }
+  void StartOver() {  // the next page is seen from its top, in its usual size
+    zoom_ = 1;
+    anew_ = true;
+  }
   void ZoomAt(float factor, std::optional<Vector2> focus = {});  // a point of the viewport, from its upper middle
 
   void Scroll(int lines);                   // downwards
@@ -49,6 +52,7 @@ class DocPaper final : public Component,
   int number_ = 1, drawing_ = 0;
   float zoom_ = 1;
   float seenTo_ = 0;
+  bool anew_ = false;
   bool goesOn_ = false;  // below the window, before anybody enlarges it
   Vector2 from_;
 };

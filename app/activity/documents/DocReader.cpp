@@ -42,7 +42,7 @@ void DocReader::Begin(const std::string& reference) {
   matches_.clear();
   matchAt_ = 0;
   hasWords_ = false;
-  paper_->ResetZoom();
+  paper_->StartOver();
   searchField_->SetQuietly(search_);
   modal_->footer->node().SetActive(true);
   modal_->Show(true);

@@ -332,7 +332,7 @@ bool CutscenePlayer::ScreenUp() { return now->view && now->view->HasScreen(); }
 void CutscenePlayer::AskSkip(CutsceneView& view) {
   if (view.everyone() && Net::Online() && QueltPlayers::HostsHere()) {
     Net::Request(AskSkipForAll, view.id());
-  } else if (view.block().skippable) {
+  } else if (view.MaySkip()) {
     if (view.film()) view.film()->OnSkipped(Net::Me());
     view.Finish(CutsceneView::End::Skipped);
   }

@@ -5,6 +5,7 @@
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/stage/HeadsetCinema.h"
 #include "app/activity/stage/PresentStage.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -198,10 +199,13 @@ bool CutsceneView::SkipHeld() const {
   return Keyboard::Held(Key::Space) && !Editing::EditTypingFocus::Active() && !QueltPointerMode::IsHeld();
 }
 
+// Makers who try out their film need not see all of it each time.
+bool CutsceneView::MaySkip() const { return block().skippable || (EditMode::IsOn() && !withOthers_); }
+
 void CutsceneView::OfferSkip() {
   PresentStage& stage = PresentStage::Get();
   const bool forAll = everyone_ && QueltCreatorNet::Online() && QueltPlayers::HostsHere();
-  if (!block().skippable && !forAll) {
+  if (!MaySkip() && !forAll) {
     skipsForAll_.reset();
     return stage.SkipHint("");
   }

@@ -31,7 +31,8 @@ class CutsceneView final : public Object {
   QueltCutscene* film() const { return film_.Get(); }
   Camera* camera() const { return camera_.Get(); }
   bool HasScreen() const { return screen_.Get(); }
-  float Time() const;  // seconds; below 0 it hasn't begun
+  bool MaySkip() const;  // who watches here, for themselves
+  float Time() const;    // seconds; below 0 it hasn't begun
 
  private:
   void MakeCamera();

@@ -11,6 +11,7 @@
 #include "app/making/panels/CreatorPick.h"
 #include "app/room/ClosesWithRoom.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -23,7 +24,11 @@ constexpr float LaunchWidth = 640;
 }  // namespace
 
 Task<> QuizLaunch::Open(std::string quiz) {
-  co_await QuizLibrary::Library().LoadHere();
+  // Without a line it would only come up once there is one again.
+  const Task<> loading = QuizLibrary::Library().LoadHere();
+  while (!loading.Done() && !QuizLibrary::Library().MineFailing()) co_await NextFrame();
+  if (!loading.Done() && QueltQuizzes::Here().empty())
+    co_return QueltToasts::ShowKey("quiz.launch.failed", ToastKind::Error);
   if (!instance_) {
     instance_ = Scenes::Kept().Add("QueltQuizLaunch").Add<QuizLaunch>();
     for (auto* event : {&Net::PlayerArrived, &Net::PlayerLeft})
