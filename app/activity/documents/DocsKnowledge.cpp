@@ -34,8 +34,8 @@ Box& LineCard(Node& parent, const char* name, float height, const Padding& paddi
 }  // namespace
 
 Task<> DocsSection::ShowName(Ref<Label> label, std::string reference) {
-  const std::string name = co_await QueltDocs::NameOfAsync(std::move(reference));
-  if (label && !name.empty()) label->SetText(name);
+  co_await QueltDocs::NameOfAsync(reference);
+  if (label) label->SetText(QueltDocs::NameOf(reference));
 }
 
 void DocsSection::KnowledgeStudio(Node& page) {
@@ -119,7 +119,7 @@ void DocsSection::Chapter(Node& row, size_t index) {
     KindPill(line, KindOfReference(reference));
     Label& name = CreatorUI::Words(line, QueltDocs::NameOf(reference), TextRole::BodySmall);
     name.SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
-    if (DocRef::IsPdf(reference)) ShowName(name, reference).Forget();
+    ShowName(name, reference).Forget();
     Factory::Size(name, 10, -1, 1);
     CreatorUI::IconButton(line, "Remove", "close", "docs.kb.removeDoc.tip",
                           {this,

@@ -96,6 +96,7 @@ std::string KitDocuments::Said() const {
   std::string said = QueltLoc::Language() + Text::Join(Bases(), ",");
   for (const std::string& reference : QueltDocs::Given()) said += "|" + reference;
   for (const std::string& reference : watched->met) said += "/" + reference;
+  if (Text::Length(looking->search) >= ShortestSearch) return said;  // what was found doesn't say how much one has read
   for (const auto& [reference, reading] : QueltDocs::ReadHere())
     said += "+" + reference + " " + std::to_string(reading.percent);
   return said;
@@ -211,6 +212,7 @@ Task<> KitDocuments::Search() {
   const std::string typed = looking->search;
   CreatorUI::Clear(*results_);
   CreatorUI::Hint(*results_, "docs.kit.searching");
+  view_->SetPosition({0, 1});
   std::vector<QueltDocs::Hit> hits = co_await QueltDocs::Search(typed, Bases(), QueltDocs::Given());
   if (Ended() || fill != fills_ || !results_) co_return;
   std::erase_if(hits, [](const QueltDocs::Hit& hit) { return !RevealRules::Allows(hit.reference); });

@@ -109,6 +109,7 @@ KitNotebookPage::KitNotebookPage(Node& page) {
                                                     BuildRows();
                                                   }});
   search.SetQuietly(chosen->search);
+  search_ = search;
   chips_ = CreatorUI::Column(left, "Chips", 6);
   const CreatorUI::List list = CreatorUI::Scroll(left, "List");
   Factory::Size(list.view, -1, -1, 1, 1);
@@ -131,7 +132,6 @@ void KitNotebookPage::Refresh() {
 void KitNotebookPage::BuildChips() {
   constexpr float Slack = 4;
   const Notebook& book = QueltKit::Book();
-  std::string said = chosen->filter;
   struct Chip {
     std::string id, words;
     std::optional<Color> dot;
@@ -146,6 +146,9 @@ void KitNotebookPage::BuildChips() {
   }
   if (!book.pinned.empty()) chips.push_back({Pinned, QueltLoc::Get("kit.filter.pinned", {book.pinned.size()}), {}});
   if (!book.photos.empty()) chips.push_back({Photos, QueltLoc::Get("kit.filter.photos", {book.photos.size()}), {}});
+  // The last scene may have had other categories, and the last photo or pin may be gone.
+  if (!std::ranges::count(chips, chosen->filter, &Chip::id)) chosen->filter = All;
+  std::string said = chosen->filter;
   for (const Chip& chip : chips) said += "|" + chip.words;
   if (std::exchange(chipsSaid_, said) == said) return;
   CreatorUI::Clear(*chips_);
@@ -154,6 +157,7 @@ void KitNotebookPage::BuildChips() {
     const Action<> choose(this, [this, id = chip.id] {
       chosen->filter = id;
       chosen->selected.clear();
+      list_->SetPosition({0, 1});
       Refresh();
     });
     lines.Add(chip.id, chip.words, chosen->filter == chip.id, choose, chip.dot);
@@ -206,6 +210,7 @@ void KitNotebookPage::Select(const std::string& key) {
   if (std::ranges::count(entries_, key, &Entry::key)) return BuildRows();
   chosen->filter = All;
   chosen->search.clear();
+  search_->SetQuietly("");
   Refresh();
 }
 

@@ -40,6 +40,7 @@ class KitNotebookPage final : public Object {
   void PickLink(const std::string& clue);
 
   Ref<Box> chips_, detail_;
+  Ref<TextField> search_;
   Ref<ScrollView> list_, detailView_;
   Ref<Node> empty_;
   std::vector<Entry> entries_;

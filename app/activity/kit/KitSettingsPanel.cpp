@@ -234,9 +234,10 @@ void KitSettingsPanel::BuildClue(Node& page, const ClueDef& clue) {
   Label& title = CreatorUI::Words(row, clue.Title(), TextRole::BodyStrong);
   Factory::Size(title.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis), 10, 24, 1);
   Label& id = CreatorUI::Words(row, clue.id, TextRole::Caption, ColorRole::TextMuted);
-  const auto remove = [this, id = clue.id] {
-    std::erase_if(draft_->clues, [&](const ClueDef& one) { return one.id == id; });
-    if (clue_ == id) clue_.clear();
+  const auto remove = [this, open, id = clue.id] {
+    const std::string gone = open ? clue_ : id;  // that of an open one follows its title
+    std::erase_if(draft_->clues, [&](const ClueDef& one) { return one.id == gone; });
+    if (clue_ == gone) clue_.clear();
     Changed();
   };
   CreatorUI::IconButton(row, "Edit", open ? "expand_more" : "edit", "kit.settings.clue.edit.tip",

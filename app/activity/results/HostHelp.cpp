@@ -58,8 +58,9 @@ TextField& Field(Node& parent, const char* name, std::string_view placeholderKey
 
 void HearMessage(RoomPlayer* by, const std::string& words) {
   constexpr float Seconds = 9;
-  QueltToasts::Show(QueltLoc::Get("score.host.messageFrom", {by ? Net::NameOf(by) : QueltPlayers::HostWord(), words}),
-                    ToastKind::Info, Seconds);
+  QueltToasts::ShowIcon(
+      QueltLoc::Get("score.host.messageFrom", {by ? Net::NameOf(by) : QueltPlayers::HostWord(), words}), "forum",
+      ToastKind::Info, Seconds);
 }
 
 }  // namespace

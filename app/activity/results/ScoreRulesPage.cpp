@@ -4,6 +4,8 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/Layout.h"
+#include "engine/interface/controls/ScrollView.h"
 
 namespace Quelt::Creator {
 
@@ -167,8 +169,23 @@ void ScoreSetupPanel::AddRule() {
   rule.when = ScoreEvents::Get("quiz.right") || ScoreEvents::All().empty() ? "quiz.right" : ScoreEvents::All()[0].id;
   if (!draft_->scores.empty()) rule.score = draft_->scores[0].id;
   openRule_ = rule.id;
+  addedRule_ = true;
   draft_->rules.push_back(std::move(rule));
   Changed();
+}
+
+// It stands below all others, and the button above them.
+void ScoreSetupPanel::OnLateFrame() {
+  Node* rule = addedRule_ && modal_ ? modal_->body->node().Find("Rule_" + openRule_) : nullptr;
+  if (!rule) return;  // it isn't built yet
+  addedRule_ = false;
+  Layout::Update();
+  ScrollView* view = rule->Above<ScrollView>();
+  if (!view) return;
+  const auto& rows = rule->parent()->children();
+  const auto editor = std::ranges::find(rows, rule) + 1;  // below it
+  if (editor < rows.end()) view->Show(*(*editor)->Get<Box>());
+  view->Show(*rule->Get<Box>());
 }
 
 }  // namespace Quelt::Creator

@@ -17,6 +17,7 @@ class ScoreSetupPanel final : public SetupWindow<ScoreSetupPanel, ScoringSetup> 
   const ScoringSetup& Now() const { return QueltScore::Setup(); }
   void Save();
   void Fill();
+  void OnLateFrame() override;
 
  private:
   void Go(Page page);
@@ -88,6 +89,7 @@ class ScoreSetupPanel final : public SetupWindow<ScoreSetupPanel, ScoringSetup> 
 
   Page page_ = Page::Setup;
   std::string openScore_, openSkill_, openRule_, openBadge_, language_;
+  bool addedRule_ = false;  // it comes into view
 };
 
 std::string IfThere(std::string key);  // of a text; empty if it isn't

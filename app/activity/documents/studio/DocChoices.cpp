@@ -6,6 +6,7 @@
 #include "app/backend/session/PersonMemory.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "base/Text.h"
 
@@ -34,7 +35,9 @@ Task<> Ask() {
   } while (known->stale);
   known->asking = false;
   known->pdfs = std::move(pdfs);
-  if (known->pdfs) DynamicDropdownRegistry::Changed("creator.docs");
+  if (!known->pdfs) co_return;
+  ++*CreatorLists::documentsRead;  // tasks and rules for points name them
+  DynamicDropdownRegistry::Changed("creator.docs");
 }
 
 std::vector<NamedRecord> Documents(bool bases) {
