@@ -392,6 +392,7 @@ Task<> QueltPeopleHub::Add() {
 }
 
 Task<> QueltPeopleHub::AcceptTheirs(Asked theirs) {
+  CreatorUI::Clear(*addAction_);  // once
   SayAdded(co_await QueltFriends::Requests().Answer(theirs, Answering::Accept));
 }
 

@@ -114,7 +114,8 @@ void QueltSocialUi::AnnounceOnline() {
   std::vector<std::string> names;
   for (const Friend& one : std::exchange(online_, {})) {
     const Friend* now = QueltFriends::Find(one.userId);
-    if (!now || now->online.value_or(true)) names.push_back(one.DisplayName());  // else gone again meanwhile
+    const bool gone = now && !now->online.value_or(true);
+    if (!gone && !QueltRoomPeople::IsHere(one.userId)) names.push_back(one.DisplayName());
   }
   if (names.empty() || !CanShow()) return;
   onlineToldAt_ = Clock::RealTime();

@@ -67,8 +67,7 @@ void ReadyScriptsWindow::Build() {
                        {this,
                         [this](const std::string& typed) {
                           typed_ = typed;
-                          cards_->node().Above<ScrollView>()->SetPosition({0, 1});
-                          FillCards();
+                          Sift();
                         }},
                        300);
   const std::vector<const Script*> offered = Ready::Offered();
@@ -77,7 +76,7 @@ void ReadyScriptsWindow::Build() {
                                             {this,
                                              [this, id] {
                                                group = id;
-                                               FillCards();
+                                               Sift();
                                              }},
                                             ControlSize::Small);
     button.node().name = "Group_" + id;
@@ -92,7 +91,7 @@ void ReadyScriptsWindow::Build() {
                              {this,
                               [this] {
                                 onlyReady = !*onlyReady;
-                                FillCards();
+                                Sift();
                               }},
                              ControlSize::Small, "ready.onlyReady.tip");
   ready_->node().name = "OnlyReady";
@@ -122,6 +121,11 @@ void ReadyScriptsWindow::Build() {
 }
 
 // ---- the list
+
+void ReadyScriptsWindow::Sift() {
+  cards_->node().Above<ScrollView>()->SetPosition({0, 1});
+  FillCards();
+}
 
 void ReadyScriptsWindow::FillCards() {
   CreatorUI::Clear(*cards_);

@@ -18,6 +18,7 @@ class ReadyScriptsWindow final : public Object {
   using Script = QueltReadyScripts::Script;
   using Slot = QueltReadyScripts::Slot;
   void Build();
+  void Sift();  // the list begins anew
   void FillCards();
   void AddCard(Node& grid, const Script& script);
   void Pick(const Script& script);

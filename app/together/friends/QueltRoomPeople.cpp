@@ -3,6 +3,7 @@
 #include "app/backend/client/QueltRest.h"
 #include "app/backend/session/UserData.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/avatars/QueltAvatarAccount.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 
@@ -40,6 +41,7 @@ void QueltRoomPeople::OnCreate() {
   for (Event<RoomPlayer&>* event : {&client.PlayerEntered, &client.PlayerBack, &client.PlayerAway, &client.PlayerLeft})
     event->Listen(this, [this](RoomPlayer&) { MarkDirty(); });
   client.PropertiesChanged.Listen(this, &QueltRoomPeople::OnProperties);
+  QueltAvatarAccount::Changed->Listen(this, [](const std::string&) { PublishPicture(); });  // it shows the new avatar
 }
 
 void QueltRoomPeople::OnProperties(RoomPlayer&, const RoomTable& changes) {
@@ -57,10 +59,10 @@ void QueltRoomPeople::OnLateFrame() {
 
 void QueltRoomPeople::PublishPicture() {
   const UserData* user = UserData::Instance.Get();
-  if (!user || !MayShow(user->image)) return;
+  const std::string image = user && MayShow(user->image) ? user->image : "";
   RoomPlayer& me = Multiplayer::Client().me();
-  const std::string* shown = me.properties.Get<std::string>(ImageKey);
-  if (!shown || *shown != user->image) Multiplayer::Client().SetProperties(me, {{std::string(ImageKey), user->image}});
+  const std::string* shown = me.properties.Get<std::string>(ImageKey);  // perhaps of who was signed in here before
+  if ((shown ? *shown : "") != image) Multiplayer::Client().SetProperties(me, {{std::string(ImageKey), image}});
 }
 
 void QueltRoomPeople::Rebuild() {
