@@ -16,6 +16,7 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/ElementName.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Rects.h"
 #include "base/Text.h"
@@ -227,7 +228,7 @@ std::vector<KitCamera::Subject> KitCamera::Find(const Camera& eye) {
     if (middle.z <= 0 || at.x < Inner || at.x > 1 - Inner || at.y < Inner || at.y > 1 - Inner) continue;
     if (!QueltSight::Visible(const_cast<Node*>(&thing->node()), area)) continue;
     const Rect frame = AreaOf(eye, character ? BodyOf(area, from) : CornersOf(area));
-    found.push_back({KitParts::SubjectOf(*thing), character ? character->Name() : thing->myName, frame,
+    found.push_back({KitParts::SubjectOf(*thing), character ? character->Name() : ElementName::Shown(*thing), frame,
                      Distance(from, area.center())});
     if (character) people.push_back(found.back());
   }

@@ -147,7 +147,7 @@ void KitNotebookPage::Photo(Node& page, const NotePhoto& photo) {
   else
     CreatorUI::Hint(page, "kit.photo.uploading");
   std::string names;
-  for (const std::string& name : photo.names) names += (names.empty() ? "" : KitParts::Between) + name;
+  for (const std::string& name : KitPhotos::Names(photo)) names += (names.empty() ? "" : KitParts::Between) + name;
   Words(page, names.empty() ? QueltLoc::Get("kit.photo.nothing") : QueltLoc::Get("kit.photo.shows", {names}),
         TextRole::Body);
 }

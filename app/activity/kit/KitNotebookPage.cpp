@@ -78,9 +78,9 @@ std::vector<KitNotebookPage::Entry> KitNotebookPage::Entries(const Notebook& boo
   }
   if (filter == All || filter == Photos) {
     for (const NotePhoto& photo : book.photos) {
-      const std::vector<std::string> first(photo.names.begin(),
-                                           photo.names.begin() + std::min<ptrdiff_t>(std::ssize(photo.names), 2));
-      if (!Matches(search, {Text::Join(photo.names, "\n")})) continue;
+      std::vector<std::string> first = KitPhotos::Names(photo);
+      if (!Matches(search, {Text::Join(first, "\n")})) continue;
+      first.resize(std::min<size_t>(first.size(), 2));
       entries.push_back({.key = "photo:" + photo.id,
                          .at = photo.at,
                          .title = first.empty() ? QueltLoc::Get("kit.photo.nothing") : Text::Join(first, ", "),
@@ -170,6 +170,8 @@ void KitNotebookPage::BuildRows() {
   entries_ = Entries(QueltKit::Book(), chosen->filter, chosen->search);
   if (!std::ranges::count(entries_, chosen->selected, &Entry::key))
     chosen->selected = entries_.empty() ? "" : entries_.front().key;
+  const auto at = std::ranges::find(entries_, chosen->selected, &Entry::key) - entries_.begin();
+  wanted_ = std::max(wanted_, static_cast<size_t>(at) + 1);  // a link may lead far down the list
   wanted_ = std::clamp(wanted_, std::min(AtOnce, entries_.size()), entries_.size());
   std::vector<Row> before = std::exchange(rows_, {});
   for (size_t i = 0; i < wanted_; ++i) {
@@ -207,11 +209,16 @@ const std::string& KitNotebookPage::Selected() { return chosen->selected; }
 
 void KitNotebookPage::Select(const std::string& key) {
   chosen->selected = key;
-  if (std::ranges::count(entries_, key, &Entry::key)) return BuildRows();
-  chosen->filter = All;
-  chosen->search.clear();
-  search_->SetQuietly("");
+  if (!std::ranges::count(entries_, key, &Entry::key)) {
+    chosen->filter = All;
+    chosen->search.clear();
+    search_->SetQuietly("");
+  }
   Refresh();
+  const auto row = std::ranges::find(rows_, chosen->selected, &Row::key);
+  if (row == rows_.end()) return;
+  Layout::Update();  // it may be new
+  list_->Show(*row->node->Get<Box>(), 0);
 }
 
 Node& KitNotebookPage::BuildRow(const Entry& entry) {

@@ -81,7 +81,8 @@ Task<std::string> KitHost::Pdf(Notebook book, std::string whose) {
   for (const NotePhoto& photo : book.photos) pictures.push_back(KitPhotos::Jpeg(photo));
   for (size_t i = 0; i < pictures.size(); ++i) {
     const NotePhoto& photo = book.photos[i];
-    const std::string names = photo.names.empty() ? QueltLoc::Get("kit.photo.nothing") : Text::Join(photo.names, ", ");
+    const std::string names =
+        photo.names.empty() ? QueltLoc::Get("kit.photo.nothing") : Text::Join(KitPhotos::Names(photo), ", ");
     const std::string caption = KitParts::Joined({names, QueltKit::Clock(photo.at)});
     std::string jpeg = co_await std::move(pictures[i]);
     const auto [wide, high] = KitPdf::SizeOf(jpeg);

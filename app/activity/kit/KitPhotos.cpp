@@ -3,6 +3,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/files/pictures/Davinci.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "base/Log.h"
 #include "base/Text.h"
 
@@ -47,6 +48,12 @@ bool KitPhotos::Has(const NotePhoto& photo) { return !photo.file.empty() || WasT
 std::string KitPhotos::Link(const NotePhoto& photo) { return Beginning + photo.id + "/" + photo.file; }
 
 Task<std::string> KitPhotos::Jpeg(NotePhoto photo) { return Bring(Link(photo)); }
+
+std::vector<std::string> KitPhotos::Names(const NotePhoto& photo) {
+  std::vector<std::string> names;
+  for (const std::string& name : photo.names) names.push_back(UI::QueltDefaultNames::Show(name));
+  return names;
+}
 
 void KitPhotos::Boot() { Davinci::Serve(Beginning, &Bring); }
 

@@ -12,7 +12,8 @@ class KitPhotos {
   static bool WasTakenHere(const NotePhoto& photo);              // in this run of the program
   static bool Has(const NotePhoto& photo);                       // here, or it has arrived at the backend
   static std::string Link(const NotePhoto& photo);
-  static Task<std::string> Jpeg(NotePhoto photo);  // empty if it can't be had
+  static Task<std::string> Jpeg(NotePhoto photo);                 // empty if it can't be had
+  static std::vector<std::string> Names(const NotePhoto& photo);  // of what it shows, in the language of this device
   static void Boot();
 };
 

@@ -295,11 +295,14 @@ Task<> PastSessions::LoadSession(std::string id, bool asked) {
   if (shown_) goesOn ? UpdateSession() : DrawSession();
 }
 
-Task<> PastSessions::LoadEvents(int64_t user) {
+Task<> PastSessions::LoadEvents(int64_t user, bool asked) {
   const std::string session = chosen_;
   auto events = co_await QueltSessions::Events(session, "limit=5000&user=" + std::to_string(user));
-  if (session != chosen_ || user != player_) co_return;
-  if (!events) co_return Fail();
+  if (session != chosen_ || user != player_ || record_) co_return;
+  if (!events) {
+    if (asked) Fail();
+    co_return;
+  }
   record_ = *std::move(events);
   if (shown_) DrawRecord();
 }
@@ -364,6 +367,7 @@ void PastSessions::Refresh() {
   next_ = Clock::RealTime() + Every;
   LoadList().Forget();
   if (!chosen_.empty() && (!session_ || !session_->ended)) LoadSession(chosen_, false).Forget();
+  if (player_ && !record_) LoadEvents(player_, false).Forget();  // the line was down
 }
 
 std::string PastSessions::Length(double played, double ended, const std::string& id) const {
@@ -576,7 +580,7 @@ void PastSessions::OpenPlayer(int64_t user) {
   record_.reset();
   DrawPlayers();  // the page stays where it is
   DrawRecord();
-  LoadEvents(user).Forget();
+  LoadEvents(user, true).Forget();
 }
 
 void PastSessions::DrawRecord() {

@@ -71,7 +71,7 @@ class PastSessions final : public Object {
   };
   Task<> LoadList();
   Task<> LoadSession(std::string id, bool asked);  // asked: somebody waits for it
-  Task<> LoadEvents(int64_t user);
+  Task<> LoadEvents(int64_t user, bool asked);
   void DrawList();
   void DrawSession();
   void UpdateSession();

@@ -302,7 +302,8 @@ void PhrasesPage::BuildFields(Node& page, const CharacterPhrase& phrase) {
   const auto gesture = phrase.gesture.empty() ? 0 : std::ranges::find(gestures, phrase.gesture) - gestures.begin() + 1;
   CreatorUI::Dropdown(Labelled(row, "characters.phrases.gesture", "characters.phrases.gesture.tip"), names,
                       static_cast<int>(gesture),
-                      {this, [this, gestures](int picked) {
+                      {this, [this, gestures, id = phrase.id](int picked) {
+                         if (!Now() || Now()->id != id) return;
                          const std::string motion = picked ? gestures[static_cast<size_t>(picked - 1)] : "";
                          studio_->document().Do([&](CharacterDef& open) { In(open).gesture = motion; });
                          if (picked) studio_->stage().Play(motion);
@@ -312,7 +313,8 @@ void PhrasesPage::BuildFields(Node& page, const CharacterPhrase& phrase) {
       ClueEditor::Button(Labelled(row, "characters.phrases.clue", "kit.clue.adds.phrase.hint"),
                          {.now = phrase.clue,
                           .save = {this,
-                                   [this](const std::optional<ClueDef>& clue) {
+                                   [this, id = phrase.id](const std::optional<ClueDef>& clue) {
+                                     if (!Now() || Now()->id != id) return;  // another device took it away
                                      studio_->document().Do([&](CharacterDef& open) { In(open).clue = clue; });
                                    }},
                           .redraw = {this, &PhrasesPage::BuildPhrase},
