@@ -1,6 +1,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/focus/QueltField.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/RowTools.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
@@ -8,6 +9,7 @@
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
+#include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Waits.h"
 
@@ -122,6 +124,18 @@ Task<> DropIfEmpty(Own<QuizEditContext> context, Ref<Node> row, std::string key,
 }
 
 }  // namespace
+
+void QuestionTypes::PickNumber(Node& row, QuizEditContext& context, const std::string& key,
+                               std::span<const int> offered, int now, const std::function<std::string(int)>& say) {
+  std::vector<std::string> words;
+  for (const int number : offered) words.push_back(say(number));
+  const int place = CreatorLists::PlaceIn(offered, now, -1);
+  DropDown& list = CreatorUI::Dropdown(row, words, place, {&context, [&context, key, offered](int chosen) {
+                                                             context.Data()[key] = offered[static_cast<size_t>(chosen)];
+                                                             context.Changed();
+                                                           }});
+  if (place < 0) list.ShowNone(say(now));
+}
 
 void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) {
   const QuizWords words = Words(context.Data(), rows.key);

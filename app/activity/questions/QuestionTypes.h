@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <span>
 
 #include "app/activity/questions/QuestionType.h"
 #include "base/Event.h"
@@ -59,6 +60,9 @@ class QuestionTypes {
   static void WordRows(Node& parent, QuizEditContext& context, Rows rows);
   // For features that add a button to such rows: to all, or where picking one can do something. Text: the list's key.
   static inline PerRun<Event<Node&, QuizEditContext&, const std::string&, const QuizWord&>> WordTools, ReactionTools;
+  // A choice among numbers. One that counts but isn't offered, as an agent may have set it, shows all the same.
+  static void PickNumber(Node& row, QuizEditContext& context, const std::string& key, std::span<const int> offered,
+                         int now, const std::function<std::string(int)>& say);
   // The rows of answers to choose from, with a tick at what is right.
   static void AnswerRows(Node& parent, QuizEditContext& context, size_t most, bool onlyOneRight);
   // `only`: the others are wrong then.

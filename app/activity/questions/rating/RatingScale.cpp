@@ -77,19 +77,9 @@ void RatingScale::BuildEditor(Node& parent, QuizEditContext& context) const {
                     {"numbers", "star", "sentiment_satisfied"});
   CreatorUI::Hint(parent, "quiz.rating.style.hint");
 
-  std::vector<std::string> names;
-  for (const int size : ScaleSizes) names.push_back(QueltLoc::Get("quiz.rating.upTo", {size}));
-  const int now = Max(context.item());
-  const auto size = std::ranges::find(ScaleSizes, now);
-  auto resize = [&context](int chosen) {
-    context.Data()["max"] = ScaleSizes[chosen];
-    context.Changed();
-  };
-  Box& row = CreatorUI::LabelledRow(parent, "quiz.rating.scale", 140, "quiz.rating.scale.tip");
-  const bool offered = size != std::end(ScaleSizes);
-  DropDown& list =
-      CreatorUI::Dropdown(row, names, offered ? static_cast<int>(size - ScaleSizes) : 0, {&context, resize});
-  if (!offered) list.ShowNone(QueltLoc::Get("quiz.rating.upTo", {now}));
+  QuestionTypes::PickNumber(CreatorUI::LabelledRow(parent, "quiz.rating.scale", 140, "quiz.rating.scale.tip"), context,
+                            "max", ScaleSizes, Max(context.item()),
+                            [](int size) { return QueltLoc::Get("quiz.rating.upTo", {size}); });
   AddEnd(parent, context, "low");
   AddEnd(parent, context, "high");
 }

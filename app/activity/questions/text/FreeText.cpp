@@ -47,22 +47,12 @@ void AddPointsWhen(Node& parent, QuizEditContext& context) {
 }
 
 void AddMinLetters(Node& parent, QuizEditContext& context) {
-  const auto say = [](int letters) {
-    return letters > 0 ? QueltLoc::Get("quiz.text.minLetters.n", {letters}) : QueltLoc::Get("quiz.text.minLetters.any");
-  };
-  std::vector<std::string> names;
-  for (const int letters : FreeText::MinChoices) names.push_back(say(letters));
-  const int least = FreeText::MinLetters(context.item());
-  const auto now = std::ranges::find(FreeText::MinChoices, least);
-  auto choose = [&context](int chosen) {
-    context.Data()["minLetters"] = FreeText::MinChoices[static_cast<size_t>(chosen)];
-    context.Changed();
-  };
-  Box& row = CreatorUI::LabelledRow(parent, "quiz.text.minLetters", 180, "quiz.text.minLetters.tip");
-  const bool offered = now != FreeText::MinChoices.end();
-  DropDown& list = CreatorUI::Dropdown(row, names, offered ? static_cast<int>(now - FreeText::MinChoices.begin()) : 0,
-                                       {&context, choose});
-  if (!offered) list.ShowNone(say(least));
+  QuestionTypes::PickNumber(CreatorUI::LabelledRow(parent, "quiz.text.minLetters", 180, "quiz.text.minLetters.tip"),
+                            context, "minLetters", FreeText::MinChoices, FreeText::MinLetters(context.item()),
+                            [](int letters) {
+                              return letters > 0 ? QueltLoc::Get("quiz.text.minLetters.n", {letters})
+                                                 : QueltLoc::Get("quiz.text.minLetters.any");
+                            });
 }
 
 }  // namespace

@@ -80,19 +80,9 @@ void WordSearch::BuildEditor(Node& parent, QuizEditContext& context) const {
                            .feedback = true,
                            .placeholderKey = "quiz.words.word"});
 
-  std::vector<std::string> names;
-  const auto say = [](int size) { return std::to_string(size) + " x " + std::to_string(size); };
-  for (const int size : Sizes) names.push_back(say(size));
-  const int stored = Size(context.item());
-  const auto size = std::ranges::find(Sizes, stored);
-  auto resize = [&context](int chosen) {
-    context.Data()["size"] = Sizes[chosen];
-    context.Changed();
-  };
-  Box& row = CreatorUI::LabelledRow(parent, "quiz.words.size", 140);
-  const bool offered = size != std::end(Sizes);
-  DropDown& list = CreatorUI::Dropdown(row, names, offered ? static_cast<int>(size - Sizes) : 0, {&context, resize});
-  if (!offered) list.ShowNone(say(stored));
+  QuestionTypes::PickNumber(CreatorUI::LabelledRow(parent, "quiz.words.size", 140), context, "size", Sizes,
+                            Size(context.item()),
+                            [](int size) { return std::to_string(size) + " x " + std::to_string(size); });
 
   auto ask = [&](const std::string& key, bool on) {
     auto write = [&context, key](bool now) {
