@@ -29,8 +29,10 @@ WebViewManager& WebViewManager::Build(WebViewData& screen, Vector2 size) {
 
 void WebViewManager::OnSubmitSearch(const std::string& typed) {
   if (!webViewPrefab) return;
-  if (webViewPrefab->screenInUse() && !webViewPrefab->Mine())
+  if (webViewPrefab->screenInUse() && !webViewPrefab->Mine()) {
+    if (searchField) searchField->SetQuietly(webViewPrefab->page().address());
     return Quelt::UI::QueltToasts::ShowKey("web.inUse", Quelt::UI::ToastKind::Warning);
+  }
   if (webViewPrefab->Mine() && webViewPhotonReciever::Instance) webViewPhotonReciever::Instance->stopSharing();
   webViewPrefab->SetForAll(webViewPhotonReciever::AddressFor(typed));
 }

@@ -16,7 +16,8 @@ enum class CoachPlacement : int32_t {
 
 // A key or a movement of the hand, drawn on the card.
 struct KeyCap {
-  std::string label, icon;
+  std::string label;  // as it stands on the key, or the key of a text
+  std::string icon;
   bool wide = false;  // holds a word
   float turn = 0;     // of the icon, in degrees to the left
 
@@ -26,6 +27,7 @@ struct KeyCap {
   static KeyCap Turned(std::string icon, float turn, std::string label) {
     return {std::move(label), std::move(icon), true, turn};
   }
+  std::string_view TextKey() const { return label.starts_with("tutorial.") ? label : std::string_view(); }
   bool operator==(const KeyCap&) const = default;
 };
 

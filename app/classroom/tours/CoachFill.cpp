@@ -37,7 +37,9 @@ Box& BuildKey(Node& line, const KeyCap& key) {
     icon.node().SetLocalRotation(Quaternion::Around(Forward, key.turn));
   }
   if (!key.label.empty()) {
-    Factory::Text(cap, "Label", TextRole::BodyStrong, "", key.label, Align::MiddleCenter).SetWrap(false).SetTags(false);
+    Factory::Text(cap, "Label", TextRole::BodyStrong, key.TextKey(), key.label, Align::MiddleCenter)
+        .SetWrap(false)
+        .SetTags(false);
   }
   return cap.box();
 }

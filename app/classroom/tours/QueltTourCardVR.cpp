@@ -127,7 +127,8 @@ void QueltTourCardVR::FillKeys(const std::vector<KeyCap>& keys) {
     edge.node().Need<LayoutSize>().SetIgnored(true);
     if (!key.icon.empty())
       Icon(cap, key.icon, ColorRole::TextPrimary).node().SetLocalRotation(Quaternion::Around(Forward, key.turn));
-    if (!key.label.empty()) Factory::Text(cap, "Label", TextRole::BodyStrong, "", key.label, Align::MiddleCenter);
+    if (!key.label.empty())
+      Factory::Text(cap, "Label", TextRole::BodyStrong, key.TextKey(), key.label, Align::MiddleCenter);
   }
 }
 

@@ -295,8 +295,13 @@ void LookTab::AddLamp() {
                            [](Color now) { return QueltElementProps::Written(now) + "FF"; }));
   Slide("look.intensity", 0, 8, &Plain, figure("ChangeIntensity", &Light::intensity));
   auto kind = [this] { return LampOf(leading()).kind; };
-  Only(Slide("look.lightRange", 1, 100, &Metres, figure("ChangeRange", &Light::range)),
-       [kind] { return kind() != Light::Kind::Sun; });
+  // Older scenes have another one as well, which would go before it.
+  Value<float> range = figure("ChangeRange", &Light::range);
+  range.write = [this, tell = range.write](float metres, bool paced) {
+    Change([](const Thing&, Props& props) { props.lightRange = 0; }, paced);
+    tell(metres, paced);
+  };
+  Only(Slide("look.lightRange", 1, 100, &Metres, range), [kind] { return kind() != Light::Kind::Sun; });
   auto spot = [kind] { return kind() == Light::Kind::Spot; };
   Only(Slide("look.lightAngle", 1, 179, &Whole, figure("ChangeAngle", &Light::angle)), spot);
   Only(Slide("look.lightSoft", 0, 1, &QueltNumbers::Percent, Of(&Props::lightSoft)), spot);

@@ -297,7 +297,10 @@ void QueltAtmospherePanel::BuildPage(Node& page) {
   const auto bar = [this, write](Node& on, std::string_view key, float to, Say say, float QueltElementProps::* own,
                                  float Look::* value) {
     Bar(on, key, 0, to, std::move(say),
-        [own, value] { return QueltSurround::Sky() ? QueltSurround::Sky()->Props().*own : Now().*value; },
+        [own, value] {
+          const float now = QueltSurround::Sky() ? QueltSurround::Sky()->Props().*own : Now().*value;
+          return value == &Look::skyTurn && now < 0 ? Round(now) : now;  // older scenes turn it both ways
+        },
         {this, [write, own, value](float now) {
            write([&](QueltElementProps& props) { props.*own = now; }, [&](Look& look) { look.*value = now; });
          }});

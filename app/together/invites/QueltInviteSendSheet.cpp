@@ -163,14 +163,15 @@ void QueltInviteSendSheet::FillRecent() {
     if (one.sceneId != scene_ || rows.size() == RecentShown) continue;
     const bool busy = QueltInvites::List().IsBusy(one.id);
     const bool here = one.status == "accepted" && Social::QueltRoomPeople::IsHere(one.toUserId);
-    const std::string status = here ? "here" : one.status;
+    const bool waits = one.IsPending() && !one.IsExpired();
+    const std::string status = here ? "here" : one.IsPending() && !waits ? "expired" : one.status;
     const std::string ago = QueltPresence::Ago(one.createdAt);
     rows.push_back({"Sent_" + one.id, status + ago + (busy ? "b" : ""), [=, this](Node& list) {
                       Box& row = CreatorUI::Row(list, "Sent", 10, 40);
                       SocialViews::Avatar(row, one.RecipientName(), one.toImage, 30);
                       SocialViews::NameBlock(row, one.RecipientName(), ago);
                       SocialViews::StatusPill(row, status);
-                      if (!one.IsPending()) return;
+                      if (!waits) return;
                       CreatorUI::IconButton(row, "Cancel", "close", "invites.cancel.tip",
                                             {this, [this, one] { Cancel(one).Forget(); }}, ControlSize::Small)
                           .SetInteractable(!busy);

@@ -3,7 +3,6 @@
 #include "app/classroom/tours/TourIsland.h"
 #include "app/classroom/tours/TourTargets.h"
 #include "app/classroom/tours/steps/SharedSteps.h"
-#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/pointing/QueltInteractable.h"
@@ -18,11 +17,10 @@ namespace {
 
 using Targets = TourTargets;
 
-std::string Said(std::string_view key) { return UI::QueltLoc::Get(key); }
 KeyCap Letter(Key key) { return KeyCap::Key(Keyboard::Label(key)); }
-KeyCap Word(std::string_view key) { return KeyCap::Key(Said(key), true); }
-KeyCap Or() { return KeyCap::Key(Said("tutorial.ui.or")); }
-KeyCap Mouse(std::string_view key) { return KeyCap::Both("mouse", Said(key)); }
+KeyCap Word(const char* key) { return KeyCap::Key(key, true); }
+KeyCap Or() { return KeyCap::Key("tutorial.ui.or"); }
+KeyCap Mouse(const char* key) { return KeyCap::Both("mouse", key); }
 
 bool Sits() { return SittingBtn::Instance && SittingBtn::Instance->isSitting(); }
 void StandUp() {
@@ -44,7 +42,7 @@ void SharedSteps::AddMoving(TourLearner& learner, std::vector<TourStep>& steps) 
                    .tick = [&learner](float) { learner.Look(); }});
   steps.push_back({.line = "tut_pc_02_walk",
                    .icon = "directions_walk",
-                   .keys = {SharedSteps::WalkKeys(), Or(), KeyCap::Both("arrow_forward", Said("tutorial.ui.arrows"))},
+                   .keys = {SharedSteps::WalkKeys(), Or(), KeyCap::Both("arrow_forward", "tutorial.ui.arrows")},
                    .beacon = "Ring1",
                    .done = [] { return TourLearner::Near("Ring1", 1.6f); },
                    .walking = true});
@@ -99,7 +97,7 @@ void SharedSteps::AddThings(std::vector<TourStep>& steps) {
                    .walking = true});
   steps.push_back({.line = "tut_pc_10_viewer",
                    .icon = "image",
-                   .keys = {Mouse("tutorial.ui.wheel"), KeyCap::Both("close", Said("tutorial.ui.click"))},
+                   .keys = {Mouse("tutorial.ui.wheel"), KeyCap::Both("close", "tutorial.ui.click")},
                    .hud = [] { return Targets::Ui({"Head/Close"}); },
                    .avoid = [] { return Targets::One(Targets::ViewerWindow()); },
                    .done = [] { return !ViewImageOnClickManager::IsOpen(); },

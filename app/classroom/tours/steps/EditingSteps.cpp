@@ -2,7 +2,6 @@
 #include "app/classroom/tours/TourIsland.h"
 #include "app/classroom/tours/TourTargets.h"
 #include "app/classroom/tours/steps/SharedSteps.h"
-#include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "engine/input/Keyboard.h"
 #include "engine/render/Camera.h"
@@ -31,7 +30,6 @@ struct Building {
 };
 using SharedBuilding = std::shared_ptr<Building>;
 
-std::string Words(std::string_view key) { return UI::QueltLoc::Get(key); }
 bool NotEditing() { return !QueltEditPresenter::IsEditing(); }
 
 float Degrees(Quaternion a, Quaternion b) {
@@ -50,8 +48,7 @@ TourStep ToolStep(const SharedBuilding& built, std::string line, std::string ico
                   std::string_view button, const char* digit, std::function<bool()> done) {
   return {.line = std::move(line),
           .icon = std::move(icon),
-          .keys = {KeyCap::Key(digit), KeyCap::Key(Words("tutorial.ui.or")),
-                   KeyCap::Both("mouse", Words("tutorial.ui.click"))},
+          .keys = {KeyCap::Key(digit), KeyCap::Key("tutorial.ui.or"), KeyCap::Both("mouse", "tutorial.ui.click")},
           .beaconRadius = 1.2f,
           .hud =
               [tool, button] {
@@ -86,7 +83,7 @@ void AddFlying(const SharedBuilding& built, std::vector<TourStep>& steps) {
   };
   steps.push_back({.line = "tut_pc_20_fly",
                    .icon = "mouse",
-                   .keys = {KeyCap::Both("mouse", Words("tutorial.ui.rightClick")), SharedSteps::WalkKeys(),
+                   .keys = {KeyCap::Both("mouse", "tutorial.ui.rightClick"), SharedSteps::WalkKeys(),
                             KeyCap::Turned("arrow_upward", 0, Keyboard::Label(Key::E)),
                             KeyCap::Turned("arrow_upward", 180, Keyboard::Label(Key::Q))},
                    .done = [built] { return built->looked > 25 && built->flown > 2.5f; },
@@ -95,7 +92,7 @@ void AddFlying(const SharedBuilding& built, std::vector<TourStep>& steps) {
                    .tick = [watch](float) { watch(true); }});
   steps.push_back({.line = "tut_pc_20b_fast",
                    .icon = "bolt",
-                   .keys = {KeyCap::Key(Words("tutorial.ui.shift"), true), KeyCap::Key("+"), SharedSteps::WalkKeys()},
+                   .keys = {KeyCap::Key("tutorial.ui.shift", true), KeyCap::Key("+"), SharedSteps::WalkKeys()},
                    .done = [built] { return built->flown > 6; },
                    .skipIf = &NotEditing,
                    .enter = begin,
@@ -166,7 +163,7 @@ void SharedSteps::AddEditing(std::vector<TourStep>& steps) {
   AddTools(built, steps);
   steps.push_back({.line = "tut_pc_26_delete",
                    .icon = "delete",
-                   .keys = {KeyCap::Key(Words("tutorial.ui.delete"), true)},
+                   .keys = {KeyCap::Key("tutorial.ui.delete", true)},
                    .hud = [] { return Targets::Ui({"Delete"}); },
                    .done = [built] { return !built->cube || !built->cube->node().shown(); },
                    .skipIf = [built] { return !built->Ready(); }});

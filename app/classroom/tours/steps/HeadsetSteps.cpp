@@ -1,6 +1,5 @@
 // What a newcomer in a headset is shown on the island.
 #include "app/classroom/tours/steps/SharedSteps.h"
-#include "app/interface/kit/QueltLoc.h"
 #include "app/people/headset/QueltXRMoves.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/voice/PhotonRecorderManager.h"
@@ -11,10 +10,8 @@ namespace Quelt::Tutorial {
 
 namespace {
 
-KeyCap WordCap(std::string_view key) { return KeyCap::Key(UI::QueltLoc::Get(key), true); }
-std::vector<KeyCap> SitKeys() {
-  return {KeyCap::Key("A"), KeyCap::Key(UI::QueltLoc::Get("tutorial.ui.or")), KeyCap::Key("X")};
-}
+KeyCap WordCap(const char* key) { return KeyCap::Key(key, true); }
+std::vector<KeyCap> SitKeys() { return {KeyCap::Key("A"), KeyCap::Key("tutorial.ui.or"), KeyCap::Key("X")}; }
 
 bool SitsOnChair() { return QueltXRRig::Current && QueltXRRig::Current->SeatedOnChair(); }
 bool Crouches() { return QueltXRRig::Current && QueltXRRig::Current->Moves().Crouched(); }

@@ -1,7 +1,6 @@
 // What a newcomer with a phone is shown on the island: the same as with a mouse, in other words.
 #include "app/classroom/tours/TourTargets.h"
 #include "app/classroom/tours/steps/SharedSteps.h"
-#include "app/interface/kit/QueltLoc.h"
 
 namespace Quelt::Tutorial {
 
@@ -36,12 +35,12 @@ constexpr InTouch Differences[] = {
 };
 
 std::vector<KeyCap> Caps(Gesture finger) {
-  const auto cap = [](const char* icon, std::string_view key) { return KeyCap::Both(icon, UI::QueltLoc::Get(key)); };
   switch (finger) {
-    case Gesture::Tap: return {cap("touch_app", "tutorial.ui.tap")};
-    case Gesture::Drag: return {cap("swipe", "tutorial.ui.drag")};
-    case Gesture::Pinch: return {cap("pinch", "tutorial.ui.pinch")};
-    case Gesture::PinchAndTap: return {cap("pinch", "tutorial.ui.pinch"), cap("close", "tutorial.ui.tap")};
+    case Gesture::Tap: return {KeyCap::Both("touch_app", "tutorial.ui.tap")};
+    case Gesture::Drag: return {KeyCap::Both("swipe", "tutorial.ui.drag")};
+    case Gesture::Pinch: return {KeyCap::Both("pinch", "tutorial.ui.pinch")};
+    case Gesture::PinchAndTap:
+      return {KeyCap::Both("pinch", "tutorial.ui.pinch"), KeyCap::Both("close", "tutorial.ui.tap")};
     case Gesture::None: break;
   }
   return {};
