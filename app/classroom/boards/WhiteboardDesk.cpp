@@ -101,7 +101,7 @@ void WhiteboardDesk::OnDestroy() { Exit(); }
 bool WhiteboardDesk::CanStart() {
   return !DeviceManager::IsHeadset() && Instance && Clock::RealTime() >= Instance->quietUntil_ && Me() &&
          QueltViewer::Eye() && !EditMode::IsOn() && !QueltEditPresenter::IsEditing() && !QueltWorldClicks::Blocked() &&
-         !*QueltLoadingCover::IsShowing && !QueltPopup::IsOpen() && !QueltFlatGrab::Held() &&
+         !*QueltLoadingCover::IsShowing && !QueltPopup::IsOpen() && !QueltFlatGrab::Held() && !(*HandsBusy)() &&
          !ObjectPickerMode::IsPicking();
 }
 

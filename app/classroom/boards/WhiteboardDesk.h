@@ -3,6 +3,7 @@
 
 #include "app/classroom/boards/WhiteboardWriter.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
 #include "base/Task.h"
 #include "engine/physics/WorldPointer.h"
@@ -32,6 +33,7 @@ class WhiteboardDesk final : public Component {
   static constexpr std::array<float, 3> Widths{0.0035f, 0.007f, 0.014f};  // shares of the board's shorter side
 
   static inline Only<WhiteboardDesk> Instance;
+  static inline PerRun<AnyOf<>> HandsBusy;  // with a ball, for example, which would cover the board
   static QueltWhiteboard* Drawing() { return Instance ? Instance->active_.Get() : nullptr; }
   static bool HasPointer();  // nothing else in the world is clicked or used meanwhile
   static void BoardsChanged();

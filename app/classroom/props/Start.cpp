@@ -1,5 +1,6 @@
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/results/NewSession.h"
+#include "app/classroom/boards/WhiteboardDesk.h"
 #include "app/classroom/props/ObjectGrabCopy.h"
 #include "app/classroom/props/PlayersSimulator.h"
 #include "app/classroom/props/QueltBakedSpace.h"
@@ -55,7 +56,8 @@ void StartClassroomProps(Start& start) {
     QueltXRSession::Made->Listen(Action<QueltXRRig&>([](QueltXRRig& rig) {
       if (rig.Body()) rig.Body()->node().Add<QueltPropPusher>();
     }));
-    for (auto* busy : {&QueltFlatGrab::HandsBusy, &Quelt::Creator::QueltItemRoom::HandsBusy})
+    for (auto* busy : {&QueltFlatGrab::HandsBusy, &Quelt::Creator::QueltItemRoom::HandsBusy,
+                       &Quelt::Whiteboard::WhiteboardDesk::HandsBusy})
       (*busy)->Add([] { return QueltSceneProp::Carried.Get() != nullptr; });
   });
   start.Loaded([] { RuntimeMadeObject::Placed->Listen(Action<RuntimeMadeObject&>(&QueltBakedSpace::Arrive)); });

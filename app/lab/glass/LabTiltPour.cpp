@@ -126,7 +126,7 @@ float LabTiltPour::Threshold(const LabContainer& glass) {
 
 float LabTiltPour::Rate(const LabContainer& glass) {
   const float beyond = Tilt(glass) - Threshold(glass);
-  return beyond < 0 ? 0 : Clamp01(beyond / 45 + 0.15f) * FullRate;
+  return beyond < 0 || glass.Lab().Bool("stopper") ? 0 : Clamp01(beyond / 45 + 0.15f) * FullRate;
 }
 
 Vector3 LabTiltPour::Lip(const LabContainer& glass) {
