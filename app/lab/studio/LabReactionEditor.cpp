@@ -5,6 +5,7 @@
 #include "app/lab/studio/LabStudio.h"
 #include "app/lab/studio/LabTry.h"
 #include "app/making/panels/FormRows.h"
+#include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Interactables {
@@ -133,6 +134,10 @@ ReactionDef LabReactionEditor::Result() const {
 Task<bool> LabReactionEditor::Save() {
   if (a_.id.empty() || b_.id.empty() || a_.id == b_.id) {
     QueltToasts::ShowKey("lab.studio.needTwo", ToastKind::Warning);
+    co_return false;
+  }
+  if (Text::IsBlank(draft.name.Get())) {
+    QueltToasts::ShowKey("lab.studio.needName", ToastKind::Warning);
     co_return false;
   }
   if (std::exchange(saving_, true)) co_return false;

@@ -5,6 +5,7 @@
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/studio/GlassPicture.h"
+#include "base/Text.h"
 
 namespace Quelt::Interactables {
 
@@ -20,6 +21,18 @@ void Swatch(Node& row, Color colour, const char* key, bool solid = false) {
 }
 
 std::string OneDecimal(float number) { return UI::QueltNumbers::Say(number, "0.0"); }
+
+// Another reaction may have used up what the tried one needs.
+std::string NamesOf(const std::vector<LabChem::Happened>& happened, const ReactionDef& tried) {
+  std::vector<std::string> names;
+  for (const LabChem::Happened& one : happened) {
+    const bool unnamed = one.reaction == tried.id && tried.name.IsEmpty();
+    const ReactionDef* known = one.reaction == tried.id ? &tried : LabSubstances::Reaction(one.reaction);
+    const std::string name = unnamed ? QueltLoc::Get("lab.studio.newReaction") : known ? known->Name() : "";
+    if (!name.empty() && !std::ranges::count(names, name)) names.push_back(name);
+  }
+  return Text::Join(names, ", ");
+}
 
 }  // namespace
 
@@ -62,8 +75,8 @@ void LabTry::Run(const ReactionDef& reaction) {
   Swatch(colours, LabChem::Colour(mix), "lab.try.after");
   if (solid.amount > 0.01) Swatch(colours, solid.colour, "lab.try.solid", true);
 
-  std::string words =
-      happened.empty() ? QueltLoc::Get("lab.try.nothing") : QueltLoc::Get("lab.try.happens", {reaction.Name()});
+  const std::string names = NamesOf(happened, reaction);
+  std::string words = names.empty() ? QueltLoc::Get("lab.try.nothing") : QueltLoc::Get("lab.try.happens", {names});
   words += "\n" + QueltLoc::Get("lab.try.ph", {OneDecimal(phBefore), OneDecimal(LabChem::Ph(mix))});
   words += "\n" + QueltLoc::Get("lab.try.temp", {OneDecimal(mix.temp)});
   if (mix.fizz > 0) words += "\n" + QueltLoc::Get(mix.foam ? "lab.try.foam" : "lab.try.bubbles");
