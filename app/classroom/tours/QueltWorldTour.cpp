@@ -125,6 +125,7 @@ Routine QueltWorldTour::Tour() {
     co_return;
   }
   TourIsland::NamePieces();
+  QueltLoc::Changed().Listen(Action<>(this, [] { TourIsland::NamePieces(); }));  // one of the steps opens the settings
   TourIsland::HangPicture(node());
   TourIsland::PutPlayerAtStart(false);
   beacon_ = QueltTourBeacon::Create(node());
