@@ -1,11 +1,13 @@
 #include "app/space/media/ElementMediaButtons.h"
 
+#include "app/interface/notices/QueltToasts.h"
 #include "app/people/pointing/Presence.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltMediaButtonSkin.h"
 #include "app/space/nodes/QueltUsable.h"
 #include "engine/interface/canvas/Box.h"
+#include "engine/scene/Clock.h"
 
 namespace {
 
@@ -20,6 +22,10 @@ void ElementMediaButtons::Find(const ElementParts& content, RuntimeMadeObject* e
   bool gone = std::ranges::any_of(buttons_, [](const auto& button) { return !button; });
   if (treeSize_ == node().TreeSize() && !gone) return;
   buttons_.clear();
+  if (content.film && element) {
+    content.film->failed.Stop(this);
+    content.film->failed.Listen(this, &ElementMediaButtons::Failed);
+  }
   for (const Ref<Button>& each : content.buttons) {
     Button* button = each.Get();
     const std::string& name = button->node().name;
@@ -29,15 +35,21 @@ void ElementMediaButtons::Find(const ElementParts& content, RuntimeMadeObject* e
     QueltMediaButtonSkin::Dress(*button, name);
     if (name == "Listen") QueltMediaButtonSkin::Mark(*button, marked_);
     button->clicked.Clear();
-    button->clicked.Listen(Action<>(element, [element, listens = name == "Listen"] {
+    button->clicked.Listen(Action<>(element, [this, element, listens = name == "Listen"] {
       auto* media = element->node().Get<QueltElementTraits>();
-      if (listens)
-        element->SetMediaPlaying(!media->Running());
-      else
-        media->StopFor(*element);
+      if (!listens) return media->StopFor(*element);
+      if (!media->Running()) startedAt_ = Clock::RealTime();
+      element->SetMediaPlaying(!media->Running());
     }));
   }
   treeSize_ = node().TreeSize();
+}
+
+// Only whoever has just started it waits for it.
+void ElementMediaButtons::Failed(std::string) {
+  constexpr double Waits = 60;  // seconds
+  if (startedAt_ >= 0 && Clock::RealTime() - std::exchange(startedAt_, -1) < Waits)
+    Quelt::UI::QueltToasts::ShowKey("film.unavailable", Quelt::UI::ToastKind::Warning);
 }
 
 void ElementMediaButtons::Wear(const ElementMedia& media, const ElementParts& content, RuntimeMadeObject* element) {

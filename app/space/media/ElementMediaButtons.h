@@ -16,9 +16,11 @@ class ElementMediaButtons final : public Component {
  private:
   void Find(const ElementParts& content, RuntimeMadeObject* element);
   void LayOut();
+  void Failed(std::string why);
   std::vector<Ref<Button>> buttons_;
   std::vector<Button*> shown_;        // used anew each time
   std::map<Button*, Vector2> homes_;  // where those stood that the others are laid out around
   int treeSize_ = 0;
+  double startedAt_ = -1;  // by who plays here
   bool marked_ = false;
 };

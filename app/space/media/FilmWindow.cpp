@@ -78,6 +78,9 @@ void FilmWindow::Build() {
   Box& film = Factory::Rect(screen, "Film");
   film.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f});
   picture_ = film.node().Add<TextureImage>([](TextureImage& made) { made.pointerTarget = false; });
+  notice_ = Factory::Text(screen, "Notice", TextRole::Body, "film.unavailable", "", Align::MiddleCenter);
+  Factory::Stretch(notice_->box());
+  notice_->node().SetActive(false);
   Factory::Divider(card);
   BuildTransport(card);
 }
@@ -160,7 +163,11 @@ void FilmWindow::OnFrame() {
   FilmPlayer* film = owner_ ? owner_->Film() : nullptr;
   if (!film) return Close();
   Fit();
+  broken_ = broken_ && !film->IsPrepared();
   Prepare(*film);
+  const bool fails = broken_ && !film->playing();  // else it is tried once more
+  notice_->node().SetActive(fails);
+  picture_->node().SetActive(!fails);
   if (film->target && picture_->texture() != film->target) {
     picture_->SetTexture(film->target);
     const Vector2 room{CardSize.x - 24, 660 - 24},

@@ -40,7 +40,7 @@ class FilmWindow final : public Component {
   Ref<TextureImage> picture_;
   Ref<Quelt::UI::QueltButton> play_;
   Ref<Slider> seek_;
-  Ref<Label> clock_;
+  Ref<Label> clock_, notice_;
   int runs_ = -1;                         // as the button says
   bool scrubs_ = false, lands_ = false;   // somebody holds the bar; has let go of it
   bool opened_ = false, broken_ = false;  // the film was opened for this window alone; it can't be
