@@ -203,10 +203,14 @@ Task<> ChatBotManager::Ask(sentMessage asked, bool everybody) {
   if (Ended() || !window_) co_return;
   if (!reply) {
     Log::Error("[ChatBot] " + reply.why);
-    window_->Withdraw(asked.id);
     // Or it would go along a second time once it is asked again.
     if (const auto kept = std::ranges::find(asked_, asked.message); kept != asked_.end()) asked_.erase(kept);
-    if (window_->messageField->text().empty()) window_->messageField->SetText(asked.message);
+    if (window_->messageField->text().empty()) {
+      window_->Withdraw(asked.id);
+      window_->messageField->SetText(asked.message);
+    } else {
+      window_->Answered(asked.id);  // something else is being written: the question stays among the messages
+    }
     co_return Quelt::UI::QueltToasts::ShowKey("chatbot.failed", Quelt::UI::ToastKind::Warning, 5);
   }
   asked.result = reply->message;
