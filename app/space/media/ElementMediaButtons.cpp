@@ -3,6 +3,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/people/pointing/Presence.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/ListenPrompt.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltMediaButtonSkin.h"
 #include "app/space/nodes/QueltUsable.h"
@@ -39,7 +40,7 @@ void ElementMediaButtons::Find(const ElementParts& content, RuntimeMadeObject* e
       auto* media = element->node().Get<QueltElementTraits>();
       if (!listens) return media->StopFor(*element);
       if (!media->Running()) startedAt_ = Clock::RealTime();
-      element->SetMediaPlaying(!media->Running());
+      ListenPrompt::Toggle(*element);
     }));
   }
   treeSize_ = node().TreeSize();

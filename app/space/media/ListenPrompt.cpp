@@ -1,9 +1,11 @@
 #include "app/space/media/ListenPrompt.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/nodes/QueltUsable.h"
+#include "app/space/nodes/ShownFile.h"
 
 void ListenPrompt::Keep(RuntimeMadeObject& element, const ElementMedia& media, bool wanted) {
   auto* prompt = element.node().Get<ListenPrompt>();
@@ -28,7 +30,7 @@ void ListenPrompt::OnStart() {
     made.available = {this, [this](bool& may) {
                         may = !EditMode::IsOn() && QueltUsable::Allowed(node().Get<RuntimeMadeObject>()->objectApiID);
                       }};
-    made.Interacted.Listen(this, &ListenPrompt::Toggle);
+    made.Interacted.Listen(this, [this] { Toggle(*node().Get<RuntimeMadeObject>()); });
   });
   use_->SetPrompt("look.clickPlay.play", "play_arrow");
 }
@@ -42,6 +44,10 @@ void ListenPrompt::Say(bool running) {
   use_->SetPrompt(running ? "look.clickPlay.pause" : "look.clickPlay.play", running ? "pause" : "play_arrow");
 }
 
-void ListenPrompt::Toggle() {
-  node().Get<RuntimeMadeObject>()->SetMediaPlaying(!node().Get<QueltElementTraits>()->Running());
+void ListenPrompt::Toggle(RuntimeMadeObject& element) {
+  const auto& media = *element.node().Get<QueltElementTraits>();
+  const auto* file = element.node().Get<ShownFile>();
+  if (file && file->misses > 0 && !media.Ready())
+    Quelt::UI::QueltToasts::ShowKey("sound.unavailable", Quelt::UI::ToastKind::Warning);
+  element.SetMediaPlaying(!media.Running());
 }
