@@ -204,6 +204,7 @@ bool LabContainer::Heat(float toward, float rate, float seconds) {
   const ByName<double> released = std::exchange(mix.released, {});
   Store();
   if (LabContainer* end = released.empty() ? nullptr : LabStopper::ReceiverOf(*this)) {
+    if (IsSecret(Lab())) end->Lab().SetState(LabObject::Secret, true);
     for (const auto& one : LeadIn(end->Lab(), released)) (*LabEvents::GasReaction)(end->Lab(), one.reaction);
   }
   for (const auto& one : happened) {
