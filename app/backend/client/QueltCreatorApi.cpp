@@ -106,12 +106,14 @@ Task<QueltCreatorApi::Answer> QueltCreatorApi::Ask(ApiRequest asked) {
 
 Task<QueltCreatorApi::Answer> QueltCreatorApi::Upload(ApiRequest request) {
   const std::string who = PersonMemory::Who(), number = UploadNumbers::For(who, request);
+  const int visit = PersonMemory::Visit();
   request.method = "POST";
   request.seconds = 0;
   request.key = number;
   const Answer answer = co_await Ask(std::move(request));
-  // Nothing less settles it: a refusal now says nothing about an earlier try whose answer was lost.
-  if (Read(*answer).ok) UploadNumbers::Answered(who, number);
+  // Nothing less settles it: a refusal now says nothing about an earlier try whose answer was lost. Whoever has signed
+  // out hears of no answer either, and what they left to be sent is sent once more.
+  if (Read(*answer).ok && visit == PersonMemory::Visit()) UploadNumbers::Answered(who, number);
   co_return answer;
 }
 
