@@ -88,7 +88,7 @@ PICTURE("lesson") {
   Show(mila, "12-vera");
   mila.Until([] { return CutscenePlayer::Watching().empty(); }, 60);
   lesson.GoTo(9);
-  Stand(mila, 0, 0, -2.5, 0);
+  mila.Run(1);
   Show(mila, "13-sides");
   Stand(mila, -3.4, 0, 0.5, 90);
   Show(mila, "13-sides-chosen");

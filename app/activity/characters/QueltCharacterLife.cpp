@@ -1,5 +1,6 @@
 #include "app/activity/characters/QueltCharacterLife.h"
 
+#include "app/activity/characters/PersonPictures.h"
 #include "app/activity/characters/QueltCharacterFace.h"
 #include "app/activity/characters/QueltSpeech.h"
 #include "app/activity/flow/ThingInfo.h"
@@ -296,12 +297,13 @@ void QueltCharacterLife::Greet(const std::vector<Person>& people) {
                   hearers.audience, &hearers.run);
 }
 
-// Before it speaks: a first word that has to be fetched comes late.
+// Before it speaks: a first word that has to be fetched comes late, and a face beside it as well.
 void QueltCharacterLife::FetchVoices() {
   constexpr int Most = 24;
   const QueltCharacter::Definition& def = character_->Def();
   if (fetched_ == def.get()) return;
   fetched_ = def.get();
+  PersonPictures::For (*def)().Forget();
   int count = 0;
   for (const CharacterPhrase& phrase : def->phrases) {
     for (const PhraseVariant& variant : phrase.variants) {

@@ -42,6 +42,7 @@ void GuideRunner::OnFrame() {
     return !one->guide;
   });
   QueltInteractable::Wanted->clear();
+  pointedAt_->clear();
   const bool shown = !EditMode::IsOn() && !Quiet::Now() && QueltCreatorNet::Online();  // nobody walks in a film
   const std::optional<Vector3> feet = MyFeet();
   bool any = false;
@@ -85,7 +86,12 @@ void GuideRunner::Draw(Drawn& drawn, bool shown, const std::optional<Vector3>& f
     if (guide.Has(QueltGuide::Line)) drawn.trail->Draw(colour, drawn.fade);
   }
   if (guide.Has(QueltGuide::Highlight) && target->shape) DrawOutline(drawn, *target->shape);
-  if (guide.Has(QueltGuide::Arrow)) {
+  if (!guide.Has(QueltGuide::Arrow)) return;
+  const auto isHere = [&](Vector3 place) { return Distance(place, target->position) < 0.1f; };
+  if (std::ranges::any_of(*pointedAt_, isHere)) {  // a task and a script may lead to the same thing
+    drawn.arrow.reset();
+  } else {
+    pointedAt_->push_back(target->position);
     if (!drawn.arrow) drawn.arrow = std::make_unique<GuideArrow>(colour);
     const GuideArrow::Aim aim = upstairs ? GuideArrow::Aim{drawn.trail->NextBend(), nullptr, away}
                                          : GuideArrow::Aim{target->position, target->shape, away};

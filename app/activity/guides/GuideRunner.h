@@ -40,6 +40,7 @@ class GuideRunner final : public Component {
   static void DrawBeacon(Drawn& drawn, Vector3 place, float away);
   static void DrawOutline(Drawn& drawn, Node& shape);
   Live<std::vector<std::unique_ptr<Drawn>>> drawn_;
+  Live<std::vector<Vector3>> pointedAt_;  // by the arrows of this frame
 };
 
 }  // namespace Quelt::Creator

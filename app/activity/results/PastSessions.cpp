@@ -393,8 +393,8 @@ void PastSessions::DrawList() {
                                 10, 12, 2);
     CreatorUI::Words(card, UI::QueltDates::DayTime(Dates::FromSeconds(one.opened)), TextRole::BodyStrong)
         .SetWrap(false);
-    const int learners = std::max(one.players - static_cast<int>(one.hosts.size()), 0);
-    std::vector<std::string> parts{QueltLoc::Plural("score.past.people", learners, {learners}),
+    const int people = one.Learners() > 0 ? one.Learners() : one.players;
+    std::vector<std::string> parts{QueltLoc::Plural("score.past.people", people, {people}),
                                    Length(one.played, one.ended, one.id)};
     const std::string hosts = Text::Join(one.hosts, ", ");
     if (!hosts.empty()) parts.push_back(QueltLoc::Get("score.past.hostIs", {hosts}));

@@ -66,7 +66,8 @@ class PastSessions final : public Object {
     double opened = 0, ended = 0, played = 0;
     int players = 0;
     std::vector<std::string> hosts;
-    bool Played() const { return players > static_cast<int>(hosts.size()); }
+    int Learners() const { return std::max(players - static_cast<int>(hosts.size()), 0); }
+    bool Played() const { return players > 1 || Learners() > 0; }  // two who both lead have played it, too
     bool operator==(const Summary&) const = default;
   };
   Task<> LoadList();

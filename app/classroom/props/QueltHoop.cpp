@@ -2,6 +2,7 @@
 
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
@@ -10,6 +11,13 @@
 namespace {
 
 constexpr const char* Sensor = "HoopSensor";
+constexpr float NetLength = 0.45f;  // metres
+
+float AwayFromLine(Vector3 place, Vector3 from, Vector3 to) {
+  const Vector3 way = to - from;
+  const float along = Dot(place - from, way) / std::max(way.LengthSquared(), 0.0001f);
+  return Distance(place, from + way * Clamp01(along));
+}
 
 }  // namespace
 
@@ -64,13 +72,18 @@ void QueltHoop::OnCreate() {
   sensor.ended.Listen(this, &QueltHoop::Left);
 }
 
-// The camera behind a player is as high as the net, and would see nothing else.
+// The camera behind a player is as high as the net, and would see nothing else: neither in it, nor right behind it.
 void QueltHoop::OnLateFrame() {
-  constexpr float Near = 0.9f, Slack = 0.1f;  // metres
+  constexpr float Near = 0.9f, BeforeOwn = 0.6f, Slack = 0.1f;  // metres
   const Camera* eye = Camera::Main();
-  const float away = eye ? Distance(eye->node().position(), node().position()) : Near + 1;
-  if (away > Near + Slack) hidden_->clear();
-  if (away > Near || !hidden_->empty() || !node().parent()) return;
+  if (!eye || !node().parent()) return hidden_->clear();
+  const Vector3 here = eye->node().position(), net = node().position() - Up * NetLength / 2;
+  const float slack = hidden_->empty() ? 0 : Slack;
+  const auto* own = PlayerNetworkSetup::Instance.Get();
+  const bool inTheWay = Distance(here, node().position()) < Near + slack ||
+                        (own && own->head() && AwayFromLine(net, here, own->head()->position()) < BeforeOwn + slack);
+  if (!inTheWay) return hidden_->clear();
+  if (!hidden_->empty()) return;
   for (Renderer* part : node().parent()->AllBelow<Renderer>()) hidden_->emplace_back(*part);
 }
 
