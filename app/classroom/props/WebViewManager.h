@@ -14,5 +14,5 @@ class WebViewManager final : public Component {
   void OnFrame() override;
 
  private:
-  std::string shown_;
+  std::optional<std::string> shown_;
 };

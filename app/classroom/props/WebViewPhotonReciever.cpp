@@ -13,6 +13,7 @@
 #include "base/Text.h"
 #include "base/data/Settings.h"
 #include "engine/input/Keyboard.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/System.h"
 #include "rooms/web/UrlPart.h"
 
@@ -57,6 +58,21 @@ Task<> webViewPhotonReciever::Place(std::string space) {
 }
 
 // ---- sharing
+
+int webViewPhotonReciever::NearestScreen() const {
+  const Camera* eye = Camera::Main();
+  const Vector3 here = eye ? eye->node().position() : Vector3{};
+  std::pair<bool, float> best;
+  int nearest = -1;
+  for (const Ref<WebViewData>& one : screen) {
+    if (!one) continue;
+    const std::pair rank{one->screenInUse() && !one->Mine(), Distance(here, one->node().position())};
+    if (nearest >= 0 && rank >= best) continue;
+    best = rank;
+    nearest = static_cast<int>(&one - screen.data());
+  }
+  return nearest;
+}
 
 void webViewPhotonReciever::startSharing(int screenID) {
   if (screenID < 0 || screenID >= static_cast<int>(screen.size()) || !screen[static_cast<size_t>(screenID)]) return;
@@ -140,7 +156,7 @@ void webViewPhotonReciever::Build() {
   field.submitted.Listen(this, [this](const std::string&) { onClickSearch(); });
   searchBar_ = field;
   share_ = CreatorUI::Button(row, "web.share", ButtonVariant::Primary, "cast",
-                             {this, [this] { isSharing ? stopSharing() : startSharing(0); }});
+                             {this, [this] { isSharing ? stopSharing() : startSharing(NearestScreen()); }});
   Box& page = Factory::Rect(column, "Page");
   Factory::Size(page, -1, -1, 1, 1);
   PageView::Build(Factory::Rect(page, "View").Fill(0, 0, 0, 0).node(), *page_);

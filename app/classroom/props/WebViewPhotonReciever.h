@@ -34,6 +34,7 @@ class webViewPhotonReciever final : public Component {
 
  private:
   Task<> Place(std::string space);
+  int NearestScreen() const;  // that nobody else uses, if there is one
   void Build();
   void Moved();
   void Failed(std::string why);

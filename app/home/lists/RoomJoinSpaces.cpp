@@ -180,6 +180,7 @@ void RoomJoinPhoton::OnCancelDownload() {
 // ---- going in
 
 void RoomJoinPhoton::OnNoUpdateFound() {
+  if (QueltEntry::IsEntering) return ResetJoin();  // another one was chosen while this one was measured
   started = true;
   StopRoutines();  // it stays started
   SceneData& chosen = *SceneData::instance.Get();

@@ -313,7 +313,10 @@ Routine LoginManager::ConnectAgain() {
   QueltPhotonAuth::Connect();
 }
 
-void LoginManager::OnRefused(const std::string& text) { Fail(text); }
+void LoginManager::OnRefused(const std::string& text) {
+  if (SignedIn()) Person().isLoggedIn = false;  // the form asks for the password again
+  Fail(text);
+}
 
 // ---- new accounts, forgotten passwords
 

@@ -1,5 +1,6 @@
 #include "app/interface/cover/PersistentLoadingCamera.h"
 
+#include "app/interface/widgets/QueltContextMenu.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/graphics/Image.h"
@@ -61,6 +62,7 @@ bool PersistentLoadingCamera::Up() const {
 
 void PersistentLoadingCamera::ActivateLoadingCamera() {
   if (!loadingCamera) return;
+  Quelt::UI::QueltContextMenu::Close();  // it would lie above
   if (!SuppressCamera) loadingCamera->SetEnabled(true);
   if (loadingCanvas) loadingCanvas->node().SetActive(true);
   if (dropping_) dropping_->Stop();  // it was about to drop after the scene before

@@ -157,7 +157,11 @@ void FileDialog::Show(const std::string& folder) {
   up_->SetInteractable(fs::path(folder).has_relative_path());
 }
 
-void FileDialog::Up() { Show(fs::path(view_->path()).parent_path().string()); }
+void FileDialog::Up() {
+  const fs::path from = view_->path();
+  Show(from.parent_path().string());
+  view_->Reveal(from.filename().string());
+}
 
 std::string FileDialog::Target() const {
   std::string name = Text::Trim(name_->text());

@@ -139,6 +139,11 @@ void FolderView::Show(const std::string& path, const std::vector<std::string>& e
   if (EventSystem::Selected() == &node()) MoveTo(0);
 }
 
+void FolderView::Reveal(std::string_view name) {
+  const auto found = std::ranges::find(entries_, name, &Entry::name);
+  if (found != entries_.end()) MoveTo(static_cast<int>(found - entries_.begin()));
+}
+
 std::vector<std::string> FolderView::Marked() const {
   std::vector<std::string> paths;
   for (size_t index : marked_) paths.push_back((fs::path(path_) / entries_[index].name).string());

@@ -30,6 +30,7 @@ class FolderView final : public Control, public KeysHandler {
 
   void Show(const std::string& path, const std::vector<std::string>& extensions);
   const std::string& path() const { return path_; }
+  void Reveal(std::string_view name);       // scrolls there, and lights it up
   std::vector<std::string> Marked() const;  // whole paths
 
   void OnLateFrame() override;

@@ -31,6 +31,7 @@ void QueltLanguageMenu::OnEnable() {
 void QueltLanguageMenu::OnDisable() {
   if (trigger_) trigger_->clicked.Stop(this);
   QueltLoc::Changed().Stop(this);
+  Close();
 }
 
 void QueltLanguageMenu::Describe() {

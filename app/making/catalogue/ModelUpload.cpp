@@ -34,7 +34,7 @@ struct Answer {
 void ModelUpload::Open(Action<> shared) {
   if (ModelUpload* left = open->Get(); left && left->modal_->canvas) {  // as it was left: it may still be sending
     left->shared_ = std::move(shared);
-    if (left->config_.categorie.empty()) left->Configure().Forget();
+    if (left->language_ != QueltLoc::Language()) left->Configure().Forget();
     return left->modal_->Show(true);
   }
   auto form = Make<ModelUpload>();
@@ -100,15 +100,18 @@ ModelUpload::QueltButton& ModelUpload::FileRow(std::string_view key, std::string
 }
 
 Task<> ModelUpload::Configure() {
+  const std::string language = QueltLoc::Language();
   auto read = co_await QueltCreatorApi::Post<UploadModelConfig>("/modele3ds/config", Json(""));
   if (!category_) co_return;
   if (!read) co_return Log::Warning("[ModelUpload] " + read.why);
   config_ = std::move(*read);
+  language_ = config_.categorie.empty() ? "" : language;
   auto fill = [](DropDown& list, const auto& choices, auto text) {
     std::vector<std::string> words;
     for (const auto& one : choices) words.push_back(one.*text);
+    const int chosen = std::max(list.value(), 0);
     list.SetOptions(words);
-    list.SetQuietly(0);
+    list.SetQuietly(chosen);
   };
   fill(*category_, config_.categorie, &UploadModelConfig::Category::categorie);
   fill(*license_, config_.license, &UploadModelConfig::Choice::text);

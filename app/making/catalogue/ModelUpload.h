@@ -46,6 +46,7 @@ class ModelUpload final : public Object {
   Own<Quelt::Creator::CreatorModal> modal_;
   Action<> shared_;
   UploadModelConfig config_;
+  std::string language_;            // that of the choices; empty: there are none yet
   std::string model_, picture_;     // paths
   std::vector<Ref<Label>> chosen_;  // what is said of them
   Ref<TextField> name_, about_;

@@ -13,6 +13,7 @@
 #include "app/making/panels/AlikeWords.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
 
@@ -117,12 +118,12 @@ void QueltLibraryPage::BuildBody() {
 
 void QueltLibraryPage::OnEnable() {
   if (!shelf_) return;
-  if (!asked_ || !All()) Load(false);
+  if (!asked_ || !All() || Clock::RealTime() - readAt_ > Library::KeepSeconds) Load(false);
 }
 
 void QueltLibraryPage::Load(bool again) {
   asked_ = true;
-  notice_->Say("models.library.loading");
+  if (!All()) notice_->Say("models.library.loading");
   const Library::Answer done{this, &QueltLibraryPage::Done};
   if (family_)
     Library::Of(*family_).Load(done, again);
@@ -135,6 +136,9 @@ void QueltLibraryPage::Done(const std::string& problem) {
     Log::Warning("[QueltLibraryPage] The library could not be read: " + problem);
     return notice_->Say("models.library.failed", true);
   }
+  if (problem.empty()) readAt_ = Clock::RealTime();
+  if (family_ && !category_.empty() && !Library::Of(*family_).Find(category_))
+    category_.clear();  // nothing is left there
   Categories();
   Refill();
 }

@@ -57,6 +57,7 @@ class QueltLibraryPage final : public Component {
   Ref<QueltCatalogueSearch> search_;
   Ref<Quelt::Creator::CreatorShelf> shelf_;
   bool asked_ = false;
+  double readAt_ = 0;
 };
 
 }  // namespace Quelt::UI

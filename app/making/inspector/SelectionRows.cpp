@@ -222,7 +222,9 @@ Node& SelectionRows::Paint(std::string_view key, Value<Color> value) {
   ::Label& code = CreatorUI::Words(row, "", TextRole::Caption);
   code.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
   Factory::Size(code, 60, 22, 0);
-  auto show = [&swatch, &code](const Color& color, bool differ) {
+  auto varies = std::make_shared<bool>(false);
+  auto show = [&swatch, &code, varies](const Color& color, bool differ) {
+    *varies = differ;
     swatch.SetColor(color.WithAlpha(1));
     code.SetText(differ ? Varies() : QueltElementProps::Written(color));
   };
@@ -231,14 +233,19 @@ Node& SelectionRows::Paint(std::string_view key, Value<Color> value) {
         made.target = swatch;
         made.tinted = false;
       })
-      .clicked.Listen(Action<>(&swatch, [&swatch, show, write = value.write] {
-        UI::QueltColourPicker::Open(swatch.color(), &swatch.box(),
-                                    Action<Color>(&swatch, [&swatch, show, write](Color now) {
-                                      if (UI::QueltTheme::ToHex(now) == UI::QueltTheme::ToHex(swatch.color()))
-                                        return;  // only opened
-                                      show(now, false);
-                                      write(now, true);
-                                    }));
+      .clicked.Listen(Action<>(&swatch, [&swatch, show, varies, write = value.write] {
+        Color start = swatch.color();
+        // A little beside the first one's: typing that very number is a change for the others.
+        if (*varies) start.b += start.b < 0.5f ? 1 / 255.0f : -1 / 255.0f;
+        auto opening = std::make_shared<bool>(true);
+        UI::QueltColourPicker::Open(
+            start, &swatch.box(), Action<Color>(&swatch, [&swatch, show, varies, opening, write](Color now) {
+              const bool same = UI::QueltTheme::ToHex(now) == UI::QueltTheme::ToHex(swatch.color());
+              if (*opening || (same && !*varies)) return;
+              show(now, false);
+              write(now, true);
+            }));
+        *opening = false;
       }));
   OnFill([this, show, value] { show(value.read(leading()), Differ(value)); });
   return row;

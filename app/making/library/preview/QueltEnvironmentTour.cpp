@@ -65,7 +65,7 @@ void QueltEnvironmentTour::Stand(int view) {
 }
 
 void QueltEnvironmentTour::FadeTo(int view) {
-  fading_ = 0;
+  fading_ = dark_ * FadeSeconds;  // from as dark as it is
   fadeTo_ = view;
 }
 
