@@ -29,6 +29,7 @@ void QueltLanguageMenu::OnEnable() {
 }
 
 void QueltLanguageMenu::OnDisable() {
+  Close();
   if (trigger_) trigger_->clicked.Stop(this);
   QueltLoc::Changed().Stop(this);
   Close();

@@ -132,6 +132,12 @@ void LibraryBrowser::AskFolder(const std::string& current, Action<const std::str
                    {this, [this, current, done](const QueltPrompt::Values& values) {
                       const std::string name = Text::Trim(values[0]);
                       if (current.empty()) {
+                        if (!done) {  // then it is looked for among the others
+                          EndSearch();
+                          favouritesOnly_ = false;
+                          folder_.clear();
+                          if (!UsesFolders()) scope_ = Scope::Other;
+                        }
                         QueltOrganizer::AddFolder(setup_.kind, name);
                         done(name);
                       } else if (QueltOrganizer::RenameFolder(setup_.kind, current, name) && folder_ == current) {

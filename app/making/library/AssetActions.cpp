@@ -185,12 +185,33 @@ void AssetActions::Unshelve(const std::string& link) {
 
 // ---- changing one
 
+namespace {
+
+// Its tile in the toolbox would keep the old name, or place the old file.
+void RenewTile(const LibraryItem& before, const LibraryItem& now) {
+  ToolsGenerator* box = ToolsGenerator::Instance.Get();
+  if (!box || (now.Name() == before.Name() && now.fichier == before.fichier)) return;
+  const auto tile = std::ranges::find(box->ObjectsInSpawnlist, before.fichier, &ToolBoxBTN::link);
+  if (before.fichier.empty() || tile == box->ObjectsInSpawnlist.end()) return;
+  tile->name = now.Name();
+  tile->link = now.fichier;
+  if (tile->imageLink == before.fichier) tile->imageLink = now.fichier;
+  if (auto* record = std::get_if<TPDocument>(&tile->data)) {
+    record->Titre = tile->name;
+    record->Fichier = tile->link;
+    record->Image = tile->imageLink;
+    if (now.fichier != before.fichier) record->pages.clear();
+  }
+  box->TilesChanged();
+}
+
+}  // namespace
+
 Task<> AssetActions::Change(LibraryItem item, MediaLibrary::Change change, std::string done) {
-  Reading<LibraryItem> changed = co_await MediaLibrary::Update(std::move(item), std::move(change));
-  if (changed)
-    QueltToasts::Success(done);
-  else
-    Failed(changed.why);
+  const Reading<LibraryItem> changed = co_await MediaLibrary::Update(item, std::move(change));
+  if (!changed) co_return Failed(changed.why);
+  RenewTile(item, *changed);
+  QueltToasts::Success(done);
 }
 
 void AssetActions::Rename(const LibraryItem& item) {

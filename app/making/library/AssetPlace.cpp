@@ -1,6 +1,7 @@
 #include "app/making/library/AssetPlace.h"
 
 #include "base/Text.h"
+#include "engine/scene/AskWhileWanted.h"
 
 namespace Quelt::UI {
 
@@ -40,7 +41,9 @@ Task<> AssetListing::Fetch() {
   Library::LibraryQuery query{.page = page_, .query = wanted_.words};
   if (!wanted_.types.empty()) query.type = wanted_.types[type_];
   if (wanted_.folder) query.folder = wanted_.folder->empty() ? "/" : *wanted_.folder;  // a slash: those in none
-  Reading<Library::LibraryPage> page = co_await MediaLibrary::List(std::move(query));
+  // The first page says at once that it can't be read; a list that ends early would look whole.
+  Reading<Library::LibraryPage> page = co_await AskWhileWanted(
+      [&] { return MediaLibrary::List(query); }, [&] { return !Ended() && serial == serial_ && !items_.empty(); });
   if (Ended() || serial != serial_) co_return;
   loading_ = false;
   failed_ = !page;

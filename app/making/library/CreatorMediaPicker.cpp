@@ -134,6 +134,7 @@ Task<> CreatorMediaPicker::List() {
   }
   if (!(*open == this)) co_return;
   CreatorUI::Clear(*modal_->body);
+  if (failed && !files_.empty()) CreatorUI::Hint(*modal_->body, "list.offline.some");
   if (failed && files_.empty())
     CreatorUI::Hint(*modal_->body, ListText(".failed"));
   else if (files_.empty())

@@ -57,7 +57,12 @@ void QueltMyAssets::Search(const std::string& typed) {
   const std::string words = Text::Trim(typed);
   if (words == words_) return;
   // A search among pictures stays among them.
-  if (words_.empty() && place_.kind == AssetPlace::OfType && !only_) only_ = place_.type;
+  if (place_.kind == AssetPlace::OfType) {
+    if (words.empty())
+      only_.reset();
+    else if (words_.empty())
+      only_ = place_.type;
+  }
   words_ = words;
   Restart();
 }
