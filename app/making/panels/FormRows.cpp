@@ -22,14 +22,11 @@ void FormRows::Choose(std::string_view key, const Choices& choices, std::string_
     values.push_back(value);
     texts.push_back(text);
   }
-  const int place = CreatorLists::PlaceIn(values, chosen, -1);
-  DropDown& list = CreatorUI::Dropdown(CreatorUI::LabelledRow(page_, key, width_), texts, std::max(place, 0),
-                                       Action<int>([values, picked](int at) {
-                                         // The page may be built anew meanwhile.
-                                         picked(std::string(values[static_cast<size_t>(at)]));
-                                       }));
-  // What is offered no longer, such as a deleted role, shows as the first. That one can be chosen all the same.
-  if (place < 0 && !texts.empty()) list.ShowNone(texts.front());
+  // A role, for instance, may be gone while its name still counts.
+  Pick(key, texts, CreatorLists::PlaceIn(values, chosen, chosen.empty() ? 0 : -1),
+       Action<int>([values, picked](int at) {
+         picked(std::string(values[static_cast<size_t>(at)]));  // the page may be built anew meanwhile
+       }));
 }
 
 void FormRows::Number(std::string_view key, float value, float least, float most, const Action<float>& changed,
