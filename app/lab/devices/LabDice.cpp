@@ -113,12 +113,18 @@ LabDice::Thrown LabDice::Read(const Json& roll) {
   return thrown;
 }
 
+// Their sides and their number may have changed since.
+bool LabDice::Fits(const Thrown& thrown) const {
+  return thrown.faces.size() == static_cast<size_t>(Count()) && std::ranges::max(thrown.faces) <= Sides();
+}
+
 void LabDice::OnLab(LabObject& lab, const LabChange& change) {
   Build();
   if (change.Has("total") && !tumbles_) Show();  // as a sum, or one by one
   if (Personal()) return;
   const Json& roll = lab.State(RollState);
   Thrown thrown = roll.is_object() ? Read(roll) : Thrown();  // nothing rolled, or all was put back
+  if (!tumbles_ && !Fits(thrown)) thrown = Thrown();
   if (!thrown.SameAs(*thrown_)) Begin(std::move(thrown));
 }
 
@@ -189,6 +195,7 @@ void LabDice::Build() {
   }
   const float row = size_ * (1 + Apart * static_cast<float>(count - 1));
   node().Need<Collider>().SetBox({modelAt_.x, size_ / 2, modelAt_.z}, {row, size_, size_});
+  if (!tumbles_ && !Fits(*thrown_)) thrown_ = Thrown();
   Pose(1);
   Show();
 }

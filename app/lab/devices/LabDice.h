@@ -46,6 +46,7 @@ class LabDice final : public Component, public Creator::Rollable, public ILabPar
   static Json Decide(LabDeed& deed);
   Json Throw(int32_t actor) const;
   static Thrown Read(const Json& roll);
+  bool Fits(const Thrown& thrown) const;
   void Begin(Thrown thrown);
   void Land();
   void Build();

@@ -41,6 +41,7 @@ void LabSceneWindow::Show() {
   CreatorUI::Spring(footer);
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", {this, [this] { modal_ = nullptr; }});
   name_.clear();
+  known_.reset();
   shown_ = LabScene::Settings();
   CreatorUI::Refill(*modal_->body, {this, &LabSceneWindow::Fill});
   modal_->Show(true);
@@ -116,6 +117,7 @@ void LabSceneWindow::AddSnapshots(Node& page) {
   CreatorUI::Button(row, "lab.snap.save", ButtonVariant::Secondary, "save", {this, &LabSceneWindow::SaveSnapshot},
                     ControlSize::Small);
   snapshots_ = CreatorUI::Column(page, "Snaps", 6).node();
+  if (known_) ShowSnapshots(&*known_);  // until they are read again, what lies below would jump
   ListSnapshots();
 }
 
@@ -136,6 +138,7 @@ void LabSceneWindow::ShowSnapshots(const std::vector<LabState::Snap>* snapshots)
   if (!snapshots || snapshots->empty())
     CreatorUI::Hint(*snapshots_, snapshots ? "lab.snap.none" : "lab.snap.unread").SetWrap(true);
   if (!snapshots) return;
+  known_ = *snapshots;
   for (const LabState::Snap& snap : *snapshots) {
     Box& row = CreatorUI::Row(*snapshots_, "Snap", 8, 40);
     std::string words = snap.name;

@@ -35,7 +35,8 @@ class LabSceneWindow final : public Component {
   LabSceneSettings shown_;
   size_t listed_ = 0;  // substances that were known when the list was built
   Ref<Node> snapshots_;
-  std::string name_;  // of the next snapshot
+  std::optional<std::vector<LabState::Snap>> known_;  // the same, as they were last read
+  std::string name_;                                  // of the next snapshot
 };
 
 }  // namespace Quelt::Interactables
