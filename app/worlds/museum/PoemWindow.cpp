@@ -56,7 +56,8 @@ void PoemWindow::Build() {
 
 void PoemWindow::Close() {
   window_ = nullptr;
-  players->Stop();
+  // In the exercise each recording counts, and none can be stopped: it goes on to its end.
+  if (!players->isLimitedPlayCount || players->State(poem) != AudioState::Playing) players->Stop();
 }
 
 void PoemWindow::Show() {

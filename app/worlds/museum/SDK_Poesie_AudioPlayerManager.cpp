@@ -59,4 +59,5 @@ float SDK_Poesie_AudioPlayerManager::Heard(int poem) const {
 
 void SDK_Poesie_AudioPlayerManager::OnFrame() {
   if (state_ == AudioState::Playing && !source_->playing()) Stop();
+  if (state_ == AudioState::Playing && speakerManager) speakerManager->Hush();  // who walks on hears one at a time
 }

@@ -16,6 +16,9 @@ void PipetteTutorial::OnFrame() {
   if (Etape() == 1 && pipette_->node().Get<SDK_ObjectControl>()->HeldBy() != SDK_ObjectControl::None) GoTo(2);
   if (Etape() == 2 && pipette_->Has_Embout()) GoTo(3);
   if (Etape() == 3 && pipette_->Capacity() == Volume) GoTo(4);
+  // Who throws off the tip or turns the volume again has to be told what is missing.
+  if ((Etape() == 3 || Etape() == 4) && !pipette_->Has_Embout()) GoTo(2);
+  if (Etape() == 4 && pipette_->Capacity() != Volume) GoTo(3);
 }
 
 bool PipetteTutorial::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
