@@ -16,6 +16,7 @@ namespace {
 constexpr double LookEvery = 2, TryEvery = 5, ProbeEvery = 10, PingEvery = 3, Silent = 10;  // seconds
 constexpr auto Asleep = std::chrono::seconds(15);  // a longer time without a sample, and this machine slept
 constexpr double WriteEvery = 60;
+constexpr const char* NotPaired = "It isn't paired";
 
 bool IsCable(const std::string& serial) {
   return serial.find(':') == std::string::npos && serial.find("._adb") == std::string::npos;
@@ -145,7 +146,10 @@ Task<> HeadsetGroup::Look() {
   for (const AdbDeviceEntry& device : *devices) {
     const Own<GroupHeadset> headset = Find(device.Serial);
     if (!headset || headset->line || device.State != AdbDeviceState::Device) continue;
-    if (!headset->id.empty() && !keys_.contains(headset->id)) continue;
+    if (!headset->id.empty() && !keys_.contains(headset->id)) {
+      headset->refused = NotPaired;  // it may have been out of reach before
+      continue;
+    }
     if (const auto tried = tried_.find(device.Serial); tried != tried_.end() && Now() - tried->second < TryEvery) {
       continue;
     }
@@ -239,7 +243,7 @@ void HeadsetGroup::Keep(GroupHeadset& headset, std::shared_ptr<TrainerLine> line
   headset.open = false;
   if (const auto key = keys_.find(headset.id); key != keys_.end()) return headset.line->Open(key->second);
   std::exchange(headset.line, nullptr)->End();
-  headset.refused = "It isn't paired";
+  headset.refused = NotPaired;
 }
 
 void HeadsetGroup::Hear(GroupHeadset& headset) {

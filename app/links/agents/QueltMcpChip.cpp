@@ -73,8 +73,10 @@ void QueltMcpChip::OnStopped(bool stopped) {
 
 void QueltMcpChip::OnFrame() {
   // A play-through opens windows over the whole screen, and can be stopped there too.
-  if (card_ && card_->node().active())
+  if (card_ && card_->node().active()) {
     card_->node().Above<Canvas>()->SetOrder(QueltMcpPlayTest::Running() ? OverWindows : ChipOrder);
+    ShowButtons();  // the room may say later who may stop it
+  }
   if (hideAt_ < 0 || Clock::RealTime() < hideAt_) return;
   hideAt_ = -1;
   if (card_) card_->node().SetActive(false);

@@ -21,6 +21,7 @@ EventsListView& EventsListView::Build(Node& stage) {
     made.rows_ = rows;
     Events::Changed->Listen(&made, [&made](const std::string&) { made.stale_ = true; });
     Events::Refilled->Listen(&made, &EventsListView::Refresh);
+    QueltLoc::Changed().Listen(&made, &EventsListView::Refresh);
   });
 }
 
