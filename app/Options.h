@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-// What the command line says.
+// The options of the command line.
 struct Options {
   std::string device;   // "desktop", "phone" or "headset"; empty: found out
   std::string profile;  // a second person on this machine has data of their own

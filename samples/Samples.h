@@ -5,7 +5,7 @@
 #include "content/people/PersonLook.h"
 #include "engine/files/Pixels.h"
 
-// What a first run has to show, made from numbers alone.
+// The content of a first run, made from numbers alone.
 namespace Samples {
 
 inline constexpr const char* Covers[] = {"above",      "arrival",   "board",   "escape", "film",    "garden",

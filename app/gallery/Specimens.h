@@ -4,7 +4,7 @@
 
 namespace Quelt::UI {
 
-// What the gallery's pages are made of, so that they look alike. Keys are those below "gallery.".
+// The parts of the gallery's pages, so that they look alike. Keys are those below "gallery.".
 namespace Specimens {
 
 std::string Key(std::string_view name);

@@ -30,7 +30,7 @@ Task<> EndTyping() {
 
 // What makers have just changed counts once it has come back from the room.
 Task<> HearChanges() {
-  constexpr double Patience = 2;
+  constexpr double Patience = 2;  // seconds
   if (!BundleSpawner::Instance || !Multiplayer::InRoom() || !ScenePermissionService::Instance().MayEditScene())
     co_return;
   const Task<> heard = BundleSpawner::Instance->HearAll();

@@ -138,7 +138,7 @@ void VirtualWorldManager::OnProperties(const RoomTable& changes) {
 }
 
 void VirtualWorldManager::OnNotTaken(const std::string&) {
-  constexpr double Pause = 30;  // it may be many things at once
+  constexpr double Pause = 30;  // seconds; it may be many things at once
   if (toldFullAt_ && Clock::RealTime() - toldFullAt_ < Pause) return;
   toldFullAt_ = Clock::RealTime();
   QueltToasts::Show(QueltLoc::Get("room.full.things"), ToastKind::Warning, 10);
@@ -281,7 +281,7 @@ void VirtualWorldManager::StartRejoin(Cause cause) {
 }
 
 Routine VirtualWorldManager::Rejoin() {
-  constexpr float LongWait = 8;
+  constexpr float LongWait = 8;  // seconds
   RoomClient& client = Multiplayer::Client();
   ServiceWatch service;
   double until = 0;

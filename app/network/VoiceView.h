@@ -3,7 +3,7 @@
 #include "engine/sound/SoundSource.h"
 #include "rooms/voice/VoiceSpeaker.h"
 
-// What a person says, heard from where they stand.
+// The voice of a person, heard from where they stand.
 class VoiceView final : public Component, public SpawnHandler {
  public:
   Ref<SoundSource> source;

@@ -223,8 +223,8 @@ void AdminstrateRoom::ForOthers(std::string_view call, bool on) {
 }
 
 void AdminstrateRoom::SetPlayerRange(AdminstratedPlayer& who, bool global) {
-  constexpr float Everywhere = 10000, Nearby = 10;  // metres
-  PlayerAudioRangeChanger().ChangeAudioSourceRange(global ? Everywhere : Nearby, &who.view());
+  using Range = PlayerAudioRangeChanger;
+  Range().ChangeAudioSourceRange(global ? Range::Everywhere : Range::Nearby, &who.view());
   who.Tell(AdminstratedPlayer::Range, global);
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/scene/Node.h"
 
-// What the rail at the left of a room's screen begins with: reactions, and the card of tools. Whoever edits the space
-// has no use for them.
+// The first buttons of the rail at the left of a room's screen: reactions, and the card of tools. Whoever edits the
+// space has no use for them.
 class LeftMenuManager final : public Component {
  public:
   static LeftMenuManager& Build(Node& rail);

@@ -19,7 +19,7 @@ namespace Quelt::UI {
 using Factory = QueltUIFactory;
 
 namespace {
-constexpr double Every = 0.25;
+constexpr double Every = 0.25;  // seconds
 
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
   return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr float Far = 30;  // nothing beyond is darkened
+constexpr float Far = 30;  // metres; nothing beyond is darkened
 constexpr uint32_t Leaf = 6;
 
 bool IsBuilding(const std::string& group) { return group == "building" || group == "overhead"; }

@@ -52,7 +52,7 @@ WindowCover::~WindowCover() {
 }
 
 bool WindowCover::Hidden() {
-  constexpr double Every = 0.5;
+  constexpr double Every = 0.5;  // seconds
   const double now = Clock::SinceStart();
   if (!display_ || now < lookAt_) return hidden_;
   lookAt_ = now + Every;

@@ -14,7 +14,7 @@ class HeadsetOrigin final : public Component {
   Ref<Node> left, right;
   float lift = 0;  // metres by which the wearer sees the world from higher than they are
 
-  static constexpr float EyeHeight = 1.6f;
+  static constexpr float EyeHeight = 1.6f;  // metres
   void OnCreate() override;
 
  private:

@@ -84,7 +84,7 @@ void Frames::Draw() {
 
 // Asking costs half a frame. Where pictures change all the time, it asks only now and then, in two frames in a row.
 bool Frames::SameAsBefore() {
-  constexpr int64_t Pause = 30;
+  constexpr int64_t Pause = 30;  // seconds
   Shown& last = shown;
   FitScreen();
   const RenderTarget& screen = Device::Screen();

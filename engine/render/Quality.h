@@ -11,7 +11,7 @@ struct Level {
   std::string_view name;
   int samples;           // for smooth edges
   int shadowSize;        // pixels along a side of the sun's map; 0: the sun throws no shadows
-  float shadowDistance;  // metres, where a scene doesn't say
+  float shadowDistance;  // metres from the camera, unless the space has a shadow box: then within that
   float detail;          // of things, against their size on the screen
   bool plainLight;       // softer edges of shadows, sheen and gloss are left out
   bool movingShadows;    // people throw shadows too; else only what stands still does, drawn once

@@ -13,7 +13,7 @@ struct State {
   std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
 };
 PerRun<State> state;
-constexpr double LongestDelta = 1.0 / 3;
+constexpr double LongestDelta = 1.0 / 3;  // seconds
 }  // namespace
 
 double Clock::Time() { return state->time; }

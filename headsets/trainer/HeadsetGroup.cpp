@@ -13,9 +13,9 @@ namespace Quelt::HeadsetHub {
 
 namespace {
 
-constexpr double LookEvery = 2, TryEvery = 5, ProbeEvery = 10, PingEvery = 3, Silent = 10;  // seconds
+constexpr double LookEvery = 2, TryEvery = 5, ProbeEvery = 10, PingEvery = 3, LineEndsAfter = 10;  // seconds
 constexpr auto Asleep = std::chrono::seconds(15);  // a longer time without a sample, and this machine slept
-constexpr double WriteEvery = 60;
+constexpr double WriteEvery = 60;                  // seconds
 constexpr const char* NotPaired = "It isn't paired";
 
 bool IsCable(const std::string& serial) {
@@ -93,7 +93,7 @@ void HeadsetGroup::Update() {
   for (size_t i = 0; i < headsets_.size(); ++i) {
     const Own<GroupHeadset> headset = headsets_[i];
     Hear(*headset);
-    if (headset->line && now - headset->heard > Silent) {
+    if (headset->line && now - headset->heard > LineEndsAfter) {
       headset->line->End();
       headset->LoseLine(headset->refused.empty() ? "It doesn't answer" : headset->refused);
     }
@@ -335,7 +335,7 @@ Task<std::string> HeadsetGroup::Pair(Own<GroupHeadset> headset) {
 std::string HeadsetGroup::WhyMissing(const GroupHeadset& headset, double since, const Check& check) const {
   if (!headset.open) return headset.refused.empty() ? "There is no line to it" : headset.refused;
   const double age = Now() - headset.heard;
-  if (age > Stale) return Numbers::Fill("It hasn't been heard for {0:0} s", {age});
+  if (age > SilentAfter) return Numbers::Fill("It hasn't been heard for {0:0} s", {age});
   if (headset.heard < since) return "It hasn't answered yet";
   const std::string refused = TextOf(headset.status, "refused");
   return refused.empty() ? check(headset) : refused;
@@ -351,7 +351,7 @@ Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Order(Headsets who, Json 
   const auto why = [this, since, check](const auto& headset) { return WhyMissing(*headset, since, check); };
   // Nobody waits for those who refuse, nor for those who are away. A line that has just dropped may come back.
   const auto answered = [this, since, why](const auto& one) {
-    if (!one->open) return Now() - one->heard > Stale;
+    if (!one->open) return Now() - one->heard > SilentAfter;
     return why(one).empty() || (one->heard >= since && !TextOf(one->status, "refused").empty());
   };
   co_await Until([who, answered] { return std::ranges::all_of(who, answered); }, seconds);

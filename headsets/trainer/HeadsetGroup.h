@@ -42,7 +42,7 @@ struct GroupHeadset final : Object {
 // orders and says who didn't follow them. Lives on the main thread; call Update many times a second.
 class HeadsetGroup final : public Object {
  public:
-  static constexpr double Stale = 3;  // seconds after which a status says nothing any more
+  static constexpr double SilentAfter = 3;  // seconds after which a status says nothing any more
   using Headsets = std::vector<Own<GroupHeadset>>;
   struct Setup {
     std::string id, name;                     // of the trainer's device, and who they are

@@ -38,7 +38,7 @@ std::string Line(const GroupHeadset& headset, double now) {
   }
   if (headset.ways.empty()) add("not connected");
   if (!headset.open) return line + ": " + headset.refused;
-  if (now - headset.heard > HeadsetGroup::Stale) add("silent");
+  if (now - headset.heard > HeadsetGroup::SilentAfter) add("silent");
   if (headset.worn) add(*headset.worn ? "worn" : "not worn");
   if (FlagOf(status, "terms"))
     add("the terms of use wait for its wearer");

@@ -16,8 +16,8 @@ class VideoEncoder;
 // and it ends the cast that nobody watches.
 class HubService final : public HubBridge {
  public:
-  static constexpr double CodeLasts = 120, CardShown = 5;  // seconds
-  static constexpr double PauseAlone = 30, LineSilent = 10, CastSilent = 2;
+  static constexpr double CodeLasts = 120, CardShown = 5;                    // seconds
+  static constexpr double PauseAlone = 30, LineSilent = 10, CastSilent = 2;  // seconds
   struct Setup {
     std::string id, name;
     std::map<std::string, std::string> keys;                                       // by the trainer's id

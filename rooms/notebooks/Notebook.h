@@ -3,7 +3,7 @@
 
 #include "base/data/Record.h"
 
-// What a person or a team found and noted in a space. Programs and the service keep copies, and tell each other what
+// The finds and notes of a person or a team in a space. Programs and the service keep copies, and tell each other what
 // changed: small notebooks with nothing else in them. Merging gives the same result in any order, however often.
 //
 // Times are texts like "2025-03-04T09:05:00Z", so that they compare as texts.

@@ -142,7 +142,7 @@ bool RigPoseCodec::Read(std::span<const uint8_t> from, RigPose& pose) {
 // ---- a moment late
 
 void RigPoseBuffer::Add(double sentAt, const RigPose& pose) {
-  constexpr double Apart = 0.05, Pause = 0.15;
+  constexpr double Apart = 0.05, Pause = 0.15;  // seconds
   const double since = count_ > 0 ? sentAt - times_[newest_] : 0;
   if (count_ > 0 && since <= 0) return;
   // Nothing is said while nothing moves: the last pose was true until just before this one.

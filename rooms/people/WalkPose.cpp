@@ -48,7 +48,7 @@ WalkPose WalkPose::Between(const WalkPose& a, const WalkPose& b, float share) {
 }
 
 void WalkTrail::Add(double said, const WalkPose& pose, double heard) {
-  constexpr double Apart = 0.05, Pause = 0.15, LongPause = 1, Spare = 0.02, Forgets = 0.02;
+  constexpr double Apart = 0.05, Pause = 0.15, LongPause = 1, Spare = 0.02, Forgets = 0.02;  // seconds, but Forgets
   double since = count_ > 0 ? said - steps_[count_ - 1].at : Apart;
   const float sound = pose.position.x + pose.position.y + pose.position.z + pose.heading + pose.speed;
   if (since <= 0 || !std::isfinite(sound)) return;

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int64_t StudioKeyLasts = 3600;
+constexpr int64_t StudioKeyLasts = 3600;  // seconds
 constexpr char Studio[] = "/avatars/studio";
 constexpr char Unchosen[] = "template";  // as people look who have never chosen
 

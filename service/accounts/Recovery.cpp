@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int64_t KeyLasts = 3600;
+constexpr int64_t PasswordLinkLasts = 3600;  // seconds
 
 HttpResponse Recover(Call& call) {
   std::string email = Text::Trim(TextOf(call.body, "Email")), key, name;
@@ -21,7 +21,7 @@ HttpResponse Recover(Call& call) {
         database.Ask("SELECT id, first FROM people WHERE email = ? AND here <= ?", email, call.backend.localAccounts);
     if (!rows.Next()) throw Refusal{404, "not_found", "There is no account with this address."};
     name = rows.Text(1);
-    key = Keys::Give(database, Keys::Kind::Recovery, rows.Number(0), KeyLasts);
+    key = Keys::Give(database, Keys::Kind::Recovery, rows.Number(0), PasswordLinkLasts);
   });
   Words words(call.request.Header("accept-language"));
   // The address is our own and not the one that was asked at: that would let a stranger choose where the key goes.

@@ -382,7 +382,7 @@ void AgentTools::AskPerson(const Use& use) {
       throw Refusal{409, "refused", "The person still thinks about the question before, or lets an agent play."};
   }
   Ask(use, question, [this, person](const Json& answer) {
-    constexpr double First = 60, Later = 600;
+    constexpr double First = 60, Later = 600;  // seconds
     const bool isNo = TextOf(answer, "answer") == "declined";
     std::lock_guard hold(lock_);
     asked_.erase(person);

@@ -106,7 +106,7 @@ std::unordered_set<int64_t> Lines::People() const {
 
 // Every few seconds: who is silent, and whose sign-in is over.
 void Lines::Look() {
-  constexpr double Every = 5;
+  constexpr double Every = 5;  // seconds
   loop_.After(Every, [this] { Look(); });
   std::vector<std::pair<std::shared_ptr<Line>, int>> ending;
   for (auto& [person, lines] : lines_) {

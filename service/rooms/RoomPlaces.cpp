@@ -14,8 +14,8 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
                     [](WireWriter& to) { to.Int(Protocol::Full).Text("You are here too often already"); });
   }
   // The device that he used before may have lost its line without a word.
-  constexpr double Silent = 5;
-  for (int32_t own : scene_ ? PlacesOf(peer->user) : std::vector<int32_t>()) EndIfSilent(own, Silent);
+  constexpr double SilentAfter = 5;  // seconds
+  for (int32_t own : scene_ ? PlacesOf(peer->user) : std::vector<int32_t>()) EndIfSilent(own, SilentAfter);
   known_[peer->user] = rights;
   if (!rights.name.empty()) nickname = rights.name;
   // Nobody brings along what others decide about him.

@@ -10,8 +10,8 @@ class Guesses {
  public:
   static constexpr int Tries = 5, TriesAtAll = 60;  // each within so many seconds:
   static constexpr int OfAnAddress = 600;           // at all: a whole school may have one address
-  static constexpr double Pause = 60;
-  static constexpr int FromEverywhere = 100;  // at one account, within an hour
+  static constexpr double Pause = 60;               // seconds
+  static constexpr int FromEverywhere = 100;        // at one account, within an hour
   static constexpr double Hour = 3600;
 
   class Try {

@@ -4,7 +4,7 @@
 class Backend;
 class SeedFiles;
 
-// What a service has to show from the start.
+// The content that a service has from the start.
 namespace Seed {
 
 // Sample people with their spaces, scenes and libraries, in a data folder that has no database yet. Whole or not at

@@ -31,7 +31,7 @@ struct AnimationStep {
   AnimationTransform At(double seconds) const;
 };
 
-// What a maker has shown a thing to do, step by step.
+// The movement of a thing, as its maker has shown it step by step.
 struct CustomAnimation {
   std::string animationName;
   std::vector<AnimationStep> steps;

@@ -3,7 +3,7 @@
 
 namespace Quelt::Creator {
 
-// What a thing in the space says of itself. Words that are none of those named here count as the first one.
+// The info card of a thing in the space. Words that are none of those named here count as the first one.
 struct InfoBlock {
   static constexpr float HintSizeMin = 0.5f, HintSizeMax = 4;
   static constexpr size_t TitleLength = 60, TextLength = 1200, MostPictures = 8;

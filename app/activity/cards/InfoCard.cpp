@@ -4,8 +4,8 @@
 #include "app/files/pictures/CreatorSounds.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/network/hub/ClosesWithRoom.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
-#include "app/room/ClosesWithRoom.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/scene/Scene.h"
 

@@ -263,7 +263,7 @@ void QueltCharacter::HearStop(Node& thing, const std::string& path, int stop, bo
 }
 
 void QueltCharacter::HearFinished(Node& thing, const std::string& path, bool) {
-  constexpr float Near = 0.35f;
+  constexpr float Near = 0.35f;  // metres
   auto* character = thing.Get<QueltCharacter>();
   if (!character) return;
   if (!path.empty()) return character->OnPathFinished(path);

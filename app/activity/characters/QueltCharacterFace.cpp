@@ -23,7 +23,7 @@ void QueltCharacterFace::OnLateFrame() {
 }
 
 void QueltCharacterFace::Blink() {
-  constexpr double Lasts = 0.15;
+  constexpr double Lasts = 0.15;  // seconds
   const double now = Clock::Time();
   const auto time = static_cast<float>((now - nextBlink_) / Lasts);  // 0 to 1 while it blinks
   float shut = 0;

@@ -3,9 +3,9 @@
 
 namespace Quelt::Creator {
 
-// What a character does by itself: it looks at people, strolls between points, follows, greets who comes near, and
-// waits for who stands in its way. One device decides that, and tells it by moves and values of the room; each turns
-// the head and the body by itself.
+// The behaviour of a character: it looks at people, strolls between points, follows, greets who comes near, and waits
+// for who stands in its way. One device decides that, and tells it by moves and values of the room; each turns the head
+// and the body by itself.
 class QueltCharacterLife final : public Component {
  public:
   static constexpr float HeadReach = 60;  // degrees: beyond that the body turns as well

@@ -150,7 +150,7 @@ namespace {
 // Where one looks. Behind furniture nobody would find them: then in front of oneself.
 CreatorEdit::Spot PlaceToStand() {
   constexpr Vector3 Body{0.6f, 1.7f, 0.6f};
-  constexpr float Ahead = 2.5f;
+  constexpr float Ahead = 2.5f;  // metres
   CreatorEdit::Spot spot = CreatorEdit::NewSpot();
   if (!RoomyFloor::IsSeen(spot.place, Body)) spot.place = RoomyFloor::Near(CreatorEdit::NewSpot(Ahead, 0).place, Body);
   return spot;

@@ -3,7 +3,7 @@
 
 namespace Quelt::Creator {
 
-// What the person here has done in this session, for tasks that ask about it later: `Note("talk", character)`,
+// Remembers the deeds of the person here in this session, for tasks that ask about it later: `Note("talk", character)`,
 // `Note("use", control, item)`. It is a value of theirs in the room, so that the next class begins with none, and
 // whoever comes back finds theirs again.
 class TaskMemory {

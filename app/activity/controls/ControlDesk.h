@@ -47,7 +47,7 @@ class ControlDesk final : public Component {
 
  private:
   static constexpr int Tries = 3;
-  static constexpr double Wait = 10;
+  static constexpr double Wait = 10;  // seconds
   void Check(RoomPlayer* by, const Code& ask);
   static void PressThing();
   const Own<RoomEntries<std::string>> states_ = Make<RoomEntries<std::string>>(QueltControl::StateKey);

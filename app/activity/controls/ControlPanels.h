@@ -18,7 +18,7 @@ class ControlPanels final : public Component {
   void OnFrame() override;
 
  private:
-  static constexpr double SendEvery = 0.1, StaysOpen = 0.8, AnswerPatience = 2;
+  static constexpr double SendEvery = 0.1, StaysOpen = 0.8, AnswerPatience = 2;  // seconds
   static ControlPanels& Ensure();
   CreatorModal& Open(QueltControl& control, float width);
   void Close();

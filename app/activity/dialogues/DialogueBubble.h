@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 
 class QueltCharacter;
 
-// What a character says in a dialogue, in a bubble over its head: its name, a page of the words, letter by letter, and
+// The speech bubble over the head of a character in a dialogue: its name, a page of the words, letter by letter, and
 // how many pages there are. Each body has one, which is used again for every line.
 class DialogueBubble final : public Component {
  public:

@@ -12,7 +12,7 @@
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/CreatorPick.h"
-#include "app/room/ClosesWithRoom.h"
+#include "app/network/hub/ClosesWithRoom.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Scene.h"
 

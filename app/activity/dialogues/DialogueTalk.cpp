@@ -24,7 +24,7 @@ using Phase = DialogueRun::Phase;
 namespace {
 
 constexpr double ScanEvery = 2, QuietAfterTalk = 2, WordsStay = 0.6;  // seconds
-constexpr float SpeechReaches = 6, LeastRange = 1, LeastRadius = 2;
+constexpr float SpeechReaches = 6, LeastRange = 1, LeastRadius = 2;   // metres
 
 float Apart(Vector3 a, Vector3 b) { return Distance({a.x, 0, a.z}, {b.x, 0, b.z}); }
 

@@ -159,7 +159,7 @@ Task<> DocPages::Prepare(View view, int page) {
     if (!link.empty()) coming.push_back(CreatorPictures::Get(link));
   }
   // Pictures that take longer come later, in their place.
-  constexpr double Longest = 0.5;
+  constexpr double Longest = 0.5;  // seconds
   const double until = Clock::RealTime() + Longest;
   for (const Task<Own<Sprite>>& picture : coming) {
     while (!picture.Done() && Clock::RealTime() < until) co_await NextFrame();

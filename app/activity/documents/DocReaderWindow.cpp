@@ -7,7 +7,7 @@
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/documents/LazyGrid.h"
-#include "app/room/ClosesWithRoom.h"
+#include "app/network/hub/ClosesWithRoom.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 

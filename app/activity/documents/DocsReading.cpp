@@ -22,9 +22,9 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-constexpr double SendEvery = 10;
+constexpr double SendEvery = 10;  // seconds
 constexpr float LeastSeconds = 3, SecondsPerWord = 0.02f;
-constexpr float LongestStep = 1;  // a device that slept was not read
+constexpr float LongestStep = 1;  // seconds; a device that slept was not read
 
 // Readings by scene; 0 outside of scenes. A person's reading in one scene says nothing about the others.
 PerPerson<std::map<int, DocReadings>> readings;

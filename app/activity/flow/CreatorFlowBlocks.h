@@ -6,7 +6,7 @@
 
 namespace Quelt::Creator {
 
-// What the blocks of all features share.
+// Shared by the blocks of all features.
 //
 // A block never waits for a free screen on behalf of others: it sends its notice, and the device that shows something
 // waits for its own (`co_await ScreenBusy::UntilFree()`).

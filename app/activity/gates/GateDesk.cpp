@@ -13,7 +13,7 @@ namespace Quelt::Creator {
 using Net = QueltCreatorNet;
 
 namespace {
-constexpr double LookEvery = 0.25;
+constexpr double LookEvery = 0.25;  // seconds
 }
 
 void GateDesk::Boot() { Scenes::Kept().Add("QueltGateDesk").Add<GateDesk>(); }

@@ -9,8 +9,8 @@ namespace Quelt::Creator {
 struct MovingPart;
 class QueltGate;
 
-// What one sees of a gate, and what people bump into: the drawn kinds, the parts of a door as they open, and the body
-// that bars the way.
+// The look of a gate, and the bodies that people bump into: the drawn kinds, the parts of a door as they open, and the
+// body that bars the way.
 class GateLook final : public Object {
  public:
   explicit GateLook(QueltGate& gate) : gate_(gate) {}

@@ -175,7 +175,7 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
 }
 
 void GuideArrow::PointFromChest(const Aim& aim, float fade) {
-  constexpr float Ahead = 1, Below = 0.45f;
+  constexpr float Ahead = 1, Below = 0.45f;  // metres
   constexpr Vector3 Bar{0.02f, 0.02f, 0.12f};
   const Node* eye = QueltViewer::Eye();
   const auto* panel = QueltVirtualScreen::Instance.Get();

@@ -101,7 +101,7 @@ void GuideRunner::Draw(Drawn& drawn, bool shown, const std::optional<Vector3>& f
 
 // A column of light that one sees from afar. Near it, it is low, so that it hides nothing.
 void GuideRunner::DrawBeacon(Drawn& drawn, Vector3 place, float away) {
-  constexpr float High = 6, Wide = 0.22f, Core = 0.07f, RingSize = 0.7f, RingWide = 0.08f, Raised = 0.02f;
+  constexpr float High = 6, Wide = 0.22f, Core = 0.07f, RingSize = 0.7f, RingWide = 0.08f, Raised = 0.02f;  // metres
   constexpr float Grown = 5, Lowest = 0.35f;  // from metres away; its share of the height when near
   const Color colour = drawn.guide->colour;
   if (!drawn.beacon) {

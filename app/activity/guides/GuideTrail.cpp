@@ -12,7 +12,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float DotRadius = 0.08f, Raised = 0.03f, OverTreads = 0.22f;
+constexpr float DotRadius = 0.08f, Raised = 0.03f, OverTreads = 0.22f;  // metres
 constexpr int Corners = 14;
 
 // A disc that lies on the floor, on a ramp as well.
@@ -35,7 +35,7 @@ GuideTrail::~GuideTrail() {
 }
 
 void GuideTrail::Lead(Vector3 feet, Vector3 to) {
-  constexpr double Every = 0.5;
+  constexpr double Every = 0.5;               // seconds
   constexpr float Walked = 2, Still = 0.05f;  // metres
   const double now = Clock::RealTime();
   const float moved = std::max(Distance(feet, foundFrom_), Distance(to, foundTo_));

@@ -6,8 +6,8 @@
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/network/hub/ClosesWithRoom.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "app/room/ClosesWithRoom.h"
 
 namespace Quelt::Creator {
 

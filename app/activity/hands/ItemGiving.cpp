@@ -8,11 +8,11 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/sound/QueltUISound.h"
+#include "app/network/hub/ClosesWithRoom.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/room/ClosesWithRoom.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -50,7 +50,7 @@ PerRun<Own<CreatorModal>> chooser;
 PerRun<std::map<std::string, Own<Offer>>> offers;  // to the player here, by their ids
 
 Task<> Count(Own<Offer> offer, Ref<Label> words) {
-  constexpr float Step = 0.25f;
+  constexpr float Step = 0.25f;  // metres
   for (float left = ItemGiving::Seconds; left > 0 && !offer->answered; left -= Step) {
     if (words) words->SetText(UI::QueltLoc::Get("items.give.left", {static_cast<int>(std::ceil(left))}));
     co_await RealSeconds(Step);
@@ -65,7 +65,7 @@ Task<> Ask(std::string id, ItemOnWay way) {
   offer->id = id;
   offer->way = way;
   // The room waits a little longer than the window: what takes long to be fetched is shown later.
-  constexpr double Patience = 1.5;
+  constexpr double Patience = 1.5;  // seconds
   Task<QueltItems::Typed> coming = QueltItems::Resolve(way.unit.type);
   for (const double until = Clock::RealTime() + Patience; !coming.Done() && Clock::RealTime() < until;)
     co_await NextFrame();

@@ -3,7 +3,7 @@
 #include "app/activity/items/ItemFrame.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/room/ClosesWithRoom.h"
+#include "app/network/hub/ClosesWithRoom.h"
 
 namespace Quelt::Creator {
 

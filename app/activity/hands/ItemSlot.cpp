@@ -148,7 +148,7 @@ void ItemSlot::PutDown(Vector2 pixel) const {
 
 // A point on the floor where the item can lie: level enough, and within reach.
 std::optional<Vector3> ItemSlot::Floor(Vector2 pixel) {
-  constexpr float Farthest = 30, Level = 0.6f, HighestAside = 2;
+  constexpr float Farthest = 30, Level = 0.6f, HighestAside = 2;  // metres, but Level is a cosine
   const Camera* camera = QueltViewer::Camera();
   const std::optional<Vector3> feet = MyFeet();
   Physics::Hit hit;

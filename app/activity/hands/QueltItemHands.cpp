@@ -105,7 +105,7 @@ Takeable QueltItemHands::NearestThing(bool& left) const {
 
 // The thing that a hand points at, unless something else stands before it.
 Takeable QueltItemHands::ThingAhead(bool& left) const {
-  constexpr float Around = 0.04f;  // small things are hard to hit
+  constexpr float Around = 0.04f;  // metres; small things are hard to hit
   const QueltXRRig* rig = QueltXRRig::Current.Get();
   Takeable best;
   float least = PointReach;

@@ -37,7 +37,7 @@ namespace Quelt::Creator {
 using UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
 
 namespace {
-constexpr double LookEvery = 0.1;
+constexpr double LookEvery = 0.1;  // seconds
 
 Vector3 Nearest(const Bounds& area, Vector3 to) { return Max(area.min, Min(area.max, to)); }
 
@@ -227,7 +227,7 @@ void QueltItemInput::Act() {
 
 // Once each time that one comes near: what couldn't be taken then isn't later, while one stands there.
 void QueltItemInput::Touch() {
-  constexpr float Knee = 0.5f, HighestAside = 1.2f;
+  constexpr float Knee = 0.5f, HighestAside = 1.2f;  // metres
   const std::optional<Vector3> feet = MyFeet();
   if (!Free() || !feet || !Takeable::Allowed()) return touching_.clear();
   const Vector3 at = *feet + Up * Knee;

@@ -10,7 +10,8 @@ namespace Quelt::Creator {
 // look at, or with what they hold. Some things are taken by walking into them.
 class QueltItemInput final : public Component {
  public:
-  static constexpr float Reach = 1.8f, AimAngle = 24, TouchReach = 0.6f, ChestHeight = 1.1f, FarAway = 8;
+  static constexpr float Reach = 1.8f, TouchReach = 0.6f, ChestHeight = 1.1f, FarAway = 8;  // metres
+  static constexpr float AimAngle = 24;                                                     // degrees
   static inline Only<QueltItemInput> Instance;
 
   enum class Offer : uint8_t { None, Take, ToBag, Collect, Found, PutOn, GiveTo, PutDown };

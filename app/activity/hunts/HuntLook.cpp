@@ -78,7 +78,7 @@ void QueltHunt::LookAfter(bool editing) {
 
 // Over things that are there: what somebody carries away has none. In a new session, everything is to be found again.
 void QueltHunt::ShowMarks(bool runs) {
-  constexpr float Above = 0.3f;
+  constexpr float Above = 0.3f;  // metres
   std::erase_if(marks_, [&](const auto& known) {
     const auto& [find, mark] = known;
     const bool stays = mark && block().marks && std::ranges::count(mine_.found, find);
@@ -100,7 +100,7 @@ void QueltHunt::ShowMarks(bool runs) {
 }
 
 void QueltHunt::ShowHint() {
-  constexpr float Raised = 0.03f, Around = 0.25f;
+  constexpr float Raised = 0.03f, Around = 0.25f;  // metres
   const std::optional<Vector3> feet = MyFeet();
   const bool wanted =
       feet && block().hintAfter > 0 && Running() && !IsDone() && Clock::RealTime() - lastFind_ >= block().hintAfter;

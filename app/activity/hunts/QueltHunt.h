@@ -12,7 +12,7 @@ struct HuntTarget {
   int Count() const { return placed.empty() ? std::max(1, count) : 1; }
 };
 
-// What its makers say of a hunt.
+// The settings of a hunt.
 struct HuntBlock {
   static constexpr const char *Each = "each", *Team = "team", *Room = "room";
   static constexpr std::array<const char*, 3> Scopes{Each, Team, Room};

@@ -30,7 +30,7 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr float Width = 1400, Height = 860, SetupWidth = 470, Notice = 3.5f, LongNotice = 8;
+constexpr float Width = 1400, Height = 860, SetupWidth = 470, Notice = 3.5f, LongNotice = 8;  // the last two: seconds
 constexpr Vector2 Cell{320, 112};  // two beside each other in a small window too
 
 PerRun<Own<ReadyScriptsWindow>> open;

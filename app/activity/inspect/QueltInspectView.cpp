@@ -225,7 +225,7 @@ void QueltInspectView::Move(float share) {
 // Things stand on shelves and hang on walls. Where something hides the thing, all that lies before it is left out of
 // the picture.
 void QueltInspectView::ClearWay() {
-  constexpr double Every = 0.1;
+  constexpr double Every = 0.1;  // seconds
   constexpr float Margin = 0.01f, Inside = 0.7f;
   const Bounds seen = ElementReach::Seen(thing_->node());
   const Node& eye = eye_->node();

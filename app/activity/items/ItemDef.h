@@ -39,7 +39,7 @@ struct ItemModel {
   bool IsSet() const { return !link.empty() && !doc.empty(); }
 };
 
-// What an item is, wherever it lies: a document of the creator's library.
+// The definition of an item, wherever it lies: a document of the creator's library.
 struct ItemDef final : ILibraryDoc {
   static constexpr const char *Kind = "items", *ClueOnTake = "take", *ClueOnLook = "look";
   int v = 1;

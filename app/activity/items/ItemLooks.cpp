@@ -95,7 +95,7 @@ void ItemLooks::Boot() {
 }
 
 void QueltItemHold::OnLateFrame() {
-  constexpr float HandAhead = 0.08f, HandBelow = 0.05f;  // of a controller
+  constexpr float HandAhead = 0.08f, HandBelow = 0.05f;  // metres; of a controller
   constexpr float WidestHands = 0.15f;                   // each from the middle
   const bool mine = !player || player == Net::Me();
   const QueltItems::Typed def = QueltItems::Known(type);

@@ -7,8 +7,8 @@ class RoomPlayer;
 
 namespace Quelt::Creator {
 
-// What the player here carries: one thing in the hand, and a bag with slots. Others see of it what kinds of things
-// there are, how many, and what the hand holds.
+// The things that the player here carries: one thing in the hand, and a bag with slots. Others see of it what kinds of
+// things there are, how many, and what the hand holds.
 class QueltBag {
  public:
   static constexpr const char *BagKey = "bag", *HoldKey = "hold";  // of what players show of themselves

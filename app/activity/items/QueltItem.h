@@ -8,7 +8,7 @@
 
 namespace Quelt::Creator {
 
-// What its makers say of a thing that people can take.
+// The settings of a thing that people can take.
 struct ItemBlock {
   static constexpr const char *Shared = "shared", *Personal = "personal";
   static constexpr const char *One = "one", *Stock = "stock", *Endless = "endless";

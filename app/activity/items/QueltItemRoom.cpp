@@ -23,8 +23,8 @@ using UI::QueltLoc, UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::Toast
 
 namespace {
 
-constexpr float WidestLying = 1.2f, ApartFromFeet = 0.55f;  // metres
-constexpr double LabelEvery = 0.2, ClockEvery = 1, AskTypesEvery = 15, UnsureFor = 10;
+constexpr float WidestLying = 1.2f, ApartFromFeet = 0.55f;                              // metres
+constexpr double LabelEvery = 0.2, ClockEvery = 1, AskTypesEvery = 15, UnsureFor = 10;  // seconds
 
 struct RoomState {
   std::vector<Own<WorldItem>> lying;

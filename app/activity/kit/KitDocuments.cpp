@@ -103,7 +103,7 @@ std::string KitDocuments::Said() const {
 }
 
 void KitDocuments::OnFrame() {
-  constexpr double Every = 0.5;
+  constexpr double Every = 0.5;                                      // seconds
   if (Clock::RealTime() < nextLook_ || DocReader::IsOpen()) return;  // that covers it
   nextLook_ = Clock::RealTime() + Every;
   if (Said() != said_) Refresh();
@@ -230,7 +230,7 @@ Task<> KitDocuments::Search() {
 // ---- what becomes readable
 
 void KitDocuments::Watch() {
-  constexpr double Every = 1;
+  constexpr double Every = 1;  // seconds
   if (Clock::RealTime() < watched->next) return;
   watched->next = Clock::RealTime() + Every;
   // The notebook may hold what a document waits for.

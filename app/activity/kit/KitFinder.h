@@ -3,8 +3,8 @@
 
 namespace Quelt::Creator {
 
-// What the camera and the scanner have in common: the player stands still, looks around, and presses. One of them is
-// open at a time. It stands on its canvas.
+// The viewfinder of the camera and the scanner: the player stands still, looks around, and presses. One of them is open
+// at a time. It stands on its canvas.
 class KitFinder : public Component {
  public:
   static constexpr int CanvasOrder = 28998;

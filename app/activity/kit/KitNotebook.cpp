@@ -23,7 +23,7 @@ using Net = QueltCreatorNet;
 namespace {
 
 constexpr const char* TeamNotice = "kit.team";
-constexpr double LongestPause = 60;
+constexpr double LongestPause = 60;  // seconds
 
 PerPerson<Notebook> book;
 

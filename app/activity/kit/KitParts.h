@@ -5,7 +5,7 @@ class RuntimeMadeObject;
 
 namespace Quelt::Creator {
 
-// What the windows and tools of the kit share.
+// Parts that the windows and tools of the kit share.
 struct KitParts {
   static void ListenToSources();  // of clues
   static void AddHud();           // the ways to the window: a button, a key, a tile

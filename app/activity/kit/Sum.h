@@ -5,8 +5,8 @@
 
 namespace Quelt::Creator {
 
-// What one types into the calculator, and what comes of it: "2+3×4". The keys are digits, "+", "−", "×", "÷", "%",
-// "=", "C", "back" and the comma of the language.
+// A sum that is typed into the calculator, and its result: "2+3×4". The keys are digits, "+", "−", "×", "÷", "%", "=",
+// "C", "back" and the comma of the language.
 class Sum {
  public:
   static constexpr size_t Longest = 32;  // characters that one can type

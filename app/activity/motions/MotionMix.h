@@ -5,7 +5,7 @@
 
 namespace Quelt::Creator {
 
-// What a body does at once, as one pose: it stands, walks or sits, it talks, and a gesture lies over that. Whatever
+// Mixes all motions of a body into one pose: it stands, walks or sits, it talks, and a gesture lies over that. Whatever
 // changes, it goes on from where it is, and feet keep their place.
 class MotionMix {
  public:

@@ -119,8 +119,8 @@ bool QueltMotionPreview::IsCovered() const {
 }
 
 void QueltMotionPreview::OnLateFrame() {
-  constexpr double Pause = 0.8;
-  constexpr int LookEvery = 8;  // frames
+  constexpr double Pause = 0.8;  // seconds
+  constexpr int LookEvery = 8;   // frames
   if (!Body()) return;
   if (Clock::Frame() % LookEvery == 0) covered_ = IsCovered();
   if (covered_ || !IsSeen(*view_)) return;

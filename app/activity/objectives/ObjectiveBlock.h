@@ -48,7 +48,7 @@ struct TaskDef {
   std::string Title() const;  // says so where it has none
 };
 
-// What its makers say of a list of tasks.
+// The settings of a list of tasks.
 struct ObjectiveBlock {
   static constexpr const char *OneAtATime = "oneAtATime", *Checklist = "checklist";
   static constexpr std::array<const char*, 2> Shows{OneAtATime, Checklist};

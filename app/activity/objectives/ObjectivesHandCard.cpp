@@ -97,7 +97,7 @@ std::pair<std::string, std::string> ObjectivesHandCard::Words() {
 }
 
 void ObjectivesHandCard::Look() {
-  constexpr double Every = 0.3;
+  constexpr double Every = 0.3;  // seconds
   if (Clock::RealTime() < next_) return;
   next_ = Clock::RealTime() + Every;
   const auto [head, task] = Words();

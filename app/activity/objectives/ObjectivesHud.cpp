@@ -23,7 +23,7 @@ using UI::ScreenPlaces;
 
 namespace {
 
-constexpr double RefreshEvery = 0.25;
+constexpr double RefreshEvery = 0.25;  // seconds
 
 // One that has ended is nothing to turn to.
 bool IsOther(const QueltObjectives& one, const QueltObjectives& list) {

@@ -182,7 +182,7 @@ bool ObjectivesNews::Tells(const QueltObjectives& list, const TaskDef& task) {
 
 // Waiting news come once the screen has been free for a moment.
 void ObjectivesNews::OnFrame() {
-  constexpr double Soon = 0.35;
+  constexpr double Soon = 0.35;  // seconds
   News& now = news.Get();
   if (!now.task) return;
   // Meanwhile the card names the next task, not that all is done.

@@ -19,7 +19,7 @@ class ObjectivesTab final : public FeatureTab<QueltObjectives> {
   static std::string& Language();  // in which one writes
   static void AddLanguages(Node& page, std::string_view labelKey, const Action<>& changed);
   static Task<> Delete(Ref<QueltObjectives> list, std::string id);  // asks first
-  // What a task is called until somebody writes a title: what it asks for, or "Task 3".
+  // The name of a task until somebody writes a title: what it asks for, or "Task 3".
   static std::string PlainTitle(const TaskCondition& done, bool isStep, size_t number, std::string_view language);
   static void AddTask(QueltObjectives& list, const std::string& under = {});
 

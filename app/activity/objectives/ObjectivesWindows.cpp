@@ -5,7 +5,7 @@
 #include "app/activity/roles/EndMoment.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/room/ClosesWithRoom.h"
+#include "app/network/hub/ClosesWithRoom.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {

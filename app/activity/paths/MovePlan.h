@@ -59,7 +59,7 @@ struct MoveState {
   static Vector3 Rounded(Vector3 place) { return {Rounded(place.x), Rounded(place.y), Rounded(place.z)}; }
 };
 
-// What a move does when: the legs to its first stop, then waiting and travelling from stop to stop.
+// The timetable of a move: the legs to its first stop, then waiting and travelling from stop to stop.
 class MovePlan {
  public:
   struct Step {

@@ -27,7 +27,7 @@ using UI::QueltReorder;
 
 namespace {
 
-constexpr float WalkSpeed = 1.4f, LeastPace = 0.25f, MostPace = 3, LongestWait = 3600;
+constexpr float WalkSpeed = 1.4f, LeastPace = 0.25f, MostPace = 3, LongestWait = 3600;  // metres a second, seconds
 constexpr Color Marked{1, 0.92f, 0.016f, 1};
 constexpr std::array<const char*, 3> Repeats{PathBlock::Once, PathBlock::Loop, PathBlock::BackAndForth};
 constexpr std::array<const char*, 4> Faces{StopDef::FaceKeep, StopDef::FacePoint, StopDef::FaceTowards,

@@ -71,7 +71,7 @@ QueltArrival::Place QueltArrival::Choose(int person, int32_t actor, bool onlyThe
 }
 
 Vector3 QueltArrival::Around(Vector3 feet, float heading, int slot) {
-  constexpr float Inner = 1.1f, Outer = 2.1f, Chest = 1.2f, Step = 0.6f, FromAbove = 1.5f, Down = 4;
+  constexpr float Inner = 1.1f, Outer = 2.1f, Chest = 1.2f, Step = 0.6f, FromAbove = 1.5f, Down = 4;  // metres
   for (int i = 0; slot > 0 && i < Slots; ++i) {
     const int place = (slot - 1 + i) % Slots;
     const Vector3 away = Quaternion::Around(Up, heading + 90 + 60 * static_cast<float>(place)) * Forward *

@@ -14,7 +14,7 @@
 namespace Quelt::Creator {
 
 namespace {
-constexpr double AfterTheEnd = 1e12;  // of any move
+constexpr double AfterTheEnd = 1e12;  // seconds; of any move
 }
 
 // Slides a thing along without turning it, but for the way that it looks while it waits.
@@ -64,7 +64,7 @@ double QueltMover::Elapsed() const { return *state_ ? (*state_)->Elapsed(Now()) 
 float QueltMover::Progress() const { return !*state_ ? 0 : (*state_)->done ? 1 : plan_->Progress(Elapsed()); }
 
 std::optional<float> QueltMover::Lift() const {
-  constexpr float Near = 0.5f;
+  constexpr float Near = 0.5f;  // metres
   if (!*state_) return std::nullopt;
   const MovePlan::Pose pose = plan_->At((*state_)->done ? AfterTheEnd : Elapsed());
   const float lift = (*state_)->lift;

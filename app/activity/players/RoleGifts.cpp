@@ -25,7 +25,7 @@ void RoleGifts::Boot() {
 
 Task<> RoleGifts::HandOut(std::string id) {
   // The session may just be opening.
-  constexpr float Patience = 10;
+  constexpr float Patience = 10;  // seconds
   for (const double until = Clock::RealTime() + Patience;
        Net::Online() && QueltSessions::Current().empty() && Clock::RealTime() < until;)
     co_await NextFrame();

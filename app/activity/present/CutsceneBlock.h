@@ -19,7 +19,7 @@ struct CameraPose {
   bool operator==(const CameraPose&) const = default;
 };
 
-// What all pieces of a film have in common. Times are seconds since the film began.
+// The fields that all pieces of a film have. Times are seconds since the film began.
 struct Clip {
   std::string id;
   float at = 0;

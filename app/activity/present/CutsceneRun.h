@@ -5,7 +5,7 @@
 
 namespace Quelt::Creator {
 
-// What a film does to the space while it runs: what its characters do, and its music. One device does it for everybody.
+// Runs the characters and the music of a film in the space. One device does it for everybody.
 class CutsceneRun {
  public:
   // `done`: what begins up to then was done already, perhaps by another device.

@@ -12,9 +12,9 @@
 
 namespace Quelt::Creator {
 
-// What one device shows while it watches a film: the picture of the film's own camera, fades, cards and words over it,
-// and a way to skip it. It only shows: what happens in the space, and the music, belong to the run. The player's own
-// camera rests meanwhile. Who wears a headset has the film on a large screen.
+// The screen of one device while it watches a film: the picture of the film's own camera, fades, cards and words over
+// it, and a way to skip it. It only shows: what happens in the space, and the music, belong to the run. The player's
+// own camera rests meanwhile. Who wears a headset has the film on a large screen.
 class CutsceneView final : public Object {
  public:
   enum class End { Over, Early, Skipped, Replaced };  // skipped: by who plays here, for themselves

@@ -6,7 +6,7 @@
 
 namespace Quelt::Creator {
 
-// What a film shows at each moment. It keeps a copy of the film, with every lane in the order of time:
+// Finds the picture of a film at each moment. It keeps a copy of the film, with every lane in the order of time:
 //
 //   FilmReel reel(block);
 //   if (auto view = reel.At(2.5f)) camera.node().SetPosition(view->position);

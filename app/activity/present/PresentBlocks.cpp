@@ -39,7 +39,7 @@ Task<> ShowCard(ScriptRun run, Choice card, std::optional<Choice> audience, std:
 }
 
 Task<> Narrate(ScriptRun run, Choice line, std::optional<Choice> audience, std::optional<Choice> wait) {
-  constexpr float Pause = 0.2f;
+  constexpr float Pause = 0.2f;  // seconds
   const float seconds = QueltPresent::Narrate(line, Flow::PlayersOrAll(audience, run));
   if (seconds <= 0) Flow::Missing("Narrate", "no such line in this scene.");
   if (seconds > 0 && WaitChosen(wait)) co_await RealSeconds(seconds + Pause, run.Token);

@@ -315,7 +315,7 @@ void QueltPresent::Hush() {
 }
 
 void QueltPresent::Duck(float seconds) {
-  constexpr double Longer = 0.3;
+  constexpr double Longer = 0.3;  // seconds
   DuckUntil = std::max(*DuckUntil, Clock::RealTime() + seconds + Longer);
 }
 

@@ -6,7 +6,7 @@
 
 namespace Quelt::Creator {
 
-// What an answer is worth.
+// The worth of an answer.
 struct QuizGrade {
   bool right = false;
   float fraction = 0;  // of the points

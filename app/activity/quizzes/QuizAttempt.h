@@ -57,7 +57,7 @@ class QuizAttempt final : public Object {
   enum class Step { Asking, TryAgain, Revealed, Waiting, Finished };  // waiting: for the next question of a live run
   static constexpr int MostPasses = 3;                                // links can't ask a question more often
 
-  // What it takes to go on with it after a restart.
+  // Everything that is needed to go on with it after a restart.
   struct Kept {
     std::string id, quiz, run, language;
     int version = 0, attempt = 1;

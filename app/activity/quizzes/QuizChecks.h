@@ -3,7 +3,7 @@
 
 namespace Quelt::Creator {
 
-// What isn't finished in a quiz.
+// An unfinished part of a quiz.
 struct QuizCheck {
   std::string item;  // of which question, pool or link; empty: the quiz as a whole
   std::string key;   // the text that says what

@@ -9,7 +9,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
-#include "app/room/ClosesWithRoom.h"
+#include "app/network/hub/ClosesWithRoom.h"
 #include "app/room/RoomTool.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Clock.h"
@@ -23,7 +23,7 @@ using Net = QueltCreatorNet;
 namespace {
 
 constexpr int CanvasOrder = 29001;
-constexpr float Width = 760, Least = 340, Most = 760, LookEvery = 0.5f;
+constexpr float Width = 760, Least = 340, Most = 760, LookEvery = 0.5f;  // the last: seconds
 constexpr size_t MostReviews = 6;
 
 void Write(const Ref<::Label>& label, const std::string& words) {

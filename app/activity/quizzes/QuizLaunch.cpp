@@ -9,7 +9,7 @@
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/CreatorPick.h"
-#include "app/room/ClosesWithRoom.h"
+#include "app/network/hub/ClosesWithRoom.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 

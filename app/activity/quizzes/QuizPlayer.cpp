@@ -43,7 +43,7 @@ PerRun<Letters> letters;
 void CardCame() { letters = Letters{.walkedAt = Clock::RealTime()}; }
 
 bool LettersAnswer() {
-  constexpr double StandsStill = 1;
+  constexpr double StandsStill = 1;  // seconds
   constexpr std::array Walk{Key::W, Key::A, Key::S, Key::D, Key::Up, Key::Left, Key::Down, Key::Right};
   Letters& now = letters;
   now.answer = now.answer || Clock::RealTime() - now.walkedAt >= StandsStill;

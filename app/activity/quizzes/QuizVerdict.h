@@ -4,7 +4,7 @@
 
 namespace Quelt::Creator {
 
-// What the quiz card says of an answer: right or wrong, how many tries are left, what would have been right, a tip. And
+// The quiz card's verdict on an answer: right or wrong, how many tries are left, what would have been right, a tip. And
 // the words for a whole result, which are the same on cards, boards and pages, and in files.
 class QuizVerdict {
  public:

@@ -12,7 +12,7 @@ void GaugeDriver::OnCreate() {
 }
 
 void GaugeDriver::OnFrame() {
-  constexpr double Every = 0.5;  // characters come and go, and setups change
+  constexpr double Every = 0.5;  // seconds; characters come and go, and setups change
   if (!stale_ && Clock::RealTime() < next_) return;
   stale_ = false;
   next_ = Clock::RealTime() + Every;

@@ -362,7 +362,7 @@ void PastSessions::OpenFiles() {
 }
 
 void PastSessions::Refresh() {
-  constexpr double Every = 8;
+  constexpr double Every = 8;  // seconds
   if (loading_ || Clock::RealTime() < next_) return;
   next_ = Clock::RealTime() + Every;
   LoadList().Forget();

@@ -13,7 +13,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/room/ClosesWithRoom.h"
+#include "app/network/hub/ClosesWithRoom.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"

@@ -186,7 +186,7 @@ void QueltHostView::SayWhatTheyDo() {
 }
 
 void QueltHostView::OnLateFrame() {
-  constexpr float LookEvery = 2;
+  constexpr float LookEvery = 2;  // seconds
   if (!IsOpen()) return;
   if (Clock::RealTime() >= nextLook_) {
     nextLook_ = Clock::RealTime() + LookEvery;

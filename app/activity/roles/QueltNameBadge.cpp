@@ -5,9 +5,9 @@
 #include "app/backend/session/UserData.h"
 #include "app/home/lists/QueltProfileMenu.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/network/hub/ClosesWithRoom.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltAvatarPortrait.h"
-#include "app/room/ClosesWithRoom.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
 

@@ -18,7 +18,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr int OverEverything = 32000;
-constexpr float FadeIn = 0.45f, FadeOut = 0.6f, PictureWait = 4, CoverWait = 25;
+constexpr float FadeIn = 0.45f, FadeOut = 0.6f, PictureWait = 4, CoverWait = 25;  // seconds
 
 }  // namespace
 

@@ -8,8 +8,8 @@ namespace Quelt::Creator {
 struct RoleDef;
 struct TeamDef;
 
-// What one dresses in a role: the pieces and, with a tinted top, the colour of the person's own clothes. It takes
-// everything off when it ends.
+// The outfit of a role: the pieces and, with a tinted top, the colour of the person's own clothes. It takes everything
+// off when it ends.
 class WornOutfit final : public Object {
  public:
   ~WornOutfit() override { TakeOff(); }

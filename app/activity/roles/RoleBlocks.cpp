@@ -46,7 +46,7 @@ void BalanceTeams(ScriptRun) { People::BalanceTeams(true); }
 
 // Waits only for who reads it here.
 Task<> ShowBadge(ScriptRun run, std::string title, Choice audience, std::optional<Choice> wait) {
-  constexpr float LongestWait = 60;
+  constexpr float LongestWait = 60;  // seconds
   const std::vector<RoomPlayer*> players = PlayersOf(audience, run);
   QueltNameBadge::ShowTo(title, players);
   if (!std::ranges::count(players, Net::Me()) || !WaitChosen(wait)) co_return;

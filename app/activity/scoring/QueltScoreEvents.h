@@ -6,7 +6,7 @@ class RoomPlayer;
 
 namespace Quelt::Creator {
 
-// What a ready-made space hears of scores: its scene carries one, and listens.
+// The events by which a ready-made space hears of scores: its scene carries one, and listens.
 class QueltScoreEvents final : public Component {
  public:
   Event<const std::string&, const std::string&, float, const std::string&> OnChanged;  // see QueltScore::Changed

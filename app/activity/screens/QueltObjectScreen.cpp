@@ -9,6 +9,7 @@
 #include "app/network/hub/ForPeople.h"
 #include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
+#include "app/space/elements/ElementReach.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "base/Random.h"
 #include "base/Text.h"
@@ -24,7 +25,6 @@ using Net = QueltCreatorNet;
 namespace {
 
 constexpr double LookSeconds = 0.5, SaveSeconds = 0.35;
-constexpr float LeastReach = 2.5f;  // metres
 
 }  // namespace
 
@@ -177,7 +177,7 @@ void QueltObjectScreen::KeepPrompt() {
   const bool wanted = !IsMedia() && Look().grow && !EditMode::IsOn() && surface.picture();
   if (!wanted && !surface.node().Get<QueltGrowPrompt>()) return;
   QueltGrowPrompt::Keep(surface, {.on = wanted,
-                                  .reach = std::max(Look().readFrom, LeastReach),
+                                  .reach = std::max(Look().readFrom, ElementReach::Usual),
                                   .area = {this,
                                            [this](Bounds& area) {
                                              area = {};

@@ -18,7 +18,7 @@ struct ScreenLine {
   void RemoveValue(size_t index);
 };
 
-// What a screen shows: lines of text, pictures and films one after the other, or a ranked list.
+// The contents of a screen: lines of text, pictures and films one after the other, or a ranked list.
 struct ScreenContent {
   static constexpr const char *Text = "text", *Pictures = "pictures", *List = "list";
   static constexpr std::array Kinds{Text, Pictures, List};

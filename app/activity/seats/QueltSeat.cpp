@@ -15,7 +15,7 @@ namespace Quelt::Creator {
 
 namespace {
 constexpr float SmallSeat = 3, PromptHeight = 0.85f, StandAside = 0.7f;  // metres
-constexpr double MeasureEvery = 3;
+constexpr double MeasureEvery = 3;                                       // seconds
 constexpr Color Accent{0.13f, 0.83f, 0.93f, 1};
 }  // namespace
 

@@ -176,7 +176,7 @@ bool QueltSitting::SitInHeadset(SeatPlaces& seat, int place) {
 
 // Back to where their feet were, if that is near.
 void QueltSitting::LeaveInHeadset(bool goBack) {
-  constexpr float Near = 2.5f, Ahead = 0.6f;
+  constexpr float Near = 2.5f, Ahead = 0.6f;  // metres
   const SeatPlaces::Place held = Now();
   phase_ = Phase::None;
   trying_ = announced_ = false;
@@ -455,7 +455,7 @@ void QueltSitting::MoveStepping(float time, Quaternion turn) {
 }
 
 void QueltSitting::StepBack() {
-  constexpr float Near = 2.5f;
+  constexpr float Near = 2.5f;  // metres
   const bool near = Level(standFrom_ - body().position()).Length() < Near && !Blocked(standFrom_ - body().position());
   if (const std::optional<Vector3> free = near ? standFrom_ : FreeFloor::Near(body().position()))
     mover_->PlaceAt(*free);

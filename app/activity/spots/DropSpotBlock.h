@@ -16,7 +16,7 @@ struct DropWrong {
   FIELDS(Named("do", action), message)
 };
 
-// What its makers say of a place for items.
+// The settings of a place for items.
 struct DropSpotBlock {
   static constexpr std::array<const char*, 4> Arrangements{"row", "grid", "pile", "free"};
   static constexpr const char *TakeBack = "takeBack", *Stay = "stay", *Vanish = "vanish";

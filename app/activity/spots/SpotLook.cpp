@@ -101,7 +101,7 @@ void QueltDropSpot::Draw() {
 
 // Somebody has only one hand free: the last thing given to them is seen.
 void QueltDropSpot::DrawInHand(Node& hand) {
-  constexpr float Size = 0.25f;
+  constexpr float Size = 0.25f;  // metres
   const auto last = std::ranges::find(contents_.rbegin(), contents_.rend(), false, &SpotEntry::gone);
   if (last == contents_.rend()) return;
   Node& look = Place(*last, hand, Size);
@@ -110,8 +110,8 @@ void QueltDropSpot::DrawInHand(Node& hand) {
 }
 
 void QueltDropSpot::PlaceLabel() {
-  constexpr float Above = 0.35f;
-  if (Person() || !Shown()) {  // a body may have come after the label
+  constexpr float Above = 0.35f;  // metres
+  if (Person() || !Shown()) {     // a body may have come after the label
     if (label_) label_->node().SetActive(false);
     return;
   }

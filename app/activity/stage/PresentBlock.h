@@ -2,7 +2,7 @@
 #include "app/activity/lines/DialogueDef.h"
 #include "app/activity/stage/MusicCue.h"
 
-// What a scene shows and plays over the view: cards with a title, lines that are told, pieces of music.
+// The pieces that a scene shows and plays over the view: cards with a title, lines that are told, pieces of music.
 namespace Quelt::Creator {
 
 struct CardDef {

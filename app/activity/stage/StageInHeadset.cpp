@@ -53,7 +53,7 @@ void PresentStage::OnLayer(uint8_t layer) {
 }
 
 void PresentStage::Follow(float step) {
-  constexpr float Body = 0.2f, BeforeWall = 0.1f, Nearest = 0.8f, FarOff = 4, Swiftness = 3;
+  constexpr float Body = 0.2f, BeforeWall = 0.1f, Nearest = 0.8f, FarOff = 4, Swiftness = 3;  // metres, but Swiftness
   constexpr float BeforeScreen = 0.01f;
   const bool fillsView = card_.alone && card_.until > Clock::RealTime() && cardGroup_->alpha() > 0.001f && !WindowUp();
   if (fillsView)

@@ -26,7 +26,7 @@ namespace {
 PerRun<Ref<VoiceHost>> recorder;  // there is one microphone
 
 constexpr size_t Shortest = QueltVoices::Frequency / 4;  // samples
-constexpr float QuietAfter = 4, QuietBelow = 0.04f;
+constexpr float QuietAfter = 4, QuietBelow = 0.04f;      // seconds, loudness
 
 // A name that any system takes for a file.
 std::string Safe(std::string_view name) {

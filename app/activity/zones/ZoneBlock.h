@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 struct ZoneShape {
   static constexpr const char *Box = "box", *Cylinder = "cylinder", *Floor = "floor", *Sphere = "sphere";
   static constexpr std::array All{Box, Cylinder, Floor, Sphere};  // as its makers may choose; an unknown one is a box
-  static constexpr float Below = 0.05f;                           // so far below its ground it begins, except a sphere
+  static constexpr float Below = 0.05f;  // metres from its ground down to where it begins, except a sphere
 
   std::string kind = Box;
   std::vector<float> size{4, 4, 3};  // of a box: width, depth, height
@@ -96,7 +96,7 @@ struct ZoneEffects {
   FIELDS(voice, message, ambient, keepOut)
 };
 
-// What its makers have said of a zone.
+// The settings of a zone.
 struct ZoneBlock {
   static constexpr const char *Players = "players", *Characters = "characters", *Objects = "objects";
   static constexpr const char *Hidden = "none", *OnFloor = "floor", *Outlined = "outline";

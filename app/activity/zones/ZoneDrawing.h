@@ -6,7 +6,7 @@ namespace Quelt::Creator {
 
 class QueltZone;
 
-// What one sees of a zone: its makers all of it, with its name and size, players what the zone says.
+// Draws a zone: its makers see all of it, with its name and size, players what the zone says.
 class ZoneDrawing final : public Object {
  public:
   explicit ZoneDrawing(QueltZone& zone);

@@ -4,8 +4,8 @@
 #include "base/Task.h"
 #include "engine/scene/Component.h"
 
-// What the person who is signed in may do in the open scene: edit it, edit its scenarios, host a session. Its owner and
-// administrators may all of it; others what the backend says.
+// The rights of the person who is signed in, in the open scene: edit it, edit its scenarios, host a session. Its owner
+// and administrators may all of it; others what the backend says.
 class ScenePermissionService final : public Component {
  public:
   static constexpr float RetryWaits[] = {1, 3, 8};  // seconds

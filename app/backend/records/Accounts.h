@@ -15,7 +15,7 @@ struct User {
          error, UnlessNull(tutorial_pc), UnlessNull(tutorial_mobile), UnlessNull(tutorial_vr), UnlessNull(device))
 };
 
-// What is wrong with the fields of a form.
+// The mistakes in the fields of a form.
 struct UserError {
   std::vector<std::string> Nom, Prenom, Username, Password, Email;
   std::string error;

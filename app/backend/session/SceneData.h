@@ -2,7 +2,7 @@
 #include "base/Only.h"
 #include "engine/scene/Component.h"
 
-// What is being entered: read on the way there, and in the room.
+// The scene that is being entered: read on the way there, and in the room.
 class SceneData final : public Component {
  public:
   static constexpr std::string_view Together = "together", Solo = "solo";

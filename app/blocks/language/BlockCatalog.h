@@ -30,7 +30,7 @@ class BlockCatalog {
   static inline PerRun<Event<>> Changed;  // all of it has been made anew, with what the backend has
 };
 
-// What a type of the catalogue means for an input: "number", "scene_object", "custom_dropdown:actions".
+// The meaning of a type of the catalogue for an input: "number", "scene_object", "custom_dropdown:actions".
 struct ParamTypeMapper {
   struct Mapping {
     ParameterType Type = ParameterType::String;

@@ -18,15 +18,15 @@ constexpr size_t MostOfAll = 2000;  // scripts that a room keeps
 constexpr ptrdiff_t MostOfOne = 500;
 // In seconds. A script is noted when it begins a long wait; one that has only short ones, from time to time. Those of
 // the room are noted at their first wait: nobody else knows that they run.
-constexpr double Long = 1, Quick = 0.1, LooksEvery = 0.25;
+constexpr double Long = 1, Quick = 0.1, LooksEvery = 0.25;  // seconds
 // A device that hears nothing for 10 s has lost its place. Until then nobody takes over from it. What its scripts do on
 // a silent line may be done again by another device, so they soon wait for the next answer.
-constexpr double AsksEvery = 0.5, Fresh = 1.5, Trusts = 5;
-constexpr uint8_t StillHere = 72;  // an event to oneself
+constexpr double AsksEvery = 0.5, Fresh = 1.5, Trusts = 5;  // seconds
+constexpr uint8_t StillHere = 72;                           // an event to oneself
 // After a return, news that another device has taken a script over may still be on its way.
 constexpr double Settles = 0.5;
 // What somebody has caused waits for them through a short drop: their own device can show them more than another one.
-constexpr double Patience = 5;
+constexpr double Patience = 5;  // seconds
 
 struct Standing {
   int32_t by = 0;      // whose device runs it

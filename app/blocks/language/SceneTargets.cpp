@@ -14,7 +14,7 @@
 
 namespace {
 PerRun<std::set<std::string, std::less<>>> reported;
-constexpr double OwnerPatience = 2;
+constexpr double OwnerPatience = 2;  // seconds
 }  // namespace
 
 Node* SceneTargets::Resolve(std::string_view selector, std::string_view block) {

@@ -12,7 +12,7 @@ using Quelt::UI::QueltToasts;
 namespace {
 
 // A device whose write of a room's property loses hears nothing of it.
-constexpr double AnswerPatience = 1;
+constexpr double AnswerPatience = 1;  // seconds
 constexpr size_t MostPages = 1000;
 
 JoinedRoom* Room() { return Multiplayer::Client().room(); }

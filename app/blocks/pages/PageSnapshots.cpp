@@ -11,7 +11,7 @@
 
 namespace {
 constexpr size_t SnapshotMaxChars = 8 << 20;
-constexpr double Patience = 5;
+constexpr double Patience = 5;  // seconds
 }  // namespace
 
 void PageSnapshots::OnCreate() {

@@ -20,8 +20,8 @@
 namespace {
 constexpr float LongestPause = 30;   // seconds between two tries to fetch the pages
 constexpr double LoadPatience = 60;  // seconds after which one may write without them
-constexpr double LongestHold = 20;
-constexpr double FirstSteps = 0.5;  // seconds in which scripts that have begun show what they begin with
+constexpr double LongestHold = 20;   // seconds
+constexpr double FirstSteps = 0.5;   // seconds in which scripts that have begun show what they begin with
 }  // namespace
 
 void PageStateLoader::OnStart() { Run(FetchPageList()); }

@@ -136,7 +136,7 @@ void RoomEffects::HearLate(RoomPlayer* by, const Late& effect) {
 // the things of whoever has just come back with a new program.
 Routine RoomEffects::ApplyOnceKnown(std::string kind, std::string payload, int32_t triggerActor, int32_t depth,
                                     Ref<RoomPlayer> by) {
-  constexpr double Patience = 30;
+  constexpr double Patience = 30;  // seconds
   const double until = Clock::RealTime() + Patience;
   auto* sync = node().Get<PhotonCobblenewSync>();
   const auto waits = [sync] { return !sync->IsInStep() || (*Net::NotReady)(); };

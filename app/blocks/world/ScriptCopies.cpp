@@ -149,7 +149,7 @@ Task<> MakeCopy(Ref<Node> source, Vector3 place, Own<ExecutableContext> context,
   const Vector3 scale = source->localScale();
   if (element) {
     // A copy is told what it is a moment after its scripts begin.
-    constexpr double Patience = 5;
+    constexpr double Patience = 5;  // seconds
     for (const double until = Clock::RealTime() + Patience;
          element && !element->objectData && !run.Requested() && Clock::RealTime() < until;)
       co_await NextFrame();

@@ -148,7 +148,7 @@ void WhiteboardDesk::Available(bool& may) {
 }
 
 Vector3 WhiteboardDesk::PromptSpot(const QueltWhiteboard& board) const {
-  constexpr float Before = 0.3f, Above = 0.12f;  // it doesn't hide what is drawn there
+  constexpr float Before = 0.3f, Above = 0.12f;  // metres; it doesn't hide what is drawn there
   const float along = std::clamp(board.ToBoard(board.Nearest(Chest())).x, 0.1f, 0.9f);
   return board.ToWorld({along, 1}) + board.Frame().facing * Before + Up * Above;
 }

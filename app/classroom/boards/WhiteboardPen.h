@@ -11,10 +11,10 @@ namespace Quelt::Whiteboard {
 class WhiteboardPen final : public Component, public HandHeld {
  public:
   static constexpr float LandsAt = 0.006f, LiftsAt = 0.014f, Through = 0.08f;  // metres from the board, and behind it
-  static constexpr float LostDistance = 4, HomeRadius = 0.25f;
-  static constexpr double ReturnAfter = 10;                       // seconds
-  static constexpr float PenWidth = 0.008f, EraserWidth = 0.06f;  // metres
-  static constexpr int Order = 60;                                // once the hand has moved it
+  static constexpr float LostDistance = 4, HomeRadius = 0.25f;                 // metres
+  static constexpr double ReturnAfter = 10;                                    // seconds
+  static constexpr float PenWidth = 0.008f, EraserWidth = 0.06f;               // metres
+  static constexpr int Order = 60;                                             // once the hand has moved it
 
   static WhiteboardPen& Make(Node& slot, QueltWhiteboard& board, Ink ink, bool erase);
   bool touching() const { return touching_; }

@@ -32,7 +32,7 @@ const Physics::Hit* PropFlight::Nearest(std::span<const Physics::Hit> hits, cons
 }
 
 void PropFlight::OnCreate() {
-  constexpr float Width = 0.035f;
+  constexpr float Width = 0.035f;  // metres
   const Color color = Quelt::Creator::CreatorMarkers::Theme(Quelt::UI::ColorRole::FocusRing, {0.13f, 0.83f, 0.93f, 1});
   line_ = node().Add<LineRenderer>([&](LineRenderer& line) {
     line.SetLook({.startWidth = Width,

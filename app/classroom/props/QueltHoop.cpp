@@ -88,7 +88,7 @@ void QueltHoop::OnLateFrame() {
 }
 
 bool QueltHoop::Snap(const Ray& sight, float within, Vector3& target) {
-  constexpr float Above = 0.08f;
+  constexpr float Above = 0.08f;  // metres
   bool found = false;
   const Vector3 ahead = sight.direction.Unit();
   for (const QueltHoop* hoop : all_.Get()) {
@@ -111,7 +111,7 @@ void QueltHoop::Entered(const Contact& contact) {
 }
 
 void QueltHoop::Left(const Contact& contact) {
-  constexpr float Drops = 0.05f;
+  constexpr float Drops = 0.05f;  // metres
   if (ballInside_ != &contact.other) return;
   ballInside_ = nullptr;
   const double now = Clock::Time();

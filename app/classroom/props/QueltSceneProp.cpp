@@ -138,7 +138,7 @@ void QueltSceneProp::Claim() {
 }
 
 void QueltSceneProp::TakeInFront() {
-  constexpr float Apart = 0.55f, RollHeight = 0.75f;
+  constexpr float Apart = 0.55f, RollHeight = 0.75f;  // metres
   if (!Me()) return;
   inHand_ = false;
   Claim();
@@ -363,7 +363,7 @@ Vector3 QueltSceneProp::HandSpeed() const {
 // ---- pushing it
 
 void QueltSceneProp::Push(Vector3 velocity) {
-  constexpr double Every = 0.15;
+  constexpr double Every = 0.15;  // seconds
   const double now = Clock::RealTime();
   if (!pushable || Held() || !body_ || now - touchedAt_ < Every) return;
   touchedAt_ = pushedAt_ = now;

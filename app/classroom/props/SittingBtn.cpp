@@ -87,7 +87,7 @@ void SittingBtn::Find() {
 }
 
 void SittingBtn::OnFrame() {
-  constexpr double LookEvery = 0.15;
+  constexpr double LookEvery = 0.15;  // seconds
   if (Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + LookEvery;
   Find();

@@ -8,8 +8,9 @@
 
 namespace Quelt::Whiteboard {
 
-// What is on one board: finished strokes in the order in which the room has them, above them one's own that the room
-// hasn't told back yet, and those that are still being drawn. Where it answers an area, that has to be painted again.
+// The strokes on one board: finished strokes in the order in which the room has them, above them one's own that the
+// room hasn't told back yet, and those that are still being drawn. Where it answers an area, that has to be painted
+// again.
 class WhiteboardHistory {
  public:
   static constexpr int MostOpenOfOne = 8;  // nobody draws more at once

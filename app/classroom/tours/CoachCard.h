@@ -37,7 +37,7 @@ struct CoachChoice {
   Action<> onChoose;
 };
 
-// What one step of a tour says and offers. Keys name texts; empty ones leave their part out.
+// The words and buttons of one step of a tour. Keys name texts; empty ones leave their part out.
 struct CoachCard {
   std::string lineId;      // "walk" says "tutorial.walk"
   std::string eyebrowKey;  // the small title; "tutorial.ui.homeTour" unless given

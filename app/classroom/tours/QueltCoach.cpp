@@ -362,7 +362,7 @@ void QueltCoach::Pulse(bool on) {
   ripple_->SetColor(accent.WithAlpha(0));
   if (!on || QueltMotion::Reduced()) return;
   pulse_ = Tween::ScaleTo(*ring_, 1.035f, 0.6f).SetEase(Ease::InOutSine).Forever().InRealTime();
-  constexpr float Grows = 1.1f, Rests = 0.35f;
+  constexpr float Grows = 1.1f, Rests = 0.35f;  // seconds
   rippling_ = Tween::Run(*ripple_, Grows + Rests,
                          [ripple = ripple_.Get(), accent] {
                            return [ripple, accent](float share) {

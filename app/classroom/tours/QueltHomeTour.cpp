@@ -228,8 +228,8 @@ Routine QueltHomeTour::Welcome(int total) {
 }
 
 Routine QueltHomeTour::Show(Step step, int number, int total) {
-  constexpr double Patience = 4, AfterWords = 0.6;
-  constexpr int64_t LookEvery = 15;  // frames
+  constexpr double Patience = 4, AfterWords = 0.6;  // seconds
+  constexpr int64_t LookEvery = 15;                 // frames
   Box* target = step.target ? step.target() : nullptr;
   for (const double until = Clock::RealTime() + Patience; step.target && !target; target = step.target()) {
     if (Clock::RealTime() > until) co_return;

@@ -48,7 +48,7 @@ QueltTourBeacon& QueltTourBeacon::Create(Node& parent) {
 }
 
 void QueltTourBeacon::OnCreate() {
-  constexpr float AboveGround = 0.04f;
+  constexpr float AboveGround = 0.04f;  // metres
   ringMat_ = Glow({0.13f, 0.83f, 0.93f, 1}, 1.1f, 0, 1.2f);
   columnMat_ = Glow({0.13f, 0.83f, 0.93f, 0.55f}, 0.7f, 1, 1);
   Node& ring = node().AddChild("Ring");

@@ -241,8 +241,8 @@ void QueltWorldTour::HideCard() {
 }
 
 QueltWorldTour::Ending QueltWorldTour::Watch(const TourStep& step) {
-  constexpr int64_t LookEvery = 12;  // frames: looking for parts of the interface takes a while
-  constexpr double AtLeast = 0.6, AfterWords = 0.8;
+  constexpr int64_t LookEvery = 12;                  // frames: looking for parts of the interface takes a while
+  constexpr double AtLeast = 0.6, AfterWords = 0.8;  // seconds
   if (leaving_) return Ending::Left;
   if (step.tick) step.tick(Clock::RealDelta());
   if (!vrCard_ && Clock::Frame() % LookEvery == 0) {

@@ -19,7 +19,7 @@
 namespace {
 
 constexpr std::string_view Tag = "[BundleLoader] ", FirstScene = "StartScene";
-constexpr float LongestWithoutNetwork = 20;
+constexpr float LongestWithoutNetwork = 20;  // seconds
 
 void Say(void (*how)(std::string_view), const std::string& line) { how(std::string(Tag) + line); }
 

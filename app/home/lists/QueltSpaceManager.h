@@ -24,7 +24,7 @@ class QueltSpaceIdentifier final : public Component {
 // The screen of the ready-made spaces: each time it is shown, it asks for them anew.
 class QueltSpaceManager final : public Component {
  public:
-  static constexpr float SearchPause = 2;
+  static constexpr float SearchPause = 2;  // seconds
   static inline Only<QueltSpaceManager> instance;
 
   // ---- its parts, set by who builds the screen

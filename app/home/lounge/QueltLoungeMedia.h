@@ -2,7 +2,7 @@
 #include "engine/film/FilmPlayer.h"
 #include "engine/render/Renderer.h"
 
-// What a screen of the hall shows in turn.
+// The pictures and films that a screen of the hall shows in turn.
 struct QueltLoungePlaylist {
   struct Item {
     Own<Texture> image;

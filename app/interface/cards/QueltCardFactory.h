@@ -3,7 +3,7 @@
 
 namespace Quelt::UI {
 
-// What a catalogue card consists of. Its page fills and paints the parts, and hides those it has no use for.
+// The parts of a catalogue card. Its page fills and paints the parts, and hides those it has no use for.
 struct QueltCardParts {
   Ref<Box> body, track;
   Ref<Image> plate, edge, mat, picture, art, badge, badgeMark, trackFill, statusMark, flag, folderArt, folderMark;

@@ -9,7 +9,7 @@ namespace Quelt::UI {
 
 class FolderRow;
 
-// What a folder holds, as a list: folders first. It has rows for what is seen alone, so that a folder of a hundred
+// The contents of a folder, as a list: folders first. It has rows for what is seen alone, so that a folder of a hundred
 // thousand files opens as quickly as any; the keys go through it as a whole.
 class FolderView final : public Control, public KeysHandler {
  public:

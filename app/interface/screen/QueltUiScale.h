@@ -43,7 +43,7 @@ class QueltUiScale {
 // Notices new canvases just before they are drawn.
 class QueltUiScaleWatcher final : public Component {
  public:
-  static constexpr float Every = 0.5f;
+  static constexpr float Every = 0.5f;  // seconds
   void OnEnable() override;
   void OnDisable() override;
 

@@ -5,7 +5,7 @@ namespace Quelt::Interactables {
 
 class LabObject;
 
-// What the drop-downs of the lab's blocks offer, and how it reads.
+// The choices in the drop-downs of the lab's blocks, and their words.
 struct LabLists {
   // "Beaker 2 (for the acid)": its kind, its number where there are several, and its label.
   static std::string NameOf(const LabObject& lab);

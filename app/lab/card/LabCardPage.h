@@ -3,8 +3,8 @@
 
 namespace Quelt::Interactables {
 
-// What the card of a lab object offers to the person at this device, as plain data. The card is built anew only when
-// this has changed. Figures and the list of contents aren't part of it: they change in place.
+// The card of a lab object for the person at this device, as plain data. The card is built anew only when this has
+// changed. Figures and the list of contents aren't part of it: they change in place.
 struct LabCardPage {
   struct Deed {
     std::string id, label, icon;

@@ -6,8 +6,8 @@
 
 namespace Quelt::Interactables {
 
-// What is in a vessel: liquids with what is dissolved in them, solids, gas that was led in, and how warm it all is.
-// Times are by the clock of the lab.
+// The contents of a vessel: liquids with what is dissolved in them, solids, gas that was led in, and how warm it all
+// is. Times are by the clock of the lab.
 class LabMix {
  public:
   static constexpr float Room = 20;           // °C

@@ -3,7 +3,7 @@
 
 namespace Quelt::Interactables {
 
-// What the maker of a space has set of a lab object: the values it starts with, and who may do what.
+// The settings of a lab object: the values it starts with, and who may do what.
 struct LabBlock {
   static constexpr const char* Kind = "lab";
   static constexpr const char *Shared = "shared", *Personal = "personal";              // ownership

@@ -12,7 +12,7 @@ namespace Quelt::Interactables {
 
 class LabObject;
 
-// What a parameter of a lab object holds. Substances are named by their ids.
+// The types of a lab object's parameters. Substances are named by their ids.
 enum class ParamType : int32_t { Bool, Number, Choice, Substance, Substances, Text };
 
 // What learners get to see of a parameter.

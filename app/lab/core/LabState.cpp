@@ -260,7 +260,7 @@ void OnSlowTick() {
 // The last changes may be younger than a look. Nobody waits long for them: they also arrive later, unless the program
 // ends.
 bool KeepsBeforeLeaving() {
-  constexpr double Patience = 2, Pause = 10;
+  constexpr double Patience = 2, Pause = 10;  // seconds
   const double now = Clock::RealTime();
   if (now > keeping->leavesUntil + Pause) {
     keeping->leavesUntil = now + Patience;

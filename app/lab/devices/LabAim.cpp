@@ -58,7 +58,7 @@ float LabAim::AwayFrom(Vector3 place) const {
 }
 
 std::optional<Vector3> LabAim::OnBench(const Node& carried) const {
-  constexpr float Farthest = 8, Level = 0.7f, AboveFloor = 0.3f;
+  constexpr float Farthest = 8, Level = 0.7f, AboveFloor = 0.3f;  // metres, but Level is a cosine
   if (!camera_) return {};
   const LabRiders own(carried);
   const auto hit = Physics::Nearest(

@@ -51,7 +51,7 @@ void LabBench::OnLab(LabObject& lab, const LabChange&) {
 }
 
 void LabBench::Build() {
-  constexpr float Thick = 0.035f, Inset = 0.06f;  // of the top; of legs and back from the edges
+  constexpr float Thick = 0.035f, Inset = 0.06f;  // metres; of the top; of legs and back from the edges
   const auto& [w, d, h, shelf] = measure_;
   const auto& [top, frame] = materials.Get();
   if (built_) DestroyNow(*built_);

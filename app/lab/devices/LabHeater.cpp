@@ -64,7 +64,7 @@ float LabHeater::Rate() const {
 float LabHeater::PlateTemp() const { return NumberOf(lab().LiveValues(), "s.plate", RoomTemperature); }
 
 bool LabHeater::Carries(Vector3 place) const {
-  constexpr float Below = 0.03f, Above = 0.05f;
+  constexpr float Below = 0.03f, Above = 0.05f;  // metres
   const Matrix4 inside = node().world().Inverse();
   const Vector3 at = inside.Point(place) - Vector3{0, Top, Middle};
   return std::abs(at.x) <= Reach && std::abs(at.z) <= Reach && at.y > -Below && at.y < Above;

@@ -69,7 +69,7 @@ struct Burden {
 // A person a little too far from a bench means the bench, and neither the floor nor the stool before it. If they hold
 // the thing over the bench already, they don't mean the hot plate behind.
 Vector3 TowardsBench(const Burden& burden) {
-  constexpr float Step = 0.15f, Farthest = 0.91f, Higher = 0.2f;
+  constexpr float Step = 0.15f, Farthest = 0.91f, Higher = 0.2f;  // metres
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (!me) return {};
   const Vector3 size = burden.box.size(), middle = burden.box.center();
@@ -90,7 +90,7 @@ Vector3 TowardsBench(const Burden& burden) {
 
 // As near as possible to where the person points, or below where they have held it, but not inside another glass.
 void Stand(Node& thing) {
-  constexpr float Step = 0.05f, SameHeight = 0.01f, Over = 0.03f;
+  constexpr float Step = 0.05f, SameHeight = 0.01f, Over = 0.03f;  // metres
   constexpr int Rings = 5, Ways = 8;
   const Burden burden{thing};
   const Bounds& box = burden.box;

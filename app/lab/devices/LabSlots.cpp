@@ -77,7 +77,7 @@ void Seat(LabObject& thing, Vector3 place) {
 float Level(Vector3 from, Vector3 to) { return std::hypot(from.x - to.x, from.z - to.z); }
 
 bool IsTaken(const Node& place, const LabContainer& except) {
-  constexpr float Beside = 0.01f, Above = 0.05f;
+  constexpr float Beside = 0.01f, Above = 0.05f;  // metres
   return std::ranges::any_of(LabContainer::Present(), [&](const LabContainer* other) {
     const Vector3 at = other->node().position(), there = place.position();
     return other != &except && Level(at, there) < Beside && std::abs(at.y - there.y) < Above;
@@ -123,7 +123,7 @@ void SeatGlass(LabContainer& glass) {
 }
 
 void SeatStopper(LabObject& stopper) {
-  constexpr float Above = 0.05f, Same = 0.001f;
+  constexpr float Above = 0.05f, Same = 0.001f;  // metres
   if (!HasSettled(stopper)) return;
   const Vector3 from = stopper.node().position();
   std::optional<Vector3> best;

@@ -9,10 +9,10 @@ namespace Quelt::Interactables {
 // with it.
 class LabPour final : public Component {
  public:
-  static constexpr int Order = -10;          // hears Escape before the card, which would close
-  static constexpr double ShareEvery = 0.2;  // seconds
-  static constexpr double DropEvery = 0.45, QuickDropEvery = 0.2;
-  static constexpr double Slowly = 1;  // mL a second, of what flows
+  static constexpr int Order = -10;                                // hears Escape before the card, which would close
+  static constexpr double ShareEvery = 0.2;                        // seconds
+  static constexpr double DropEvery = 0.45, QuickDropEvery = 0.2;  // seconds
+  static constexpr double Slowly = 1;                              // mL a second, of what flows
 
   static bool Picking();
   static void Begin(LabObject& source, bool drops);

@@ -3,7 +3,7 @@
 
 namespace Quelt::Interactables {
 
-// What is drawn of the inside of a glass: a layer between two surfaces, of which the upper one may be tilted.
+// The shape of the liquid in a glass: a layer between two surfaces, of which the upper one may be tilted.
 struct LiquidCut {
   Vector3 top, topNormal, bottom;  // in the world
   Color body, surface, cloud{1, 1, 1, 1};

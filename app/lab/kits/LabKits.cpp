@@ -118,7 +118,7 @@ void LabKits::Place(std::string name) {
 }
 
 Task<> LabKits::PlaceAhead(Kit kit) {
-  constexpr float Ahead = 2.2f;
+  constexpr float Ahead = 2.2f;  // metres
   const Placing underway;
   UI::QueltModelBrowser::Close();
   QueltToasts::ShowKey("lab.kit.placing", UI::ToastKind::Info, 3);

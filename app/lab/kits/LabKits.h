@@ -11,7 +11,7 @@ namespace Quelt::Interactables {
 class LabKits {
  public:
   static constexpr std::string_view Prefix = "LabKit/";  // of their names in the catalogue
-  static constexpr float BenchHeight = 0.9f;
+  static constexpr float BenchHeight = 0.9f;             // metres
   using Kit = std::shared_ptr<const KitDef>;
 
   static bool IsKit(std::string_view catalogueName) { return catalogueName.starts_with(Prefix); }

@@ -7,7 +7,7 @@ namespace Quelt::Interactables {
 namespace {
 
 constexpr float SeenFromAfar = 0.0015f;  // the least width of a beam for each metre to it
-constexpr float NormalReach = 0.035f;    // of the line that stands on a surface, to either side
+constexpr float NormalReach = 0.035f;    // metres; of the line that stands on a surface, to either side
 
 // One for all beams.
 Own<Material> BeamMaterial() {

@@ -4,7 +4,7 @@
 
 namespace Quelt::Interactables {
 
-// What a lab object begins with, and returns to when it is reset.
+// The tab for the values with which a lab object begins, and to which a reset returns it.
 class LabSettingsTab final : public Creator::InspectorTab {
  public:
   std::string_view Id() const override { return "lab"; }

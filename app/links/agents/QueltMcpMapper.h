@@ -17,7 +17,7 @@ namespace Quelt::Mcp {
 class QueltMcpMapper final : public Object {
  public:
   static constexpr double FrameBudgetMs = 2;
-  static constexpr float Radius = 0.2f;
+  static constexpr float Radius = 0.2f;  // metres
   static constexpr size_t MaxLevels = 6;
 
   static Task<Json> Answer(Json question);

@@ -13,7 +13,7 @@ class HubBridge;
 // Without such a service, as on desktops, there is none of it.
 class HubHeadsetAgent final : public Component {
  public:
-  static constexpr double PollInterval = 0.25, StatusInterval = 1;
+  static constexpr double PollInterval = 0.25, StatusInterval = 1;  // seconds
   static constexpr int OrdersPerPoll = 4;
   static inline Only<HubHeadsetAgent> Instance;
   static void Boot();

@@ -10,8 +10,8 @@ class Group;
 class Image;
 class Label;
 
-// What a trainer's hub shows right before the eyes of who wears the headset, over everything else: the pause, which
-// covers the whole view, the code while somebody pairs, and an eye while somebody watches.
+// The signs that a trainer's hub shows right before the eyes of who wears the headset, over everything else: the pause,
+// which covers the whole view, the code while somebody pairs, and an eye while somebody watches.
 class HubOverlay final : public Component {
  public:
   static constexpr Color Surface{42 / 255.0f, 55 / 255.0f, 69 / 255.0f, 242 / 255.0f},

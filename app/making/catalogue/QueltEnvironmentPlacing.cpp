@@ -45,7 +45,7 @@ Task<Ref<RuntimeMadeObject>> QueltEnvironmentPlacing::Place(ToolBoxBTN tile) {
 
 // People below the new floor are lifted onto it.
 Task<> QueltEnvironmentPlacing::StandOn(Ref<RuntimeMadeObject> placed) {
-  constexpr double Patience = 60;
+  constexpr double Patience = 60;  // seconds
   for (const double until = Clock::RealTime() + Patience; placed && Clock::RealTime() < until;) {
     PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
     PlayerMovement* legs = PlayerMovement::Instance();

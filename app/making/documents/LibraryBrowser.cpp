@@ -21,7 +21,7 @@ using UI::QueltStagger;
 
 namespace {
 
-constexpr float AfterTyping = 0.14f, Gap = 14;
+constexpr float AfterTyping = 0.14f, Gap = 14;  // seconds, pixels
 constexpr int UsageOrder = 29005;
 
 }  // namespace

@@ -13,8 +13,8 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr int QuietAttempts = 2;  // a single lost answer is nothing to worry people with
-constexpr float LongestPause = 15;
+constexpr int QuietAttempts = 2;    // a single lost answer is nothing to worry people with
+constexpr float LongestPause = 15;  // seconds
 
 std::string Mark(const std::string& content) { return Text::Hex(Hash::Sha1(content)); }
 

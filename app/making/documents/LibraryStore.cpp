@@ -18,9 +18,9 @@ namespace {
 
 constexpr size_t PageSize = 100, Most = 1000;  // documents in an answer
 constexpr int LoadAttempts = 3;
-constexpr size_t BatchSize = 25;  // about as many as one sees at once
-constexpr float LongestReload = 15;
-constexpr double LookAgain = 10;  // seconds after which a missing document is looked for again
+constexpr size_t BatchSize = 25;     // about as many as one sees at once
+constexpr float LongestReload = 15;  // seconds
+constexpr double LookAgain = 10;     // seconds after which a missing document is looked for again
 
 void Unreadable(const std::string& kind, const std::string& id, const std::string& why) {
   Log::Warning("[QueltLibraryStore] Unreadable " + kind + " " + id + ": " + why);

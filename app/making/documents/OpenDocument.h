@@ -25,7 +25,7 @@ class OpenDocument final : public Object {
  public:
   using Store = QueltLibraryStore<T>;
   static constexpr float SaveAfter = 1.2f, CalmAfter = 0.3f;  // seconds without a further change
-  static constexpr size_t Longest = 100;                      // changes that can be taken back
+  static constexpr size_t MostUndone = 100;                   // changes that can be undone
 
   OpenDocument(Store& store, Studio& window, std::string texts)
       : store_(store), window_(window), texts_(std::move(texts)) {
@@ -216,7 +216,7 @@ class OpenDocument final : public Object {
   }
   void Remember(std::shared_ptr<const T> document, std::string chosen) {
     past_.push_back({std::move(document), std::move(chosen)});
-    if (past_.size() > Longest) past_.pop_front();
+    if (past_.size() > MostUndone) past_.pop_front();
   }
   void Keep(const std::string& place, const std::string& was) {
     if (place.empty() || place != place_) Remember(before_, was);

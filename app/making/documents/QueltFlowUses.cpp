@@ -14,7 +14,7 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr size_t ShortestId = 4;
-constexpr double Patience = 30;
+constexpr double Patience = 30;  // seconds
 
 struct PageUses {
   ProjectRepository::Page page;  // an edit makes another document, since this one is held

@@ -18,7 +18,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float LongestWait = 30;
+constexpr float LongestWait = 30;  // seconds
 constexpr int Attempts = 3;
 
 struct OrganizerState {

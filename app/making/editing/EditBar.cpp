@@ -18,7 +18,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr double Every = 0.25;
+constexpr double Every = 0.25;                              // seconds
 constexpr float Line = 2, Share = 0.94f, Tightest = 0.62f;  // of the width that the bar takes, and how far it shrinks
 
 RoomTools::View Tools() { return RoomTools::Of(RoomTool::Group::View, RoomTool::Group::Exit); }

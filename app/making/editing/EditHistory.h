@@ -26,11 +26,11 @@ enum class EditHistoryOutcome : int32_t {
   Stale = 4      // the last of it no longer fitted; what was done before that waits for who asks again
 };
 
-// What was done, for undo and redo. It never goes further back than to the last thing that one did: where somebody else
-// has changed that since, one is told so first.
+// The changes that were made, for undo and redo. It never goes further back than to the last thing that one did: where
+// somebody else has changed that since, one is told so first.
 class EditHistory final : public Object {
  public:
-  static constexpr size_t MaxEntries = 60;
+  static constexpr size_t MaxEntries = 60;  // changes that can be undone
   void Push(Own<IEditCommand> command);
   EditHistoryOutcome Undo() { return Step(undo_, redo_, true); }
   EditHistoryOutcome Redo() { return Step(redo_, undo_, false); }

@@ -8,7 +8,7 @@
 
 namespace Quelt::Editing {
 
-// What a creator is doing: whether they edit, what is selected, and with which tool they change it.
+// The state of editing: whether somebody edits, what is selected, and with which tool they change it.
 class EditSession final : public Object {
  public:
   using Selected = std::vector<Ref<IEditTarget>>;  // in the order in which they were selected; the last one leads

@@ -22,7 +22,7 @@ struct QueltRecordStep {
   RuntimeMadeObject* Live() const;
 };
 
-// What was changed of elements, beside where they stand.
+// Changes of elements, other than where they stand.
 class QueltRecordCommand final : public Quelt::Editing::IEditCommand {
  public:
   explicit QueltRecordCommand(std::vector<QueltRecordStep> steps, bool withPose = false)

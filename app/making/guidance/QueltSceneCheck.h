@@ -8,7 +8,7 @@ class RuntimeMadeObject;
 
 namespace Quelt::Creator {
 
-// What isn't finished yet in a space, and the way into play and back. Each feature says what it misses:
+// The list of unfinished things in a space, and the way into play and back. Each feature says what it misses:
 //
 //   QueltSceneCheck::Add({.icon = "route", .lineKey = "check.path.noStops", .find = &PathsWithoutStops});
 class QueltSceneCheck {

@@ -7,7 +7,7 @@
 // it was left. Stands on the element while anything waits.
 class PacedChanges final : public Component {
  public:
-  static constexpr double SendEvery = 0.2;
+  static constexpr double SendEvery = 0.2;  // seconds
 
   // Its properties, all of them. Without pace they are told at once.
   static void Send(RuntimeMadeObject& element, const std::string& properties, bool paced);

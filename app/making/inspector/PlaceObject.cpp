@@ -12,7 +12,7 @@ namespace Quelt::Creator {
 using namespace Quelt::Editing;
 
 Task<bool> PlaceObject(Ref<RuntimeMadeObject> object, Vector3 position, Quaternion rotation) {
-  constexpr double Patience = 3;
+  constexpr double Patience = 3;  // seconds
   if (!object) co_return false;
   Ref<QueltEditTarget> target(object->node().Get<QueltEditTarget>());
   if (!target) {

@@ -6,7 +6,7 @@ namespace Quelt::Creator {
 
 struct ObjectRole;
 
-// What an object is, and what else it could be made into.
+// The tab for the roles of an object, with those that it could get.
 class RolesTab final : public InspectorTab {
  public:
   std::string_view Id() const override { return "roles"; }

@@ -6,7 +6,7 @@
 
 namespace Quelt::UI {
 
-// What one card of the files' page stands for.
+// The entry behind one card on the files' page.
 struct AssetEntry {
   QueltAssetCard::Mode mode = QueltAssetCard::Mode::Asset;
   QueltObjectKinds::Kind kind = QueltObjectKinds::Kind::Other;

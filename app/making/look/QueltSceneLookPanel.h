@@ -7,8 +7,8 @@ class QueltSurround;
 
 namespace Quelt::Creator {
 
-// What the panels for the ground and for the atmosphere have in common: their tabs, and rows that show and change the
-// look of the space. Whoever pulls a slider sees it at once; the panel is filled anew when others change something.
+// The base of the panels for the ground and for the atmosphere: their tabs, and rows that show and change the look of
+// the space. Whoever pulls a slider sees it at once; the panel is filled anew when others change something.
 class QueltSceneLookPanel : public CreatorPanel {
  public:
   void OnFrame() override;

@@ -19,7 +19,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float DownFrom = 60, Sight = 500, FarthestLook = 40, Ahead = 2;
+constexpr float DownFrom = 60, Sight = 500, FarthestLook = 40, Ahead = 2;  // metres
 
 // People walk away, and what features put there for their own sake, such as zones and points, has no body. What lets
 // people pass counts where one sees a thing.
@@ -43,7 +43,7 @@ CreatorEdit::Surface Nearest(const Ray& ray, float length) {
 
 Vector3 Turned(Vector3 by, float heading) { return Quaternion::Euler({0, heading, 0}) * by; }
 
-constexpr float WaistHeight = 1, BeforeWalls = 0.6f;
+constexpr float WaistHeight = 1, BeforeWalls = 0.6f;  // metres
 
 // As far on the way to a place as no wall stands between.
 Vector3 Reached(Vector3 from, Vector3 to) {
@@ -58,7 +58,7 @@ Vector3 Reached(Vector3 from, Vector3 to) {
 
 // Whether a wall or furniture of the surroundings stands between, or around the second place.
 bool IsApart(Vector3 from, Vector3 to) {
-  constexpr float KneeHeight = 0.35f, Around = 0.3f;
+  constexpr float KneeHeight = 0.35f, Around = 0.3f;  // metres
   const Vector3 way{to.x - from.x, 0, to.z - from.z};
   const float length = way.Length();
   if (length < 0.01f) return false;
@@ -183,7 +183,7 @@ CreatorEdit::Spot CreatorEdit::NewSpot(float ahead, float aside) {
 // ---- what was just made
 
 Task<> CreatorEdit::SelectNew(Ref<RuntimeMadeObject> made, std::string tabId, bool frame) {
-  constexpr double Patience = 3;
+  constexpr double Patience = 3;  // seconds
   constexpr int Tries = 3;
   for (double begun = Clock::RealTime(); made && made->awaitingRecord && Clock::RealTime() < begun + Patience;)
     co_await NextFrame();

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/LanguageRow.h"
+#include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -33,17 +34,28 @@ void FormRows::Number(std::string_view key, float value, float least, float most
                       std::string_view unitKey, std::string_view tipKey) const {
   Box& row = CreatorUI::LabelledRow(page_, key, width_, tipKey);
   const auto say = [](float number) { return UI::QueltNumbers::Say(number, "0.###"); };
-  TextField& field = CreatorUI::Field(row, "", say(value), {}, 90, true, 36);
-  const auto kept = std::make_shared<float>(value);
-  field.ended.Listen(Action<const std::string&>(&field, [=, &field](const std::string& typed) {
-    if (!field.altered()) return;
-    float number = 0;
-    const bool isNumber = UI::QueltNumbers::TryParse(typed, number);
-    if (isNumber) *kept = std::clamp(number, least, most);
-    field.SetQuietly(say(*kept));  // what counts, also where more was typed than there may be
-    if (isNumber) changed(*kept);
-  }));
+  const auto take = [=, kept = std::make_shared<float>(value)](std::optional<float> typed, std::string& shown) {
+    if (typed) *kept = std::clamp(*typed, least, most);
+    shown = say(*kept);
+    if (typed) changed(*kept);
+  };
+  NumberField(row, say(value), TakeNumber(take), 90, "", 36);
   if (!unitKey.empty()) CreatorUI::Label(row, unitKey, TextRole::BodySmall, ColorRole::TextSecondary);
+}
+
+TextField& FormRows::NumberField(Node& row, const std::string& shown, const TakeNumber& take, float width,
+                                 std::string_view placeholderKey, float height) {
+  TextField& field = CreatorUI::Field(row, placeholderKey, shown, {}, width, true, height);
+  field.ended.Listen(
+      Action<const std::string&>(&field, [take, here = Ref<TextField>(&field)](const std::string& typed) {
+        if (!here->altered()) return;
+        float number = 0;
+        const bool isNumber = UI::QueltNumbers::TryParse(Text::Replace(typed, "+", ""), number);
+        std::string counts = typed;
+        take(isNumber ? std::optional(number) : std::nullopt, counts);
+        if (here) here->SetQuietly(counts);  // unless the page was built anew meanwhile
+      }));
+  return field;
 }
 
 void FormRows::Count(std::string_view key, int value, int least, int most, const Action<int>& changed,

@@ -32,6 +32,11 @@ class FormRows {
               std::string_view unitKey = {}, std::string_view tipKey = {}) const;
   void Count(std::string_view key, int value, int least, int most, const Action<int>& changed,
              std::string_view unitKey = {}, std::string_view tipKey = {}) const;
+  // Only the field, for a row of one's own. `take` gets the number that somebody typed, or none if it isn't a number,
+  // and writes the text of the number that counts now. The field then shows that one, whatever was typed.
+  using TakeNumber = Action<std::optional<float>, std::string&>;
+  static TextField& NumberField(Node& row, const std::string& shown, const TakeNumber& take, float width,
+                                std::string_view placeholderKey = {}, float height = 38);
   // A number with its name above it, beside others in a row.
   static void Cell(Node& row, std::string_view key, const std::string& shown, const Action<const std::string&>& typed);
   static void Cell(Node& row, std::string_view key, float value, const Action<float>& changed);

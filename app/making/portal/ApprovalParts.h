@@ -1,7 +1,7 @@
 #pragma once
 #include "app/interface/panels/CreatorUI.h"
 
-// What the dialogs about approval and visibility share.
+// Parts that the dialogs about approval and visibility share.
 namespace ApprovalParts {
 
 using Quelt::Creator::ColorRole;

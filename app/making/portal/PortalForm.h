@@ -9,7 +9,7 @@
 
 class TPAllInterfacesManager;
 
-// What the forms for spaces and scenes share: title, description, a picture, who may see it, and a line that says how
+// The base of the forms for spaces and scenes: title, description, a picture, who may see it, and a line that says how
 // it stands.
 class PortalForm : public Component {
  public:

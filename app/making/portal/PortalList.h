@@ -8,7 +8,7 @@
 
 class TPAllInterfacesManager;
 
-// What the lists of one's spaces and of their scenes share: their cards, their status, and how a card is deleted.
+// The base of the lists of one's spaces and of their scenes: their cards, their status, and how a card is deleted.
 class PortalList : public Component {
  public:
   Ref<Node> spawnContent;  // holds the cards

@@ -216,7 +216,7 @@ namespace {
 
 // Their owners give them away, unless they are in somebody's hands.
 Task<> Claim(std::vector<Ref<RuntimeMadeObject>> elements) {
-  constexpr double Patience = 3;
+  constexpr double Patience = 3;  // seconds
   auto target = [](const Ref<RuntimeMadeObject>& element) {
     return element ? element->node().Get<QueltEditTarget>() : nullptr;
   };

@@ -32,7 +32,7 @@ using Kind = QueltSceneChanges::Kind;
 
 namespace {
 
-constexpr double Every = 0.25;
+constexpr double Every = 0.25;  // seconds
 constexpr float LeastList = 120;
 
 QueltSceneChanges& Changes() { return QueltSceneChanges::Ensure(); }

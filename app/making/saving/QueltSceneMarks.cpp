@@ -12,7 +12,7 @@ using Quelt::Creator::CreatorMarkers;
 namespace {
 
 Node& Pin(const QueltSceneChanges::Entry& entry, Color colour) {
-  constexpr float Above = 0.6f, Head = 0.16f, Words = 0.28f;
+  constexpr float Above = 0.6f, Head = 0.16f, Words = 0.28f;  // metres
   Node& pin = Scenes::Active().Add("RemovedPin");
   pin.SetPosition(QueltObjectRecord::PoseOf(*entry.Saved).Position);
   CreatorMarkers::Part(pin, Mesh::Sphere(), Up * Above, {}, One * Head, colour);

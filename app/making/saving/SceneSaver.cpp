@@ -341,7 +341,7 @@ void SceneSaver::Say(const SaveJob& job) {
 
 // Each time, every maker in the room reads the whole space.
 void SceneSaver::TellRoomSoon() {
-  constexpr double Apart = 2;
+  constexpr double Apart = 2;  // seconds
   tells_ = Clock::RealTime() - toldAt_ < Apart;
   if (!tells_) TellRoom();
 }

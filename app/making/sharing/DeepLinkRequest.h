@@ -3,8 +3,8 @@
 
 #include "base/data/Json.h"
 
-// What a link asks for: a scene of somebody's space, or a ready-made space.
-// "quelt://openscene/LearningMode/42", "quelt://openscene/QueltSpace/Science%20Lab"
+// The target of a link: a scene of somebody's space, or a ready-made space. "quelt://openscene/LearningMode/42",
+// "quelt://openscene/QueltSpace/Science%20Lab"
 struct DeepLinkRequest {
   static constexpr std::string_view Scheme = "quelt://", OpenSceneAction = "openscene";
   enum Mode { LearningMode, TrainingMode, QueltSpace };

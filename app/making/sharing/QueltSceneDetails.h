@@ -4,7 +4,8 @@
 #include "app/backend/records/Spaces.h"
 #include "base/Task.h"
 
-// What the backend tells about a scene to whoever may enter it. A protected one asks for its password first.
+// The details of a scene, as the backend tells them to whoever may enter it. A protected one asks for its password
+// first.
 class QueltSceneDetails {
  public:
   struct Answer {

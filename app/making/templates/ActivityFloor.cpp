@@ -196,7 +196,7 @@ bool ActivityFloor::Fits(const Limits& limits) const {
 // Whether somebody has done a task or stands in an area where they begin, without a step.
 bool ActivityFloor::IsFoundOnArrival(const Spot& spot, Vector3 place) const {
   constexpr float Steps = 0.25f;  // metres that they have to go at least
-  constexpr float Aside = 0.8f;   // and where others come in, they may stand beside somebody who is there already
+  constexpr float Aside = 0.8f;   // metres; where others come in, they may stand beside somebody who is there
   const float near = spot.keepsApart ? spot.room.Length() / 2 : spot.found;
   const auto isNear = [&](Vector3 feet, float steps) { return FlatDistance(feet, place) < near + steps; };
   return near > 0 && (isNear(start_.place, Steps) ||

@@ -106,7 +106,7 @@ ActivityFloor::Scatter::Found ActivityFloor::Scatter::Spread(const RoomFloor& ro
 
 // Metres by which a place counts as further away in later tries: always the same for it, and another for each try.
 float ActivityFloor::Scatter::Shuffle(Vector3 place, Vector2 group, int shuffled) {
-  constexpr float Farthest = 4;
+  constexpr float Farthest = 4;  // metres
   if (!shuffled) return 0;
   const float key = place.x * 12.9898f + place.z * 78.233f + group.x * 37.719f + group.y * 4.581f;
   const float noise = std::sin(std::floor(key / 8) + static_cast<float>(shuffled) * 9.17f) * 43758.547f;

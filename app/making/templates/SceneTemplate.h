@@ -11,7 +11,7 @@ class RuntimeMadeObject;
 
 namespace Quelt::Creator {
 
-// What a template holds of a scene: the records of its elements, with all that features keep in them, and its scripts.
+// The contents of a template: the records of its elements, with all that features keep in them, and its scripts.
 struct SceneTemplate {
   struct Element {
     std::string id, kind, link, name;

@@ -4,7 +4,7 @@
 #include "engine/device/Device.h"
 #include "engine/scene/Node.h"
 
-// What is seen of a thing while it is dragged to its place: see-through, without a shadow, and in nobody's way. Each
+// The ghost of a thing while it is dragged to its place: see-through, without a shadow, and in nobody's way. Each
 // answers its box in the holder's own axes, in metres.
 class QueltGhostBody {
  public:

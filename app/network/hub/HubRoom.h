@@ -7,7 +7,7 @@
 
 namespace Quelt::Creator {
 
-// What the hub knows of the room: its values, with one's own writes that the room hasn't confirmed yet, and outside of
+// The hub's knowledge of the room: its values, with one's own writes that the room hasn't confirmed yet, and outside of
 // one those of this device. Hears what happens there, and tells the hub's listeners.
 struct HubRoom final : Object {
   static constexpr uint8_t RequestCode = 70, NoticeCode = 71;

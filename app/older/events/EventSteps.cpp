@@ -165,7 +165,7 @@ std::optional<Awaited> EventSteps::Do(const DoubleTarget& step) {
 }
 
 bool EventSteps::IsOver(const DoubleTarget& step, const Awaited& awaited, double seconds) {
-  constexpr double LongestRoll = 5;
+  constexpr double LongestRoll = 5;  // seconds
   const RuntimeMadeObject* element = RuntimeMadeObject::WithId(step.target);
   if (!element) return true;
   if (!awaited.animation.empty()) {

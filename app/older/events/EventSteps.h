@@ -3,7 +3,7 @@
 
 namespace Quelt::Creator {
 
-// What the steps of events do and ask, for the whole room. What happens here is play: nothing of it is ever saved.
+// Runs the steps and conditions of events, for the whole room. All of it is play: nothing of it is ever saved.
 struct EventSteps {
   // What an event waits for before it goes on.
   struct Awaited {

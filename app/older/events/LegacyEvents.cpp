@@ -140,7 +140,7 @@ void LegacyEvents::OnStart() {
 
 void LegacyEvents::Begin() {
   // The device that decides asks for them 30 s at most. One that never brings them keeps nobody out for good.
-  constexpr double Patience = 40;
+  constexpr double Patience = 40;  // seconds
   if (!Enabled() || cover_.waiting()) return;
   cover_.Begin("the events", Patience);
   Changed->Listen(this, &LegacyEvents::Look);

@@ -1,7 +1,7 @@
 #pragma once
 #include "base/data/Record.h"
 
-// What a learner does on the way to a target.
+// A step of a learner on the way to a target.
 struct TargetsStep {
   std::string title, description, picture;
   float estimatedTime = 0;  // minutes

@@ -9,15 +9,15 @@
 #include "app/people/moving/SqueezePast.h"
 #include "app/people/players/NameBoard.h"
 #include "app/people/players/PlayerPose.h"
+#include "app/people/voice/PlayerAudioRangeChanger.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Layers.h"
 
 namespace {
 
-constexpr float Height = 1.75f, Radius = 0.28f;
-constexpr float LookHeight = 0.38f;  // of what the camera circles, until an avatar says better
-constexpr float VoiceRange = 25;
+constexpr float Height = 1.75f, Radius = 0.28f;  // metres
+constexpr float LookHeight = 0.38f;              // metres; of what the camera circles, until an avatar says better
 
 Camera& AddCamera(Node& player) {
   Node& look = player.AddChild("PlayerLook");
@@ -60,7 +60,7 @@ VoiceView& AddVoice(Node& player) {
     made.spatial = 1;
     made.rollOff = SoundSource::RollOff::Linear;
     made.minDistance = 2;
-    made.maxDistance = VoiceRange;
+    made.maxDistance = PlayerAudioRangeChanger::Nearby;
     made.priority = 0;
     made.playOnStart = true;
   });

@@ -7,7 +7,7 @@ struct NirkAvatar {
   std::string Id, Url, PreviewUrl;
 };
 
-// What the page of the avatar studio says to the program that shows it.
+// A message from the page of the avatar studio to the program that shows it.
 struct NirkStudioMessage {
   static constexpr std::string_view Studio = "nirk-studio", Shell = "nirk-shell";
   std::string Source, Type, Step, ErrorCode, ErrorMessage;

@@ -47,6 +47,7 @@ float EyeHeight::SeatDrop(const QueltXRRig& rig) const {
 
 // At once when they stand up taller; only after a while when they are lower, since people bend and kneel.
 void EyeHeight::Learn(float eye, float time) {
+  // Seconds, metres, and metres a second.
   constexpr float RisesAfter = 0.3f, Bent = 0.15f, SinksAfter = 30, Sinks = 0.02f, SinksSeated = 0.15f;
   const auto sink = [&](float speed) { standing_ = std::max(eye, standing_ - speed * time); };
   if (eye > standing_) {

@@ -8,8 +8,8 @@ class QueltXRRig;
 // where they last stood free.
 class FreeStanding {
  public:
-  static constexpr float Patience = 2;  // seconds
-  static constexpr float HeadRadius = 0.08f;
+  static constexpr float Patience = 2;        // seconds
+  static constexpr float HeadRadius = 0.08f;  // metres
 
   void Watch(QueltXRRig& rig);    // each frame
   void WasPut() { put_ = true; }  // at once: what lies between doesn't count

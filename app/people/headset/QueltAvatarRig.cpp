@@ -99,7 +99,7 @@ void QueltAvatarRig::Measure(const Animator& body) {
   const Node* eyes = body.Bone(HumanBone::LeftEye);
   if (!eyes) eyes = headBone_.Get();
   avatarEyes_ = eyes ? std::max((eyes->position().y - model_->position().y) / model_->worldScale().y, 0.5f) : 1.6f;
-  constexpr float LeastAhead = 0.08f, PastCollar = 0.05f;
+  constexpr float LeastAhead = 0.08f, PastCollar = 0.05f;  // metres
   const float ahead = eyes ? Dot(eyes->position() - model_->position(), model_->forward()) / model_->worldScale().z : 0;
   eyesAhead_ = std::max(ahead, LeastAhead) + (owner_ ? PastCollar : 0);  // one doesn't look down one's own collar
   if (owner_) QueltXRMoves::AvatarEyeHeight = avatarEyes_;
@@ -221,7 +221,7 @@ bool QueltAvatarRig::Seated() {
 
 // How tall the wearer is when they stand: who crouches or sits is no smaller for that. The body grows with them.
 void QueltAvatarRig::LearnHeight(const RigPose& pose, bool seated, float time) {
-  constexpr float SinksAfter = 30, Sinks = 0.02f;
+  constexpr float SinksAfter = 30, Sinks = 0.02f;  // seconds, metres a second
   const float height = pose.HeadPosition.y;
   if (std::exchange(wearer_, pose.Wearer) != pose.Wearer) standing_ = rising_ = low_ = 0;
   if (height > standing_) {

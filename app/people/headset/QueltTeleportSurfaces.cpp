@@ -24,7 +24,7 @@ using Quelt::XR::SurfacePolicy;
 
 namespace {
 
-constexpr float BodyRadius = 0.2f, StepsOver = 0.3f;
+constexpr float BodyRadius = 0.2f, StepsOver = 0.3f;  // metres
 
 SurfacePolicy::Owner OwnerOf(const QueltXRRig& rig, const Collider& collider) {
   using enum SurfacePolicy::Owner;

@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr float StandRadius = 0.2f;
-constexpr float Jump = 0.5f;  // metres: whoever is put further away doesn't see the way
+constexpr float StandRadius = 0.2f;  // metres
+constexpr float Jump = 0.5f;         // metres: whoever is put further away doesn't see the way
 
 }  // namespace
 

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr float Wide = 0.28f, Tall = 1.5f, Knee = 0.4f, Chest = 1.1f;  // metres
-constexpr float HighestStep = 0.7f, Deepest = 1.2f, Apart = 0.5f;
+constexpr float HighestStep = 0.7f, Deepest = 1.2f, Apart = 0.5f;      // metres
 constexpr Physics::Filter Walls{.layers = Physics::Filter::Usual, .triggers = Physics::Filter::Pass},
     Things{.triggers = Physics::Filter::Pass};  // also what one looks over: tables, chairs, plants
 

@@ -15,7 +15,7 @@
 #include "engine/scene/Waits.h"
 
 namespace {
-constexpr float BoardHeight = 0.34f;                       // above the top of the head
+constexpr float BoardHeight = 0.34f;                       // metres; above the top of the head
 constexpr float OwnBoardGone = 1.6f, OwnBoardFull = 2.6f;  // metres from the camera
 }  // namespace
 

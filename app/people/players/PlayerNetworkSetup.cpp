@@ -93,7 +93,7 @@ void PlayerNetworkSetup::OnProperties(RoomPlayer& player, const RoomTable& chang
 // To the nearest free place around, with a way to it and ground below it. Those who come at once begin on different
 // sides.
 void PlayerNetworkSetup::StepAside() {
-  constexpr float Aside = 1.5f, TooNear = 0.6f;
+  constexpr float Aside = 1.5f, TooNear = 0.6f;  // metres
   constexpr int Ways = 8, Rings = 3;
   auto* mover = node().Get<Mover>();
   auto taken = [&] {

@@ -143,7 +143,7 @@ void QueltTagFacing::KeepClear(const Rect& prompt) {
 }
 
 void QueltTagFacing::GiveWay(const Camera& eye, float delta) {
-  constexpr float Fade = 0.2f;
+  constexpr float Fade = 0.2f;  // seconds
   const float width = screen_.width * (DeviceManager::IsMobile() ? 1 : Middle);
   const Rect name{screen_.center().x - width / 2, screen_.y, width, screen_.height};
   const bool inTheWay = crowded_ || LiesOverFace(eye, name) || LiesBehindPrompt(name) ||

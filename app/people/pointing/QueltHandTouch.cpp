@@ -9,7 +9,7 @@
 using Grips = QueltHandGrips;
 
 void QueltHandTouch::OnFrame() {
-  constexpr double LookEvery = 0.1;
+  constexpr double LookEvery = 0.1;  // seconds
   if (!DeviceManager::IsHeadset()) return;
   if (Clock::RealTime() >= nextLook_) {
     nextLook_ = Clock::RealTime() + LookEvery;

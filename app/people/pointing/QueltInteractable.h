@@ -17,7 +17,7 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   static constexpr std::string_view UsePrompt = "", UseClick = "click", UseBoth = "both";
 
   Mode mode = Mode::Proximity;
-  float distance = 2.2f;  // metres along the ground that count as near
+  float distance = 2.2f;  // its reach: metres along the ground that count as near
   std::string promptKey = "interact.use", icon = "touch_app";
   Ref<Node> anchor;                // where the prompt floats; its own node if none is set
   float height = 1.1f;             // above it

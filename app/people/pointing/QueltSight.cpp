@@ -11,7 +11,7 @@
 using Quelt::UI::QueltParts;
 
 bool QueltSight::Visible(Node* target, const Bounds& area, const Node* ignore) {
-  constexpr float HeadHeight = 1.6f;
+  constexpr float HeadHeight = 1.6f;  // metres
   Node* eye = QueltViewer::Eye();
   if (target && Presence::Of(*target) != Presence::Here) return false;
   if (!target || !eye) return true;

@@ -20,8 +20,8 @@ using Quelt::UI::QueltParts;
 
 namespace {
 
-constexpr int Size = 16;  // of the picture, in pixels
-constexpr float Far = 60;
+constexpr int Size = 16;   // of the picture, in pixels
+constexpr float Far = 60;  // metres
 
 struct Answer final : Object {
   Ref<Node> target;

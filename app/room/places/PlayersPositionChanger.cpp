@@ -54,7 +54,7 @@ Vector3 PlayersPositionChanger::MyPlace(const Node& area) {
 }
 
 std::vector<Vector3> PlayersPositionChanger::Places(const Node& area, size_t count) {
-  constexpr float Apart = 1.1f;
+  constexpr float Apart = 1.1f;  // metres
   constexpr int Ways = 8, Rings = 4;
   std::vector<Vector3> places;
   const auto taken = [&](Vector3 place) {

@@ -7,7 +7,7 @@
 class QueltSpaceVideo;
 class Surroundings;
 
-// What a ready-made space offers to those who are in it, where its plan says so: areas to gather in, several ways to
+// The offers of a ready-made space to those who are in it, where its plan says so: areas to gather in, several ways to
 // set the room, pictures to look at closely, a film, a door that leads outside.
 class ReadyMadePlaces final : public Component {
  public:

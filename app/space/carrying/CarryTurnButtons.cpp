@@ -71,6 +71,6 @@ void CarryTurnButtons::Turn(int steps) {
 }
 
 void CarryTurnButtons::Repeat(int steps, double seconds) {
-  constexpr double HoldFor = 0.4, RepeatEvery = 0.12;
+  constexpr double HoldFor = 0.4, RepeatEvery = 0.12;  // seconds
   if (seconds > HoldFor && Clock::RealTime() - turnedAt_ > RepeatEvery) Turn(steps);
 }

@@ -20,8 +20,8 @@ using Quelt::XR::GrabPolicy;
 
 namespace {
 
-constexpr float GripAt = 0.6f, OpensBelow = 0.4f;  // of the grip's way
-constexpr float FarthestReach = 20, WidestRadius = 0.5f;
+constexpr float GripAt = 0.6f, OpensBelow = 0.4f;         // of the grip's way
+constexpr float FarthestReach = 20, WidestRadius = 0.5f;  // metres
 
 // The point of a thing that is nearest to a place.
 Vector3 Nearest(const Node& thing, Vector3 place) {

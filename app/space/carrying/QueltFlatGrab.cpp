@@ -42,7 +42,7 @@ Node* Me() {
 
 // In first-person view, things are carried before the eyes, however the avatar stands.
 Quaternion Heading() {
-  constexpr float Head = 1.55f, Near = 0.8f;
+  constexpr float Head = 1.55f, Near = 0.8f;  // metres
   const Node* eye = QueltViewer::Eye();
   const bool isInside = eye && Distance(eye->position(), Me()->position() + Up * Head) < Near;
   return Quaternion::Around(Up, (isInside ? *eye : *Me()).rotation().ToEuler().y);
@@ -244,7 +244,7 @@ void QueltFlatGrab::Carry(RuntimeMadeObject& element) {
 }
 
 void QueltFlatGrab::Claim() {
-  constexpr float Apart = 0.55f, AboveFloor = 0.15f;
+  constexpr float Apart = 0.55f, AboveFloor = 0.15f;  // metres
   claimed_ = true;
   Node& thing = held_->node();
   along_.Take(thing);
@@ -312,7 +312,7 @@ bool QueltFlatGrab::WheelTurns() {
 }
 
 void QueltFlatGrab::TurnFromKeys() {
-  constexpr double WheelEvery = 0.09, HoldFor = 0.4, RepeatEvery = 0.12;
+  constexpr double WheelEvery = 0.09, HoldFor = 0.4, RepeatEvery = 0.12;  // seconds
   if (Quelt::Editing::EditTypingFocus::Active() || Quelt::UI::QueltPopup::IsOpen() || QueltWorldClicks::Blocked())
     return;
   const double now = Clock::RealTime();

@@ -3,7 +3,7 @@
 
 class RuntimeMadeObject;
 
-// What a thing is called: by the name that its makers gave it, else by that of its node.
+// The name of a thing: the one that its makers gave it, else that of its node.
 class ElementName {
  public:
   static const std::string& Of(const RuntimeMadeObject& element);

@@ -6,7 +6,7 @@
 #include "base/Task.h"
 #include "engine/render/Material.h"
 
-// What the ground can be made of, and things that are clad in it.
+// The materials of the ground, and things that are clad in it.
 struct GroundPreset {
   std::string id, labelKey;
   float tileMetres = 4;  // after which its picture repeats

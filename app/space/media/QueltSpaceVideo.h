@@ -2,7 +2,7 @@
 #include "base/Event.h"
 #include "engine/film/FilmPlayer.h"
 
-// What is known of a film of a ready-made space: the service keeps its file.
+// A film of a ready-made space: the service keeps its file.
 struct QueltVideo {
   std::string file;
   int64_t bytes = 0;

@@ -13,7 +13,7 @@ class QueltHull final : public Component {
  public:
   static constexpr int HollowLimit = 2'500'000;  // triangles; above, each part gets a hull
   static constexpr float ChangesAfter = 0.75f;   // seconds in which a thing has moved, or rested
-  static constexpr float RebuildsAfter = 0.5f;   // when somebody has taken a collider away
+  static constexpr float RebuildsAfter = 0.5f;   // seconds; when somebody has taken a collider away
 
   static void Apply(Node& element, const QueltElementProps& props);
   static bool IsSized(std::string_view shape);  // "box", "sphere", "capsule", "ramp": a middle and a size say it all

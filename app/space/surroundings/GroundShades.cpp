@@ -19,7 +19,7 @@ constexpr float Flat = 0.02f;          // lower things are rugs and sheets
 constexpr float LowPart = 0.1f;        // of its height, in which a thing touches the ground
 constexpr size_t MostCorners = 20000;  // of a mesh: of finer ones, every second or third is looked at
 constexpr float MostWide = 5;          // larger ones are ground themselves
-constexpr float Gap = 0.03f;           // how far above the ground a thing may end
+constexpr float Gap = 0.03f;           // metres; how far above the ground a thing may end
 constexpr float MostMargin = 0.25f;    // how far a spot reaches beyond its thing
 
 }  // namespace

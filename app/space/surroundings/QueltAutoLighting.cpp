@@ -73,7 +73,7 @@ uint64_t QueltAutoLighting::Fingerprint() {
 }
 
 void QueltAutoLighting::OnFrame() {
-  constexpr double CheckEvery = 0.5, Quiet = 1.5, QuietUnderCover = 1;
+  constexpr double CheckEvery = 0.5, Quiet = 1.5, QuietUnderCover = 1;  // seconds
   SceneMaker* maker = SceneMaker::Instance.Get();
   if (!maker) {
     if (holder_) TearDown();
@@ -189,7 +189,7 @@ void QueltAutoLighting::Layout() {
 // At eye height above the floor, beside what stands there. None where there is no free spot.
 std::optional<QueltAutoLighting::Box> QueltAutoLighting::PlaceFor(float x, float z, float step, float floor,
                                                                   float top) const {
-  constexpr float EyesHigh = 1.5f, Head = 0.3f, Far = 60, Sky = 40, Knees = 0.6f;
+  constexpr float EyesHigh = 1.5f, Head = 0.3f, Far = 60, Sky = 40, Knees = 0.6f;  // metres
   for (const Vector2 aside : {Vector2{}, Vector2{step, 0}, {-step, 0}, {0, step}, {0, -step}}) {
     const Vector3 column{x + aside.x, floor, z + aside.y};
     Physics::Hit hit;

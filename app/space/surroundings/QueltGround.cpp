@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr float Thickness = 1, PlatformHigh = 0.012f, LookEvery = 0.5f;
+constexpr float Thickness = 1, PlatformHigh = 0.012f, LookEvery = 0.5f;  // metres, seconds
 
 // A flat ring; without an inner radius a disc. Its picture repeats every four metres.
 Own<Mesh> Annulus(float inner, float outer) {
@@ -98,7 +98,7 @@ void QueltGround::OnFrame() {
 }
 
 QueltGround::Arrival QueltGround::Arriving() const {
-  constexpr float Around = 5, Least = 6, Most = 16;
+  constexpr float Around = 5, Least = 6, Most = 16;  // metres
   Arrival found{ground_ ? ground_->position() : Vector3{}};
   const SpawnManager* spawner = SpawnManager::Instance.Get();
   if (!spawner) return found;
@@ -139,7 +139,7 @@ void QueltGround::Wear() {
 }
 
 Task<> QueltGround::Fetch(std::string id) {
-  constexpr double Patience = 5;
+  constexpr double Patience = 5;  // seconds
   const RoomOpening::Wait wait("the ground", Patience);
   const Own<Material> material = co_await SceneLookPresets::OpenGroundMaterial(id);
   if (Ended() || !skin_ || !material || id != wornId_) co_return;

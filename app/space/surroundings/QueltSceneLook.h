@@ -8,7 +8,7 @@
 // The look of the open space one is in: read from its record, shown, and changed by its makers.
 class QueltSceneLook final : public Component {
  public:
-  static constexpr double SendEvery = 0.2;
+  static constexpr double SendEvery = 0.2;  // seconds
   static void Boot();
   static const SceneLookBlock& Current();
   static bool HasOpenWorld();

@@ -44,7 +44,7 @@ void HideWall(Node& wall) {
 
 // A box that stops people, or a ramp: then its upper side runs from the lower edge to the upper one.
 void AddWall(Node& parent, const FurnishedSpace::Wall& wall) {
-  constexpr float Thickness = 0.2f;
+  constexpr float Thickness = 0.2f;  // metres
   Vector3 size = wall.bounds.size(), center = wall.bounds.center();
   Node& node = parent.AddChild(wall.name);
   if (wall.unseen) HideWall(node);

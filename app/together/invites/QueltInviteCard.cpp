@@ -187,7 +187,7 @@ void QueltInviteCard::OnFrame() {
     hint_->node().SetActive(!hint.empty());
   }
   // It doesn't go away under somebody's hand.
-  constexpr double AfterAiming = 5;
+  constexpr double AfterAiming = 5;  // seconds
   if (UI::QueltScreen::HasHoverPointer() && UI::QueltScreen::PointerOver(card_.Get()))
     until_ = std::max(until_, Clock::RealTime() + AfterAiming);
   const bool busy = List().IsBusy(item_.id);

@@ -11,7 +11,7 @@ namespace {
 
 // A slope or a level path whose upper side runs from one point to another.
 void AddPath(Node& parent, Vector3 from, Vector3 to) {
-  constexpr float Wide = 0.9f, Thick = 0.1f;
+  constexpr float Wide = 0.9f, Thick = 0.1f;  // metres
   Node& node = parent.AddChild("Path");
   node.SetPosition((from + to) / 2);
   node.SetRotation(Quaternion::Looking(to - from));
@@ -53,7 +53,7 @@ void CrocodileStandManager::AddBridge() {
 
 // The person who carries a jar to an empty lamp has filled it: their device says so.
 void CrocodileStandManager::OnFrame() {
-  constexpr float Near = 0.45f;
+  constexpr float Near = 0.45f;  // metres
   constexpr double SayAgain = 1;
   const EscapeState& game = LevelManager::Instance->Game();
   if (!game.BellRang() || game.lampsFull || Clock::RealTime() - saidAt_ < SayAgain) return;

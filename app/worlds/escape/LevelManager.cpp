@@ -117,7 +117,7 @@ void LevelManager::TellLevel(Levels before) const {
 
 // The deciding device ends levels whose time is up.
 void LevelManager::OnFrame() {
-  constexpr double Every = 0.1;
+  constexpr double Every = 0.1;  // seconds
   if (!built_ || Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + Every;
   if (!std::exchange(begun_, true)) Follow();

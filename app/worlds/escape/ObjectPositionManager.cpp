@@ -14,7 +14,7 @@ void ObjectPositionManager::OnCreate() {
 
 // The device of the person who carries it there says so, once each time they come near.
 void ObjectPositionManager::OnFrame() {
-  constexpr float Near = 0.75f;
+  constexpr float Near = 0.75f;  // metres
   const bool there = objectNeeded_->HeldHere() && Distance(objectNeeded_->node().position(), hollow_) < Near;
   if (there && !std::exchange(said_, true)) LevelManager::Instance->Say("sun");
   if (!there) said_ = false;

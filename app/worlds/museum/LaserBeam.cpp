@@ -10,7 +10,7 @@ using namespace Quelt::Interactables;
 
 namespace {
 
-constexpr float BeamHeight = 0.11f;  // over the bench
+constexpr float BeamHeight = 0.11f;  // metres; over the bench
 
 // The beam meets the true shape of things on the bench, not their box.
 float FreeWay(const Ray& ray, float most) {
@@ -35,7 +35,7 @@ void LaserBeam::OnCreate() {
 
 void LaserBeam::Gather() {
   constexpr float MirrorWidth = 0.184f, MirrorHeight = 0.134f, MirrorFront = 0.002f, Target = 0.06f,
-                  TargetFront = 0.0075f;
+                  TargetFront = 0.0075f;  // metres
   optics_.clear();
   for (const Ref<RefractiveSurface>& block : blocks) {
     Optic optic{.kind = OpticKind::Refractor, .shape = OpticShape::Block(block->form, block->Pose())};

@@ -98,7 +98,7 @@ BenchHand::Pose BenchHand::Goal() const {
   constexpr float TubeHigh = 0.09f;
   const Vector3 turned = Up * (over_ ? TubeHigh : 0);  // about its middle
   if (visits_) {
-    constexpr float AboveBin = 0.16f;
+    constexpr float AboveBin = 0.16f;  // metres
     const auto* pipette = held_->node().Get<SDK_Chimie_PipetteAction>();
     const Vector3 mouth = MouthOf(*visits_)->position();
     goal.place = pipette ? mouth + (held_->node().position() - pipette->TipEnd()) : mouth + Up * AboveBin + turned;

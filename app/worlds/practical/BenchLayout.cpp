@@ -75,7 +75,7 @@ class Layer {
   // Right before the learner, from left to right, six in a row.
   Vector2 NextRack() {
     constexpr int Row = 6;
-    constexpr float Apart = 0.1f, Rows = 0.09f;
+    constexpr float Apart = 0.1f, Rows = 0.09f;  // metres
     constexpr Vector2 First{-0.08f, 2.13f};
     const int row = racks_ / Row, inRow = racks_++ % Row;
     return First + Vector2{Apart * static_cast<float>(inRow), -Rows * static_cast<float>(row)};

@@ -115,7 +115,7 @@ void MakePipette(Node& pipette, std::string_view colour) {
 
 // The first one hangs at the right.
 void MakePipetteStand(Node& stand) {
-  constexpr float Apart = 0.06f;
+  constexpr float Apart = 0.06f;  // metres
   Draw(stand, "pipette stand");
   AddArea(stand, {0.24f, 0.02f, 0.1f});
   for (const float x : {Apart, 0.0f, -Apart}) AddPlace(stand, {x, 0.07f, -0.012f}, BenchPlace::Pipettes);

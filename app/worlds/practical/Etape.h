@@ -7,7 +7,7 @@
 
 namespace infoTp {
 
-// What one can do at the bench.
+// The steps that one can do at the bench.
 enum TypeAction : int32_t {
   mixer,
   four,

@@ -95,7 +95,7 @@ std::string SDK_Chimie_PipetteAction::Get_name() const {
 }
 
 Node* SDK_Chimie_PipetteAction::UnderTip() const {
-  constexpr float Width = 0.012f;
+  constexpr float Width = 0.012f;  // metres
   Collider* around[16];
   const size_t count = Physics::TouchBall(TipEnd(), Width, around);
   Node* nearest = nullptr;

@@ -3,7 +3,7 @@
 
 namespace Quelt::Creator {
 
-// What a character looks like, and what it is called.
+// The studio's page for the looks and the name of a character.
 class BodyPage final : public CharacterPage {
  public:
   static constexpr uint64_t LargestFile = 30 << 20;

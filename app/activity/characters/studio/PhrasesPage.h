@@ -4,7 +4,8 @@
 
 namespace Quelt::Creator {
 
-// What a character can say: phrases in groups at the left, and the ways to say the one that is chosen.
+// The studio's page for the phrases of a character: they stand in groups at the left, and the ways to say the one that
+// is chosen.
 class PhrasesPage final : public CharacterPage {
  public:
   static constexpr size_t Most = 200, MostVariants = 12, LongestId = 40, LongestWords = 300, LongestGroup = 30;

@@ -6,7 +6,7 @@ namespace Quelt::Creator {
 
 class DialogueStudio;
 
-// What the card of a step shows on the map. Its measures follow from that, so that links find their places before a
+// The contents of a step's card on the map. Its measures follow from that, so that links find their places before a
 // card is built.
 struct DialogueCardLook {
   struct Row {  // a way out with words of its own

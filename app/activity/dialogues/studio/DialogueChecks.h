@@ -3,7 +3,7 @@
 
 namespace Quelt::Creator {
 
-// What is still missing in a dialogue. Nothing of it keeps anybody from trying it out.
+// A check of a dialogue for missing parts. None keeps anybody from trying it out.
 struct DialogueCheck {
   bool passed = false;
   std::string words;

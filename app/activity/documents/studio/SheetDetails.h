@@ -6,7 +6,7 @@ namespace Quelt::Creator {
 
 class SheetStudio;
 
-// What one says of the block that is chosen in the studio of sheets, or of the sheet itself.
+// The settings of the block that is chosen in the studio of sheets, or of the sheet itself.
 class SheetDetails final : public Object {
  public:
   explicit SheetDetails(SheetStudio& studio);

@@ -3,7 +3,7 @@
 
 namespace Quelt::Creator {
 
-// What a sheet can begin with.
+// The templates for new sheets.
 class SheetTemplates {
  public:
   static constexpr std::array<std::string_view, 5> All{"fact", "procedure", "faq", "contact", "blank"};

@@ -5,6 +5,7 @@
 #include "app/activity/stage/PresentStage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -141,16 +142,14 @@ void CardWindow::AddShown(Node& column, const CardDef& card) {
                     {}, {"", "present.card.untilClicked.tip"});
   if (card.untilClicked) return;
   const auto say = [](float seconds) { return QueltNumbers::Say(seconds, "0.#"); };
-  TextField& field = CreatorUI::Field(row, "", say(card.seconds), {}, 80, true);
-  field.node().name = "Seconds";
-  field.ended.Listen(Action<const std::string&>(this, [this, &field, say](const std::string& typed) {
+  const auto take = [this, say](std::optional<float> typed, std::string& shown) {
     const CardDef* kept = Card();
-    if (!field.altered() || !kept) return;
-    float seconds = kept->seconds;
-    if (float number = 0; QueltNumbers::TryParse(typed, number)) seconds = std::clamp(number, Shortest, Longest);
-    field.SetQuietly(say(seconds));  // what counts
+    if (!kept) return;
+    const float seconds = typed ? std::clamp(*typed, Shortest, Longest) : kept->seconds;
+    shown = say(seconds);
     Change([&](CardDef& open) { open.seconds = seconds; });
-  }));
+  };
+  FormRows::NumberField(row, say(card.seconds), {this, take}, 80).node().name = "Seconds";
   CreatorUI::Label(row, "present.seconds", TextRole::BodySmall, ColorRole::TextSecondary);
 }
 

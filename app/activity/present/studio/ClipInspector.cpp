@@ -15,6 +15,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/FormRows.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -172,15 +173,12 @@ void ClipInspector::Choice(std::string_view key, const Words& words, const std::
 TextField& ClipInspector::NumberField(std::string_view key, float now, Range range, std::string_view unitKey,
                                       std::function<float(float)> set, std::string_view tipKey) {
   Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, 120, tipKey);
-  TextField& field = CreatorUI::Field(row, "", Typed(now), {}, 76, true);
   const auto kept = std::make_shared<float>(now);
-  const auto end = [&field, range, kept, set = std::move(set)](const std::string& typed) {
-    if (!field.altered()) return;
-    float number = 0;
-    if (QueltNumbers::TryParse(typed, number)) *kept = set(std::clamp(number, range.least, range.most));
-    field.SetQuietly(Typed(*kept));  // what counts, also when something else was typed
+  const auto take = [range, kept, set = std::move(set)](std::optional<float> typed, std::string& shown) {
+    if (typed) *kept = set(std::clamp(*typed, range.least, range.most));
+    shown = Typed(*kept);
   };
-  field.ended.Listen(Action<const std::string&>(this, end));
+  TextField& field = FormRows::NumberField(row, Typed(now), {this, take}, 76);
   if (!unitKey.empty()) CreatorUI::Label(row, unitKey, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
   return field;
 }

@@ -3,7 +3,7 @@
 
 namespace Quelt::Creator {
 
-// What a clip is called: on the timeline, and over its fields.
+// The name of a clip: on the timeline, and over its fields.
 class ClipWords {
  public:
   static std::string Of(const ShotClip& shot);

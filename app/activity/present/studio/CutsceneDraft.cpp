@@ -18,7 +18,7 @@ void CutsceneDraft::Do(const std::function<void(CutsceneBlock&)>& change) {
   change(*draft_);
   if (*draft_ == *before) return;
   past_.push_back({std::move(before), std::make_shared<const CutsceneBlock>(*draft_), chosen});
-  if (past_.size() > Longest) past_.erase(past_.begin());
+  if (past_.size() > MostUndone) past_.erase(past_.begin());
   future_.clear();
   WriteLater();
   Changed();

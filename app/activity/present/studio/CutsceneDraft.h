@@ -14,8 +14,8 @@ namespace Quelt::Creator {
 //   draft->Do([](CutsceneBlock& film) { film.letterbox = false; });
 class CutsceneDraft final : public Object {
  public:
-  static constexpr double SaveAfter = 0.6;  // seconds without a further change
-  static constexpr size_t Longest = 100;    // changes that can be taken back
+  static constexpr double SaveAfter = 0.6;   // seconds without a further change
+  static constexpr size_t MostUndone = 100;  // changes that can be undone
   using Film = ElementFeature<CutsceneBlock>;
 
   explicit CutsceneDraft(Film& film);

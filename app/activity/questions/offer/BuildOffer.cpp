@@ -5,8 +5,8 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/widgets/QueltEffects.h"
+#include "app/making/panels/FormRows.h"
 #include "base/Text.h"
-#include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
 
@@ -17,18 +17,14 @@ namespace {
 
 constexpr float Nothing = 0.0001f;  // of a worth
 
-// Afterwards the field shows the number that counts, whatever was typed.
 void AddNumber(Node& row, QuizEditContext& context, std::string_view key, float width,
                std::function<std::string()> shown, std::function<void(std::optional<float>)> write) {
-  auto commit = [&context, write = std::move(write)](const std::string& typed) {
-    float number = 0;
-    const bool read = QueltNumbers::TryParse(Text::Replace(typed, "+", ""), number);
-    write(read ? std::optional(number) : std::nullopt);
+  const auto take = [&context, shown, write = std::move(write)](std::optional<float> typed, std::string& counts) {
+    write(typed);
     context.Changed();
+    counts = shown();
   };
-  TextField& field = CreatorUI::Field(row, key, shown(), {&context, commit}, width, true);
-  field.ended.Listen(
-      Action<const std::string&>(&field, [&field, shown](const std::string&) { field.SetQuietly(shown()); }));
+  FormRows::NumberField(row, shown(), {&context, take}, width, key);
 }
 
 void AddWorth(Node& row, QuizEditContext& context, const QuizWord& choice) {

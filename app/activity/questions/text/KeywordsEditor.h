@@ -3,7 +3,7 @@
 
 namespace Quelt::Creator {
 
-// What an answer has to mention: groups of words, and how many of them are enough.
+// The keywords that an answer has to mention: groups of words, and how many of them are enough.
 class KeywordsEditor {
  public:
   static void Build(Node& parent, QuizEditContext& context);

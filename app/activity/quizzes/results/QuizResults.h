@@ -12,7 +12,7 @@ class QuizResults final : public Component {
   static void Open(QuizAttempt::Quiz quiz);
   static void Open(const std::string& quiz) { Read(quiz).Forget(); }
   static constexpr int PageSize = 500, MostPages = 10;
-  static constexpr double RefreshEvery = 15;
+  static constexpr double RefreshEvery = 15;  // seconds
   static constexpr size_t PeopleShown = 50;
 
   void OnFrame() override;

@@ -154,7 +154,7 @@ class EverySecondsCommand final : public EventCommand {
 
   // A device that has slept for long may have lost its place, and soon hears of it.
   static Task<> Wait(double until, Cancel cancel) {
-    constexpr double Long = 5, Soon = 1;
+    constexpr double Long = 5, Soon = 1;  // seconds
     co_await Seconds(static_cast<float>(until - Clock::RealTime()), cancel);
     if (Clock::RealTime() - until > Long) co_await Seconds(Soon, cancel);
     while (ScriptAuthority::Away.Get() || (*LastingScripts::Behind)()) co_await Seconds(0.1f, cancel);

@@ -8,7 +8,7 @@ class Trash;
 class Workspace;
 class ZoomBoard;
 
-// What a pointer holds: blocks of the page with what hangs below them, or new ones from the palette.
+// The blocks that a pointer holds: those of the page with what hangs below them, or new ones from the palette.
 class BlockDrag final : public Component {
  public:
   // `over` lies above everything else: what is dragged is shown there.

@@ -26,12 +26,12 @@ struct BlockEdit {
   std::string socket, value;
 };
 
-// What the person here did to each page, to be taken back and done again. A step is what one gesture did. What others
+// The changes that the person here made to each page, for undo and redo. A step is what one gesture did. What others
 // have changed since is never taken back with it.
 class UndoRedoManager {
  public:
-  using Step = std::vector<BlockEdit>;  // what takes it back, in that order
-  static constexpr size_t MaxHistorySize = 50;
+  using Step = std::vector<BlockEdit>;          // what takes it back, in that order
+  static constexpr size_t MaxHistorySize = 50;  // changes that can be undone
   static UndoRedoManager& Instance();
 
   void Record(Step back);

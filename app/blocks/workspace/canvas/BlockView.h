@@ -10,7 +10,7 @@
 class BlockStack;
 class Variable;
 
-// What a block asks for: something typed or picked, or a block that stands there.
+// An input of a block: something typed or picked, or a block that stands there.
 struct BlockSlot {
   const ParameterDefinition* parameter = nullptr;
   std::string value;  // as text, also numbers

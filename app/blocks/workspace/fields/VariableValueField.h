@@ -2,7 +2,7 @@
 #include "app/blocks/language/values/Variable.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
 
-// What a variable is set to, by its type: typed, or chosen where it is true or false.
+// The field for a variable's new value, by its type: typed, or chosen where it is true or false.
 class VariableValueField final : public TypedField {
  public:
   VariableValueField(BlockView& block, BlockSlot& input);

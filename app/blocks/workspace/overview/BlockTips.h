@@ -4,7 +4,7 @@
 // Says what a block of the page does when the mouse rests on it.
 class BlockTips final : public Component {
  public:
-  static constexpr float ShowDelay = 0.45f;
+  static constexpr float ShowDelay = 0.45f;  // seconds
   static void AttachTo(Workspace& workspace) { workspace.node().Add<BlockTips>(); }
   void OnCreate() override;
   void OnFrame() override;

@@ -18,7 +18,7 @@
 namespace {
 
 using Measured = LocalPlayerProbe::Body;
-constexpr float Height = 1.75f, LeastHeight = 0.5f;
+constexpr float Height = 1.75f, LeastHeight = 0.5f;  // metres
 
 std::optional<Measured> Measure() {
   Measured body;

@@ -47,7 +47,7 @@ void WorldClickPrompt::OnDestroy() {
 
 float WorldClickPrompt::Distance() const {
   float reach = owner ? owner->ReachMetres() : 0;
-  return reach > 0 ? std::max(reach, 0.8f) : WorldPointerListener::Reach;
+  return reach > 0 ? std::max(reach, ElementReach::Least) : WorldPointerListener::Reach;
 }
 
 bool WorldClickPrompt::Close() const {

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/people/pointing/QueltWorldClicks.h"
+#include "app/space/elements/ElementReach.h"
 #include "engine/physics/WorldPointer.h"
 
 class WorldClickPrompt;
@@ -9,7 +10,7 @@ class WorldClickPrompt;
 // near.
 class WorldPointerListener final : public Component, public PointerTarget, public WorldClickable {
  public:
-  static constexpr float Reach = 2.5f;  // metres, unless the thing's makers chose others
+  static constexpr float Reach = ElementReach::Usual;  // metres, unless the thing's makers chose others
   static WorldPointerListener& Acquire(Node& thing);
   void Release();
   Event<> Clicked, PointerEntered, PointerExited;

@@ -10,7 +10,7 @@
 class SpacePages final : public Object {
  public:
   static constexpr int ServerPage = 24, EverythingLimit = 1000, MaxAttempts = 3;
-  static constexpr float RetryWait = 1.5f, Rest = 10;  // after all attempts at a page have failed
+  static constexpr float RetryWait = 1.5f, Rest = 10;  // seconds; after all attempts at a page have failed
 
   Event<bool> Came;                  // a page is here; true: the first
   Event<const std::string&> GaveUp;  // with what there is to say about it

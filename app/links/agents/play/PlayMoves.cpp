@@ -38,7 +38,7 @@ void Turn(Node& player, float heading) {
 
 // The first thing between the eye and the middle of the element; empty if nothing is.
 std::string FirstBefore(const RuntimeMadeObject& element) {
-  constexpr float HeadHeight = 1.6f;
+  constexpr float HeadHeight = 1.6f;  // metres
   const Node* viewer = QueltViewer::Eye();
   const Vector3 eye = viewer ? viewer->position() : PlayerMovement::Instance()->node().position() + Up * HeadHeight;
   const Vector3 way = QueltSight::DrawnArea(&element.node()).center() - eye;
@@ -74,7 +74,7 @@ void QueltMcpPlayTest::Face(Vector3 point) {
 }
 
 Task<QueltMcpPlayTest::Outcome> QueltMcpPlayTest::Teleport(Json step) {
-  constexpr float Above = 0.05f, Near = 1, LongestSettle = 60;
+  constexpr float Above = 0.05f, Near = 1, LongestSettle = 60;  // metres, seconds
   const Json& pos = PartOf(step, "pos");
   std::vector<float> to;
   for (const Json& value : pos.is_array() ? pos : Json::array()) {
@@ -181,7 +181,7 @@ Task<QueltMcpPlayTest::Outcome> QueltMcpPlayTest::Talk(std::string id, int pick)
 
 Task<QueltMcpPlayTest::Outcome> QueltMcpPlayTest::Dialogue(int pick) {
   using Phase = DialogueRun::Phase;
-  constexpr double Longest = 90;
+  constexpr double Longest = 90;  // seconds
   const double until = Clock::RealTime() + Longest;
   for (int steps = 0; Clock::RealTime() < until; ++steps) {
     DialogueRun* talk = QueltDialogues::Current();

@@ -129,7 +129,7 @@ Task<> QueltMcpPlayTest::Seconds(double seconds) {
 }
 
 Task<QueltMcpPlayTest::Outcome> QueltMcpPlayTest::Do(std::string kind, Json step) {
-  constexpr float LongestWait = 60;
+  constexpr float LongestWait = 60;  // seconds
   const auto text = [&](const char* key) { return TextOf(step, key); };
   const auto number = [&](const char* key, float otherwise) { return NumberOf(step, key, otherwise); };
   if (kind == "tp") co_return co_await Teleport(step);

@@ -35,7 +35,7 @@ constexpr bool DrawsArms(EditTool tool) { return tool != EditTool::Rotate; }
 constexpr bool IsEditing(EditTool tool) { return tool != EditTool::Select; }
 }  // namespace EditToolResolution
 
-// What is said about editing, by its key in the texts.
+// Messages about editing, by their keys in the texts.
 namespace EditLocalizationKeys {
 inline constexpr const char *NotYours = "edit.authority.not_yours", *TakenOver = "edit.authority.taken_over",
                             *PartlyApplied = "edit.authority.partly_applied";

@@ -27,7 +27,7 @@ Task<Ref<Node>> QueltKeptObject::Restore(QueltKeptObject kept) {
   }
   QueltRemovedObjects::Forget(kept.Id());
   // Its record comes back from the room.
-  constexpr double Patience = 5;
+  constexpr double Patience = 5;  // seconds
   const double since = Clock::RealTime();
   while (made && !Find(kept.Id()) && Clock::RealTime() - since < Patience) co_await NextFrame();
   co_return made;

@@ -14,7 +14,7 @@ class TubeDemonstration final : public Component {
  public:
   bool throwing = false;
   void OnFrame() override {
-    constexpr double Move = 0.9, Rest = 0.5, Long = 2 * (Move + Rest);
+    constexpr double Move = 0.9, Rest = 0.5, Long = 2 * (Move + Rest);  // seconds
     const double at = std::fmod(Clock::Time(), Long);
     const double share = at < Move + Rest ? at / Move : 1 - (at - Move - Rest) / Move;
     const float soft = static_cast<float>(std::clamp(share, 0.0, 1.0));
