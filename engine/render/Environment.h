@@ -34,8 +34,7 @@ struct Environment {
   Color fogColor{0.7f, 0.8f, 0.9f};
   float fogDensity = 0.01f;  // exponential, squared
 
-  // The sun's shadows: as far as this from the camera (0: as the quality level says), or within a fixed box.
-  float shadowDistance = 0;
+  // The sun throws shadows within this box. Empty: as far from the camera as the quality level says.
   Bounds shadowBox;
 
   // From light to the display. Bright parts keep some of their colour.

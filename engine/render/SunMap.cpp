@@ -90,7 +90,7 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   const Quality::Level& quality = Quality::Now();
   if (!quality.shadowSize) return;
   Matrix4 toSun = Sight::ViewOf({}, sun->node().rotation());
-  Bounds seen = SeenBySun(sight, around.shadowDistance > 0 ? around.shadowDistance : quality.shadowDistance, toSun);
+  Bounds seen = SeenBySun(sight, quality.shadowDistance, toSun);
 
   // Only what stands in sight needs room in the map; what throws shadows into it may stand before it.
   Bounds receivers, casters;

@@ -30,7 +30,6 @@ struct PeopleStudio {
     Screen::Set(size);
     Environment::Now().ambient = Harmonics::Even({0.62f, 0.62f, 0.64f});
     Environment::Now().ambient.Add({0, -1, 0}, {0.06f, 0.03f, 0.01f});
-    Environment::Now().shadowDistance = 60;
     Node& floor = stage.Add("Floor");
     floor.SetLocalScale({10, 1, 10});
     floor.Add<MeshRenderer>([](MeshRenderer& renderer) {

@@ -2,6 +2,7 @@
 #include "app/activity/clues/ClueDef.h"
 #include "app/activity/voices/IVoiced.h"
 #include "app/making/documents/LibraryHeader.h"
+#include "app/space/elements/ElementReach.h"
 
 namespace Quelt::Creator {
 
@@ -89,8 +90,8 @@ struct ReceiveRule {
 
 struct CharacterBehaviour {
   static constexpr const char *WayAround = "around", *WayStraight = "straight";
-  std::string dialogue;    // that one can have with it
-  float talkRange = 2.5f;  // metres
+  std::string dialogue;                   // that one can have with it
+  float talkRange = ElementReach::Usual;  // metres
   ReceiveRule receive;
   IdleLife idle;
   float walkSpeed = 1.2f, runSpeed = 3;  // metres a second

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/space/elements/ElementFeature.h"
+#include "app/space/elements/ElementName.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/scene/Listed.h"
@@ -32,8 +33,7 @@ class PlacedFeature : public Listed<Self, ElementFeature<Block>> {
   const std::string& Id() const { return this->element().objectApiID; }
   std::string Name() const {
     const std::string* own = OwnName();
-    if (own && !own->empty()) return *own;
-    return this->element().myName.empty() ? this->node().name : this->element().myName;
+    return own && !own->empty() ? *own : ElementName::Of(this->element());
   }
   bool IsFixed() const override { return !this->IsCarried(); }
   const std::string* OwnName() const override {

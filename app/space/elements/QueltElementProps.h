@@ -1,4 +1,5 @@
 #pragma once
+#include "app/space/elements/ElementReach.h"
 #include "base/Math.h"
 #include "base/data/Record.h"
 
@@ -21,7 +22,7 @@ struct QueltElementProps {
   bool grow = true;
   int drawOrder = 0;
   // ---- media
-  float reach = 2.5f;  // metres from which a click counts
+  float reach = ElementReach::Usual;  // metres from which a click counts
   bool buttons = true, clickPlay = false;
   float volume = 1;
   bool spatial = false;
