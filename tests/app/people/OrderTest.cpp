@@ -8,6 +8,8 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/making/sharing/QueltShareSheet.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/sound/SoundSource.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/Visitor.h"
 
@@ -81,6 +83,19 @@ TEST(Order, WhoIsSentOutStaysOut) {
   mila.Run(0.5);
   mila.stage.Click(row + "Freeze");
   EXPECT_EQ(becomes("held", "speaks, walks"), "speaks, walks");
+
+  const auto voiceRange = [] {
+    const auto& people = PlayerNetworkSetup::Live.Get();
+    const auto olafs = std::ranges::find_if(people, [](const auto& one) { return one && !one->mine; });
+    return olafs == people.end() ? 0 : (*olafs)->avatarAudioSource->maxDistance;
+  };
+  const float before = voiceRange();
+  mila.Run(0.5);
+  mila.stage.Click(row + "Range");
+  EXPECT_TRUE(mila.Until([&] { return voiceRange() > before; }, 20)) << "he is heard everywhere";
+  mila.Run(0.5);
+  mila.stage.Click(row + "Range");
+  EXPECT_TRUE(mila.Until([&] { return voiceRange() == before; }, 20)) << "and nearby again, as at first";
 
   const auto lit = [&] { return mila.stage.Find(row + "Promote").Get<QueltButton>()->selected(); };
   for (const char* rights : {"edits, keeps order", "looks"}) {
