@@ -139,9 +139,12 @@ void CharacterTab::AddVersion(Node& page) {
                           placed.FollowsLatest() ? 0 : 1,
                           {this,
                            [this, kept](int chosen) {
-                             Change([&](CharacterPlacement& changed) {
-                               changed.version = chosen == 0 ? CharacterPlacement::Latest : kept;
-                             });
+                             // Its dialogue can be chosen for the latest version alone.
+                             Change(
+                                 [&](CharacterPlacement& changed) {
+                                   changed.version = chosen == 0 ? CharacterPlacement::Latest : kept;
+                                 },
+                                 true);
                            }})
           .node());
 }

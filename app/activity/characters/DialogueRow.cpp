@@ -11,10 +11,13 @@ namespace {
 
 // It goes by the character's name until its author changes that.
 Task<> MakeNew(std::string character, std::string name, Action<const std::string&> picked) {
+  static PerRun<bool> making;  // one dialogue, however often it is pressed meanwhile
+  if (std::exchange(*making, true)) co_return;
   DialogueDef blank = DialogueLibrary::Blank(name, UI::QueltLoc::Language());
   blank.speakers[0].name.Set(UI::QueltLoc::Language(), name);
   blank.speakers[0].defaultCharacter = character;
   const auto made = co_await DialogueLibrary::Library().Create(std::move(blank));
+  making = false;
   if (!made.document) co_return UI::QueltToasts::ShowKey("dialogues.createFailed", UI::ToastKind::Error);
   picked(made.document->id);
   (*DialogueRow::edit)(made.document->id);

@@ -10,6 +10,7 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/PageRefill.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
@@ -71,6 +72,11 @@ void DialogueHud::Boot() {
   InteractableFocus::Elsewhere->Add(&DialogueHud::HasUseKey);
 }
 
+void DialogueHud::OnCreate() {
+  instance_ = this;
+  QueltLoc::Changed().Listen(this, &DialogueHud::OnLanguage);
+}
+
 bool DialogueHud::IsOpen() {
   const DialogueRun* run = instance_ ? instance_->run_.Get() : nullptr;
   return run && run->State() != Phase::Paused && run->State() != Phase::Ended;
@@ -98,17 +104,28 @@ void DialogueHud::Detach() {
     run_->Ended.Stop(this);
   }
   run_ = nullptr;
-  view_ = nullptr;
   historyOpen_ = subtitle_ = false;
   continueAt_ = unreadableSince_ = -1;
   ShowHistory();
   ShowPause();
   QueltPointerMode::Drop(this);
+  Drop();
+}
+
+void DialogueHud::Drop() {
+  view_ = nullptr;
   for (Node* part : {frame_.Get(), lines_.Get(), replies_.Get()}) {
     if (part) Destroy(*part);
   }
   frame_ = lines_ = replies_ = nullptr;
   card_ = nullptr;
+}
+
+// Replies that already stand there have to be read too.
+void DialogueHud::OnLanguage() {
+  if (!run_) return;
+  Drop();
+  stale_ = true;
 }
 
 // ---- building it
@@ -310,12 +327,16 @@ bool DialogueHud::NeedsSubtitle() {
 
 void DialogueHud::ShowHistory() {
   const size_t count = run_ ? run_->History().size() : 0;
-  if (historyPanel_ && (!historyOpen_ || historyShown_ != count)) {
+  const DialogueRun::Shown last = count ? run_->History().back() : nullptr;
+  std::optional<Vector2> place;  // of somebody who reads further up
+  if (historyPanel_ && (!historyOpen_ || historyLast_ != last)) {
+    const auto* old = historyPanel_->Below<ScrollView>();
+    if (old && old->Overflow().y > 0 && old->position().y > 0.01f) place = old->content()->anchoredPosition();
     DestroyNow(*historyPanel_);
     historyPanel_ = nullptr;
   }
   if (!historyOpen_ || historyPanel_ || !count) return;
-  historyShown_ = count;
+  historyLast_ = last;
   float longest = 420;
   Node* body = lines_.Get();
   if (body) {
@@ -341,6 +362,7 @@ void DialogueHud::ShowHistory() {
     who.SetColor(shown->light);
     Factory::Text(entry, "Words", TextRole::BodySmall, "", shown->words).SetTags(false).SetWrap(true);
   }
+  if (place) return UI::PageRefill::ScrollBack(list.view, *place);
   Layout::Update();
   list.view.SetPosition({0, 0});
 }

@@ -16,7 +16,7 @@ class DialogueHud final : public Component {
   static bool IsOpen();     // somebody talks with the person here; not during a pause
   static bool HasUseKey();  // the key that uses things continues the conversation
 
-  void OnCreate() override { instance_ = this; }
+  void OnCreate() override;
   void OnFrame() override;
   void OnLateFrame() override;
 
@@ -24,6 +24,8 @@ class DialogueHud final : public Component {
   static void Begin(DialogueRun& run);
   void Attach(DialogueRun& run);
   void Detach();
+  void Drop();
+  void OnLanguage();
   void OnChanged() { stale_ = true; }
   void OnEnded(const std::string&) { Detach(); }
 
@@ -51,7 +53,7 @@ class DialogueHud final : public Component {
   Ref<Node> offer_;                            // the plate of the replies there
   Ref<UI::ScreenCard> card_, history_;
   Ref<Node> historyPanel_;
-  size_t historyShown_ = 0;
+  DialogueRun::Shown historyLast_;  // the last that stands there
   float width_ = 0;  // for which it was built
   Ref<QueltFocusHighlight> light_;
   bool stale_ = false, historyOpen_ = false, subtitle_ = false;

@@ -1,7 +1,6 @@
 #include "app/activity/dialogues/DialogueStart.h"
 
 #include "app/activity/dialogues/DialogueOwnRuns.h"
-#include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -55,7 +54,11 @@ void DialogueStart::OpenOn(std::shared_ptr<const DialogueDef> dialogue) {
 }
 
 Task<> DialogueStart::OpenWindow() {
-  co_await QueltDialogues::Library().LoadHere();
+  // Without a line it would only come up once there is one again.
+  const Task<> loading = QueltDialogues::Library().LoadHere();
+  while (!loading.Done() && !QueltDialogues::Library().MineFailing()) co_await NextFrame();
+  if (!loading.Done() && QueltDialogues::Here().empty())
+    co_return UI::QueltToasts::ShowKey("dialogues.start.failed", UI::ToastKind::Error);
   std::shared_ptr<const DialogueDef> chosen = dialogue_ ? QueltDialogues::Library().Known(dialogue_->id) : nullptr;
   const auto isOfScene = [](const DialogueDef& one) { return QueltOrganizer::BelongsHere(DialogueDef::Kind, one.id); };
   for (const DialogueDef& one : QueltDialogues::Here()) {
@@ -286,24 +289,24 @@ void DialogueStart::Go() {
   std::vector<int32_t> people = People();
   if (!dialogue_ || people.empty()) return;
   modal_->Show(false);
-  Begin(dialogue_, std::move(people)).Forget();
+  Begin({.dialogue = dialogue_,
+         .cast = cast_,
+         .mode = mode_,
+         .people = std::move(people),
+         .roles = roles_,
+         .picker = picker_,
+         .late = late_,
+         .record = record_})
+      .Forget();
 }
 
-Task<> DialogueStart::Begin(std::shared_ptr<const DialogueDef> dialogue, std::vector<int32_t> people) {
-  dialogue = co_await QueltDialogues::Saved(std::move(dialogue));
-  const int count = static_cast<int>(people.size());
-  if (mode_ == Modes::EachOwn) {
-    DialogueOwnRuns::Start(*dialogue, cast_, people, "", record_);
-  } else if (!SharedRuns::Start({.dialogue = std::move(dialogue),
-                                 .cast = cast_,
-                                 .mode = mode_,
-                                 .people = std::move(people),
-                                 .roles = roles_,
-                                 .picker = picker_,
-                                 .late = late_,
-                                 .record = record_})) {
+Task<> DialogueStart::Begin(SharedRuns::Setup setup) {
+  setup.dialogue = co_await QueltDialogues::Saved(setup.dialogue);
+  const int count = static_cast<int>(setup.people.size());
+  if (setup.mode == Modes::EachOwn)
+    DialogueOwnRuns::Start(*setup.dialogue, setup.cast, setup.people, "", setup.record);
+  else if (!SharedRuns::Start(std::move(setup)))
     co_return;  // the person has heard why
-  }
   UI::QueltToasts::Success(QueltLoc::Plural("dialogues.start.started", count, {count}));
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/dialogues/SharedRuns.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Only.h"
 
@@ -32,7 +33,7 @@ class DialogueStart final : public Component {
   std::vector<Entry> Candidates() const;
   std::vector<int32_t> People() const;
   void Go();
-  Task<> Begin(std::shared_ptr<const DialogueDef> dialogue, std::vector<int32_t> people);
+  static Task<> Begin(SharedRuns::Setup setup);
 
   static inline Only<DialogueStart> instance_;
   Own<CreatorModal> modal_;

@@ -114,6 +114,7 @@ void FromFileWindow::Open() {
 void FromFileWindow::Back(const std::vector<std::string>& made) {
   const Own<FromFileWindow> keep(this);
   fromFile = nullptr;
+  Picker::awaiting = Ref<Node>();
   modal->Show(false);
   if (!field) return;
   if (!made.empty()) setup.begin = "lib:" + made.back();
@@ -138,6 +139,7 @@ void MotionPicker::Open(Box& field, Setup setup) {
        .pick =
            [setup, field = Ref(field)](const std::string& id) {
              if (id != FromFile) return setup.pick(id == None ? "" : id);
+             Picker::awaiting = field ? Ref<Node>(field->node()) : Ref<Node>();
              fromFile = ::Make<FromFileWindow>();
              (*fromFile)->field = field;
              (*fromFile)->setup = setup;

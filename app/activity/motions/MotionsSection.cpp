@@ -38,6 +38,12 @@ int MotionsSection::Count() const {
   return mine < 0 ? mine : mine + static_cast<int>(QueltAnimations::BuiltIn().size());
 }
 
+// A file that somebody else has opened here is none of the next one's business.
+void MotionsSection::Opened() {
+  if (uploader_ != LibrarySort::Who()) upload_ = nullptr;
+  StudioSection::Opened();
+}
+
 void MotionsSection::Build(Node& page) {
   if (upload_) return upload_->Build(page);
   if (const auto entry = shown_.empty() ? nullptr : EntryOf(shown_)) return ShowBuiltIn(page, entry);
@@ -62,6 +68,7 @@ void MotionsSection::Back() {
 void MotionsSection::StartUpload() {
   shown_.clear();
   if (!upload_) upload_ = ::Make<MotionUpload>();
+  uploader_ = LibrarySort::Who();
   upload_->Done.Listen(this, &MotionsSection::OnUploaded);
   QueltLibrary::Refresh();
 }

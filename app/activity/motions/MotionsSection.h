@@ -15,6 +15,7 @@ class MotionsSection final : public StudioSection<MotionsSection, MotionDef, Mot
   ~MotionsSection() override;
   std::string_view Icon() const override { return "directions_run"; }
   int Count() const override;
+  void Opened() override;
   void Build(Node& page) override;
 
   using StudioSection::Open;
@@ -41,6 +42,7 @@ class MotionsSection final : public StudioSection<MotionsSection, MotionDef, Mot
 
   std::string shown_;         // one that comes with the program
   Own<MotionUpload> upload_;  // while one brings motions from a file
+  std::string uploader_;      // who does
 };
 
 }  // namespace Quelt::Creator

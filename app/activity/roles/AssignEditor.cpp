@@ -180,6 +180,7 @@ void AssignEditor::AddPresets(Node& card) {
   for (const RolePreset& preset : presets) AddPreset(*rows, preset);
   Box& add = CreatorUI::Row(card, "Add", 10, 42);
   address_ = CreatorUI::Field(add, "players.assign.emailPlaceholder", "", {}, 420);
+  address_->submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { AddPerson(); }));
   CreatorUI::Button(add, "players.assign.addPerson", ButtonVariant::Secondary, "person_add",
                     {this, &AssignEditor::AddPerson}, ControlSize::Medium, "players.assign.addPerson.tip");
   CreatorUI::Button(add, "players.assign.importCsv", ButtonVariant::Secondary, "upload_file",

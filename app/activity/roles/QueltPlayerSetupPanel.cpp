@@ -62,6 +62,15 @@ std::vector<std::string> Summary(const RoleDef& role) {
   return lines;
 }
 
+// "Role 3", or the next number that none has: some may have been deleted.
+template <class List>
+std::string NewName(const char* key, const List& list) {
+  for (int number = static_cast<int>(list.size()) + 1;; ++number) {
+    std::string name = QueltLoc::Get(key, {number});
+    if (std::ranges::none_of(list, [&](const auto& one) { return one.Name() == name; })) return name;
+  }
+}
+
 std::string Places(const RoleLimit& limit) {
   if (limit.room > 0 && limit.perTeam > 0)
     return QueltLoc::Get("players.setup.limit.both", {limit.perTeam, limit.room});
@@ -315,7 +324,7 @@ void QueltPlayerSetupPanel::OpenRole(const std::string& id) {
 void QueltPlayerSetupPanel::AddRole() {
   const size_t count = draft_->roles.size();
   RoleDef role;
-  const std::string name = QueltLoc::Get("players.setup.newRole", {static_cast<int>(count) + 1});
+  const std::string name = NewName("players.setup.newRole", draft_->roles);
   role.id = PlayersSetup::NewId(name);
   role.name = LocText(name);
   role.color = CreatorUI::Palette[count % CreatorUI::Palette.size()];
@@ -327,7 +336,7 @@ void QueltPlayerSetupPanel::AddRole() {
 void QueltPlayerSetupPanel::AddTeam() {
   const size_t count = draft_->teams.size();
   TeamDef team;
-  const std::string name = QueltLoc::Get("players.setup.newTeam", {static_cast<int>(count) + 1});
+  const std::string name = NewName("players.setup.newTeam", draft_->teams);
   team.id = PlayersSetup::NewId(name);
   team.name = LocText(name);
   team.color = CreatorUI::Palette[(count + 1) % CreatorUI::Palette.size()];

@@ -157,7 +157,9 @@ void Panel::BuildLook(Node& page) {
   if (draft_->HasTeams()) field("players.role.places.perTeam", role.limit.perTeam, &RoleLimit::perTeam);
   CreatorUI::SwitchRow(page, "players.role.host", "players.role.host.hint", role.host,
                        {this, Sets(*this, [this](RoleDef& to, bool on) {
-                          for (RoleDef& one : draft_->roles) one.host = false;
+                          for (RoleDef& one : draft_->roles) {
+                            if (std::exchange(one.host, false)) one.can.counted = true;  // like everybody again
+                          }
                           to.host = on;
                           if (on) to.can.counted = false;
                         })});

@@ -1,6 +1,7 @@
 #include "app/interface/panels/PageRefill.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/Picker.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "engine/interface/canvas/PointerModule.h"
 #include "engine/interface/controls/DropDown.h"
@@ -66,7 +67,7 @@ const TextField* FieldIn(const Node& page) {
 
 bool CreatorUI::InUse(const Node& page) {
   if (!page.shown()) return false;
-  if (PointerModule::Holds(page)) return true;
+  if (PointerModule::Holds(page) || Picker::ServesFieldIn(page)) return true;
   if (const TextField* field = FieldIn(page); field && field->typing()) return true;
   return std::ranges::any_of(Control::All(), [&](Control* control) {
     const auto* list = As<DropDown>(*control);

@@ -37,6 +37,11 @@ class PickerRow final : public Component, public EnterHandler, public ClickHandl
 
 bool Picker::IsOpen() { return bool(open); }
 
+bool Picker::ServesFieldIn(const Node& page) {
+  const Node *chosenFor = open ? open->field_.Get() : nullptr, *waits = awaiting->Get();
+  return (chosenFor && chosenFor->IsBelow(page)) || (waits && waits->IsBelow(page));
+}
+
 void Picker::Close() {
   if (!open) return;
   Node& node = open->node();
@@ -72,6 +77,7 @@ void Picker::Begin(Node& on, Rect around, Setup setup) {
   node.Add<PointerTester>();
   Picker& picker = node.Add<Picker>();
   picker.setup_ = std::move(setup);
+  picker.field_ = on;
   open = &picker;
   picker.Build();
   picker.Filter("");

@@ -34,6 +34,9 @@ class Picker final : public Component {
   static void Update(std::vector<Group> groups);             // while it is open: what was typed stays
   static void Close();                                       // nothing is picked
   static bool IsOpen();
+  // Somebody chooses for a field there, or brings something new for it: until then it has to stay.
+  static bool ServesFieldIn(const Node& page);
+  static inline PerRun<Ref<Node>> awaiting;  // the field to which a list comes back, once something new was brought
   static constexpr float BesideWidth = 260;
 
   void OnFrame() override;
@@ -67,6 +70,7 @@ class Picker final : public Component {
   static constexpr size_t Last = SIZE_MAX - 1;  // that below the list, as an index
 
   Live<Setup> setup_;
+  Ref<Node> field_;
   std::vector<Shown> shown_;
   size_t built_ = 0, highlighted_ = SIZE_MAX;
   std::string typed_, playing_;

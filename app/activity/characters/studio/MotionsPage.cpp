@@ -4,6 +4,7 @@
 #include "app/activity/motions/MotionPictures.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/making/documents/FollowsDocuments.h"
 
 namespace Quelt::Creator {
 
@@ -16,11 +17,6 @@ const std::array<MotionsPage::Slot, 4> MotionsPage::Slots{
      {"talking", "talking", &CharacterAnimations::talking, CharacterMotion::Talking}}};
 
 namespace {
-
-std::string MotionName(const std::string& motion) {
-  const QueltAnimations::Entry entry = QueltAnimations::Get(motion);
-  return entry ? entry->Name() : QueltLoc::Get("characters.anim.missing");
-}
 
 Task<> ShowPicture(QueltAnimations::Entry entry, Ref<Image> into) {
   const Own<Sprite> picture = co_await MotionPictures::Of(std::move(entry));
@@ -38,15 +34,12 @@ void OneLine(Label& label) {
 
 MotionsPage::MotionsPage(CharacterStudio& studio) : studio_(studio) {
   page_ = studio.window().Page(810, CharacterStudio::Motions);
-  Rebuild();
-  ReadMine().Forget();
+  FollowsDocuments::On(*page_, {this, &MotionsPage::Rebuild});
 }
 
-// Names and pictures of one's own come with them.
-Task<> MotionsPage::ReadMine() {
-  if (QueltAnimations::Library().MineRead()) co_return;
-  co_await QueltAnimations::Library().LoadMine();
-  if (!Ended() && page_) Rebuild();
+std::string MotionsPage::NameOf(const std::string& motion) {
+  const bool isKnown = QueltAnimations::IsLibrary(motion) || QueltAnimations::Get(motion);
+  return isKnown ? QueltAnimations::NameOf(motion) : QueltLoc::Get("characters.anim.missing");
 }
 
 void MotionsPage::Build() {
@@ -107,7 +100,7 @@ void MotionsPage::BuildSlot(const Slot& slot) {
   Box& words = CreatorUI::Column(card, "Words", 2);
   Factory::Size(words, -1, 64, 1).SetMinWidth(0);
   OneLine(CreatorUI::Label(words, "characters.slot." + std::string(slot.id), TextRole::Caption, ColorRole::TextMuted));
-  OneLine(CreatorUI::Words(words, MotionName(motion), TextRole::BodyStrong));
+  OneLine(CreatorUI::Words(words, NameOf(motion), TextRole::BodyStrong));
   AddSource(words, motion);
   QueltButton& change = CreatorUI::Button(card, "characters.anim.change", ButtonVariant::Secondary, "", {},
                                           ControlSize::Small, "characters.anim.change.tip");
@@ -150,7 +143,7 @@ void MotionsPage::BuildGestures() {
     Factory::Size(picture, -1, 66, 1);
     AddPicture(picture, motion);
     Box& line = CreatorUI::Row(card, "Line", 4, 40);
-    Label& name = CreatorUI::Words(line, MotionName(motion), TextRole::BodySmall);
+    Label& name = CreatorUI::Words(line, NameOf(motion), TextRole::BodySmall);
     name.SetTags(false)
         .SetWrap(true)
         .SetLineSpacing(0)  // else there is room for one line

@@ -7,7 +7,10 @@ namespace Quelt::Creator {
 class MotionsPage final : public CharacterPage {
  public:
   explicit MotionsPage(CharacterStudio& studio);
+  void Show() override { Rebuild(); }
   void Rebuild() override { CreatorUI::Refill(*page_, {this, &MotionsPage::Build}); }
+
+  static std::string NameOf(const std::string& motion);  // or that it is being read, or gone
 
  private:
   struct Slot {
@@ -21,7 +24,6 @@ class MotionsPage final : public CharacterPage {
   void BuildSlot(const Slot& slot);
   void BuildGestures();
   void AddGesture(const std::string& motion);
-  Task<> ReadMine();
   static void AddPicture(Node& area, const std::string& motion);
   static void AddSource(Node& parent, const std::string& motion);
 

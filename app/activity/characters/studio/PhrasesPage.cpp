@@ -1,12 +1,13 @@
 #include "app/activity/characters/studio/PhrasesPage.h"
 
+#include "app/activity/characters/studio/MotionsPage.h"
 #include "app/activity/clues/ClueEditor.h"
-#include "app/activity/motions/QueltAnimations.h"
 #include "app/activity/voices/QueltVoices.h"
 #include "app/activity/voices/VoiceHost.h"
 #include "app/activity/voices/VoiceWave.h"
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/making/panels/TranslationHint.h"
@@ -106,12 +107,13 @@ void PhrasesPage::Rebuild() {
 }
 
 void PhrasesPage::Select(const std::string& phrase) {
-  if (studio_->document().selected == phrase) return;
+  if (studio_->document().selected == phrase) return ShowChosen();
   studio_->document().EndTyping();
   studio_->document().selected = phrase;
   for (const Row& row : rows_)
     row.plate->SetColor(row.phrase == phrase ? CreatorUI::C(ColorRole::AccentSoft) : Color{0, 0, 0, 0});
   BuildPhrase();
+  ShowChosen();
 }
 
 // ---- the list
@@ -174,7 +176,13 @@ void PhrasesPage::ShowWords(const CharacterPhrase& phrase) {
 }
 
 void PhrasesPage::ShowChosen() {
-  const auto row = std::ranges::find(rows_, studio_->document().selected, &Row::phrase);
+  const auto isChosen = [this](const Row& row) { return row.phrase == studio_->document().selected; };
+  if (Now() && !search_.empty() && std::ranges::none_of(rows_, isChosen)) {  // it isn't what was looked for
+    studio_->window().search().SetQuietly("");
+    search_.clear();
+    BuildList();
+  }
+  const auto row = std::ranges::find_if(rows_, isChosen);
   if (row == rows_.end() || !row->plate) return;
   Layout::Update();  // it may be new
   UI::QueltTabKey::ScrollIntoView(&row->plate->box(), 0);
@@ -294,20 +302,17 @@ void PhrasesPage::BuildFields(Node& page, const CharacterPhrase& phrase) {
   std::vector<std::string> gestures = studio_->character().animations.gestures;
   if (!phrase.gesture.empty() && std::ranges::find(gestures, phrase.gesture) == gestures.end())
     gestures.push_back(phrase.gesture);
-  names = {QueltLoc::Get("characters.phrases.noGesture")};
-  for (const std::string& motion : gestures) {
-    const QueltAnimations::Entry entry = QueltAnimations::Get(motion);
-    names.push_back(entry ? entry->Name() : QueltLoc::Get("characters.anim.missing"));
-  }
-  const auto gesture = phrase.gesture.empty() ? 0 : std::ranges::find(gestures, phrase.gesture) - gestures.begin() + 1;
-  CreatorUI::Dropdown(Labelled(row, "characters.phrases.gesture", "characters.phrases.gesture.tip"), names,
-                      static_cast<int>(gesture),
-                      {this, [this, gestures, id = phrase.id](int picked) {
-                         if (!Now() || Now()->id != id) return;
-                         const std::string motion = picked ? gestures[static_cast<size_t>(picked - 1)] : "";
-                         studio_->document().Do([&](CharacterDef& open) { In(open).gesture = motion; });
-                         if (picked) studio_->stage().Play(motion);
-                       }});
+  const auto offered = [gestures] {  // those of a library may still be read
+    std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("characters.phrases.noGesture")}};
+    for (const std::string& motion : gestures) all.push_back({motion, MotionsPage::NameOf(motion)});
+    return all;
+  };
+  CreatorLists::Dropdown(Labelled(row, "characters.phrases.gesture", "characters.phrases.gesture.tip"), offered,
+                         phrase.gesture, {this, [this, id = phrase.id](const std::string& motion) {
+                                            if (!Now() || Now()->id != id) return;
+                                            studio_->document().Do([&](CharacterDef& open) { In(open).gesture = motion; });
+                                            if (!motion.empty()) studio_->stage().Play(motion);
+                                          }});
   const std::string words = studio_->character().Name() + " · " + phrase.id;
   QueltButton& clue =
       ClueEditor::Button(Labelled(row, "characters.phrases.clue", "kit.clue.adds.phrase.hint"),
@@ -351,6 +356,7 @@ void PhrasesPage::Rename() {
                       });
                       studio_->document().selected = id;
                       Rebuild();
+                      ShowChosen();
                     }});
 }
 
@@ -359,6 +365,7 @@ void PhrasesPage::Group(int picked, const std::vector<std::string>& sets) {
     if (!Now() || Now()->id != phrase) return;  // another device took it away while a name was typed
     studio_->document().Do([&](CharacterDef& open) { In(open).set = set; });
     Rebuild();
+    ShowChosen();
   };
   if (picked == 0) return put("");
   if (static_cast<size_t>(picked) <= sets.size()) return put(sets[static_cast<size_t>(picked) - 1]);
