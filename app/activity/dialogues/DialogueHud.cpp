@@ -362,7 +362,7 @@ void DialogueHud::ShowHistory() {
     who.SetColor(shown->light);
     Factory::Text(entry, "Words", TextRole::BodySmall, "", shown->words).SetTags(false).SetWrap(true);
   }
-  if (place) return UI::PageRefill::ScrollBack(list.view, *place);
+  if (place) return PageRefill::ScrollBack(list.view, *place);
   Layout::Update();
   list.view.SetPosition({0, 0});
 }

@@ -14,6 +14,7 @@
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 

@@ -314,8 +314,9 @@ void ItemStudio::AddLook() {
 Task<> ItemStudio::TakePicture() {
   const QueltItem* source = ItemVisuals::SourceOf(def().id);
   std::string png = source ? ItemVisuals::Shoot(source->node(), 256) : "";
-  if (!png.empty() && co_await ItemMaking::AddPicture(def().id, std::move(png)))
-    QueltToasts::ShowKey("items.editor.pictureTaken", ToastKind::Success);
+  const bool taken = !png.empty() && co_await ItemMaking::AddPicture(def().id, std::move(png));
+  QueltToasts::ShowKey(taken ? "items.editor.pictureTaken" : "items.editor.pictureFailed",
+                       taken ? ToastKind::Success : ToastKind::Error);
 }
 
 Task<> ItemStudio::Place() {

@@ -109,6 +109,8 @@ void MotionStudio::OnForm(bool settled) {
   Play();
   ShowName();
   ShowLength();
+  const auto entry = QueltAnimations::Read(document_->now());
+  if (entry && entry->seated != seated_) Fill();  // what is said of it is another
 }
 
 void MotionStudio::ShowName() {
@@ -131,7 +133,8 @@ void MotionStudio::AddFacts(Node& page) {
   const auto entry = QueltAnimations::Read(motion);
   length_ = Fact(page, "motions.fact.length", "");
   ShowLength();
-  if (entry->seated) CreatorUI::Hint(page, "motions.hint.seated");
+  seated_ = entry->seated;
+  if (seated_) CreatorUI::Hint(page, "motions.hint.seated");
   if (motion.source.kind == MotionSource::Platform)
     Fact(page, "motions.fact.from", QueltAnimations::NameOf(motion.source.anim.value_or("")));
   if (motion.source.kind == MotionSource::Upload) {

@@ -38,6 +38,7 @@ class MotionStudio final : public Object {
   Ref<QueltMotionPreview> preview_;
   Ref<Box> page_;
   Ref<::Label> length_;
+  bool seated_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -63,13 +63,14 @@ void DialogueStudio::BuildWindow(DialogueDef opened) {
   voices_ = DialogueVoices::HostFor(*this);
   window_->AddTab(Map, "account_tree", "dialogues.view.graph", {this, [this] { ShowTab(true); }});
   window_->AddTab(Script, "subject", "dialogues.view.script", {this, [this] { ShowTab(false); }});
-  window_->Let(Studio::Preview, {this, &DialogueStudio::Preview}, [this] { return dialogue().Node(dialogue().start); });
+  const auto canStart = [this] { return dialogue().Node(dialogue().start); };
+  window_->Let(Studio::Preview, {this, &DialogueStudio::Preview}, canStart);
   const auto onMap = [this] { return view() == Map && !selected().empty(); };
   window_->Let(Studio::Add, {this, [this] { view() == Map ? map_->Add(DialogueNode::Line) : script_->Add(); }});
   window_->Let(Studio::Double, {this, [this] { map_->Double(); }}, onMap);
   window_->Let(Studio::Remove, {this, [this] { map_->Remove(); }}, onMap);
   window_->Let(Studio::Record, {this, [this] { script_->Record(); }}, [this] { return view() == Script; });
-  if (QueltCreatorNet::Online()) window_->Let(Studio::Start, {this, [this] { Start().Forget(); }});
+  if (QueltCreatorNet::Online()) window_->Let(Studio::Start, {this, [this] { Start().Forget(); }}, canStart);
   window_->SetMore([this] { return More(); });
   details_ = Make<DialogueInspector>(*this);
 }
