@@ -114,6 +114,7 @@ void DialogueHud::Detach() {
 
 void DialogueHud::Drop() {
   view_ = nullptr;
+  if (lines_) historyPanel_ = nullptr;  // it stands there, and goes with them
   for (Node* part : {frame_.Get(), lines_.Get(), replies_.Get()}) {
     if (part) Destroy(*part);
   }

@@ -12,6 +12,7 @@ class DialogueStart final : public Component {
   static void Open();
   static void OpenOn(std::shared_ptr<const DialogueDef> dialogue);
   static void Boot();
+  static inline PerRun<Event<>> TakesPart;  // the person here, in what they have just started
 
  private:
   static constexpr const char *Everyone = "everyone", *Chosen = "chosen", *OnlyMe = "me", *RolePrefix = "role:";

@@ -9,6 +9,7 @@
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
 #include "app/making/panels/LanguageRow.h"
+#include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/panels/TranslationHint.h"
@@ -98,8 +99,10 @@ bool GateTab::IsDrawn(const RuntimeMadeObject& object) {
 Task<Ref<RuntimeMadeObject>> GateTab::Place(const char* kind, CreatorEdit::Spot spot) {
   GateBlock block;
   block.kind = kind;
-  const auto same = std::ranges::count_if(QueltGate::Present(), [&](auto* one) { return one->block().kind == kind; });
-  block.name = QueltLoc::Get(std::string("gates.defaultName.") + kind, {static_cast<int>(same) + 1});
+  std::vector<QueltGate*> same = QueltGate::Present();
+  std::erase_if(same, [&](const QueltGate* one) { return one->block().kind != kind; });
+  const std::string key = std::string("gates.defaultName.") + kind;
+  block.name = NewName(key, same, &QueltGate::Name);
   if (block.kind == GateBlock::Turnstile) {
     block.starts = GateBlock::Open;
     block.SetSize(1, 1);

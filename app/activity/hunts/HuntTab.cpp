@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FormRows.h"
+#include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -120,7 +121,7 @@ void HuntTab::AddPicker(Node& page) {
 void HuntTab::AddRules(Node& page) {
   const HuntBlock& block = feature()->block();
   const FormRows rows(page, LabelWidth);
-  const auto word = [this](std::string HuntBlock::* field) {
+  const auto word = [this](std::string HuntBlock::*field) {
     return Action<const std::string&>(
         this, [this, field](const std::string& value) { Change([&](HuntBlock& changed) { changed.*field = value; }); });
   };
@@ -185,8 +186,9 @@ std::vector<CreatorPanel::Entry> QueltHuntsPanel::Entries() {
 Task<> QueltHuntsPanel::AddHunt() {
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
   HuntBlock block;
-  block.name = QueltLoc::Get("items.hunt.defaultName", {Count() + 1});
-  block.title = UI::InEveryLanguage("items.hunt.defaultName", {Count() + 1});
+  const int number = NewNumber("items.hunt.defaultName", QueltHunt::Present(), &QueltHunt::Name);
+  block.name = QueltLoc::Get("items.hunt.defaultName", {number});
+  block.title = UI::InEveryLanguage("items.hunt.defaultName", {number});
   co_await NewThing::Place<QueltHunt>(block, block.name, spot, {"items.hunt.added", "items.hunt.createFailed"});
 }
 

@@ -74,12 +74,17 @@ bool QueltBag::Stow() {
 
 std::optional<ItemUnit> QueltBag::TakeOut(int index, bool toHand) {
   if (index < 0 || index >= static_cast<int>(bag->slots.size())) return std::nullopt;
-  if (toHand && bag->hand && !Stow()) return std::nullopt;
-  BagSlot& slot = bag->slots[static_cast<size_t>(index)];
-  ItemUnit unit = std::move(slot.back());
-  slot.pop_back();
-  if (slot.empty()) bag->slots.erase(bag->slots.begin() + index);
-  if (toHand) bag->hand = unit;
+  const BagState before = *bag;
+  const auto slot = bag->slots.begin() + index;
+  ItemUnit unit = std::move(slot->back());
+  slot->pop_back();
+  if (slot->empty()) bag->slots.erase(slot);
+  // In a full bag, what the hand held goes to where the other was.
+  const std::optional<ItemUnit> held = toHand ? std::exchange(bag->hand, unit) : std::nullopt;
+  if (held && !Put(*held)) {
+    *bag = before;
+    return std::nullopt;
+  }
   Publish();
   return unit;
 }

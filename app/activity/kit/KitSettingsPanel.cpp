@@ -8,6 +8,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/making/panels/NewNumber.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -216,7 +217,7 @@ void KitSettingsPanel::BuildClues(Node& page) {
 }
 
 void KitSettingsPanel::AddClue() {
-  ClueDef clue = ClueDef::Fresh(QueltLoc::Get("kit.settings.newClueN", {draft_->clues.size() + 1}));
+  ClueDef clue = ClueDef::Fresh(NewName("kit.settings.newClueN", draft_->clues, &ClueDef::Title));
   clue.picture = ClueDef::PictureNone;
   clue_ = clue.id;
   showNext_ = "Clue_" + clue.id;

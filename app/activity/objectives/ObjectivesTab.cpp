@@ -11,6 +11,7 @@
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FormRows.h"
+#include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "base/Text.h"
 #include "engine/input/Input.h"
@@ -255,7 +256,7 @@ Task<> ObjectivesTab::Delete(Ref<QueltObjectives> list, std::string id) {
 
 void ObjectivesTab::AddSettings(Node& page) {
   Box& more = CreatorUI::Foldout(page, "objectives.settings", "objectives.more");
-  const auto add = [&](const char* name, const auto& words, std::string ObjectiveBlock::* field, bool grid = false) {
+  const auto add = [&](const char* name, const auto& words, std::string ObjectiveBlock::*field, bool grid = false) {
     const std::string key = std::string("objectives.") + name;
     std::vector<std::string> keys, tips;
     for (const char* word : words) {
@@ -310,8 +311,9 @@ std::vector<CreatorPanel::Entry> QueltObjectivesPanel::Entries() {
 Task<> QueltObjectivesPanel::AddList() {
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
   ObjectiveBlock block;
-  block.name = QueltLoc::Get("objectives.defaultName", {Count() + 1});
-  block.title = UI::InEveryLanguage("objectives.defaultName", {Count() + 1});
+  const int number = NewNumber("objectives.defaultName", QueltObjectives::Present(), &QueltObjectives::Name);
+  block.name = QueltLoc::Get("objectives.defaultName", {number});
+  block.title = UI::InEveryLanguage("objectives.defaultName", {number});
   co_await NewThing::Place<QueltObjectives>(block, block.name, spot, {"objectives.added", "zones.createFailed"});
 }
 

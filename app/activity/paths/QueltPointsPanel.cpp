@@ -5,6 +5,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -54,13 +55,13 @@ std::vector<CreatorPanel::Entry> QueltPointsPanel::Entries() {
 
 Task<Ref<RuntimeMadeObject>> QueltPointsPanel::PlacePoint(CreatorEdit::Spot spot) {
   PointBlock block;
-  block.name = QueltLoc::Get("paths.point.defaultName", {static_cast<int>(QueltPoints::All().size()) + 1});
+  block.name = NewName("paths.point.defaultName", QueltPoints::All(), &QueltPoint::Name);
   return NewThing::Place<QueltPoint>(block, block.name, spot, {"paths.point.added", "paths.createFailed"});
 }
 
 Task<> QueltPointsPanel::AddPath() {
   PathBlock block;
-  block.name = QueltLoc::Get("paths.path.defaultName", {static_cast<int>(QueltPaths::All().size()) + 1});
+  block.name = NewName("paths.path.defaultName", QueltPaths::All(), &QueltPath::Name);
   Ref<RuntimeMadeObject> made = co_await QueltRecords::Create(QueltPath::Kind, Record::ToTree(block, Record::Blocks),
                                                               block.name, CreatorEdit::Here().place);
   if (!made) co_return QueltToasts::ShowKey("paths.createFailed", ToastKind::Error);

@@ -10,6 +10,7 @@
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
+#include "app/making/panels/NewNumber.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -201,7 +202,7 @@ void ScoreSetupPanel::BuildScore(Node& section, const ScoreDef& score) {
                  On<const std::string&>(All, score.id, [](ScoreDef& one, const std::string& typed) {
                    QueltNumbers::TryParse(typed, one.start);
                  }));
-  const auto limit = [&](const char* key, std::optional<float> ScoreDef::* which) {
+  const auto limit = [&](const char* key, std::optional<float> ScoreDef::*which) {
     const std::optional<float>& now = score.*which;
     FormRows::Cell(numbers, key, now ? NumberShown(*now) : "",
                    On<const std::string&>(
@@ -215,8 +216,7 @@ void ScoreSetupPanel::BuildScore(Node& section, const ScoreDef& score) {
   limit("score.setup.min", &ScoreDef::min);
   limit("score.setup.max", &ScoreDef::max);
   CreatorUI::Hint(card, "score.setup.limits.hint");
-  const auto choice = [&](const char* key, const std::string& texts, const auto& values,
-                          std::string ScoreDef::* which) {
+  const auto choice = [&](const char* key, const std::string& texts, const auto& values, std::string ScoreDef::*which) {
     Drop(card, key, TextsOf(texts, values), CreatorLists::PlaceIn(values, score.*which),
          On<int>(All, score.id,
                  [which, values](ScoreDef& one, int at) { one.*which = values[static_cast<size_t>(at)]; }));
@@ -352,7 +352,7 @@ void ScoreSetupPanel::BuildLeaderboard(Node& section) {
         }},
        120);
   if (board.by.empty()) return;
-  const auto choice = [&](const char* key, const auto& values, std::string LeaderboardSetup::* which) {
+  const auto choice = [&](const char* key, const auto& values, std::string LeaderboardSetup::*which) {
     Drop(section, key, TextsOf("score.board.", values), CreatorLists::PlaceIn(values, board.*which),
          {this,
           [=, this](int at) {
@@ -371,7 +371,7 @@ void ScoreSetupPanel::AddScore() {
   ScoreDef score;
   score.id = Merge::NewId("score_");
   score.color = Palette(draft_->scores.size());
-  score.name.Set(language_, QueltLoc::Get("score.setup.scoreN", {static_cast<int>(draft_->scores.size()) + 1}));
+  score.name.Set(language_, NewName("score.setup.scoreN", draft_->scores, &ScoreDef::Name));
   openScore_ = score.id;
   draft_->scores.push_back(std::move(score));
   Changed();
@@ -381,7 +381,7 @@ void ScoreSetupPanel::AddSkill() {
   SkillDef skill;
   skill.id = Merge::NewId("skill_");
   skill.color = Palette(draft_->skills.size());
-  skill.name.Set(language_, QueltLoc::Get("score.setup.skillN", {static_cast<int>(draft_->skills.size()) + 1}));
+  skill.name.Set(language_, NewName("score.setup.skillN", draft_->skills, &SkillDef::Name));
   openSkill_ = skill.id;
   draft_->skills.push_back(std::move(skill));
   Changed();

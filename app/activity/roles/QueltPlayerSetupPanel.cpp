@@ -10,6 +10,7 @@
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/KeepsName.h"
+#include "app/making/panels/NewNumber.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -60,15 +61,6 @@ std::vector<std::string> Summary(const RoleDef& role) {
     lines.push_back(QueltLoc::Get("players.setup.sum.notCounted"));
   lines.resize(std::min<size_t>(lines.size(), 3));
   return lines;
-}
-
-// "Role 3", or the next number that none has: some may have been deleted.
-template <class List>
-std::string NewName(const char* key, const List& list) {
-  for (int number = static_cast<int>(list.size()) + 1;; ++number) {
-    std::string name = QueltLoc::Get(key, {number});
-    if (std::ranges::none_of(list, [&](const auto& one) { return one.Name() == name; })) return name;
-  }
 }
 
 std::string Places(const RoleLimit& limit) {
@@ -324,7 +316,7 @@ void QueltPlayerSetupPanel::OpenRole(const std::string& id) {
 void QueltPlayerSetupPanel::AddRole() {
   const size_t count = draft_->roles.size();
   RoleDef role;
-  const std::string name = NewName("players.setup.newRole", draft_->roles);
+  const std::string name = NewName("players.setup.newRole", draft_->roles, &RoleDef::Name);
   role.id = PlayersSetup::NewId(name);
   role.name = LocText(name);
   role.color = CreatorUI::Palette[count % CreatorUI::Palette.size()];
@@ -336,7 +328,7 @@ void QueltPlayerSetupPanel::AddRole() {
 void QueltPlayerSetupPanel::AddTeam() {
   const size_t count = draft_->teams.size();
   TeamDef team;
-  const std::string name = NewName("players.setup.newTeam", draft_->teams);
+  const std::string name = NewName("players.setup.newTeam", draft_->teams, &TeamDef::Name);
   team.id = PlayersSetup::NewId(name);
   team.name = LocText(name);
   team.color = CreatorUI::Palette[(count + 1) % CreatorUI::Palette.size()];

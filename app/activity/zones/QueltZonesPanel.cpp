@@ -1,5 +1,6 @@
 #include "app/activity/zones/QueltZonesPanel.h"
 
+#include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 
@@ -53,7 +54,7 @@ std::vector<CreatorPanel::Entry> QueltZonesPanel::Entries() {
 
 Task<Ref<RuntimeMadeObject>> QueltZonesPanel::PlaceZone(CreatorEdit::Spot spot) {
   ZoneBlock block;
-  block.name = QueltLoc::Get("zones.defaultName", {static_cast<int>(QueltZone::Present().size()) + 1});
+  block.name = NewName("zones.defaultName", QueltZone::Present(), &QueltZone::Name);
   return NewThing::Place<QueltZone>(block, block.name, spot, {"zones.added", "zones.createFailed"});
 }
 

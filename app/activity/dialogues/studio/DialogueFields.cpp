@@ -18,7 +18,7 @@ void DialogueFields::Speaker(Node& parent, DialogueStudio& studio, const Dialogu
     ids.push_back(speaker.id);
   }
   const auto now = line ? std::ranges::find(ids, line->speaker) : ids.end();
-  const int chosen = now == ids.end() ? 0 : static_cast<int>(now - ids.begin());
+  const int chosen = now == ids.end() ? -1 : static_cast<int>(now - ids.begin());
   constexpr std::string_view Key = "dialogues.line.speaker";
   Node* host = &parent;
   if (labelWidth > 0)

@@ -325,6 +325,7 @@ void DialogueMap::Double() {
   std::string copy;
   studio_->Do([&](DialogueDef& dialogue) { copy = DialogueSteps(dialogue).Double(studio_->selected()); });
   studio_->Select(copy);
+  Reveal(copy);
 }
 
 void DialogueMap::Move(const std::string& step, Vector2 place) {

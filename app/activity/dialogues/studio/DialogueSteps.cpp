@@ -58,8 +58,11 @@ std::optional<std::string> DialogueSteps::FirstExit(const DialogueNode& node) {
 // ---- steps
 
 std::string DialogueSteps::FirstSpeaker() const {
-  const auto character = std::ranges::find(dialogue_.speakers, DialogueSpeaker::Character, &DialogueSpeaker::kind);
-  return character == dialogue_.speakers.end() ? "" : character->id;
+  for (const char* kind : {DialogueSpeaker::Character, DialogueSpeaker::Narrator}) {
+    const auto first = std::ranges::find(dialogue_.speakers, kind, &DialogueSpeaker::kind);
+    if (first != dialogue_.speakers.end()) return first->id;
+  }
+  return {};
 }
 
 DialogueNode DialogueSteps::New(const std::string& type) const {

@@ -1,6 +1,7 @@
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 
 #include "app/activity/characters/DialogueRow.h"
+#include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/studio/DialoguePreview.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
@@ -22,6 +23,11 @@ void DialoguesSection::Boot() {
   StudioSection::Boot();
   DialogueRow::edit = Action<const std::string&>(&DialoguesSection::OpenAny);
   QueltLibrary::AddTool(Current(), RoomTool::Group::People, 3, [] { return Current().CountHere(); });
+  // It would go on behind the window from which it was started.
+  DialogueStart::TakesPart->Listen(Action<>([] {
+    if (DialogueStudio* open = Current().studio()) open->Close();
+    if (QueltLibrary::IsOpen()) QueltLibrary::Close();
+  }));
 }
 
 void DialoguesSection::Complete(LibraryBrowser::Setup& setup) {

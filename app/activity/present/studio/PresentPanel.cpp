@@ -9,6 +9,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/NewNumber.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -197,7 +198,7 @@ void PresentPanel::RemoveTrack(const std::string& track) {
 Task<> PresentPanel::AddCutscene() {
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
   CutsceneBlock film;
-  film.name = QueltLoc::Get("present.cutscene.defaultName", {QueltCutscene::Present().size() + 1});
+  film.name = NewName("present.cutscene.defaultName", QueltCutscene::Present(), &QueltCutscene::Name);
   film.length = NewFilm;
   ShotClip shot;
   shot.id = "s1";

@@ -1,0 +1,22 @@
+#pragma once
+#include "app/interface/kit/QueltLoc.h"
+
+namespace Quelt::Creator {
+
+// The number in the name of a new thing, such as "Zone 4". No other has that name, also after some were deleted.
+//
+//   block.name = NewName("zones.defaultName", QueltZone::Present(), &QueltZone::Name);
+template <class Things, class Name>
+int NewNumber(std::string_view key, const Things& others, Name nameOf) {
+  int number = static_cast<int>(std::ranges::size(others)) + 1;
+  const auto hasIt = [&](const auto& one) { return std::invoke(nameOf, one) == UI::QueltLoc::Get(key, {number}); };
+  while (std::ranges::any_of(others, hasIt)) ++number;
+  return number;
+}
+
+template <class Things, class Name>
+std::string NewName(std::string_view key, const Things& others, Name nameOf) {
+  return UI::QueltLoc::Get(key, {NewNumber(key, others, nameOf)});
+}
+
+}  // namespace Quelt::Creator
