@@ -54,7 +54,7 @@ class DialogueHud final : public Component {
   Ref<UI::ScreenCard> card_, history_;
   Ref<Node> historyPanel_;
   DialogueRun::Shown historyLast_;  // the last that stands there
-  float width_ = 0;  // for which it was built
+  float width_ = 0;                 // for which it was built
   Ref<QueltFocusHighlight> light_;
   bool stale_ = false, historyOpen_ = false, subtitle_ = false;
   bool offers_ = false;  // in a headset: the replies are in their place

@@ -304,11 +304,14 @@ void DialogueStart::Go() {
 Task<> DialogueStart::Begin(SharedRuns::Setup setup) {
   setup.dialogue = co_await QueltDialogues::Saved(setup.dialogue);
   const int count = static_cast<int>(setup.people.size());
-  const bool mine = std::ranges::count(setup.people, SharedRun::Me());
-  if (setup.mode == Modes::EachOwn)
+  bool mine = std::ranges::count(setup.people, SharedRun::Me());
+  if (setup.mode == Modes::EachOwn) {
     DialogueOwnRuns::Start(*setup.dialogue, setup.cast, setup.people, "", setup.record);
-  else if (!SharedRuns::Start(std::move(setup)))
-    co_return;  // the person has heard why
+  } else {
+    const SharedRun* run = SharedRuns::Start(std::move(setup));
+    if (!run) co_return;  // the person has heard why
+    mine = run->State().Has(SharedRun::Me());
+  }
   UI::QueltToasts::Success(QueltLoc::Plural("dialogues.start.started", count, {count}));
   if (mine) (*TakesPart)();
 }

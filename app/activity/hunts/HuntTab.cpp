@@ -121,7 +121,7 @@ void HuntTab::AddPicker(Node& page) {
 void HuntTab::AddRules(Node& page) {
   const HuntBlock& block = feature()->block();
   const FormRows rows(page, LabelWidth);
-  const auto word = [this](std::string HuntBlock::*field) {
+  const auto word = [this](std::string HuntBlock::* field) {
     return Action<const std::string&>(
         this, [this, field](const std::string& value) { Change([&](HuntBlock& changed) { changed.*field = value; }); });
   };

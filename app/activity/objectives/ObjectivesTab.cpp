@@ -256,7 +256,7 @@ Task<> ObjectivesTab::Delete(Ref<QueltObjectives> list, std::string id) {
 
 void ObjectivesTab::AddSettings(Node& page) {
   Box& more = CreatorUI::Foldout(page, "objectives.settings", "objectives.more");
-  const auto add = [&](const char* name, const auto& words, std::string ObjectiveBlock::*field, bool grid = false) {
+  const auto add = [&](const char* name, const auto& words, std::string ObjectiveBlock::* field, bool grid = false) {
     const std::string key = std::string("objectives.") + name;
     std::vector<std::string> keys, tips;
     for (const char* word : words) {

@@ -202,7 +202,7 @@ void ScoreSetupPanel::BuildScore(Node& section, const ScoreDef& score) {
                  On<const std::string&>(All, score.id, [](ScoreDef& one, const std::string& typed) {
                    QueltNumbers::TryParse(typed, one.start);
                  }));
-  const auto limit = [&](const char* key, std::optional<float> ScoreDef::*which) {
+  const auto limit = [&](const char* key, std::optional<float> ScoreDef::* which) {
     const std::optional<float>& now = score.*which;
     FormRows::Cell(numbers, key, now ? NumberShown(*now) : "",
                    On<const std::string&>(
@@ -216,7 +216,8 @@ void ScoreSetupPanel::BuildScore(Node& section, const ScoreDef& score) {
   limit("score.setup.min", &ScoreDef::min);
   limit("score.setup.max", &ScoreDef::max);
   CreatorUI::Hint(card, "score.setup.limits.hint");
-  const auto choice = [&](const char* key, const std::string& texts, const auto& values, std::string ScoreDef::*which) {
+  const auto choice = [&](const char* key, const std::string& texts, const auto& values,
+                          std::string ScoreDef::* which) {
     Drop(card, key, TextsOf(texts, values), CreatorLists::PlaceIn(values, score.*which),
          On<int>(All, score.id,
                  [which, values](ScoreDef& one, int at) { one.*which = values[static_cast<size_t>(at)]; }));
@@ -352,7 +353,7 @@ void ScoreSetupPanel::BuildLeaderboard(Node& section) {
         }},
        120);
   if (board.by.empty()) return;
-  const auto choice = [&](const char* key, const auto& values, std::string LeaderboardSetup::*which) {
+  const auto choice = [&](const char* key, const auto& values, std::string LeaderboardSetup::* which) {
     Drop(section, key, TextsOf("score.board.", values), CreatorLists::PlaceIn(values, board.*which),
          {this,
           [=, this](int at) {

@@ -308,11 +308,12 @@ void PhrasesPage::BuildFields(Node& page, const CharacterPhrase& phrase) {
     return all;
   };
   CreatorLists::Dropdown(Labelled(row, "characters.phrases.gesture", "characters.phrases.gesture.tip"), offered,
-                         phrase.gesture, {this, [this, id = phrase.id](const std::string& motion) {
-                                            if (!Now() || Now()->id != id) return;
-                                            studio_->document().Do([&](CharacterDef& open) { In(open).gesture = motion; });
-                                            if (!motion.empty()) studio_->stage().Play(motion);
-                                          }});
+                         phrase.gesture,
+                         {this, [this, id = phrase.id](const std::string& motion) {
+                            if (!Now() || Now()->id != id) return;
+                            studio_->document().Do([&](CharacterDef& open) { In(open).gesture = motion; });
+                            if (!motion.empty()) studio_->stage().Play(motion);
+                          }});
   const std::string words = studio_->character().Name() + " · " + phrase.id;
   QueltButton& clue =
       ClueEditor::Button(Labelled(row, "characters.phrases.clue", "kit.clue.adds.phrase.hint"),
