@@ -24,7 +24,8 @@ const Own<Material>& Paint() {
 
 }  // namespace
 
-void QueltSpawnPlaceholder::Show(Node& element) { element.Need<QueltSpawnPlaceholder>(); }
+// Its file may be tried again after it was missing.
+void QueltSpawnPlaceholder::Show(Node& element) { element.Need<QueltSpawnPlaceholder>().isMissing_ = false; }
 
 void QueltSpawnPlaceholder::ShowMissing(Node& element) {
   element.Add<QueltSpawnPlaceholder>([](QueltSpawnPlaceholder& shown) { shown.isMissing_ = true; });

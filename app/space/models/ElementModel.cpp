@@ -83,6 +83,7 @@ void RuntimeMadeObject::OnFailedToDownloadObject(const std::string& why) {
   }  // nobody waits for it
   if (why == CacheSystem::CancelledReason) return;
   Log::Error("[RuntimeMadeObject] " + myName + ": " + why);
+  if (!node().Need<ShownFile>().model) QueltSpawnPlaceholder::ShowMissing(node());
   if (why != CacheSystem::DeniedReason) FileTurn(*this).End(false);
 }
 
