@@ -43,6 +43,13 @@ Task<> TPAllInterfacesManager::GoOnceAsked(Action<> go) {
 // People who come back from another tab find what they left, also a half-filled form.
 void TPAllInterfacesManager::OnEnable() {
   if (std::ranges::none_of(Panels(), &Node::active)) ShowTpListInterface();
+  if (SceneLister->node().active()) RememberScenes();  // another tab has remembered its own meanwhile
+}
+
+void TPAllInterfacesManager::RememberScenes() {
+  *ComingHome::to = Action<>([opened = opened_] {
+    if (TPAllInterfacesManager* portal = Choose()) portal->ShowSceneList(opened);
+  });
 }
 
 void TPAllInterfacesManager::HideInterfaces() {
@@ -80,9 +87,7 @@ void TPAllInterfacesManager::ShowSceneList(const SimpleTP& space) {
   SimpleTP listed = space;
   listed.OwnerId = opened_.OwnerId;  // forms know no more than its number
   SceneLister->OnClickListScenes(listed);
-  *ComingHome::to = Action<>([opened = opened_] {
-    if (TPAllInterfacesManager* portal = Choose()) portal->ShowSceneList(opened);
-  });
+  RememberScenes();
 }
 
 void TPAllInterfacesManager::ShowCreateTPInterface() {

@@ -40,6 +40,7 @@ class TPAllInterfacesManager final : public Component {
  private:
   Task<> GoOnceAsked(Action<> go);
   void ChosenAgain(Node& panel);
+  void RememberScenes();  // whoever enters one of them comes home to this list
   std::vector<Node*> Panels() const;
   SimpleTP opened_;  // the space whose scenes were listed last
 };
