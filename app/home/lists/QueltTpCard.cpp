@@ -132,11 +132,6 @@ void QueltSceneCard::OnEnable() {
   QueltCoverCard::OnEnable();
   Approval::QueltApprovalCards::Clear(Frame());
   QueltLoc::Changed().Listen(this, &QueltSceneCard::ShowBadges);
-  if (Button* button = node().Get<Button>()) button->clicked.Listen(this, &QueltSceneCard::Choose);
-}
-
-void QueltSceneCard::Choose() {
-  if (TPSLoader* loader = Loader()) loader->Choose(&node());
 }
 
 void QueltSceneCard::Fill() {

@@ -64,7 +64,6 @@ class QueltSceneCard final : public QueltCoverCard {
   TPSLoader* Loader() const override;
 
  private:
-  void Choose();
   void ShowBadges();
 };
 

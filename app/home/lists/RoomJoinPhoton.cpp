@@ -66,6 +66,7 @@ void RoomJoinPhoton::Describe(TPSceneDefiner& row) {
 
   list.showCopyBtn(true);
   list.showEnterBtn(true);
+  list.Choose(&node());
   list.showWaysIn(true);
   QueltChatWords::Typed(list.title.Get(), scene.Titre.value_or(""));
   DetailLines::Said(list.sceneOwnerField.Get(), "");

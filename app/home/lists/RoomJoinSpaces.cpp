@@ -102,7 +102,7 @@ void RoomJoinPhoton::OnUpdateFound() {
                            {this, &RoomJoinPhoton::OnConfirmDownloadUpdate}, {this, &RoomJoinPhoton::ResetJoin});
   }
   QueltSpaceDownloader& dialog = *card->myManager->downloader;
-  dialog.SetConfrimDownloadMessage(pendingKeys, announcedBytes);
+  dialog.SetConfrimDownloadMessage({card->myScene->Title()}, announcedBytes);
   auto only = [this](const Ref<Button>& button, void (RoomJoinPhoton::*pressed)()) {
     if (!button) return;
     button->clicked.Clear();
