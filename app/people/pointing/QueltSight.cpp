@@ -63,5 +63,5 @@ bool QueltSight::Line(Vector3 from, Vector3 to, const Node* target, const Node* 
 bool QueltSight::Passable(const Collider& collider, const Node* target, const Node* ignore) {
   const Node& node = collider.node();
   return (target && node.IsBelow(*target)) || (ignore && node.IsBelow(*ignore)) || node.Above<PlayerNetworkSetup>() ||
-         Presence::Of(node) != Presence::Here;
+         Presence::Of(node) != Presence::Here || (*Carried)(node);
 }

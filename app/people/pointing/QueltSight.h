@@ -1,13 +1,17 @@
 #pragma once
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "engine/scene/Node.h"
 
 class Collider;
 
-// Whether the user can see a thing: rays look for a free way to it, and then it must show in the picture. People, and
-// whatever is ignored, are no obstacle, and neither is a solid thing that was hidden.
+// Whether the user can see a thing: rays look for a free way to it, and then it must show in the picture. People, what
+// one carries before one's eyes, and whatever is ignored are no obstacle, and neither is a solid thing that was hidden.
 class QueltSight {
  public:
   static constexpr float Short = 0.1f;  // metres before its end at which a ray stops: the surface there is no obstacle
+
+  static inline PerRun<AnyOf<const Node&>> Carried;  // whether it is a part of what the person here carries
 
   static bool Visible(Node* target, const Bounds& area, const Node* ignore = nullptr);
   static Bounds DrawnArea(const Node* target);  // around what is seen of it, else around what can be touched

@@ -66,7 +66,7 @@ struct Question {
     box.max += One * thickness;
     float entry = EntryInto(box, ray);
     return entry >= 0 && entry <= length && IsSolid(renderer) && !renderer.hiddenByOthers() && !node.IsBelow(target) &&
-           !(ignore && node.IsBelow(*ignore)) && !node.Above<PlayerNetworkSetup>();
+           !(ignore && node.IsBelow(*ignore)) && !node.Above<PlayerNetworkSetup>() && !(*QueltSight::Carried)(node);
   }
 
   RenderTarget& Draw() const {

@@ -92,6 +92,11 @@ void QueltFlatGrab::Ensure() {
 
 Node* QueltFlatGrab::Held() { return Instance && Instance->held_ ? &Instance->held_->node() : nullptr; }
 
+bool QueltFlatGrab::Carries(const Node& part) {
+  const Node* held = Held();
+  return held && (part.IsBelow(*held) || Instance->along_.Has(part));
+}
+
 Node* QueltFlatGrab::Offers() {
   return Instance && !Instance->held_ && Instance->aimed_ ? &Instance->aimed_->node() : nullptr;
 }
@@ -337,7 +342,7 @@ void QueltFlatGrab::TurnFromKeys() {
 
 bool QueltFlatGrab::Passes(const Collider& collider) const {
   const Node& node = collider.node();
-  return (held_ && node.IsBelow(held_->node())) || along_.Has(node) || node.Above<PlayerNetworkSetup>();
+  return Carries(node) || node.Above<PlayerNetworkSetup>();
 }
 
 std::optional<Vector3> QueltFlatGrab::Wall(Vector3 from, Vector3 to) const {

@@ -19,9 +19,10 @@ class QueltFlatGrab final : public Component {
   // The prompt says that a click does something else with it, and later where it shall stand.
   static inline PerRun<AnyOf<const Node&>> UsedByClick;
 
-  static void Ensure();   // where nobody wears a headset
-  static Node* Held();    // none: nothing is carried
-  static Node* Offers();  // what its prompt would take; or none
+  static void Ensure();                   // where nobody wears a headset
+  static Node* Held();                    // none: nothing is carried
+  static bool Carries(const Node& part);  // of that, or of what goes along with it
+  static Node* Offers();                  // what its prompt would take; or none
   // A prompt at `spot`, beside its parent, that its owner moves to whatever the player aims at.
   static QueltInteractable& AimPrompt(Node& spot, Bounds (*areaOf)(Node& thing));
   static bool Turnable() { return *Arranging && Instance && Instance->claimed_; }

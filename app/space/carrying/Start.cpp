@@ -3,6 +3,7 @@
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/space/carrying/HandHolding.h"
 #include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
@@ -41,6 +42,7 @@ void StartSpaceCarrying(Start& start) {
   start.AfterFirstScene([] {
     QueltFlatGrab::HandsBusy->Add(&EditMode::IsOn);  // there, E flies upwards
     CameraOrbit::WheelTaken->Add(&QueltFlatGrab::WheelTaken);
+    QueltSight::Carried->Add(&QueltFlatGrab::Carries);
   });
   start.BeforeFirstScene([] {
     QueltTeleportSurfaces::Refused->Add(&NoFloor);

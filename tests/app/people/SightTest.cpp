@@ -145,6 +145,10 @@ TEST_F(Sight, SeenIsWhatShowsAtAll) {
   more.Get<Collider>()->SetEnabled(false);  // what can't be touched hides all the same
   stage.Find("Wall").Get<Collider>()->SetEnabled(false);
   EXPECT_FALSE(visible());
+  more.Get<Collider>()->SetEnabled(true);
+  more.name = "Carried";
+  QueltSight::Carried->Add([](const Node& part) { return part.name == "Carried"; });
+  EXPECT_TRUE(visible());  // what one carries hides nothing
   DestroyNow(more);
   EXPECT_TRUE(visible());
   eye.SetRotation(Quaternion::Euler({0, 180, 0}));
