@@ -8,6 +8,7 @@
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "base/Log.h"
 #include "base/Random.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::UI {
 
@@ -32,9 +33,10 @@ void QueltSuggestedRail::Refresh() {
 void QueltSuggestedRail::OnSpaces(const QueltSpaceCatalog::List& spaces, const std::string& error) {
   if (loading) loading->SetActive(false);
   QueltSkeleton::Hide(content.Get());
-  if (!error.empty()) {
-    requested_ = false;  // it asks again when it is shown next
+  requested_ = error.empty();  // else it asks again when it is shown next
+  if (!requested_) {
     if (header) header->SetActive(false);
+    if (ActiveAndEnabled()) Run(AskAgain());
     return Log::Warning("[QueltSuggestedRail] Could not load worlds: " + error);
   }
   QueltSpaceCatalog::List playable;
@@ -44,6 +46,13 @@ void QueltSuggestedRail::OnSpaces(const QueltSpaceCatalog::List& spaces, const s
   for (size_t i = playable.size(); i > 1; --i)
     std::swap(playable[i - 1], playable[static_cast<size_t>(Random::Shared().Below(static_cast<int>(i)))]);
   Build(playable);
+}
+
+// Quietly, for newcomers who see nothing else on that page.
+Routine QueltSuggestedRail::AskAgain() {
+  constexpr float Pause = 10;  // seconds
+  co_await RealSeconds(Pause);
+  QueltSpaceCatalog::Instance().Fetch(false, {this, &QueltSuggestedRail::OnSpaces});
 }
 
 void QueltSuggestedRail::Build(const QueltSpaceCatalog::List& spaces) {

@@ -25,6 +25,7 @@ class QueltSuggestedRail final : public Component {
 
  private:
   void OnSpaces(const QueltSpaceCatalog::List& spaces, const std::string& error);
+  Routine AskAgain();
   void Build(const QueltSpaceCatalog::List& spaces);
   void Fill(QueltSpaceIdentifier& card, const Own<QueltSpaceScene>& space);
   bool requested_ = false;
