@@ -79,7 +79,7 @@ void KitWindow::Show(const std::string& tab) {
   if (!tab.empty()) *tabNow = tab;
   if (!modal_) {
     const bool phone = DeviceManager::IsMobile();
-    modal_ = CreatorUI::MakeModal("QueltKit", "kit.title", phone ? 1240 : 1120, phone ? 740 : 700, true, WindowOrder);
+    modal_ = CreatorUI::MakeModal("QueltKit", "kit.title", phone ? 1040 : 1120, phone ? 570 : 700, true, WindowOrder);
     modal_->FillWindow();
     modal_->InPlay();
     modal_->Closing.Listen(Action<>(&KitWindow::Close));

@@ -74,15 +74,16 @@ void QueltHoop::OnCreate() {
 
 // The camera behind a player is as high as the net, and would see nothing else: neither in it, nor right behind it.
 void QueltHoop::OnLateFrame() {
-  constexpr float Near = 0.9f, BeforeOwn = 0.6f, Slack = 0.1f;  // metres
-  const Camera* eye = Camera::Main();
-  if (!eye || !node().parent()) return hidden_->clear();
-  const Vector3 here = eye->node().position(), net = node().position() - Up * NetLength / 2;
+  constexpr float Near = 0.9f, BeforeOwn = 0.6f, Slack = 0.1f, Head = 1.5f;  // metres
+  const Camera* camera = Camera::Main();
+  if (!camera || !node().parent()) return hidden_->clear();
+  const Vector3 eye = camera->node().position(), net = node().position() - Up * NetLength / 2;
   const float slack = hidden_->empty() ? 0 : Slack;
   const auto* own = PlayerNetworkSetup::Instance.Get();
-  const bool inTheWay = Distance(here, node().position()) < Near + slack ||
-                        (own && own->head() && AwayFromLine(net, here, own->head()->position()) < BeforeOwn + slack);
-  if (!inTheWay) return hidden_->clear();
+  const auto isBeforeOwn = [&] {
+    return own && AwayFromLine(net, eye, own->node().position() + Up * Head) < BeforeOwn + slack;
+  };
+  if (Distance(eye, node().position()) >= Near + slack && !isBeforeOwn()) return hidden_->clear();
   if (!hidden_->empty()) return;
   for (Renderer* part : node().parent()->AllBelow<Renderer>()) hidden_->emplace_back(*part);
 }

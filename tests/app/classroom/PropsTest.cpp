@@ -83,14 +83,25 @@ TEST_F(PropsTest, ABallThatDropsThroughTheRingIsABasket) {
   Install(ball);
   ASSERT_TRUE(Scenes::Find("QueltHoop"));
   const MeshRenderer& net = *stage.Find("0_Court_005").Get<MeshRenderer>();
-  if (Camera* other = Camera::Main()) other->node().tag.clear();
+  Node& me = SomebodyWhoWalks(stage, {0, 0, -9});
+  while (Camera* other = Camera::Main()) other->node().tag.clear();
   Node& eye = stage.Add("Eye").Add<Camera>().node();
   eye.tag = "MainCamera";
-  for (const float away : {0.5f, 3.0f}) {  // where the camera is behind somebody on the terrace
-    eye.SetPosition({0, 2.4f, -away});
-    stage.Run(0.1);
-    EXPECT_EQ(net.hiddenByOthers(), away < 1);
+  struct {
+    Vector3 eye, feet;
+    bool hidden;
+    const char* why;
+  } const cases[]{{{0, 2.4f, -0.5f}, {0, 0, 2}, true, "the camera stands in it"},
+                  {{0, 2.4f, -1.5f}, {0, 0, 1}, true, "it would hang before oneself"},
+                  {{0, 2.4f, -5}, {0, 0, -2.5f}, false, "one is about to throw"},
+                  {{0, 2.4f, -1.5f}, {3, 0, -1}, false, "it hangs beside oneself"}};
+  for (const auto& [place, feet, hidden, why] : cases) {
+    eye.SetPosition(place);
+    me.SetPosition(feet);
+    stage.Run(0.05);
+    EXPECT_EQ(net.hiddenByOthers(), hidden) << why;
   }
+  DestroyNow(me);
   DestroyNow(eye);
   Vector3 target;
   EXPECT_TRUE(QueltHoop::Snap({{0.5f, 2.6f, -4}, Forward}, 0.6f, target));
