@@ -141,7 +141,7 @@ class Planter {
     Ask(amira, "/SceneInvitations/create",
         {{"to", "mila"},
          {"sceneId", WholeOf(Ask(mila, "/scenes/getAll", {{"Id", space}})["data"][0], "Id")},
-         {"message", "Is this your studio? Will you show me round?"}});
+         {"message", "I am Amira, from the workshop. Will you show me your studio?"}});
   }
 
   void AddLesson(const std::string& token, const std::string& author, const std::string& scene,

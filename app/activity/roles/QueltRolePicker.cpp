@@ -319,9 +319,10 @@ void QueltRolePicker::OnFrame() {
   // Nobody chooses behind the loading cover.
   if (deadline_ > 0 && *UI::QueltLoadingCover::IsShowing) deadline_ = Clock::RealTime() + wanted_.timeout;
   const int left = deadline_ > 0 ? static_cast<int>(std::ceil(deadline_ - Clock::RealTime())) : 0;
-  countdown_->SetText(asked_     ? QueltLoc::Get("players.picker.asking")
-                      : left > 0 ? QueltLoc::Get("players.picker.countdown", {left})
-                                 : std::string());
+  constexpr int Last = 20;  // seconds: before, a clock would only hurry those who still read
+  countdown_->SetText(asked_                     ? QueltLoc::Get("players.picker.asking")
+                      : left > 0 && left <= Last ? QueltLoc::Get("players.picker.countdown", {left})
+                                                 : std::string());
   if (deadline_ <= 0 || left > 0) return;
   deadline_ = 0;
   if (asked_) return;
