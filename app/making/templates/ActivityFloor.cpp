@@ -219,6 +219,22 @@ int ActivityFloor::Crossings() const {
   return crossings;
 }
 
+// How many of its places people see from behind, or hardly from before, as they come from the one before: what stands
+// around these has one front.
+int ActivityFloor::Backs() const {
+  int backs = 0;
+  Vector3 from = doors_.empty() ? start_.place : doors_.front();
+  for (const Spot& spot : spots_) {
+    if (spot.found == 0 && !spot.keepsApart) continue;
+    const Vector3 place = Flat(spot), way = place - from;
+    const Group* group = GroupOf(spot);
+    const float heading = group ? group->heading : start_.heading;
+    if (!spot.keepsApart) backs += Dot(way.Unit(), Quaternion::Around(Up, heading) * Forward) < Aside;
+    from = place;
+  }
+  return backs;
+}
+
 // Whether somebody would come in on one of its things, or between its walls. Areas are open.
 bool ActivityFloor::Covers(const Group& group) const {
   const Quaternion back = Quaternion::Around(Up, -group.heading);

@@ -32,9 +32,10 @@ class ActivityFloor {
   bool isTight() const { return tight_; }
 
  private:
-  class Scatter;                        // over the floor of a room
-  static constexpr float FromDoor = 2;  // of what is put there, from where its maker came in
-  static constexpr float Half = 0.5f;   // of the planned distances
+  class Scatter;                         // over the floor of a room
+  static constexpr float Aside = 0.25f;  // the cosine of 75 degrees: seen from further round, a thing shows no front
+  static constexpr float FromDoor = 2;   // of what is put there, from where its maker came in
+  static constexpr float Half = 0.5f;    // of the planned distances
   using Key = std::pair<int, int>;
   // What stands around one `at`, or several that belong together.
   struct Group {
@@ -64,6 +65,7 @@ class ActivityFloor {
   bool Covers(const Group& group) const;
   bool IsFoundOnArrival(const Spot& spot, Vector3 place) const;
   int Crossings() const;
+  int Backs() const;
   bool FitsHere(Limits limits);
   bool SearchRoom(Limits limits);
   bool Search(const Limits& limits);

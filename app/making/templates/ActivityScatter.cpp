@@ -31,23 +31,23 @@ bool ActivityFloor::Scatter::Finds() {
   const RoomFloor room = Room();
   const CreatorEdit::Spot person = activity_.start_;
   std::optional<Groups> best;
-  int least = 0;
+  std::pair<int, int> least;
   for (const bool isCramped : {false, true}) {
     activity_.share_ = isCramped ? 0.35f : Half;
     RoomFloor floor = room;
     if (!isCramped && !activity_.doors_.empty()) floor.Put({activity_.doors_[0], {FromDoor, FromDoor}, 0, true});
-    for (int i = 0; i < Tries && !(best && least == 0); ++i) {
+    for (int i = 0; i < Tries && !(best && least == std::pair(0, 0)); ++i) {
       activity_.start_.heading =
           std::round(person.heading / 90 + static_cast<float>(i % 4)) * 90;  // along the walls is most room
       Found found = Spread(floor, {.isCramped = isCramped, .shuffled = i / 4});
       if (found.isHopeless) break;
       if (!found.groups) continue;
       activity_.groups_ = *found.groups;
-      const int crossings = activity_.Crossings();
+      const std::pair faults(activity_.Crossings(), activity_.Backs());
       activity_.groups_ = {};
-      if (best && crossings >= least) continue;
+      if (best && faults >= least) continue;
       best = std::move(found.groups);
-      least = crossings;
+      least = faults;
     }
     if (best) break;
   }
@@ -60,15 +60,36 @@ bool ActivityFloor::Scatter::Finds() {
     }
   }
   activity_.start_ = {person.place, std::atan2(ahead.x, ahead.z) * ToDegrees};
-  // What needs no floor, as the film of the beginning, shows it from there.
+  // What needs no floor, as the film of the beginning, shows it from there, or from nearer.
   const auto hasPlace = [](const Spot* spot) { return spot->room != Vector2{} || spot->reaches || spot->found > 0; };
+  const Vector3 before = NearestView();
   for (Group& group : activity_.groups_.all) {
     if (std::ranges::any_of(group.spots, hasPlace)) continue;
     group.heading = activity_.start_.heading;
     const Vector2 at = group.at * activity_.share_;
-    group.place = person.place + Quaternion::Around(Up, group.heading) * Vector3{at.x, 0, at.y};
+    group.place = before + Quaternion::Around(Up, group.heading) * Vector3{at.x, 0, at.y};
   }
   return true;
+}
+
+// Straight ahead of the person, as long as all of it stays in view.
+Vector3 ActivityFloor::Scatter::NearestView() const {
+  constexpr float Nearest = 3, Farthest = 8, Step = 0.5f;  // metres
+  constexpr float InView = 0.9f;                           // the cosine of 25 degrees
+  const Vector3 ahead = Quaternion::Around(Up, activity_.start_.heading) * Forward;
+  const auto showsAll = [&](Vector3 from) {
+    return std::ranges::all_of(activity_.spots_, [&](const Spot& spot) {
+      const Vector3 way = activity_.Flat(spot) - from;
+      return spot.room == Vector2{} || (way.Length() > Nearest && Dot(way.Unit(), ahead) > InView);
+    });
+  };
+  Vector3 place = activity_.start_.place;
+  for (float gone = 0; gone < Farthest; gone += Step) {
+    const Vector3 next = place + ahead * Step;
+    if (!showsAll(next) || !FreeFloor::OpenBetween(place, next)) break;
+    place = next;
+  }
+  return place;
 }
 
 bool ActivityFloor::Scatter::IsSeen(Vector3 place) {
@@ -126,7 +147,7 @@ std::vector<float> ActivityFloor::Scatter::TurnsOf(const Group& group) {
 }
 
 // The best first: near to where it was planned, turned as little as possible, and rather neither right before its
-// maker's camera, nor in line with an earlier sign, nor with its back to people who come in.
+// maker's camera, nor in line with an earlier sign, nor with its back or side to people who come in.
 std::vector<ActivityFloor::Scatter::Way> ActivityFloor::Scatter::WaysToPut(const Group& group, const RoomFloor& room,
                                                                            int shuffled) {
   constexpr float TurnCosts = 1.5f, BeforeEye = 3.2f, EyeCosts = 6, SignCosts = 4, AreaCosts = 6, HiddenCosts = 4,
@@ -147,7 +168,7 @@ std::vector<ActivityFloor::Scatter::Way> ActivityFloor::Scatter::WaysToPut(const
     if (!isThing(spot)) return false;
     const Vector3 way =
         activity_.PlaceIn(there, *spot) - (entrances.empty() ? activity_.start_ : entrances.front()).place;
-    return Dot(way, Quaternion::Around(Up, there.heading + spot->turn) * Forward) < 0;
+    return Dot(way.Unit(), Quaternion::Around(Up, there.heading + spot->turn) * Forward) < Aside;
   };
   const bool isStep = std::ranges::any_of(group.spots, [](const Spot* spot) { return spot->found > 0; });
   const bool isArea = std::ranges::any_of(group.spots, &Spot::keepsApart);

@@ -5,7 +5,7 @@ namespace Quelt::Creator {
 
 // Spreads the groups over the floor of a room, so that people can still walk to all of them. If there is too little
 // room, the things of a group move closer to each other. Of several ways to do it, it takes the first that leads nobody
-// through an earlier area, or else the one that does it least.
+// through an earlier area and shows nobody its back, or else the one that does it least.
 class ActivityFloor::Scatter {
  public:
   Scatter(ActivityFloor& activity, RoomFloor::Ends ends);
@@ -30,6 +30,7 @@ class ActivityFloor::Scatter {
   std::vector<Way> WaysToPut(const Group& group, const RoomFloor& room, int shuffled);
   static std::vector<float> TurnsOf(const Group& group);
   bool IsSeen(Vector3 place);
+  Vector3 NearestView() const;
   static float Shuffle(Vector3 place, Vector2 group, int shuffled);
 
   ActivityFloor& activity_;

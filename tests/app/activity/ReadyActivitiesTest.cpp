@@ -303,16 +303,23 @@ struct Learner {
   }
 };
 
-// Whoever leads a class stays where they are when the next session begins. Here a barrier would close before them.
+// Whoever leads a class stays where they are when the next session begins. Here a barrier would close before them, also
+// where it begins behind the back of the way out.
 TEST(ReadyEscape, ShutsNoTrainerIn) {
   Player player;
-  player.Enter();
+  player.EnterOpen();
   player.Make("escape");
   player.Try();
   Learner learner(player);
-  PlayerMovement::Instance()->changeMyPosition(Player::Thing("Get out").node().position());
-  QueltScore::EndSession(true);
-  EXPECT_TRUE(learner.Until([] { return Distance(Player::Feet(), QueltSceneCheck::Start()->place) < 0.5f; }));
+  const Vector3 exit = Player::Thing("Get out").node().position(),
+                barrier = QueltRecords::All("gate").front()->node().position(), way = exit - barrier,
+                behind = exit + Vector3{way.x, 0, way.z}.Unit() * 3;
+  for (const Vector3 start : {QueltSceneCheck::Start()->place, behind}) {
+    QueltSceneCheck::StartFrom({.place = start, .heading = 0});
+    PlayerMovement::Instance()->changeMyPosition(exit);
+    QueltScore::EndSession(true);
+    EXPECT_TRUE(learner.Until([&] { return Distance(Player::Feet(), start) < 0.5f; })) << start.x << ", " << start.z;
+  }
 }
 
 // What they stand beside is no find: they have gone nowhere yet.
@@ -431,6 +438,9 @@ TEST_P(ReadyEscapeInTheStudio, StaysInsideAndShutsInNobodyWhoComesIn) {
     const Vector3 at = thing->node().position();
     if (at.y > -100) EXPECT_TRUE(std::abs(at.x) < 6 && std::abs(at.z) < 4.6f) << thing->myName << " is outside";
   }
+  const Node& sign = Player::Thing("Way out").node();
+  const Vector3 field = QueltRecords::All("zone").front()->node().position();
+  EXPECT_GT(Dot(sign.forward(), field - sign.position()), 0) << "whoever has solved the riddle sees where it leads";
   player.Try();
   player.stage.Run(1);
   const Vector3 start = QueltSceneCheck::Start()->place;
@@ -609,6 +619,15 @@ TEST(ReadyTour, ShowsInItsFilmWhatThatSpeaksOf) {
     const Vector3 way = Player::Thing(end).node().position() - film.position();
     EXPECT_GT(Dot(Vector3{way.x, 0, way.z}.Unit(), -film.forward()), 0.5f) << end;
   }
+}
+
+// What is said there is about a sheet on a table, which nobody would notice from across the room.
+TEST(ReadyStory, ShowsItsSheetFromNear) {
+  Player player(Player::Studio());
+  player.EnterStudio();
+  player.Make("story");
+  const Vector3 film = QueltRecords::All("cutscene").front()->node().position();
+  EXPECT_LT(Distance(Player::Thing("A sheet of paper").node().position(), film), 3);
 }
 
 // A maker has tried it, leaves the editing, and goes the way with those who came.
