@@ -487,6 +487,16 @@ struct Dialogue final : ITaskCondition {
 };
 
 struct Tasks final : ITaskCondition {
+  // Deleted since it was chosen: nobody waits for it.
+  static bool IsDeleted(const std::string& reference) {
+    const auto place = QueltObjectives::Split(reference);
+    const QueltObjectives* list = place ? QueltObjectives::Find(place->list) : nullptr;
+    return list && !list->block().Find(place->task);
+  }
+  static bool IsOfNoList(const std::string& reference) {  // its list was deleted, or is still on its way
+    const auto place = QueltObjectives::Split(reference);
+    return place && !QueltObjectives::Find(place->list);
+  }
   std::string_view Id() const override { return "tasks"; }
   std::string_view Icon() const override { return "check_circle"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
@@ -497,7 +507,9 @@ struct Tasks final : ITaskCondition {
         CreatorLists::SwitchRow(page, list->Name() + "  ·  " + task->Title(),
                                 std::ranges::count(condition.tasks, reference) > 0,
                                 Action<bool>([&condition, changed, reference](bool on) {
-                                  std::erase(condition.tasks, reference);
+                                  std::erase_if(condition.tasks, [&](const std::string& one) {
+                                    return one == reference || IsDeleted(one) || IsOfNoList(one);
+                                  });
                                   if (on) condition.tasks.push_back(reference);
                                   changed();
                                 }));
@@ -505,18 +517,23 @@ struct Tasks final : ITaskCondition {
     }
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck& check) const override {
-    return !condition.tasks.empty() && std::ranges::all_of(condition.tasks, [&](const std::string& reference) {
-      const auto place = QueltObjectives::Split(reference);
-      const QueltObjectives* list = place ? QueltObjectives::Find(place->list) : &check.list;
-      const TaskDef* task = list ? list->View().Find(place ? place->task : std::string_view(reference)) : nullptr;
-      return task && list->View().StateOf(*task) == ObjectiveView::State::Done;
-    });
+    return !std::ranges::all_of(condition.tasks, &IsDeleted) &&
+           std::ranges::all_of(condition.tasks, [&](const std::string& reference) {
+             if (IsDeleted(reference)) return true;
+             const auto place = QueltObjectives::Split(reference);
+             const QueltObjectives* list = place ? QueltObjectives::Find(place->list) : &check.list;
+             const TaskDef* task =
+                 list ? list->View().Find(place ? place->task : std::string_view(reference)) : nullptr;
+             return task && list->View().StateOf(*task) == ObjectiveView::State::Done;
+           });
   }
   std::string Problem(const TaskCondition& condition) const override {
-    return condition.tasks.empty() ? Conditions::Gone : "";
+    const bool none = std::ranges::all_of(condition.tasks, &IsDeleted);
+    return none || std::ranges::any_of(condition.tasks, &IsOfNoList) ? Conditions::Gone : "";
   }
   std::string Summary(const TaskCondition& condition) const override {
-    const int count = static_cast<int>(condition.tasks.size());
+    const int count =
+        static_cast<int>(std::ssize(condition.tasks) - std::ranges::count_if(condition.tasks, &IsDeleted));
     return QueltLoc::Plural("objectives.sum.tasks", count, {count});
   }
 };

@@ -47,6 +47,18 @@ float NearEnough(const TaskDef& task, std::string_view target) {
   return target.starts_with("zone:") ? 0 : std::min(task.done.radius, Before);  // an area says itself who is in it
 }
 
+// Of a checklist. In a long one, what is done makes room for what is still to do.
+std::vector<const TaskDef*> RowsOf(const QueltObjectives& list) {
+  std::vector<const TaskDef*> rows;
+  size_t left = list.View().leaves.size();
+  for (const TaskDef* task : list.View().leaves) {
+    const bool makesRoom = rows.size() + left > ObjectivesHud::MostRows && list.Progress().IsClosed(task->id);
+    --left;
+    if (!makesRoom && rows.size() < ObjectivesHud::MostRows) rows.push_back(task);
+  }
+  return rows;
+}
+
 Label& TaskLine(Label& label) {
   label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   Factory::FillWidth(label);
@@ -84,9 +96,7 @@ bool ObjectivesHud::ShowsHint(const QueltObjectives& list, const TaskDef& task) 
   if (DeviceManager::IsMobile() && QueltObjectives::Pinned() == &list && list.block().IsOneAtATime())
     return list.View().Current() == &task && !QueltMoveLock::Held();  // below the short card
   if (!CanBeRead(list)) return false;
-  const std::vector<const TaskDef*>& leaves = list.View().leaves;
-  return list.block().IsOneAtATime() ? list.View().Current() == &task
-                                     : std::ranges::find(leaves, &task) - leaves.begin() < std::ptrdiff_t{MostRows};
+  return list.block().IsOneAtATime() ? list.View().Current() == &task : std::ranges::count(RowsOf(list), &task) > 0;
 }
 
 std::string ObjectivesHud::OnWrist() {
@@ -326,9 +336,9 @@ void ObjectivesHud::AddRows(Node& card, const List& list) {
   };
   Box& rows = CreatorUI::Column(card, "Rows", 4);
   Factory::FillWidth(rows);
-  const auto& leaves = list.View().leaves;
-  for (size_t i = 0; i < std::min(leaves.size(), MostRows); ++i) {
-    const TaskDef& task = *leaves[i];
+  const std::vector<const TaskDef*> shown = RowsOf(list);
+  for (const TaskDef* one : shown) {
+    const TaskDef& task = *one;
     const State state = list.View().StateOf(task);
     const Look look = lookOf(state);
     Box& row = CreatorUI::Row(rows, "Task_" + task.id, 8);
@@ -344,10 +354,8 @@ void ObjectivesHud::AddRows(Node& card, const List& list) {
     AddHint(rows, list, task);
     AddOpen(rows, task);
   }
-  if (leaves.size() > MostRows) {
-    CreatorUI::Label(rows, "objectives.hud.more", TextRole::Caption, ColorRole::TextMuted,
-                     {static_cast<int>(leaves.size() - MostRows)});
-  }
+  if (const size_t more = list.View().leaves.size() - shown.size(); more > 0)
+    CreatorUI::Label(rows, "objectives.hud.more", TextRole::Caption, ColorRole::TextMuted, {static_cast<int>(more)});
 }
 
 void ObjectivesHud::AddFoot(Node& card, const List& list) {

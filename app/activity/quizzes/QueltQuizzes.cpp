@@ -251,10 +251,16 @@ bool QueltQuizzes::HasLeft(Player player, const std::string& id) {
   return progress && progress->left && (!run || run->again == progress->again);
 }
 
+// Nobody waits for those who take it once more.
+static bool HasEverFinished(QueltQuizzes::Player player, const std::string& run) {
+  const auto progress = QuizRuns::ProgressOf(player, run);
+  return progress && progress->HasFinished();
+}
+
 bool QueltQuizzes::EveryoneFinished(const std::string& id) {
   const QuizRunState* run = State(id);
   return !run || run->Over() || QuizRuns::IsTrueOfAll(*run, [&](Player player) {
-    return HasFinished(player, id) || HasHadEnough(player, *run);
+    return HasEverFinished(player, id) || HasHadEnough(player, *run);
   });
 }
 
@@ -262,21 +268,21 @@ bool QueltQuizzes::EveryoneEnded(const std::string& id) {
   const QuizRunState* run = State(id);
   const bool hasNobody = run && Net::Online() && QuizRuns::PeopleOf(*run).empty();  // all have left the room
   return !run || run->Over() || hasNobody || QuizRuns::IsTrueOfAll(*run, [&](Player player) {
-    return HasFinished(player, id) || HasLeft(player, id) || HasHadEnough(player, *run);
+    return HasEverFinished(player, id) || HasLeft(player, id) || HasHadEnough(player, *run);
   });
 }
 
 bool QueltQuizzes::EveryoneLeft(const std::string& id) {
   const QuizRunState* run = State(id);
   return run && !run->Over() && QuizRuns::IsTrueOfAll(*run, [&](Player player) {
-           return (HasLeft(player, id) || HasHadEnough(player, *run)) && !HasFinished(player, id);
+           return (HasLeft(player, id) || HasHadEnough(player, *run)) && !HasEverFinished(player, id);
          });
 }
 
 int QueltQuizzes::FinishedCount(const std::string& quiz) {
   const auto finished = [&](Player player) {
     return std::ranges::any_of(
-        QuizRuns::All(), [&](const QuizRunState& run) { return run.quiz == quiz && HasFinished(player, run.run); });
+        QuizRuns::All(), [&](const QuizRunState& run) { return run.quiz == quiz && HasEverFinished(player, run.run); });
   };
   if (!Net::Online()) return finished(nullptr);
   return static_cast<int>(std::ranges::count_if(Net::EveryoneNow(), finished));

@@ -429,7 +429,8 @@ bool QuizDesk::AllDone(const QuizRunState& run) {
   bool anybody = false;
   const auto done = [&](const RoomPlayer* player) {
     const auto progress = QuizRuns::ProgressOf(player, run.run);
-    return progress ? progress->done || (run.Over() && progress->left) : QueltQuizzes::HasHadEnough(player, run);
+    return progress ? progress->HasFinished() || (run.Over() && progress->left)
+                    : QueltQuizzes::HasHadEnough(player, run);
   };
   if (!Net::Online()) return done(nullptr);
   for (const RoomPlayer* player : QuizRuns::PeopleOf(run)) {

@@ -418,12 +418,12 @@ void QuizHost::ShowPeople(const QuizRunState& run) {
     const QuizRunState* theirs = run.live ? &run : QuizRuns::LatestOf(player, run.quiz);
     const auto progress = player && theirs ? QuizRuns::ProgressOf(player, theirs->run) : std::nullopt;
     const int answered = progress ? progress->answered : 0;
-    const bool done = progress && progress->done;
+    const bool done = progress && (progress->done || (progress->before && progress->left));
     const auto result = done ? QueltQuizzes::ResultOf(run.quiz, player) : std::nullopt;
     const std::string mark = result ? QuizVerdict::Mark(*result) : "";
     const bool failed = result && result->Verdict() == QuizResult::Mark::NotPassed;
     started += progress.has_value();
-    finished += done;
+    finished += progress && progress->HasFinished();
     std::optional<float> score;
     if (progress && progress->score) score = *progress->score;
     if (result) score = static_cast<float>(result->score);

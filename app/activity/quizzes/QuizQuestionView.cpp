@@ -34,7 +34,8 @@ using Step = QuizAttempt::Step;
 namespace {
 
 constexpr double LettersPerSecond = 90;
-constexpr float LeastPicture = 120, MostDots = 40;
+constexpr float LeastPicture = 120;
+constexpr int MostDots = 40;
 
 float PictureHeight() { return DeviceManager::IsMobile() ? 180 : 220; }
 
@@ -335,6 +336,7 @@ void QuizQuestionView::ShowCounts() {
     const int people = QueltCreatorNet::Online() ? static_cast<int>(QuizRuns::PeopleOf(*attempt_->run).size()) : 1;
     const int given = std::min(QuizDesk::Answers(counts), people);
     answered_->SetText(QueltLoc::Get("quiz.play.answeredOf", {given, people}));
+    ShowDots(people);
     int place = 0;
     for (const Ref<Image>& dot : dots_)
       dot->SetColor(CreatorUI::C(place++ < given ? ColorRole::Accent : ColorRole::BorderStrong));
@@ -352,16 +354,22 @@ void QuizQuestionView::ShowCounts() {
 
 // ---- below the answers
 
+void QuizQuestionView::ShowDots(int people) {
+  const size_t wanted = people > 1 && people <= MostDots ? static_cast<size_t>(people) : 0;
+  dotRow_->SetActive(wanted > 0);
+  if (dots_.size() == wanted) return;
+  CreatorUI::Clear(*dotRow_);
+  dots_.clear();
+  while (dots_.size() < wanted) dots_.emplace_back(CreatorUI::Dot(*dotRow_, CreatorUI::C(ColorRole::BorderStrong), 8));
+}
+
 void QuizQuestionView::DrawLive() {
   if (!attempt_->Live()) return;
   Node& body = modal_->body->node();
   Box& row = CreatorUI::Row(body, "Answered", 12, 20);
-  const int people = QueltCreatorNet::Online() ? static_cast<int>(QuizRuns::PeopleOf(*attempt_->run).size()) : 1;
-  if (static_cast<float>(people) <= MostDots && people > 1) {
-    Box& dots = CreatorUI::Row(row, "Dots", 4, 8);
-    Factory::Size(dots, -1, 8, 0);
-    for (int i = 0; i < people; ++i) dots_.emplace_back(CreatorUI::Dot(dots, CreatorUI::C(ColorRole::BorderStrong), 8));
-  }
+  Box& dots = CreatorUI::Row(row, "Dots", 4, 8);
+  Factory::Size(dots, -1, 8, 0);
+  dotRow_ = dots.node();
   ::Label& answered = CreatorUI::Words(row, "", TextRole::Caption, ColorRole::TextSecondary);
   Factory::Size(answered, -1, -1, 1);
   answered_ = answered;

@@ -35,6 +35,7 @@ class QuizQuestionView final : public Object {
   void BuildAnswers();
   void LockAnswers();
   void RestButtons();
+  void ShowDots(int people);
   void DrawLive();
   void DrawFooter();
   void AddButtons(Node& frame);
@@ -51,7 +52,7 @@ class QuizQuestionView final : public Object {
   Ref<QueltCharacter> asks_;
   std::string key_;  // of the question that is shown
   Ref<::Label> question_, clock_, answered_, hint_;
-  Ref<Node> answers_, frame_, actions_, picture_, clockIcon_;
+  Ref<Node> answers_, frame_, actions_, picture_, clockIcon_, dotRow_;
   std::vector<Ref<Image>> dots_;  // one for each person
   Vector2 scrolled_;              // where the answers stand in a long list
   double typedFrom_ = 0;

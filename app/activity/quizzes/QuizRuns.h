@@ -44,8 +44,11 @@ class QuizRuns {
     int questions = 0;
     std::optional<std::optional<float>> score;
     int attempt = 1;
-    std::string again;  // the run's: who is asked to go on hasn't left any more
-    FIELDS(Named("i", answered), done, left, Named("n", questions), score, Named("a", attempt), Named("g", again))
+    std::string again;    // the run's: who is asked to go on hasn't left any more
+    bool before = false;  // they have finished it already, and take it once more
+    FIELDS(Named("i", answered), done, left, Named("n", questions), score, Named("a", attempt), Named("g", again),
+           Named("b", before))
+    bool HasFinished() const { return done || before; }
   };
   static std::optional<Progress> ProgressOf(const RoomPlayer* player, const std::string& run);
   static std::vector<RoomPlayer*> PeopleOf(const QuizRunState& run);  // who is here of those it is for

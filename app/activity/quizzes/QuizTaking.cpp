@@ -29,7 +29,7 @@ const QuizAttempt::Kept* Begun(const std::string& run) {
 // They have finished it since it was given to them for the last time.
 bool IsDone(const QuizRunState& run) {
   const auto progress = QuizRuns::ProgressOf(nullptr, run.run);
-  if (progress && progress->done) return progress->again == run.again;
+  if (progress && (progress->done || (progress->before && progress->left))) return progress->again == run.again;
   const QuizAttempt::Kept* kept = Begun(run.run);
   return kept && kept->step == QuizAttempt::Step::Finished;
 }
@@ -306,6 +306,9 @@ void QuizTaking::Publish(const QuizAttempt& attempt) {
   else if (!attempt.def->Anonymous())
     progress.score = static_cast<float>(Numbers::Round(attempt.Score(), 1));
   const auto publish = [&](const std::string& run) {
+    const auto known = QuizRuns::ProgressOf(nullptr, run);
+    progress.before = known && known->again == progress.again &&
+                      (known->before || (known->done && known->attempt < progress.attempt));
     const std::string key = QuizRuns::ProgressKey + run, text = Record::Write(progress);
     if (Net::Info(Net::Me(), key) != text) Net::SetInfo(Net::Me(), key, text);
   };

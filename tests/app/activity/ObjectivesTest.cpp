@@ -216,7 +216,7 @@ TEST_F(ObjectivesTest, ControlsAreUsedWithWhatATaskNames) {
 
 TEST_F(ObjectivesTest, ATaskIsDoneWithItsSteps) {
   Open(R"({"tasks":[{"id":"a","steps":[{"id":"b"},{"id":"c"}]},
-    {"id":"d","done":{"kind":"tasks","tasks":["11/a"]}},{"id":"e","steps":[{"id":"f"},{"id":"g"}]}]})");
+    {"id":"d","done":{"kind":"tasks","tasks":["11/a","11/deleted"]}},{"id":"e","steps":[{"id":"f"},{"id":"g"}]}]})");
   EXPECT_EQ(After(0.1), ">b ");
   List().Complete("b");
   EXPECT_EQ(After(0.6), "+b" + Me() + " >c ");

@@ -117,7 +117,8 @@ void QuizDetails::AddItem(Node& page, const QuizItem& item) {
   if (quiz.sections.size() > 1) {
     std::vector<std::string> names, ids;
     for (const QuizSection& section : quiz.sections) {
-      names.push_back(QuestionTypes::Say(section.title, studio_->language()));
+      const std::string title = QuestionTypes::Say(section.title, studio_->language());
+      names.push_back(title.empty() ? QueltLoc::Get("quiz.section.unnamed") : title);
       ids.push_back(section.id);
     }
     CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "quiz.options.section", LabelWidth), names,
@@ -241,7 +242,7 @@ void QuizDetails::AddLink(Node& page, const QuizLink& link, size_t place) {
   names.push_back(QueltLoc::Get("quiz.map.end"));
   ids.emplace_back(QuizLink::End);
   CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "quiz.link.goTo", LabelWidth), names,
-                      CreatorLists::PlaceIn(ids, link.to.value_or("")),
+                      CreatorLists::PlaceIn(ids, link.to.value_or(""), -1),
                       {this, [this, ids](int chosen) {
                          ChangeLink([&](QuizLink& open) { open.to = ids[static_cast<size_t>(chosen)]; });
                        }});

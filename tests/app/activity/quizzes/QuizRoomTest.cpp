@@ -365,6 +365,22 @@ TEST_F(QuizRoomTest, OffersNoOtherTryOnceItIsOver) {
   EXPECT_EQ(QueltQuizzes::Playing()->attempt, 1);
 }
 
+TEST_F(QuizRoomTest, WhoTakesItOnceMoreHoldsNobodyUp) {
+  Open();
+  QuizDef def = Draft(0);
+  def.settings.attempts = 0;
+  quiz = Store(def);
+  const QuizRunState run = Launch();
+  ASSERT_TRUE(Playing(run));
+  QueltQuizzes::Playing()->Finish();
+  QueltQuizzes::TryAgain();
+  ASSERT_EQ(QueltQuizzes::Playing()->attempt, 2);
+  EXPECT_FALSE(Now(run).allDone);
+  lena->client->SetProperties(lena->client->me(), {{"qz.p." + run.run, R"({"i":2,"done":true,"n":2})"}});
+  EXPECT_TRUE(Until([&] { return Now(run).allDone; }));
+  EXPECT_TRUE(QueltQuizzes::EveryoneFinished(run.run));
+}
+
 // Two people have the same points after the last question.
 TEST_F(QuizRoomTest, EqualPointsShareTheirPlace) {
   Open();
