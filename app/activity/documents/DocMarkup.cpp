@@ -60,7 +60,7 @@ std::string DocPages::Unstyled(std::string_view words) {
   static const Pattern lineBreak("<br>", Pattern::Ignored),
       tag("</?(?:b|i|u|s|sup|sub)>|<(?:color|size|mark)=[^<>]{1,24}>|</(?:color|size|mark)>", Pattern::Ignored);
   if (words.find('<') == std::string_view::npos) return std::string(words);
-  return Styled(tag.Replace(lineBreak.Replace(words, " "), ""));
+  return tag.Replace(lineBreak.Replace(words, " "), "");
 }
 
 int DocPages::CountWords(std::string_view text) {

@@ -5,6 +5,7 @@
 #include "app/backend/client/Outbox.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/network/hub/HubRoom.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/QueltRecords.h"
@@ -44,6 +45,7 @@ class ReadingKeeper final : public Component {
     Instance = this;
     Net::InRoomChanged->Listen(this, &ReadingKeeper::HearRoom);
     QueltSessions::Changed->Listen(this, &ReadingKeeper::HearSession);
+    PlayValues::PersonForgets->Listen(this, [this] { forgotten_ = QueltSessions::Current(); });
     Application::Now().mayClose.push_back(&FlushBeforeEnd);
     if (Net::Online()) HearRoom(true);
   }
@@ -102,6 +104,8 @@ class ReadingKeeper final : public Component {
     }
     const bool keeps = QueltDocs::KeepsReading();
     if (user.empty() || (!rejoined && !keeps)) co_return;
+    // What they had read before they began anew doesn't come back with the line.
+    if (!keeps && forgotten_ == QueltSessions::Current()) co_return;
     const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Insist(
         "Sessions/reading/" + QueltSessions::Current() + "/" + user + (keeps ? "" : "?only=session"));
     if (entry != entry_ || !reply.ok) co_return;
@@ -112,7 +116,7 @@ class ReadingKeeper final : public Component {
     if (began) Note();
   }
 
-  std::string route_, session_;
+  std::string route_, session_, forgotten_;
   bool dirty_ = false;
   int visit_ = -1, entry_ = 0;
   double nextSend_ = 0;

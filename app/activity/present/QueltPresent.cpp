@@ -16,7 +16,6 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/sound/QueltSubtitles.h"
 #include "app/network/Multiplayer.h"
-#include "base/PerRoom.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -77,7 +76,7 @@ struct Awaited {
 };
 PerRun<Awaited> awaited;
 
-PerRoom<int> cleared;  // how often all cards were taken away
+PerRun<int> cleared{0};  // how often all cards were taken away
 
 Task<> ShowOnceFree(int32_t sender, CardNews news);
 
@@ -223,7 +222,10 @@ void ChangeMusic(RoomPlayer*, const MusicCue& cue) {
 }
 
 void OnRoom(bool) {
-  if (*Net::Rejoined || !PresentStage::Exists()) return;
+  if (*Net::Rejoined) return;
+  ++*cleared;  // what still waited for its turn belongs to the room that was left
+  ++*arrived;
+  if (!PresentStage::Exists()) return;
   QueltPresent::Hush();
   PresentStage::Get().HideCard();
   PresentStage::Get().Lift();

@@ -82,7 +82,7 @@ TEST(SheetMarkup, IsReadAsItIsMeant) {
       {"aaa", "a", "aaa"}};
   for (const auto& [words, highlight, rich] : cases) EXPECT_EQ(DocPages::Rich(words, highlight), rich) << words;
   EXPECT_EQ(DocPages::Rich("<color=" + std::string(25, 'x') + ">").substr(0, 9), "<noparse>");
-  EXPECT_EQ(DocPages::Unstyled("<b>one</b><br>two<size=9>"), "one two");
+  EXPECT_EQ(DocPages::Unstyled("<b>one</b><br>two<size=9> < 3"), "one two < 3");
 }
 
 TEST_F(SheetsTest, AreReadInSectionsAndStandOnPages) {

@@ -1,9 +1,11 @@
 #include "app/activity/documents/studio/QueltDocsPanel.h"
 
+#include "app/activity/clues/QueltClues.h"
 #include "app/activity/documents/DocsSection.h"
 #include "app/activity/documents/RevealRules.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/making/documents/FollowsDocuments.h"
 #include "app/making/panels/CreatorPick.h"
 #include "app/space/elements/SceneRecord.h"
 #include "engine/interface/controls/Control.h"
@@ -30,6 +32,37 @@ void Write(F change) {
 }
 
 PerRun<Own<CreatorModal>> reveal;
+
+void FillReveal(Node& page, const std::string& id) {
+  const QueltDocs::Store::Typed base = QueltDocs::Library().FindHere(id);
+  if (!base) return;
+  CreatorUI::Hint(page, "docs.reveal.hint");
+  CreatorPick::Options options;
+  for (const RevealRules::Choice& one : RevealRules::All()) options.push_back({.id = one.rule, .words = one.words});
+  for (const DocChapter& chapter : base->chapters) {
+    CreatorUI::Overline(page, "").SetTags(false).SetText(chapter.name.Get());
+    for (const std::string& reference : chapter.docs) {
+      Box& row = CreatorUI::LabelledRow(page, "", 300);
+      row.node().name = reference;
+      Label& name = *row.node().Below<Label>();
+      name.SetTags(false).SetText(QueltDocs::NameOf(reference)).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+      DocsSection::ShowName(name, reference).Forget();
+      const std::string now = RevealRules::Of(reference);
+      // The chosen condition may be gone from the scene: it stays in the list until somebody chooses another.
+      if (std::ranges::find(options, now, &CreatorPick::Option::id) == options.end())
+        options.push_back({.id = now, .words = QueltLoc::Get("docs.reveal.missing")});
+      Factory::FillWidth(CreatorPick::Field(
+          row, options, now,
+          Action<const std::string&>([reference](const std::string& to) { RevealRules::Set(reference, to); })));
+    }
+  }
+}
+
+// Clues can stand in documents that have to be read first: until then they would seem to be gone.
+Task<> ReadClues(Ref<CreatorModal> modal, Action<> fill) {
+  co_await QueltClues::Load();
+  if (modal && modal->body) CreatorUI::Refill(*modal->body, fill);
+}
 
 }  // namespace
 
@@ -105,26 +138,10 @@ void QueltDocsPanel::OpenReveal(const std::string& id) {
   const Action<> close([] { reveal = nullptr; });
   modal.Closing.Listen(close);
   modal.Kicker(base->Name());
-  CreatorUI::Hint(*modal.body, "docs.reveal.hint");
-  CreatorPick::Options options;
-  for (const RevealRules::Choice& one : RevealRules::All()) options.push_back({.id = one.rule, .words = one.words});
-  for (const DocChapter& chapter : base->chapters) {
-    CreatorUI::Overline(*modal.body, "").SetTags(false).SetText(chapter.name.Get());
-    for (const std::string& reference : chapter.docs) {
-      Box& row = CreatorUI::LabelledRow(*modal.body, "", 300);
-      row.node().name = reference;
-      Label& name = *row.node().Below<Label>();
-      name.SetTags(false).SetText(QueltDocs::NameOf(reference)).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-      DocsSection::ShowName(name, reference).Forget();
-      const std::string now = RevealRules::Of(reference);
-      // The chosen condition may be gone from the scene: it stays in the list until somebody chooses another.
-      if (std::ranges::find(options, now, &CreatorPick::Option::id) == options.end())
-        options.push_back({.id = now, .words = QueltLoc::Get("docs.reveal.missing")});
-      Factory::FillWidth(CreatorPick::Field(
-          row, options, now,
-          Action<const std::string&>([reference](const std::string& to) { RevealRules::Set(reference, to); })));
-    }
-  }
+  const Action<> fill(&modal, [&modal, id] { FillReveal(*modal.body, id); });
+  FollowsDocuments::On(*modal.body, {&modal, [&modal, fill] { CreatorUI::Refill(*modal.body, fill); }});
+  CreatorUI::Refill(*modal.body, fill);
+  ReadClues(Ref(modal), fill).Forget();
   CreatorUI::Spring(*modal.footer);
   CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "check", close);
   modal.Show(true);

@@ -15,6 +15,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "app/making/documents/FollowsDocuments.h"
 #include "app/making/editing/EditActions.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
@@ -99,8 +100,14 @@ void CutsceneEditor::Build(QueltCutscene& film) {
       Studio::Make("QueltCutsceneEditorUI", {.backKey = panelWasOpen_ ? "present.panel.title" : "", .list = false});
   window_->Closing.Listen(this, [] { Close(); });
   window_->Dropped.Listen(this, [this] { Select({}); });
-  window_->Let(Studio::Undo, {this, [this] { draft_->Undo(); }}, [this] { return draft_->CanUndo(); });
-  window_->Let(Studio::Redo, {this, [this] { draft_->Redo(); }}, [this] { return draft_->CanRedo(); });
+  const auto turn = [this](void (CutsceneDraft::*way)()) {
+    return Action<>(this, [this, way] {
+      (*draft_.*way)();
+      KeepName();
+    });
+  };
+  window_->Let(Studio::Undo, turn(&CutsceneDraft::Undo), [this] { return draft_->CanUndo(); });
+  window_->Let(Studio::Redo, turn(&CutsceneDraft::Redo), [this] { return draft_->CanRedo(); });
   window_->Let(Studio::Remove, {this, &CutsceneEditor::RemoveClip}, [this] { return !selected().empty(); });
   window_->Let(Studio::Preview, {this, &CutsceneEditor::PlayHere});
   Node& play = *window_->bar().node().Find("Preview");  // it shows more than the picture on the stage
@@ -131,6 +138,9 @@ void CutsceneEditor::Build(QueltCutscene& film) {
     preview_->Follow();
     inspector_->Follow();
   }));
+  // Motions and other things of the library have their names once it was read.
+  FollowsDocuments::On(window_->details(), {inspector_.Get(), &ClipInspector::Build});
+  FollowsDocuments::On(timeline_->node(), {this, [this] { timeline_->Follow(true); }});
   window_->Show(true);
   Fit();
 }
@@ -189,8 +199,14 @@ void CutsceneEditor::Rename(const std::string& typed) {
   const std::string name = Text::Cut(Text::Trim(typed), LongestName);
   if (name.empty() || name == film().name || !cutscene_) return;
   draft_->Do([&](CutsceneBlock& film) { film.name = name; });
+  KeepName();
+}
+
+// Its element goes by the same name.
+void CutsceneEditor::KeepName() {
+  if (!cutscene_ || film().name.empty() || film().name == cutscene_->Name()) return;
   draft_->Write();
-  QueltRecords::Rename(cutscene_->element(), name);
+  QueltRecords::Rename(cutscene_->element(), film().name);
   ShowName();
 }
 

@@ -54,6 +54,7 @@ class CutsceneEditor final : public Component {
   void ShowName();
   void ShowSaved();
   void Rename(const std::string& typed);
+  void KeepName();
   void Over(const std::string& film);
   void ComeBack();
   void Fit();
