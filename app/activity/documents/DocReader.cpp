@@ -192,7 +192,7 @@ void DocReader::Find(const std::string& words) {
   search_ = Text::Trim(words);
   matches_.clear();
   matchAt_ = 0;
-  if (!view_ || Text::Length(search_) < ShortestSearch) return;
+  if (!view_ || !hasWords_ || Text::Length(search_) < ShortestSearch) return;  // LoadWords looks for it then
   matches_ = PagesWith(search_);
   QueltDocs::RaiseSearch(reference_, search_, static_cast<int>(matches_.size()));
   if (matches_.empty()) return;
