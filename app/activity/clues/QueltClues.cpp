@@ -5,6 +5,7 @@
 #include "app/activity/clues/KitSettings.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Log.h"
+#include "base/PerRoom.h"
 #include "base/Random.h"
 #include "base/Text.h"
 
@@ -21,6 +22,7 @@ struct KnownClues {
   std::set<std::string, std::less<>> given;  // by FreeId; perhaps nobody has saved them yet
 };
 PerRun<KnownClues> knownClues;
+PerRoom<std::set<std::string, std::less<>>> metHere;  // others were met in other scenes, and nobody can find them here
 
 ClueScope ScopeOf(QueltClues::Reach reach) {
   return {.uses = QueltLibraryUsage::SceneUses(), .library = reach == QueltClues::Editing};
@@ -61,7 +63,7 @@ std::vector<SceneClue> QueltClues::All(Reach reach) {
     if (ids.insert(clue.def.id).second) all.push_back(std::move(clue));
   });
   for (const auto& [id, clue] : knownClues->met) {
-    if (ids.insert(id).second) all.push_back(clue);
+    if (metHere->contains(id) && ids.insert(id).second) all.push_back(clue);
   }
   std::ranges::stable_sort(
       all, [](const SceneClue& a, const SceneClue& b) { return Text::Order(a.def.Title(), b.def.Title()) < 0; });
@@ -93,6 +95,7 @@ Task<> QueltClues::Load() {
 void QueltClues::Met(SceneClue clue) {
   if (clue.def.id.empty()) return;
   std::string id = clue.def.id;
+  metHere->insert(id);
   knownClues->met.insert_or_assign(std::move(id), std::move(clue));
 }
 

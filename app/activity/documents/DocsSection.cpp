@@ -10,6 +10,7 @@
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/NewDocument.h"
+#include "app/making/documents/QueltOrganizer.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/panels/LanguageRow.h"
 #include "base/Text.h"
@@ -324,7 +325,12 @@ Task<> DocsSection::SendPdf(std::string path) {
                        stored ? ToastKind::Success : ToastKind::Error);
   if (!stored) co_return;
   (*QueltDocs::PdfsChanged)();
+  // It belongs to the open scene, as all that is made there, and comes into view.
+  const std::string item = DocRef::LibraryId(DocRef::OfPdf(IntOf(*stored, "id")));
+  QueltOrganizer::Made(DocDef::Kind, item);
   co_await ReadPdfs();
+  if (browser_) browser_->Reveal(item);
+  if (!editing_ && QueltLibrary::IsOpenOn(Id())) QueltLibrary::Refresh();
 }
 
 // ---- writing

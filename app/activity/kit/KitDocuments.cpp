@@ -106,23 +106,29 @@ void KitDocuments::OnFrame() {
   constexpr double Every = 0.5;                                      // seconds
   if (Clock::RealTime() < nextLook_ || DocReader::IsOpen()) return;  // that covers it
   nextLook_ = Clock::RealTime() + Every;
-  if (Said() != said_) Refresh();
+  if (Said() != said_) return Refresh();
+  if (again_ > 0 && Clock::RealTime() >= again_) TryAgain().Forget();
 }
 
 void KitDocuments::Refresh() {
   said_ = Said();
+  again_ = 0;
   (Text::Length(looking->search) < ShortestSearch ? Browse() : Search()).Forget();
 }
 
-Task<std::vector<KitDocuments::Shelf>> KitDocuments::Read() {
-  std::vector<Shelf> shelves;
+Task<KitDocuments::Found> KitDocuments::Read() {
+  Found found;
+  std::vector<Shelf>& shelves = found.shelves;
   if (const std::vector<std::string> given = QueltDocs::Given(); !given.empty()) {
     Shelf& shelf = shelves.emplace_back();
     for (const std::string& reference : given) shelf.documents.push_back({reference, QueltLoc::Get("docs.kit.given")});
   }
   for (const std::string& id : Bases()) {
     const QueltDocs::Store::Typed base = co_await QueltDocs::Library().Resolve(id);
-    if (!base) continue;
+    if (!base) {
+      found.whole = found.whole && QueltDocs::Library().IsGone(id);
+      continue;
+    }
     Shelf shelf{base->Name(), {}};
     for (const DocChapter& chapter : base->chapters) {
       for (const std::string& reference : chapter.docs) {
@@ -131,15 +137,35 @@ Task<std::vector<KitDocuments::Shelf>> KitDocuments::Read() {
     }
     if (!shelf.documents.empty()) shelves.push_back(std::move(shelf));
   }
-  co_return shelves;
+  co_return found;
+}
+
+// While the line is down. What is there stays as it is until there is more.
+Task<> KitDocuments::TryAgain() {
+  const int fill = fills_;
+  again_ = 0;
+  const Found found = co_await Read();
+  if (Ended() || fill != fills_) co_return;
+  found.whole ? Refresh() : AskLater();
+}
+
+void KitDocuments::AskLater() {
+  constexpr double Later = 5;  // seconds
+  again_ = Clock::RealTime() + Later;
 }
 
 Task<> KitDocuments::Browse() {
   const int fill = ++fills_;
-  std::vector<Shelf> shelves = co_await Read();
+  Found found = co_await Read();
   if (Ended() || fill != fills_ || !results_) co_return;
+  std::vector<Shelf>& shelves = found.shelves;
+  if (!found.whole) AskLater();
   const Vector2 place = view_->position();
   CreatorUI::Clear(*results_);
+  if (shelves.empty() && !found.whole) {
+    CreatorUI::EmptyState(*results_, "cloud_off", "docs.kit.none", "list.offline.line", 240);
+    co_return;
+  }
   if (shelves.empty()) {
     const char* key = Bases().empty() ? "docs.kit.empty" : "docs.kit.none";
     CreatorUI::EmptyState(*results_, "description", key, std::string(key) + ".line", 240);

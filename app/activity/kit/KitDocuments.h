@@ -26,19 +26,25 @@ class KitDocuments final : public Component {
     std::string name;  // of the base; empty for what was given
     std::vector<Listed> documents;
   };
+  struct Found {
+    std::vector<Shelf> shelves;
+    bool whole = true;  // all bases could be read
+  };
   void Refresh();
   Task<> Browse();
+  Task<> TryAgain();
+  void AskLater();
   Task<> Search();
   void Filters(const std::vector<Shelf>& shelves);
   void Cards(const Shelf& shelf);
   std::string Said() const;
-  static Task<std::vector<Shelf>> Read();
+  static Task<Found> Read();
   static Task<> Announce(std::string reference);
 
   Ref<Box> results_;
   Ref<ScrollView> view_;
   std::string said_;
-  double nextLook_ = 0;
+  double nextLook_ = 0, again_ = 0;  // again: when to ask for what couldn't be had; 0: never
   int fills_ = 0;
 };
 

@@ -67,8 +67,8 @@ void KitWindow::UseTool(const std::string& tool) {
 }
 
 void KitWindow::OnFrame() {
-  // While somebody types, the page isn't built anew: it follows afterwards.
-  if (!IsOpen() || Editing::EditTypingFocus::Active()) return;
+  // While somebody types or presses something, the page isn't built anew: it follows afterwards.
+  if (!IsOpen() || Editing::EditTypingFocus::Active() || CreatorUI::InUse(*modal_->body)) return;
   if (toolsChanged_ || documents_ != HasDocuments()) return Build();
   if (std::exchange(changed_, false)) Refresh();
 }

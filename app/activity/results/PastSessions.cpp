@@ -274,7 +274,10 @@ Task<> PastSessions::LoadList() {
   if (!good && all_) co_return;
   const bool changed = !all_ || *all_ != all;
   all_ = std::move(all);
-  if (shown_ && changed) DrawList();
+  if (!shown_) co_return;
+  if (changed) co_return DrawList();
+  const auto running = std::ranges::find(*all_, QueltSessions::Current(), &Summary::id);
+  if (running_ && running != all_->end()) running_->SetText(About(*running));
 }
 
 Task<> PastSessions::LoadSession(std::string id, bool asked) {
@@ -298,13 +301,15 @@ Task<> PastSessions::LoadSession(std::string id, bool asked) {
 Task<> PastSessions::LoadEvents(int64_t user, bool asked) {
   const std::string session = chosen_;
   auto events = co_await QueltSessions::Events(session, "limit=5000&user=" + std::to_string(user));
-  if (session != chosen_ || user != player_ || record_) co_return;
+  if (session != chosen_ || user != player_) co_return;
   if (!events) {
     if (asked) Fail();
     co_return;
   }
+  if (record_ && *record_ == *events) co_return;
+  const bool goesOn = record_.has_value();
   record_ = *std::move(events);
-  if (shown_) DrawRecord();
+  if (shown_) goesOn ? UpdateRecord() : DrawRecord();
 }
 
 // ---- the page
@@ -367,13 +372,23 @@ void PastSessions::Refresh() {
   next_ = Clock::RealTime() + Every;
   LoadList().Forget();
   if (!chosen_.empty() && (!session_ || !session_->ended)) LoadSession(chosen_, false).Forget();
-  if (player_ && !record_) LoadEvents(player_, false).Forget();  // the line was down
+  // The line was down, or they have gone on.
+  if (player_ && (!record_ || (session_ && !session_->ended))) LoadEvents(player_, false).Forget();
 }
 
 std::string PastSessions::Length(double played, double ended, const std::string& id) const {
   if (ended > 0) return ResultFigures::Clock(std::max(ended - played, 0.0));
   if (id != QueltSessions::Current()) return QueltLoc::Get("score.past.running");
   return QueltLoc::Get("score.past.inProgress", {ResultFigures::Clock(std::max(NowSeconds() - played, 0.0))});
+}
+
+std::string PastSessions::About(const Summary& one) const {
+  const int people = one.Learners() > 0 ? one.Learners() : one.players;
+  std::vector<std::string> parts{QueltLoc::Plural("score.past.people", people, {people}),
+                                 Length(one.played, one.ended, one.id)};
+  const std::string hosts = Text::Join(one.hosts, ", ");
+  if (!hosts.empty()) parts.push_back(QueltLoc::Get("score.past.hostIs", {hosts}));
+  return Text::Join(parts, "  ·  ");
 }
 
 void PastSessions::DrawList() {
@@ -393,16 +408,9 @@ void PastSessions::DrawList() {
                                 10, 12, 2);
     CreatorUI::Words(card, UI::QueltDates::DayTime(Dates::FromSeconds(one.opened)), TextRole::BodyStrong)
         .SetWrap(false);
-    const int people = one.Learners() > 0 ? one.Learners() : one.players;
-    std::vector<std::string> parts{QueltLoc::Plural("score.past.people", people, {people}),
-                                   Length(one.played, one.ended, one.id)};
-    const std::string hosts = Text::Join(one.hosts, ", ");
-    if (!hosts.empty()) parts.push_back(QueltLoc::Get("score.past.hostIs", {hosts}));
-    CreatorUI::Words(card, Text::Join(parts, "  ·  "), TextRole::Caption, ColorRole::TextSecondary)
-        .SetTags(false)
-        .SetWrap(true)
-        .SetMaxLines(2)
-        .SetOverflow(Overflow::Ellipsis);
+    ::Label& about = CreatorUI::Words(card, About(one), TextRole::Caption, ColorRole::TextSecondary);
+    about.SetTags(false).SetWrap(true).SetMaxLines(2).SetOverflow(Overflow::Ellipsis);
+    if (one.id == QueltSessions::Current()) running_ = about;
     card.node().Add<Button>().clicked.Listen(Action<>(this, [this, id = one.id] { Pick(id); }));
   }
   if (!any) CreatorUI::Hint(list, hidden ? "score.past.noneWithPlayers" : "score.past.none");
@@ -450,6 +458,7 @@ void PastSessions::UpdateSession() {
   else
     DrawPlayers();
   DrawQuizzes();
+  if (Facts() != facts_) UpdateRecord();
 }
 
 void PastSessions::DrawSummary() {
@@ -584,8 +593,25 @@ void PastSessions::OpenPlayer(int64_t user) {
 }
 
 void PastSessions::DrawRecord() {
+  CreatorUI::Clear(studio_.details());
+  FillRecord();
+}
+
+// Whoever reads it stays where they are.
+void PastSessions::UpdateRecord() { CreatorUI::Refill(studio_.details(), {this, &PastSessions::FillRecord}); }
+
+std::string PastSessions::Facts() const {
+  const PastSession::Player* player = session_ ? session_->Find(player_) : nullptr;
+  if (!player) return {};
+  std::string facts = player->grade + "|" + Text::Join(player->badges, ",");
+  for (const auto& [id, value] : player->scores) facts += "|" + id + " " + std::to_string(value);
+  if (player->tasks) facts += "|" + std::to_string(player->tasks->first) + "/" + std::to_string(player->tasks->second);
+  return facts;
+}
+
+void PastSessions::FillRecord() {
   Node& details = studio_.details();
-  CreatorUI::Clear(details);
+  facts_ = Facts();
   const PastSession::Player* player = session_ ? session_->Find(player_) : nullptr;
   if (!player) return studio_.ChooseNothing();
   studio_.Choose("person", session_->NameOf(player_));

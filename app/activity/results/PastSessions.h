@@ -82,6 +82,10 @@ class PastSessions final : public Object {
   void UpdatePlayers();
   void DrawQuizzes();
   void DrawRecord();
+  void FillRecord();
+  void UpdateRecord();
+  std::string Facts() const;  // what is said of the player whose record is open
+  std::string About(const Summary& one) const;
   void OpenPlayer(int64_t user);
   void OpenFiles();
   std::string Length(double played, double ended, const std::string& id) const;
@@ -99,6 +103,8 @@ class PastSessions final : public Object {
   std::string chosen_;
   std::optional<PastSession> session_;
   std::optional<Json> record_;  // of the player whose record is open
+  std::string facts_;           // as they stand there
+  Ref<::Label> running_;        // in the list: how long this session has gone on
   int64_t player_ = 0;
   Ref<QueltButton> csv_, pdf_;
   bool shown_ = false, loading_ = false, showEmpty_ = false;
