@@ -263,10 +263,10 @@ Task<SocialResult> AskedList::Answer(Asked one, Answering how) {
     if (how == Answering::Cancel) Keep(one);
   }
   Changed();
+  if (one.status == "accepted") Accepted(one);  // perhaps on another device, while the line was down
   const std::string name = how == Answering::Cancel ? one.RecipientName() : one.SenderName();
   if (!reply.ok)
     co_return SocialResult::Failure(gone ? "not_pending" : reply.reason, reply.retryAfter, name, kind_.ofFriends);
-  if (one.status == "accepted") Accepted(one);
   co_return SocialResult::Success((kind_.ofFriends ? "friends." : "invites.") + std::string(Keys[at]), name, one);
 }
 

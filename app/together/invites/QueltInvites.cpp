@@ -43,10 +43,12 @@ std::optional<QueltInvites::Here> QueltInvites::WhereIAm() {
   return Here{scene, InviteRules::IsRoomOf(room->name, scene) ? room->name : "", trains ? "training" : "learning"};
 }
 
+// Who was asked into another room of the scene can be told where one is now.
 bool QueltInvites::IsInvitedHere(int userId) {
   const std::optional<Here> here = WhereIAm();
   return here && userId > 0 && std::ranges::any_of(List().sent, [&](const SceneInvitation& one) {
-           return one.toUserId == userId && one.sceneId == here->scene && one.IsPending() && !one.IsExpired();
+           return one.toUserId == userId && one.sceneId == here->scene && one.room == here->room && one.IsPending() &&
+                  !one.IsExpired();
          });
 }
 
