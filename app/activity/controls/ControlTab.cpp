@@ -94,8 +94,10 @@ void ControlTab::AddWords(Node& page, const char* placeholder, const LocText& wo
 
 template <class F>
 void ControlTab::AddNumber(Node& row, const char* key, float value, F set) {
-  FormRows::Cell(row, key, value,
-                 {this, [this, set](float number) { Edit([&](ControlBlock& block) { set(block, number); }); }});
+  FormRows::Cell(row, key, value, {this, [this, set](float number) {
+                                     // The page says what counts, where less was typed than there may be.
+                                     Edit([&](ControlBlock& block) { set(block, number); }, true);
+                                   }});
 }
 
 // ---- the page
@@ -206,8 +208,13 @@ void ControlTab::AddUse(Node& page) {
                                    }});
        }},
       ControlSize::Small);
-  if (!sound.empty()) pick.label->SetText(sound.substr(name, sound.rfind('.') - name));
   Factory::FillWidth(pick);
+  if (!sound.empty()) {
+    pick.label->SetText(sound.substr(name, sound.rfind('.') - name));
+    CreatorUI::IconButton(row, "ClearSound", "close", "objects.feedback.sound.clear",
+                          {this, [this] { Edit([](ControlBlock& now) { now.feedback.sound.reset(); }, true); }},
+                          ControlSize::Small);
+  }
   Factory::FillWidth(CreatorUI::Button(page, "objects.use.stop", ButtonVariant::Ghost, "delete",
                                        {this,
                                         [this] {

@@ -158,7 +158,7 @@ void GateTab::Show(Node& page, QueltGate& gate) {
                            true);
                      }});
   CreatorUI::Hint(page, "gates.kind." + block.kind + ".hint");
-  if (drawn) AddSizes(page);
+  if (drawn || block.kind == GateBlock::Turnstile) AddSizes(page);
   AddOpening(page);
   AddMore(page);
   if (block.kind != GateBlock::Turnstile) AddKey(page);

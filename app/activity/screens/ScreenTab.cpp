@@ -381,10 +381,10 @@ void ScreenTab::AddPlace(Node& page) {
     now.picH = value;
   });
   const auto reset = [this, bars] {
-    Edit([](ScreenBlock& now) {
-      now.picX = now.picY = now.picZ = now.picH = 0;
-      now.picSize = 1;
-    });
+    if (!feature()) return;
+    ScreenBlock& now = feature()->ChangeSoon();  // what a slider did last may still wait there
+    now.picX = now.picY = now.picZ = now.picH = 0;
+    now.picSize = 1;
     for (const auto& [bar, home] : bars) {
       if (!bar) continue;
       bar->SetQuietly(home);

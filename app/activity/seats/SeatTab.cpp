@@ -3,6 +3,7 @@
 #include "app/activity/seats/QueltSitting.h"
 #include "app/activity/seats/SeatHandles.h"
 #include "app/activity/seats/SeatStandButton.h"
+#include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -12,6 +13,7 @@
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/nodes/DrawnSurface.h"
+#include "engine/interface/canvas/Layout.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/physics/Physics.h"
@@ -139,6 +141,9 @@ void SeatTab::Show(Node& page, QueltSeat& seat) {
                                           QueltToasts::ShowKey("seats.stopped");
                                         }},
                                        ControlSize::Small, "seats.stop.tip"));
+  if (!std::exchange(added_, false) || cards_.empty()) return;
+  Layout::Update();
+  UI::QueltTabKey::ScrollIntoView(cards_.back().card.Get(), 0);
 }
 
 void SeatTab::Tick(RuntimeMadeObject&) {
@@ -199,31 +204,33 @@ void SeatTab::AddExact(Node& fold, int place) {
   const SeatPlace now = feature()->block().places[static_cast<size_t>(place)];
   const Vector3 local = now.Local(), scale = feature()->node().worldScale();
   const auto row = [&](const char* key, float shown, auto set) {
-    shown = Numbers::Round(shown);
-    CreatorUI::Field(CreatorUI::LabelledRow(fold, key, 150), "", Numbers::Format(shown, "0"),
-                     {this,
-                      [this, place, last = std::make_shared<float>(shown), set](const std::string& typed) {
-                        float value = 0;
-                        if (!UI::QueltNumbers::TryParse(typed, value) || std::abs(value - *last) < 0.001f) return;
-                        *last = value;
-                        Edit([&](SeatBlock& block) {
-                          if (static_cast<size_t>(place) < block.places.size())
-                            set(block.places[static_cast<size_t>(place)], value);
-                        });
-                      }},
-                     -1, true, 36);
+    const auto say = [](float number) { return UI::QueltNumbers::Say(number, "0.##"); };
+    const auto take = [this, place, say, set, counts = std::make_shared<float>(Numbers::Round(shown))](
+                          std::optional<float> typed, std::string& words) {
+      const std::shared_ptr<float> last = counts;  // the page may be built anew meanwhile
+      if (typed && std::abs(*typed - *last) >= 0.001f) {
+        Edit([&](SeatBlock& block) {
+          if (static_cast<size_t>(place) < block.places.size())
+            *last = set(block.places[static_cast<size_t>(place)], *typed);
+        });
+      }
+      words = say(*last);
+    };
+    FormRows::NumberField(CreatorUI::LabelledRow(fold, key, 150), say(Numbers::Round(shown)), {this, take}, -1, "", 36);
   };
   const auto axis = [&](const char* key, int at) {
     row(key, local[at] * scale[at] * 100, [at, size = Safe(scale[at])](SeatPlace& changed, float centimetres) {
       Vector3 moved = changed.Local();
       moved[at] = centimetres / 100 / size;
       changed.SetLocal(moved);
+      return centimetres;
     });
   };
   axis("seats.sideways", 0);
   axis("seats.forwardCm", 2);
   axis("seats.heightCm", 1);
-  row("seats.facing", now.yaw, [](SeatPlace& changed, float degrees) { changed.yaw = PositiveDegrees(degrees); });
+  row("seats.facing", now.yaw,
+      [](SeatPlace& changed, float degrees) { return changed.yaw = PositiveDegrees(degrees); });
 }
 
 void SeatTab::Restyle() {
@@ -259,6 +266,7 @@ void SeatTab::AddPlace() {
     added.SetLocal(added.Local() + thing.world().Inverse().Direction(step));
   }
   feature()->highlight = feature()->PlaceCount();
+  added_ = true;
   Edit([&](SeatBlock& now) { now.Add(added); }, true);
 }
 

@@ -30,6 +30,7 @@ class SeatTab final : public FeatureTab<QueltSeat> {
     Ref<Node> more;
   };
   std::vector<Card> cards_;
+  bool added_ = false;  // the last place is new: the page shows it
 };
 
 }  // namespace Quelt::Creator

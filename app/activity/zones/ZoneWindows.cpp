@@ -9,6 +9,7 @@
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/TranslationHint.h"
+#include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
@@ -184,11 +185,16 @@ void ZoneWindows::BuildAmbient() {
                                     const float step = Numbers::Round(value * 20) / 20;
                                     Save([&](ZoneBlock& block) { block.effects.ambient.volume = step; });
                                   }});
+  const auto say = [](float seconds) {
+    return QueltLoc::Get("zones.seconds", {UI::QueltNumbers::Say(seconds, "0.#")});
+  };
   std::vector<std::string> fades;
-  for (const float seconds : AmbientEffect::Fades)
-    fades.push_back(QueltLoc::Get("zones.seconds", {UI::QueltNumbers::Say(seconds, "0.#")}));
-  AddChoice("zones.ambient.fade", fades, CreatorLists::PlaceIn(AmbientEffect::Fades, ambient.fade, 2),
-            Saves([](ZoneEffects& effects, size_t chosen) { effects.ambient.fade = AmbientEffect::Fades[chosen]; }));
+  for (const float seconds : AmbientEffect::Fades) fades.push_back(say(seconds));
+  const int fade = CreatorLists::PlaceIn(AmbientEffect::Fades, ambient.fade, -1);
+  DropDown& list = CreatorUI::Dropdown(
+      CreatorUI::LabelledRow(body(), "zones.ambient.fade", WindowLabels), fades, fade,
+      Saves([](ZoneEffects& effects, size_t chosen) { effects.ambient.fade = AmbientEffect::Fades[chosen]; }));
+  if (fade < 0) list.ShowNone(say(ambient.fade));  // a lesson may bring another one
   AddChoice("zones.ambient.music", Words("zones.ambient.music.", Music), CreatorLists::PlaceIn(Music, ambient.music),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.ambient.music = Music[chosen]; }));
   CreatorUI::Hint(body(), "zones.ambient.hint");

@@ -127,6 +127,9 @@ void PutInOrder::BuildPlayer(Node& parent, QuizPlayContext& context) const {
     for (const std::string& id : Ids(context.given)) {
       if (Find(words, id) && std::ranges::find(board.order, id) == board.order.end()) board.order.push_back(id);
     }
+    // Without an answer, the right order would stand there: also where it stays a secret.
+    if (board.order.empty() && !context.showRight)
+      board.order = Arranged(context, right, Ids(PartOf(*context.state, "arranged")));
     for (const std::string& id : right) {
       if (std::ranges::find(board.order, id) == board.order.end()) board.order.push_back(id);
     }
