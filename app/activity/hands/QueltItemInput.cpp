@@ -140,7 +140,7 @@ void QueltItemInput::OfferHeld(bool& may) {
   prompt_->SetHint("");
   if (putInto_) {
     prompt_->target = putInto_->node();
-    Say(putInto_->Person() ? Offer::GiveTo : Offer::PutOn, putInto_->Name());
+    Say(putInto_->Person() ? Offer::GiveTo : Offer::PutOn, putInto_->ShownName());
   } else {
     Node* held = ItemLooks::HeldBy(QueltItemRoom::MyActor());
     const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();

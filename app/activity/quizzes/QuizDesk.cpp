@@ -23,6 +23,7 @@ namespace {
 // there: points that wait for it, or, below 0, points that the answer had at once.
 constexpr const char *Who = "_who", *Got = "_got", *Held = "_held";
 constexpr int64_t ShownMs = 12000, BoardMs = 8000;  // an answer and a ranking that nobody leads away from
+constexpr int64_t TalkMs = 60000;                   // an answer of which a host who doesn't play may want to speak
 constexpr const char* PartKey = "_p";               // of an answer with parts, with the place of one that is right
 constexpr size_t LongestKey = 80;                   // what people write can be long, and all of them hear of it
 
@@ -465,7 +466,10 @@ bool QuizDesk::GoOn(const QuizRunState& run) {
   const std::string step = run.phase + std::to_string(run.index);
   Wait& wait = waits_[run.run];
   if (wait.step != step) wait = {step, now};
-  if (now - wait.since > (run.phase == QuizRunState::Board ? BoardMs : ShownMs)) Go(run, QueltQuizzes::NextStep(run));
+  const RoomPlayer* host = run.Runner();
+  const bool mayTalk = host && !run.IsFor(host);
+  const int64_t stays = run.phase == QuizRunState::Board ? BoardMs : mayTalk ? TalkMs : ShownMs;
+  if (now - wait.since > stays) Go(run, QueltQuizzes::NextStep(run));
   return true;
 }
 

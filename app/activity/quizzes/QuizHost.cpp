@@ -107,6 +107,7 @@ void QuizHost::HearRun(const QuizRunState& run, const QuizRunState* before) {
   if (before || !run.live || run.Over() || !Net::Online() || !run.IsMine() || run.IsFor(Net::Me())) return;
   Ensure().watching_ = run.run;
   instance_->Show();
+  instance_->isOpenForQuiz_ = true;
 }
 
 // Another host leads then, and the class waits for them.
@@ -150,6 +151,7 @@ void QuizHost::Show() {
     modal_->Closing.Listen(this, [this] { modal_->Show(false); });
     ClosesWithRoom(*modal_);
   }
+  isOpenForQuiz_ = false;
   Draw();
   modal_->Show(true);
   Wake();
@@ -188,6 +190,8 @@ void QuizHost::OnFrame() {
   if (!IsOpen()) return Rest();
   if (Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + LookEvery;
+  // It came by itself, so it goes by itself: the lesson goes on in the room.
+  if (isOpenForQuiz_ && QueltQuizzes::Runs().empty() && QueltQuizReview::Pending().empty()) return modal_->Show(false);
   if (const QuizRunState* run = QueltQuizzes::State(watching_); run && !quiz_) {
     quiz_ = QuizRuns::Here(*run);
     if (!quiz_) QuizRuns::Quiz(*run).Forget();
@@ -316,6 +320,9 @@ void QuizHost::DrawLive(Node& body, const QuizRunState& run) {
         .SetWrap(true);
     answered_ = CreatorUI::Words(body, "", TextRole::BodySmall, ColorRole::TextSecondary);
     bars_ = CreatorUI::Column(body, "Bars", 8).node();
+    const std::string reason = QuestionTypes::Say(item->feedback.right, QueltLoc::Language());
+    if (run.phase != QuizRunState::Question && !reason.empty())  // learners have it on their cards
+      CreatorUI::Words(body, reason, TextRole::Body).SetTags(false).SetWrap(true).node().name = "Reason";
   }
   const RoomPlayer* runner = run.Runner();
   if (runner && !run.IsMine())
@@ -432,8 +439,9 @@ void QuizHost::ShowPeople(const QuizRunState& run) {
                        : done           ? mark.empty() ? QueltLoc::Get("quiz.host.state.done") : mark
                        : progress->left ? QueltLoc::Get("quiz.host.state.left")
                        : !run.live      ? QueltLoc::Get("quiz.host.state.progress", {answered, progress->questions})
-                       : QuizDesk::HasAnswered(run, actor) ? QueltLoc::Get("quiz.host.state.answered")
-                                                           : QueltLoc::Get("quiz.host.state.thinking"));
+                       : run.phase != QuizRunState::Question ? std::string()
+                       : QuizDesk::HasAnswered(run, actor)   ? QueltLoc::Get("quiz.host.state.answered")
+                                                             : QueltLoc::Get("quiz.host.state.thinking"));
     Write(shown.score,
           score && counts ? QueltLoc::Get("quiz.host.score", {QuizVerdict::Points(*score), total}) : std::string());
     UI::QueltIconSprites::Set(shown.icon.Get(), failed         ? "cancel"

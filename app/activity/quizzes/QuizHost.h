@@ -55,7 +55,8 @@ class QuizHost final : public Component {
   Own<CreatorModal> modal_;
   std::string watching_, shape_;
   double nextLook_ = 0;
-  QuizAttempt::Quiz quiz_;  // of the run that is watched
+  bool isOpenForQuiz_ = false;  // nobody has asked for the window
+  QuizAttempt::Quiz quiz_;      // of the run that is watched
   Ref<::Label> clock_, answered_;
   Ref<Node> bars_;
   std::string counted_;  // what the bars show

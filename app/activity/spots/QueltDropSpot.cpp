@@ -51,6 +51,8 @@ void Record(const QueltDropSpot& spot, const char* type, Json data) {
 
 // ---- what lies in it
 
+std::string QueltDropSpot::ShownName() const { return UI::QueltDefaultNames::Show(Name()); }
+
 bool QueltDropSpot::IsShared() const { return Net::Online() && !block().IsPersonal(); }
 std::vector<SpotEntry>& QueltDropSpot::Personal() const { return (*personal)[Id()]; }
 
@@ -142,14 +144,14 @@ void QueltDropSpot::PutIn(const ItemUnit& unit) {
   const bool right = Accepts(unit);
   const auto wrong = [&](const char* otherwise) {
     const std::string own = block().wrong.message.Get();
-    QueltToasts::Show(own.empty() ? QueltLoc::Get(otherwise, {Name()}) : own, ToastKind::Warning);
+    QueltToasts::Show(own.empty() ? QueltLoc::Get(otherwise, {ShownName()}) : own, ToastKind::Warning);
     QueltUISound::Play(QueltUICue::Warning);
   };
   if (!right && block().wrong.action == DropWrong::Refuse) {
     wrong("items.spot.wrong");
     return (*Refused)(*this, unit, Net::Me());
   }
-  if (Full()) return QueltToasts::ShowKeyWith("items.spot.full", ToastKind::Info, {Name()});
+  if (Full()) return QueltToasts::ShowKeyWith("items.spot.full", ToastKind::Info, {ShownName()});
   SpotEntry entry{.unit = *QueltBag::Release(),
                   .right = right,
                   .by = QueltItemRoom::MyActor(),
@@ -265,7 +267,7 @@ void QueltDropSpot::LookAtGoal() {
   const std::optional<bool> before = std::exchange(complete_, Complete());
   if (before != false || !*complete_) return;
   QueltUISound::Play(QueltUICue::Success);
-  if (block().notice) QueltToasts::ShowKeyWith("items.spot.reached", ToastKind::Success, {Name()});
+  if (block().notice) QueltToasts::ShowKeyWith("items.spot.reached", ToastKind::Success, {ShownName()});
   // Everybody sees it, but it happened once.
   if (!IsShared() || Net::Decides())
     Record(*this, "spot.complete", {{"right", RightCount()}, {"wrong", WrongCount()}, {"total", Total()}});
@@ -370,7 +372,7 @@ void QueltDropSpot::HearBack(const ItemUnit& unit) {
   Refresh();
   QueltToasts::ShowKeyWith(
       Accepts(unit) || block().wrong.action != DropWrong::Refuse ? "items.spot.full" : "items.spot.wrong",
-      ToastKind::Info, {Name()});
+      ToastKind::Info, {ShownName()});
 }
 
 }  // namespace Quelt::Creator

@@ -29,6 +29,7 @@ class QueltDropSpot final : public PlacedFeature<QueltDropSpot, DropSpotBlock> {
   static inline PerRun<Event<QueltDropSpot&, const ItemUnit&, RoomPlayer*>> Refused;
   static inline PerRun<Event<>> Changed;  // one came, went or has another block
 
+  std::string ShownName() const;  // in the language of whoever reads it
   bool IsShared() const;
   const std::vector<SpotEntry>& Contents() const { return contents_; }
   int Count() const { return static_cast<int>(contents_.size()); }

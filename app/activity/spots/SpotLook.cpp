@@ -118,7 +118,7 @@ void QueltDropSpot::PlaceLabel() {
   if (!label_) label_ = SpotLabel::Make(*holder_, node());
   label_->node().SetActive(true);
   const int lying = Lying(contents_);
-  std::string text = Name() + "  ·  ";
+  std::string text = ShownName() + "  ·  ";
   if (block().goal >= 1)
     text += std::to_string(RightCount()) + " / " + std::to_string(block().goal);
   else

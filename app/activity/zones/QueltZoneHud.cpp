@@ -48,7 +48,8 @@ void QueltZoneHud::Blocked(const std::string& name, const std::string& message, 
     CreatorUI::Icon(hand, "front_hand", HandSize * 0.55f, ColorRole::Warning);
     Box& column = CreatorUI::Column(row, "Words", 2);
     Factory::Size(column, Widest, -1, 1).SetMinWidth(0);
-    Line(column, "Name", TextRole::BodyStrong, ColorRole::TextPrimary, name, Align::MiddleLeft);
+    Line(column, "Name", TextRole::BodyStrong, ColorRole::TextPrimary, UI::QueltDefaultNames::Show(name),
+         Align::MiddleLeft);
     Line(column, "Message", TextRole::Body, ColorRole::TextSecondary, words, Align::MiddleLeft);
   };
   ScreenNews::Show(ScreenNews::Barred, fill, std::move(isBarred));

@@ -155,16 +155,24 @@ void QueltLoc::Reload() {
 
 Event<>& QueltLoc::Changed() { return state->changed; }
 
-// What stands in the catalogue keeps the name that it had for whoever placed it.
+// What comes from the catalogue, or with a ready-made activity, keeps the name that it had for whoever placed it.
 std::string QueltDefaultNames::Show(std::string_view saved) {
   using Names = std::map<std::string, std::string, std::less<>>;
   static const std::pair<Names, Names> catalogue = [] {
     std::pair<Names, Names> names;  // English to French, and back
+    const auto add = [&](const std::string& english, const std::string& french) {
+      names.first.emplace(english, french);
+      names.second.emplace(french, english);
+    };
     for (const char* file : {"catalogue/fr.json", "lessons/events.fr.json"}) {
       const Json french = ReadJson(Assets::Read(file).value_or("")).OrDefault();
-      for (const auto& [english, text] : french.items()) {
-        names.first.emplace(english, text.get<std::string>());
-        names.second.emplace(text.get<std::string>(), english);
+      for (const auto& [english, text] : french.items()) add(english, text.get<std::string>());
+    }
+    for (const std::string& file : Files::List(Assets::Path("activities"))) {
+      const Json activity = ReadJson(Assets::Read("activities/" + file).value_or("")).OrDefault();
+      for (const Json& thing : PartOf(activity, "things")) {
+        const Json& name = PartOf(thing, "name");
+        if (!name.is_null()) add(TextOf(name, "en"), TextOf(name, "fr"));
       }
     }
     return names;

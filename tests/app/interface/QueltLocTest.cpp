@@ -133,6 +133,7 @@ TEST_F(Tables, SpeakTheLanguageThatWasChosen) {
   EXPECT_EQ(QueltLoc::GetIn("en", "objects.default.sphere"), "Sphere");
   EXPECT_EQ(QueltDefaultNames::Show("My sphere"), "My sphere");
   EXPECT_EQ(QueltDefaultNames::Show("Light switch"), "Interrupteur") << "of the catalogue";
+  EXPECT_EQ(QueltDefaultNames::Show("Shelf"), "Étagère") << "of a ready-made activity";
   EXPECT_EQ(QueltLoc::Get("no.such.key"), "no.such.key");
   EXPECT_EQ(QueltLoc::Get("no.{1}", {"x"}), "no.{1}");
   QueltLoc::SetLanguage("de");  // a language of which there is no table

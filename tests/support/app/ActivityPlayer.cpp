@@ -359,6 +359,9 @@ void ActivityPlayer::Lead() {
     Wait(1);
     if (phase().empty()) break;
     const bool open = phase() == QuizRunState::Question;
+    const Json& items = plan_["quizzes"]["x_quiz"]["items"];
+    const auto isRead = [&](const Json& item) { return Reads(TextOf(item["feedback"]["right"], "en")); };
+    Check(open || std::ranges::any_of(items, isRead), "no reason to read aloud: " + Words());
     for (const char* button : {"quiz.host.reveal", "quiz.host.board", "quiz.host.next", "quiz.host.finish"}) {
       if ((button == std::string("quiz.host.reveal")) != open || !stage.Has(button)) continue;
       stage.Click(button);

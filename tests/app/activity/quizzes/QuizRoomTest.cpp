@@ -207,7 +207,8 @@ TEST_F(QuizRoomTest, ShowsItsHostWhichPartsOfAnswersAreRight) {
 // A host who plays along may not know that the others wait for them. Who presses a button leads from then on.
 TEST_F(QuizRoomTest, GoesOnByItselfAfterAScriptUntilAHostLeads) {
   Open(1);
-  const QuizRunState run = Launch({.live = true, .goesOn = true});
+  const std::vector<int32_t> both{Net::Me()->actor, lena->actor()};
+  const QuizRunState run = Launch({.to = both, .live = true, .goesOn = true});
   const auto nextCame = [&] {
     Net::SetInfo(Net::Me(), "hs", "True");  // a host, until the service takes it back
     return Now(run).index == 1;
@@ -216,6 +217,17 @@ TEST_F(QuizRoomTest, GoesOnByItselfAfterAScriptUntilAHostLeads) {
   QueltQuizzes::Advance(run.run, QuizRunState::Reveal);
   CatchUp();
   EXPECT_FALSE(Now(run).goesOn);
+}
+
+TEST_F(QuizRoomTest, AfterAScriptLeavesAHostWhoWatchesTimeToSpeakOfTheAnswer) {
+  Open(1);
+  const QuizRunState run = Launch({.live = true, .goesOn = true, .led = true});
+  const auto isShown = [&] {
+    Net::SetInfo(Net::Me(), "hs", "True");  // a host, until the service takes it back
+    return Now(run).phase == QuizRunState::Reveal;
+  };
+  ASSERT_TRUE(Until(isShown, 10));
+  EXPECT_FALSE(Until([&] { return !isShown(); }, 20));
 }
 
 TEST_F(QuizRoomTest, WhoseTimeRanOutHasGivenNoAnswer) {
