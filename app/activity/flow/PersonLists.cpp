@@ -1,7 +1,9 @@
 #include "app/activity/flow/PersonLists.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/scoring/ScoreDesk.h"
 #include "app/network/hub/HubRights.h"
+#include "base/Random.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -16,7 +18,8 @@ struct Wish {
   std::string list, id;
   bool on = false;
   std::vector<int> actors;
-  FIELDS(list, id, on, actors)
+  std::string said;  // to everybody: an id of its own
+  FIELDS(list, id, on, actors, said)
 };
 
 void Change(RoomPlayer* by, const Wish& wish) {
@@ -37,24 +40,43 @@ void Change(RoomPlayer* by, const Wish& wish) {
   }
 }
 
+// Whoever has yet to begin the session loses these lists then, and hears afterwards what was said to all.
+std::vector<RoomPlayer*> WhoHasBegun() {
+  const std::string start(Net::RoomInfo(ScoreDesk::StartKey));
+  std::vector<RoomPlayer*> people = Net::Everyone();
+  std::erase_if(people, [&](const RoomPlayer* player) {
+    return Net::Info(player, ScoreDesk::StartKey) != start && Net::Info(player, ScoreDesk::ScoresStartKey) != start;
+  });
+  return people;
+}
+
+// For those who were here it was done as it was said: asked for once more, it would undo what a script said next. Who
+// begins anew hears it again.
+void HearSaidToAll(RoomPlayer*, Wish wish) {
+  static PerRun<std::set<std::string>> done;
+  const int me = Net::Me() ? Net::Me()->actor : 0;
+  if (std::ranges::count(wish.actors, me) && done->insert(wish.said).second) return;
+  wish.actors = {me};
+  Net::Request(Ask, wish);
+}
+
 }  // namespace
 
 void PersonLists::Boot() {
   Net::OnRequest(Ask, &Change, &Net::Anybody);
-  Net::OnNotice(
-      SayAll,
-      [](RoomPlayer*, Wish wish) {
-        wish.actors = {Net::Me() ? Net::Me()->actor : 0};
-        Net::Request(Ask, wish);
-      },
-      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"objects_set_usable", "characters_offer_talk"}); });
+  Net::OnNotice(SayAll, &HearSaidToAll, [](const RoomPlayer* by) {
+    return QueltPlayers::ByScript(by, {"objects_set_usable", "characters_offer_talk"});
+  });
 }
 
 void PersonLists::Set(const char* list, std::string_view id, bool on, const ForPeople::People& people) {
-  Wish wish{list, std::string(id), on, {}};
-  if (!people.some) return ForPeople::Tell(SayAll, std::string(list) + "/" + wish.id, wish, people);
-  for (const RoomPlayer* player : *people.some) wish.actors.push_back(player ? player->actor : 0);
+  Wish wish{list, std::string(id), on, {}, {}};
+  for (const RoomPlayer* player : people.some ? *people.some : WhoHasBegun())
+    wish.actors.push_back(player ? player->actor : 0);
   if (!wish.actors.empty()) Net::Request(Ask, wish);
+  if (people.some) return;
+  wish.said = Secure::HexId().substr(0, 8);
+  ForPeople::Tell(SayAll, std::string(list) + "/" + wish.id, wish, people);  // for those who come later
 }
 
 bool PersonLists::Has(const char* list, std::string_view id, const RoomPlayer* who) {

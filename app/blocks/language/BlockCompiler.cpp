@@ -160,7 +160,8 @@ void BlockCompiler::JumpTo(int32_t place, Step::Code code, int32_t what) {
 
 void BlockCompiler::Root(const UnifiedBlock& block) {
   std::string_view kind = Kind(block.Type);
-  if (block.VariableKey || Operators().contains(kind) || (!Table().contains(kind) && IsOperator(kind))) return;
+  const bool showsVariable = block.VariableKey && !block.VariableKey->empty();
+  if (showsVariable || Operators().contains(kind) || (!Table().contains(kind) && IsOperator(kind))) return;
   BlockProgram::Script script;
   Own<ExecutableCommand> command;
   auto builtIn = Table().find(kind);

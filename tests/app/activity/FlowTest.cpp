@@ -270,6 +270,12 @@ TEST_F(FlowTest, TwoScriptsForbidTwoThings) {
   EXPECT_EQ(Net::Info(player, "nouse"), "");
   EXPECT_TRUE(PersonLists::Has(PersonLists::MayNotUse, "9"));
   EXPECT_FALSE(PersonLists::Has(PersonLists::MayNotUse, "99"));
+  // Said to all, it is done at once: a script may go on with an exception.
+  PersonLists::Set(PersonLists::MayNotUse, "5", true, std::nullopt);
+  EXPECT_EQ(Net::Info(player, "nouse"), "5");
+  PersonLists::Set(PersonLists::MayNotUse, "5", false, {Net::Me()});
+  CatchUp();
+  EXPECT_FALSE(PersonLists::Has(PersonLists::MayNotUse, "5"));
 }
 
 TEST(CreatorFlowBlocks, KnowWhatMeansOff) {
