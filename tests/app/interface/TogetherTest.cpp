@@ -130,9 +130,11 @@ class ScreenTogether : public testing::Test {
       for (const char* language : {"fr", "en"}) {
         Set(size, QueltUiScale::ForHeight(size.y), language);
         mila_->Run(2);
-        for (const auto& [name, plate] :
-             {std::pair("Bench", "PracticalBar/Bar"), {"Invitation", "QueltInviteCard/Card"}})
-          std::ranges::find(pieces_, name, &Piece::name)->plate = mila_->stage.Find(plate).Get<Box>();  // built anew
+        for (const auto& [name, plate] : {std::pair("Bench", "PracticalBar/Bar"),
+                                          {"Invitation", "QueltInviteCard/Card"},
+                                          {"Talk", "Conversation/Dialogue"},
+                                          {"History", "DialogueHistory"}})
+          std::ranges::find(pieces_, name, &Piece::name)->plate = mila_->stage.Shown(plate).Get<Box>();  // built anew
         Look("changed");
         WatchHops();
       }
