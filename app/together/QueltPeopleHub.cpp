@@ -128,7 +128,13 @@ void QueltPeopleHub::Show(int tab) {
 
 void QueltPeopleHub::Flush() {
   if (!std::exchange(dirty_, false)) return;
-  if (inRoom_ != (QueltRoomPeople::Count() > 0)) return Open(Current() == Tab::Here ? Tab::Friends : Current());
+  if (inRoom_ != (QueltRoomPeople::Count() > 0)) {
+    const std::string typed = addField_ ? addField_->text() : "";
+    Open(Current() == Tab::Here ? Tab::Friends : Current());
+    const QueltPeopleHub& now = **open;
+    if (now.addField_) now.addField_->SetText(typed);
+    return;
+  }
   Counts();
   Fill();
   RefreshAddButton();
@@ -368,14 +374,14 @@ void QueltPeopleHub::RefreshAddButton() {
   UI::LocalizedText::Say(addButton_->label.Get(), adding ? "friends.add.sending" : "friends.add.button");
 }
 
-void QueltPeopleHub::SayAdded(const SocialResult& result) {
+void QueltPeopleHub::SayAdded(const SocialResult& result, const std::string& name) {
   if (!addStatus_) return SocialViews::Toast(result, ToastKind::Success);
   const bool theirs = result.reason == "alreadyPending" && result.asked;
   addRow_->SetActive(!result.words.empty());
   addStatus_->SetText(result.words);
   CreatorUI::Tone(*addStatus_, result.ok ? ColorRole::Success : theirs ? ColorRole::TextPrimary : ColorRole::Danger);
   CreatorUI::Clear(*addAction_);
-  if (result.ok) addField_->SetQuietly("");
+  if (result.ok && addField_->text() == name) addField_->SetQuietly("");  // else it is the next one already
   if (theirs) {
     CreatorUI::Button(*addAction_, "friends.acceptTheirs", ButtonVariant::Primary, "check",
                       {this, [this, asked = *result.asked] { AcceptTheirs(asked).Forget(); }}, ControlSize::Small);
@@ -388,12 +394,14 @@ void QueltPeopleHub::SayAdded(const SocialResult& result) {
 Task<> QueltPeopleHub::Add() {
   if (QueltFriends::IsAdding() || Text::IsBlank(addField_->text())) co_return;
   addRow_->SetActive(false);
-  SayAdded(co_await QueltFriends::Instance->Add(addField_->text()));
+  const std::string name = addField_->text();
+  SayAdded(co_await QueltFriends::Instance->Add(name), name);
 }
 
 Task<> QueltPeopleHub::AcceptTheirs(Asked theirs) {
   CreatorUI::Clear(*addAction_);  // once
-  SayAdded(co_await QueltFriends::Requests().Answer(theirs, Answering::Accept));
+  const std::string name = addField_ ? addField_->text() : "";
+  SayAdded(co_await QueltFriends::Requests().Answer(theirs, Answering::Accept), name);
 }
 
 // ---- what the rows do

@@ -46,7 +46,7 @@ class QueltPeopleHub final : public Object {
   void RefreshAddButton();
   Task<> Add();
   Task<> AcceptTheirs(Asked theirs);
-  void SayAdded(const SocialResult& result);
+  void SayAdded(const SocialResult& result, const std::string& name);  // as it was typed
   Task<> Answer(Asked one, Answering how);
   Task<> AskPerson(int userId, std::string name);
   Task<> Remove(Friend one);

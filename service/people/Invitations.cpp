@@ -49,9 +49,12 @@ HttpResponse Invite(Call& call, Database& database) {
   const bool again = !id.empty();
   const std::string mode = TextOf(call.body, "mode") == "training" ? "training" : "learning";
   if (again) {
-    // Their card must lead to where one is now. The same once more brings it up no second time.
+    // Their card must lead to where one is now, and have the words that the first one lacked. The same once more brings
+    // it up no second time.
     const bool moved = database.Run(
-        "UPDATE invitations SET room = ?1, mode = ?2 WHERE id = ?3 AND (room <> ?1 OR mode <> ?2)", room, mode, id);
+        "UPDATE invitations SET room = ?1, mode = ?2, message = iif(?4 = '', message, ?4)"
+        " WHERE id = ?3 AND (room <> ?1 OR mode <> ?2 OR (message = '' AND ?4 <> ''))",
+        room, mode, id, message);
     if (!moved) {
       Json known = Invitations().Find(database, "sender = ?1 AND asked.id = ?2", call.person.id, id).at(0);
       known["alreadyPending"] = true;

@@ -279,15 +279,17 @@ void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t
   const auto button = [&](const char* id, const char* icon, const char* tip, Action<> press) {
     CreatorUI::IconButton(row, id, icon, tip, press, ControlSize::Small);
   };
-  const auto pose = [this, index](AnimationTransform AnimationStep::* which) {
-    return Action<>(this, [this, index, which] {
-      Change([&](CustomAnimation& changed) {
-        if (index < changed.steps.size()) changed.steps[index].*which = System()->Now();
-      });
-    });
+  // Nothing moves, so it is said.
+  const auto pose = [&](const char* id, const char* icon, const char* tip, AnimationTransform AnimationStep::* which) {
+    button(id, icon, tip, {this, [this, index, tip, which] {
+                             Change([&](CustomAnimation& changed) {
+                               if (index < changed.steps.size()) changed.steps[index].*which = System()->Now();
+                             });
+                             QueltToasts::ShowQuiet(UI::QueltLoc::Get(tip), "check_circle");
+                           }});
   };
-  button("Begin", "first_page", "animations.step.begin.tip", pose(&AnimationStep::startTransform));
-  button("End", "last_page", "animations.step.end.tip", pose(&AnimationStep::endTransform));
+  pose("Begin", "first_page", "animations.step.begin.tip", &AnimationStep::startTransform);
+  pose("End", "last_page", "animations.step.end.tip", &AnimationStep::endTransform);
   AnimationSystem* system = System();
   button("Play", "play_arrow", "animations.step.play.tip",
          {system, [this, system, index] { system->Play(open_, static_cast<int>(index)); }});

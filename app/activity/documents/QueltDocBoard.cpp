@@ -99,7 +99,9 @@ void QueltDocBoard::Use() {
                                                 if (document == Doc() && MayTurn()) Turn(page);
                                               }});
   }
-  Turn(Page() < pageCount_ ? Page() + 1 : 1);
+  // A second press may come before the room has turned the first page.
+  const int page = asked_->empty() || Net::Reconnecting ? Page() : asked_->back();
+  Turn(page < pageCount_ ? page + 1 : 1);
 }
 
 void QueltDocBoard::ShowFromScript(const std::string& document, int page) {

@@ -2,6 +2,7 @@
 
 #include "app/activity/gates/TurnstileState.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
 #include "app/activity/zones/GateState.h"
@@ -98,8 +99,19 @@ void GateDesk::Left(RoomPlayer& player) {
 void GateDesk::Unlock(RoomPlayer* by, const Ask& ask) {
   const QueltGate* gate = QueltGate::Find(ask.id);
   if (!by && Net::Online()) return;  // they have left
-  if (gate && gate->block().useKey && QueltBag::CountOf(by, gate->KeyFor(by)) > 0)
+  if (!gate || !gate->block().useKey) return;
+  if (QueltBag::CountOf(by, gate->KeyFor(by)) > 0)
     GateState::SetFor(ask.id, Net::AccountOf(by), true);
+  else if (by && gate->KeyFor(by).starts_with(ItemUnit::TagPrefix))
+    UnlockOnceKnown(Ref<RoomPlayer>(by), ask.id).Forget();
+}
+
+// A key that stands nowhere in the scene, but was given to them: this device may not know its tags yet.
+Task<> GateDesk::UnlockOnceKnown(Ref<RoomPlayer> by, std::string id) {
+  co_await QueltItems::Library().LoadHere();
+  const QueltGate* gate = QueltGate::Find(id);
+  if (by && gate && Net::Decides() && QueltBag::CountOf(by.Get(), gate->KeyFor(by.Get())) > 0)
+    GateState::SetFor(id, Net::AccountOf(by.Get()), true);
 }
 
 // ---- what closes by itself

@@ -26,6 +26,7 @@ class GateDesk final : public Component {
   void Admit(RoomPlayer* by, const Ask& ask);
   void Done(RoomPlayer* by, const Ask& ask);
   void Unlock(RoomPlayer* by, const Ask& ask);
+  static Task<> UnlockOnceKnown(Ref<RoomPlayer> by, std::string id);
   void Left(RoomPlayer& player);
   void Close(const QueltGate& gate, double now);
 

@@ -149,9 +149,10 @@ void ItemGiving::Choose(int slot) {
   CreatorUI::Hint(*modal.body, "items.give.hint");
   for (RoomPlayer* player : near) {
     QueltButton& button = CreatorUI::Button(*modal.body, "", ButtonVariant::Secondary, "person",
-                                            Action<>([close, unit, actor = player->actor] {
+                                            Action<>([close, unit, actor = player->actor, name = Net::NameOf(player)] {
                                               close();
-                                              if (RoomPlayer* to = Net::Find(actor)) Give(unit, *to);
+                                              if (RoomPlayer* to = Net::Find(actor)) return Give(unit, *to);
+                                              QueltToasts::ShowKeyWith("world.left", ToastKind::Info, {name});
                                             }));
     if (button.label) button.label->SetText(Net::NameOf(player));
     UI::QueltUIFactory::FillWidth(button);

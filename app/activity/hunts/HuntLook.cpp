@@ -76,7 +76,8 @@ void QueltHunt::LookAfter(bool editing) {
   ShowHint();
 }
 
-// Over things that are there: what somebody carries away has none. In a new session, everything is to be found again.
+// Over things that are there: what somebody carries away has none, and nothing while one edits. In a new session,
+// everything is to be found again.
 void QueltHunt::ShowMarks(bool runs) {
   constexpr float Above = 0.3f;  // metres
   std::erase_if(marks_, [&](const auto& known) {
@@ -85,10 +86,10 @@ void QueltHunt::ShowMarks(bool runs) {
     if (mark && !stays) Destroy(*mark);
     return !stays;
   });
-  if (!runs || !block().marks) return;
+  if (!block().marks) return;
   for (const std::string& find : mine_.found) {
     const QueltItem* item = QueltItem::Find(PlacementOf(find));
-    const bool there = item && item->ShownForMe();
+    const bool there = runs && item && item->ShownForMe();
     Ref<Node>& mark = marks_[find];
     if (!mark && there) mark = MakeCheck();
     if (!mark) continue;

@@ -14,6 +14,7 @@
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -226,13 +227,15 @@ void QueltPlayerSetupPanel::BuildMore(Node& body) {
     sizes.push_back(size ? QueltLoc::Get("players.setup.bag.slots", {size})
                          : QueltLoc::Get("players.setup.bag.unlimited"));
   Box& bag = CreatorUI::LabelledRow(body, "players.setup.bag", 220, "players.setup.bag.tip");
-  CreatorUI::Dropdown(bag, sizes, CreatorLists::PlaceIn(BagSizes, setup.bagSlots),
-                      {this,
-                       [this](int index) {
-                         draft_->bagSlots = BagSizes[static_cast<size_t>(index)];
-                         Changed();
-                       }},
-                      240);
+  const int place = CreatorLists::PlaceIn(BagSizes, setup.bagSlots, -1);
+  DropDown& slots = CreatorUI::Dropdown(bag, sizes, place,
+                                        {this,
+                                         [this](int index) {
+                                           draft_->bagSlots = BagSizes[static_cast<size_t>(index)];
+                                           Changed();
+                                         }},
+                                        240);
+  if (place < 0) slots.ShowNone(QueltLoc::Get("players.setup.bag.slots", {setup.bagSlots}));
   const auto flag = [&](std::string key, bool on, auto set) {
     CreatorUI::SwitchRow(body, key, key + ".hint", on, {this, [this, set](bool now) {
                                                           set(*draft_, now);

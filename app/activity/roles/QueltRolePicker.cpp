@@ -345,6 +345,7 @@ void QueltRolePicker::Settle() {
   } else if (IsOpen() && asked_ && needsRole != needsTeam) {
     asked_ = false;  // one of the two has come: the other can be chosen now
     Refresh();
+    if (IsOpen() && wanted_.timeout > 0 && deadline_ <= 0) People::ChooseForMe();  // their time was up before
   }
 }
 

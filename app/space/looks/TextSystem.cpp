@@ -3,8 +3,16 @@
 #include "app/interface/kit/QueltTheme.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/looks/QueltTextPlate.h"
+#include "app/space/nodes/EditPivotAnchor.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Numbers.h"
+
+namespace {
+// Whoever moves it next sets it down by the size that it has now.
+void MeasureAnew(const Node& thing) {
+  if (auto* anchor = thing.Get<EditPivotAnchor>()) anchor->Renew();
+}
+}  // namespace
 
 void TextSystem::OnCreate() {
   NetView* view = node().Get<NetView>();
@@ -35,11 +43,13 @@ void TextSystem::UpdateTextMessage(const std::string& words, const SentBy& by) {
   roomSays_.reset();
   toldAt_ = by.at;
   if (text()) text()->SetText(words);
+  MeasureAnew(node());
   element().Author<TPTexte>(by, [&](TPTexte& record) { record.Text = words; });
 }
 
 void TextSystem::UpdateTextSize(float size, const SentBy& by) {
   if (text()) text()->SetSize(size);
+  MeasureAnew(node());
   element().Author<TPTexte>(by, [&](TPTexte& record) { record.Taille = Numbers::Format(size); });
 }
 

@@ -100,14 +100,15 @@ Task<> QueltInviteSendSheet::Send() {
   if (sending_ || Text::IsBlank(to_->text())) co_return;
   sending_ = true;
   RefreshButton();
-  const SocialResult result = co_await QueltInvites::Instance->Send(to_->text(), message_->text());
+  const std::string to = to_->text(), message = message_->text();
+  const SocialResult result = co_await QueltInvites::Instance->Send(to, message);
   Say(result);
   if (open->Get() != this) co_return;
   sending_ = false;
-  if (result.ok) {
+  if (result.ok && to_->text() == to) {  // else it is the next one already
     to_->SetQuietly("");
-    message_->SetQuietly("");
-    if (DeviceManager::IsDesktop()) to_->StartTyping();
+    if (message_->text() == message) message_->SetQuietly("");
+    if (DeviceManager::IsDesktop() && !message_->typing()) to_->StartTyping();
   }
   RefreshButton();
 }

@@ -4,6 +4,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/making/panels/NewNumber.h"
 #include "engine/render/Camera.h"
 
 namespace Quelt::Creator {
@@ -85,7 +86,7 @@ std::string FilmLanes::Add(CutsceneBlock& film, std::string_view lane, float tim
   };
   if (lane == Camera) {
     return add(film.shots, "s", 4, [&](ShotClip& shot) {
-      shot.name = QueltLoc::Get("present.shot.defaultName", {film.shots.size() + 1});
+      shot.name = NewName("present.shot.defaultName", film.shots, &ShotClip::name);
       shot.from = View();
       shot.to = View(2);
     });

@@ -32,6 +32,10 @@ class WordSearchView final : public Component {
   float cell = 0;
 
   void Build(Node& parent);
+  // Their time may be up while they are asked.
+  void OnDestroy() override {
+    if (asked_ && !asked_.Done()) UI::QueltPopup::Close();
+  }
 
  private:
   struct Row {
@@ -67,8 +71,9 @@ class WordSearchView final : public Component {
   void Point(int x, int y);
   void Pick(int fromX, int fromY, int toX, int toY);
   void Answer() { context->Answer(Json{{"found", found_}}); }
-  void Done();
+  Task<> Done();
 
+  Task<UI::Answer> asked_;  // whether they are done
   Mode mode_ = Mode::Plain;
   std::vector<std::string> found_;
   std::vector<Row> rows_;
@@ -171,7 +176,7 @@ void WordSearchView::BuildWords(Node& parent) {
 void WordSearchView::BuildDone(Node& parent) {
   QueltButton& done =
       CreatorUI::Button(context->footer ? *context->footer : parent, "quiz.play.imDone", ButtonVariant::Secondary,
-                        "flag", {this, &WordSearchView::Done}, ControlSize::Large);
+                        "flag", {this, [this] { Done().Forget(); }}, ControlSize::Large);
   done.node().name = "Confirm";
   done.restsUntil = context->opens;
 }
@@ -271,14 +276,18 @@ void WordSearchView::Pick(int fromX, int fromY, int toX, int toY) {
   if (std::ranges::all_of(puzzle.placements, [&](const WordSearch::Placement& at) { return Found(at.id); })) Answer();
 }
 
-void WordSearchView::Done() {
+Task<> WordSearchView::Done() {
   const int left = static_cast<int>(words.size() - found_.size());
-  if (left <= 0) return Answer();
-  const std::string& language = context->language;
-  auto say = [&](std::string_view key) { return QueltLoc::GetIn(language, key); };
-  UI::QueltPopup::Ask(QueltLoc::GetIn(language, QueltLoc::PluralKey("quiz.words.leftAsk.title", left), {left}),
-                      say("quiz.words.leftAsk.body"), say("quiz.words.leftAsk.confirm"),
-                      say("quiz.words.leftAsk.cancel"), {this, &WordSearchView::Answer});
+  if (left > 0) {
+    const auto say = [&](std::string_view key) { return QueltLoc::GetIn(context->language, key); };
+    const std::string title = QueltLoc::GetIn(context->language, QueltLoc::PluralKey("quiz.words.leftAsk.title", left),
+                                              {left}),
+                      body = say("quiz.words.leftAsk.body"), yes = say("quiz.words.leftAsk.confirm"),
+                      no = say("quiz.words.leftAsk.cancel");
+    asked_ = UI::QueltPopup::Ask({.title = title, .message = body, .confirm = yes, .cancel = no});
+    if (co_await asked_ != UI::Answer::Yes || Ended()) co_return;
+  }
+  Answer();
 }
 
 }  // namespace

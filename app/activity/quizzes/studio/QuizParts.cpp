@@ -118,7 +118,12 @@ void QuizParts::Delete(QuizDef& quiz, const std::string& id) {
 
 std::string QuizParts::AddSection(QuizDef& quiz, const std::string& language) {
   QuizSection section{.id = quiz.NewSectionId()};
-  section.title.Set(language, QueltLoc::GetIn(language, "quiz.section.new", {quiz.sections.size() + 1}));
+  std::string title;
+  size_t number = quiz.sections.size();
+  do {  // others may have been deleted
+    title = QueltLoc::GetIn(language, "quiz.section.new", {++number});
+  } while (std::ranges::any_of(quiz.sections, [&](const QuizSection& one) { return one.title.In(language) == title; }));
+  section.title.Set(language, title);
   return quiz.sections.emplace_back(std::move(section)).id;
 }
 
