@@ -40,7 +40,7 @@ class Planter {
     });
     SeedLesson(files_, "people", LibraryOf(mila));  // only what lies in her library
     for (const Json& space : SeedLesson::Read("spaces")) AddSpace(space["owner"] == "mila" ? mila : jonas, space);
-    AddNews(mila);
+    AddNews();
   }
 
  private:
@@ -131,17 +131,12 @@ class Planter {
     return TextOf(Ask(token, "/scenes/add", record), "id");
   }
 
-  // Somebody new wants to be Mila's friend, and to see her studio. Nobody signs in as her, so nobody is asked about it.
-  void AddNews(const std::string& mila) {
+  // Somebody new wants to be Mila's friend. Nobody signs in as her, so nobody is asked about it.
+  void AddNews() {
     const std::string amira = Register("amira", "Amira", "Haddad");
     backend_.storage.Write([](Database& database) { database.Run("UPDATE people SET here = 1"); });
-    Ask(amira, "/FriendInvitations/create", {{"to", "mila"}, {"message", "We met at the workshop yesterday."}});
-    const std::string space =
-        TextOf(Ask(mila, "/tps/list", {{"page", 1}, {"limit", 24}, {"query", "studio"}})["data"][0], "Id");
-    Ask(amira, "/SceneInvitations/create",
-        {{"to", "mila"},
-         {"sceneId", WholeOf(Ask(mila, "/scenes/getAll", {{"Id", space}})["data"][0], "Id")},
-         {"message", "I am Amira, from the workshop. Will you show me your studio?"}});
+    Ask(amira, "/FriendInvitations/create",
+        {{"to", "mila"}, {"message", "Hello! I am new here. Shall we look around together?"}});
   }
 
   void AddLesson(const std::string& token, const std::string& author, const std::string& scene,

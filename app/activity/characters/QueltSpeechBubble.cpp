@@ -118,7 +118,7 @@ void QueltSpeechBubble::ShowPage() {
   const float middle = (below - above) / 2, plateHeight = height + below + above + 1.4f * Pad;
   words_->box().SetSize({width, height}).SetAnchoredPosition({0, middle});
   plate_->box().SetSize({std::max(width, name_->Preferred().x) + 2 * Pad, plateHeight});
-  tail_->box().SetAnchoredPosition({0, -plateHeight / 2});
+  tail_->box().SetAnchoredPosition({tailAt_, -plateHeight / 2});
   name_->box().SetSize({name_->Preferred().x, NameHeight}).SetAnchoredPosition({0, middle + (height + above) / 2});
   counter_->node().SetActive(several);
   counter_->SetText(std::to_string(page_ + 1) + "/" + std::to_string(pages_->size()));
@@ -189,6 +189,17 @@ void QueltSpeechBubble::Place() {
   node().SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
 }
 
+// At who speaks, also from beside them: it would seem to be somebody else's.
+void QueltSpeechBubble::PointTail() {
+  constexpr float Still = 0.2f;  // it doesn't tremble with the view
+  const float most = plate_->box().size().x / 2 - Pad;
+  const float foot = node().world().Inverse().Point(node().parent()->position() + Up * height_).x;
+  const float at = std::abs(foot) < Still ? 0 : std::clamp(foot, -most, most);
+  if (at != 0 && std::abs(at - tailAt_) < Still) return;
+  tailAt_ = at;
+  tail_->box().SetAnchoredPosition({at, tail_->box().anchoredPosition().y});
+}
+
 void QueltSpeechBubble::OnLateFrame() {
   const double now = Clock::Time();
   if (now >= until_ || !node().parent()) return node().SetActive(false);
@@ -197,8 +208,10 @@ void QueltSpeechBubble::OnLateFrame() {
     ShowPage();
   }
   Place();
-  if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset())
+  if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset()) {
     node().Get<UI::ClearOfCards>()->Keep(plate_->box(), *eye, {.aside = FarthestAside, .down = Lowest});
+    PointTail();
+  }
   if (now < nextRead_) return;
   constexpr double ReadEvery = 0.2;  // seconds
   nextRead_ = now + ReadEvery;

@@ -32,6 +32,7 @@ class QueltSpeechBubble final : public Component {
   void Build();
   void ShowPage();
   void Place();
+  void PointTail();
   bool NeedsSubtitle() const;
   bool IsOutOfFilm() const;
   void ShowSubtitle(bool shown);
@@ -42,6 +43,7 @@ class QueltSpeechBubble final : public Component {
   size_t page_ = 0;
   double until_ = 0, turns_ = 0, nextRead_ = 0;
   float height_ = 0;
+  float tailAt_ = 0;  // from the middle of the plate
 };
 
 }  // namespace Quelt::Creator

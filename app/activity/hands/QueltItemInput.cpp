@@ -298,12 +298,27 @@ void QueltItemInput::PutInBag() {
 }
 
 // On a phone, nothing lies under a pointer until one taps: the place offered so far may be the one beside it.
-void QueltItemInput::PutWhereTapped() {
+bool QueltItemInput::PutWhereTapped() {
   const InteractableFocus& focus = InteractableFocus::Now;
   Node* tapped = focus.clickFrame == Clock::Frame() - 1 ? focus.clicked.Get() : nullptr;
-  if (!tapped || !DeviceManager::IsMobile() || !Free() || ClickableThing(tapped)) return;
+  if (!tapped || !DeviceManager::IsMobile() || !Free() || ClickableThing(tapped)) return false;
   QueltDropSpot* spot = QueltDropSpot::InReach(tapped);
-  if (spot && putInto_ != spot && tapped->IsBelow(spot->node())) spot->PutHand();
+  if (!spot || putInto_ == spot || !tapped->IsBelow(spot->node())) return false;
+  spot->PutHand();
+  return true;
+}
+
+// A press on the place where it belongs shall not seem to be lost, either.
+void QueltItemInput::HearPressOnPlace() {
+  const ItemUnit* held = QueltBag::Hand();
+  const bool hasActed = actedAt_ == Clock::Frame() - 1;  // the same tap
+  if (!held || hasActed || putInto_ || QueltWorldClicks::Blocked() || !Free()) return;
+  const Node* pressed = LooseThingPressed();
+  const auto isMeant = [&](const QueltDropSpot* spot) {
+    return spot->Shown() && !spot->Person() && !spot->IsClosed() && pressed->IsBelow(spot->node()) &&
+           spot->Accepts(*held);
+  };
+  if (pressed && std::ranges::any_of(QueltDropSpot::Present(), isMeant)) QueltToasts::ShowKey("interact.comeCloser");
 }
 
 void QueltItemInput::OnFrame() {
@@ -312,7 +327,10 @@ void QueltItemInput::OnFrame() {
     Touch();
   }
   Keys();
-  QueltBag::Hand() ? PutWhereTapped() : HearPress();
+  if (!QueltBag::Hand())
+    HearPress();
+  else if (!PutWhereTapped())
+    HearPressOnPlace();
   SpotLabel::Prompted = Ref<Node>(putInto_ && prompt_->IsShowing() ? &putInto_->node() : nullptr);
 }
 

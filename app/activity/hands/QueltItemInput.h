@@ -34,8 +34,9 @@ class QueltItemInput final : public Component {
   Takeable Best() const;
   void Touch();
   void Keys();
-  void PutWhereTapped();
+  bool PutWhereTapped();
   void HearPress();
+  void HearPressOnPlace();
 
   Ref<QueltInteractable> prompt_;
   Ref<Node> spot_;

@@ -278,7 +278,7 @@ void QueltDropSpot::LookAtGoal() {
 
 QueltDropSpot* QueltDropSpot::InReach(const Node* tapped) {
   constexpr float Chest = 1.1f, Allowance = 50;  // metres, degrees
-  constexpr float Steps = 1.5f;                  // metres more, where a guide leads with what belongs there
+  constexpr float Steps = 2.5f;                  // metres more, where a guide leads with what belongs there
   const Node* eye = QueltViewer::Eye();
   const std::optional<Vector3> feet = MyFeet();
   if (!eye || !feet) return nullptr;

@@ -58,9 +58,10 @@ bool SpotLabel::IsBehindAnother(const Camera& eye) {
 }
 
 void SpotLabel::OnLateFrame() {
-  constexpr float Middle = 0.6f;
+  constexpr float Middle = 0.6f, Widest = 0.35f;  // shares of the plate, and of the picture
   const Camera* eye = QueltViewer::Camera();
-  const bool covered = eye && (IsBehindAnother(*eye) || cover_.LiesOver(plate_->box(), *eye, Middle));
+  const bool covered = eye && (IsBehindAnother(*eye) || (seen_ && seen_->width > Widest) ||  // right before the eyes
+                               cover_.LiesOver(plate_->box(), *eye, Middle));
   const bool shown = !covered && (!Prompted->Get() || Prompted->Get() != thing_.Get());
   if (plate_->node().active() != shown) plate_->node().SetActive(shown);
 }

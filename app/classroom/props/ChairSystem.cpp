@@ -1,5 +1,6 @@
 #include "app/classroom/props/ChairSystem.h"
 
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/seats/QueltSitting.h"
 #include "app/network/FixedViews.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -11,7 +12,19 @@
 
 using Quelt::Creator::QueltCreatorNet, Quelt::Creator::QueltSitting, Quelt::Creator::SeatPlaces;
 
-bool Chair::CanSit() const { return system && node().shown() && system->Free(number); }
+namespace {
+bool CharacterSitsAt(Vector3 hips) {
+  constexpr float Beside = 0.5f, Above = 1;  // metres
+  return std::ranges::any_of(Quelt::Creator::QueltCharacter::Present(), [&](const auto* one) {
+    const Vector3 way = one->node().position() - hips;
+    return one->Shown() && one->Sits() && std::hypot(way.x, way.z) < Beside && std::abs(way.y) < Above;
+  });
+}
+}  // namespace
+
+bool Chair::CanSit() const {
+  return system && node().shown() && system->Free(number) && !CharacterSitsAt(node().position());
+}
 
 // The person on the chair gets up when the room is set in another way.
 void Chair::OnDisable() {

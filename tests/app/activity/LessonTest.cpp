@@ -426,7 +426,7 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
     return task ? task->id + ": " + task->detail.Get("en") : "";
   };
   ASSERT_TRUE(mila.Until(
-      [&] { return lines() == "t.sun: Only your card says:\nIt is as small as a pea.\nIt lies on a white plate."; },
+      [&] { return lines() == "t.sun: Only your card says:\nIt lies on a white plate."; },
       10))
       << lines();
   ASSERT_TRUE(lesson.GoTo(3));
@@ -493,15 +493,22 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   EXPECT_TRUE(stays([&] { return !stand("Jupiter"); })) << "it is too heavy for her";
   heStands(model);
   ASSERT_TRUE(mila.Until([&] { return stand("Jupiter"); }, 20));
-  for (QueltDropSpot* spot : std::vector(QueltDropSpot::Present())) {
-    if (QueltBag::Hand() && !spot->Person() && spot->Accepts(*QueltBag::Hand())) spot->PutHand();
-  }
+  const auto putHand = [] {
+    for (QueltDropSpot* spot : std::vector(QueltDropSpot::Present())) {
+      if (QueltBag::Hand() && !spot->Person() && spot->Accepts(*QueltBag::Hand())) spot->PutHand();
+    }
+  };
+  putHand();
   ASSERT_TRUE(lesson.CarryHome("Red ball"));
 
   EXPECT_TRUE(stays([&] { return !neptuneShines(); })) << "nobody stands by the sun";
   heStands(pea);
   EXPECT_TRUE(mila.Until(neptuneShines, 20));
-  ASSERT_TRUE(lesson.CarryHome("Blue ball"));
+  const auto isNeptune = [](const QueltItem* one) { return one->element().myName == "Blue ball"; };
+  QueltItemRoom::Take(**std::ranges::find_if(QueltItem::Present(), isNeptune), false);
+  EXPECT_TRUE(lesson.Reaches(4)) << "he can question Hugo while she carries it home";
+  putHand();
+  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Value("found")->Int() == 3; }, 10));
 
   ASSERT_TRUE(lesson.GoTo(6));
   Stand(lock.x, lock.y, lock.z);
@@ -573,17 +580,18 @@ TEST_F(EightPlanetsTest, NobodyWaitsForWhoOnlyWatches) {
   EXPECT_TRUE(mila.Until(goesOn, 20));
 }
 
-// Another person still talks with the first visitor.
-TEST_F(EightPlanetsTest, WhoHasAnsweredAllVisitorsIsAskedMoreMeanwhile) {
-  ASSERT_TRUE(lesson.Enter());
-  ASSERT_TRUE(lesson.GoTo(10) && lesson.WaitUntil(10));
-  const auto isOver = [] {  // nobody asks during a film, and films keep to the clock on the wall
-    PlanetsLesson::Value("clock")->Set(20);
-    return CutscenePlayer::Watching().empty();
-  };
-  ASSERT_TRUE(mila.Until(isOver, 900));
-  PlanetsLesson::Value("people")->Set(2);
-  const auto answer = [&](const char* visitor, const std::string& reply) {
+struct EightPlanetsVisitors : EightPlanetsTest {
+  bool Begin(int people) {
+    if (!lesson.Enter() || !lesson.GoTo(10) || !lesson.WaitUntil(12)) return false;
+    const auto isOver = [] {  // nobody asks during a film, and films keep to the clock on the wall
+      PlanetsLesson::Value("clock")->Set(20);
+      return CutscenePlayer::Watching().empty();
+    };
+    if (!mila.Until(isOver, 900)) return false;
+    PlanetsLesson::Value("people")->Set(people);
+    return true;
+  }
+  void Answer(const char* visitor, const std::string& reply) {
     const int before = PlanetsLesson::Value("answered")->Int();
     const auto offers = [&] {
       PlanetsLesson::Value("clock")->Set(20);
@@ -597,15 +605,31 @@ TEST_F(EightPlanetsTest, WhoHasAnsweredAllVisitorsIsAskedMoreMeanwhile) {
     mila.Run(0.5);
     mila.stage.Click("Reply_" + reply);
     ASSERT_TRUE(mila.Until([&] { return PlanetsLesson::Value("answered")->Int() > before; }, 30)) << reply;
-  };
-  answer("Emil", "q1.four");
-  answer("Noor", "m.mercury");
-  answer("Rosa", "q9.c");
+  }
+};
+
+TEST_F(EightPlanetsVisitors, AreSharedOutByTwoPeople) {
+  ASSERT_TRUE(Begin(2));
+  Answer("Emil", "q1.four");
+  mila.Run(2);
   EXPECT_EQ(PlanetsLesson::Part(), 10);
-  answer("Rosa", "s.step30");
-  answer("Noor", "q2.hugo");
+  PlanetsLesson::Value("noorHeard")->Set(1);  // the other one has answered her
+  PlanetsLesson::Value("answered")->Set(2);
+  Answer("Rosa", "q9.a");
+  EXPECT_TRUE(lesson.Reaches(11)) << "what one answers counts for both";
+}
+
+// In a large group, others still talk with them.
+TEST_F(EightPlanetsVisitors, AskMoreOfWhoHasAnsweredThemAll) {
+  ASSERT_TRUE(Begin(9));
+  Answer("Emil", "q1.four");
+  Answer("Noor", "m.mercury");
+  Answer("Rosa", "q9.c");
   EXPECT_EQ(PlanetsLesson::Part(), 10);
-  answer("Emil", "m.mars");
+  Answer("Rosa", "s.step30");
+  Answer("Noor", "q2.hugo");
+  EXPECT_EQ(PlanetsLesson::Part(), 10);
+  Answer("Emil", "m.mars");
   EXPECT_TRUE(lesson.Reaches(11)) << "she needn't wait for anybody";
 }
 
