@@ -6,57 +6,82 @@
 #include "tests/support/engine/HiddenDisplay.h"
 
 namespace {
-std::string World(std::string name) {
-  name[0] = static_cast<char>(std::toupper(name[0]));
-  return name;
+
+struct View {  // in the plan's axes
+  Vector3 from, to;
+};
+
+// A scene by its title, or a ready-made space by its name: from where one arrives, and from further places where people
+// stand, as they see it who walk about there.
+void Visit(const std::string& name, const std::string& title, const std::vector<View>& views) {
+  const HiddenDisplay display;
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  const bool ready = title.find(' ') == std::string::npos;
+  const bool there =
+      ready ? mila.EnterReadyMade(title) : (mila.Row(mila.FindScene(title)).startOnlineDirectly(), mila.Arrive());
+  if (!there || !mila.Appear()) return;
+  Picture::Save(mila, "visit-" + name, 4);
+  int number = 0;
+  for (const auto& [from, to] : views) {
+    PlayerMovement::Stand({-from.x, 0.05f, from.z},
+                          Quaternion::Looking(Vector3{from.x - to.x, 0, to.z - from.z}).ToEuler().y);
+    Picture::Save(mila, "visit-" + name + "-" + std::to_string(++number), 2);
+  }
+  mila.GoHome();
 }
+
 }  // namespace
 
-// The places that come along, from where one arrives and from three more, as people see them who walk about there.
-PICTURE("visits") {
-  struct View {  // in the plan's axes
-    Vector3 from, to;
-  };
-  const struct {
-    const char *name, *title;  // of a scene; none: a world as it comes
-    std::vector<View> views;
-  } places[]{
-      {"aid",
-       "What comes first",
-       {{{-2.4f, 0, 8}, {-2.4f, 0, 12}}, {{-4.6f, 0, 9}, {-5.7f, 0, 11.5f}}, {{-2.4f, 0, 14}, {-1, 0, 8}}}},
-      {"sunstroke",
-       "Sunstroke",
-       {{{2, 0, 5.5f}, {6, 0, 5.5f}}, {{2.6f, 0, 9}, {4.2f, 0, 6.5f}}, {{6, 0, 6}, {0, 0, 7}}}},
-      {"pond", "By the pond", {{{0, 0, 6}, {0, 0, 12}}, {{-6, 0, 5}, {2, 0, 12}}, {{5, 0, 18}, {0, 0, 8}}}},
-      {"laboratory",
-       "Light and reactions",
-       {{{4.65f, 0, -3.4f}, {4.65f, 0, -1}}, {{-3, 0, 0.5f}, {-5, 0, -2}}, {{0, 0, 2.5f}, {0, 0, -5}}}},
-      {"film",
-       "The film of the month",
-       {{{0, 0, 0.6f}, {6, 0, 1.5f}}, {{-2.6f, 0, 0.4f}, {-2.6f, 0, -3}}, {{4, 0, 1}, {-4, 0, -1}}}},
-      {"reception",
-       "The old reception",
-       {{{0, 0, 3.2f}, {0, 0, 5}}, {{-2.2f, 0, 2.4f}, {-3.4f, 0, 4.6f}}, {{2, 0, 7}, {0, 0, 4}}}},
-      {"studio", "", {{{0, 0, 2.6f}, {0, 0, -4}}, {{-4, 0, 0}, {4, 0, 0.5f}}, {{3.6f, 0, 2}, {-3, 0, -3}}}},
-      {"escape", "", {{{-10.4f, 0, 2.6f}, {-15, 0, -2}}, {{-7.8f, 0, 2.4f}, {-2, 0, -1}}, {{11, 0, 0}, {16, 0, 3}}}},
-      {"museum", "", {{{6.4f, 0, 3.8f}, {-3, 0, -1}}, {{0.8f, 0, 1.6f}, {1.6f, 0, 4}}, {{0.6f, 0, 7}, {-2, 0, 14}}}},
-      {"practical",
-       "",
-       {{{-3.4f, 0, 0.4f}, {0, 0, 2.4f}}, {{2.2f, 0, 0.8f}, {-1, 0, 2.6f}}, {{0, 0, -3}, {-4, 0, 2}}}}};
-  const HiddenDisplay display;
-  for (const auto& [name, title, views] : places) {
-    Visitor mila;
-    Picture::SetSize({1280, 720});
-    const bool there = *title ? (mila.Row(mila.FindScene(title)).startOnlineDirectly(), mila.Arrive())
-                              : mila.EnterReadyMade(World(name));
-    if (!there || !mila.Appear()) continue;
-    Picture::Save(mila, "visit-" + std::string(name), 4);
-    int number = 0;
-    for (const auto& [from, to] : views) {
-      PlayerMovement::Stand({-from.x, 0.05f, from.z},
-                            Quaternion::Looking(Vector3{from.x - to.x, 0, to.z - from.z}).ToEuler().y);
-      Picture::Save(mila, "visit-" + std::string(name) + "-" + std::to_string(++number), 2);
-    }
-    mila.GoHome();
-  }
+PICTURE("visit-aid") {
+  Visit("aid", "What comes first",
+        {{{-2.4f, 0, 8}, {-2.4f, 0, 12}}, {{-4.6f, 0, 9}, {-5.7f, 0, 11.5f}}, {{-2.4f, 0, 14}, {-1, 0, 8}}});
+}
+
+PICTURE("visit-sunstroke") {
+  Visit("sunstroke", "Sunstroke",
+        {{{2, 0, 5.5f}, {6, 0, 5.5f}}, {{2.6f, 0, 9}, {4.2f, 0, 6.5f}}, {{6, 0, 6}, {0, 0, 7}}});
+}
+
+PICTURE("visit-pond") {
+  Visit("pond", "By the pond", {{{0, 0, 6}, {0, 0, 12}}, {{-6, 0, 5}, {2, 0, 12}}, {{5, 0, 18}, {0, 0, 8}}});
+}
+
+PICTURE("visit-laboratory") {
+  Visit("laboratory", "Light and reactions",
+        {{{4.65f, 0, -3.4f}, {4.65f, 0, -1}}, {{-3, 0, 0.5f}, {-5, 0, -2}}, {{0, 0, 2.5f}, {0, 0, -5}}});
+}
+
+PICTURE("visit-film") {
+  Visit("film", "The film of the month",
+        {{{0, 0, 0.6f}, {6, 0, 1.5f}}, {{-2.6f, 0, 0.4f}, {-2.6f, 0, -3}}, {{4, 0, 1}, {-4, 0, -1}}});
+}
+
+PICTURE("visit-reception") {
+  Visit("reception", "The old reception",
+        {{{0, 0, 3.2f}, {0, 0, 5}}, {{-2.2f, 0, 2.4f}, {-3.4f, 0, 4.6f}}, {{2, 0, 7}, {0, 0, 4}}});
+}
+
+PICTURE("visit-planets") {
+  Visit("planets", "The eight planets",
+        {{{0, 0, 2.6f}, {0, 0, -4}}, {{-4, 0, 0}, {4, 0, 0.5f}}, {{3.6f, 0, 2}, {-3, 0, -3}}});
+}
+
+PICTURE("visit-studio") {
+  Visit("studio", "Studio", {{{0, 0, 2.6f}, {0, 0, -4}}, {{-4, 0, 0}, {4, 0, 0.5f}}, {{3.6f, 0, 2}, {-3, 0, -3}}});
+}
+
+PICTURE("visit-escape") {
+  Visit("escape", "Escape",
+        {{{-10.4f, 0, 2.6f}, {-15, 0, -2}}, {{-7.8f, 0, 2.4f}, {-2, 0, -1}}, {{11, 0, 0}, {16, 0, 3}}});
+}
+
+PICTURE("visit-museum") {
+  Visit("museum", "Museum",
+        {{{6.4f, 0, 3.8f}, {-3, 0, -1}}, {{0.8f, 0, 1.6f}, {1.6f, 0, 4}}, {{0.6f, 0, 7}, {-2, 0, 14}}});
+}
+
+PICTURE("visit-practical") {
+  Visit("practical", "Practical",
+        {{{-3.4f, 0, 0.4f}, {0, 0, 2.4f}}, {{2.2f, 0, 0.8f}, {-1, 0, 2.6f}}, {{0, 0, -3}, {-4, 0, 2}}});
 }

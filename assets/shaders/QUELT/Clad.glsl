@@ -11,7 +11,7 @@
 
 VARYING vec3 along;   // in metres along the thing's own axes
 VARYING vec3 normal;  // in the world
-VARYING vec3 sides;   // the same along its own axes
+VARYING vec3 sides;   // the same along its own axes, in metres: a flat pond is all top
 
 #ifdef VERTEX
 vec3 Vertex() {
@@ -23,7 +23,7 @@ vec3 Vertex() {
                    length(vec3(instanceData[instance].z, instanceData[instance + 1].z, instanceData[instance + 2].z)));
 #endif
   along = cornerPlace * size;
-  sides = cornerNormal;
+  sides = normalize(cornerNormal / max(size, vec3(1e-4)));
   normal = NormalToWorld(cornerNormal);
   return ToWorld(cornerPlace);
 }

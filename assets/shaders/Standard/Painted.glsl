@@ -26,8 +26,8 @@ void ClearView() {
 #if defined(QUICK) && !defined(_GLOW)
 // Everything but shadows and fog is computed at the corners, and gloss is left out. Those of floors and lawns lie too
 // far apart for lamps: there, each point has its own lamplight.
-VARYING vec3 steady;  // light that shadows leave alone; on the ground, its colour
-VARYING vec3 sunny;
+centroid VARYING vec3 steady;  // light that shadows leave alone; on the ground, its colour
+centroid VARYING vec3 sunny;
 VARYING vec3 inShadowMap;
 #ifdef LAMPS
 VARYING vec3 level;  // the colour of what lies flat
@@ -73,9 +73,10 @@ vec4 Fragment() {
 #endif
 
 #else
-VARYING vec3 normal;
-VARYING vec3 tint;
-VARYING vec3 around;
+// Edges are narrower than a pixel: beside them, these would run on into the dark.
+centroid VARYING vec3 normal;
+centroid VARYING vec3 tint;
+centroid VARYING vec3 around;
 
 #ifdef VERTEX
 vec3 Vertex() {

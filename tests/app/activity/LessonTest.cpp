@@ -425,9 +425,7 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
     const TaskDef* task = list ? list->View().Current() : nullptr;
     return task ? task->id + ": " + task->detail.Get("en") : "";
   };
-  ASSERT_TRUE(mila.Until(
-      [&] { return lines() == "t.sun: Only your card says:\nIt lies on a white plate."; },
-      10))
+  ASSERT_TRUE(mila.Until([&] { return lines() == "t.sun: Only your card says:\nIt lies on a white plate."; }, 10))
       << lines();
   ASSERT_TRUE(lesson.GoTo(3));
   jonas.Kill();
