@@ -1,5 +1,6 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "base/Text.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -11,22 +12,22 @@ struct View {  // in the plan's axes
   Vector3 from, to;
 };
 
-// A scene by its title, or a ready-made space by its name: from where one arrives, and from further places where people
-// stand, as they see it who walk about there.
+// A scene by its title, or without one the ready-made space of that name: from where one arrives, and from further
+// places where people stand, as they see it who walk about there.
 void Visit(const std::string& name, const std::string& title, const std::vector<View>& views) {
   const HiddenDisplay display;
   Visitor mila;
   Picture::SetSize({1280, 720});
-  const bool ready = title.find(' ') == std::string::npos;
-  const bool there =
-      ready ? mila.EnterReadyMade(title) : (mila.Row(mila.FindScene(title)).startOnlineDirectly(), mila.Arrive());
+  const bool there = title.empty() ? mila.EnterReadyMade(name)
+                                   : (mila.Row(mila.FindScene(title)).startOnlineDirectly(), mila.Arrive());
   if (!there || !mila.Appear()) return;
-  Picture::Save(mila, "visit-" + name, 4);
+  const std::string picture = "visit-" + Text::Lower(name);
+  Picture::Save(mila, picture, 4);
   int number = 0;
   for (const auto& [from, to] : views) {
     PlayerMovement::Stand({-from.x, 0.05f, from.z},
                           Quaternion::Looking(Vector3{from.x - to.x, 0, to.z - from.z}).ToEuler().y);
-    Picture::Save(mila, "visit-" + name + "-" + std::to_string(++number), 2);
+    Picture::Save(mila, picture + "-" + std::to_string(++number), 2);
   }
   mila.GoHome();
 }
@@ -68,20 +69,18 @@ PICTURE("visit-planets") {
 }
 
 PICTURE("visit-studio") {
-  Visit("studio", "Studio", {{{0, 0, 2.6f}, {0, 0, -4}}, {{-4, 0, 0}, {4, 0, 0.5f}}, {{3.6f, 0, 2}, {-3, 0, -3}}});
+  Visit("Studio", "", {{{0, 0, 2.6f}, {0, 0, -4}}, {{-4, 0, 0}, {4, 0, 0.5f}}, {{3.6f, 0, 2}, {-3, 0, -3}}});
 }
 
 PICTURE("visit-escape") {
-  Visit("escape", "Escape",
-        {{{-10.4f, 0, 2.6f}, {-15, 0, -2}}, {{-7.8f, 0, 2.4f}, {-2, 0, -1}}, {{11, 0, 0}, {16, 0, 3}}});
+  Visit("Escape", "", {{{-10.4f, 0, 2.6f}, {-15, 0, -2}}, {{-7.8f, 0, 2.4f}, {-2, 0, -1}}, {{11, 0, 0}, {16, 0, 3}}});
 }
 
 PICTURE("visit-museum") {
-  Visit("museum", "Museum",
-        {{{6.4f, 0, 3.8f}, {-3, 0, -1}}, {{0.8f, 0, 1.6f}, {1.6f, 0, 4}}, {{0.6f, 0, 7}, {-2, 0, 14}}});
+  Visit("Museum", "", {{{6.4f, 0, 3.8f}, {-3, 0, -1}}, {{0.8f, 0, 1.6f}, {1.6f, 0, 4}}, {{0.6f, 0, 7}, {-2, 0, 14}}});
 }
 
 PICTURE("visit-practical") {
-  Visit("practical", "Practical",
+  Visit("Practical", "",
         {{{-3.4f, 0, 0.4f}, {0, 0, 2.4f}}, {{2.2f, 0, 0.8f}, {-1, 0, 2.6f}}, {{0, 0, -3}, {-4, 0, 2}}});
 }

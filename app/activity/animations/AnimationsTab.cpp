@@ -5,6 +5,7 @@
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/inspector/ObjectRows.h"
+#include "app/making/panels/NewNumber.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
@@ -48,13 +49,6 @@ bool Begin(RuntimeMadeObject& object) {
     QueltRecords::Write(object, Keyframes::Kind, Record::ToTree(block, Record::Blocks));
   QueltInspectorTabs::OpenSoon(Keyframes::Kind);
   return true;
-}
-
-std::string FreeName(const std::vector<CustomAnimation>& all, std::string_view key) {
-  for (int number = static_cast<int>(all.size()) + 1;; ++number) {
-    std::string name = QueltLoc::Get(key, {number});
-    if (std::ranges::find(all, name, &CustomAnimation::animationName) == all.end()) return name;
-  }
 }
 
 QueltButton& Wide(Node& row, const char* key, ButtonVariant look, const char* icon, const Action<>& press,
@@ -167,7 +161,7 @@ void AnimationsTab::AddAnimation() {
   if (!System()) return;
   KeyframesBlock block{System()->animations};
   CustomAnimation made;
-  made.animationName = FreeName(block.animations, "animations.defaultName");
+  made.animationName = NewName("animations.defaultName", block.animations, &CustomAnimation::animationName);
   block.animations.push_back(made);
   Edit([&](KeyframesBlock& now) { now = block; });
   OpenOne(made.animationName);
@@ -261,10 +255,7 @@ void AnimationsTab::TakeStep() {
   system->Stop();
   Change([&](CustomAnimation& changed) {
     AnimationStep step;
-    for (int number = static_cast<int>(changed.steps.size()) + 1;; ++number) {
-      step.stepName = QueltLoc::Get("animations.step", {number});
-      if (std::ranges::find(changed.steps, step.stepName, &AnimationStep::stepName) == changed.steps.end()) break;
-    }
+    step.stepName = NewName("animations.step", changed.steps, &AnimationStep::stepName);
     step.endTransform = system->Now();
     step.startTransform = changed.steps.empty() ? step.endTransform : changed.steps.back().endTransform;
     changed.steps.push_back(step);

@@ -226,10 +226,7 @@ void QueltGate::Bump(const Near& near) {
   const auto isBarred = [gate = Ref<QueltGate>(this)] {
     return gate && !gate->may_.open && !gate->may_.host && (gate->IsTurnstile() || !gate->may_.key);
   };
-  // Many keep the name of their kind, in the language of whoever placed them.
-  const std::string name = Name(), kind = "gates.kind." + block().kind;
-  QueltZoneHud::Blocked(UI::QueltLoc::IsAnyTranslationOf(kind, name) ? UI::QueltLoc::Get(kind) : name,
-                        block().message.Get(), isBarred);
+  QueltZoneHud::Blocked(Name(), block().message.Get(), isBarred);
   OnBumped(std::to_string(MyNumber()));
   (*Bumped)(*this);
 }

@@ -12,8 +12,10 @@
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/NewNumber.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/SceneSaver.h"
+#include "app/space/elements/ElementName.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
@@ -306,8 +308,8 @@ Task<> ReadyScriptsWindow::Make(Slot slot) {
   busy_ = true;
   Refresh();
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot(5, 0);
-  const int number = static_cast<int>(QueltRecords::All(slot.makes).size()) + 1;
-  const std::string name = QueltLoc::Get("ready.new." + slot.makes, {number});
+  const std::string name = NewName("ready.new." + slot.makes, QueltRecords::All(slot.makes),
+                                   [](const RuntimeMadeObject* one) { return ElementName::Of(*one); });
   Json block{{"name", name}};
   if (slot.makes == "gate") block.update({{"kind", "barrier"}, {"starts", "closed"}});
   const Ref<RuntimeMadeObject> made =

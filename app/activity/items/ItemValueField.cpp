@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/FormRows.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -15,16 +16,13 @@ void ItemValueField::Add(Node& row, const ItemProperty& property, const Json& va
     const auto say = [format = property.kind == ItemProperty::Money ? "0.00" : "0.##"](double number) {
       return UI::QueltNumbers::Say(number, format);
     };
-    const auto kept = std::make_shared<double>(ItemProperty::AsNumber(value));
-    TextField& field = CreatorUI::Field(row, "", say(*kept), {}, 110, true);
-    field.ended.Listen(Action<const std::string&>(&field, [=, &field](const std::string& typed) {
-      if (!field.altered()) return;
-      float number = 0;
-      const bool isNumber = UI::QueltNumbers::TryParse(typed, number);
-      if (isNumber) *kept = Numbers::Round(static_cast<double>(number), 2);
-      field.SetQuietly(say(*kept));  // what counts
-      if (isNumber) changed(FromFloat(static_cast<float>(*kept)));
-    }));
+    const double now = ItemProperty::AsNumber(value);
+    const auto take = [=, kept = std::make_shared<double>(now)](std::optional<float> typed, std::string& shown) {
+      if (typed) *kept = Numbers::Round(static_cast<double>(*typed), 2);
+      shown = say(*kept);
+      if (typed) changed(FromFloat(static_cast<float>(*kept)));
+    };
+    FormRows::NumberField(row, say(now), FormRows::TakeNumber(take), 110);
   } else {
     CreatorUI::Field(row, "items.properties.value", AsText(value).value_or(""),
                      Action<const std::string&>(

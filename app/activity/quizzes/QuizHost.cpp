@@ -59,19 +59,27 @@ std::vector<RoomPlayer*> PeopleOf(const QuizRunState& watched) {
 // In the order and with the letters of everybody's card, so that a host can ask "Who took B?".
 std::vector<QuizBar> BarsOf(const QuizRunState& run, const QuizDef& quiz, QuizItem item, const Json& given) {
   struct Cards : QuestionTypeBase {
-    using QuestionTypeBase::InOrder;
+    using QuestionTypeBase::Choices, QuestionTypeBase::InOrder;
   };
   const bool hasLetters = item.type == "single" || item.type == "multi" || item.type == "poll";
+  std::vector<int> letters;
   if (hasLetters || item.type == "picture") {
     const auto context = Make<QuizPlayContext>();
     context->random = Random(run.SeedOf(item.id));
     context->shuffle = quiz.settings.shuffleAnswers;
-    const QuizWords words = Cards::InOrder(*context, QuestionTypes::Words(item.data, "choices"));
+    const QuizWords choices = Cards::Choices(item), words = Cards::InOrder(*context, choices);
+    letters = QuestionTypes::Letters(words, choices);
     QuestionTypes::SetWords(item.data, "choices", words);
   }
   std::vector<QuizBar> bars = QuizDesk::Bars(item, given, QueltLoc::Language());
-  for (size_t i = 0; hasLetters && i < bars.size(); ++i)
-    bars[i].label = std::string(1, static_cast<char>('A' + i % 26)) + "  " + bars[i].label;
+  const QuizWords words = QuestionTypes::Words(item.data, "choices");
+  for (size_t i = 0; i < std::min(bars.size(), letters.size()); ++i) {
+    const std::string letter = QuestionTypes::Letter(static_cast<size_t>(letters[i]));
+    if (QuestionTypes::Say(words[i].text, QueltLoc::Language()).empty())
+      bars[i].label = letter;  // all the name it has
+    else if (hasLetters)
+      bars[i].label = letter + "  " + bars[i].label;
+  }
   return bars;
 }
 

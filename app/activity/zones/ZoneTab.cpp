@@ -123,19 +123,18 @@ void ZoneTab::Tick(RuntimeMadeObject&) {
 
 void ZoneTab::AddNotices(Node& page) {
   const ZoneBlock& block = feature()->block();
-  FormRows::Choices sets;
-  std::string chosen = "none of these";
+  std::vector<std::string> words;
+  int chosen = -1;
   for (const auto& set : Notices()) {
-    const std::string name = Text::Join(set, "_");
-    sets.emplace_back(name, QueltLoc::Get("zones.notices." + name));
+    words.push_back(QueltLoc::Get("zones.notices." + Text::Join(set, "_")));
     const bool same = set.size() == block.notices.size() &&
                       std::ranges::all_of(set, [&](const std::string& kind) { return block.Notices(kind); });
-    if (same) chosen = name;
+    if (same) chosen = static_cast<int>(words.size()) - 1;
   }
   const FormRows rows(page, Labels);
-  rows.Choose("zones.notices", sets, chosen, {this, [this](const std::string& name) {
-                                                Edit([&](ZoneBlock& now) { now.notices = Text::Split(name, "_"); });
-                                              }});
+  rows.Pick(
+      "zones.notices", words, chosen,
+      {this, [this](int at) { Edit([&](ZoneBlock& now) { now.notices = Notices()[static_cast<size_t>(at)]; }); }});
   rows.Word("zones.shown", Shown, block.shown,
             {this, [this](const std::string& shown) { Edit([&](ZoneBlock& now) { now.shown = shown; }); }});
 }

@@ -102,10 +102,9 @@ void ZoneWindows::Fill() {
                     {this, [this] { modal_->Show(false); }});
 }
 
-void ZoneWindows::AddChoice(const char* labelKey, const std::vector<std::string>& choices, size_t chosen,
-                            const Action<int>& changed) {
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(body(), labelKey, WindowLabels), choices, static_cast<int>(chosen),
-                      changed);
+DropDown& ZoneWindows::AddChoice(const char* labelKey, const std::vector<std::string>& choices, int chosen,
+                                 const Action<int>& changed) {
+  return CreatorUI::Dropdown(CreatorUI::LabelledRow(body(), labelKey, WindowLabels), choices, chosen, changed);
 }
 
 void ZoneWindows::AddLanguages() {
@@ -191,9 +190,9 @@ void ZoneWindows::BuildAmbient() {
   std::vector<std::string> fades;
   for (const float seconds : AmbientEffect::Fades) fades.push_back(say(seconds));
   const int fade = CreatorLists::PlaceIn(AmbientEffect::Fades, ambient.fade, -1);
-  DropDown& list = CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(body(), "zones.ambient.fade", WindowLabels), fades, fade,
-      Saves([](ZoneEffects& effects, size_t chosen) { effects.ambient.fade = AmbientEffect::Fades[chosen]; }));
+  DropDown& list = AddChoice("zones.ambient.fade", fades, fade, Saves([](ZoneEffects& effects, size_t chosen) {
+                               effects.ambient.fade = AmbientEffect::Fades[chosen];
+                             }));
   if (fade < 0) list.ShowNone(say(ambient.fade));  // a lesson may bring another one
   AddChoice("zones.ambient.music", Words("zones.ambient.music.", Music), CreatorLists::PlaceIn(Music, ambient.music),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.ambient.music = Music[chosen]; }));

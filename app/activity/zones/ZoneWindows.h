@@ -26,8 +26,8 @@ class ZoneWindows final : public Object {
   void AddLanguages();
   void AddWords(const char* labelKey, const char* placeholderKey, const LocText& words, int longest,
                 LocText& (*in)(ZoneEffects&));
-  void AddChoice(const char* labelKey, const std::vector<std::string>& choices, size_t chosen,
-                 const Action<int>& changed);
+  DropDown& AddChoice(const char* labelKey, const std::vector<std::string>& choices, int chosen,
+                      const Action<int>& changed);
   Node& body() const { return *modal_->body; }
 
   Own<CreatorModal> modal_;

@@ -361,15 +361,13 @@ CommandsManager::Kept CommandsManager::kept() const {
 }
 
 void CommandsManager::HearFailure(const std::string& id, const std::string& why) {
-  bool chosen = why.starts_with("override_declined");
-  if (std::exchange(failed_, id) != id && !chosen) QueltToasts::ShowKey("flow.saveFailed", ToastKind::Error);
+  const bool knows = why.starts_with("override_declined") || AutoSaveManager::Instance->IsReadOnlySession();
+  if (std::exchange(failed_, id) != id && !knows) QueltToasts::ShowKey("flow.saveFailed", ToastKind::Error);
 }
 
 void CommandsManager::Save() {
   FieldTyping::End();
   failed_.clear();
-  const AutoSaveManager* saves = AutoSaveManager::Instance.Get();
-  if (saves && saves->IsReadOnlySession()) return QueltToasts::ShowKey("flow.saveDenied", ToastKind::Warning);
   SaveLoadButtons::Save();
 }
 

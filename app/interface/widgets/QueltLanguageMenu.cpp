@@ -32,7 +32,6 @@ void QueltLanguageMenu::OnDisable() {
   Close();
   if (trigger_) trigger_->clicked.Stop(this);
   QueltLoc::Changed().Stop(this);
-  Close();
 }
 
 void QueltLanguageMenu::Describe() {

@@ -229,7 +229,7 @@ int ActivityFloor::Backs() const {
     const Vector3 place = Flat(spot), way = place - from;
     const Group* group = GroupOf(spot);
     const float heading = group ? group->heading : start_.heading;
-    if (!spot.keepsApart) backs += Dot(way.Unit(), Quaternion::Around(Up, heading) * Forward) < Aside;
+    if (!spot.keepsApart) backs += Dot(way.Unit(), Quaternion::Around(Up, heading) * Forward) < ShowsFront;
     from = place;
   }
   return backs;

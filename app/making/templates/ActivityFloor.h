@@ -32,10 +32,10 @@ class ActivityFloor {
   bool isTight() const { return tight_; }
 
  private:
-  class Scatter;                         // over the floor of a room
-  static constexpr float Aside = 0.25f;  // the cosine of 75 degrees: seen from further round, a thing shows no front
-  static constexpr float FromDoor = 2;   // of what is put there, from where its maker came in
-  static constexpr float Half = 0.5f;    // of the planned distances
+  class Scatter;                              // over the floor of a room
+  static constexpr float ShowsFront = 0.25f;  // at least: the cosine of 75 degrees from straight ahead
+  static constexpr float FromDoor = 2;        // of what is put there, from where its maker came in
+  static constexpr float Half = 0.5f;         // of the planned distances
   using Key = std::pair<int, int>;
   // What stands around one `at`, or several that belong together.
   struct Group {

@@ -168,7 +168,7 @@ std::vector<ActivityFloor::Scatter::Way> ActivityFloor::Scatter::WaysToPut(const
     if (!isThing(spot)) return false;
     const Vector3 way =
         activity_.PlaceIn(there, *spot) - (entrances.empty() ? activity_.start_ : entrances.front()).place;
-    return Dot(way.Unit(), Quaternion::Around(Up, there.heading + spot->turn) * Forward) < Aside;
+    return Dot(way.Unit(), Quaternion::Around(Up, there.heading + spot->turn) * Forward) < ShowsFront;
   };
   const bool isStep = std::ranges::any_of(group.spots, [](const Spot* spot) { return spot->found > 0; });
   const bool isArea = std::ranges::any_of(group.spots, &Spot::keepsApart);

@@ -199,8 +199,6 @@ void PhrasesPage::Add() {
   const std::string id = phrase.id;
   studio_->document().Do([&](CharacterDef& open) { open.phrases.push_back(std::move(phrase)); });
   studio_->document().selected = id;
-  studio_->window().search().SetQuietly("");
-  search_.clear();
   Rebuild();
   ShowChosen();
   fields_[0]->StartTyping();

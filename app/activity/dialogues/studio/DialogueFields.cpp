@@ -2,6 +2,7 @@
 
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -17,8 +18,7 @@ void DialogueFields::Speaker(Node& parent, DialogueStudio& studio, const Dialogu
     names.push_back(speaker.Name());
     ids.push_back(speaker.id);
   }
-  const auto now = line ? std::ranges::find(ids, line->speaker) : ids.end();
-  const int chosen = now == ids.end() ? -1 : static_cast<int>(now - ids.begin());
+  const int chosen = line ? CreatorLists::PlaceIn(ids, line->speaker, -1) : -1;
   constexpr std::string_view Key = "dialogues.line.speaker";
   Node* host = &parent;
   if (labelWidth > 0)

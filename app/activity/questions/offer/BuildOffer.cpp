@@ -6,7 +6,6 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "app/making/panels/FormRows.h"
-#include "base/Text.h"
 
 namespace Quelt::Creator {
 
@@ -179,12 +178,7 @@ QuizGrade BuildOffer::Grade(const QuizItem& item, const Json& answer) const {
 }
 
 std::string BuildOffer::Describe(const QuizItem& item, const Json& answer, const std::string& language) const {
-  const std::vector<std::string> ids = Ids(answer);
-  std::vector<std::string> texts;
-  for (const QuizWord& choice : Options(item)) {
-    if (std::ranges::find(ids, choice.Id()) != ids.end()) texts.push_back(QuestionTypes::Say(choice.text, language));
-  }
-  return Text::Join(texts, " + ");
+  return QuestionTypes::NamesOf(Options(item), answer, language);
 }
 
 std::vector<QuizBar> BuildOffer::Summary(const QuizItem& item, const std::vector<Json>& answers,

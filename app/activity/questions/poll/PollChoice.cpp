@@ -72,11 +72,12 @@ void PollChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
     if (context.reveal) total += std::max(NumberOf(counts, word.Id()), 0.0f);
   }
   const std::vector<Node*> slots = QuestionTypes::AnswerSlots(parent, context, texts);
+  const std::vector<int> letters = QuestionTypes::Letters(words, Choices(context.item));
   for (size_t i = 0; i < words.size(); ++i) {
     const std::string id = words[i].Id();
     const bool mine = !given.empty() && id == given;
     QueltButton& button = QuestionTypes::AnswerButton(
-        *slots[i], static_cast<int>(i), texts[i], context,
+        *slots[i], letters[i], texts[i], context,
         {.voice = &words[i], .chosen = mine, .press = {&context, [&context, id] { context.Answer(Json(id)); }}});
     if (total > 0) ShowShare(button, std::max(NumberOf(counts, id), 0.0f) / total, mine, context.language);
   }

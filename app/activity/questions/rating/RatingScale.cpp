@@ -4,7 +4,6 @@
 #include "app/activity/questions/rating/QuizScale.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
-#include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {

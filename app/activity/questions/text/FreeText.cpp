@@ -5,7 +5,6 @@
 #include "app/activity/questions/text/KeywordChips.h"
 #include "app/activity/questions/text/KeywordsEditor.h"
 #include "base/Text.h"
-#include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {

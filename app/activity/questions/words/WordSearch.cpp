@@ -2,7 +2,6 @@
 
 #include "app/activity/questions/QuestionTypes.h"
 #include "base/Text.h"
-#include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Creator {
 

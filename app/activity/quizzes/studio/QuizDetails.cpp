@@ -277,14 +277,11 @@ void QuizDetails::AddCondition(Node& page, const QuizLink& link, const QuizItem*
                         {this, [setValue, ids](int chosen) { setValue(ids[static_cast<size_t>(chosen)]); }});
   } else if (when.kind == QuizCondition::ScoreBelow || when.kind == QuizCondition::ScoreAbove) {
     Node& line = row("quiz.link.score");
-    TextField& field = CreatorUI::Field(line, "quiz.link.score.placeholder", when.value.value_or(""), {}, 90, true);
-    field.ended.Listen(Action<const std::string&>(this, [&field, setValue](const std::string& typed) {
-      if (!field.altered()) return;
-      float score = 0;
-      const std::string counts = QueltNumbers::TryParse(typed, score) ? Numbers::Shortest(score) : "0";
-      field.SetQuietly(counts);
-      setValue(counts);
-    }));
+    const auto take = [setValue](std::optional<float> typed, std::string& shown) {
+      shown = Numbers::Shortest(typed.value_or(0));
+      setValue(shown);
+    };
+    FormRows::NumberField(line, when.value.value_or(""), {this, take}, 90, "quiz.link.score.placeholder");
     CreatorUI::Label(line, "quiz.link.score.total", TextRole::BodySmall, ColorRole::TextSecondary,
                      {Typed(quiz.TotalPoints())});
   } else if (when.kind == QuizCondition::Variable) {

@@ -108,10 +108,7 @@ Task<> VariableCreatorPanel::AskToDelete(Ref<Variable> variable) {
   const std::string title = QueltLoc::Get("flow.deleteVariable.title", {key}),
                     message = QueltLoc::Get(ofScene ? "flow.deleteVariable.scene" : "flow.deleteVariable.page");
   if (!co_await MeansToDelete(title, message) || !variable) co_return;
-  if (!Workspace::MayEdit()) {  // somebody has begun to run the page
-    HoldBanner::Remind();
-    co_return;
-  }
+  if (!Workspace::MayEdit()) co_return HoldBanner::Remind();  // somebody has begun to run the page
   RecordDeletion(ofScene, *variable);
   PageVariables::Delete(ofScene, key);
 }
