@@ -115,6 +115,7 @@ ActivityFloor::Scatter::Found ActivityFloor::Scatter::Spread(const RoomFloor& ro
   for (size_t tries = 0; tries < order.size(); ++tries) {
     Groups groups = planned;
     RoomFloor floor = room;
+    finds_.clear();
     std::vector<Vector3> fronts = doors;
     const auto left =
         std::ranges::find_if(order, [&](size_t group) { return !Put(groups.all[group], floor, fronts, how); });
@@ -151,7 +152,7 @@ std::vector<float> ActivityFloor::Scatter::TurnsOf(const Group& group) {
 std::vector<ActivityFloor::Scatter::Way> ActivityFloor::Scatter::WaysToPut(const Group& group, const RoomFloor& room,
                                                                            int shuffled) {
   constexpr float TurnCosts = 1.5f, BeforeEye = 3.2f, EyeCosts = 6, SignCosts = 4, AreaCosts = 6, HiddenCosts = 4,
-                  BackCosts = 4;  // metres
+                  BackCosts = 4, FoundCosts = 6;  // metres
   const Camera* camera = Camera::Main();
   const auto& entrances = activity_.entrances_;
   Group there = group;
@@ -170,6 +171,13 @@ std::vector<ActivityFloor::Scatter::Way> ActivityFloor::Scatter::WaysToPut(const
         activity_.PlaceIn(there, *spot) - (entrances.empty() ? activity_.start_ : entrances.front()).place;
     return Dot(way.Unit(), Quaternion::Around(Up, there.heading + spot->turn) * Forward) < ShowsFront;
   };
+  // Whoever finds one thing shouldn't have found the next one by that.
+  const auto isFoundWithOther = [&](const Spot* spot) {
+    if (spot->found <= 0) return false;
+    const Vector3 middle = activity_.PlaceIn(there, *spot);
+    return std::ranges::any_of(
+        finds_, [&](const Find& one) { return FlatDistance(one.place, middle) < one.radius + spot->found; });
+  };
   const bool isStep = std::ranges::any_of(group.spots, [](const Spot* spot) { return spot->found > 0; });
   const bool isArea = std::ranges::any_of(group.spots, &Spot::keepsApart);
   const std::vector<float> turns = TurnsOf(group);
@@ -184,10 +192,11 @@ std::vector<ActivityFloor::Scatter::Way> ActivityFloor::Scatter::WaysToPut(const
       there.heading = activity_.start_.heading + turn;
       const bool hides = std::ranges::any_of(group.spots, hidesRoom),
                  isBehind = std::ranges::any_of(group.spots, isBehindSign),
-                 isTurned = std::ranges::any_of(group.spots, showsBack);
+                 isTurned = std::ranges::any_of(group.spots, showsBack),
+                 isFound = std::ranges::any_of(group.spots, isFoundWithOther);
       ways.push_back({place, there.heading,
                       away + TurnCosts * std::abs(WrapDegrees(turn)) / 90 + (hides ? EyeCosts : 0) +
-                          (isBehind ? SignCosts : 0) + (isTurned ? BackCosts : 0)});
+                          (isBehind ? SignCosts : 0) + (isTurned ? BackCosts : 0) + (isFound ? FoundCosts : 0)});
     }
   }
   std::ranges::stable_sort(ways, {}, &Way::cost);
@@ -231,6 +240,9 @@ bool ActivityFloor::Scatter::Put(Group& group, RoomFloor& room, std::vector<Vect
     before.insert(before.end(), fronts.begin(), fronts.end());
     if (!then.Reaches(before)) continue;
     group = std::move(there);
+    for (const Spot* spot : group.spots) {
+      if (spot->found > 0) finds_.push_back({activity_.PlaceIn(group, *spot), spot->found});
+    }
     room = std::move(then);
     fronts = std::move(before);
     return true;

@@ -24,6 +24,10 @@ class ActivityFloor::Scatter {
     Vector3 place;
     float heading, cost;
   };
+  struct Find {  // a place that a task leads to
+    Vector3 place;
+    float radius;
+  };
   RoomFloor Room() const;
   Found Spread(const RoomFloor& room, Try how);
   bool Put(Group& group, RoomFloor& room, std::vector<Vector3>& fronts, Try how);
@@ -35,6 +39,7 @@ class ActivityFloor::Scatter {
 
   ActivityFloor& activity_;
   RoomFloor::Ends ends_;
+  std::vector<Find> finds_;   // of the groups that have their place
   std::map<Key, bool> seen_;  // without a wall between, from where the person stands
 };
 
