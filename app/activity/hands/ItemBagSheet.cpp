@@ -13,6 +13,15 @@ namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
 
+namespace {
+
+void AddLookCloser(Node& row, const ItemUnit& unit) {
+  CreatorUI::Button(row, "items.bag.closer", ButtonVariant::Secondary, "search",
+                    Action<>([unit] { ItemLookCloser::Show(unit); }), ControlSize::Small);
+}
+
+}  // namespace
+
 void ItemBagHud::OpenSheet() {
   if (!Instance) return;
   ItemBagHud& hud = *Instance;
@@ -57,6 +66,7 @@ void ItemBagHud::FillSheet() {
     ItemSlot::Make(row, "Picture", ItemSlot::Hand, {.size = 52, .unit = held});
     Label& words = CreatorUI::Words(row, QueltLoc::Get("items.bag.inHand", {held->Name()}));
     Factory::FillWidth(words);
+    if (const auto def = held->Def(); def && def->lookCloser) AddLookCloser(row, *held);
     CreatorUI::Button(row, "items.bag.stow", ButtonVariant::Secondary, "inventory_2",
                       Action<>(&QueltItemInput::PutInBag), ControlSize::Small, "items.bag.stow.tip");
   }
@@ -107,10 +117,7 @@ void ItemBagHud::AddActions(Node& card, const ItemDef& def, const ItemUnit& unit
                      }},
                     ControlSize::Small, "items.bag.takeOut.tip")
       .SetInteractable(def.carry.hand);
-  if (def.lookCloser) {
-    CreatorUI::Button(row, "items.bag.closer", ButtonVariant::Secondary, "search",
-                      Action<>([unit] { ItemLookCloser::Show(unit); }), ControlSize::Small);
-  }
+  if (def.lookCloser) AddLookCloser(row, unit);
   CreatorUI::Button(row, "items.bag.give", ButtonVariant::Secondary, "person_add",
                     {this, [this] { ItemGiving::Choose(chosen_); }}, ControlSize::Small,
                     unit.personal ? "items.give.personal.tip" : "items.bag.give.tip")
