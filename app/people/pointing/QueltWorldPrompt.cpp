@@ -174,9 +174,9 @@ void QueltWorldPrompt::Face(const Node& eye) {
   const float unit = MetresPerUnit * GrowthAt(distance);
   node().SetLocalScale(One * unit);
   if (headset) return;
-  // Prompts are larger on phones. They grow upwards alone, so that they cover no words on their thing.
-  if (DeviceManager::IsMobile())
-    node().SetPosition(node().position() + eye.rotation() * Up * (PillHeight / 2 * unit * (1 - 1 / OnPhones)));
+  // Prompts are larger from afar and on phones. They grow upwards alone, so that they cover no words on their thing.
+  const float least = std::min(unit, MetresPerUnit * std::min(distance / ReadingDistance, 1.0f));
+  node().SetPosition(node().position() + eye.rotation() * Up * (PillHeight / 2 * (unit - least)));
   Camera& camera = *QueltViewer::Camera();
   Vector3 seen = camera.ToScreen(node().position());
   const float screen = camera.PixelSize().y,
