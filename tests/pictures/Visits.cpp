@@ -1,5 +1,7 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/worlds/practical/SDK_Chimie_Main.h"
+#include "app/worlds/practical/SDK_Chimie_Menu.h"
 #include "base/Text.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
@@ -23,6 +25,8 @@ void Visit(const std::string& name, const std::string& title, const std::vector<
   if (!there || !mila.Appear()) return;
   const std::string picture = "visit-" + Text::Lower(name);
   Picture::Save(mila, picture, 4);
+  if (SDK_Chimie_Main* practical = SDK_Chimie_Main::Instance.Get())  // its menu lies over the room
+    practical->node().Get<SDK_Chimie_Menu>()->FermerMenuOption();
   int number = 0;
   for (const auto& [from, to] : views) {
     PlayerMovement::Stand({-from.x, 0.05f, from.z},
@@ -63,9 +67,9 @@ PICTURE("visit-reception") {
         {{{0, 0, 3.2f}, {0, 0, 5}}, {{-2.2f, 0, 2.4f}, {-3.4f, 0, 4.6f}}, {{2, 0, 7}, {0, 0, 4}}});
 }
 
-PICTURE("visit-planets") {
-  Visit("planets", "The eight planets",
-        {{{0, 0, 2.6f}, {0, 0, -4}}, {{-4, 0, 0}, {4, 0, 0.5f}}, {{3.6f, 0, 2}, {-3, 0, -3}}});
+PICTURE("visit-morning") {
+  Visit("morning", "Morning in the studio",
+        {{{0, 0, 2.6f}, {0, 0, -4}}, {{3.6f, 0, 2}, {-3, 0, -3}}, {{-2, 0, 9.5f}, {-2, 0, 14}}});
 }
 
 PICTURE("visit-studio") {

@@ -1,5 +1,6 @@
 #include "app/interface/notices/ClearOfCards.h"
 
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Box.h"
@@ -73,7 +74,11 @@ Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
   const int sides = static_cast<int>(std::lround(ways.aside / Step));
   const float middle = seen.x + seen.width / 2, wide = Screen::Size().x / Screen::Size().y;
   if (middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1) return {};
-  const auto nearest = [&](int from, int to, const std::optional<Rect>& notOn) {
+  const auto onWords = [screen = Screen::Size()](const Rect& there) {
+    return WordsInRoom::LieUnder(
+        {there.x * screen.x, there.y * screen.y, there.width * screen.x, there.height * screen.y});
+  };
+  const auto nearest = [&](int from, int to, const std::optional<Rect>& notOn, bool offWords) {
     std::optional<Vector2> best;
     float least = 1e6f;
     for (int down = from; down <= to; ++down) {
@@ -83,16 +88,18 @@ Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
         const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
         if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
         const Rect around{there.x - Gap / wide, there.y - Gap, there.width + 2 * Gap / wide, there.height + 2 * Gap};
-        if ((notOn && Overlap(there, *notOn)) || !ShowsRoom(around)) continue;
+        if ((notOn && Overlap(there, *notOn)) || (offWords && onWords(there)) || !ShowsRoom(around)) continue;
         best = by;
         least = way;
       }
     }
     return best;
   };
-  std::optional<Vector2> found = nearest(0, ways.down, ways.notOn);
-  if (!found) found = nearest(-ways.up, -1, ways.notOn);
-  if (!found && ways.notOn) found = nearest(-ways.up, ways.down, {});
+  std::optional<Vector2> found;
+  if (ways.offWords) found = nearest(-ways.up, ways.down, ways.notOn, true);
+  if (!found) found = nearest(0, ways.down, ways.notOn, false);
+  if (!found) found = nearest(-ways.up, -1, ways.notOn, false);
+  if (!found && ways.notOn) found = nearest(-ways.up, ways.down, {}, false);
   return found.value_or(Vector2());
 }
 

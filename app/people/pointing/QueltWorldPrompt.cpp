@@ -188,7 +188,8 @@ void QueltWorldPrompt::Face(const Node& eye) {
   }
   const Box& pill = *node().Child("Pill")->Get<Box>();
   node().Need<ClearOfCards>().Keep(
-      pill, camera, {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = OwnBack(camera)});
+      pill, camera,
+      {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = OwnBack(camera), .offWords = true});
   const std::optional<Rect> area = node().Need<StaysForPointer>().Keep(pill, camera);
   if (shown_ && area) QueltTagFacing::KeepClear(*area);
 }
