@@ -9,6 +9,7 @@
 #include "app/space/looks/DrawnCopy.h"
 #include "app/space/models/MovingPart.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
+#include "base/PerRun.h"
 #include "engine/models/Model.h"
 
 namespace Quelt::Creator {
@@ -17,6 +18,15 @@ namespace {
 
 constexpr Color Dark{0.22f, 0.26f, 0.31f, 1}, Steel{0.8f, 0.83f, 0.87f, 1};
 constexpr float SlidesBy = 0.95f, SwingsBy = 90, ArmsTurn = 240;  // of its size; degrees; degrees a second
+
+// Marks always shine. What stands in the room takes its light.
+Node& Solid(Node& parent, const Own<Mesh>& shape, Vector3 at, Quaternion turn, Vector3 size, Color colour) {
+  static PerRun<Own<Material>> matte;
+  if (!*matte) *matte = Material::Of("Standard/Lit");
+  Node& part = CreatorMarkers::Part(parent, shape, at, turn, size, colour);
+  part.Get<Renderer>()->SetMaterial(*matte);
+  return part;
+}
 
 // Around the foot of a post, which throws no shadow and would seem to float.
 void Shade(Node& parent, Vector3 foot, float width) {
@@ -82,7 +92,7 @@ void GateLook::Draw(bool editing) {
 void GateLook::DrawBarrier() {
   const float wide = gate_.block().Width(), high = gate_.block().Height();
   for (const float side : {-0.5f, 0.5f}) {
-    CreatorMarkers::Part(*drawing_, Mesh::Box(), {wide * side, high / 2, 0}, {}, {0.1f, high, 0.1f}, Dark);
+    Solid(*drawing_, Mesh::Box(), {wide * side, high / 2, 0}, {}, {0.1f, high, 0.1f}, Dark);
     Shade(*drawing_, {wide * side, 0, 0}, 0.4f);
   }
   const auto band = [&](float at, Vector3 size, Color colour) {
@@ -104,16 +114,16 @@ void GateLook::DrawWall() {
 
 void GateLook::DrawTurnstile() {
   const GateBlock& block = gate_.block();
-  CreatorMarkers::Part(*drawing_, Mesh::Cylinder(), {0, 0.45f, 0}, {}, {0.14f, 0.45f, 0.14f}, Dark);
+  Solid(*drawing_, Mesh::Cylinder(), {0, 0.45f, 0}, {}, {0.14f, 0.45f, 0.14f}, Dark);
   Shade(*drawing_, {}, 0.5f);
-  CreatorMarkers::Part(*drawing_, Mesh::Cylinder(), {0, 0.93f, 0}, {}, {0.3f, 0.04f, 0.3f}, QueltGate::Yellow);
+  Solid(*drawing_, Mesh::Cylinder(), {0, 0.93f, 0}, {}, {0.3f, 0.04f, 0.3f}, QueltGate::Yellow);
   arms_ = drawing_->AddChild("Arms");
   arms_->SetLocalPosition({0, 0.85f, 0});
   arms_->SetLocalRotation(Quaternion::Around(Up, armsAt_));
   const float length = std::max(block.Width() / 2, 0.3f);
   for (int i = 0; i < 3; ++i) {
     const Quaternion turn = Quaternion::Around(Up, 120 * static_cast<float>(i));
-    CreatorMarkers::Part(*arms_, Mesh::Box(), turn * Right * (length / 2), turn, {length, 0.05f, 0.05f}, Steel);
+    Solid(*arms_, Mesh::Box(), turn * Right * (length / 2), turn, {length, 0.05f, 0.05f}, Steel);
   }
   const Color pale = QueltGate::Yellow.WithAlpha(0.7f);
   for (const float way : {1.0f, -1.0f}) {
