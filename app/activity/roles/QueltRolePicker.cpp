@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "engine/interface/canvas/Group.h"
@@ -156,8 +157,8 @@ void QueltRolePicker::Build() {
 
   // Who came into the wrong room needn't choose first.
   if (!wanted_.change)
-    CreatorUI::Button(footer, "common.home", ButtonVariant::Ghost, "home",
-                      Action<>(&VirtualWorldManager::LeaveRoomAndLoadHomeScene), ControlSize::Medium, "scene.home.tip")
+    CreatorUI::Button(footer, "common.home", ButtonVariant::Ghost, "home", {this, [this] { Run(GoHome()); }},
+                      ControlSize::Medium, "scene.home.tip")
         .node()
         .name = "Home";
   countdown_ = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextMuted);
@@ -169,6 +170,10 @@ void QueltRolePicker::Build() {
   confirm_->node().name = "Confirm";
   confirm_->node().SetActive(wanted_.roles);
   Refresh();
+}
+
+Routine QueltRolePicker::GoHome() {  // its maker may have just ended editing
+  if (co_await UnsavedWork::MayGo()) VirtualWorldManager::LeaveRoomAndLoadHomeScene();
 }
 
 void QueltRolePicker::BuildTeams(Node& body) {

@@ -36,6 +36,7 @@ class QueltRolePicker final : public Component {
   void Confirm();
   void Settle();  // one's own role or team changed
   void Refused(const std::string& reason);
+  Routine GoHome();
 
   struct Card {
     std::string role;
