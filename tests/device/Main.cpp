@@ -13,6 +13,7 @@
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/results/NewSession.h"
@@ -143,6 +144,7 @@ class Maker {
     if (what == "speaks") return Quelt::UI::QueltLoc::SetLanguage(id), id;
     if (what == "points") return std::to_string(std::lround(ActivityPlayer::Points(id)));
     if (what == "begin" || what == "activity") return PlayActivity(what, id);
+    if (what == "film") return Quelt::Creator::CutscenePlayer::Watching().empty() ? "none" : "runs";
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";
     if (what == "character") return CharacterNow(id);

@@ -12,6 +12,7 @@
 #include "app/activity/quizzes/QuizLaunch.h"
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
+#include "app/activity/results/NewSession.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/blocks/pages/SceneBlocks.h"
@@ -242,6 +243,11 @@ void AddScripts(NewActivity& activity, const Json& plan) {
   if (!page.Roots.empty()) activity.AddPage(std::move(page));
 }
 
+bool Greets(const Json& plan) {
+  return std::ranges::any_of(PartOf(plan, "scripts"),
+                             [](const Json& script) { return script["when"][0] == "events_player_joins_leaves"; });
+}
+
 // ---- who plays, and what counts
 
 // They are here once the room has told of them. Only then can more be said about them.
@@ -405,6 +411,7 @@ Task<bool> ActivityPlan::Make(Own<NewActivity> activity, std::string id) {
   co_await AddRoles(TextOf(mine, "roles"));
   ChangePlayers(*activity, mine, before);
   activity->placed.emplace_back([] { TurnArrivals().Forget(); });
+  if (Greets(mine)) activity->placed.emplace_back(&NewSession::GreetOnceMade);
   co_return true;
 }
 

@@ -39,7 +39,8 @@ using Net = QueltCreatorNet;
 namespace {
 
 constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *AskOne = "session.one",
-                     *SayAgain = "session.again", *SayOver = "session.over", *SayTidyUp = "session.things",
+                     *AskGreeting = "session.greet", *SayAgain = "session.again", *SayOver = "session.over",
+                     *SayTidyUp = "session.things",
                      *Trial = "trial";  // of AskAll
 // Of AskMine: though the room goes on; the same for a maker who edits, and once that one plays.
 constexpr const char *Once = "again", *Later = "later", *Greeted = "greeted";
@@ -151,12 +152,18 @@ bool BeginsWithFilm(const UnifiedPageDocument& page) {
   });
 }
 
-// Whoever edits sees how the scene begins once they play.
-PerRoom<bool> toGreet;
-Task<> GreetWhoEdited() {
+// By their numbers: whoever edits sees how the scene begins once they play, and so do those who were here before an
+// activity was added.
+PerRoom<std::set<int32_t>> toGreet;
+Task<> GreetAfterEditing() {
   co_await NextFrame();  // "Try it" begins anew by itself
-  if (!EditMode::IsOn() && Net::Online() && std::exchange(toGreet.Get(), false))
-    Net::Request(AskMine, std::string(Greeted));
+  if (EditMode::IsOn() || !Net::Online()) co_return;
+  for (const int32_t actor : std::exchange(toGreet.Get(), {})) {
+    if (actor == Net::Me()->actor)
+      Net::Request(AskMine, std::string(Greeted));
+    else
+      Net::Request(AskGreeting, std::to_string(actor));
+  }
 }
 
 // Pages that begin with a film and don't run, as their maker edits alone. Whoever comes is to see it.
@@ -175,7 +182,7 @@ void StartForWhoComes(RoomPlayer&) {
 // film has shown it.
 void StartWhatWaited(bool editing) {
   if (editing) return;
-  if (toGreet) GreetWhoEdited().Forget();
+  if (!toGreet->empty()) GreetAfterEditing().Forget();
   leftOut->clear();
   if (!PageManager::Instance || !ScriptAuthority::RunsRoomScripts()) return;
   for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
@@ -335,8 +342,19 @@ void NewSession::StartScripts() {
 // ---- for one person
 
 void NewSession::For(RoomPlayer& player) {
-  if (&player == Net::Me()) toGreet = false;
+  toGreet->erase(player.actor);
   Net::Request(AskOne, std::to_string(player.actor));
+}
+
+// Whoever comes from now on is greeted as they come.
+void NewSession::GreetOnceMade() {
+  for (const RoomPlayer* player : Net::EveryoneNow()) toGreet->insert(player->actor);
+  if (!EditMode::IsOn()) GreetAfterEditing().Forget();
+}
+
+void NewSession::HearGreeting(RoomPlayer*, const std::string& actor) {
+  const RoomPlayer* player = Net::Find(Numbers::ParseInt(actor).value_or(0));
+  if (player && PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->Greet(player->actor);
 }
 
 void NewSession::HearOne(RoomPlayer*, const std::string& actor) {
@@ -367,6 +385,7 @@ void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
 void NewSession::Boot() {
   Net::OnRequest(AskAll, &HearAll, [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_end"}); });
   Net::OnRequest(AskOne, &HearOne, &QueltPlayers::IsHostOrMaster);
+  Net::OnRequest(AskGreeting, &HearGreeting, [](const RoomPlayer* by) { return by && QueltPlayers::MayEdit(by); });
   Net::OnRequest(AskMine, &HearMine, &Net::Anybody);
   Net::OnNotice(SayAgain, &HearAgain, &Net::IsDecider);
   Net::KeepUntilHeard(SayAgain);
@@ -431,9 +450,12 @@ void NewSession::Begin(bool alone) {
   Net::SetInfo(Net::Me(), mine());
   const bool later = alone && EditMode::IsOn();
   Net::Request(AskMine, std::string(later ? Later : alone ? Once : came ? Came : ""));
+  std::set<int32_t> others = alone ? *toGreet : std::set<int32_t>();  // else scripts greet everybody
+  others.erase(Net::Me()->actor);
   (*Net::InRoomChanged)(false);
   PerRoomState::EndRoom();
-  toGreet = later;
+  toGreet = std::move(others);
+  if (later) toGreet->insert(Net::Me()->actor);
   // Only now: what has just ended for them, as a talk, left its traces.
   DialogueMemory::Forget();
   Net::SetInfo(Net::Me(), mine());

@@ -16,6 +16,7 @@ class NewSession final : public Component {
   static void ForTrial();  // the same for a maker alone, whose session goes on
   static void For(RoomPlayer& player);
   static void StartScripts();                // those that begin by themselves and don't run yet, as in a new activity
+  static void GreetOnceMade();               // an activity was added: who is here sees how it begins after the editing
   static inline PerRun<Event<>> Begins;      // here: what there is belongs to what is over, and goes now
   static inline PerRun<Event<>> RoomBegins;  // for everybody, on the device that decides
 
@@ -26,6 +27,7 @@ class NewSession final : public Component {
  private:
   static void HearAll(RoomPlayer*, const std::string& why);
   static void HearOne(RoomPlayer* by, const std::string& actor);
+  static void HearGreeting(RoomPlayer* by, const std::string& actor);
   static void HearMine(RoomPlayer* by, const std::string& why);
   static void HearAgain(RoomPlayer*, const std::string&);
   static bool IsOld();

@@ -98,5 +98,9 @@ void CameraCloseView::OnFrame() {
   constexpr float Moved = 1;  // metres
   const std::optional<Vector3> feet = MyFeet();
   const bool isTakenAway = feet && before_.feet && Distance(*feet, *before_.feet) > Moved;
+  if (const CameraOrbit* now = CameraOrbit::Current(); isTakenAway && now) {  // they look where they were turned to
+    before_.yaw = now->xDeg;
+    before_.pitch = now->yDeg;
+  }
   if (escape || EditMode::IsOn() || isTakenAway) Stop();
 }

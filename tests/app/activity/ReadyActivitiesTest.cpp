@@ -491,6 +491,42 @@ TEST(ReadyStory, BeginsWithItsFilmAlsoWhenSomebodyElseIsThere) {
   EXPECT_TRUE(learner.Until(watches, 10));
 }
 
+// A learner was there before it was added. Its maker tries it, or just stops editing.
+struct ReadyStoryForWhoWasThere : testing::TestWithParam<bool> {};
+
+TEST_P(ReadyStoryForWhoWasThere, ShowsItsFilmOnce) {
+  Player trainer;
+  trainer.Enter();
+  trainer.space.service.AddPerson("noa");
+  trainer.space.service.letsOnlyPlay = true;
+  OtherDevice noa(trainer.space.service.address(), trainer.space.scene, "noa");
+  ASSERT_EQ(noa.Ask("enter", trainer), "there");
+  noa.Ask("play", trainer);
+  trainer.Make("story");
+  const auto seesFilm = [&] {
+    bool sees = false;
+    for (int looks = 0; looks < 12 && !sees; ++looks) {
+      trainer.stage.Run(0.5);
+      sees = noa.Ask("film", trainer) == "runs" || !CutscenePlayer::Watching().empty();
+    }
+    return sees;
+  };
+  EXPECT_FALSE(seesFilm()) << "it isn't finished yet";
+  noa.Tell("begin story");
+  GetParam() ? QueltSceneCheck::Try() : QueltEditPresenter::Ensure().Session().SetEditing(false);
+  trainer.Begin("story");
+  trainer.Until([&] { return noa.Answered(); }, 120);
+  EXPECT_EQ(noa.Answer(), "");
+  EXPECT_FALSE(seesFilm()) << "a second time";
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  trainer.stage.Run(1);
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  trainer.stage.Run(1);
+  EXPECT_EQ(noa.Ask("film", trainer), "none") << "she has seen it";
+}
+
+INSTANTIATE_TEST_SUITE_P(Tries, ReadyStoryForWhoWasThere, testing::Bool());
+
 // People who come in see what belongs to the one beside the other, not behind it, and nothing stands in its field. They
 // see no sign from behind.
 struct ReadyLessonBeside : testing::TestWithParam<bool> {};

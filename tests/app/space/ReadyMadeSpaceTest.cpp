@@ -122,9 +122,11 @@ TEST_F(ReadyMadeSpaceTest, ACloseViewGivesBackWhatItTookAndNothingElse) {
   picture.onClickBtn();
   mila.Run(1.5);
   ASSERT_TRUE(picture.viewing());
-  PlayerMovement::Instance()->changeMyPosition({-0.9f, 0.05f, 0.7f});  // as when the class is gathered
+  constexpr float Heading = 70;
+  PlayerMovement::Stand({-0.9f, 0.05f, 0.7f}, Heading);  // as when the class is gathered
   mila.Run(0.5);
   EXPECT_FALSE(picture.viewing() || QueltMoveLock::Held());
+  EXPECT_NEAR(CameraOrbit::Current()->xDeg, Heading, 1) << "she looks where the others look";
 }
 
 TEST_F(ReadyMadeSpaceTest, ADoorAsksOnceAndItsFilmPlays) {
