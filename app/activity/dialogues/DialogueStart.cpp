@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/making/documents/LibraryReading.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -14,7 +15,6 @@
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Scene.h"
-#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -55,10 +55,7 @@ void DialogueStart::OpenOn(std::shared_ptr<const DialogueDef> dialogue) {
 }
 
 Task<> DialogueStart::OpenWindow() {
-  // Without a line it would only come up once there is one again.
-  const Task<> loading = QueltDialogues::Library().LoadHere();
-  while (!loading.Done() && !QueltDialogues::Library().MineFailing()) co_await NextFrame();
-  if (!loading.Done() && QueltDialogues::Here().empty())
+  if (!co_await IsRead(&QueltDialogues::Library()) && QueltDialogues::Here().empty())
     co_return UI::QueltToasts::ShowKey("dialogues.start.failed", UI::ToastKind::Error);
   std::shared_ptr<const DialogueDef> chosen = dialogue_ ? QueltDialogues::Library().Known(dialogue_->id) : nullptr;
   const auto isOfScene = [](const DialogueDef& one) { return QueltOrganizer::BelongsHere(DialogueDef::Kind, one.id); };

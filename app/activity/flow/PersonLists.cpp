@@ -40,13 +40,10 @@ void Change(RoomPlayer* by, const Wish& wish) {
   }
 }
 
-// Whoever has yet to begin the session loses these lists then, and hears afterwards what was said to all.
+// The others hear what was said to all once they have begun.
 std::vector<RoomPlayer*> WhoHasBegun() {
-  const std::string start(Net::RoomInfo(ScoreDesk::StartKey));
   std::vector<RoomPlayer*> people = Net::Everyone();
-  std::erase_if(people, [&](const RoomPlayer* player) {
-    return Net::Info(player, ScoreDesk::StartKey) != start && Net::Info(player, ScoreDesk::ScoresStartKey) != start;
-  });
+  std::erase_if(people, std::not_fn(&ScoreDesk::HasBegun));
   return people;
 }
 

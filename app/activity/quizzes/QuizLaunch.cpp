@@ -5,13 +5,13 @@
 #include "app/activity/screens/QueltObjectScreen.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/making/documents/LibraryReading.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/CreatorPick.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "engine/scene/Scene.h"
-#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -24,10 +24,7 @@ constexpr float LaunchWidth = 640;
 }  // namespace
 
 Task<> QuizLaunch::Open(std::string quiz) {
-  // Without a line it would only come up once there is one again.
-  const Task<> loading = QuizLibrary::Library().LoadHere();
-  while (!loading.Done() && !QuizLibrary::Library().MineFailing()) co_await NextFrame();
-  if (!loading.Done() && QueltQuizzes::Here().empty())
+  if (!co_await IsRead(&QuizLibrary::Library()) && QueltQuizzes::Here().empty())
     co_return QueltToasts::ShowKey("quiz.launch.failed", ToastKind::Error);
   if (!instance_) {
     instance_ = Scenes::Kept().Add("QueltQuizLaunch").Add<QuizLaunch>();

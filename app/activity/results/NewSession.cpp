@@ -21,7 +21,6 @@
 #include "app/network/hub/PlayValues.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/FreeFloor.h"
-#include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
 #include "base/Numbers.h"
@@ -92,33 +91,6 @@ void GoToStart() {
   if (const auto start = Beginning()) PlayerMovement::Stand(start->place, start->heading);
 }
 
-// Whether a closed door or barrier keeps them from the beginning, wherever that lies. Furniture has ways around it.
-bool IsShutIn(Vector3 feet, Vector3 start) {
-  constexpr int Far = 16;       // steps: nobody is shut in who gets that far
-  constexpr float Step = 0.5f;  // metres
-  constexpr float InReach = 1;
-  const auto mayGo = [](Vector3 from, Vector3 to) {
-    return FreeFloor::OpenBetween(from, to) && Passage::MayGo(from, to);
-  };
-  if (mayGo(feet, start)) return false;
-  bool isBarred = false;
-  std::set<std::pair<int, int>> seen{{0, 0}};
-  std::vector<std::pair<int, int>> open{{0, 0}};
-  while (!open.empty()) {
-    const auto [x, z] = open.back();
-    open.pop_back();
-    const Vector3 here = feet + Vector3{static_cast<float>(x), 0, static_cast<float>(z)} * Step;
-    if (std::max(std::abs(x), std::abs(z)) > Far || (Distance(here, start) < InReach && mayGo(here, start)))
-      return false;
-    for (const auto& [right, ahead] : {std::pair(1, 0), {-1, 0}, {0, 1}, {0, -1}}) {
-      const Vector3 next = here + Vector3{static_cast<float>(right), 0, static_cast<float>(ahead)} * Step;
-      isBarred |= !Passage::MayGo(here, next);
-      if (mayGo(here, next) && seen.insert({x + right, z + ahead}).second) open.emplace_back(x + right, z + ahead);
-    }
-  }
-  return isBarred;
-}
-
 // Whoever leads stays with the people, but not behind a door that closes now.
 Task<> LeaveWhatCloses() {
   constexpr double Closes = 3;          // seconds
@@ -127,7 +99,7 @@ Task<> LeaveWhatCloses() {
     co_await RealSeconds(BetweenLooks);
     const std::optional<Vector3> feet = MyFeet();
     const auto start = Beginning();
-    if (feet && start && IsShutIn(*feet, start->place)) co_return GoToStart();
+    if (feet && start && FreeFloor::IsShutIn(*feet, start->place)) co_return GoToStart();
   }
 }
 
@@ -204,12 +176,6 @@ struct Restarting {
 
 std::string StartNow() { return std::string(Net::RoomInfo(StartKey)); }
 
-// Whose line was down as the session ended still has its values, and loses with them what scripts give now.
-bool BeginsLater(const RoomPlayer* player) {
-  const std::string start = StartNow();
-  return Net::Info(player, StartKey) != start && Net::Info(player, ScoreDesk::ScoresStartKey) != start;
-}
-
 // Scripts that begin by themselves begin again, and greet everybody. If this device leaves meanwhile, the next one does
 // it from the start.
 Task<> RestartScripts() {
@@ -233,7 +199,7 @@ Task<> RestartScripts() {
   co_await RealSeconds(Arrives);
   if (!goesOn() || !PhotonCobblenewSync::Instance) co_return;
   for (const RoomPlayer* player : Net::Everyone()) {
-    if (!BeginsLater(player)) PhotonCobblenewSync::Instance->Greet(player->actor);
+    if (ScoreDesk::HasBegun(player)) PhotonCobblenewSync::Instance->Greet(player->actor);
   }
   Net::SetRoomInfo(RestartsKey, RoomValue());
   co_await RealSeconds(Arrives);  // the film with which they are met has begun

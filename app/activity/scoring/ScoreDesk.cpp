@@ -418,6 +418,11 @@ void HearResults(RoomPlayer*, const std::string&) { (*Score::ResultsAsked)(Quelt
 
 }  // namespace
 
+bool ScoreDesk::HasBegun(const RoomPlayer* player) {
+  const std::string_view start = Net::RoomInfo(StartKey);
+  return Net::Info(player, StartKey) == start || Net::Info(player, ScoresStartKey) == start;
+}
+
 void ScoreDesk::Boot() {
   Net::OnRequest(Score::OpRequest, &OnWish, &Net::Anybody);
   Net::OnRequest(Score::EventRequest, &OnHappened, &Net::Anybody);

@@ -1,7 +1,9 @@
 #include "app/people/moving/FreeFloor.h"
 
 #include <array>
+#include <set>
 
+#include "app/people/moving/Passage.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -64,4 +66,28 @@ std::optional<Vector3> FreeFloor::Near(Vector3 feet, const Allowed& allowed, flo
     }
   }
   return behindWall;
+}
+
+bool FreeFloor::IsShutIn(Vector3 feet, Vector3 other) {
+  constexpr int Far = 16;       // steps: nobody is shut in who gets that far
+  constexpr float Step = 0.5f;  // metres
+  constexpr float InReach = 1;
+  const auto mayGo = [](Vector3 from, Vector3 to) { return OpenBetween(from, to) && Passage::MayGo(from, to); };
+  if (mayGo(feet, other)) return false;
+  bool isBarred = false;
+  std::set<std::pair<int, int>> seen{{0, 0}};
+  std::vector<std::pair<int, int>> open{{0, 0}};
+  while (!open.empty()) {
+    const auto [x, z] = open.back();
+    open.pop_back();
+    const Vector3 here = feet + Vector3{static_cast<float>(x), 0, static_cast<float>(z)} * Step;
+    if (std::max(std::abs(x), std::abs(z)) > Far || (Distance(here, other) < InReach && mayGo(here, other)))
+      return false;
+    for (const auto& [right, ahead] : {std::pair(1, 0), {-1, 0}, {0, 1}, {0, -1}}) {
+      const Vector3 next = here + Vector3{static_cast<float>(right), 0, static_cast<float>(ahead)} * Step;
+      isBarred |= !Passage::MayGo(here, next);
+      if (mayGo(here, next) && seen.insert({x + right, z + ahead}).second) open.emplace_back(x + right, z + ahead);
+    }
+  }
+  return isBarred;
 }

@@ -13,5 +13,7 @@ class FreeFloor {
   static std::optional<Vector3> Near(Vector3 feet, const Allowed& allowed = {}, float reach = 12);
   static std::optional<Vector3> At(Vector3 feet);        // the floor there, if nothing stands on it
   static bool OpenBetween(Vector3 feet, Vector3 other);  // no wall; people are none
+  // Whether a closed door or barrier keeps people from there, wherever that lies. Furniture has ways around it.
+  static bool IsShutIn(Vector3 feet, Vector3 other);
   static bool UnderRoof(Vector3 feet);
 };
