@@ -10,7 +10,9 @@
 
 namespace {
 
-constexpr int64_t Hour = 3600, Day = 24 * Hour, DeviceKept = 365 * Day;
+constexpr int64_t Hour = 3600, Day = 24 * Hour, DeviceKept = 365 * Day;  // seconds
+// A sign-in renews itself, unless nobody comes back for the second time.
+constexpr int64_t SignInLasts = 7 * Day, SignedOutAfter = 90 * Day;
 
 constexpr const char* AccountTables[] = {
     R"(CREATE TABLE people (
@@ -41,8 +43,8 @@ Json Record(Call& call, Database& database, int64_t person, Keys::Maker key) {
       database.Ask("SELECT first, last, admin, image, username, avatar, email, tours FROM people WHERE id = ?", person);
   if (!rows.Next()) throw Refusal{404, "not_found", "There is no such account."};
   Json user{{"Result", true},
-            {"token", key(database, Keys::Kind::SignIn, person, 7 * Day)},
-            {"refreshToken", key(database, Keys::Kind::Refresh, person, 90 * Day)},
+            {"token", key(database, Keys::Kind::SignIn, person, SignInLasts)},
+            {"refreshToken", key(database, Keys::Kind::Refresh, person, SignedOutAfter)},
             {"Id", std::to_string(person)},
             {"Nom", rows.Text(1)},
             {"Prenom", rows.Text(0)},

@@ -30,7 +30,7 @@ bool Room::IsMarked(const std::string& key) const { return state_->properties().
 // Whether a call that keeps order does what it says; all others do nothing here. It is for the person who made the
 // body, whoever has that now.
 bool Room::Moderate(int32_t view, std::string_view name, std::string_view arguments) {
-  if (rights_.Find(Rights::Call, name).who != Rights::Order) return true;
+  if (!(rights_.Find(Rights::Call, name).who & Rights::Order)) return true;
   auto target = state_->places().find(Protocol::Creator(view));
   if (target == state_->places().end()) return false;
   const std::string user = target->second.user;
