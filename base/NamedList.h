@@ -8,7 +8,7 @@
 template <class T>
 class NamedList : public std::vector<T> {
  public:
-  T* Find(std::string_view name) {
+  T* Find(std::string_view name) [[clang::lifetimebound]] {
     const auto found = std::ranges::find_if(*this, [&](const T& one) { return NameOf(one) == name; });
     return found == this->end() ? nullptr : &*found;
   }
@@ -21,7 +21,7 @@ class NamedList : public std::vector<T> {
   }
 
  private:
-  static std::string_view NameOf(const T& item) {
+  static std::string_view NameOf(const T& item [[clang::lifetimebound]]) {
     if constexpr (requires { item.name; }) {
       return item.name;
     } else {

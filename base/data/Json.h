@@ -24,10 +24,10 @@ class Reading {
     return none;
   }
   explicit operator bool() const { return read_.has_value(); }
-  T& operator*() { return *read_; }
-  const T& operator*() const { return *read_; }
-  T* operator->() { return &*read_; }
-  const T* operator->() const { return &*read_; }
+  T& operator*() [[clang::lifetimebound]] { return *read_; }
+  const T& operator*() const [[clang::lifetimebound]] { return *read_; }
+  T* operator->() [[clang::lifetimebound]] { return &*read_; }
+  const T* operator->() const [[clang::lifetimebound]] { return &*read_; }
   T OrDefault() && { return read_ ? std::move(*read_) : T{}; }
 
  private:
@@ -42,11 +42,12 @@ Reading<Json> ReadJson(std::string_view text);
 std::string WriteJson(const Json& tree, bool indented = false);
 
 // A new last member, without a look whether there is one of that name.
-Json& AddMember(Json::object_t& object, std::string name);
+Json& AddMember(Json::object_t& object [[clang::lifetimebound]], std::string name);
 
 // Members of a tree from outside, whatever it is: a missing one, or one of another sort, gives the fallback.
 // Numbers may be written as texts and the other way round.
-const Json& PartOf(const Json& tree, std::string_view key);  // a null if missing
+// What is part of a tree ends with it: `lifetimebound` lets the compiler refuse one that is kept longer.
+const Json& PartOf(const Json& tree [[clang::lifetimebound]], std::string_view key);  // a null if missing
 std::string TextOf(const Json& tree, std::string_view key, std::string_view fallback = {});
 float NumberOf(const Json& tree, std::string_view key, float fallback = 0);
 int IntOf(const Json& tree, std::string_view key, int fallback = 0);

@@ -33,7 +33,7 @@ void KeepUnknown(Json& now, const Json& known, const Json& read);
 
 // ---- single changes
 bool Reaches(const Json& tree, const Place& place);  // whether that which it is part of is there
-const Json* Find(const Json& tree, const Place& place);
+const Json* Find(const Json& tree [[clang::lifetimebound]], const Place& place);
 bool Holds(const Json& tree, const Place& place, const Json& value);
 void Put(Json& tree, const Change& change);
 void Rename(Change& newEntry);  // gives it another id

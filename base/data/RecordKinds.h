@@ -33,7 +33,7 @@ void WriteList(const void* list, const ListKind& kind, Json& to, JsonRules& rule
 bool ReadKey(std::string& key, const std::string& name);
 bool ReadKey(int32_t& key, const std::string& name);
 bool ReadKey(int64_t& key, const std::string& name);
-inline const std::string& KeyName(const std::string& key) { return key; }
+inline const std::string& KeyName(const std::string& key [[clang::lifetimebound]]) { return key; }
 inline std::string KeyName(int64_t key) { return std::to_string(key); }
 
 struct MapKind {

@@ -59,7 +59,7 @@ struct Notebook {
 
   size_t Size() const;  // how many entries it has
   bool IsEmpty() const { return clues.empty() && pinned.empty() && notes.empty() && photos.empty() && changes.empty(); }
-  const NoteClue* Clue(std::string_view id) const;
+  const NoteClue* Clue(std::string_view id) const [[clang::lifetimebound]];
   NoteClue* Clue(std::string_view id);
   std::string NoteOn(std::string_view clue) const;  // the notes of all who wrote about it
 

@@ -48,11 +48,11 @@ class RoomTable {
   RoomTable& operator=(const RoomTable&);
   RoomTable& operator=(RoomTable&&) noexcept;
 
-  const RoomValue* Find(const RoomKey& key) const;
-  const RoomValue* Find(std::string_view key) const;
-  const RoomValue* Find(const char* key) const { return Find(std::string_view(key)); }
+  const RoomValue* Find(const RoomKey& key) const [[clang::lifetimebound]];
+  const RoomValue* Find(std::string_view key) const [[clang::lifetimebound]];
+  const RoomValue* Find(const char* key) const [[clang::lifetimebound]] { return Find(std::string_view(key)); }
   template <class T>
-  const T* Get(const RoomKey& key) const;  // none when it is missing or of another type
+  const T* Get(const RoomKey& key) const [[clang::lifetimebound]];  // none when it is missing or of another type
   RoomValue& operator[](const RoomKey& key);
   bool Remove(const RoomKey& key);
   void Merge(const RoomTable& changes);  // null removes an entry

@@ -21,7 +21,7 @@ struct Form {
   static constexpr size_t MostText = 16 << 20;
   static bool MayHoldFiles(const HttpRequest& head);
 
-  const File* FileIn(std::string_view field) const;
+  const File* FileIn(std::string_view field) const [[clang::lifetimebound]];
   std::string Field(std::string_view name) const;
 };
 

@@ -127,9 +127,9 @@ struct CharacterDef final : ILibraryDoc {
   int thumbId = 0;
   FIELDS(v, id, version, name, role, body, animations, phrases, behaviour, thumb, thumbId)
 
-  std::string Name() const;                                  // never empty
-  std::vector<std::string> Languages() const;                // that it has words in
-  const CharacterPhrase* Phrase(std::string_view id) const;  // in any case of letters
+  std::string Name() const;                                                           // never empty
+  std::vector<std::string> Languages() const;                                         // that it has words in
+  const CharacterPhrase* Phrase(std::string_view id) const [[clang::lifetimebound]];  // in any case of letters
 };
 
 // ---- what a scene says of one that stands in it

@@ -30,7 +30,7 @@ struct KitSettings {
   FIELDS(tools, notebook, photos, available, keep, emptyCategories, categories, clues)
 
   bool Has(std::string_view tool) const;
-  const ClueCategory* Category(std::string_view id) const;
+  const ClueCategory* Category(std::string_view id) const [[clang::lifetimebound]];
 
   // The settings of the open scene. None if it has no setup of players, or one without a kit.
   static const KitSettings* Now();

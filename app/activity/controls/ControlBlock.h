@@ -104,7 +104,7 @@ struct ControlBlock {
   bool HasStates() const { return kind == Switch || kind == Selector; }
   // Each has a state of their own. A keypad opens for the room or for whoever knows the code, whatever `scope` says.
   bool IsPersonal() const { return kind == Keypad ? keypad.opens == KeypadRules::Person : scope == Personal; }
-  const ControlState* State(std::string_view name) const;
+  const ControlState* State(std::string_view name) const [[clang::lifetimebound]];
   std::string Start() const;  // the state in which it starts
   void EnsureStates();        // that its kind needs, in the words of whoever makes it
   std::string FreeName() const;

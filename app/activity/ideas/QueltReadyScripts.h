@@ -28,7 +28,7 @@ class QueltReadyScripts {
     std::string id, icon, group;
     std::vector<Slot> slots;
     Blocks (*build)(const Chosen& chosen);
-    const Slot* Find(std::string_view key) const;
+    const Slot* Find(std::string_view key) const [[clang::lifetimebound]];
   };
 
   static constexpr std::array<std::string_view, 5> Groups{"objects", "areas", "welcome", "characters", "progress"};
@@ -39,8 +39,9 @@ class QueltReadyScripts {
 
   static CreatorPick::Options OptionsOf(const Slot& slot, const Chosen& chosen);
   static bool Shown(const Script& script, const Slot& slot, const Chosen& chosen);
-  static const Slot* Missing(const Script& script);                        // this scene has nothing to pick for it
-  static const Slot* Waiting(const Script& script, const Chosen& chosen);  // the first question without an answer
+  static const Slot* Missing(const Script& script [[clang::lifetimebound]]);  // this scene has nothing to pick for it
+  static const Slot* Waiting(const Script& script [[clang::lifetimebound]],
+                             const Chosen& chosen);  // the first question without an answer
   static std::string WordsOf(const Slot& slot, const std::string& value, const Chosen& chosen);
   static std::string PageName(const Script& script, const Chosen& chosen);
 };

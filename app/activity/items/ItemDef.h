@@ -61,7 +61,7 @@ struct ItemDef final : ILibraryDoc {
   std::string Name() const;  // never empty
   int Stack() const { return std::max(stack, 1); }
   bool HasTag(std::string_view tag) const;
-  const ItemProperty* Property(std::string_view key) const;
+  const ItemProperty* Property(std::string_view key) const [[clang::lifetimebound]];
   const ItemProperty* Price() const;                 // the first that is money
   std::string FreeKey(std::string_view name) const;  // for a new property
 };

@@ -22,7 +22,7 @@ struct ItemUnit {
   std::optional<Json> Value(std::string_view key) const;  // its own, else that of its type; may be a null
 
   // A member of `values` by its name in any case of letters.
-  static const Json* Find(const Json& values, std::string_view key);
+  static const Json* Find(const Json& values [[clang::lifetimebound]], std::string_view key);
 };
 
 // Items that lie together, the last one on top.

@@ -122,7 +122,7 @@ struct DialogueNode : DialogueLine {
   FIELDS(id, type, Inherited<DialogueLine>(this), variants, replies, clue, condition, actions, Via<TextOrNull>(outcome),
          tone, Via<TextOrNull>(questionType), data)
 
-  const DialogueReply* Reply(std::string_view id) const;
+  const DialogueReply* Reply(std::string_view id) const [[clang::lifetimebound]];
   DialogueReply* Reply(std::string_view id);
   std::vector<std::string> Exits() const;  // the ports that links leave by; the only one of a step has no name
 };
@@ -151,9 +151,9 @@ struct DialogueDef final : ILibraryDoc {
          Via<TextOrNull>(start), nodes, links, Via<PhpMapConverter<std::vector<float>>>(layout))
 
   std::string Name() const;  // never empty
-  const DialogueNode* Node(std::string_view id) const;
+  const DialogueNode* Node(std::string_view id) const [[clang::lifetimebound]];
   DialogueNode* Node(std::string_view id);
-  const DialogueSpeaker* Speaker(std::string_view id) const;
+  const DialogueSpeaker* Speaker(std::string_view id) const [[clang::lifetimebound]];
   DialogueSpeaker* Speaker(std::string_view id);
   std::string Next(std::string_view node, std::string_view port = {}) const;  // empty if it leads nowhere
   std::string NewNodeId() const;

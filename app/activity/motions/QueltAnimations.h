@@ -38,7 +38,7 @@ class QueltAnimations {
   static constexpr std::array<std::string_view, 7> Categories{"standing", "walking", "talking", "gestures",
                                                               "emotions", "work",    "sitting"};
 
-  static std::string_view Bare(std::string_view id);  // without "anim:"
+  static std::string_view Bare(std::string_view id [[clang::lifetimebound]]);  // without "anim:"
   static bool IsLibrary(std::string_view id) { return Bare(id).starts_with("lib:"); }
 
   static const std::vector<Entry>& BuiltIn();

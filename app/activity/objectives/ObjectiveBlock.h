@@ -82,8 +82,8 @@ struct ObjectiveBlock {
 
   // ---- its tasks. Steps stand one level deep.
   std::vector<const TaskDef*> All() const;  // each followed by its steps
-  const TaskDef* Find(std::string_view id) const;
-  const TaskDef* ParentOf(std::string_view id) const;     // none for a task of the list itself
+  const TaskDef* Find(std::string_view id) const [[clang::lifetimebound]];
+  const TaskDef* ParentOf(std::string_view id) const [[clang::lifetimebound]];  // none for a task of the list itself
   std::vector<TaskDef>* SiblingsOf(std::string_view id);  // the list in which it stands; null: it is gone
   TaskDef* Edit(std::string_view id);
   static std::string NewTaskId();  // none is ever given twice: progress may still name a task that was deleted

@@ -121,8 +121,8 @@ struct PlayersSetup {
   std::string headsetItems = HeadsetItemsHand, notices = NoticesImportant;
   FIELDS(roles, teams, assign, bagSlots, bagEmpty, kit, scoring, opening, ownTag, headsetItems, notices)
 
-  const RoleDef* Role(std::string_view id) const;  // none for an unknown one
-  const TeamDef* Team(std::string_view id) const;
+  const RoleDef* Role(std::string_view id) const [[clang::lifetimebound]];  // none for an unknown one
+  const TeamDef* Team(std::string_view id) const [[clang::lifetimebound]];
   const RoleDef* HostRole() const;
   bool HasRoles() const { return !roles.empty(); }
   bool HasTeams() const { return !teams.empty(); }

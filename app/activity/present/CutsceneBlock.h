@@ -105,9 +105,9 @@ struct CutsceneBlock {
   FIELDS(name, length, skippable, letterbox, forceSubtitles, shots, acts, narration, music, cards, fades, cast)
 
   std::vector<const Clip*> All() const;  // lane by lane
-  const Clip* Find(std::string_view id) const;
+  const Clip* Find(std::string_view id) const [[clang::lifetimebound]];
   Clip* Find(std::string_view id) { return const_cast<Clip*>(std::as_const(*this).Find(id)); }
-  const ShotClip* ShotAt(float time) const;  // none: it hasn't begun
+  const ShotClip* ShotAt(float time) const [[clang::lifetimebound]];  // none: it hasn't begun
   std::string FreeId(std::string_view stem) const;
   bool Remove(const Clip& clip);  // false: it is no clip of this film
   bool operator==(const CutsceneBlock&) const = default;

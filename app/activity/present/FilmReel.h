@@ -30,7 +30,7 @@ class FilmReel {
 
   std::optional<View> At(float time);  // none before the first shot
   Veil VeilAt(float time) const;
-  const CardClip* CardAt(float time) const;
+  const CardClip* CardAt(float time) const [[clang::lifetimebound]];
 
   // A way through all points, from 0 to 1. There is at least one.
   static Vector3 Along(const std::vector<Vector3>& points, float share);

@@ -147,7 +147,7 @@ struct QuizDef final : ILibraryDoc {
   bool AllowsAnonymous() const { return kind == Poll || kind == Survey; }
   bool Anonymous() const { return AllowsAnonymous() && settings.anonymous; }
   std::vector<const QuizItem*> Questions() const;  // also those of pools
-  const QuizItem* Item(std::string_view itemId) const;
+  const QuizItem* Item(std::string_view itemId) const [[clang::lifetimebound]];
   QuizItem* Item(std::string_view itemId);
   int QuestionCount() const;  // that an attempt asks
   float TotalPoints() const;  // that it can earn

@@ -46,7 +46,7 @@ struct PastSession {
   std::vector<const Player*> Learners() const;
   const ScoreDef* FirstScore() const;                              // of a person; none if there is none
   std::optional<GradeResult> GradeOf(const Player& player) const;  // none where grades were off
-  const Player* Find(int64_t user) const;
+  const Player* Find(int64_t user) const [[clang::lifetimebound]];
   std::string NameOf(int64_t user) const;
 };
 

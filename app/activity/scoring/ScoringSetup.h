@@ -106,9 +106,9 @@ struct ScoringSetup {
   void ListFields(RecordFields& fields);
 
   // None for an unknown or empty id.
-  const ScoreDef* Score(std::string_view id) const;
-  const SkillDef* Skill(std::string_view id) const;
-  const BadgeDef* Badge(std::string_view id) const;
+  const ScoreDef* Score(std::string_view id) const [[clang::lifetimebound]];
+  const SkillDef* Skill(std::string_view id) const [[clang::lifetimebound]];
+  const BadgeDef* Badge(std::string_view id) const [[clang::lifetimebound]];
 };
 
 // How well somebody did. Its words are in today's language.

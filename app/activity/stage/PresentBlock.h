@@ -50,9 +50,9 @@ struct PresentBlock {
   std::vector<MusicTrack> tracks;
   FIELDS(cards, lines, tracks)
 
-  const CardDef* Card(std::string_view id) const;
-  const NarrationLine* Line(std::string_view id) const;
-  const MusicTrack* Track(std::string_view id) const;
+  const CardDef* Card(std::string_view id) const [[clang::lifetimebound]];
+  const NarrationLine* Line(std::string_view id) const [[clang::lifetimebound]];
+  const MusicTrack* Track(std::string_view id) const [[clang::lifetimebound]];
   // "card2" where "card1" and "card3" are taken.
   static std::string FreeId(std::string_view stem, const std::vector<std::string>& taken);
 };

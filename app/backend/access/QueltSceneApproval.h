@@ -27,7 +27,8 @@ class QueltSceneApproval {
   static constexpr std::string_view Draft = "draft", Sent = "sent", Approved = "approved", Rejected = "rejected",
                                     Revoked = "revoked";
 
-  static std::string_view StateOf(const TPScene& scene);  // as the backend says it, even a word that nobody knows here
+  static std::string_view StateOf(
+      const TPScene& scene [[clang::lifetimebound]]);  // as the backend says it, even a word that nobody knows here
   static bool IsListed(const TPScene& scene) { return StateOf(scene) == Approved; }
 
   static bool CanRequest(std::string_view state) { return state == Draft || state == Rejected || state == Revoked; }

@@ -25,8 +25,9 @@ class BlockParameters {
 
 // Values as documents hold them: numbers may be texts, with a comma or a point.
 namespace BlockValues {
-const SocketValue* Find(const UnifiedBlock& block, std::string_view socket);  // the older names of sockets too
-float ToFloat(const Json& value, float otherwise = 0);                        // otherwise: for texts that are none
+const SocketValue* Find(const UnifiedBlock& block [[clang::lifetimebound]],
+                        std::string_view socket);       // the older names of sockets too
+float ToFloat(const Json& value, float otherwise = 0);  // otherwise: for texts that are none
 int32_t ToInt(const Json& value);
 bool ToBool(const Json& value);
 std::string ToText(const Json& value);

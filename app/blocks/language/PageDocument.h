@@ -69,7 +69,7 @@ struct UnifiedBlock {
          Named("arguments", Via<ArgumentsConverter>(Arguments)), Named("comment", Comment), Named("locked", Locked),
          Named("body", Body), Named("variableKey", UnlessNull(VariableKey)))
 
-  const SocketValue* Find(std::string_view socket) const;  // as it is written, in any case
+  const SocketValue* Find(std::string_view socket) const [[clang::lifetimebound]];  // as it is written, in any case
 };
 
 struct UnifiedVariableTypes {

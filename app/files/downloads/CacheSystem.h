@@ -44,7 +44,7 @@ class CacheSystem final : public Component {
   // Why what a server sent is not the file, told by its first bytes; empty if it may be.
   static std::string NotTheFile(std::string_view link, std::string_view contentType, std::string_view head);
   static bool HasGltfSignature(std::string_view bytes) { return bytes.starts_with("glTF"); }
-  static std::string_view Head(std::string_view body) { return body.substr(0, 4); }
+  static std::string_view Head(std::string_view body [[clang::lifetimebound]]) { return body.substr(0, 4); }
   static Task<std::string> WriteOut(std::string path, std::string body);  // beside the main thread; answers why not
 
   static std::string ReadableBytes(int64_t bytes);

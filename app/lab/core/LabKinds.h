@@ -62,7 +62,7 @@ struct KindDef {
   bool pickUp = true, listed = true;  // listed: in the catalogue of the lab
   std::string movement = Movements::Free;
 
-  const ParamDef* Param(std::string_view key) const;  // none if it has no such parameter
+  const ParamDef* Param(std::string_view key) const [[clang::lifetimebound]];  // none if it has no such parameter
   std::string NameKey() const { return "lab.k." + id; }
   std::string LineKey() const { return NameKey() + ".line"; }
 };

@@ -16,7 +16,7 @@ class SceneRecords {
   TP Copy() const { return details_; }
   TP Take() && { return std::move(details_); }
   void SetSurroundings(EnvironementTransform place) { details_.environnementUnity = std::move(place); }
-  const IQueltRecord* Find(const std::string& id) const;
+  const IQueltRecord* Find(const std::string& id) const [[clang::lifetimebound]];
   void Put(const IQueltRecord& record);  // in place of the one with its id
   void Remove(const std::set<std::string>& ids);
 

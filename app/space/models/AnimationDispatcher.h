@@ -18,7 +18,7 @@ class AnimationDispatcher {
   // For everybody in the room, and those who come later. False when the thing has none that are kept so.
   static bool AskRoom(const Node& thing, std::string_view action, const std::string& name);
   static bool IsStart(std::string_view action);
-  static std::string_view PartOf(std::string_view clip);  // "Door" of "Door_Open"
+  static std::string_view PartOf(std::string_view clip [[clang::lifetimebound]]);  // "Door" of "Door_Open"
   static void Start(ClipPlayer& player, const std::string& clip, double at);
   static Task<> AwaitCompletion(Ref<Node> thing, std::string name, Cancel cancel);  // a minute at most
 };

@@ -47,12 +47,12 @@ class QuizHistory {
   bool Keeps(const Event& event) const;
   std::vector<Attempt> Attempts() const;  // of what the filter keeps; the newest first
   // What a host decided on an answer of this attempt; none if nobody had to, or has yet.
-  const Event* Decision(const Attempt& attempt, const Event& answer) const;
+  const Event* Decision(const Attempt& attempt, const Event& answer) const [[clang::lifetimebound]];
   // As it stands now: a host's decision counts more than what was logged with the answer.
   std::optional<bool> Right(const Attempt& attempt, const Event& answer) const;
   float Points(const Attempt& attempt, const Event& answer) const;
   // The question as it was asked. None if its version can't be had.
-  const QuizItem* Asked(const Event& event) const;
+  const QuizItem* Asked(const Event& event) const [[clang::lifetimebound]];
   // Whether an answer is one to this question: another one may have had its id before.
   bool IsOf(const Event& event, const QuizItem& question) const;
 

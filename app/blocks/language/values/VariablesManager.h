@@ -87,6 +87,6 @@ struct VariableLabel {
   static constexpr std::string_view ScenePrefix = "[Scene] ";
   static bool IsSceneLabel(std::string_view label) { return label.starts_with(ScenePrefix); }
   static std::string Of(const Variable& variable);
-  static std::string_view StripPrefix(std::string_view label);
+  static std::string_view StripPrefix(std::string_view label [[clang::lifetimebound]]);
   static Variable* Resolve(std::string_view label, const VariablesManager* page);  // none: of the open page
 };

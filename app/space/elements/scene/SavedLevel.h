@@ -11,7 +11,7 @@ class SavedLevel {
  public:
   std::shared_ptr<const TP> myTP;  // none until it is here
   void UseSaved(TP details);
-  const IQueltRecord* FindObjectDataByApiID(const std::string& id) const;
+  const IQueltRecord* FindObjectDataByApiID(const std::string& id) const [[clang::lifetimebound]];
   static void KeepNewestCopies(TP& level);
 
  protected:
