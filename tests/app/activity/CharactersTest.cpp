@@ -537,11 +537,13 @@ TEST_F(Characters, ScriptsSendThemAroundWhatStandsThere) {
       {Script("trigger_character_near", {{"character", "24"}, {"distance", 2}}, {count("near")}),
        Script("trigger_character_arrives", {{"character", "24"}, {"point", "26"}}, {count("arrived")}),
        AtStart({Block("characters_go_to", {{"character", "Ada"}, {"point", "26"}, {"pace", "Run"}}), count("after")})});
+  // By the way that she takes: on a busy machine, the next frame may show her behind the wall.
   float aside = 0;
   ASSERT_TRUE(space.Until(
       [&] {
-        const Vector3 at = Ada().node().position();
-        if (std::abs(at.x - 2) < 0.1f) aside = std::max(aside, std::abs(at.z));
+        const std::optional<MoveState>& move = QueltMover::Of(Ada().node()).Current();
+        for (const MoveState::Place& corner : move ? move->lead : std::vector<MoveState::Place>())
+          aside = std::max(aside, std::abs(corner.at.z));
         return after.Int() == 1;
       },
       12));

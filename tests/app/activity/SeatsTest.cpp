@@ -148,6 +148,14 @@ TEST_F(SeatsTest, NobodyIsOfferedASeatBehindAClosedZone) {
   EXPECT_FALSE(Seat().Available(0)) << "only for cooks";
 }
 
+TEST_F(SeatsTest, ASeatForHostsIsAlsoThereForWhoeverMakesTheSpace) {
+  Open(R"(,"who":"host")");
+  me = SomebodyWhoWalks(stage, {0, 0, 1});
+  EXPECT_FALSE(Seat().Available(0)) << "they only play here";
+  PlainWorld::LetWrite(backend.service, 42, "tester");
+  EXPECT_TRUE(Until([] { return Seat().Available(0); }));
+}
+
 TEST_F(SeatsTest, WhoIsPutElsewhereGetsUpFirst) {
   Open();
   me = SomebodyWhoWalks(stage, {0, 0, 1});

@@ -244,18 +244,19 @@ TEST_F(DavinciTest, ADamagedCopyIsFetchedAgain) {
 }
 
 TEST_F(DavinciTest, FadesInToTheColourThatWas) {
-  auto heard = Make<Heard>();
+  auto heard = Make<Heard>(), next = Make<Heard>();
+  Ask(web_.Link("/d"), Target("Other"), *next)->start();  // from now on, it is there at once
+  Await(*next);
   Image& image = Target();
   image.SetColor({1, 1, 1, 0.8f});
   Ask(web_.Link("/c"), image, *heard)->setFadeTime(1).start();
   SmallWeb::Until(stage_, [&] { return image.sprite() != nullptr; });
   stage_.Run(0.5);
   EXPECT_NEAR(image.color().a, 0.4f, 0.05f);
-  Ask(web_.Link("/d"), image, *heard)->setFadeTime(1).start();  // while the first one still fades
-  SmallWeb::Until(stage_, [&] { return web_.Asked("GET /d") == 1; });
-  stage_.Run(0.3);
-  Await(*heard);
-  stage_.Run(1.5);
+  Ask(web_.Link("/d"), image, *next)->setFadeTime(1).start();  // while the first one still fades
+  stage_.Run(0.5);
+  EXPECT_NEAR(image.color().a, 0.4f, 0.05f);
+  stage_.Run(0.6);
   EXPECT_NEAR(image.color().a, 0.8f, 1e-5f);
 }
 

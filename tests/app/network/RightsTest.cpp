@@ -5,6 +5,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
 #include "app/blocks/language/ScriptEffects.h"
+#include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
@@ -161,19 +162,21 @@ TEST_F(ScriptsTest, WhatALearnersDeviceDoesForItselfNeedsNoRight) {
   done = 0;
   ScriptEffects::Register("wave", [](const std::string&, const ScriptRun&) { ++done; }, {"wave"});
   PlainWorld::LetOnlyPlay(backend.service, "");
-  Guest& lena = Come("lena");
+  const int32_t lena = Come("lena").actor();
   Enter();
+  // Also if her line drops, and this device has to decide: that one may do everything.
+  SceneBlocks::mayDecide = [](const RoomPlayer*) { return false; };
   const Ref<SceneMaker> maker = PlainWorld::Open(stage);
   maker->UseDetails({});
   maker->node().Need<PageManager>();
-  ASSERT_TRUE(Until([] { return ScriptEffects::Transport.Get() && !Net::Decides(); }));
+  ASSERT_TRUE(Until([&] { return ScriptEffects::Transport.Get() && Net::Find(lena); }));
   const auto send = [&](const RoomPlayer& about) {
     const ScriptRun run{.TriggerActor = about.actor};
     ScriptEffects::Send("wave", "", Audience::TriggeringPlayer, &run);
   };
   send(*Net::Me());
   EXPECT_EQ(done, 1);
-  EXPECT_NONFATAL_FAILURE(send(*Net::Find(lena.actor())), "'wave' is sent by somebody who may not");
+  EXPECT_NONFATAL_FAILURE(send(*Net::Find(lena)), "'wave' is sent by somebody who may not");
 }
 
 }  // namespace

@@ -244,8 +244,10 @@ TEST_F(ElementCallsTest, WhatIsDeletedIsGoneForEverybody) {
   Enter();
   Furnish();
   ASSERT_TRUE(Until([&] { return RuntimeMadeObject::WithId("12"); }));
-  RuntimeMadeObject::WithId("12")->SetMyParent(&RuntimeMadeObject::WithId("11")->node());
-  RuntimeMadeObject::WithId("11")->OnClickDelete();
+  Node &words = RuntimeMadeObject::WithId("11")->node(), &lamp = RuntimeMadeObject::WithId("12")->node();
+  lamp.Get<RuntimeMadeObject>()->SetMyParent(&words);
+  ASSERT_TRUE(Until([&] { return lamp.parent() == &words; })) << "once the room has said so";
+  words.Get<RuntimeMadeObject>()->OnClickDelete();
   ASSERT_TRUE(Until([&] { return RuntimeMadeObject::All->empty(); }));
   CatchUp();
 
