@@ -89,12 +89,12 @@ bool QueltNetworkTransform::OwnerAway() const {
 }
 
 void QueltNetworkTransform::Adopt() {
-  if (IsDisplaced() && !held_ && !KeepsOwnPose() && OwnerAway()) view_->view().AskForIt();
+  if (IsDisplaced() && !here_.held && !KeepsOwnPose() && OwnerAway()) view_->view().AskForIt();
 }
 
 void QueltNetworkTransform::TakeOver() {
   if (way_ != Way::Unknown) Put(target_);  // as its owner left it
-  TakeHeld(holding_);
+  TakeHeld(here_.holding);
   told_.pose.reset();
 }
 
@@ -103,7 +103,7 @@ void QueltNetworkTransform::TakeOver() {
 void QueltNetworkTransform::Put(const EditPose& pose) {
   pose.PutOn(node());
   node().world();  // so that it is heard when somebody else moves it
-  moved_ = false;
+  here_.touched = false;
 }
 
 void QueltNetworkTransform::SetTarget(const EditPose& pose) {
@@ -121,7 +121,7 @@ void QueltNetworkTransform::MoveInPlay(const EditPose& pose, const EditPose& hom
   Moving.Get()(*this);
   Put(pose);
   SetTarget(pose);
-  knowsPose_ = true;
+  here_.known = true;
   tracker_.Authored(home);
   const bool counts = BelongsWhereWePutIt();
   home_.at = std::max<uint64_t>(home_.at, counts ? Multiplayer::Client().Now() : 1);
@@ -147,7 +147,7 @@ void QueltNetworkTransform::GoHome() {
 }
 
 void QueltNetworkTransform::GoHomeHere() {
-  if (!KeepsOwnPose() || held_) return;
+  if (!KeepsOwnPose() || here_.held) return;
   PersonalPose = false;
   if (IsDisplaced()) PutHome();
 }
@@ -194,25 +194,25 @@ void QueltNetworkTransform::SetCarried(bool carried) {
 // ---- holding it
 
 void QueltNetworkTransform::SetHeld(bool held) {
-  holding_ = held;
+  here_.holding = held;
   TakeHeld(held);
   if (view_) view_->view().Hold(held);
 }
 
 void QueltNetworkTransform::TakeHeld(bool held) {
-  if (std::exchange(held_, held) != held) ApplyHeldToBody();
+  if (std::exchange(here_.held, held) != held) ApplyHeldToBody();
 }
 
 void QueltNetworkTransform::RememberBodyState(bool usesGravity, bool isKinematic) {
   free_ = {usesGravity, isKinematic};
-  if (!held_) ApplyHeldToBody();
+  if (!here_.held) ApplyHeldToBody();
 }
 
 void QueltNetworkTransform::ApplyHeldToBody() {
   if (!body_) return;
   if (!free_) free_ = {body_->gravity(), body_->kinematic()};
-  body_->SetGravity(!held_ && free_->gravity);
-  body_->SetKinematic(held_ || carried_ > 0 || free_->kinematic);
+  body_->SetGravity(!here_.held && free_->gravity);
+  body_->SetKinematic(here_.held || carried_ > 0 || free_->kinematic);
 }
 
 // ---- saying where it is
@@ -221,7 +221,7 @@ void QueltNetworkTransform::Write(RoomList& values) {
   if (InStep() && !told_.held && told_.repeats == 0) return;
   const bool displaced = IsDisplaced();
   // Who has just come back may show an old place, until the room has told what happened meanwhile.
-  const bool mayBeOld = BundleSpawner::CatchesUp() && ours_.at < 0 && !held_ && !displaced;
+  const bool mayBeOld = BundleSpawner::CatchesUp() && ours_.at < 0 && !here_.held && !displaced;
   if (KeepsOwnPose() || mayBeOld) {
     if (SharesView) values.emplace_back(static_cast<uint8_t>(displaced ? Displaced : 0));
     return;
@@ -234,7 +234,7 @@ void QueltNetworkTransform::Write(RoomList& values) {
     flags = HasPosition | HasRotation | (resized ? HasScale : 0);
     told_.settles = SettleTicks;
   }
-  if (displaced != told_.displaced || held_ != told_.held) {
+  if (displaced != told_.displaced || here_.held != told_.held) {
     told_.repeats = StateRepeats;
     told_.settles = SettleTicks;
   }
@@ -246,8 +246,8 @@ void QueltNetworkTransform::Write(RoomList& values) {
   }
   if (told_.repeats > 0) --told_.repeats;
   told_.displaced = displaced;
-  told_.held = held_;
-  values.emplace_back(static_cast<uint8_t>(flags | (held_ ? Held : 0) | (displaced ? Displaced : 0)));
+  told_.held = here_.held;
+  values.emplace_back(static_cast<uint8_t>(flags | (here_.held ? Held : 0) | (displaced ? Displaced : 0)));
   if (flags & HasPosition) {
     values.emplace_back(now.Position);
     values.emplace_back(now.Rotation);
@@ -261,7 +261,7 @@ void QueltNetworkTransform::TellNewcomer(const RoomPlayer& player) {
   if (!InRoom() || KeepsOwnPose()) return;
   if (!view_->IsMine() && !(Multiplayer::Client().IsMaster() && OwnerAway())) return;
   const EditPose now = EditPose::Of(node());
-  view_->view().CallOne(player, "RpcCurrentPose", now.Position, now.Rotation, now.Scale, held_);
+  view_->view().CallOne(player, "RpcCurrentPose", now.Position, now.Rotation, now.Scale, here_.held);
   if (IsDisplaced()) SendFrozen(&player);
 }
 
@@ -289,7 +289,7 @@ void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
   home_.byOthers |= !by.play && !(flags & Displaced) && (flags & HasPosition) && Policy.HasMoved(home, heard);
   if (flags & (HasPosition | HasScale)) {
     SetTarget(heard);
-    knowsPose_ = true;
+    here_.known = true;
   }
   TakeHeld(flags & Held);
   HearHome(flags & Displaced, home, by);
@@ -309,7 +309,7 @@ void QueltNetworkTransform::HearHome(bool displaced, const EditPose& home, const
 void QueltNetworkTransform::BelongsAt(const EditPose& saved) {
   if (home_.at) return;
   if (IsDisplaced()) return tracker_.ReceivedFrozen(saved);
-  if (knowsPose_) return tracker_.Played(false, Now(), saved, Policy);
+  if (here_.known) return tracker_.Played(false, Now(), saved, Policy);
   Put(saved);
   target_ = saved;
   tracker_.Authored(saved);
@@ -330,7 +330,7 @@ void QueltNetworkTransform::RpcCurrentPose(Vector3 position, Quaternion rotation
   if (!SpeaksForIt(by) || HasAuthority() || KeepsOwnPose() || by.at < heardAt_) return;
   const EditPose home = AuthoredPose();
   SetTarget({position, rotation, scale});
-  knowsPose_ = true;
+  here_.known = true;
   Put(target_);
   TakeHeld(held);
   HearHome(false, home, by);  // where it is displaced, that is said next
@@ -347,37 +347,37 @@ void QueltNetworkTransform::RPC_Set_Object_Pose(Vector3 position, Quaternion rot
   home_.streamed = false;
   home_.byOthers |= !ours && !by.play && Policy.HasMoved(AuthoredPose(), home);
   if (IsDisplaced()) return tracker_.ReceivedFrozen(home);
-  if (by.at <= heardAt_ && knowsPose_) return tracker_.Played(false, Now(), home, Policy);  // play has moved it since
+  if (by.at <= heardAt_ && here_.known) return tracker_.Played(false, Now(), home, Policy);  // play has moved it since
   tracker_.Authored(home);
   SetTarget(home);
-  if (HasAuthority() || !std::exchange(knowsPose_, true)) Put(target_);
+  if (HasAuthority() || !std::exchange(here_.known, true)) Put(target_);
 }
 
 // ---- every frame
 
 void QueltNetworkTransform::OnFrame() {
   if (KeepsOwnCopy()) {
-    keptOwn_ = true;
+    here_.apart = true;
     return;
   }
-  if (std::exchange(keptOwn_, PersonalPose) && !PersonalPose) {
+  if (std::exchange(here_.apart, PersonalPose) && !PersonalPose) {
     Rest();
     told_.pose.reset();
   }
   if (PersonalPose || InStep()) return;
   const bool mine = HasAuthority();
-  if (hadAuthority_ != mine) {
-    const bool news = hadAuthority_.has_value();
-    hadAuthority_ = mine;
+  if (here_.wasOurs != mine) {
+    const bool news = here_.wasOurs.has_value();
+    here_.wasOurs = mine;
     if (news && mine) TakeOver();
     if (!mine) KeepInRoom();
     if (news) AuthorityChanged();
   }
   if (mine) {
-    if (ours_.at >= 0 && !held_ && Clock::RealTime() >= ours_.at) KeepInRoom();
+    if (ours_.at >= 0 && !here_.held && Clock::RealTime() >= ours_.at) KeepInRoom();
     return WatchPhysics();
   }
-  if (way_ == Way::Following || (way_ == Way::There && moved_)) Follow();
+  if (way_ == Way::Following || (way_ == Way::There && here_.touched)) Follow();
 }
 
 EditPose QueltNetworkTransform::Now() const { return Follows() ? target_ : EditPose::Of(node()); }
@@ -404,9 +404,9 @@ void QueltNetworkTransform::Follow() {
 // Whatever falls or is pushed is no longer where it belongs.
 void QueltNetworkTransform::WatchPhysics() {
   if (!body_ || IsDisplaced()) return;
-  if (held_ || body_->kinematic()) {
-    wasSimulating_ = false;
-  } else if (!std::exchange(wasSimulating_, true)) {
+  if (here_.held || body_->kinematic()) {
+    here_.simulated = false;
+  } else if (!std::exchange(here_.simulated, true)) {
     tracker_.Rest(EditPose::Of(node()));
   } else if (!body_->asleep() && tracker_.Simulated(EditPose::Of(node()), Policy) && !KeepsOwnPose()) {
     SendFrozen();

@@ -47,20 +47,20 @@ class QueltNetworkTransform final : public Component {
     return home_.byOthers;
   }  // somebody else who makes the space has moved it since it came
   // The room has said where it is, or it was moved here. What was saved of its pose is older.
-  bool KnowsPose() const { return knowsPose_; }
+  bool KnowsPose() const { return here_.known; }
   // Its record came: it belongs there, unless its makers have said something newer.
   void BelongsAt(const EditPose& saved);
 
   // ---- holding it
-  bool IsHeld() const { return held_; }  // by whoever owns it
-  void SetHeld(bool held);               // by us. It doesn't fall, and the room gives it to nobody else.
+  bool IsHeld() const { return here_.held; }  // by whoever owns it
+  void SetHeld(bool held);                    // by us. It doesn't fall, and the room gives it to nobody else.
   void RememberBodyState(bool usesGravity, bool isKinematic);  // how its body is while nobody holds it
 
   bool SharesView = false;  // others write into the same stream, so that something must always be said
 
   void OnCreate() override;
   void OnFrame() override;
-  void OnMoved() override { moved_ = true; }
+  void OnMoved() override { here_.touched = true; }
   void OnDestroy() override;
 
   // Tells newcomers, and everybody after a dropped line, where things are.
@@ -92,7 +92,7 @@ class QueltNetworkTransform final : public Component {
   EditPose Now() const;  // where it is, or is on its way to
   void HearHome(bool displaced, const EditPose& home, const SentBy& by);
   bool InRoom() const;
-  bool InStep() const { return Driven() && !held_; }
+  bool InStep() const { return Driven() && !here_.held; }
   bool OwnerAway() const;
   void Adopt();
   void TellNewcomer(const RoomPlayer& player);
@@ -111,14 +111,23 @@ class QueltNetworkTransform final : public Component {
   Ref<NetView> view_;
   Ref<Body> body_;
   Quelt::Editing::AuthoredPoseTracker tracker_;
-  bool moved_ = false;  // since it was put somewhere here
+
+  // How it is on this device.
+  struct Here {
+    bool known = false;           // the room has said where it is, or it was moved here
+    bool touched = false;         // something has moved it since it was put somewhere
+    bool held = false;            // by its owner
+    bool holding = false;         // by us, as soon as it is ours
+    bool simulated = false;       // its body moved freely in the last frame
+    bool apart = false;           // its player alone saw it here in the last frame
+    std::optional<bool> wasOurs;  // in the last frame; none: there was none
+  } here_;
 
   // Where its owner has put it last, and whether it is there on this device.
   enum class Way : uint8_t { Unknown, Following, There };
   Way way_ = Way::Unknown;
   EditPose target_;
   uint64_t heardAt_ = 0;  // when its owner last moved it. Calls wait for the element's record, and may be older.
-  bool knowsPose_ = false;
 
   // What the others have heard from us.
   struct Told {
@@ -140,12 +149,9 @@ class QueltNetworkTransform final : public Component {
     bool told = false;  // it was told already
   } ours_;              // where we have put it
 
-  bool held_ = false, holding_ = false;  // by its owner; by us, as soon as it is ours
-  int driven_ = 0, carried_ = 0;
+  int driven_ = 0, carried_ = 0;  // by how many
   struct FreeBody {
     bool gravity, kinematic;
   };
   std::optional<FreeBody> free_;  // its body while nobody holds it
-  bool wasSimulating_ = false, keptOwn_ = false;
-  std::optional<bool> hadAuthority_;
 };
