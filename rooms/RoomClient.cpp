@@ -635,6 +635,7 @@ void RoomClient::OnCall(WireReader& record) {
     bool again = view && view->Heard(all, ours, name, *list);
     if (!filter({RoomEvent::CallCode, sender, RoomTable{{uint8_t{0}, id}}, again})) return;
   }
+  if (!view && !hasAllViews) return;
   if (!view) return Note(name, id, "which isn't here");
   view->NoteHeard(all, ours, name, *list, at);
   Run(*view, name, *list, {room_->Find(sender), at, view});

@@ -90,6 +90,10 @@ class RoomClient final : public Object {
   // what is already here.
   std::function<bool(const RoomEvent&)> filter;
 
+  // Whether it has all objects of the room. One that has only a few passes over what is told to the others; else that
+  // is a fault, and noted in the log.
+  bool hasAllViews = true;
+
   // While it returns true, this client can't decide yet: questions to the master wait, and go to the next one if it
   // leaves.
   std::function<bool()> notReady;

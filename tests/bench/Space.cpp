@@ -23,6 +23,7 @@
 #include "tests/bench/Bench.h"
 #include "tests/bench/Companion.h"
 #include "tests/support/app/LedHeadset.h"
+#include "tests/support/app/PlanetsLesson.h"
 
 namespace {
 
@@ -216,10 +217,9 @@ MEASURE("space.draw", "ms", Alone) {
   return best * 1000 / Block;
 }
 
-// Alone in the furnished space, with nothing touched, drawn in software as a window would be.
-MEASURE("space.rest", "% of a core") {
-  Visitor mila;
-  if (!Enter(mila, 1)) return 1e9;
+// What the program takes of a core while nothing is touched, drawn in software as a window would be: the quietest of
+// some blocks of 3 s.
+double AtRest(Visitor& mila) {
   QueltGraphicsTier::Set(QueltGraphicsTier::Low);
   Frames::SetDrawsScreen(true);
   Pace pace(60);
@@ -244,6 +244,23 @@ MEASURE("space.rest", "% of a core") {
     best = std::min(best, share);
   }
   return best * 100;
+}
+
+// Alone in the furnished space.
+MEASURE("space.rest", "% of a core") {
+  Visitor mila;
+  return Enter(mila, 1) ? AtRest(mila) : 1e9;
+}
+
+// At home after a whole lesson, from the choice of a role to the results. Nothing of it may go on unseen.
+MEASURE("lesson.rest", "% of a core") {
+  Visitor mila;
+  PlanetsLesson lesson{mila};
+  Screen::Set({1280, 720});
+  if (!lesson.Enter() || !lesson.GetResults()) return 1e9;
+  mila.Run(0.5);
+  mila.stage.Click("QueltResults/Card/Footer/score.results.back");
+  return mila.GoHome() ? AtRest(mila) : 1e9;
 }
 
 MEASURE("space.memory", "MB", Alone) {

@@ -5,7 +5,6 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/library/preview/QueltModelStage.h"
-#include "engine/interface/canvas/Seen.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -34,7 +33,7 @@ void ItemTurntable::Load() {
     *stage_ = ::Make<QueltModelStage>();
     (*stage_)->Load(look, pixels_, pixels_);
     TextureImage& view = UI::QueltUIFactory::Rect(node(), "View").node().Add<TextureImage>();
-    view_ = Ref<TextureImage>(view);
+    (*stage_)->shownIn = view;
     view.SetTexture((*stage_)->Film());
     UI::QueltUIFactory::Stretch(view.box());
   } else {
@@ -45,7 +44,7 @@ void ItemTurntable::Load() {
 
 void ItemTurntable::OnFrame() {
   constexpr float Speed = 25, Pitch = 18, Zoom = 0.9f;  // degrees a second
-  if (!*stage_ || !IsSeen(**view_)) return;
+  if (!*stage_ || !(*stage_)->IsSeen()) return;
   if (!dragging_ && Clock::RealTime() > idleSince_ + 1.5) yaw_ += Speed * Clock::RealDelta();
   if (std::exchange(drawn_, yaw_) != yaw_) (*stage_)->Draw(yaw_, Pitch, Zoom);
 }

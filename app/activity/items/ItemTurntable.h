@@ -21,7 +21,6 @@ class ItemTurntable final : public Component, public DragBeginHandler, public Dr
   std::string kind_;
   int pixels_ = 512;
   Live<Own<QueltModelStage>> stage_;
-  Live<Ref<TextureImage>> view_;
   float yaw_ = 30, drawn_ = -1000;
   bool dragging_ = false;
   double idleSince_ = -10;

@@ -78,15 +78,18 @@ void MotionStage::ShowIn(TextureImage& image, float most) {
     stage_->Resize(fit(seen.x), fit(seen.y));
   }
   image.SetTexture(Film());
+  stage_->shownIn = image;
 }
 
 Pixels MotionStage::Photograph(int width, int height, float yaw, float above, float distance) {
   if (!Body()) return {};
   const int usualWidth = Film()->width(), usualHeight = Film()->height();
+  const Ref<TextureImage> shownIn = std::exchange(stage_->shownIn, {});
   stage_->Resize(width, height);
   Draw(yaw, above, distance);
   Pixels picture = stage_->Taken();
   stage_->Resize(usualWidth, usualHeight);
+  stage_->shownIn = shownIn;
   return picture;
 }
 

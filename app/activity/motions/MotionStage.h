@@ -14,6 +14,7 @@ class MotionStage final : public Object {
   // From so far away, in front of them and `yaw` degrees to their side, at that height.
   void Draw(float yaw, float height, float distance);
   Pixels Taken() const { return stage_ ? stage_->Taken() : Pixels(); }  // what was drawn last
+  bool IsSeen() const { return stage_ && stage_->IsSeen(); }            // in the image that shows it
   // On that image from now on, with as many pixels as are seen of it, but at most so many a side.
   void ShowIn(TextureImage& image, float most);
   // The same as a picture of that size, for a file.

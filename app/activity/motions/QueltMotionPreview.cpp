@@ -4,7 +4,6 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "engine/interface/canvas/HitTester.h"
-#include "engine/interface/canvas/Seen.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -123,7 +122,7 @@ void QueltMotionPreview::OnLateFrame() {
   constexpr int LookEvery = 8;   // frames
   if (!Body()) return;
   if (Clock::Frame() % LookEvery == 0) covered_ = IsCovered();
-  if (covered_ || !IsSeen(*view_)) return;
+  if (covered_ || !(*stage_)->IsSeen()) return;
   (*stage_)->ShowIn(*view_, 2048);
   if (*handle_ && (*handle_)->Finished().Done() && !held) {
     if (again_ == 0)

@@ -9,7 +9,6 @@
 #include "app/people/avatars/QueltHumanoid.h"
 #include "engine/animation/Animator.h"
 #include "engine/interface/canvas/Canvas.h"
-#include "engine/interface/canvas/Seen.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Clock.h"
 
@@ -98,7 +97,7 @@ void OwnFigure::Rest() {
 
 void OwnFigure::OnLateFrame() {
   if (!stage_) return;
-  if (!IsSeen(*view_))
+  if (!stage_->IsSeen())
     settledAt_ = Clock::RealTime() + Settling;  // it may change until it is seen
   else if (!motion_.empty() || Clock::RealTime() < settledAt_)
     Draw();

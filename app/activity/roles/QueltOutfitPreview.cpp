@@ -4,7 +4,6 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "engine/animation/Animator.h"
-#include "engine/interface/canvas/Seen.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -44,6 +43,7 @@ void QueltOutfitPreview::Build() {
   QueltOutfit::Undressed(*me, [&] { stage_->Load(*me->model(), Width, Height); });
   worn_ = ::Make<WornOutfit>();
   screen_->SetTexture(stage_->Film());
+  stage_->shownIn = screen_;
   screen_->SetEnabled(true);
 }
 
@@ -51,7 +51,7 @@ void QueltOutfitPreview::OnLateFrame() {
   if (!stage_) Build();
   const float height = node().Get<Box>()->height();
   screen_->box().SetSize({height * Width / Height, height});
-  if (!stage_ || !IsSeen(*screen_)) return;
+  if (!stage_ || !stage_->IsSeen()) return;
   if (!std::exchange(dressed_, true) && dress_) dress_();
   if (!held_) yaw_ += Clock::RealDelta() * TurnsPerSecond * 360;
   yaw_ = std::fmod(yaw_, 360.0f);

@@ -11,6 +11,7 @@ Stroller::Stroller(std::string name, int look)
       chance_(static_cast<uint64_t>(look)),
       client_(Make<RoomClient>(Online::Way())) {
   client_->me().nickname = std::move(name);
+  client_->hasAllViews = false;  // but its own body, and the chat
   client_->Connected.Listen(this, [this] { client_->JoinByName(room_); });
   client_->RoomJoined.Listen(this, &Stroller::OnJoined);
   pace_ = chance_.Between(0.9f, 1.35f);

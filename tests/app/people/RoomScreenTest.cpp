@@ -13,6 +13,8 @@
 #include "app/room/map/QueltMiniMap.h"
 #include "app/space/nodes/ElementText.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/RoomScreen.h"
 
@@ -62,6 +64,40 @@ TEST_F(RoomScreenTest, TheMapMarksWhoIsNearAndKeepsItsBounds) {
   const Presence::Limit hidden(friendly, Presence::Unseen);
   stage.Run(0.2);
   EXPECT_EQ(Marks(), 0);
+}
+
+// Its camera looks again and again. Where it sees something new, it also draws within the same frame.
+struct MapDrawings : Object {
+  int count = 0;
+  int64_t lookedIn = -1;  // frame
+  void Hear(Camera& camera) {
+    if (camera.node().name == "MapEye") count += std::exchange(lookedIn, Clock::Frame()) == Clock::Frame();
+  }
+};
+
+TEST_F(RoomScreenTest, TheMapIsDrawnAnewOnlyWhenItShowsSomethingElse) {
+  Open();
+  Frames::SetDrawsScreen(true);
+  const auto drawings = Make<MapDrawings>();
+  Camera::beforeEach().Listen(drawings.Get(), &MapDrawings::Hear);
+  const auto drawn = [&](double seconds) {
+    drawings->count = 0;
+    stage.Run(seconds);
+    return drawings->count;
+  };
+  EXPECT_GT(drawn(1), 0);
+  EXPECT_EQ(drawn(2), 0) << "nobody moves";
+  Node& box = stage.Add("Box");
+  box.SetPosition(player->position() + Right * 3);
+  box.Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Box());
+    made.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  EXPECT_GT(drawn(0.5), 0);
+  EXPECT_EQ(drawn(1), 0);
+  box.SetPosition(player->position() + Right * 4);
+  EXPECT_GT(drawn(0.5), 0);
+  EXPECT_EQ(drawn(1), 0);
 }
 
 TEST_F(RoomScreenTest, TheMapGivesWayToPanelsAndComesBackAsItWas) {

@@ -6,6 +6,7 @@
 
 Guest::Guest(Web& web, std::string name) : client(Make<RoomClient>(web)), name(std::move(name)) {
   client->me().nickname = this->name;
+  client->hasAllViews = false;
   client->Disconnected.Listen(this, &Guest::OnDisconnected);
   client->RoomJoined.Listen(this, &Guest::OnJoined);
   client->Happened.Listen(this, &Guest::OnHappened);

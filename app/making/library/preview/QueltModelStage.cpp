@@ -9,6 +9,7 @@
 #include "base/Log.h"
 #include "base/data/Files.h"
 #include "engine/device/RenderTarget.h"
+#include "engine/interface/canvas/Seen.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Environment.h"
 #include "engine/render/LineRenderer.h"
@@ -287,8 +288,10 @@ float QueltModelStage::Fit(Quaternion turn) const {
   return distance;
 }
 
+bool QueltModelStage::IsSeen() const { return !shownIn || ::IsSeen(*shownIn); }
+
 void QueltModelStage::Draw(float yaw, float pitch, float zoom) {
-  if (!eye_) return;
+  if (!eye_ || !IsSeen()) return;
   const Quaternion turn = Quaternion::Euler({pitch, yaw, 0});
   const float away = std::max(Fit(turn) * Margin * std::clamp(zoom, 0.25f, 4.0f), 0.05f);
   const float reach = std::max(box_.size().Length() / 2, 0.001f);
@@ -301,7 +304,7 @@ void QueltModelStage::Draw(float yaw, float pitch, float zoom) {
 }
 
 void QueltModelStage::DrawFrom(Vector3 position, Quaternion rotation, float field, const Color& background) {
-  if (!eye_) return;
+  if (!eye_ || !IsSeen()) return;
   const Color before = std::exchange(eye_->background, background);
   const float usual = std::exchange(eye_->fieldOfView, field);
   eye_->node().SetPosition(position);

@@ -7,6 +7,7 @@
 #include "engine/bundles/Contents.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/files/Pixels.h"
+#include "engine/interface/graphics/Image.h"
 #include "engine/models/Model.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
@@ -40,6 +41,10 @@ class QueltModelStage final : public Object {
 
   void Draw(float yaw, float pitch, float zoom);  // from around the model, in degrees
   void DrawFrom(Vector3 position, Quaternion rotation, float field, const Color& background = SkyColour);
+  // The image that shows it, for those who draw in each frame: nothing is drawn while nobody sees that. None: what is
+  // drawn goes into a file, or stays.
+  Ref<TextureImage> shownIn;
+  bool IsSeen() const;
   void Resize(int width, int height);  // the picture, in pixels: `Film` is another one then
   void Dispose();
 
