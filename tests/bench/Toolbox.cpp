@@ -7,8 +7,8 @@
 #include <sstream>
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/widgets/lists/CreatorShelf.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/panels/CreatorShelf.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"

@@ -153,13 +153,12 @@ void InfoTab::AddSound(Node& page, const InfoBlock& block) {
 // ---- how it is found and opened
 
 void InfoTab::AddWays(Node& page, const InfoBlock& block) {
-  CreatorUI::Label(page, "info.hint", TextRole::BodySmall, ColorRole::TextSecondary);
-  auto choose = [this](int chosen) {
-    Change([&](InfoBlock& card) { card.hint = chosen ? "always" : "look"; }, true);
-    if (chosen && feature()) feature()->PreviewHint(feature()->block().HintScale());
-  };
-  CreatorUI::Choice(page, "Hint", {"info.hint.look", "info.hint.always"}, block.Badged(), {this, choose}, {},
-                    {"info.hint.look.tip", "info.hint.always.tip"});
+  FormRows::WordButtons(page, "info.hint", {"look", "always"}, block.hint,
+                        {this, [this](const std::string& hint) {
+                           Change([&](InfoBlock& card) { card.hint = hint; }, true);
+                           if (feature() && feature()->block().Badged())
+                             feature()->PreviewHint(feature()->block().HintScale());
+                         }});
   if (block.Badged()) {
     CreatorUI::SliderRow(
         page, "info.hint.size", InfoBlock::HintSizeMin, InfoBlock::HintSizeMax, block.HintScale(),
@@ -170,11 +169,7 @@ void InfoTab::AddWays(Node& page, const InfoBlock& block) {
          }},
         110, "info.hint.size.tip");
   }
-  CreatorUI::Label(page, "info.open", TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Choice(
-      page, "Open", {"info.open.prompt", "info.open.press"}, block.Pressed(),
-      {this, [this](int chosen) { Change([&](InfoBlock& card) { card.open = chosen ? "press" : "prompt"; }); }}, {},
-      {"info.open.prompt.tip", "info.open.press.tip"});
+  FormRows::WordButtons(page, "info.open", {"prompt", "press"}, block.open, Sets(&InfoBlock::open));
 }
 
 // The clue that the card gives, in a part of its own.

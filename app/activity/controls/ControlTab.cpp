@@ -138,14 +138,8 @@ void ControlTab::Show(Node& page, QueltControl& control) {
   if (block.kind == ControlBlock::Keypad) AddKeypad(page);
   if (block.kind == ControlBlock::Dial) AddDial(page);
   if (block.kind != ControlBlock::Button && block.kind != ControlBlock::Keypad) {
-    CreatorUI::Label(page, "objects.scope", TextRole::BodySmall, ColorRole::TextSecondary);
-    CreatorUI::Choice(
-        page, "Scope", {"objects.scope.shared", "objects.scope.personal"}, block.IsPersonal(),
-        {this,
-         [this](int at) {
-           Edit([&](ControlBlock& now) { now.scope = at ? ControlBlock::Personal : ControlBlock::Shared; });
-         }},
-        {}, {"objects.scope.shared.tip", "objects.scope.personal.tip"});
+    FormRows::WordButtons(page, "objects.scope", {ControlBlock::Shared, ControlBlock::Personal}, block.scope,
+                          Sets(&ControlBlock::scope));
   }
   AddUse(page);
 }

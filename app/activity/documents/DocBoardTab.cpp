@@ -101,10 +101,10 @@ void DocBoardTab::Show(Node& page, QueltDocBoard& board) {
                                                                                 changed.page = number;
                                                                               });
                                                                             }});
-  AddChoice(page, "PagesFor", {DocBoardBlock::OnlyMe, DocBoardBlock::Everyone}, block.pagesFor,
-            &DocBoardBlock::pagesFor);
-  AddChoice(page, "Turners", {DocBoardBlock::TurnAll, DocBoardBlock::TurnEditors}, block.turners,
-            &DocBoardBlock::turners);
+  FormRows::WordButtons(page, "docs.board.pagesFor", {DocBoardBlock::OnlyMe, DocBoardBlock::Everyone}, block.pagesFor,
+                        Sets(&DocBoardBlock::pagesFor));
+  FormRows::WordButtons(page, "docs.board.turners", {DocBoardBlock::TurnAll, DocBoardBlock::TurnEditors}, block.turners,
+                        Sets(&DocBoardBlock::turners));
   const auto turn = [&](const char* key, bool on, bool DocBoardBlock::* field) {
     CreatorUI::SwitchRow(
         page, key, std::string(key) + ".hint", on,
@@ -161,20 +161,6 @@ void DocBoardTab::AddDocument(Node& page) {
                              },
                              true);
                        }});
-}
-
-void DocBoardTab::AddChoice(Node& page, const char* name, const std::array<const char*, 2>& values,
-                            const std::string& now, std::string DocBoardBlock::* field) {
-  const bool pages = field == &DocBoardBlock::pagesFor;
-  const std::string key = pages ? "docs.board.pagesFor" : "docs.board.turners";
-  const std::string first = key + "." + values[0], second = key + "." + values[1];
-  const std::string firstTip = first + ".tip", secondTip = second + ".tip";
-  CreatorUI::Label(page, key, TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Choice(
-      page, name, {first, second}, now == values[1],
-      {this, [this, values, field](
-                 int at) { Edit([&](DocBoardBlock& changed) { changed.*field = values[static_cast<size_t>(at)]; }); }},
-      {}, pages ? CreatorUI::Keys{firstTip, secondTip} : CreatorUI::Keys());
 }
 
 }  // namespace Quelt::Creator

@@ -17,8 +17,6 @@ class DocBoardTab final : public FeatureTab<QueltDocBoard> {
   Task<> Ask();
   void Renew();
   void AddDocument(Node& page);
-  void AddChoice(Node& page, const char* name, const std::array<const char*, 2>& values, const std::string& now,
-                 std::string DocBoardBlock::* field);
 
   struct Choice {
     std::string reference, label;

@@ -2,6 +2,7 @@
 
 #include "app/activity/inspect/QueltInspectView.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltObjectRoles.h"
 
@@ -38,32 +39,16 @@ void InspectTab::Register() {
                               }});
 }
 
-void InspectTab::AddChoice(Node& page, const char* name, const Option& option) {
-  CreatorUI::Label(page, option.key, TextRole::BodySmall, ColorRole::TextSecondary);
-  std::vector<std::string> keys, tips;
-  for (const char* value : option.values) {
-    keys.push_back(std::string(option.key) + "." + value);
-    tips.push_back(keys.back() + ".tip");
-  }
-  const std::string& now = feature()->block().*option.field;
-  const auto chosen = std::ranges::find(option.values, now, [](const char* value) { return std::string_view(value); });
-  CreatorUI::Choice(page, name, {keys.begin(), keys.end()},
-                    chosen == option.values.end() ? 0 : static_cast<int>(chosen - option.values.begin()),
-                    {this,
-                     [this, option](int at) {
-                       Edit([&](InspectBlock& block) { block.*option.field = option.values[static_cast<size_t>(at)]; });
-                     }},
-                    {}, {tips.begin(), tips.end()});
-}
-
 void InspectTab::Show(Node& page, QueltInspect& thing) {
   using Block = InspectBlock;
+  const Block& block = thing.block();
   CreatorUI::Hint(page, "parts.inspect.hint");
-  AddChoice(page, "Open", {"inspect.open", &Block::open, {Block::Prompt, Block::Press}});
-  AddChoice(page, "Turn", {"inspect.turn", &Block::turn, {Block::Free, Block::Around, Block::Front}});
-  CreatorUI::SwitchRow(page, "inspect.zoom", "inspect.zoom.hint", thing.block().zoom,
-                       {this, [this](bool on) { Edit([&](Block& block) { block.zoom = on; }); }});
-  AddChoice(page, "Hand", {"inspect.hand", &Block::hand, {Block::Fit, Block::Real}});
+  FormRows::WordButtons(page, "inspect.open", {Block::Prompt, Block::Press}, block.open, Sets(&Block::open));
+  FormRows::WordButtons(page, "inspect.turn", {Block::Free, Block::Around, Block::Front}, block.turn,
+                        Sets(&Block::turn));
+  CreatorUI::SwitchRow(page, "inspect.zoom", "inspect.zoom.hint", block.zoom,
+                       {this, [this](bool on) { Edit([&](Block& changed) { changed.zoom = on; }); }});
+  FormRows::WordButtons(page, "inspect.hand", {Block::Fit, Block::Real}, block.hand, Sets(&Block::hand));
   if (thing.Info()) CreatorUI::Hint(page, "inspect.withInfo");
   Factory::FillWidth(CreatorUI::Button(page, "inspect.try", ButtonVariant::Secondary, "visibility",
                                        {this,

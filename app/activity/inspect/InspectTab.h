@@ -12,14 +12,6 @@ class InspectTab final : public FeatureTab<QueltInspect> {
 
  protected:
   void Show(Node& page, QueltInspect& thing) override;
-
- private:
-  struct Option {
-    const char* key;  // "inspect.turn"; its values' keys begin with it
-    std::string InspectBlock::* field;
-    std::vector<const char*> values;
-  };
-  void AddChoice(Node& page, const char* name, const Option& option);
 };
 
 }  // namespace Quelt::Creator

@@ -127,14 +127,10 @@ Task<> DropIfEmpty(Own<QuizEditContext> context, Ref<Node> row, std::string key,
 
 void QuestionTypes::PickNumber(Node& row, QuizEditContext& context, const std::string& key,
                                std::span<const int> offered, int now, const std::function<std::string(int)>& say) {
-  std::vector<std::string> words;
-  for (const int number : offered) words.push_back(say(number));
-  const int place = CreatorLists::PlaceIn(offered, now, -1);
-  DropDown& list = CreatorUI::Dropdown(row, words, place, {&context, [&context, key, offered](int chosen) {
-                                                             context.Data()[key] = offered[static_cast<size_t>(chosen)];
-                                                             context.Changed();
-                                                           }});
-  if (place < 0) list.ShowNone(say(now));
+  CreatorLists::Values(row, offered, now, say, {&context, [&context, key](int chosen) {
+                                                  context.Data()[key] = chosen;
+                                                  context.Changed();
+                                                }});
 }
 
 void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) {

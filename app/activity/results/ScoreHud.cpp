@@ -80,7 +80,8 @@ void ScoreHud::OnCreate() {
   instance_ = this;
   const Action<> forget(this, &ScoreHud::Forget), stale(this, [this] { stale_ = true; });
   Net::PlayerChanged->Listen(this, &ScoreHud::HearPlayer);
-  Net::RoomChanged->Listen(this, &ScoreHud::HearRoom);
+  teams_->Changed.Listen(this, [this](auto&&...) { stale_ = true; });
+  room_->Changed.Listen(stale);
   Net::InRoomChanged->Listen(Action<bool>(this, [this](bool) {
     if (!*Net::Rejoined) Forget();
   }));
@@ -107,12 +108,6 @@ void ScoreHud::HearPlayer(RoomPlayer* player, const RoomTable& changes) {
   if (changes.Find(RoleDesk::Team)) return Forget();
   for (const char* key : {Score::ScoresKey, Score::SkillsKey, Score::BadgesKey, RoleDesk::Role}) {
     if (changes.Find(key)) stale_ = true;
-  }
-}
-
-void ScoreHud::HearRoom(const RoomTable& changes) {
-  for (const auto& [key, value] : changes) {
-    if (key.text() && (key.text()->starts_with(Score::TeamPrefix) || *key.text() == Score::RoomKey)) stale_ = true;
   }
 }
 

@@ -2,6 +2,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/notices/ScreenCard.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/network/hub/RoomEntries.h"
 #include "base/Only.h"
 #include "engine/scene/Component.h"
 
@@ -52,7 +53,6 @@ class ScoreHud final : public Component {
     double since = 0;
   };
   void HearPlayer(RoomPlayer* player, const RoomTable& changes);
-  void HearRoom(const RoomTable& changes);
   void Forget();
   void Refresh();
   void BuildPills(const std::vector<const ScoreDef*>& shown);
@@ -63,6 +63,8 @@ class ScoreHud final : public Component {
   static std::string OnWrist();
 
   static inline Only<ScoreHud> instance_;
+  const Own<RoomEntries<std::string>> teams_ = Make<RoomEntries<std::string>>(QueltScore::TeamPrefix);
+  const Own<RoomRecord<std::string>> room_ = Make<RoomRecord<std::string>>(QueltScore::RoomKey);
   std::map<std::string, float, std::less<>> last_;  // what the player here had, in this room
   std::vector<Pill> pills_;
   std::string built_;

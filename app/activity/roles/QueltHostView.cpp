@@ -1,12 +1,11 @@
 #include "app/activity/roles/QueltHostView.h"
 
 #include "app/activity/players/QueltPlayers.h"
-#include "app/activity/players/RoleDesk.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/PageRefill.h"
+#include "app/interface/panels/SideScroll.h"
 #include "app/interface/widgets/QueltContextMenu.h"
-#include "app/making/panels/SideScroll.h"
 #include "app/people/players/PlayerFace.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Group.h"
@@ -115,9 +114,7 @@ void QueltHostView::OnCreate() {
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>([](RoomPlayer*, const RoomTable& changes) {
     if (changes.Find(RoleDesk::Role) || changes.Find(RoleDesk::Team)) Refresh();
   }));
-  Net::RoomChanged->Listen(Action<const RoomTable&>([](const RoomTable& changes) {
-    if (changes.Find(RoleDesk::Started)) Refresh();
-  }));
+  started_->Changed.Listen(refresh);
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
     if (!in) Close();
   }));

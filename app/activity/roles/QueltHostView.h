@@ -1,6 +1,7 @@
 #pragma once
+#include "app/activity/players/RoleDesk.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/hub/RoomEntries.h"
 #include "base/Only.h"
 
 namespace Quelt::Creator {
@@ -43,6 +44,7 @@ class QueltHostView final : public Component {
   void AddLine(Node& words, const RoomPlayer& player);
 
   static inline Only<QueltHostView> instance_;
+  const Own<RoomRecord<std::string>> started_ = Make<RoomRecord<std::string>>(RoleDesk::Started);
   Own<CreatorModal> modal_;
   Ref<Node> shuffle_, start_, running_;
   struct Person {

@@ -222,20 +222,17 @@ void QueltPlayerSetupPanel::TeamCard(Node& grid, const TeamDef& team) {
 
 void QueltPlayerSetupPanel::BuildMore(Node& body) {
   PlayersSetup& setup = *draft_;
-  std::vector<std::string> sizes;
-  for (const int size : BagSizes)
-    sizes.push_back(size ? QueltLoc::Get("players.setup.bag.slots", {size})
-                         : QueltLoc::Get("players.setup.bag.unlimited"));
+  const auto say = [](int size) {
+    return size ? QueltLoc::Get("players.setup.bag.slots", {size}) : QueltLoc::Get("players.setup.bag.unlimited");
+  };
   Box& bag = CreatorUI::LabelledRow(body, "players.setup.bag", 220, "players.setup.bag.tip");
-  const int place = CreatorLists::PlaceIn(BagSizes, setup.bagSlots, -1);
-  DropDown& slots = CreatorUI::Dropdown(bag, sizes, place,
-                                        {this,
-                                         [this](int index) {
-                                           draft_->bagSlots = BagSizes[static_cast<size_t>(index)];
-                                           Changed();
-                                         }},
-                                        240);
-  if (place < 0) slots.ShowNone(QueltLoc::Get("players.setup.bag.slots", {setup.bagSlots}));
+  CreatorLists::Values(bag, BagSizes, setup.bagSlots, say,
+                       {this,
+                        [this](int size) {
+                          draft_->bagSlots = size;
+                          Changed();
+                        }},
+                       240);
   const auto flag = [&](std::string key, bool on, auto set) {
     CreatorUI::SwitchRow(body, key, key + ".hint", on, {this, [this, set](bool now) {
                                                           set(*draft_, now);

@@ -8,6 +8,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/Picker.h"
 #include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/MediaRow.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -74,22 +75,13 @@ bool ScreenTab::Applies(const RuntimeMadeObject& object) const {
 
 // ---- the page
 
-// A stored value that isn't offered, such as a distance that a lesson brought, shows all the same, until another one is
-// chosen.
 template <class Values, class Say, class Of>
 void ScreenTab::AddList(Node& page, const std::string& key, const Values& values, Say say, Of of) {
-  std::vector<std::string> words;
-  for (const auto& value : values) words.push_back(say(value));
-  const auto now = std::invoke(of, feature()->block());
-  const int place = CreatorLists::PlaceIn(values, now, -1);
-  DropDown& list = CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(page, key, Labels, key + ".tip"), words, place,
-      {this, [this, values, of](int at) {
-         Edit([&](ScreenBlock& block) { std::invoke(of, block) = values[static_cast<size_t>(at)]; });
-       }});
-  if constexpr (std::is_arithmetic_v<decltype(now)>) {
-    if (place < 0) list.ShowNone(say(now));
-  }
+  const auto& now = std::invoke(of, feature()->block());
+  CreatorLists::Values(CreatorUI::LabelledRow(page, key, Labels, key + ".tip"), values, now, say,
+                       {this, [this, of](const auto& chosen) {
+                          this->Edit([&](ScreenBlock& block) { std::invoke(of, block) = chosen; });
+                        }});
 }
 
 void ScreenTab::Show(Node& page, QueltObjectScreen& screen) {
@@ -241,13 +233,8 @@ void ScreenTab::PickValue(Box& at, size_t line) {
 
 void ScreenTab::AddWhoseValues(Node& page) {
   CreatorUI::Hint(page, "screens.values.hint");
-  CreatorUI::Label(page, "screens.values", TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Choice(page, "Values", {"screens.values.viewer", "screens.values.room"}, feature()->block().RoomValues(),
-                    {this,
-                     [this](int at) {
-                       Edit([&](ScreenBlock& block) { block.values = at ? ScreenBlock::Room : ScreenBlock::Viewer; });
-                     }},
-                    {}, {"screens.values.viewer.tip", "screens.values.room.tip"});
+  FormRows::WordButtons(page, "screens.values", {ScreenBlock::Viewer, ScreenBlock::Room}, feature()->block().values,
+                        Sets(&ScreenBlock::values));
 }
 
 // ---- pictures and films

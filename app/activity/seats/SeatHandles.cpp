@@ -10,6 +10,7 @@
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/physics/HullLines.h"
+#include "base/LineDistance.h"
 #include "base/Numbers.h"
 #include "engine/animation/Animator.h"
 #include "engine/input/Fingers.h"
@@ -34,12 +35,6 @@ float Dense() { return std::max(1.0f, Screen::Dpi() / 120); }
 std::optional<Vector2> Seen(const Camera& view, Vector3 place) {
   const Vector3 seen = view.ToScreen(place);
   return seen.z > 0 ? std::optional(Vector2{seen.x, seen.y}) : std::nullopt;
-}
-
-float FromLine(Vector2 point, Vector2 a, Vector2 b) {
-  const Vector2 way = b - a;
-  const float length = Dot(way, way);
-  return (a + way * (length > 0 ? Clamp01(Dot(point - a, way) / length) : 0) - point).Length();
 }
 
 std::optional<Vector3> OnLevel(const Ray& ray, float height) {
@@ -101,8 +96,8 @@ SeatHandles::Part SeatHandles::PartUnder(Vector2 point, const Camera& view, cons
   for (const Part part : {Part::X, Part::Z, Part::Y}) {
     const Vector3 axis = AxisOf(part, seat.PlaceTurn(place));
     const auto a = Seen(view, middle + axis * (arm * 0.15f)), b = Seen(view, middle + axis * arm);
-    if (!a || !b || FromLine(point, *a, *b) >= nearest) continue;
-    nearest = FromLine(point, *a, *b);
+    if (!a || !b || DistanceToLine(*a, *b, point) >= nearest) continue;
+    nearest = DistanceToLine(*a, *b, point);
     best = part;
   }
   if (best != Part::None) return best;
@@ -111,7 +106,7 @@ SeatHandles::Part SeatHandles::PartUnder(Vector2 point, const Camera& view, cons
   for (int i = 0; i <= Samples; ++i) {
     const float angle = 2 * Pi * static_cast<float>(i) / Samples;
     const auto now = Seen(view, middle + Vector3{std::cos(angle), 0, std::sin(angle)} * (arm * RingShare));
-    if (now && before && FromLine(point, *before, *now) < reach) return Part::Ring;
+    if (now && before && DistanceToLine(*before, *now, point) < reach) return Part::Ring;
     if (now) before = now;
   }
   return Part::None;

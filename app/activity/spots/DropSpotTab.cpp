@@ -233,16 +233,8 @@ void DropSpotTab::AddMore(Node& page) {
   }
   rows.Choose("items.spot.total", totals, block.total, word(&DropSpotBlock::total));
   Factory::Divider(page);
-  CreatorUI::Label(page, "items.spot.contents", TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Choice(page, "Contents", {"items.spot.contents.shared", "items.spot.contents.personal"},
-                    block.IsPersonal(),
-                    {this,
-                     [this](int chosen) {
-                       Change([&](DropSpotBlock& changed) {
-                         changed.contents = chosen ? DropSpotBlock::Personal : DropSpotBlock::Shared;
-                       });
-                     }},
-                    {}, {"items.spot.contents.shared.tip", "items.spot.contents.personal.tip"});
+  FormRows::WordButtons(page, "items.spot.contents", {DropSpotBlock::Shared, DropSpotBlock::Personal}, block.contents,
+                        word(&DropSpotBlock::contents));
   rows.Word("items.spot.after", DropSpotBlock::Afters, block.after, word(&DropSpotBlock::after),
             character ? "items.spot.character" : "");
 }

@@ -2,6 +2,8 @@
 
 #include <numeric>
 
+#include "base/LineDistance.h"
+
 namespace Quelt::Creator {
 
 namespace {
@@ -56,9 +58,8 @@ Polygon::Edge Polygon::Nearest(Corners corners, Vector2 to) {
   const float around = Twice(corners) < 0 ? -1 : 1;
   float best = std::numeric_limits<float>::max();
   for (size_t i = 0; i < corners.size(); ++i) {
-    const Vector2 a = corners[i], along = corners[(i + 1) % corners.size()] - a;
-    const float length = Dot(along, along);
-    const Vector2 point = a + along * (length > 1e-6f ? Clamp01(Dot(to - a, along) / length) : 0), away = to - point;
+    const Vector2 a = corners[i], b = corners[(i + 1) % corners.size()], along = b - a;
+    const Vector2 point = a + along * NearestShare(a, b, to), away = to - point;
     if (Dot(away, away) >= best) continue;
     best = Dot(away, away);
     nearest = {point, Vector2{along.y, -along.x} * (around / std::max(along.Length(), 1e-6f))};

@@ -82,7 +82,8 @@ void QueltZonePresence::OnCreate() {
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, [this](auto...) { HearPlayer(); }));
   Net::PlayerArrived->Listen(Action<RoomPlayer&>(this, [this](auto&) { HearPlayer(); }));
   Net::PlayerLeft->Listen(Action<RoomPlayer&>(this, [this](auto&) { HearPlayer(); }));
-  Net::RoomChanged->Listen(this, &QueltZonePresence::HearChanges);
+  for (const auto& listed : {characters_, objects_})
+    listed->Changed.Listen(this, [this](auto&&...) { thingsChanged_ = true; });
   Net::InRoomChanged->Listen(this, &QueltZonePresence::HearRoom);
   QueltPlayers::SetupChanged->Listen(players);
   QueltZone::Changed->Listen(this, &QueltZonePresence::HearZones);
@@ -107,13 +108,6 @@ void QueltZonePresence::HearRoom(bool in) {
   published_.clear();
   LeaveAll();
   HearZones();
-}
-
-void QueltZonePresence::HearChanges(const RoomTable& changes) {
-  for (const auto& [key, value] : changes) {
-    const std::string* name = key.text();
-    if (name && (name->starts_with(CharactersKey) || name->starts_with(ObjectsKey))) thingsChanged_ = true;
-  }
 }
 
 void QueltZonePresence::OnFrame() {

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "app/activity/zones/QueltZone.h"
-#include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/hub/RoomEntries.h"
 #include "base/Only.h"
 
 class Collider;
@@ -79,10 +79,12 @@ class QueltZonePresence final : public Component {
   void Tell(std::string_view prefix, const QueltZone& zone);
   void FindThings();
   void HearRoom(bool in);
-  void HearChanges(const RoomTable& changes);
   void HearPlayer() { playersChanged_ = true; }
   void HearZones() { playersChanged_ = thingsChanged_ = true; }
 
+  using Lists = RoomEntries<std::string>;
+  const Own<Lists> characters_ = Make<Lists>(std::string(CharactersKey)),
+                   objects_ = Make<Lists>(std::string(ObjectsKey));
   std::vector<In> mine_;
   std::optional<Vector3> feet_;  // at the last look
   std::string published_;

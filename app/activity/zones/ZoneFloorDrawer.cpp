@@ -11,6 +11,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltOnePanel.h"
+#include "base/LineDistance.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
 #include "engine/physics/Collider.h"
@@ -132,12 +133,10 @@ std::optional<ZoneFloorDrawer::Edge> ZoneFloorDrawer::EdgeUnder(Vector2 point) c
     const Vector3 next = places[(i + 1) % places.size()];
     const auto a = DrawingTools::OnScreen(*view, places[i]), b = DrawingTools::OnScreen(*view, next);
     if (!a || !b) continue;
-    const Vector2 way = *b - *a;
-    const float length = Dot(way, way), share = length > 0.001f ? Clamp01(Dot(point - *a, way) / length) : 0;
-    const float away = (*a + way * share - point).Length();
+    const float away = DistanceToLine(*a, *b, point);
     if (away >= nearest) continue;
     nearest = away;
-    found = {i, Lerp(places[i], next, share)};
+    found = {i, Lerp(places[i], next, NearestShare(*a, *b, point))};
   }
   return found;
 }

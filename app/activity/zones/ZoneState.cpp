@@ -65,7 +65,9 @@ void ZoneState::Boot() {
   switches = Make<RoomEntries<std::string>>(std::string(Key));
   (*switches)->Changed.Listen([](auto&&...) {
     for (QueltZone* zone : QueltZone::Present()) Read(*zone);
+    (*Changed)();
   });
+  (*switches)->Refilled.Listen([] { (*Changed)(); });
 }
 
 }  // namespace Quelt::Creator

@@ -2,6 +2,9 @@
 #include <array>
 #include <string_view>
 
+#include "base/Event.h"
+#include "base/PerRun.h"
+
 namespace Quelt::Creator {
 
 class QueltZone;
@@ -19,6 +22,8 @@ class ZoneState {
   static bool Saved(const QueltZone& zone, std::string_view effect);
   static void SetOn(QueltZone* zone, bool on);
   static void SetEffect(QueltZone* zone, std::string_view effect, bool on);
+
+  static inline PerRun<Event<>> Changed;  // somebody in play has switched one, or the room is another
 
   static void Read(QueltZone& zone);  // it is another now
   static void Boot();

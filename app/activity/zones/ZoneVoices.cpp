@@ -46,7 +46,7 @@ ZoneVoices::ZoneVoices() {
   QueltZonePresence::LocalEntered->Listen(Action<QueltZone&>(this, again));
   QueltZonePresence::LocalLeft->Listen(Action<QueltZone&, bool>(this, again));
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, again));
-  Net::RoomChanged->Listen(Action<const RoomTable&>(this, again));
+  ZoneState::Changed->Listen(Action<>(this, again));
   Net::MasterChanged->Listen(Action<>(this, [this] {
     told_.clear();
     undecided_ = true;

@@ -102,9 +102,9 @@ void ZoneWindows::Fill() {
                     {this, [this] { modal_->Show(false); }});
 }
 
-DropDown& ZoneWindows::AddChoice(const char* labelKey, const std::vector<std::string>& choices, int chosen,
-                                 const Action<int>& changed) {
-  return CreatorUI::Dropdown(CreatorUI::LabelledRow(body(), labelKey, WindowLabels), choices, chosen, changed);
+void ZoneWindows::AddChoice(const char* labelKey, const std::vector<std::string>& choices, int chosen,
+                            const Action<int>& changed) {
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(body(), labelKey, WindowLabels), choices, chosen, changed);
 }
 
 void ZoneWindows::AddLanguages() {
@@ -187,13 +187,9 @@ void ZoneWindows::BuildAmbient() {
   const auto say = [](float seconds) {
     return QueltLoc::Get("zones.seconds", {UI::QueltNumbers::Say(seconds, "0.#")});
   };
-  std::vector<std::string> fades;
-  for (const float seconds : AmbientEffect::Fades) fades.push_back(say(seconds));
-  const int fade = CreatorLists::PlaceIn(AmbientEffect::Fades, ambient.fade, -1);
-  DropDown& list = AddChoice("zones.ambient.fade", fades, fade, Saves([](ZoneEffects& effects, size_t chosen) {
-                               effects.ambient.fade = AmbientEffect::Fades[chosen];
-                             }));
-  if (fade < 0) list.ShowNone(say(ambient.fade));  // a lesson may bring another one
+  CreatorLists::Values(
+      CreatorUI::LabelledRow(body(), "zones.ambient.fade", WindowLabels), AmbientEffect::Fades, ambient.fade, say,
+      {this, [this](float seconds) { Save([&](ZoneBlock& block) { block.effects.ambient.fade = seconds; }); }});
   AddChoice("zones.ambient.music", Words("zones.ambient.music.", Music), CreatorLists::PlaceIn(Music, ambient.music),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.ambient.music = Music[chosen]; }));
   CreatorUI::Hint(body(), "zones.ambient.hint");

@@ -26,8 +26,7 @@ class ZoneWindows final : public Object {
   void AddLanguages();
   void AddWords(const char* labelKey, const char* placeholderKey, const LocText& words, int longest,
                 LocText& (*in)(ZoneEffects&));
-  DropDown& AddChoice(const char* labelKey, const std::vector<std::string>& choices, int chosen,
-                      const Action<int>& changed);
+  void AddChoice(const char* labelKey, const std::vector<std::string>& choices, int chosen, const Action<int>& changed);
   Node& body() const { return *modal_->body; }
 
   Own<CreatorModal> modal_;

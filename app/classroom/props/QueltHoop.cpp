@@ -3,6 +3,7 @@
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "base/LineDistance.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
@@ -12,12 +13,6 @@ namespace {
 
 constexpr const char* Sensor = "HoopSensor";
 constexpr float NetLength = 0.45f;  // metres
-
-float AwayFromLine(Vector3 place, Vector3 from, Vector3 to) {
-  const Vector3 way = to - from;
-  const float along = Dot(place - from, way) / std::max(way.LengthSquared(), 0.0001f);
-  return Distance(place, from + way * Clamp01(along));
-}
 
 }  // namespace
 
@@ -81,7 +76,7 @@ void QueltHoop::OnLateFrame() {
   const float slack = hidden_->empty() ? 0 : Slack;
   const auto* own = PlayerNetworkSetup::Instance.Get();
   const auto isBeforeOwn = [&] {
-    return own && AwayFromLine(net, eye, own->node().position() + Up * Head) < BeforeOwn + slack;
+    return own && DistanceToLine(eye, own->node().position() + Up * Head, net) < BeforeOwn + slack;
   };
   if (Distance(eye, node().position()) >= Near + slack && !isBeforeOwn()) return hidden_->clear();
   if (!hidden_->empty()) return;

@@ -159,24 +159,12 @@ void QueltTabKey::OnFrame() {
   if (Keyboard::WentDown(Key::Escape)) EventSystem::Current()->Select(nullptr);
 }
 
+// Lists may lie in lists.
 void QueltTabKey::ScrollIntoView(Box* target, float margin) {
-  if (!target || !target->node().parent()) return;
-  for (auto* list = target->node().parent()->Above<ScrollView>(); list;
-       list = list->node().parent() ? list->node().parent()->Above<ScrollView>() : nullptr) {
-    Box *view = list->viewport(), *content = list->content();
-    if (!list->ActiveAndEnabled() || !list->vertical || !view || !content || content->height() <= view->height() + 0.5f)
-      continue;
-    Matrix4 toView = view->node().world().Inverse();
-    auto corners = target->Corners();
-    float low = toView.Point(corners[0]).y, high = toView.Point(corners[2]).y;
-    float top = view->rect().top() - margin, bottom = view->rect().y + margin, shift = 0;
-    if (high > top || high - low > top - bottom)
-      shift = high - top;
-    else if (low < bottom)
-      shift = low - bottom;
-    if (std::abs(shift) < 0.5f) continue;
-    list->Stop();
-    content->SetAnchoredPosition(content->anchoredPosition() - Vector2{0, shift});
+  for (const Node* within = target ? target->node().parent() : nullptr; within;) {
+    auto* list = within->Above<ScrollView>();
+    if (list && list->ActiveAndEnabled()) list->Show(*target, margin);
+    within = list ? list->node().parent() : nullptr;
   }
 }
 

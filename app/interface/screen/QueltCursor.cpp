@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/interface/screen/DeviceManager.h"
+#include "base/LineDistance.h"
 #include "base/Only.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -17,11 +18,7 @@ namespace {
 Only<QueltCursor> awake;
 
 // How far a point lies from a line as thick as its round ends; below 0 within it.
-float FromLine(Vector2 point, Vector2 a, Vector2 b, float radius) {
-  Vector2 along = b - a, off = point - a;
-  float share = Clamp01(Dot(off, along) / Dot(along, along));
-  return (off - along * share).Length() - radius;
-}
+float FromLine(Vector2 point, Vector2 a, Vector2 b, float radius) { return DistanceToLine(a, b, point) - radius; }
 
 // On a field of 32 by 32, downwards. The finger ends at the hot spot.
 float FromHand(Vector2 point) {

@@ -1,6 +1,6 @@
 #pragma once
+#include "app/interface/widgets/lists/CreatorShelf.h"
 #include "app/making/library/QueltCatalogueSearch.h"
-#include "app/making/panels/CreatorShelf.h"
 #include "base/PerRun.h"
 
 namespace Quelt::Interactables {

@@ -2,7 +2,6 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/Who.h"
-#include "app/interface/panels/CreatorLists.h"
 #include "app/lab/card/LabRows.h"
 #include "app/lab/core/LabTurn.h"
 #include "app/making/panels/FormRows.h"
@@ -42,34 +41,27 @@ void LabAccessTab::Build(Node& page, RuntimeMadeObject& object) {
               {this, [this](const std::string& who) { Change([&](LabBlock& block) { block.use = who; }); }});
   AddHandling(page);
   AddWords(page);
-  AddChoice(page, "Readings", "lab.access.readings",
-            {"lab.read.scene", "lab.read.always", "lab.read.instrument", "lab.read.never"},
-            {Readings::Scene, Readings::Always, Readings::Instrument, Readings::Never}, lab_->Block().readings,
-            &LabBlock::readings);
+  FormRows::Buttons(page, "lab.access.readings",
+                    {{Readings::Scene, "lab.read.scene"},
+                     {Readings::Always, "lab.read.always"},
+                     {Readings::Instrument, "lab.read.instrument"},
+                     {Readings::Never, "lab.read.never"}},
+                    lab_->Block().readings, Sets(&LabBlock::readings));
   AddWhoChanges(page);
 }
 
 // ---- pieces
 
-void LabAccessTab::AddChoice(Node& page, const char* name, const char* labelKey, const std::vector<std::string>& keys,
-                             const std::vector<std::string>& values, std::string_view now,
-                             std::string LabBlock::* field) {
-  CreatorUI::Label(page, labelKey, TextRole::BodyStrong);
-  const Action<int> choose{this, [this, values, field](int chosen) {
-                             Change([&](LabBlock& block) { block.*field = values[static_cast<size_t>(chosen)]; });
-                           }};
-  const CreatorUI::Keys texts(keys.begin(), keys.end());
-  if (keys.size() > 2)
-    CreatorUI::ChoiceGrid(page, name, texts, CreatorLists::PlaceIn(values, now), 2, choose);
-  else
-    CreatorUI::Choice(page, name, texts, CreatorLists::PlaceIn(values, now), choose);
+Action<const std::string&> LabAccessTab::Sets(std::string LabBlock::* field) {
+  return {this, [this, field](const std::string& now) { Change([&](LabBlock& block) { block.*field = now; }); }};
 }
 
 // ---- the page
 
 void LabAccessTab::AddOwnership(Node& page) {
-  AddChoice(page, "Own", "lab.access.own", {"lab.access.shared", "lab.access.personal"},
-            {LabBlock::Shared, LabBlock::Personal}, lab_->Block().ownership, &LabBlock::ownership);
+  FormRows::Buttons(page, "lab.access.own",
+                    {{LabBlock::Shared, "lab.access.shared"}, {LabBlock::Personal, "lab.access.personal"}},
+                    lab_->Block().ownership, Sets(&LabBlock::ownership));
   CreatorUI::Hint(page, lab_->Station ? "lab.access.inStation" : "lab.access.own.hint");
 }
 
@@ -96,14 +88,17 @@ void LabAccessTab::AddHandling(Node& page) {
 
 void LabAccessTab::AddWords(Node& page) {
   const LabBlock& block = lab_->Block();
-  AddChoice(page, "Label", "lab.access.label", {"lab.label.real", "lab.label.custom", "lab.label.hiddenChoice"},
-            {LabBlock::Real, LabBlock::Custom, LabBlock::Hidden}, block.labelMode, &LabBlock::labelMode);
+  FormRows::Buttons(page, "lab.access.label",
+                    {{LabBlock::Real, "lab.label.real"},
+                     {LabBlock::Custom, "lab.label.custom"},
+                     {LabBlock::Hidden, "lab.label.hiddenChoice"}},
+                    block.labelMode, Sets(&LabBlock::labelMode));
   if (block.labelMode == LabBlock::Custom) {
     CreatorUI::Field(
         page, "lab.label.placeholder", block.label.value_or(""),
         {this, [this](const std::string& typed) { Change([&](LabBlock& changed) { changed.label = typed; }); }});
   }
-  CreatorUI::Label(page, "lab.access.info", TextRole::BodyStrong);
+  CreatorUI::Label(page, "lab.access.info", TextRole::BodySmall, ColorRole::TextSecondary);
   CreatorUI::Area(
       page, "lab.access.info.placeholder", block.info.value_or(""),
       {this, [this](const std::string& typed) { Change([&](LabBlock& changed) { changed.info = typed; }); }});

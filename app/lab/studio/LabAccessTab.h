@@ -17,8 +17,7 @@ class LabAccessTab final : public Creator::InspectorTab {
  private:
   template <class F>
   void Change(F change);
-  void AddChoice(Node& page, const char* name, const char* labelKey, const std::vector<std::string>& keys,
-                 const std::vector<std::string>& values, std::string_view now, std::string LabBlock::* field);
+  Action<const std::string&> Sets(std::string LabBlock::* field);
   void AddOwnership(Node& page);
   void AddHandling(Node& page);
   void AddWords(Node& page);

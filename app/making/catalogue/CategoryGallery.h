@@ -1,7 +1,7 @@
 #pragma once
+#include "app/interface/widgets/lists/CreatorShelf.h"
 #include "app/making/catalogue/CatalogueNotice.h"
 #include "app/making/catalogue/QueltObjectLibrary.h"
-#include "app/making/panels/CreatorShelf.h"
 
 namespace Quelt::UI {
 

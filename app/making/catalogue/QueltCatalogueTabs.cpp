@@ -1,7 +1,7 @@
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 
+#include "app/interface/panels/SideScroll.h"
 #include "app/making/library/QueltModelBrowser.h"
-#include "app/making/panels/SideScroll.h"
 #include "base/data/Settings.h"
 
 namespace Quelt::UI {

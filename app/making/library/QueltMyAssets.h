@@ -1,8 +1,8 @@
 #pragma once
+#include "app/interface/widgets/lists/CreatorShelf.h"
 #include "app/making/library/AssetCards.h"
 #include "app/making/library/AssetCarry.h"
 #include "app/making/library/QueltCatalogueSearch.h"
-#include "app/making/panels/CreatorShelf.h"
 #include "base/Only.h"
 
 namespace Quelt::UI {

@@ -41,6 +41,12 @@ class FeatureTab : public InspectorTab {
     if (shown) QueltInspectorTabs::KeepPage(*this);
     if (rebuild) QueltInspectorTabs::Rebuild(Id());
   }
+  // What a control does that sets one field of the block: `rows.Word(key, words, block.hinge,
+  // Sets(&GateBlock::hinge))`.
+  template <class T, class Block>
+  Action<const T&> Sets(T Block::* field) {
+    return {this, [this, field](const T& now) { Edit([&](Block& block) { block.*field = now; }); }};
+  }
 
  private:
   std::string kind_, titleKey_;

@@ -30,6 +30,25 @@ void FormRows::Choose(std::string_view key, const Choices& choices, std::string_
        }));
 }
 
+void FormRows::Buttons(Node& page, std::string_view key, const Choices& keys, std::string_view chosen,
+                       const Action<const std::string&>& picked) {
+  constexpr size_t MostInARow = 3;
+  std::vector<std::string> values;
+  CreatorUI::Keys texts;
+  for (const auto& [value, text] : keys) {
+    values.push_back(value);
+    texts.push_back(text);
+  }
+  CreatorUI::Label(page, key, TextRole::BodySmall, ColorRole::TextSecondary);
+  const int place = CreatorLists::PlaceIn(values, chosen);
+  const Action<int> pick([values, picked](int at) { picked(std::string(values[static_cast<size_t>(at)])); });
+  std::string name(key.substr(key.rfind('.') + 1));
+  if (texts.size() > MostInARow)
+    CreatorUI::ChoiceGrid(page, std::move(name), texts, place, 2, pick);
+  else
+    CreatorUI::Choice(page, std::move(name), texts, place, pick);
+}
+
 void FormRows::Number(std::string_view key, float value, float least, float most, const Action<float>& changed,
                       std::string_view unitKey, std::string_view tipKey) const {
   Box& row = CreatorUI::LabelledRow(page_, key, width_, tipKey);

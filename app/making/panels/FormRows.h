@@ -27,6 +27,18 @@ class FormRows {
     Choose(key, choices, chosen, picked);
   }
 
+  // The same as a button for each below the label: for a few short words, which everybody sees at once. A button's tip
+  // is the text under its key with ".tip".
+  template <class Words = std::initializer_list<std::string_view>>
+  static void WordButtons(Node& page, std::string_view key, const Words& words, std::string_view chosen,
+                          const Action<const std::string&>& picked) {
+    Choices choices;
+    for (const std::string_view word : words) choices.emplace_back(word, std::string(key).append(".").append(word));
+    Buttons(page, key, choices, chosen, picked);
+  }
+  static void Buttons(Node& page, std::string_view key, const Choices& keys, std::string_view chosen,
+                      const Action<const std::string&>& picked);  // each value with the key of its text
+
   // A number, brought between `least` and `most`. Anything else that is typed changes nothing.
   void Number(std::string_view key, float value, float least, float most, const Action<float>& changed,
               std::string_view unitKey = {}, std::string_view tipKey = {}) const;

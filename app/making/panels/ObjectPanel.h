@@ -1,7 +1,7 @@
 #pragma once
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/SideScroll.h"
 #include "app/making/panels/InspectorTab.h"
-#include "app/making/panels/SideScroll.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/AnyOf.h"
 #include "base/Only.h"

@@ -3,6 +3,7 @@
 #include "app/making/templates/ActivityScatter.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/FreeFloor.h"
+#include "base/LineDistance.h"
 
 namespace Quelt::Creator {
 
@@ -309,11 +310,7 @@ bool ActivityFloor::Search(const Limits& limits) {
 // a barrier, belongs to that.
 ActivityFloor::Groups ActivityFloor::Planned() const {
   constexpr float Beside = 0.1f;  // metres
-  const auto isOn = [&](const Spot& line, Vector2 at) {
-    const Vector2 way = *line.reaches - line.at, there = at - line.at;
-    const float share = std::clamp(Dot(way, there) / std::max(Dot(way, way), 0.01f), 0.0f, 1.0f);
-    return (there - way * share).Length() < Beside;
-  };
+  const auto isOn = [&](const Spot& line, Vector2 at) { return DistanceToLine(line.at, *line.reaches, at) < Beside; };
   Groups groups;
   for (const Spot& spot : spots_) {
     const auto line =

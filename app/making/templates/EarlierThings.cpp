@@ -4,6 +4,7 @@
 
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/LineDistance.h"
 
 namespace Quelt::Creator {
 
@@ -12,9 +13,8 @@ namespace {
 // Whether people who go straight there walk through an area. Nobody can avoid the one in which they stand.
 bool IsOnWay(Vector3 area, Vector3 from, Vector3 to) {
   constexpr float Near = EarlierThings::AreaWide / 2 + EarlierThings::PersonWide / 2;
-  const Vector3 way{to.x - from.x, 0, to.z - from.z}, there{area.x - from.x, 0, area.z - from.z};
-  const float share = std::clamp(Dot(way, there) / std::max(Dot(way, way), 0.01f), 0.0f, 1.0f);
-  return there.Length() >= Near && (there - way * share).Length() < Near;
+  from.y = to.y = area.y;
+  return Distance(from, area) >= Near && DistanceToLine(from, to, area) < Near;
 }
 
 }  // namespace

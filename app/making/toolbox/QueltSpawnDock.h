@@ -1,6 +1,6 @@
 #pragma once
-#include "app/making/panels/CreatorShelf.h"
-#include "app/making/panels/KindFilter.h"
+#include "app/interface/widgets/lists/CreatorShelf.h"
+#include "app/making/toolbox/KindFilter.h"
 #include "base/AnyOf.h"
 #include "base/Only.h"
 

@@ -4,8 +4,8 @@
 #include "app/activity/dialogues/studio/DialogueMapCard.h"
 #include "app/activity/dialogues/studio/DialogueSteps.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/QueltCurves.h"
 #include "app/interface/panels/ZoomBoard.h"
-#include "app/making/panels/QueltCurves.h"
 
 namespace Quelt::Creator {
 

@@ -27,11 +27,7 @@ RevealBoard& RevealBoard::Make(Node& parent, QuizPlayContext& context) {
 
 void RevealBoard::Build(Node& parent) {
   cards_ = RevealCards::Cards(context_->item);
-  const std::set<std::string> found = RevealCards::Found(context_->reveal ? context_->given : *context_->state);
-  for (const Json& id : PartOf(context_->reveal ? context_->given : *context_->state, "found")) {
-    const std::string text = AsText(id).value_or("");
-    if (found.contains(text) && std::ranges::find(found_, text) == found_.end()) found_.push_back(text);
-  }
+  found_ = RevealCards::Found(context_->reveal ? context_->given : *context_->state);
   BuildCards();
   if (context_->reveal) return;
   BuildGuess(parent);

@@ -59,11 +59,13 @@ std::vector<Card> RevealCards::Cards(const QuizItem& item) {
   return cards;
 }
 
-std::set<std::string> RevealCards::Found(const Json& answer) {
+std::vector<std::string> RevealCards::Found(const Json& answer) {
+  std::vector<std::string> cards;
   const Json& found = PartOf(answer, "found");
-  if (!found.is_array()) return {};
-  const std::vector<std::string> ids = Ids(found);
-  return {ids.begin(), ids.end()};
+  for (std::string& id : found.is_array() ? Ids(found) : std::vector<std::string>()) {
+    if (!std::ranges::count(cards, id)) cards.push_back(std::move(id));
+  }
+  return cards;
 }
 
 // ---- the type
@@ -93,17 +95,17 @@ void RevealCards::BuildPlayer(Node& parent, QuizPlayContext& context) const { Re
 QuizGrade RevealCards::Grade(const QuizItem& item, const Json& answer) const {
   const std::vector<Card> cards = Cards(item);
   if (cards.empty()) return QuizGrade::Of(true);
-  const std::set<std::string> found = Found(answer);
-  return AnswerParts::Grade(
-      static_cast<size_t>(std::ranges::count_if(cards, [&](const Card& card) { return found.contains(card.Id()); })),
-      cards.size());
+  const std::vector<std::string> found = Found(answer);
+  return AnswerParts::Grade(static_cast<size_t>(std::ranges::count_if(
+                                cards, [&](const Card& card) { return std::ranges::count(found, card.Id()) > 0; })),
+                            cards.size());
 }
 
 std::string RevealCards::Describe(const QuizItem& item, const Json& answer, const std::string& language) const {
-  const std::set<std::string> found = Found(answer);
+  const std::vector<std::string> found = Found(answer);
   std::string text;
   for (const Card& card : Cards(item)) {
-    if (found.contains(card.Id())) text += (text.empty() ? "" : ", ") + card.Title(language);
+    if (std::ranges::count(found, card.Id())) text += (text.empty() ? "" : ", ") + card.Title(language);
   }
   return text;
 }

@@ -1,6 +1,4 @@
 #pragma once
-#include <set>
-
 #include "app/activity/questions/QuestionType.h"
 
 namespace Quelt::Creator {
@@ -19,8 +17,8 @@ class RevealCards final : public QuestionTypeBase {
   };
   static Json NewCard(const std::string& id, const std::string& language);
   static std::vector<Card> Cards(const QuizItem& item);
-  static std::set<std::string> Found(const Json& answer);
-  static std::string Simple(std::string_view words);  // what makes no difference is gone, also most plurals
+  static std::vector<std::string> Found(const Json& answer);  // ids, in the order in which they were found, each once
+  static std::string Simple(std::string_view words);          // what makes no difference is gone, also most plurals
 
   RevealCards();
   Json CreateDefault(const std::string& language) const override;

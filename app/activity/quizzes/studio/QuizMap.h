@@ -1,8 +1,8 @@
 #pragma once
 #include "app/activity/questions/QuizDef.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/QueltCurves.h"
 #include "app/interface/panels/ZoomBoard.h"
-#include "app/making/panels/QueltCurves.h"
 
 namespace Quelt::Creator {
 

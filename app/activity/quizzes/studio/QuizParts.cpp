@@ -3,6 +3,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
+#include "app/making/panels/NewNumber.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -118,12 +119,8 @@ void QuizParts::Delete(QuizDef& quiz, const std::string& id) {
 
 std::string QuizParts::AddSection(QuizDef& quiz, const std::string& language) {
   QuizSection section{.id = quiz.NewSectionId()};
-  std::string title;
-  size_t number = quiz.sections.size();
-  do {  // others may have been deleted
-    title = QueltLoc::GetIn(language, "quiz.section.new", {++number});
-  } while (std::ranges::any_of(quiz.sections, [&](const QuizSection& one) { return one.title.In(language) == title; }));
-  section.title.Set(language, title);
+  const auto title = [&](const QuizSection& one) { return one.title.In(language); };
+  section.title.Set(language, NewName("quiz.section.new", quiz.sections, title, language));
   return quiz.sections.emplace_back(std::move(section)).id;
 }
 

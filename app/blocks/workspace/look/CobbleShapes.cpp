@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/blocks/workspace/look/CobbleTheme.h"
+#include "base/LineDistance.h"
 #include "base/PerRun.h"
 #include "base/Workers.h"
 
@@ -127,14 +128,13 @@ float Outside(const std::vector<Vector2>& outline, Vector2 at) {
   float nearest = Far * Far;
   bool inside = false;
   for (size_t i = 0, before = outline.size() - 1; i < outline.size(); before = i++) {
-    Vector2 a = outline[before], b = outline[i], along = b - a, from = at - a;
+    Vector2 a = outline[before], b = outline[i], along = b - a;
     if ((a.y > at.y) != (b.y > at.y) && at.x < a.x + along.x * (at.y - a.y) / along.y) inside = !inside;
     // Most edges are too far away to look at.
     float x = std::max({std::min(a.x, b.x) - at.x, at.x - std::max(a.x, b.x), 0.0f}),
           y = std::max({std::min(a.y, b.y) - at.y, at.y - std::max(a.y, b.y), 0.0f});
     if (x * x + y * y >= nearest) continue;
-    float length = Dot(along, along);
-    Vector2 away = from - along * (length > 0 ? Clamp01(Dot(from, along) / length) : 0);
+    Vector2 away = a + along * NearestShare(a, b, at) - at;
     nearest = std::min(nearest, Dot(away, away));
   }
   return std::sqrt(nearest) * (inside ? -1.0f : 1.0f);

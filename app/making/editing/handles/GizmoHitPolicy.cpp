@@ -1,5 +1,7 @@
 #include "app/making/editing/handles/GizmoHitPolicy.h"
 
+#include "base/LineDistance.h"
+
 namespace Quelt::Editing {
 
 namespace {
@@ -8,18 +10,11 @@ constexpr float Nowhere = std::numeric_limits<float>::infinity();
 
 bool IsUsable(Vector2 point) { return std::isfinite(point.x) && std::isfinite(point.y); }
 
-float DistanceToSegment(Vector2 point, Vector2 from, Vector2 to) {
-  const Vector2 way = to - from;
-  const float length = Dot(way, way);
-  const float share = length < 0.000001f ? 0 : Clamp01(Dot(point - from, way) / length);
-  return (point - from - way * share).Length();
-}
-
 float DistanceToRing(Vector2 point, std::span<const Vector2> ring) {
   float least = Nowhere;
   for (size_t i = 0; i < ring.size(); ++i) {
     const Vector2 from = ring[i], to = ring[(i + 1) % ring.size()];
-    if (IsUsable(from) && IsUsable(to)) least = std::min(least, DistanceToSegment(point, from, to));
+    if (IsUsable(from) && IsUsable(to)) least = std::min(least, DistanceToLine(from, to, point));
   }
   return least;
 }
@@ -34,7 +29,7 @@ GizmoHitPolicy::Found GizmoHitPolicy::Pick(Vector2 pointer, const Points& points
   for (int arm = 0; arm < 3; ++arm) {
     if (!IsUsable(points.Tips[arm])) continue;
     const Vector2 tip = points.Tips[arm];
-    const float distance = DistanceToSegment(pointer, Lerp(points.Centre, tip, points.From[arm]), tip);
+    const float distance = DistanceToLine(Lerp(points.Centre, tip, points.From[arm]), tip, pointer);
     if (distance <= std::min(best.Distance, grab)) best = {GizmoAxis(arm + 1), distance};
   }
   return best;

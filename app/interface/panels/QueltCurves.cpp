@@ -1,11 +1,11 @@
-#include "app/making/panels/QueltCurves.h"
+#include "app/interface/panels/QueltCurves.h"
 
 namespace Quelt::Creator {
 
 namespace {
 
 constexpr int Pieces = 28;
-using Way = std::vector<Vector2>;
+using Points = std::vector<Vector2>;
 
 struct Bends {
   Vector2 a, b, c, d;
@@ -26,10 +26,10 @@ struct Bends {
 };
 
 // Bends like those of the curves beside them.
-Way Rounded(const Way& corners) {
+Points Rounded(const Points& corners) {
   constexpr float Radius = 14;
   constexpr int Steps = 6;
-  Way way{corners.front()};
+  Points way{corners.front()};
   for (size_t i = 1; i + 1 < corners.size(); ++i) {
     const Vector2 corner = corners[i];
     const auto towards = [&](Vector2 other) {
@@ -46,8 +46,8 @@ Way Rounded(const Way& corners) {
   return way;
 }
 
-Way WayOf(const QueltCurves::Curve& curve) {
-  Way way;
+Points WayOf(const QueltCurves::Curve& curve) {
+  Points way;
   if (curve.around) {
     const float lane = QueltCurves::Lane(curve), left = curve.to.x - 28, right = curve.from.x + 24;
     way = {curve.from, {right, curve.from.y}, {right, lane}, {left, lane}, {left, curve.to.y}, curve.to};
@@ -69,7 +69,7 @@ Vector2 Across(Vector2 from, Vector2 to) {
 }
 
 // As one band, whose edges fade over a pixel.
-void PaintBand(Brush& brush, const Way& way, float half, const Color& colour) {
+void PaintBand(Brush& brush, const Points& way, float half, const Color& colour) {
   const float soft = 1 / std::max(brush.density(), 0.01f), inner = std::max(half - soft / 2, 0.0f);
   const float places[] = {-inner - soft, -inner, inner, inner + soft};
   Brush::Point before[4], now[4];
@@ -104,7 +104,7 @@ Vector2 QueltCurves::Middle(const Curve& curve) {
 void QueltCurves::Paint(Brush& brush) {
   const float thinnest = 0.6f / std::max(brush.density(), 0.01f);
   for (const Curve& curve : curves_) {
-    const Way way = WayOf(curve);
+    const Points way = WayOf(curve);
     if (way.size() > 1) PaintBand(brush, way, std::max(thinnest, curve.width / 2), curve.colour);
     if (!curve.arrow) continue;
     const Vector2 tip = curve.to;

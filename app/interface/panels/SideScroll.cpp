@@ -1,4 +1,4 @@
-#include "app/making/panels/SideScroll.h"
+#include "app/interface/panels/SideScroll.h"
 
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/graphics/Masks.h"

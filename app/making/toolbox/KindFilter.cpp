@@ -1,7 +1,7 @@
-#include "app/making/panels/KindFilter.h"
+#include "app/making/toolbox/KindFilter.h"
 
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/making/panels/SideScroll.h"
+#include "app/interface/panels/SideScroll.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 

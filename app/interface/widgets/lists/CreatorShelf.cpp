@@ -1,4 +1,4 @@
-#include "app/making/panels/CreatorShelf.h"
+#include "app/interface/widgets/lists/CreatorShelf.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
 #include "engine/interface/graphics/Image.h"
