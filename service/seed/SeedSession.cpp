@@ -36,7 +36,7 @@ void SeedSession::Add(Database& database, const std::string& scene, const Json& 
   int number = 0, events = 0;
   for (int person = 0; const char* name : Learners) {
     const int64_t user = FirstGuest + person;
-    const int reached = Spread(person, 13, 30, 137), tasks = Spread(person, 5, 6, 11);
+    const int reached = 5 * Spread(person, 13, 8, 26), tasks = Spread(person, 5, 6, 11);
     Json badges = Json::array();
     for (int i = 0; i < 5; ++i) {
       if ((person + i) % 3 == 0) badges.push_back(Badges[i]);

@@ -7,8 +7,8 @@ namespace Quelt::Creator {
 
 struct ScoringSetup;
 
-// What happened in a session, in words. Each event keeps the name of the thing it is about, so that it can still be
-// read when that has another name or is gone.
+// What happened in a session, in the language of whoever reads it. Each event keeps the name of the thing it is about,
+// so that it can still be read when that is gone.
 struct EventWords {
   static void Boot();
   static std::string System(const std::string& sys);

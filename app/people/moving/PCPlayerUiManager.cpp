@@ -34,8 +34,9 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
 }
 
 FixedJoystick& AddStick(Node& screen, std::string name) {
-  Image& plate = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0.42f);
-  Disc(plate.node(), "Rim", ColorRole::BorderStrong, StickSize + 14, 0.55f).pointerTarget = false;
+  // Light enough to see the floor through it, and the way that a guide shows there.
+  Image& plate = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0.3f);
+  Disc(plate.node(), "Rim", ColorRole::BorderStrong, StickSize + 14, 0.3f).pointerTarget = false;
   plate.node().Child("Rim")->SetIndex(0);
   Image& handle = Disc(plate.node(), "Handle", ColorRole::Accent, StickSize * HandleShare, 0.9f);
   handle.pointerTarget = false;

@@ -277,6 +277,17 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
   EXPECT_EQ(problems(), "check.exampleHalf ") << "whoever reads French is asked something else";
 }
 
+TEST_F(FirstLessonTest, WhatSomebodyDidInFrenchIsReadInEnglish) {
+  Open();
+  Give("11", R"({"objectives":{"title":{"en":"Fire drill","fr":"Exercice incendie"},"tasks":[{"id":"a"}]}})");
+  const Json event{{"sys", "objectives"},
+                   {"type", "list"},
+                   {"ref", QueltObjectives::Present()[0]->Id()},
+                   {"name", "Exercice incendie"},
+                   {"data", {{"missed", 1}}}};
+  EXPECT_EQ(EventWords::Say(event, ScoringSetup()), "Fire drill: the tasks are over");
+}
+
 TEST(EventWords, SayWhichQuestionAndWhichReply) {
   Stage stage{StartQuelt};
   const auto say = [](const char* event) { return EventWords::Say(Json::parse(event), ScoringSetup()); };

@@ -303,14 +303,13 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_TRUE(mila.Until([] { return Task() == "t.hugo"; }, 10));
 
   ASSERT_TRUE(lesson.GoTo(5));
-  Stand(-3.3f, 0, -0.85f);
+  Stand(-4.5f, 0, -0.85f);
   PlanetsLesson::Value("clock")->Set(296);
   ASSERT_TRUE(mila.Until([] { return Has("b.lie"); }, 20));
-  Stand(-3.3f, 0, 1.05f);  // it counts where one stood when it was asked, not where one runs afterwards
+  Stand(-4.5f, 0, 1.05f);  // it counts where one stood when it was asked, not where one runs afterwards
   ASSERT_TRUE(lesson.Reaches(6));
   EXPECT_EQ(QueltScore::Skill("e.reason"), 100);
   PlanetsLesson::Control("Lock").EnterCode("123");
-  EXPECT_TRUE(mila.Until([] { return QueltScore::Skill("e.reason") == 50; }, 10));
   PlanetsLesson::Value("clock")->Set(10);
   const auto rings = [&] {
     // Where the scripts begin after she has chosen her role, they ask whether she wants another: that comes first.
@@ -320,6 +319,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_TRUE(mila.Until(rings, 40)) << "her phone rings, and she lets it";
   PlanetsLesson::Control("Lock").EnterCode("458");
   ASSERT_TRUE(lesson.Reaches(7));
+  EXPECT_EQ(QueltScore::Skill("e.reason"), 100) << "a wrong code costs nothing";
   const auto leadsUpTheStairs = [] {
     PlanetsLesson::Value("clock")->Set(0);
     return std::ranges::any_of(QueltNavMesh::Route({2.9f, 0, 0.4f}, {-4.2f, 2.55f, -3.2f}), [](Vector3 corner) {
@@ -356,9 +356,9 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_TRUE(mila.Until(&DayNightManager::IsNight, 10));
   EXPECT_TRUE(Has("b.hand"));
   ASSERT_TRUE(lesson.GoTo(13));
-  EXPECT_EQ(QueltScore::Get("e.steps"), 2 + 5 + 30 + 30 + 10);
+  EXPECT_EQ(QueltScore::Get("e.steps"), 100) << "ten for each thing that she did, or the group while she was there";
   const std::string session = QueltSessions::Current(), tasks = ResultFigures::Tasks();
-  std::vector<std::pair<std::string, std::string>> reached{{"Points", "77"}, {"Grade", QueltScore::Grade()->words}};
+  std::vector<std::pair<std::string, std::string>> reached{{"Points", "100"}, {"Grade", QueltScore::Grade()->words}};
   for (const SkillDef& skill : QueltScore::Setup().skills) {
     const float level = QueltScore::Skill(skill.id);
     if (!std::isnan(level)) reached.emplace_back(skill.Name() + " (%)", Numbers::Format(std::round(level)));
@@ -370,7 +370,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   const auto saysSteps = [&] {
     const std::vector<Label*> words = mila.stage.Find("QueltResults").AllBelow<Label>(false);
-    return std::ranges::any_of(words, [](const Label* label) { return label->text() == "77"; });
+    return std::ranges::any_of(words, [](const Label* label) { return label->text() == "100"; });
   };
   EXPECT_TRUE(mila.Until(saysSteps)) << "the figure rises to it";
   mila.Run(1);
@@ -500,7 +500,25 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   putHand();
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Value("found")->Int() == 3; }, 10));
 
-  ASSERT_TRUE(lesson.GoTo(6));
+  // He is still in the garden while she has chosen. Once he has, too, he may still change his mind.
+  const Vector3 garden{-2, -0.36f, 14}, mercury{-4.5f, 0, -0.85f}, venus{-4.5f, 0, 1.05f};
+  ASSERT_TRUE(lesson.GoTo(5));
+  heStands(garden);
+  ASSERT_TRUE(lesson.WaitUntil(4));
+  Stand(mercury.x, mercury.y, mercury.z);
+  PlanetsLesson::Value("clock")->Set(30);
+  const auto isInside = [] {
+    const auto& all = QueltCreatorNet::EveryoneNow();
+    return std::ranges::all_of(all, [](const RoomPlayer* one) { return AvatarOf(one)->node().position().z < 4; });
+  };
+  EXPECT_TRUE(mila.Until(isInside, 20)) << "Hugo fetches him";
+  PlanetsLesson::Value("clock")->Set(296);
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("waits")->Int() > 0; }, 20)) << "he stands on no field";
+  heStands(venus);
+  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Value("clock")->Int() < 296; }, 20));
+  heStands(mercury);
+  ASSERT_TRUE(lesson.Reaches(6));
+
   Stand(lock.x, lock.y, lock.z);
   PlanetsLesson::Control("Lock").EnterCode("458");
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("right")->Int() > 0; }, 10));
@@ -561,7 +579,7 @@ TEST_F(EightPlanetsTest, NobodyWaitsForWhoOnlyWatches) {
   }
   ASSERT_TRUE(lesson.GoTo(5));
   ASSERT_TRUE(lesson.WaitUntil(3));
-  Stand(-3.3f, 0, -0.85f);
+  Stand(-4.5f, 0, -0.85f);
   const auto goesOn = [] {  // at once, not second by second
     const int second = PlanetsLesson::Value("clock")->Int();
     if (second < 24 || (second > 28 && second < 290)) PlanetsLesson::Value("clock")->Set(24);
