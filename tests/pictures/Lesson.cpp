@@ -73,7 +73,7 @@ PICTURE("lesson") {
   Stand(mila, 1.5, 0, -0.8, 90);
   lesson.WaitUntil(21);
   Show(mila, "09-lie");
-  Stand(mila, -3.3, 0, -0.85, 90);
+  Stand(mila, -4.5, 0, -0.85, 90);
   Show(mila, "09-lie-chosen");
   lesson.GoTo(6);
   lesson.WaitUntil(14);
