@@ -512,6 +512,7 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
     return std::ranges::all_of(all, [](const RoomPlayer* one) { return AvatarOf(one)->node().position().z < 4; });
   };
   EXPECT_TRUE(mila.Until(isInside, 20)) << "Hugo fetches him";
+  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Value("away")->Int() == 2; }, 20)) << "she reads who is missing";
   PlanetsLesson::Value("clock")->Set(296);
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("waits")->Int() > 0; }, 20)) << "he stands on no field";
   heStands(venus);
