@@ -224,9 +224,8 @@ TEST_F(EightPlanetsTest, NobodyIsCaughtOnTheWayToTheGarden) {
   const Vector3 terrace{-2.4f, 0, 5.6f};
   struct {
     Vector3 corner, goal;
-  } const ways[]{{{-0.5f, 0, 3.75f}, terrace},
-                 {{-4.35f, 0, 4}, terrace},
-                 {{-5.2f, 0, 4.1f}, terrace},
+  } const ways[]{{{-0.5f, 0, 3.75f}, terrace},         {{-4.35f, 0, 4}, terrace},
+                 {{-5.2f, 0, 4.1f}, terrace},          {{1.2f, Lawn, 9.8f}, {1, 0, 7}},
                  {{-7.6f, Lawn, 6.2f}, {-4, 0, 6.3f}},  // from the grass beside it, back up on either side
                  {{7.3f, Lawn, 7.1f}, {5.6f, 0, 7.2f}}};
   for (const auto& [corner, goal] : ways) {
