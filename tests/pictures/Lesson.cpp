@@ -123,6 +123,36 @@ PICTURE("lesson") {
   mila.GoHome();
 }
 
+// Where nobody is led, but everybody may go: by day, while planets are missing, and by night, once the doors are open.
+PICTURE("around-the-lesson") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  PlanetsLesson lesson{mila};
+  if (!lesson.Enter()) return;
+  for (const bool night : {false, true}) {
+    lesson.GoTo(night ? 11 : 3);
+    if (night) {
+      PlanetsLesson::Control("Lever").Pressed();
+      lesson.Reaches(12);
+      lesson.GoTo(13);
+    }
+    mila.Until([] { return CutscenePlayer::Watching().empty(); }, 60);
+    struct {
+      const char* name;
+      double x, y, z;
+      float heading;
+    } corners[] = {{"gallery", 3, 2.55, -2.5, 50},  {"screen", 4.6, 0, 2.2, 115}, {"sofa", -1.9, 0, -2.2, 330},
+                   {"parasol", 4.8, 0, 7.6, 70},    {"hoop", -4.6, 0, 7, 250},    {"path", -1.4, -0.36, 12.5, 185},
+                   {"bench", -2.2, -0.36, 31, 180}, {"lawn", 4, -0.36, 19, 140}};
+    for (const auto& corner : corners) {
+      Stand(mila, corner.x, corner.y, corner.z, corner.heading);
+      mila.Run(1);
+      Show(mila, (std::string(night ? "night-" : "day-") + corner.name).c_str());
+    }
+  }
+  mila.GoHome();
+}
+
 // What only groups see, and the terrace once the doors are open.
 PICTURE("group-in-the-lesson") {
   Visitor mila;

@@ -10,8 +10,8 @@
 
 namespace {
 
-struct View {  // in the plan's axes
-  Vector3 from, to;
+struct View {        // in the plan's axes
+  Vector3 from, to;  // feet
 };
 
 // A scene by its title, or without one the ready-made space of that name: from where one arrives, and from further
@@ -29,7 +29,7 @@ void Visit(const std::string& name, const std::string& title, const std::vector<
     practical->node().Get<SDK_Chimie_Menu>()->FermerMenuOption();
   int number = 0;
   for (const auto& [from, to] : views) {
-    PlayerMovement::Stand({-from.x, 0.05f, from.z},
+    PlayerMovement::Stand({-from.x, from.y + 0.05f, from.z},
                           Quaternion::Looking(Vector3{from.x - to.x, 0, to.z - from.z}).ToEuler().y);
     Picture::Save(mila, picture + "-" + std::to_string(++number), 2);
   }
@@ -70,6 +70,14 @@ PICTURE("visit-reception") {
 PICTURE("visit-morning") {
   Visit("morning", "Morning in the studio",
         {{{0, 0, 2.6f}, {0, 0, -4}}, {{3.6f, 0, 2}, {-3, 0, -3}}, {{-2, 0, 9.5f}, {-2, 0, 14}}});
+}
+
+PICTURE("visit-door") {
+  Visit("door", "Behind the door",
+        {{{4.4f, 2.55f, -2.6f}, {4.4f, 0, -4.4f}},
+         {{4.4f, 2.55f, -2.6f}, {-2, 0, 3}},
+         {{2.9f, 2.55f, -2.4f}, {6, 0, -3.4f}},
+         {{-0.4f, 0, 0.6f}, {4.4f, 0, -3}}});
 }
 
 PICTURE("visit-studio") {
