@@ -134,6 +134,7 @@ PICTURE("around-the-lesson") {
     if (night) {
       PlanetsLesson::Control("Lever").Pressed();
       lesson.Reaches(12);
+      lesson.WaitUntil(16);  // until then, the sky changes
       lesson.GoTo(13);
     }
     mila.Until([] { return CutscenePlayer::Watching().empty(); }, 60);
