@@ -212,6 +212,7 @@ const Rights& Rights::Standard() {
       {Notice, "session.told", Master},  // to whoever leads: the service believes them alone
       {Notice, "session.ended", Hosts | Master},
       {Notice, "session.again", Hosts | Master},  // to whoever begins anew
+      {Notice, "session.greet", Edit},            // to whoever was here before an activity was added
       {Request, "session.*", All},                // who decides looks who may begin it anew for all
   };
   static const Rights rights(rows, KeptValues::Table);

@@ -14,6 +14,7 @@
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/present/QueltCutscene.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/results/NewSession.h"
@@ -94,6 +95,11 @@ std::string CharacterNow(const std::string& id) {
   return bubble ? now + " " + bubble->node().Child("Words")->Get<Label>()->text() : now;
 }
 
+std::string FilmNow() {
+  const auto* film = Quelt::Creator::QueltCutscene::Get(Quelt::Creator::CutscenePlayer::Watching());
+  return film ? film->block().name : "none";
+}
+
 std::string TalkerNow(const std::string& name) {
   Node* node = Scenes::Find("NPC_" + name);
   const auto* talker = node ? node->Get<Quelt::Creator::NPC_Creator>() : nullptr;
@@ -144,7 +150,7 @@ class Maker {
     if (what == "speaks") return Quelt::UI::QueltLoc::SetLanguage(id), id;
     if (what == "points") return std::to_string(std::lround(ActivityPlayer::Points(id)));
     if (what == "begin" || what == "activity") return PlayActivity(what, id);
-    if (what == "film") return Quelt::Creator::CutscenePlayer::Watching().empty() ? "none" : "runs";
+    if (what == "film") return FilmNow();
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";
     if (what == "character") return CharacterNow(id);

@@ -1,9 +1,42 @@
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/templates/HowItStarts.h"
 #include "app/making/templates/QueltRecipes.h"
+#include "app/people/arriving/SpawnManager.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
+
+namespace {
+
+void MakeActivity(Visitor& who, const std::string& id) {
+  QueltRecipes::Open();
+  who.Run(0.6);
+  who.stage.Click("Idea_" + id);
+  Node& window = who.stage.Find("QueltRecipesUI");
+  who.Until([&] { return window.Find("check.go"); });
+  QueltRecipes::Close();
+  who.Run(1);
+}
+
+}  // namespace
+
+// What people see who come into the Studio, where one activity stands beside another.
+PICTURE("ideas-beside") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  Picture::Edit(mila);
+  mila.Run(1);
+  for (const char* activity : {"quizZone", "safety"}) MakeActivity(mila, activity);
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  const SpawnManager::Place& door = SpawnManager::Instance->spawnPosition;
+  for (const auto& [side, turn] : {std::pair{"ahead", 0.0f}, {"right", 90.0f}, {"left", -90.0f}}) {
+    PlayerMovement::Stand(door.position, door.heading + turn);
+    Picture::Save(mila, std::string("ideas-beside-") + side, 2);
+  }
+}
 
 // Ready-made activities, an escape room as it stands there, and how a quiz starts; on a phone in French.
 PICTURE("ideas") {

@@ -15,6 +15,7 @@
 #include "app/activity/results/NewSession.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/scoring/ScoreEvents.h"
+#include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/making/catalogue/QueltObjectLibrary.h"
 #include "app/making/documents/QueltLibrary.h"
@@ -411,7 +412,11 @@ Task<bool> ActivityPlan::Make(Own<NewActivity> activity, std::string id) {
   co_await AddRoles(TextOf(mine, "roles"));
   ChangePlayers(*activity, mine, before);
   activity->placed.emplace_back([] { TurnArrivals().Forget(); });
-  if (Greets(mine)) activity->placed.emplace_back(&NewSession::GreetOnceMade);
+  if (Greets(mine)) {
+    activity->placed.emplace_back([] {  // by the page that was just written
+      if (PageManager::Instance) NewSession::GreetOnceMade(PageManager::Instance->Pages().back()->Id);
+    });
+  }
   co_return true;
 }
 

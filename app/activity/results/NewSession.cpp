@@ -38,11 +38,11 @@ using Net = QueltCreatorNet;
 namespace {
 
 constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *AskOne = "session.one",
-                     *AskGreeting = "session.greet", *SayAgain = "session.again", *SayOver = "session.over",
+                     *SayGreeting = "session.greet", *SayAgain = "session.again", *SayOver = "session.over",
                      *SayTidyUp = "session.things",
                      *Trial = "trial";  // of AskAll
-// Of AskMine: though the room goes on; the same for a maker who edits, and once that one plays.
-constexpr const char *Once = "again", *Later = "later", *Greeted = "greeted";
+// Of AskMine: though the room goes on; the same for a maker who edits, and once that one plays, with the page.
+constexpr const char *Once = "again", *Later = "later", *Greeted = "greeted ";
 constexpr const char* Came = "came";                   // of AskMine: into the room, where scripts greet them anyway
 constexpr const char* StartKey = ScoreDesk::StartKey;  // of the room, and of what a person's own device keeps
 constexpr const char* RestartsKey = "restarts";        // of the room, until its scripts have begun again
@@ -124,17 +124,22 @@ bool BeginsWithFilm(const UnifiedPageDocument& page) {
   });
 }
 
-// By their numbers: whoever edits sees how the scene begins once they play, and so do those who were here before an
-// activity was added.
-PerRoom<std::set<int32_t>> toGreet;
+// Pages by which people are to be greeted, by their numbers: whoever edits sees how the scene begins once they play,
+// and so do those who were here before an activity was added.
+constexpr const char* AllPages = "";
+using Greetings = std::map<int32_t, std::set<std::string>>;
+PerRoom<Greetings> toGreet;
 Task<> GreetAfterEditing() {
   co_await NextFrame();  // "Try it" begins anew by itself
   if (EditMode::IsOn() || !Net::Online()) co_return;
-  for (const int32_t actor : std::exchange(toGreet.Get(), {})) {
-    if (actor == Net::Me()->actor)
-      Net::Request(AskMine, std::string(Greeted));
-    else
-      Net::Request(AskGreeting, std::to_string(actor));
+  for (auto& [actor, pages] : std::exchange(toGreet.Get(), {})) {
+    if (pages.contains(AllPages)) pages = {AllPages};
+    for (const std::string& page : pages) {
+      if (actor == Net::Me()->actor)
+        Net::Request(AskMine, Greeted + page);
+      else if (RoomPlayer* player = Net::Find(actor))
+        Net::Notice(SayGreeting, page, player);  // they may edit, too
+    }
   }
 }
 
@@ -313,14 +318,14 @@ void NewSession::For(RoomPlayer& player) {
 }
 
 // Whoever comes from now on is greeted as they come.
-void NewSession::GreetOnceMade() {
-  for (const RoomPlayer* player : Net::EveryoneNow()) toGreet->insert(player->actor);
+void NewSession::GreetOnceMade(const std::string& page) {
+  for (const RoomPlayer* player : Net::EveryoneNow()) toGreet.Get()[player->actor].insert(page);
   if (!EditMode::IsOn()) GreetAfterEditing().Forget();
 }
 
-void NewSession::HearGreeting(RoomPlayer*, const std::string& actor) {
-  const RoomPlayer* player = Net::Find(Numbers::ParseInt(actor).value_or(0));
-  if (player && PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->Greet(player->actor);
+void NewSession::HearGreeting(RoomPlayer*, const std::string& page) {
+  toGreet.Get()[Net::Me()->actor].insert(page);
+  if (!EditMode::IsOn()) GreetAfterEditing().Forget();
 }
 
 void NewSession::HearOne(RoomPlayer*, const std::string& actor) {
@@ -341,9 +346,12 @@ void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
   if (by && (why == Once || why == Later || isLate)) ForgetDecided(by, StartNow());
   ForgetEnded();
   // Scripts that gave them something as they joined give it once more. Those that are about to begin greet them too.
-  const bool missedIt = isLate && why != Came && Net::RoomInfo(RestartsKey).empty();
-  if (by && why != Later && (why == Once || why == Greeted || missedIt) && PhotonCobblenewSync::Instance)
+  const bool missedIt = isLate && why != Came && why != Later && Net::RoomInfo(RestartsKey).empty();
+  if (!by || !PhotonCobblenewSync::Instance) return;
+  if (why == Once || missedIt)
     PhotonCobblenewSync::Instance->Greet(by->actor);
+  else if (why.starts_with(Greeted))
+    PhotonCobblenewSync::Instance->Greet(by->actor, why.substr(std::string_view(Greeted).size()));
 }
 
 // ---- here
@@ -351,10 +359,11 @@ void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
 void NewSession::Boot() {
   Net::OnRequest(AskAll, &HearAll, [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_end"}); });
   Net::OnRequest(AskOne, &HearOne, &QueltPlayers::IsHostOrMaster);
-  Net::OnRequest(AskGreeting, &HearGreeting, [](const RoomPlayer* by) { return by && QueltPlayers::MayEdit(by); });
   Net::OnRequest(AskMine, &HearMine, &Net::Anybody);
   Net::OnNotice(SayAgain, &HearAgain, &Net::IsDecider);
+  Net::OnNotice(SayGreeting, &HearGreeting, [](const RoomPlayer* by) { return by && QueltPlayers::MayEdit(by); });
   Net::KeepUntilHeard(SayAgain);
+  Net::KeepUntilHeard(SayGreeting);
   Net::OnNotice(SayOver, [](RoomPlayer*, const std::string&) { (*Begins)(); }, &Net::IsDecider);
   Net::OnNotice(SayTidyUp, &HearTidyUp, &Net::IsDecider);
   Net::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer&) { ForgetEnded(); }));
@@ -416,12 +425,12 @@ void NewSession::Begin(bool alone) {
   Net::SetInfo(Net::Me(), mine());
   const bool later = alone && EditMode::IsOn();
   Net::Request(AskMine, std::string(later ? Later : alone ? Once : came ? Came : ""));
-  std::set<int32_t> others = alone ? *toGreet : std::set<int32_t>();  // else scripts greet everybody
+  Greetings others = alone ? *toGreet : Greetings();  // else scripts greet everybody
   others.erase(Net::Me()->actor);
   (*Net::InRoomChanged)(false);
   PerRoomState::EndRoom();
   toGreet = std::move(others);
-  if (later) toGreet->insert(Net::Me()->actor);
+  if (later) toGreet.Get()[Net::Me()->actor].insert(AllPages);
   // Only now: what has just ended for them, as a talk, left its traces.
   DialogueMemory::Forget();
   Net::SetInfo(Net::Me(), mine());

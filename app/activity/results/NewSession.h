@@ -15,8 +15,9 @@ class NewSession final : public Component {
   static void ForAll();    // asked of the device that decides
   static void ForTrial();  // the same for a maker alone, whose session goes on
   static void For(RoomPlayer& player);
-  static void StartScripts();                // those that begin by themselves and don't run yet, as in a new activity
-  static void GreetOnceMade();               // an activity was added: who is here sees how it begins after the editing
+  static void StartScripts();  // those that begin by themselves and don't run yet, as in a new activity
+  // A page was added: who is here sees how it begins, each once they don't edit.
+  static void GreetOnceMade(const std::string& page);
   static inline PerRun<Event<>> Begins;      // here: what there is belongs to what is over, and goes now
   static inline PerRun<Event<>> RoomBegins;  // for everybody, on the device that decides
 
@@ -27,7 +28,7 @@ class NewSession final : public Component {
  private:
   static void HearAll(RoomPlayer*, const std::string& why);
   static void HearOne(RoomPlayer* by, const std::string& actor);
-  static void HearGreeting(RoomPlayer* by, const std::string& actor);
+  static void HearGreeting(RoomPlayer*, const std::string& page);
   static void HearMine(RoomPlayer* by, const std::string& why);
   static void HearAgain(RoomPlayer*, const std::string&);
   static bool IsOld();

@@ -13,6 +13,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/InteractableFocus.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Physics.h"
@@ -51,7 +52,15 @@ bool QueltSitting::IsPassing(Vector3 seat) {
   const PlayerMovement* me = PlayerMovement::Instance();
   if (!me) return false;
   const bool isLed = std::ranges::any_of(*QueltInteractable::Wanted, [](const auto& one) { return bool(one); });
-  return me->CurrentMoveSpeed > 0 || (isLed && Level(seat - me->node().position()).Length() > Beside);
+  const Vector3 way = Level(seat - me->node().position());
+  // Nor who stands before a table with something on it, though the seat behind that is higher before their eyes.
+  constexpr float Nearer = 0.3f, SameWay = 0.82f;  // metres; the cosine of 35 degrees
+  const auto isBefore = [&](Vector3 thing) {
+    const Vector3 there = Level(thing - me->node().position());
+    return there.Length() < way.Length() - Nearer && Dot(there.Unit(), way.Unit()) > SameWay;
+  };
+  return me->CurrentMoveSpeed > 0 || (isLed && way.Length() > Beside) ||
+         std::ranges::any_of(InteractableFocus::Now->offered, isBefore);
 }
 
 void QueltSitting::Boot() { Scenes::Kept().Add("QueltSitting").Add<QueltSitting>(); }

@@ -49,13 +49,19 @@ auto Unpack(const Bytes& packed) {
   return GZip::Unpack({reinterpret_cast<const char*>(packed.data()), packed.size()}, Largest);
 }
 
+std::string GreetsWith(int32_t actor, const std::string& page) {
+  return std::string(GreetsKey) + std::to_string(actor) + (page.empty() ? "" : "." + page);
+}
+
 // Those whom the last master hadn't greeted yet.
 void GreetForWhoLeft(PhotonCobblenewSync& sync) {
   for (const auto& [key, value] : RoomTable(ScriptRoom()->properties)) {
     if (!key.text() || !key.text()->starts_with(GreetsKey)) continue;
-    const int32_t actor = Numbers::ParseInt(key.text()->substr(GreetsKey.size())).value_or(0);
+    const std::string whom = key.text()->substr(GreetsKey.size());
+    const size_t dot = std::min(whom.find('.'), whom.size());
+    const int32_t actor = Numbers::ParseInt(whom.substr(0, dot)).value_or(0);
     if (ScriptRoom()->Find(actor))
-      sync.Greet(actor);
+      sync.Greet(actor, dot < whom.size() ? whom.substr(dot + 1) : "");
     else
       Multiplayer::Client().SetRoomProperties({{key, RoomValue()}});
   }
@@ -491,15 +497,15 @@ void PhotonCobblenewSync::SayIfCovered() {
                                       {{CoveredKey, covered ? RoomValue(true) : RoomValue()}});
 }
 
-void PhotonCobblenewSync::Greet(int32_t actor) {
-  Ref<RunningRoutine>& greeting = greeting_[actor];
+void PhotonCobblenewSync::Greet(int32_t actor, const std::string& page) {
+  const std::string key = GreetsWith(actor, page);
+  Ref<RunningRoutine>& greeting = greeting_[key];
   if (greeting) greeting->Stop();
-  if (ScriptRoom())
-    Multiplayer::Client().SetRoomProperties({{std::string(GreetsKey) + std::to_string(actor), RoomValue(true)}});
-  greeting = Run(GreetOnceSeen(actor));
+  if (ScriptRoom()) Multiplayer::Client().SetRoomProperties({{key, RoomValue(true)}});
+  greeting = Run(GreetOnceSeen(actor, page));
 }
 
-Routine PhotonCobblenewSync::GreetOnceSeen(int32_t actor) {
+Routine PhotonCobblenewSync::GreetOnceSeen(int32_t actor, std::string page) {
   const auto isMe = [actor] { return actor == ScriptAuthority::LocalActor(); };
   const auto player = [actor] { return ScriptRoom() ? ScriptRoom()->Find(actor) : nullptr; };
   // Never at once: whoever begins anew is still putting away what they had.
@@ -507,9 +513,8 @@ Routine PhotonCobblenewSync::GreetOnceSeen(int32_t actor) {
     co_await NextFrame();
   } while (isMe() ? IsCovered() : player() && player()->properties.Get<bool>(CoveredKey));
   if (!ScriptAuthority::RunsRoomScripts()) co_return;
-  if (ScriptRoom())
-    Multiplayer::Client().SetRoomProperties({{std::string(GreetsKey) + std::to_string(actor), RoomValue()}});
-  if (isMe() || player()) (*RoomPlayerEvents::Arrived)(actor);
+  if (ScriptRoom()) Multiplayer::Client().SetRoomProperties({{GreetsWith(actor, page), RoomValue()}});
+  if (isMe() || player()) (*RoomPlayerEvents::Arrived)(actor, page);
 }
 
 // Nobody but the one whom we asked says what we missed.

@@ -35,7 +35,7 @@ class PhotonCobblenewSync final : public Component {
   void BroadcastPageReload(const UnifiedPageDocument& page);  // to those who are here now
   void OnLocalPagesReady();                                   // the pages of the scene are here
   // Scripts hear that somebody has come, once they see the room: films and words that meet them would be over before.
-  void Greet(int32_t actor);
+  void Greet(int32_t actor, const std::string& page = {});  // by one page, else by all
   static inline PerRun<AnyOf<>> Covers;  // hides the room from the person here, as a loading screen does
 
   void OnCreate() override;
@@ -63,7 +63,7 @@ class PhotonCobblenewSync final : public Component {
   Routine Answer(int32_t actor);
   static bool IsCovered();
   void SayIfCovered();
-  Routine GreetOnceSeen(int32_t actor);
+  Routine GreetOnceSeen(int32_t actor, std::string page);
   bool WasAsked(const SentBy& by) const;
   void OnMaster(RoomPlayer*);
   void OnJoined();
@@ -97,9 +97,9 @@ class PhotonCobblenewSync final : public Component {
   std::set<std::string, std::less<>> named_;    // by who tells us what runs
   std::set<std::string, std::less<>> changed_;  // started or stopped by others while we ask what runs
   bool allChanged_ = false, hearsAnswer_ = false;
-  std::set<int32_t> arrived_;                        // players who were here before their line dropped
-  std::map<int32_t, Ref<RunningRoutine>> greeting_;  // of several greetings the last one counts
-  std::set<int32_t> answering_;                      // players who asked what runs
-  Ref<RunningRoutine> asking_;                       // what runs in the room
+  std::set<int32_t> arrived_;                            // players who were here before their line dropped
+  std::map<std::string, Ref<RunningRoutine>> greeting_;  // of several greetings by the same page the last one counts
+  std::set<int32_t> answering_;                          // players who asked what runs
+  Ref<RunningRoutine> asking_;                           // what runs in the room
   bool pagesReady_ = false, catchingUp_ = false, autoStarted_ = false, sawRoomState_ = false, saidCovered_ = false;
 };

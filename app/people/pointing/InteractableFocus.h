@@ -6,6 +6,7 @@ struct InteractableFocus {
   static PerRun<InteractableFocus> Now;
   static inline PerRun<AnyOf<>> Elsewhere;  // the key for using things belongs to a conversation: no prompt shows
   std::vector<QueltInteractable*> awake;
+  std::vector<Vector3> offered;  // where there is something to use, though one of them alone has the focus
   Ref<QueltInteractable> focused;
   int64_t frame = -1;  // of the last decision
   int showing = 0;

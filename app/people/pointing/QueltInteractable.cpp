@@ -205,8 +205,11 @@ void QueltInteractable::Decide() {
   InteractableFocus& now = InteractableFocus::Now;
   if (std::exchange(now.frame, Clock::Frame()) == Clock::Frame()) return;
   QueltInteractable *best = nullptr, *last = now.focused.Get(), *seen = Focused();
+  now.offered.clear();
   for (QueltInteractable* one : now.awake) {
-    if (one->state_->promptWanted && (!best || one->state_->score < best->state_->score)) best = one;
+    if (!one->state_->promptWanted) continue;
+    if (!best || one->state_->score < best->state_->score) best = one;
+    if (!one->comesLast) now.offered.push_back(one->Anchor().position());
   }
   // What a hand points at is meant, though one may have to come a step closer: then nothing else is offered. A hand at
   // rest also points at things across the room, which mean nothing.

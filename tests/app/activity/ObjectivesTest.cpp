@@ -347,6 +347,15 @@ TEST_F(ObjectivesTest, OneWhoWalksCanPressSkip) {
   EXPECT_EQ(After(0.5), ">b ");
 }
 
+// Some places are reached only on the spot: until then, one reads how far it is.
+TEST_F(ObjectivesTest, MetresAreReadUntilTheTaskIsDone) {
+  Open(R"({"tasks":[{"id":"a","done":{"kind":"reach","target":"object:12","radius":0.7}},{"id":"b"}]})");
+  const Vector3 lamp = RuntimeMadeObject::WithId("12")->node().position();
+  Appear(lamp + Right * -1.2f);
+  After(8);
+  EXPECT_EQ(stage.Shown("Away").Below<Label>()->text(), "1 m");
+}
+
 // The news of it wait for a free screen; the card doesn't, or it would ask for what is done already.
 TEST_F(ObjectivesTest, TheCardSaysWhatToDoNowWhileATalkHasTheScreen) {
   Open(R"({"tasks":[{"id":"a","title":{"en":"First"}},{"id":"b","title":{"en":"Second"}}]})");

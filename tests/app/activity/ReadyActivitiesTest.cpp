@@ -507,7 +507,7 @@ TEST_P(ReadyStoryForWhoWasThere, ShowsItsFilmOnce) {
     bool sees = false;
     for (int looks = 0; looks < 12 && !sees; ++looks) {
       trainer.stage.Run(0.5);
-      sees = noa.Ask("film", trainer) == "runs" || !CutscenePlayer::Watching().empty();
+      sees = noa.Ask("film", trainer) != "none" || !CutscenePlayer::Watching().empty();
     }
     return sees;
   };
@@ -526,6 +526,41 @@ TEST_P(ReadyStoryForWhoWasThere, ShowsItsFilmOnce) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Tries, ReadyStoryForWhoWasThere, testing::Bool());
+
+// Its maker adds it beside another one that begins with a film. Somebody else makes the space with them, and edits on.
+TEST(ReadyTour, ShowsItsOwnFilmAloneToWhoHasSeenTheOther) {
+  const std::string first = "A sheet of paper", second = "The whole past on foot";
+  Player trainer;
+  trainer.EnterOpen();
+  OtherDevice maker(trainer.space.service.address(), trainer.space.scene);
+  ASSERT_EQ(maker.Ask("enter", trainer), "there");
+  trainer.space.service.AddPerson("noa");
+  trainer.space.service.letsOnlyPlay = true;
+  OtherDevice noa(trainer.space.service.address(), trainer.space.scene, "noa");
+  ASSERT_EQ(noa.Ask("enter", trainer), "there");
+  noa.Ask("play", trainer);
+  const auto filmsOf = [&](OtherDevice& who) {  // until none has followed for a while
+    constexpr int Looks = 240, Calm = 14;
+    std::string seen;
+    for (int look = 0, none = 0; look < Looks && (seen.empty() || none < Calm); ++look) {
+      trainer.stage.Run(0.5);
+      const std::string now = who.Ask("film", trainer);
+      none = now == "none" ? none + 1 : 0;
+      if (now != "none" && !seen.ends_with(now)) seen += (seen.empty() ? "" : ", ") + now;
+    }
+    return seen;
+  };
+  Quelt::Editing::EditSession& editing = QueltEditPresenter::Ensure().Session();
+  for (const auto& [activity, film] : {std::pair{"story", first}, {"tour", second}}) {
+    editing.SetEditing(true);
+    trainer.Make(activity);
+    editing.SetEditing(false);
+    EXPECT_EQ(filmsOf(noa), film);
+    EXPECT_EQ(maker.Ask("film", trainer), "none") << "whoever edits wants to go on with it";
+  }
+  maker.Ask("play", trainer);
+  EXPECT_NE(filmsOf(maker).find(second), std::string::npos);
+}
 
 // People who come in see what belongs to the one beside the other, not behind it, and nothing stands in its field. They
 // see no sign from behind.

@@ -138,6 +138,25 @@ TEST_F(SeatsTest, ItsMakerPutsAPlaceWhereTheyLook) {
   EXPECT_LT(Distance(Seat().block().places[0].Local(), {0, 0.575f, 0.1f}), 0.01f);
 }
 
+// A sheet lies on the floor before the seat. Whoever looks that way sees both, and the seat is higher.
+TEST_F(SeatsTest, WhatLiesBeforeASeatIsMeantFirst) {
+  Open();
+  Node& sheet = stage.Add("Sheet");
+  sheet.SetPosition({0, 0.1f, 0.75f});
+  sheet.Add<QueltInteractable>();
+  me = SomebodyWhoWalks(stage, {0, 0, 1.5f});
+  const Vector3 eye = me->position() + Up * 1.6f;
+  stage.Find("Eye").SetLocalPose(eye, Quaternion::Looking(Seat().PlacePoint(0) - eye), One);
+  const auto offered = [&] {
+    stage.Run(1);
+    const QueltInteractable* focused = QueltInteractable::Focused();
+    return focused ? focused->node().name : "";
+  };
+  EXPECT_EQ(offered(), "Sheet");
+  Destroy(sheet);
+  EXPECT_EQ(offered(), "SeatPlace_0");
+}
+
 TEST_F(SeatsTest, NobodyIsOfferedASeatBehindAClosedZone) {
   Open();
   me = SomebodyWhoWalks(stage, {0, 0, -2.6f});

@@ -281,8 +281,10 @@ void ActivityPlayer::Begin(const std::string& activity) {
   bool isToldHow = !played_ && plan_.contains("brief") && QueltPlayers::IsHost();  // some seconds after the film
   int calm = 0;                                                                    // frames
   Check(Until([&] { return !played_ || SessionNow() != *played_; }), "no new session");
+  bool isToldAgain = false;
   const auto begins = [&] {
     const bool reads = ScoreResults::IsOpen() || QueltBriefingCard::IsOpen();
+    isToldAgain |= played_ && QueltBriefingCard::IsOpen();
     isToldHow &= !QueltBriefingCard::IsOpen();
     calm = !reads && !isToldHow && CutscenePlayer::Watching().empty() &&
                    std::ranges::all_of(QueltObjectives::Present(), isNew) && (sawFilm || !hasFilm)
@@ -295,6 +297,7 @@ void ActivityPlayer::Begin(const std::string& activity) {
     stage.Click(ScoreResults::IsOpen() ? "score.results.back" : "players.briefing.start");
     Wait(0.5);
   }
+  Check(!isToldAgain, "what one's role does is told in each session");
   Check(calm > 0, "it doesn't begin; film seen: " + std::to_string(sawFilm) + ", " + Words());
 }
 

@@ -219,21 +219,22 @@ class PlayerJoinLeaveCommand final : public EventCommand {
       : leaves_(Text::Lower(Text::Trim(inputs.GetDropdown("action"))).starts_with("leave")) {}
   bool Greets() const { return !leaves_; }
   Task<> OnEnterAsync(ScriptRun run) override {
-    Event<int32_t>& event = leaves_ ? *RoomPlayerEvents::Left : *RoomPlayerEvents::Arrived;
-    event.Listen(this, &PlayerJoinLeaveCommand::OnPlayer);
+    if (leaves_)
+      RoomPlayerEvents::Left->Listen(this, &PlayerJoinLeaveCommand::OnLeft);
+    else
+      RoomPlayerEvents::Arrived->Listen(this, &PlayerJoinLeaveCommand::OnArrived);
     co_await ListenAsync(TriggerScope::Local);
-    event.Stop(this);
+    RoomPlayerEvents::Left->Stop(this);
+    RoomPlayerEvents::Arrived->Stop(this);
   }
 
  private:
   // Also while it still runs for somebody else: a class arrives all at once.
-  void OnPlayer(int32_t actor) {
-    const ScriptRun about{.TriggerActor = actor, .Depth = -1};
-    if (leaves_)
-      FireForRoom(std::to_string(actor), about);
-    else
-      FireAsync(TriggerScope::Local, {}, about).Forget();
+  void OnArrived(int32_t actor, const std::string& page) {
+    if (!page.empty() && (!run().Context || run().Context->PageId() != page)) return;
+    FireAsync(TriggerScope::Local, {}, ScriptRun{.TriggerActor = actor, .Depth = -1}).Forget();
   }
+  void OnLeft(int32_t actor) { FireForRoom(std::to_string(actor), ScriptRun{.TriggerActor = actor, .Depth = -1}); }
   bool leaves_;
 };
 

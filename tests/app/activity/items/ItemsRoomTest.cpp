@@ -665,7 +665,7 @@ TEST_F(ItemsRoomTest, WhatAllGetWhenSomebodyComesIsntKeptForTheNext) {
   const auto kept = [] { return !Net::RoomInfoStartingWith("told.").empty(); };
   TestPage page;
   page.Run({Script("events_player_joins_leaves", {{"action", "joins"}}, {gift})});
-  (*RoomPlayerEvents::Arrived)(Net::Me()->actor);
+  (*RoomPlayerEvents::Arrived)(Net::Me()->actor, "");
   ASSERT_TRUE(Until([&] { return QueltBag::Count(other) == 1; }));
   CatchUp();
   EXPECT_FALSE(kept());
