@@ -47,7 +47,8 @@ void MainSceneUI::Build(Node& root) {
   MainSceneUI& screen = root.Add<MainSceneUI>();
   Image& bar = Factory::Panel(root, "UpperMenu", ColorRole::Surface, 16);
   QuietPlate::Make(bar);
-  bar.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition(Hud::Corner(Hud::Top)).SetSize({300, Hud::Height});
+  bar.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({300, Hud::Height});
+  Hud::PutInCorner(bar.box(), Hud::Top);
   bar.node().SetLocalScale(One * Hud::Growth());
   ScreenPieces::Add(bar.box(), {.rank = ScreenRank::Bar});
   Factory::Row(bar.node(), 6, {8, 18, 6, 6});

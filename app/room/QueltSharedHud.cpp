@@ -8,6 +8,7 @@
 #include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
@@ -48,8 +49,30 @@ float QueltSharedHud::PanelGrowth(float width) {
 
 Vector2 QueltSharedHud::Corner(float top) {
   constexpr float Fingers = 41;
-  const bool phone = Growth() > 1;
-  return {phone ? Side + Fingers : Side, -(phone && top == Top ? 8 : top)};
+  return {QueltPhoneSize::IsPhone() ? Side + Fingers : Side, -(Growth() > 1 && top == Top ? 8 : top)};
+}
+
+namespace {
+// Some phones unfold into a tablet.
+class InCorner final : public Component {
+ public:
+  float top = 0;
+  void OnEnable() override {
+    node().parent()->Need<Box>().resized.Listen(this, &InCorner::Stand);
+    Stand();
+  }
+
+ private:
+  void Stand() {
+    Box& box = *node().Get<Box>();
+    const Vector2 corner = QueltSharedHud::Corner(top);
+    box.SetAnchoredPosition({box.pivot().x > 0.5f ? -corner.x : corner.x, corner.y});
+  }
+};
+}  // namespace
+
+void QueltSharedHud::PutInCorner(Box& box, float top) {
+  box.node().Add<InCorner>([&](InCorner& made) { made.top = top; });
 }
 
 Box& QueltSharedHud::BuildBar(std::string name, Bar bar) {
@@ -57,9 +80,8 @@ Box& QueltSharedHud::BuildBar(std::string name, Bar bar) {
   QuietPlate::Make(panel);
   Box& box = panel.box();
   const float right = bar == Bar::Top;
-  Vector2 corner = Corner(bar == Bar::Top ? Top : 100);
-  if (right) corner.x = -corner.x;
-  box.SetAnchors({right, 1}).SetPivot({right, 1}).SetAnchoredPosition(corner).SetSize({Height, Height});
+  box.SetAnchors({right, 1}).SetPivot({right, 1}).SetSize({Height, Height});
+  PutInCorner(box, bar == Bar::Top ? Top : 100);
   box.node().SetLocalScale(One * Growth());
   ScreenPieces::Add(box, {.rank = ScreenRank::Bar});
   if (bar == Bar::Top) {
@@ -106,10 +128,11 @@ void QueltSharedHud::OnLateFrame() {
 // On phones the rail ends above the stick for walking, which has the same place in every room. What tells of something
 // new stays, and what only makers use goes first.
 void QueltSharedHud::FoldRail() {
-  constexpr float AboveStick = 0.69f, Button = 50, Own = 125;  // of the screen; units: what the rail has by itself
+  constexpr float AboveStick = 9, Button = 50, Own = 125;  // the last: what the rail has by itself
   folded_.clear();
   if (!DeviceManager::IsMobile() || EditMode::IsOn()) return;
-  const float room = AboveStick * rail_->node().parent()->Get<Box>()->height() + rail_->anchoredPosition().y;
+  const Vector2 screen = rail_->node().parent()->Get<Box>()->size();
+  const float room = screen.y - QueltPhoneSize::UnderThumbs(screen).y - AboveStick + rail_->anchoredPosition().y;
   auto most = static_cast<int>(std::max(room / Growth() - Own, 0.0f) / Button);
   RoomTools::List shown;
   std::ranges::copy_if(ToolsOf(Bar::Rail), std::back_inserter(shown), [](const auto& tool) { return tool->IsShown(); });

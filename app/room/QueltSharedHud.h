@@ -25,6 +25,8 @@ class QueltSharedHud final : public Component {
   // Phones have larger bars, and a strip at their sides that fingers cover.
   static float Growth();
   static Vector2 Corner(float top);  // of what stands at this height from above, at the left
+  // Puts it there, or as far from the right edge if it hangs there. It follows the screen's shape.
+  static void PutInCorner(Box& box, float top);
   // For panels at the right of this width: one takes another's place there, so on phones all are equally wide.
   static float PanelGrowth(float width);
 

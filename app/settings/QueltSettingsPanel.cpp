@@ -71,11 +71,10 @@ void AddOffers(Node& body, const Offers& how, const std::vector<QueltSettingsPan
 
 void QueltSettingsPanel::Open() {
   Close();
-  // Its list shows less at a time where the screen or the words leave less room. Letters are never tiny on a phone.
-  const float highest = DeviceManager::IsMobile() ? 740 : 1040;
+  constexpr float Highest = 1040;  // its list shows less at a time where the screen has less room
   auto panel = Make<QueltSettingsPanel>();
   open = panel;
-  panel->modal_ = CreatorUI::MakeModal("QueltSettings", "settings.title", Width, highest, true, Order);
+  panel->modal_ = CreatorUI::MakeModal("QueltSettings", "settings.title", Width, Highest, true, Order);
   Creator::CreatorModal& modal = *panel->modal_;
   modal.Closing.Listen(Action<>(&QueltSettingsPanel::Close));
   modal.body->node().Get<ColumnLayout>()->SetSpacing(10);
@@ -85,7 +84,7 @@ void QueltSettingsPanel::Open() {
   CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "check",
                     Action<>(&QueltSettingsPanel::Close));
   panel->Refill();
-  modal.Hug(0, highest);
+  modal.Hug(0, Highest);
   modal.Show(true);
   QueltUISound::Play(QueltUICue::Open);
 }

@@ -8,6 +8,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Quiet.h"
@@ -176,7 +177,7 @@ void QueltSpeechBubble::Place() {
   if (const Camera* eye = Camera::Main()) {
     const Vector3 from = eye->node().position();
     unit *= std::max(Least, Distance(from, foot) / ReadingDistance);
-    if (DeviceManager::IsMobile()) unit *= OnPhones;
+    if (UI::QueltPhoneSize::IsPhone()) unit *= OnPhones;
     const Vector3 place = foot + Up * ((plate_->box().size().y + TailSize) * unit / 2);
     node().SetPosition(place);
     if (!DeviceManager::IsHeadset())

@@ -6,7 +6,7 @@
 #include "app/activity/dialogues/DialogueVoice.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -163,7 +163,7 @@ void DialogueBubble::FaceViewer() {
     const Vector3 from = eye->position();
     const float distance = Distance(place, from);
     unit *= std::clamp(distance / NearestDistance, 1.0f, LargestScale);
-    if (DeviceManager::IsMobile()) unit *= OnPhones;
+    if (UI::QueltPhoneSize::IsPhone()) unit *= OnPhones;
     if (distance > 0.01f) node().SetRotation(Quaternion::Looking(place - from));
   }
   const Vector3 scale = over.worldScale();

@@ -31,6 +31,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/room/MainSceneUI.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
@@ -140,7 +141,7 @@ void CommandsManager::Build() {
   Box& over = root.AddChild("DragLayer").Add<Box>().Fill();
   workspace_ = Workspace::Build(edit, over);
   palette_ = BlockPalette::Build(edit);
-  float side = DeviceManager::IsMobile() ? 37.5f : 0, palette = BlockPalette::Width() + side;
+  float side = QueltPhoneSize::IsPhone() ? 37.5f : 0, palette = BlockPalette::Width() + side;
   workspace_->board().viewport().Fill(palette, 0, 0, T::ToolbarHeight);
   palette_->node()
       .Need<Box>()

@@ -281,8 +281,8 @@ void QueltCoach::PlaceArrow() {
 CoachLayout QueltCoach::LayoutHere() const {
   const Rect screen = root_->rect();
   if (!DeviceManager::IsMobile()) return {.screen = screen};
-  const float larger = QueltPhoneSize::Of(*node().Get<Canvas>());
-  return {.screen = screen, .top = 111 / larger, .tools = 160 / larger, .map = 292 / larger};
+  const float larger = QueltPhoneSize::Of(*node().Get<Canvas>()), rim = QueltPhoneSize::IsPhone() ? 41 : 0;
+  return {.screen = screen, .top = 111 / larger, .tools = (119 + rim) / larger, .map = (251 + rim) / larger};
 }
 
 // It explains no part of the screen then: it gets its place as all do that lie there.

@@ -14,6 +14,7 @@
 #include "app/interface/notices/ToastPlace.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "base/Only.h"
@@ -125,7 +126,7 @@ void QueltToasts::Place() {
   if (standsInRoom.Get() != inRoom) {
     standsInRoom = std::optional(inRoom);
     // Left of the map of a room, and below its bars.
-    const float side = DeviceManager::IsMobile() ? BesideFingers : AtTheEdge;
+    const float side = QueltPhoneSize::IsPhone() ? BesideFingers : AtTheEdge;
     const ScreenSpot corner{.corner = {1, 1}, .inwards = {side, AtTheEdge}, .aside = 900, .down = 700};
     ScreenPieces::Add(*stack_, inRoom ? ScreenPiece{.rank = ScreenRank::Toast, .spots = {corner}}
                                       : ScreenPiece{.rank = ScreenRank::Toast});

@@ -6,6 +6,8 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"
 
@@ -42,7 +44,7 @@ float LongestWord(Label& label) {
 }
 
 // Long words stand on two smaller lines: cut after the first one or two, they tell nothing.
-void SetWords(Label& label, std::string_view words, float longLine) {
+void SetWords(Label& label, std::string_view words, TextRole usual, float longLine) {
   constexpr float MoreThanTwo = 2.5f, Step = 6;
   if (label.text() == words) return;
   QueltThemedText& look = *label.node().Get<QueltThemedText>();
@@ -52,7 +54,7 @@ void SetWords(Label& label, std::string_view words, float longLine) {
     return label.Preferred();
   };
   label.SetText(words);
-  Vector2 line = write(TextRole::BodyStrong);
+  Vector2 line = write(usual);
   const bool folds = line.x > longLine;
   if (folds) line = write(TextRole::Label);
   label.SetWrap(folds).SetMaxLines(3);
@@ -78,6 +80,10 @@ void ScreenCard::Build() {
 }
 
 ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure, std::string_view words) {
+  // On a tablet the task stands below the bars, above smaller cards.
+  const bool isTask = place_ == ScreenPlace::Left && rank_ == 0,
+             isLoud = isTask && DeviceManager::IsMobile() && !QueltPhoneSize::IsPhone();
+  const TextRole role = isLoud ? TextRole::Subheading : TextRole::BodyStrong;
   if (!summary_) {
     Node& row = Plate(node(), "Short", PillHeight / 2);
     summary_ = row;
@@ -86,10 +92,10 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
     QueltTheme* theme = QueltThemes::Current();
     QueltIconSprites::Make(row, "Icon", icon, 18, theme ? theme->palette.accent : Color{1, 1, 1, 1});
     Factory::Size(*row.Child("Icon"), 18, 18);
-    Label& count = Factory::Text(row, "Figure", TextRole::BodyStrong, "", "", Align::MiddleLeft);
+    Label& count = Factory::Text(row, "Figure", role, "", "", Align::MiddleLeft);
     count.SetWrap(false).SetTags(false);
     count.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
-    Factory::Text(row, "Words", TextRole::BodyStrong, "", "", Align::MiddleLeft)
+    Factory::Text(row, "Words", role, "", "", Align::MiddleLeft)
         .SetWrap(false)
         .SetTags(false)
         .SetOverflow(Overflow::Ellipsis);
@@ -102,7 +108,7 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
     const bool areWords = name == std::string_view("Words");
     part.SetActive(!text.empty() && !(areWords && figureAlone_));
     if (areWords) {
-      SetWords(label, text, place_ == ScreenPlace::Left && rank_ == 0 ? BetweenBars : BesideRail);
+      SetWords(label, text, role, isTask && !isLoud ? BetweenBars : BesideRail);
     } else {
       label.SetText(text);
       Factory::Size(part, std::ceil(label.Preferred().x));  // the words are cut

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "base/Only.h"
 #include "engine/scene/Screen.h"
@@ -88,12 +89,13 @@ ScreenCard& ScreenPlaces::Add(ScreenPlace place, std::string name, int rank) {
   return card;
 }
 
-// Phones have the task between the bars, if it fits there, and beside the rail what others have at their sides.
+// Phones have the task between the bars, if it fits there, and beside the rail what others have at their sides. A
+// tablet has more room below the bars than between them: there the task keeps its words.
 Box& ScreenPlaces::HostOf(const ScreenCard& card) const {
   const bool phone = DeviceManager::IsMobile();
   switch (card.place_) {
     case ScreenPlace::Left: {
-      const bool above = phone && card.rank_ == 0 && !card.opened_ && FitsBetweenBars(card);
+      const bool above = QueltPhoneSize::IsPhone() && card.rank_ == 0 && !card.opened_ && FitsBetweenBars(card);
       return BoxOf(above ? ScreenPlace::Scores : card.place_);
     }
     case ScreenPlace::Right: return BoxOf(phone ? ScreenPlace::Left : card.place_);
@@ -208,7 +210,7 @@ void ScreenPlaces::AskForPlaces() {
   Ask(ScreenPlace::News,
       {.rank = ScreenRank::News, .spots = {{.corner = {0.5f, 1}, .inwards = {0, news}, .aside = 400, .down = 300}}});
   // Beside panels of the rail, but never far below the bars.
-  const float besideRail = phone_ ? 157 : 96;
+  const float besideRail = QueltPhoneSize::IsPhone() ? 157 : phone_ ? 116 : 96;
   Ask(ScreenPlace::Left,
       {.rank = ScreenRank::Task,
        .spots = {
@@ -223,9 +225,8 @@ void ScreenPlaces::AskForPlaces() {
   Ask(ScreenPlace::Bottom,
       {.rank = ScreenRank::Keys,
        .spots = {{.corner = {0.5f, 0}, .inwards = {0, phone_ ? foot : Edge}, .aside = 300, .up = 120}}});
-  // The sticks of a tablet are higher, as its screen is.
-  constexpr float StickTop = 0.29f, AboveStick = 30, AboveRun = 246;  // of the screen's height; units
-  const float bag = std::max(StickTop * size_.y + AboveStick, AboveRun);
+  constexpr float AboveStick = 24, AboveRun = 246;
+  const float bag = std::max(QueltPhoneSize::UnderThumbs(size_).y + AboveStick, AboveRun);
   if (phone_)
     Ask(ScreenPlace::Bag,
         {.rank = ScreenRank::Keys, .spots = {{.corner = {1, 0}, .inwards = {177, bag}}}, .isRound = true});
@@ -233,9 +234,9 @@ void ScreenPlaces::AskForPlaces() {
 }
 
 void ScreenPlaces::Ask(ScreenPlace place, ScreenPiece piece) {
-  constexpr float Sticks = 516;  // what they take at both sides of a phone
   const Spot& spot = SpotOf(place);
-  const float phone = spot.align == Align::LowerCenter ? std::min(spot.phone, size_.x - Sticks) : spot.phone;
+  const float between = size_.x - 2 * (QueltPhoneSize::UnderThumbs(size_).x + Air);
+  const float phone = spot.align == Align::LowerCenter ? std::min(spot.phone, between) : spot.phone;
   BoxOf(place).SetSize(0, phone_ ? phone / spot.growth : narrow_ ? spot.narrow : spot.wide);
   piece.forms = [this, place](std::vector<Vector2>& sizes) { Measure(place, sizes); };
   piece.take = [this, place](size_t dropped) { Take(place, dropped); };

@@ -14,8 +14,7 @@ namespace {
 
 constexpr float LeastFree = 560;
 
-// Phones have round corners and holes there.
-float FromEdge() { return DeviceManager::IsMobile() ? 64.0f : 20.0f; }
+float FromEdge() { return UI::QueltPhoneSize::IsPhone() ? 64.0f : 20.0f; }
 
 // Moves what a camera sees to the right, without turning it.
 class PictureAside final : public Component {
@@ -48,9 +47,11 @@ class PictureAside final : public Component {
 }  // namespace
 
 void RoomBeside::On(Box& card) {
-  // Seeing people counts more than larger letters.
-  if (auto* size = Canvas::Of(card.node())->Root().node().Get<UI::QueltPhoneSize>())
-    size->SetCard({FromEdge() + card.width() + LeastFree, 0});
+  // Seeing people counts more than larger letters. The screen of a tablet is too narrow for both in any case.
+  const Canvas& screen = Canvas::Of(card.node())->Root();
+  const float width = screen.node().Get<Box>()->width() * UI::QueltPhoneSize::Of(screen),
+              both = FromEdge() + card.width() + LeastFree;
+  if (auto* size = screen.node().Get<UI::QueltPhoneSize>(); size && both <= width) size->SetCard({both, 0});
   auto& beside = card.node().Need<RoomBeside>();
   beside.Wake();
   beside.OnLateFrame();

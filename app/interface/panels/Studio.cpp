@@ -10,6 +10,7 @@
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFairSize.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "base/Text.h"
 #include "engine/files/Pixels.h"
@@ -35,7 +36,7 @@ constexpr float ListLeast = 240, DetailsLeast = 300, StageUsual = 560, StageLeas
 constexpr float LeastBesidePortrait = 640;  // whoever makes a body has to see it
 
 // The margin that a phone's rim and the fingers at it need.
-float SideMargin() { return DeviceManager::IsMobile() ? PhoneSide : 12; }
+float SideMargin() { return UI::QueltPhoneSize::IsPhone() ? PhoneSide : 12; }
 
 struct DeedLook {
   std::string_view name, icon, key;
@@ -475,7 +476,7 @@ void Studio::Fit() {
   if (DeviceManager::IsMobile())
     window_->canvas->SetScaler({.scaling = Canvas::Scaling::Pixels,
                                 .factor = std::min(Screen::Size().y / PhoneHeight, Screen::Size().x / TabletWidth)});
-  const float width = window_->card->width(), side = DeviceManager::IsMobile() ? PhoneSide : 0;
+  const float width = window_->card->width(), side = UI::QueltPhoneSize::IsPhone() ? PhoneSide : 0;
   const bool listFits = width >= RoomForList || !listShown_;
   const float besides = (listPanel_ && listShown_ && listFits ? ListWidth : 0) + setup_.detailsWidth;
   const bool roomy = width >= RoomForDetails || (portrait_ && width - besides >= LeastBesidePortrait);
@@ -486,7 +487,7 @@ void Studio::Fit() {
   const bool hasList = listPanel_ && listFits && listShown_, hasDetails = detailsPanel_ && (roomy || chosen_);
   float list = ListWidth, details = setup_.detailsWidth;
   if (hasDetails && !roomy) {
-    if (hasList && width - list - details < StageUsual) list = ListLeast;
+    if (hasList && width - list - details < StageUsual - 1) list = ListLeast;
     const float besideList = width - (hasList ? list : 0) - 2 * side;
     details = std::clamp(besideList - StageUsual, std::min(DetailsLeast, details), details);
   }

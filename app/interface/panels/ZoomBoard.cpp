@@ -5,6 +5,7 @@
 #include "app/interface/panels/DotGrid.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
@@ -17,7 +18,7 @@ ZoomBoard& ZoomBoard::Build(Node& parent, std::string name) {
   node.Add<Canvas>();  // it is drawn anew without what is beside it
   node.Add<PointerTester>();
   // On phones windows keep free of the screen's rounded ends, but the ground goes on until there.
-  const float beyond = DeviceManager::IsMobile() ? 40 : 0;
+  const float beyond = Quelt::UI::QueltPhoneSize::IsPhone() ? 40 : 0;
   node.Add<ClipBox>().SetPadding({-beyond, 0, -beyond, 0});
   ZoomBoard& board = node.Add<ZoomBoard>([](ZoomBoard& made) {
     made.minZoom = 0.35f;

@@ -14,10 +14,24 @@ void QueltPhoneSize::On(Canvas& canvas, Vector2 card) {
   canvas.node().Add<QueltPhoneSize>([&](QueltPhoneSize& size) { size.card = card; });
 }
 
-float QueltPhoneSize::Growth() {
-  constexpr float Tablet = 1.6f;  // its width for its height, at most
+namespace {
+constexpr float Tablet = 1.6f;  // its width for its height, at most
+
+float Shape() {
   const Vector2 screen = Screen::Size();
-  return DeviceManager::IsMobile() ? std::clamp(screen.x / std::max(screen.y, 1.0f) / Tablet, 1.0f, Largest) : 1;
+  return screen.x / std::max(screen.y, 1.0f);
+}
+}  // namespace
+
+float QueltPhoneSize::Growth() {
+  return DeviceManager::IsMobile() ? std::clamp(Shape() / Tablet, OnTablets, Largest) : 1;
+}
+
+bool QueltPhoneSize::IsPhone() { return DeviceManager::IsMobile() && Shape() > Tablet; }
+
+Vector2 QueltPhoneSize::UnderThumbs(Vector2 screen) {
+  constexpr Vector2 InDesign{374, 322};
+  return InDesign * std::min(screen.x / Design.x, screen.y / Design.y);
 }
 
 float QueltPhoneSize::Of(const Canvas& canvas) { return Design.x / QueltUiScale::BaseReference(&canvas).x; }

@@ -5,16 +5,21 @@ class Canvas;
 
 namespace Quelt::UI {
 
-// On the canvas of a window, a question or a menu. On the small screen of a phone these are larger, as the bars around
-// them are, so far as there is room for their cards. Tablets need nothing of that.
+// On the canvas of a window, a question or a menu. Under fingers these are larger, as the bars around them are, so far
+// as there is room for their cards. It also says what a phone's shape asks of everything else.
 class QueltPhoneSize final : public Component, public SizeHandler {
  public:
-  static constexpr float Largest = 1.3f;
+  static constexpr float OnTablets = 1.15f, Largest = 1.3f;
   Vector2 card;  // what has to find room, 0 for sides that give way
 
   static void On(Canvas& canvas, Vector2 card = {});
   static float Growth();                  // of a plate on any other canvas
   static float Of(const Canvas& canvas);  // how much larger things are there than on others
+  // Corners of phones are round, hands lie on their sides, and what is a share of their height is small. Of tablets,
+  // nothing of that is true.
+  static bool IsPhone();
+  // How far the sticks for walking and looking reach into a screen of this size, from both lower corners.
+  static Vector2 UnderThumbs(Vector2 screen);
   void SetCard(Vector2 size);
   void OnEnable() override { OnResized(); }
   void OnResized() override;

@@ -57,7 +57,8 @@ void PCPlayerUiManager::OnStart() {
 
 void PCPlayerUiManager::BuildScreen() {
   Node& screen = node().AddChild("JoystickCanvas");
-  screen.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}, 1}); });
+  // Hands are no larger before a tablet than before a phone: its height is not for larger sticks.
+  screen.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Expand, {1920, 1080}}); });
   screen.Add<PointerTester>();
   movean = AddStick(screen, "Move");
   rotationan = AddStick(screen, "Look");

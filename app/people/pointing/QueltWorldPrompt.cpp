@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/avatars/QueltHumanoid.h"
@@ -122,13 +123,13 @@ void QueltWorldPrompt::SetShown(bool shown) {
 }
 
 namespace {
-constexpr float OnPhones = 1.5f;  // they are small
+constexpr float OnPhones = 1.5f, OnTablets = 1.2f;  // for fingers, and phones are small
 
 // As large on the screen from everywhere. Right before one's eyes it doesn't shrink to nothing.
 float GrowthAt(float distance) {
   constexpr float Least = 0.25f;
   const float grown = std::max(Least, distance / QueltWorldPrompt::ReadingDistance);
-  return DeviceManager::IsMobile() ? OnPhones * grown : grown;
+  return grown * (QueltPhoneSize::IsPhone() ? OnPhones : DeviceManager::IsMobile() ? OnTablets : 1);
 }
 }  // namespace
 
@@ -181,7 +182,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
   Vector3 seen = camera.ToScreen(node().position());
   const float screen = camera.PixelSize().y,
               shown =
-                  std::clamp(seen.y, (DeviceManager::IsMobile() ? LowestOnPhones : Lowest) * screen, Highest * screen);
+                  std::clamp(seen.y, (QueltPhoneSize::IsPhone() ? LowestOnPhones : Lowest) * screen, Highest * screen);
   if (seen.z > 0 && seen.y != shown) {
     float metresPerPixel = 2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(screen, 1.0f);
     node().SetPosition(node().position() + eye.rotation() * Up * ((shown - seen.y) * metresPerPixel));

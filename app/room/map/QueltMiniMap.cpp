@@ -47,8 +47,8 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
 
 QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   Box& root = Factory::Rect(screen, "Map");
-  const Vector2 corner = QueltSharedHud::Corner(BelowBar);
-  root.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-corner.x, corner.y}).SetSize({Diameter, Height});
+  root.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({Diameter, Height});
+  QueltSharedHud::PutInCorner(root, BelowBar);
   root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
   ScreenPieces::Add(root, {.rank = ScreenRank::Bar});
   return screen.Add<QueltMiniMap>([&](QueltMiniMap& map) {

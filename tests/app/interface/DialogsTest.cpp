@@ -106,8 +106,8 @@ TEST_F(DialogsTest, ACardThatGrowsMovesOnlyWhereItsButtonsWouldLeaveTheScreen) {
   EXPECT_GT(reaches(button, 0.7f * modal->canvas->node().Get<Box>()->height()), 0);
 }
 
-// On a phone, a window that has room is larger than what lies around; on a tablet, all of that is large enough.
-TEST_F(DialogsTest, WindowsAreLargerOnPhonesWhereTheyHaveRoom) {
+// Under fingers, a window that has room is larger than what lies around; on a phone more than on a tablet.
+TEST_F(DialogsTest, WindowsAreLargerUnderFingersWhereTheyHaveRoom) {
   using Quelt::Creator::CreatorUI;
   DeviceManager& device = stage.Add("Device").Add<DeviceManager>();
   struct Case {
@@ -116,7 +116,7 @@ TEST_F(DialogsTest, WindowsAreLargerOnPhonesWhereTheyHaveRoom) {
     float width, larger;
   };
   for (const Case& one :
-       {Case{DeviceManager::MOBILE, {1600, 720}, 600, 1.3f}, Case{DeviceManager::MOBILE, {1280, 960}, 600, 1},
+       {Case{DeviceManager::MOBILE, {1600, 720}, 600, 1.3f}, Case{DeviceManager::MOBILE, {1280, 960}, 600, 1.15f},
         Case{DeviceManager::MOBILE, {1600, 720}, 1630, 1}, Case{DeviceManager::PC, {1600, 720}, 600, 1}}) {
     device.myDevice = one.device;
     Screen::Set(one.screen);
