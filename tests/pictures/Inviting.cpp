@@ -44,10 +44,10 @@ PICTURE("inviting") {
     InvitingVisitor mila(phone);
     QueltInviteSendSheet::Open();
     mila.Run(0.5);
-    mila.stage.TypeInto("QueltInviteSend/Card/Body/To/Field", "jonas");
+    mila.stage.TypeInto("To/Field", "jonas");
     mila.stage.Click("QueltInviteSend/Card/Footer/invites.send.button");
     mila.Run(1.5);
-    mila.stage.TypeInto("QueltInviteSend/Card/Body/To/Field", "nobody");
+    mila.stage.TypeInto("To/Field", "nobody");
     mila.stage.Click("QueltInviteSend/Card/Footer/invites.send.button");
     mila.Save("inviting");
     QueltInviteSendSheet::Close();

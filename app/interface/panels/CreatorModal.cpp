@@ -1,5 +1,7 @@
 #include "app/interface/panels/CreatorModal.h"
 
+#include <map>
+
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
@@ -8,6 +10,8 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/panels/RoomBeside.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
@@ -80,6 +84,80 @@ class AsLargeAsTheScreen final : public Component {
   Side sides_[2];
 };
 
+// On phones and tablets, a window that is as high as what it holds scrolls where the screen has no room for it: shrunk
+// as a whole, its letters would be too small to read. One that is hardly too high is shrunk all the same, and what one
+// presses rather than fills in, such as a keypad, a little further: one uses it as a whole.
+class ScrollsWhenHigh final : public Component {
+ public:
+  Ref<Box> body;
+  void OnLateFrame() override {
+    constexpr float SmallestForm = 0.88f, Smallest = 0.72f, Lowest = 160;
+    Box& card = *node().Get<Box>();
+    const ::Canvas& screen = ::Canvas::Of(node())->Root();
+    if (!body || !screen.enabled() || screen.kind() == ::Canvas::Kind::World) return;
+    const float room = screen.node().Get<Box>()->height() - 2 * FromEdges;
+    if (!view_) {
+      const float share = room / std::max(card.height(), 1.0f);
+      if (share >= SmallestForm || node().Get<RoomBeside>()) return;  // a quiz sees to its height itself
+      if (share >= Smallest && !body->node().Below<TextField>()) return;
+      Wrap();
+    }
+    const float around = card.height() - view_->node().Get<Box>()->height();
+    const float high = std::min(Layout::Preferred(*view_->content(), 1), std::max(room - around, Lowest));
+    if (std::abs(std::exchange(given_, high) - high) >= 0.5f) {
+      Factory::Size(*view_, -1, high);
+      Layout::Rebuild(node());
+    }
+    ShowNews();
+  }
+
+ private:
+  void Wrap() {
+    const int place = body->node().index();
+    const CreatorUI::List list = CreatorUI::Scroll(node(), "Long");
+    list.view.node().SetIndex(place);
+    body->node().SetParent(&list.content.node(), Keep::Local);
+    for (ScrollView* inner : body->node().AllBelow<ScrollView>()) {
+      if (inner->vertical && inner->node().parent()->Above<ScrollView>() == &list.view)
+        UI::QueltNestedFit::Register(&list.view, inner->node().Get<Box>());
+    }
+    view_ = list.view;
+    Factory::Size(list.view, -1, body->height(), 1);
+    Layout::Rebuild(node());
+  }
+  // What the window answers, such as that nobody has this name, comes into sight.
+  void ShowNews() {
+    std::map<const Node*, std::string> lines;
+    Label* news = nullptr;
+    for (Node* part : body->node().children()) {
+      auto* line = part->active() ? part->Get<Label>() : nullptr;
+      if (!line) continue;
+      lines[part] = line->text();
+      if (const auto before = lines_.find(part); before == lines_.end() || before->second != line->text()) news = line;
+    }
+    const bool opening = lines_.empty();
+    lines_ = std::move(lines);
+    if (opening || !news) return;
+    Layout::Rebuild(node());
+    view_->Show(news->box(), 32);  // above the soft edge
+  }
+  Ref<ScrollView> view_;
+  std::map<const Node*, std::string> lines_;  // that stand in the window's body, and what they said
+  float given_ = 0;
+};
+
+// On phones and tablets, a row for buttons that holds none takes no room from the rest.
+class EmptyFoot final : public Component {
+ public:
+  void OnLateFrame() override {
+    const bool empty = std::ranges::none_of(node().children(), [](const Node* child) { return child->active(); });
+    if (std::exchange(empty_, empty) != empty) node().Get<LayoutSize>()->SetIgnored(empty);
+  }
+
+ private:
+  bool empty_ = false;
+};
+
 // A card that hangs and has become too long for that moves up: its buttons stay in reach.
 class FootOnScreen final : public Component {
  public:
@@ -127,7 +205,9 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   Box& card = UI::QueltDialogFrame::Card(canvas, "Card", {width, std::max(height, 0.0f)});
   Factory::Column(card, 14, {28, 28, 22, 24});
   card.node().Add<UI::QueltAppear>();
-  if (height > 0) card.node().Add<AsLargeAsTheScreen>();  // first, or it would be shrunk for a moment while it grows
+  // First, or it would be shrunk for a moment while it grows.
+  if (height > 0) card.node().Add<AsLargeAsTheScreen>();
+  auto* high = height <= 0 && DeviceManager::IsMobile() ? &card.node().Add<ScrollsWhenHigh>() : nullptr;
   UI::QueltFitOnScreen::On(&card, FromEdges);
   modal->card = card;
 
@@ -149,8 +229,10 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
     Box& body = Column(card, "Body", 14);
     Factory::Size(body, -1, -1, 1, 0);
     modal->body = body;
+    if (high) high->body = body;
   }
   modal->footer = Row(card, "Footer", 12, -1, Align::MiddleRight);
+  if (DeviceManager::IsMobile()) modal->footer->node().Add<EmptyFoot>();
   Finish(*modal);
   return modal;
 }
@@ -274,8 +356,9 @@ void CreatorModalHug::OnLateFrame() {
   wait = -1;
   if (!modal || !modal->body) return;
   Layout::Rebuild(modal->body->node());
-  constexpr float Around = 46 + 28 + 8;  // paddings, two spacings, and a little air
+  constexpr float Spacing = 14, Around = 46 + 2 * Spacing + 8;  // paddings, and a little air
   float wanted = Around;
+  if (modal->footer->node().Get<LayoutSize>()->ignored()) wanted -= Spacing;
   for (Box* part : {modal->head.Get(), modal->footer.Get(), modal->body.Get()}) wanted += Layout::Preferred(*part, 1);
   Box& card = *modal->card;
   const Vector2 size{card.width(), wanted < least ? least : std::min(wanted, most)};
