@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
@@ -30,6 +31,8 @@ QueltJoinPrompt& QueltJoinPrompt::Ensure() {
 }
 
 void QueltJoinPrompt::Build() {
+  constexpr float Highest = 510;  // with a title of two lines
+  QueltPhoneSize::On(*node().Get<Canvas>(), {Width, Highest});
   group_ = node().Add<Group>([](Group& group) { group.SetAlpha(0); });
   Image& scrim = QueltDialogFrame::Veil(node(), "Scrim");
   auto& beside = scrim.node().Add<Button>([&](Button& button) {

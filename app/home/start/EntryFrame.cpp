@@ -3,6 +3,7 @@
 #include "app/interface/cover/QueltBackdrop.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/screen/QueltFairSize.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltBrand.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
@@ -18,6 +19,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float Margin = 32, ColumnMargin = 96, Radius = 20;
+constexpr float HighestForm = 610;  // on a phone, all of it is seen at once
 
 void AddPicture(Node& canvas) {
   Box& frame = Factory::Rect(canvas, "Picture");
@@ -62,6 +64,7 @@ Node& EntryFrame::Build(Scene& scene) {
   Node& canvas = scene.Add("Canvas");
   canvas.Add<Canvas>([](Canvas& made) { made.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
   canvas.Add<QueltFairSize>();
+  QueltPhoneSize::On(*canvas.Get<Canvas>(), {0, HighestForm});
   canvas.Add<PointerTester>();
   Factory::Stretch(Factory::Panel(canvas, "Ground", ColorRole::Background, 0).box());
   AddPicture(canvas);

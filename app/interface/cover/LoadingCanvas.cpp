@@ -6,6 +6,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltBrand.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -128,6 +129,7 @@ void BuildLoadingCanvas(Node& root) {
     canvas.SetPlaneDistance(1);
     canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}});
   });
+  QueltPhoneSize::On(*root.Get<Canvas>(), {BarWidth, 0});
   root.Add<PointerTester>();
   BuildPicture(root);
   Box& whole = Factory::Rect(root, "LoadingScreen");

@@ -129,6 +129,7 @@ QueltTheme* QueltThemes::Current() {
     letters.caption = phone ? 15 : 13.5f;
     letters.overline = phone ? 15 : 12.5f;  // capitals are as high as the small letters of the others
     if (phone) letters.overlineTracking = 6;
+    if (phone) letters.title = 26;  // what a window shows needs the room
     theme->palette.textMuted = QueltTheme::Hex("#A0B3C3");
     theme->palette.surfaceSunken = QueltTheme::Hex("#161E28");
     theme->palette.accentSoft =

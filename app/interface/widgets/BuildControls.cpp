@@ -111,7 +111,9 @@ QueltButton& QueltUIFactory::IconButton(Node& parent, std::string name, char32_t
   box.SetSize({height, height});
   Node& root = box.node();
   Image& background = Shape(root, QueltSprites::Rounded(Numbers::RoundToInt(MediumRadius())));
-  Label& icon = Icon(root, "Icon", glyph, height * 0.5f);
+  // On the small screen of a phone, a cross of a few pixels is neither seen nor aimed at.
+  const float share = size == ControlSize::Small && DeviceManager::IsMobile() ? 0.66f : 0.5f;
+  Label& icon = Icon(root, "Icon", glyph, height * share);
   Stretch(icon.box());
   Size(root, height, height);
   QueltButton& button = root.Add<QueltButton>([&](QueltButton& made) {

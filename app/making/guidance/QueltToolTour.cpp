@@ -5,6 +5,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
@@ -49,7 +50,9 @@ void QueltToolTour::Hide() {
 QueltToolTour& QueltToolTour::Make() {
   constexpr int Order = 29020;
   if (!Instance) {
-    Instance = CreatorUI::Canvas("QueltToolTourUI", Order).node().Add<QueltToolTour>();
+    Canvas& canvas = CreatorUI::Canvas("QueltToolTourUI", Order);
+    UI::QueltPhoneSize::On(canvas, {Width, 0});
+    Instance = canvas.node().Add<QueltToolTour>();
     Instance->Build();
   }
   return *Instance;
@@ -94,15 +97,18 @@ void QueltToolTour::OnLateFrame() {
   constexpr float Gap = 12, Edge = 20, AboveTools = 8, Usual = 150;
   if (!node().Get<Canvas>()->enabled()) return;
   const Vector2 screen = node().Get<Box>()->size();
-  const float middle = (screen.x - Width) / 2 - Gap;  // of the card, where it ends at the right edge
-  float most = std::min(Aside, middle - RightEdge::Taken());
+  const float larger = UI::QueltPhoneSize::Of(*node().Get<Canvas>());  // than what it keeps off
+  const float middle = (screen.x - Width) / 2 - Gap;                   // of the card, where it ends at the right edge
+  float most = std::min(Aside, middle - RightEdge::Taken() / larger);
   if (panel_) {
-    const Vector2 size = panel_->size() * panel_->node().localScale().x;
-    most = std::min(most, middle + panel_->anchoredPosition().x);
-    if (size.y - panel_->anchoredPosition().y + card_->height() + card_->anchoredPosition().y > screen.y)
-      most = std::min(most, middle + panel_->anchoredPosition().x - size.x);
+    const Vector2 size = panel_->size() * (panel_->node().localScale().x / larger),
+                  at = panel_->anchoredPosition() / larger;
+    most = std::min(most, middle + at.x);
+    if (size.y - at.y + card_->height() + card_->anchoredPosition().y > screen.y)
+      most = std::min(most, middle + at.x - size.x);
   }
-  const float up = UI::QueltHoldsFocus::Current() ? Edge : std::max(Usual, Editing::EditBar::Top() + AboveTools);
+  const float tools = std::max(Usual, Editing::EditBar::Top() + AboveTools) / larger;
+  const float up = UI::QueltHoldsFocus::Current() ? Edge : tools;
   card_->SetAnchoredPosition({most, up});
   card_->node().SetActive(!InTheWay());
 }

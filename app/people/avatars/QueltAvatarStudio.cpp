@@ -13,6 +13,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/people/avatars/NirkStudioMessage.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
@@ -45,6 +46,7 @@ void QueltAvatarStudio::Build() {
   QueltMoveLock::Hold(this);
   QueltPointerMode::Hold(this);
   node().Add<QueltHoldsFocus>().escape = {this, &QueltAvatarStudio::Close};
+  QueltPhoneSize::On(*node().Get<Canvas>());
   QueltDialogFrame::Veil(node(), "Scrim");
   Box& card = Factory::Rect(node(), "Card");
   card_ = card;
