@@ -334,7 +334,8 @@ Box& LibraryBrowser::Card(Node& place, const Item& item) {
     mark.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-12, -12});
     if (picked) ShowChosen(card);
   }
-  Image& plate = Factory::Panel(card, "Quiet", ColorRole::Surface, 10);  // it lies on bright pictures
+  // It lies on bright pictures. In the card's own colour, it is a corner that these leave free, not one more plate.
+  Image& plate = Factory::Panel(card, "Quiet", GroundOf(card), 10);
   plate.pointerTarget = false;
   plate.SetEnabled(!picking_);
   Box& quiet = plate.box();

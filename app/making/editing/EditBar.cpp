@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditActions.h"
@@ -94,6 +95,7 @@ EditBar& EditBar::Build(Node& screen) {
   plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0});
   Factory::Size(Factory::Outline(plate, "Edge", ColorRole::Border, 16)).SetIgnored(true);
   plate.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  ScreenPieces::Add(plate.box(), {.rank = ScreenRank::Bar});  // notices keep off it
   bar.plate_ = plate.box();
 
   Image& mode = Factory::Panel(screen, "EditModeChip", ColorRole::Surface, 10);

@@ -141,7 +141,8 @@ void QueltMyAssets::BuildEmpty(Node& body) {
 void QueltMyAssets::BuildFooter() {
   const auto& colors = PageTheme().palette;
   Box& footer = Factory::Rect(*this, "Uploads");
-  footer.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 42}).SetSize({460, 56});
+  const float up = DeviceManager::IsMobile() ? 8 : 42;  // there it would lie on the names of the last row
+  footer.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, up}).SetSize({460, 56});
   Factory::Size(footer).SetIgnored(true);
   Image& plate = Cards::Fill(footer, "Plate", colors.surfaceRaised, 28, 1);
   plate.pointerTarget = true;

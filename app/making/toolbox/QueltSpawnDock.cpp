@@ -68,7 +68,7 @@ void QueltSpawnDock::Build() {
   sift_->Changed.Listen(this, &QueltSpawnDock::Search);
   nothing_ = CreatorUI::EmptyState(card, "search", "toolbox.none", "toolbox.none.line", 220).node();
   shelf_ = CreatorShelf::Build(
-      card, "Shelf", {.size = {TileWidth, pictureHeight_ + BesidePicture}, .columns = 2},
+      card, "Shelf", {.size = {TileWidth, pictureHeight_ + (phone ? BelowOnPhone : BesidePicture)}, .columns = 2},
       [this](Node& shelf) -> Node& { return BuildTile(shelf); },
       [this](Node& cell, size_t item) { FillTile(cell, item); });
   Factory::Size(*shelf_, -1, 120, 1, 1);
@@ -229,7 +229,8 @@ Node& QueltSpawnDock::BuildTile(Node& shelf) {
 
   view.name = CreatorUI::Words(plate, "", TextRole::BodySmall);
   view.name->SetAlign(AlignX::Center, AlignY::Top).SetOverflow(Overflow::Ellipsis);
-  view.name->box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({6, 7}).SetOffsetMax({-6, 51});
+  const float below = (DeviceManager::IsMobile() ? BelowOnPhone : BesidePicture) - 9;
+  view.name->box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({6, 0}).SetOffsetMax({-6, below});
 
   Image& badge = Factory::Panel(plate, "Kind", ColorRole::Background, 6);
   badge.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({12, -12}).SetSize({22, 22});

@@ -1,6 +1,7 @@
 #include "app/space/pictures/QueltImageViewerSkin.h"
 
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -137,7 +138,9 @@ void QueltImageViewerSkin::Apply(Viewer* viewer) {
   Image& scrim = QueltDialogFrame::Veil(*root, "QueltViewerScrim");
   scrim.node().SetIndex(0);
   Box& card = Factory::Rect(*root, std::string(CardName));
-  card.node().Add<QueltViewerFit>();
+  card.node().Add<QueltViewerFit>([](QueltViewerFit& fit) {
+    if (QueltPhoneSize::Growth() > 1) fit.widthShare = fit.heightShare = 0.97f;  // it was opened to be seen large
+  });
   scrim.node()
       .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
       .dismissed.Listen(viewer, &Viewer::Close);
