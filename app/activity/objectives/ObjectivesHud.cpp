@@ -211,7 +211,12 @@ void ObjectivesHud::ShowWords(const List& list, const TaskDef* task) {
   if (!says) return;
   if (!words_) words_ = ScreenPlaces::Add(UI::ScreenPlace::Left, "TaskWords", 1).FillWidth();
   CreatorUI::Clear(words_->body());
-  if (!words.empty()) CreatorUI::Words(words_->body(), words, TextRole::Subheading).SetTags(false).SetWrap(true);
+  if (!words.empty()) {
+    constexpr float Letters = 19;  // as large as a heading, but not as heavy: these are whole sentences
+    Label& label = CreatorUI::Words(words_->body(), words, TextRole::BodyStrong);
+    label.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+    label.SetSize(Letters).SetTags(false).SetWrap(true);
+  }
   AddHint(words_->body(), list, *task);
 }
 

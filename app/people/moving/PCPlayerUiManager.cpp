@@ -1,6 +1,7 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -33,6 +34,22 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
   return disc;
 }
 
+// Both sticks lie over the room all the time. While no thumb is on one, the room shows through it.
+class FaintAtRest final : public Component {
+ public:
+  static constexpr float AtRest = 0.6f;
+  void OnLateFrame() override {
+    const bool held = node().Get<FixedJoystick>()->isSelected;
+    if (std::exchange(held_, held) == held) return;
+    auto& group = *node().Get<Group>();
+    Tween::StopAll(group);
+    Tween::FadeTo(group, held ? 1 : AtRest, QueltMotion::Fast()).InRealTime();
+  }
+
+ private:
+  bool held_ = false;
+};
+
 FixedJoystick& AddStick(Node& screen, std::string name) {
   // Light enough to see the floor through it, and the way that a guide shows there.
   Image& plate = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0.3f);
@@ -40,7 +57,10 @@ FixedJoystick& AddStick(Node& screen, std::string name) {
   plate.node().Child("Rim")->SetIndex(0);
   Image& handle = Disc(plate.node(), "Handle", ColorRole::Accent, StickSize * HandleShare, 0.9f);
   handle.pointerTarget = false;
-  return plate.node().Add<FixedJoystick>([&](FixedJoystick& stick) { stick.handle = handle.box(); });
+  auto& stick = plate.node().Add<FixedJoystick>([&](FixedJoystick& made) { made.handle = handle.box(); });
+  plate.node().Add<Group>().SetAlpha(FaintAtRest::AtRest);
+  plate.node().Add<FaintAtRest>();
+  return stick;
 }
 
 }  // namespace

@@ -162,6 +162,7 @@ ChatBotWindow::Line ChatBotWindow::AddLine(const std::string& who, const std::st
   Image& plate = Factory::Panel(row, "Plate", mine ? ColorRole::AccentSoft : ColorRole::SurfaceRaised, 10);
   Factory::Column(plate, 0, {10, 10, 6, 7});
   Label& label = Factory::Text(plate, "Words", TextRole::Body);
+  label.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);  // it counts more than who said it
   QueltChatWords::Message(&label, who + ":", words);
   if (QueltChatWords::ReadsRightToLeft(words)) label.SetAlign(AlignX::Right, AlignY::Top);
   label.SetWrap(true);

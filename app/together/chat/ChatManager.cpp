@@ -255,6 +255,7 @@ void ChatManager::AddRow(const ChatPhotonManager::Message& message) {
   Image& plate = Factory::Panel(row, "Plate", message.mine ? ColorRole::AccentSoft : ColorRole::SurfaceRaised, 10);
   Factory::Column(plate, 0, {10, 10, 6, 7});
   Label& words = Factory::Text(plate, "Words", TextRole::Body);
+  words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);  // it counts more than who said it
   QueltChatWords::Message(&words, message.mine ? "" : message.sender, message.text);
   if (QueltChatWords::ReadsRightToLeft(message.text)) words.SetAlign(AlignX::Right, AlignY::Top);
   words.SetWrap(true);
