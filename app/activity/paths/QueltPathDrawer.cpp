@@ -93,8 +93,8 @@ void QueltPathDrawer::BuildBar() {
                                   {this, [this, i] { SetMode(Mode(i)); }}, ControlSize::Medium, tip);
   }
   Factory::Divider(bar);
-  CreatorUI::Button(bar, "paths.drawing.done", ButtonVariant::Primary, "check", {this, &QueltPathDrawer::Finish},
-                    ControlSize::Medium, "paths.drawing.done.tip");
+  done_ = CreatorUI::Button(bar, "paths.drawing.done", ButtonVariant::Primary, "check",
+                            {this, &QueltPathDrawer::Finish}, ControlSize::Medium, "paths.drawing.done.tip");
 }
 
 void QueltPathDrawer::BuildRecordCard() {
@@ -125,6 +125,7 @@ void QueltPathDrawer::SetMode(Mode mode) {
   mode_ = mode;
   for (size_t i = 0; i < modes_.size(); ++i) modes_[i]->SetSelected(i == static_cast<size_t>(mode));
   card_->node().SetActive(mode == Mode::Record);
+  done_->SetVariant(mode == Mode::Record ? ButtonVariant::Secondary : ButtonVariant::Primary);  // the card has its own
   recording_ = {};
   if (mode != Mode::Record) return;
   QueltToolTour::Hide();  // it would lie on the card

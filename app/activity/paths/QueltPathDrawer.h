@@ -63,7 +63,7 @@ class QueltPathDrawer final : public Component, public Editing::IEditPointerClai
   std::array<Ref<QueltButton>, 3> modes_;
   Ref<Box> card_;
   Ref<Label> tip_, figures_;
-  Ref<QueltButton> pause_;
+  Ref<QueltButton> pause_, done_;
   Ref<LineRenderer> ghost_;
   Ref<Node> plus_;
   struct Insert {

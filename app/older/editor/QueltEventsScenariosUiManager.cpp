@@ -34,6 +34,16 @@ class StripWidth final : public Component, public SizeHandler {
   void OnResized() override { changed(); }
 };
 
+// While the form beside the list is open, its own button is the next step.
+class MainUnlessFormOpen final : public Component {
+ public:
+  Ref<Box> formButtons;
+  void OnLateFrame() override {
+    const ButtonVariant wanted = formButtons->node().active() ? ButtonVariant::Secondary : ButtonVariant::Primary;
+    if (auto& button = *node().Get<QueltButton>(); button.variant != wanted) button.SetVariant(wanted);
+  }
+};
+
 bool MayEdit() { return ScenePermissionService::Instance().CanEditScenarios(); }
 
 void Warn(std::string_view key) {
@@ -159,6 +169,7 @@ void QueltEventsScenariosUiManager::BuildStrip() {
   saveBtn_ = CreatorUI::IconButton(strip, "Save", "save", "common.save", save);
   QueltButton& add = CreatorUI::Button(strip, "events.older.new", ButtonVariant::Primary, "add",
                                        Action<>([] { QueltTriggerEventsUiManager::Ensure().ShowEventsUI(); }));
+  add.node().Add<MainUnlessFormOpen>().formButtons = studio_->detailsFoot();
   strip.Add<StripWidth>([&](StripWidth& width) {
     width.changed = {this, [this, &bar, &add] {
                        ShowCounts();
