@@ -7,6 +7,7 @@
 #include <set>
 #include <vector>
 
+#include "app/activity/present/studio/CutscenePreview.h"
 #include "app/classroom/tours/QueltCoachDim.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -27,8 +28,9 @@
 
 namespace {
 
-// Languages are called as they call themselves, and a file that the first space brings along keeps its name.
-constexpr std::array<std::string_view, 3> SameEverywhere{"English", "Français", "Welcome"};
+// Languages are called as they call themselves, and a file that the first space brings along, or that somebody has
+// added, keeps its name.
+constexpr std::array<std::string_view, 4> SameEverywhere{"English", "Français", "Welcome", "Plan"};
 constexpr float SmallestOnPhones = 12.9f / 720, Drawn = 7.0f / 720;  // letters, of the screen's height
 
 // A tablet's screen is more than twice as high as a phone's, and its letters with it.
@@ -96,8 +98,10 @@ bool KeepsLanguage(const Label& label) {
          SheetAround(label.node());
 }
 
-// While a sheet is written, its whole page is a picture of it: what one taps there can be read beside it.
+// While a sheet is written, its whole page is a picture of it: what one taps there can be read beside it. So is the
+// preview of a film.
 bool IsDrawnSmall(const Label& label) {
+  if (label.node().Above<Quelt::Creator::CutscenePreview>()) return true;
   const Node* sheet = SheetAround(label.node());
   return sheet && sheet->parent() && sheet->parent()->name == "Preview";
 }
@@ -183,7 +187,7 @@ class Finder {
   void Cover(const Image& image) {
     const float strength = Group::Of(image.node()).alpha * image.color().a * image.tint().a;
     const Rect area = SeenArea(image.node(), image.box().rect());
-    if (strength > 0.25f && Size(area) > 0.7f * Screen::Size().x * Screen::Size().y) {
+    if (strength > 0.25f && Size(area) > 0.6f * Screen::Size().x * Screen::Size().y) {
       return Forget();
     }
     if (strength < 0.6f || onlyLanguage) return;
