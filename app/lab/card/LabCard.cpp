@@ -9,6 +9,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/lab/card/HazardSign.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabEdit.h"
@@ -138,7 +139,9 @@ Node& LabCard::BuildInWorld() {
 }
 
 Node& LabCard::BuildOnScreen() {
+  constexpr float LeastHigh = 640;  // the screen: its lower half holds the figures and the first rows
   canvas_ = CreatorUI::Canvas("QueltLabCard", ScreenOrder);
+  UI::QueltPhoneSize::On(*canvas_, {0, LeastHigh});
   Box& sheet = Factory::Panel(*canvas_, "Card", ColorRole::Surface, Radius).box();
   if (DeviceManager::IsMobile()) {
     sheet.SetAnchors({0, 0}, {1, 0.5f}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 0});

@@ -3,6 +3,7 @@
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/HoldPress.h"
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
@@ -46,8 +47,10 @@ void BenchBar::OnFrame() {
 void BenchBar::Build() {
   CreatorUI::Clear(*canvas_);
   const bool fingers = DeviceManager::IsMobile();
-  const ControlSize size = fingers ? ControlSize::Large : ControlSize::Medium;
+  const float larger = Quelt::UI::QueltPhoneSize::Growth();
+  const ControlSize size = fingers && larger == 1 ? ControlSize::Large : ControlSize::Medium;
   Image& plate = Factory::Panel(*canvas_, "Bar", ColorRole::Surface, 16);
+  plate.node().SetLocalScale(One * larger);
   // Beside what lies open, and above the bar of a board. What is said stands above it.
   Quelt::UI::ScreenPieces::Add(plate.box(),
                                {.rank = Quelt::UI::ScreenRank::Stick,
