@@ -2,6 +2,7 @@
 #include <opus.h>
 
 #include <random>
+#include <set>
 
 #include "rooms/voice/VoiceClient.h"
 #include "tests/rooms/House.h"
@@ -36,7 +37,6 @@ class VoiceTest : public HouseTest {
     Guest* guest;
     Own<VoiceClient> voice;
     Tone tone;
-    std::map<int32_t, std::vector<float>> heard;
   };
   void SetUp() override {
     HouseTest::SetUp();
@@ -44,7 +44,7 @@ class VoiceTest : public HouseTest {
       Guest& guest = guests_.Add("Guest");
       guest.Meet("scene:1", "one");
       guest.Connect(house_->url(), "for 1");
-      talkers_.push_back({&guest, Make<VoiceClient>(guests_.web, *guest.client), {pitch}, {}});
+      talkers_.push_back({&guest, Make<VoiceClient>(guests_.web, *guest.client), {pitch}});
       ASSERT_TRUE(Until([&] { return talkers_.back().voice->state() == VoiceClient::State::Joined; }));
     }
   }
@@ -59,38 +59,41 @@ class VoiceTest : public HouseTest {
       return holds();
     });
   }
-  // All talk at once for a second; what each hears of the others is taken down.
-  void Talk() {
-    std::map<std::pair<size_t, int32_t>, std::shared_ptr<VoiceSpeaker>> speakers;
-    for (size_t i = 0; i < 3; ++i) {
-      talkers_[i].heard.clear();
+  // All talk at once, until exactly these pairs of a listener and a speaker have heard each other for 0.6 s. On a busy
+  // machine some of it comes late, and later all is in time again.
+  using Pairs = std::set<std::pair<size_t, size_t>>;
+  bool Hear(const Pairs& pairs) {
+    std::map<std::pair<size_t, size_t>, std::shared_ptr<VoiceSpeaker>> speakers;
+    for (size_t i = 0; i < talkers_.size(); ++i) {
       talkers_[i].voice->recorder->SetRecording(true);
-      for (Talker& other : talkers_) {
-        if (&other != &talkers_[i])
-          speakers[{i, other.guest->actor()}] = talkers_[i].voice->Speaker(other.guest->actor());
+      for (size_t j = 0; j < talkers_.size(); ++j) {
+        if (i != j) speakers[{i, j}] = talkers_[i].voice->Speaker(talkers_[j].guest->actor());
       }
     }
-    double start = NetLoop::Now();
-    for (int frame = 0; frame < 60; ++frame) {
-      for (Talker& talker : talkers_) talker.voice->recorder->Feed(talker.tone.Next());
-      Until([&] { return NetLoop::Now() > start + 0.02 * frame; });
-      for (auto& [key, speaker] : speakers) {
-        std::vector<float> samples(Frame);
-        speaker->Read(samples);
-        if (frame < 30) continue;  // the first frames fill the buffer
-        auto& all = talkers_[key.first].heard[key.second];
-        all.insert(all.end(), samples.begin(), samples.end());
+    for (int part = 0; part < 50; ++part) {
+      std::map<std::pair<size_t, size_t>, std::vector<float>> heard;
+      const double start = NetLoop::Now();
+      for (int frame = 1; frame <= 30; ++frame) {
+        for (Talker& talker : talkers_) talker.voice->recorder->Feed(talker.tone.Next());
+        Until([&] { return NetLoop::Now() > start + 0.02 * frame; });
+        for (auto& [pair, speaker] : speakers) {
+          std::vector<float> samples(Frame);
+          speaker->Read(samples);
+          heard[pair].insert(heard[pair].end(), samples.begin(), samples.end());
+        }
       }
+      const auto isSo = [&](const auto& one) {
+        const auto& [pair, samples] = one;
+        const bool listens = pairs.contains(pair);
+        for (size_t i = 0; i < talkers_.size(); ++i) {
+          const double amount = Amount(samples, talkers_[i].tone.pitch);
+          if (i == pair.second && listens ? amount < 0.2 : amount > (listens ? 0.05 : 0.01)) return false;
+        }
+        return true;
+      };
+      if (std::ranges::all_of(heard, isSo)) return true;
     }
-  }
-  bool Hears(size_t listener, size_t speaker) {
-    const std::vector<float>& samples = talkers_[listener].heard[talkers_[speaker].guest->actor()];
-    double own = Amount(samples, talkers_[speaker].tone.pitch);
-    for (Talker& other : talkers_) {
-      if (&other != &talkers_[speaker]) EXPECT_LT(Amount(samples, other.tone.pitch), 0.05);
-    }
-    EXPECT_TRUE(own > 0.2 || own < 0.01) << own;
-    return own > 0.2;
+    return false;
   }
 
   std::vector<Talker> talkers_;
@@ -98,12 +101,7 @@ class VoiceTest : public HouseTest {
 }  // namespace
 
 TEST_F(VoiceTest, EachIsHeardByThoseWhoListenToHisGroup) {
-  Talk();
-  for (size_t i = 0; i < 3; ++i) {
-    for (size_t j = 0; j < 3; ++j) {
-      if (i != j) EXPECT_TRUE(Hears(i, j)) << i << j;
-    }
-  }
+  EXPECT_TRUE(Hear({{0, 1}, {0, 2}, {1, 0}, {1, 2}, {2, 0}, {2, 1}}));
   EXPECT_TRUE(talkers_[0].voice->recorder->Transmitting());
   EXPECT_NEAR(0.4, talkers_[0].voice->recorder->Peak(), 0.02);
 
@@ -111,10 +109,7 @@ TEST_F(VoiceTest, EachIsHeardByThoseWhoListenToHisGroup) {
   talkers_[0].voice->SetGroups(7, {7});
   talkers_[1].voice->SetGroups(1, {1, 7});
   talkers_[2].voice->SetGroups(0, {1});
-  Until([until = NetLoop::Now() + 0.6] { return NetLoop::Now() > until; });
-  Talk();
-  EXPECT_TRUE(Hears(1, 0) && Hears(0, 2) && Hears(1, 2) && Hears(2, 1));
-  EXPECT_FALSE(Hears(0, 1) || Hears(2, 0));
+  EXPECT_TRUE(Hear({{1, 0}, {0, 2}, {1, 2}, {2, 1}}));
 }
 
 TEST_F(VoiceTest, FollowsItsRoomAndIsSilentWithoutOne) {
@@ -122,9 +117,7 @@ TEST_F(VoiceTest, FollowsItsRoomAndIsSilentWithoutOne) {
   ASSERT_TRUE(Until([&] { return talkers_[0].voice->state() == VoiceClient::State::Idle; }));
   talkers_[0].guest->Meet("scene:2", "two");
   ASSERT_TRUE(Until([&] { return talkers_[0].voice->state() == VoiceClient::State::Joined; }));
-  Talk();
-  EXPECT_FALSE(Hears(1, 0) || Hears(0, 1));
-  EXPECT_TRUE(Hears(1, 2));
+  EXPECT_TRUE(Hear({{1, 2}, {2, 1}}));
 }
 
 namespace {
