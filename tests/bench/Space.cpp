@@ -6,8 +6,10 @@
 #include <thread>
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/ScoreResults.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltRolePicker.h"
+#include "app/activity/scoring/QueltScore.h"
 #include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/people/arriving/Strollers.h"
 #include "app/people/moving/CameraOrbit.h"
@@ -252,12 +254,15 @@ MEASURE("space.rest", "% of a core") {
   return Enter(mila, 1) ? AtRest(mila) : 1e9;
 }
 
-// At home after a whole lesson, from the choice of a role to the results. Nothing of it may go on unseen.
+// At home after a lesson, with all that it shows from the choice of a role to the results. Nothing of it may go on
+// unseen.
 MEASURE("lesson.rest", "% of a core") {
   Visitor mila;
   PlanetsLesson lesson{mila};
   Screen::Set({1280, 720});
-  if (!lesson.Enter() || !lesson.GetResults()) return 1e9;
+  if (!lesson.Enter() || !lesson.GoTo(2)) return 1e9;
+  Quelt::Creator::QueltScore::EndSession(true);
+  if (!mila.Until(&Quelt::Creator::ScoreResults::IsOpen, 20)) return 1e9;
   mila.Run(0.5);
   mila.stage.Click("QueltResults/Card/Footer/score.results.back");
   return mila.GoHome() ? AtRest(mila) : 1e9;

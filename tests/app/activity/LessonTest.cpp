@@ -160,7 +160,15 @@ TEST_F(EightPlanetsTest, WhoEntersAloneGetsTheirResultsAndThenAQuietHome) {
   mila.Row(mila.FindScene(PlanetsLesson::Title)).startOfflineDirectly();
   ASSERT_TRUE(mila.Arrive() && mila.Appear());
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Part() >= 0; }) && lesson.TakeRole("r.owl"));
-  ASSERT_TRUE(lesson.GetResults());
+  ASSERT_TRUE(lesson.GoTo(13));
+  // She needn't wait for them.
+  const auto isOver = [] {
+    PlanetsLesson::Value("clock")->Set(0);
+    return CutscenePlayer::Watching().empty();
+  };
+  ASSERT_TRUE(mila.Until(isOver, 90));
+  ASSERT_TRUE(lesson.Ask("Reply_n.results"));
+  EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   mila.Run(0.5);
   mila.stage.Click("QueltResults/Card/Footer/score.results.back");
   ASSERT_TRUE(mila.GoHome());

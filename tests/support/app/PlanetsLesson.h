@@ -5,8 +5,6 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/players/QueltPlayers.h"
-#include "app/activity/present/CutscenePlayer.h"
-#include "app/activity/results/ScoreResults.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/activity/spots/QueltDropSpot.h"
@@ -91,15 +89,6 @@ struct PlanetsLesson {
       if (!Reaches(before + 1)) return false;
     }
     return Part() == part;
-  }
-  // To the end, where Ada shows what one has reached.
-  bool GetResults() {
-    const auto isOver = [] {
-      Value("clock")->Set(0);  // nobody needs to wait for it
-      return Quelt::Creator::CutscenePlayer::Watching().empty();
-    };
-    return GoTo(Parts - 1) && visitor.Until(isOver, 90) && Ask("Reply_n.results") &&
-           visitor.Until(&Quelt::Creator::ScoreResults::IsOpen, 20);
   }
   // She needn't wait until the place of somebody who has gone is given up.
   static void PlayAlone() { Value("people")->Set(1); }
