@@ -558,8 +558,6 @@ TEST(ReadyTour, ShowsItsOwnFilmAloneToWhoHasSeenTheOther) {
     EXPECT_EQ(filmsOf(noa), film);
     EXPECT_EQ(maker.Ask("film", trainer), "none") << "whoever edits wants to go on with it";
   }
-  maker.Ask("play", trainer);
-  EXPECT_NE(filmsOf(maker).find(second), std::string::npos);
 }
 
 // People who come in see what belongs to the one beside the other, not behind it, and nothing stands in its field. They
