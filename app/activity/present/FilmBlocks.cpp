@@ -3,6 +3,7 @@
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/present/GreetingTurn.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/RecordLists.h"
@@ -17,13 +18,16 @@ namespace {
 constexpr const char *Films = "creator.cutscenes", *Film = "film";
 
 Task<> Play(ScriptRun run, Choice film, std::optional<Choice> audience, std::optional<Choice> wait) {
-  const CutscenePlayer::People people = Flow::PlayersOrAll(audience, run);
-  if (CutscenePlayer::Play(film, people) <= 0) {
+  const Own<RunningScript> script(ScriptEngine::Entering());
+  const bool greets = GreetingTurn::Needs(script.Get(), audience.value_or(Choice()), run);
+  if (greets) co_await GreetingTurn::Come(run);
+  const float seconds = CutscenePlayer::Play(film, Flow::PlayersOrAll(audience, run));
+  if (seconds <= 0) {
     if (!QueltCutscene::Get(film)) Flow::Missing("Play the cutscene", "no such cutscene in this scene.");
     co_return;
   }
-  if (WaitChosen(wait))
-    co_await LastingScripts::Until(Own<RunningScript>(ScriptEngine::Entering()), run.Token, Film, film);
+  if (greets) GreetingTurn::Keep(run, seconds);
+  if (WaitChosen(wait)) co_await LastingScripts::Until(script, run.Token, Film, film);
 }
 
 void Stop(ScriptRun) { CutscenePlayer::StopForEveryone(); }

@@ -1,12 +1,14 @@
 #include "app/activity/present/PresentBlocks.h"
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
+#include "app/activity/present/GreetingTurn.h"
 #include "app/activity/present/QueltCalls.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/SceneTargets.h"
+#include "app/blocks/language/ScriptEngine.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"
@@ -40,8 +42,11 @@ Task<> ShowCard(ScriptRun run, Choice card, std::optional<Choice> audience, std:
 
 Task<> Narrate(ScriptRun run, Choice line, std::optional<Choice> audience, std::optional<Choice> wait) {
   constexpr float Pause = 0.2f;  // seconds
+  const bool greets = GreetingTurn::Needs(ScriptEngine::Entering(), audience.value_or(Choice()), run);
+  if (greets) co_await GreetingTurn::Come(run);
   const float seconds = QueltPresent::Narrate(line, Flow::PlayersOrAll(audience, run));
   if (seconds <= 0) Flow::Missing("Narrate", "no such line in this scene.");
+  if (greets) GreetingTurn::Keep(run, seconds);
   if (seconds > 0 && WaitChosen(wait)) co_await RealSeconds(seconds + Pause, run.Token);
 }
 

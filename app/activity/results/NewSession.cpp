@@ -127,13 +127,13 @@ bool BeginsWithFilm(const UnifiedPageDocument& page) {
 // Pages by which people are to be greeted, by their numbers: whoever edits sees how the scene begins once they play,
 // and so do those who were here before an activity was added.
 constexpr const char* AllPages = "";
-using Greetings = std::map<int32_t, std::set<std::string>>;
+using Greetings = std::map<int32_t, std::vector<std::string>>;
 PerRoom<Greetings> toGreet;
 Task<> GreetAfterEditing() {
   co_await NextFrame();  // "Try it" begins anew by itself
   if (EditMode::IsOn() || !Net::Online()) co_return;
   for (auto& [actor, pages] : std::exchange(toGreet.Get(), {})) {
-    if (pages.contains(AllPages)) pages = {AllPages};
+    if (std::ranges::find(pages, AllPages) != pages.end()) pages = {AllPages};
     for (const std::string& page : pages) {
       if (actor == Net::Me()->actor)
         Net::Request(AskMine, Greeted + page);
@@ -319,12 +319,12 @@ void NewSession::For(RoomPlayer& player) {
 
 // Whoever comes from now on is greeted as they come.
 void NewSession::GreetOnceMade(const std::string& page) {
-  for (const RoomPlayer* player : Net::EveryoneNow()) toGreet.Get()[player->actor].insert(page);
+  for (const RoomPlayer* player : Net::EveryoneNow()) toGreet.Get()[player->actor].push_back(page);
   if (!EditMode::IsOn()) GreetAfterEditing().Forget();
 }
 
 void NewSession::HearGreeting(RoomPlayer*, const std::string& page) {
-  toGreet.Get()[Net::Me()->actor].insert(page);
+  toGreet.Get()[Net::Me()->actor].push_back(page);
   if (!EditMode::IsOn()) GreetAfterEditing().Forget();
 }
 
@@ -430,7 +430,7 @@ void NewSession::Begin(bool alone) {
   (*Net::InRoomChanged)(false);
   PerRoomState::EndRoom();
   toGreet = std::move(others);
-  if (later) toGreet.Get()[Net::Me()->actor].insert(AllPages);
+  if (later) toGreet.Get()[Net::Me()->actor].push_back(AllPages);
   // Only now: what has just ended for them, as a talk, left its traces.
   DialogueMemory::Forget();
   Net::SetInfo(Net::Me(), mine());

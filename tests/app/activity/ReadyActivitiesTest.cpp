@@ -539,15 +539,15 @@ TEST(ReadyTour, ShowsItsOwnFilmAloneToWhoHasSeenTheOther) {
   OtherDevice noa(trainer.space.service.address(), trainer.space.scene, "noa");
   ASSERT_EQ(noa.Ask("enter", trainer), "there");
   noa.Ask("play", trainer);
-  const auto filmsOf = [&](OtherDevice& who) {  // until none has followed for a while
-    constexpr int Looks = 240, Calm = 14;
+  const auto filmsUntil = [&](const std::string& last, OtherDevice& who) {
     std::string seen;
-    for (int look = 0, none = 0; look < Looks && (seen.empty() || none < Calm); ++look) {
-      trainer.stage.Run(0.5);
-      const std::string now = who.Ask("film", trainer);
-      none = now == "none" ? none + 1 : 0;
-      if (now != "none" && !seen.ends_with(now)) seen += (seen.empty() ? "" : ", ") + now;
-    }
+    trainer.Until(
+        [&] {
+          const std::string now = who.Ask("film", trainer);
+          if (now != "none" && !seen.ends_with(now)) seen += (seen.empty() ? "" : ", ") + now;
+          return now == last;
+        },
+        90);
     return seen;
   };
   Quelt::Editing::EditSession& editing = QueltEditPresenter::Ensure().Session();
@@ -555,9 +555,12 @@ TEST(ReadyTour, ShowsItsOwnFilmAloneToWhoHasSeenTheOther) {
     editing.SetEditing(true);
     trainer.Make(activity);
     editing.SetEditing(false);
-    EXPECT_EQ(filmsOf(noa), film);
+    EXPECT_EQ(filmsUntil(film, noa), film);
     EXPECT_EQ(maker.Ask("film", trainer), "none") << "whoever edits wants to go on with it";
+    trainer.Until([&] { return noa.Ask("film", trainer) == "none"; });
   }
+  maker.Ask("play", trainer);
+  EXPECT_EQ(filmsUntil(second, maker), first + ", " + second);
 }
 
 // People who come in see what belongs to the one beside the other, not behind it, and nothing stands in its field. They
