@@ -6,7 +6,6 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPlaces.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"
@@ -81,8 +80,7 @@ void ScreenCard::Build() {
 
 ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure, std::string_view words) {
   // On a tablet the task stands below the bars, above smaller cards.
-  const bool isTask = place_ == ScreenPlace::Left && rank_ == 0,
-             isLoud = isTask && DeviceManager::IsMobile() && !QueltPhoneSize::IsPhone();
+  const bool isTask = place_ == ScreenPlace::Left && rank_ == 0, isLoud = isTask && QueltPhoneSize::IsTablet();
   const TextRole role = isLoud ? TextRole::Subheading : TextRole::BodyStrong;
   if (!summary_) {
     Node& row = Plate(node(), "Short", PillHeight / 2);

@@ -445,7 +445,7 @@ Box& CreatorUI::EmptyState(Node& parent, std::string_view icon, std::string_view
                            float height) {
   Box& column = Column(parent, "Empty", 10);
   column.node().Get<ColumnLayout>()->SetExpand(false, false).SetAlign(Align::MiddleCenter);
-  if (UI::QueltPhoneSize::Growth() > 1) height = std::max(height * 0.65f, 180.0f);  // or one has to scroll to its words
+  if (UI::QueltPhoneSize::IsPhone()) height = std::max(height * 0.65f, 180.0f);  // or one has to scroll to its words
   Factory::Size(column, -1, height, 1);
   LitStage::Sign(column, icon);
   Label(column, titleKey, TextRole::Subheading).SetAlign(AlignX::Center, AlignY::Middle);

@@ -65,19 +65,30 @@ class AsLargeAsTheScreen final : public Component {
     const Vector2 room = screen.node().Get<Box>()->size() - Vector2{2 * FromEdges, 2 * FromEdges};
     sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * Narrowest));
     const float shrunk = std::clamp(room.x / card.width(), 0.1f, 1.0f);
-    sides_[1].Fit(card, 1, std::max(room.y / shrunk, Lowest));
+    const float whole = UI::QueltPhoneSize::IsTablet() ? WithAllItHolds(card) : 0;
+    sides_[1].Fit(card, 1, std::max(room.y / shrunk, Lowest), whole);
   }
 
  private:
+  // A window that fills itself with lists and pages takes the shape of the tablet, others are as high as what they
+  // hold.
+  static float WithAllItHolds(const Box& card) {
+    constexpr float Shape = 0.75f;
+    const Node* body = card.node().Child("Body");
+    const auto* list = body ? body->Get<ScrollView>() : nullptr;
+    if (!list) return 0;
+    if (!list->vertical) return Shape * card.width();
+    return card.height() - list->node().Get<Box>()->height() + list->content()->height();
+  }
   struct Side {
     float wanted = 0, given = 0;
     float Wanted(float now) {
       if (now != given) wanted = now;  // somebody else has set it since
       return wanted;
     }
-    void Fit(Box& card, int axis, float room) {
-      const float now = card.size()[axis], whole = Wanted(now);
-      if (now > room || (now == given && whole > now)) card.SetSize(axis, std::min(whole, room));
+    void Fit(Box& card, int axis, float room, float least = 0) {
+      const float now = card.size()[axis], fits = std::min(std::max(Wanted(now), least), room);
+      if (now > room || (now == given && std::abs(fits - now) > 0.5f)) card.SetSize(axis, fits);
       given = card.size()[axis];
     }
   };

@@ -28,6 +28,7 @@ float QueltPhoneSize::Growth() {
 }
 
 bool QueltPhoneSize::IsPhone() { return DeviceManager::IsMobile() && Shape() > Tablet; }
+bool QueltPhoneSize::IsTablet() { return DeviceManager::IsMobile() && !IsPhone(); }
 
 Vector2 QueltPhoneSize::UnderThumbs(Vector2 screen) {
   constexpr Vector2 InDesign{374, 322};

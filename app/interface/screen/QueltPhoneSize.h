@@ -16,8 +16,9 @@ class QueltPhoneSize final : public Component, public SizeHandler {
   static float Growth();                  // of a plate on any other canvas
   static float Of(const Canvas& canvas);  // how much larger things are there than on others
   // Corners of phones are round, hands lie on their sides, and what is a share of their height is small. Of tablets,
-  // nothing of that is true.
+  // nothing of that is true, and they have room below.
   static bool IsPhone();
+  static bool IsTablet();
   // How far the sticks for walking and looking reach into a screen of this size, from both lower corners.
   static Vector2 UnderThumbs(Vector2 screen);
   void SetCard(Vector2 size);

@@ -47,10 +47,8 @@ void BenchBar::OnFrame() {
 void BenchBar::Build() {
   CreatorUI::Clear(*canvas_);
   const bool fingers = DeviceManager::IsMobile();
-  const float larger = Quelt::UI::QueltPhoneSize::Growth();
-  const ControlSize size = fingers && larger == 1 ? ControlSize::Large : ControlSize::Medium;
   Image& plate = Factory::Panel(*canvas_, "Bar", ColorRole::Surface, 16);
-  plate.node().SetLocalScale(One * larger);
+  plate.node().SetLocalScale(One * Quelt::UI::QueltPhoneSize::Growth());
   // Beside what lies open, and above the bar of a board. What is said stands above it.
   Quelt::UI::ScreenPieces::Add(plate.box(),
                                {.rank = Quelt::UI::ScreenRank::Stick,
@@ -66,7 +64,7 @@ void BenchBar::Build() {
     return;
   }
   const auto add = [&](const char* key, const char* icon, void (BenchHand::*act)(), std::string label = {}) {
-    QueltButton& button = CreatorUI::Button(plate, key, ButtonVariant::Secondary, icon, {hand, act}, size);
+    QueltButton& button = CreatorUI::Button(plate, key, ButtonVariant::Secondary, icon, {hand, act});
     if (!fingers && !label.empty()) button.label->SetText(QueltLoc::Get(key) + "  (" + label + ")");
   };
   if (held_->Get<SDK_Chimie_PipetteAction>()) {
@@ -78,7 +76,7 @@ void BenchBar::Build() {
         shown_ = -1;
       }
       QueltButton& button = CreatorUI::IconButton(plate, way < 0 ? "Less" : "More", way < 0 ? "remove" : "add",
-                                                  way < 0 ? "practical.less" : "practical.more", {}, size);
+                                                  way < 0 ? "practical.less" : "practical.more", {});
       button.node().Add<HoldPress>([way](HoldPress& press) {
         press.held = [way](double seconds) { ChangeVolume(way * (seconds < Short ? Slight : Full)); };
         press.up = [] { ChangeVolume(0); };
