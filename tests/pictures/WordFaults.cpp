@@ -11,6 +11,7 @@
 #include "app/classroom/tours/QueltCoachDim.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/DotGrid.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -120,7 +121,9 @@ class Finder {
         if (const auto* label = dynamic_cast<const Label*>(part.visual)) {
           Read(*label, flat);
         } else if (const auto* image = dynamic_cast<const Image*>(part.visual); image && flat) {
-          Cover(*image);
+          Cover(*image, image->color().a * image->tint().a);
+        } else if (const auto* ground = dynamic_cast<const DotGrid*>(part.visual); ground && flat) {
+          Cover(*ground, ground->ground.a);
         } else if (const auto* dim = dynamic_cast<const Quelt::Tutorial::QueltCoachDim*>(part.visual);
                    dim && flat && dim->color().a > 0.25f) {
           Forget();  // a tour points at one thing, and darkens all others
@@ -133,8 +136,11 @@ class Finder {
   // people gave are cut on every card; whoever opens it reads them.
   void Finish() {
     constexpr size_t LongestName = 40, Telling = 8;  // letters
-    found += covered_;
     for (const Words& one : words_) {
+      if (one.covered) {
+        Say("covered", one.text);
+        continue;
+      }
       found += one.faults;
       (one.cut ? cut_ : whole_).push_back(one.text);
     }
@@ -154,7 +160,18 @@ class Finder {
     Rect area;
     bool cut;
     std::string faults;
+    Rect left = area;  // that nothing covers
+    bool covered = false;
   };
+
+  // What is left of an area beside a part of it.
+  static Rect Beside(const Rect& whole, const Rect& part) {
+    const Rect strips[] = {{whole.x, whole.y, part.x - whole.x, whole.height},
+                           {part.right(), whole.y, whole.right() - part.right(), whole.height},
+                           {whole.x, whole.y, whole.width, part.y - whole.y},
+                           {whole.x, part.top(), whole.width, whole.top() - part.top()}};
+    return std::ranges::max(strips, {}, &Size);
+  }
 
   static std::string Line(const char* fault, const std::string& text) {
     return std::string(fault) + ": " + text.substr(0, text.find('\n')) + "\n";
@@ -184,28 +201,26 @@ class Finder {
   }
 
   // Behind a veil, or wholly under a card, nobody tries to read.
-  void Cover(const Image& image) {
-    const float strength = Group::Of(image.node()).alpha * image.color().a * image.tint().a;
-    const Rect area = SeenArea(image.node(), image.box().rect());
+  void Cover(const Graphic& plate, float opacity) {
+    const float strength = Group::Of(plate.node()).alpha * opacity;
+    const Rect area = SeenArea(plate.node(), plate.box().rect());
     if (strength > 0.25f && Size(area) > 0.6f * Screen::Size().x * Screen::Size().y) {
       return Forget();
     }
     if (strength < 0.6f || onlyLanguage) return;
-    std::erase_if(words_, [&](const Words& one) {
-      const float share = Size(Common(one.area, area)) / Size(one.area);
-      if (share > 0.1f && share < 0.97f) covered_ += Line("covered", one.text);
-      return share > 0.1f;
-    });
+    for (Words& one : words_) {
+      const Rect part = Common(one.left, area);
+      if (Size(part) <= 0.1f * Size(one.area)) continue;
+      one.covered = true;
+      one.left = Beside(one.left, part);
+    }
+    std::erase_if(words_, [](const Words& one) { return one.covered && Size(one.left) < 0.03f * Size(one.area); });
   }
 
-  void Forget() {
-    covered_.clear();
-    words_.clear();
-  }
+  void Forget() { words_.clear(); }
 
   std::vector<Words> words_;              // that can be read so far
   std::vector<std::string> cut_, whole_;  // texts
-  std::string covered_;                   // faults
 };
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/documents/QueltLibrary.h"
@@ -33,7 +34,8 @@ using UI::ToastKind;
 namespace {
 
 constexpr float Width = 1400, Height = 860, SetupWidth = 470, Notice = 3.5f, LongNotice = 8;  // the last two: seconds
-constexpr Vector2 Cell{320, 112};  // two beside each other in a small window too
+// Two beside each other in a small window too. The larger letters for fingers need a line more.
+constexpr Vector2 Cell{320, 112}, CellForFingers{320, 132};
 
 PerRun<Own<ReadyScriptsWindow>> open;
 PerRun<std::string> group{"all"};
@@ -145,7 +147,8 @@ void ReadyScriptsWindow::FillCards() {
   for (const std::string_view id : Ready::Groups) {
     if (std::ranges::none_of(seen, [&](const Script* script) { return script->group == id; })) continue;
     if (*group == "all") CreatorUI::Overline(*cards_, "ready.group." + std::string(id));
-    Box& grid = CreatorUI::Grid(*cards_, "Group_" + std::string(id), Cell, 12);
+    Box& grid =
+        CreatorUI::Grid(*cards_, "Group_" + std::string(id), DeviceManager::IsMobile() ? CellForFingers : Cell, 12);
     for (const Script* script : seen) {
       if (script->group == id) AddCard(grid, *script);
     }
@@ -161,7 +164,7 @@ void ReadyScriptsWindow::AddCard(Node& grid, const Script& script) {
   const Slot* missing = Ready::Missing(script);
   CreatorUI::Label(card, KeyOf(script) + ".line", TextRole::Caption, ColorRole::TextSecondary)
       .SetWrap(true)
-      .SetMaxLines(missing ? 1 : 2);
+      .SetMaxLines(missing && !DeviceManager::IsMobile() ? 1 : 2);
   if (missing) CreatorUI::Label(card, "ready.needs", TextRole::Caption, ColorRole::Warning, {NameInSentence(*missing)});
   Image& face = *card.node().Get<Image>();
   UI::QueltCardFeel::Press(card, face).clicked.Listen(Action<>(this, [this, &script] { Pick(script); }));

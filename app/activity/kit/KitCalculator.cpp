@@ -10,6 +10,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/network/hub/QueltSessions.h"
+#include "app/room/QueltSharedHud.h"
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Scene.h"
@@ -63,7 +64,8 @@ void KitCalculator::OpenOverWindow() {
   card.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-32, 0}).SetSizeDelta({320, 100});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   if (DeviceManager::IsMobile()) {
-    card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-62, -98});  // over all of the map, not half of it
+    constexpr float Top = 98;  // over all of the map, not half of it
+    card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-UI::QueltSharedHud::Corner(0).x, -Top});
     UI::ScreenPieces::Add(card, {.covers = true});
   }
   instance_->card_ = canvas.node();

@@ -58,14 +58,16 @@ bool HoldsTyped(const Node& card) {
 class AsLargeAsTheScreen final : public Component {
  public:
   void OnLateFrame() override {
-    constexpr float Lowest = 320, Narrowest = 0.9f;
+    constexpr float Lowest = 320;
+    const bool tablet = UI::QueltPhoneSize::IsTablet();
+    const float narrowest = tablet ? 0.8f : 0.9f;  // what it holds has room below there
     Box& card = *node().Get<Box>();
     const ::Canvas& screen = ::Canvas::Of(node())->Root();
     if (screen.kind() == ::Canvas::Kind::World) return;  // lent to the wrist, it has all the room it needs
     const Vector2 room = screen.node().Get<Box>()->size() - Vector2{2 * FromEdges, 2 * FromEdges};
-    sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * Narrowest));
+    sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * narrowest));
     const float shrunk = std::clamp(room.x / card.width(), 0.1f, 1.0f);
-    const float whole = UI::QueltPhoneSize::IsTablet() ? WithAllItHolds(card) : 0;
+    const float whole = tablet ? WithAllItHolds(card) : 0;
     sides_[1].Fit(card, 1, std::max(room.y / shrunk, Lowest), whole);
   }
 

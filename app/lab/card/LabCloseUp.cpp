@@ -61,8 +61,8 @@ void Look(const Bounds& area, float distance) {
   views->Set3RDCameraTarget(state.focus.Get());
   orbit->targetHeight = orbit->overHead = orbit->aside = 0;  // nobody's head is to be looked past
   orbit->SetDesiredDistance(distance);
-  // The card of a phone has the lower half of the screen: the object stands in the upper one.
-  constexpr float UnderIt = 0.42f;  // of the distance
+  // The card of a phone has the lower half of the screen: the object stands between it and the bars.
+  constexpr float UnderIt = 0.25f;  // of the distance
   state.focus->SetPosition(area.center() - Up * (DeviceManager::IsMobile() ? UnderIt * distance : 0));
   orbit->yDeg = LabCloseUp::Pitch;
 }

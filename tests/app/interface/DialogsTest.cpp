@@ -131,6 +131,19 @@ TEST_F(DialogsTest, WindowsAreLargerUnderFingersWhereTheyHaveRoom) {
   }
 }
 
+// It is higher than a phone: one needn't scroll for what has room there.
+TEST_F(DialogsTest, OnATabletAWindowShowsAllItHolds) {
+  stage.Add("Device").Add<DeviceManager>().myDevice = DeviceManager::MOBILE;
+  for (const auto& [screen, whole] : {std::pair{Vector2{1600, 720}, false}, {Vector2{1280, 960}, true}}) {
+    Screen::Set(screen);
+    const auto modal = Quelt::Creator::CreatorUI::MakeModal("Window", "common.confirm", 600, 320);
+    QueltUIFactory::Size(QueltUIFactory::Rect(*modal->body, "Rows"), -1, 450);
+    modal->Show(true);
+    stage.Run(0.5);
+    EXPECT_EQ(modal->body->node().Above<ScrollView>()->viewport()->height() >= 449, whole) << screen.x;
+  }
+}
+
 TEST_F(DialogsTest, DialogsOverEachOtherDarkenTheScreenOnce) {
   const auto darkness = [&](const char* veil) { return stage.Find(veil).Get<Image>()->color().a; };
   QueltPrompt::Ask("Name", "", {{"common.confirm", ""}}, "common.confirm", {}, {&owner, &Owner::Take});
