@@ -198,6 +198,11 @@ TEST_F(RecorderTest, CopiesAreOneEntry) {
   ASSERT_EQ(session.SelectionCount(), 1u);
   EXPECT_EQ(session.Selection()->node().Get<RuntimeMadeObject>()->mytype, "mytext");
   EXPECT_EQ(stage.Find("SelectionLabel").Below<Label>()->text(), Element("11").myName + " 2") << "not the first";
+  const Box& plate = *stage.Find("SelectionLabel").Get<Box>();
+  stage.Frame();
+  const Vector2 stands = plate.anchoredPosition();
+  stage.Frame();
+  EXPECT_EQ(plate.anchoredPosition(), stands) << "it makes way for itself";
   EXPECT_TRUE(std::ranges::any_of(RuntimeMadeObject::All.Get(), [&](RuntimeMadeObject* one) {
     return one->objectApiID != "12" && one->mytype == "mylight" && Distance(one->node().position(), place) < 0.01f;
   }));

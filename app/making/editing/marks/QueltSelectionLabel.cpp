@@ -22,7 +22,8 @@ QueltSelectionLabel& QueltSelectionLabel::Build(Node& screen) {
   words.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   words.node().Need<LayoutSize>().SetMinWidth(0);
   words.pointerTarget = false;
-  ScreenPieces::Add(plate.box(), {.rank = ScreenRank::Bar});  // notices keep off it
+  // Notices keep off it. Among the bars, it would make way for itself.
+  ScreenPieces::Add(plate.box(), {.rank = ScreenRank::Talk});
   label.plate_ = plate.box();
   label.words_ = words;
   label.Hide();
