@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/links/agents/QueltMcpLink.h"
 #include "app/links/agents/play/QueltMcpPlayTest.h"
 #include "engine/scene/Clock.h"
@@ -28,6 +29,7 @@ void QueltMcpChip::Build() {
   Box& card = CreatorUI::Card(canvas, "Chip", ColorRole::Surface, 14, 14, 8);
   CreatorUI::Loose(card);
   card.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  card.node().SetLocalScale(One * ((1 + QueltPhoneSize::Growth()) / 2));
   card_ = card;
   // Nothing may hide the way to stop.
   ScreenPieces::Add(card, {.rank = ScreenRank::Standing,
