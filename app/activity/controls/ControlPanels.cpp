@@ -116,8 +116,9 @@ void ControlPanels::Keypad(QueltControl& control) {
 }
 
 void ControlPanels::BuildPad(Node& body) {
-  constexpr float DigitSize = 28;
-  const float wide = DeviceManager::IsMobile() ? 150 : 116, high = wide * 0.62f;
+  constexpr float DigitSize = 28, WordSize = 20;
+  const bool fingers = DeviceManager::IsMobile();  // on phones, higher keys would shrink the window and all its letters
+  const float wide = fingers ? 150 : 116, high = fingers ? 78 : 72;
   Box& keys = CreatorUI::Grid(body, "Keys", {wide, high}, 10);
   keys.node().Get<GridLayout>()->SetColumns(3).SetAlign(Align::UpperCenter);
   for (const char* key : {"1", "2", "3", "4", "5", "6", "7", "8", "9", "clear", "0", "ok"}) {
@@ -127,9 +128,9 @@ void ControlPanels::BuildPad(Node& body) {
                                             {this, [this, key] { Press(key); }}, ControlSize::Large);
     button.node().name = std::string("Key_") + key;
     Factory::FillWidth(button.node());
-    if (!digit) continue;
     if (auto* style = button.label->node().Get<UI::QueltThemedText>()) style->keepAuthoredSize = true;
-    button.label->SetSize(DigitSize).SetText(key);
+    button.label->SetSize(digit ? DigitSize : WordSize);
+    if (digit) button.label->SetText(key);
   }
   modal_->footer->node().SetActive(false);
 }

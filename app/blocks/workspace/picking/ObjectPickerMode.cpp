@@ -7,6 +7,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/marks/EditHighlightCage.h"
@@ -90,6 +91,7 @@ void ObjectPickerMode::BuildBanner() {
   banner_ = canvas.node();
   Node& card = canvas.node().AddChild("Banner");
   card.Add<Box>().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -20});
+  card.SetLocalScale(One * QueltPhoneSize::Growth());
   AddCardBack(card, ColorRole::SurfaceRaised, 10, QueltLift::Menu);
   Factory::Row(card, 14, {22, 10, 0, 0});
   Factory::Size(card, -1, 64);
