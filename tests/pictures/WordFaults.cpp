@@ -103,6 +103,9 @@ bool KeepsLanguage(const Label& label) {
 // preview of a film.
 bool IsDrawnSmall(const Label& label) {
   if (label.node().Above<Quelt::Creator::CutscenePreview>()) return true;
+  for (const Node* at = &label.node(); at; at = at->parent()) {
+    if (at->name == "Art" && at->localScale().x < 1) return true;  // a title card beside its words
+  }
   const Node* sheet = SheetAround(label.node());
   return sheet && sheet->parent() && sheet->parent()->name == "Preview";
 }
@@ -244,7 +247,7 @@ std::string MainButtons(const Canvas& canvas) {
 }  // namespace
 
 std::string WordFaults() {
-  if (Scenes::Find("Gallery")) return {};  // samples of every piece, in every state
+  if (Scenes::Find("Gallery") || Scenes::Find("Kit/Ground")) return {};  // samples of every piece, in every state
   Finder finder;
   for (Canvas* canvas : Canvas::Sorted()) {
     finder.Look(*canvas);
