@@ -248,7 +248,13 @@ void ChatManager::ShowFrom(size_t first) {
   if (const float over = scroll_->Overflow().y; over > 0) scroll_->SetPosition({0, Clamp01(below / over)});
 }
 
+// The time stands once below what was said in the same minute.
 void ChatManager::AddRow(const ChatPhotonManager::Message& message) {
+  const std::string time = message.Time();
+  if (const auto& before = rows_->node().children(); !before.empty()) {
+    Node* said = before.back()->Child("Time");
+    if (said && said->Get<Label>()->text() == time) said->SetActive(false);
+  }
   Box& row = Factory::Rect(*rows_, "Message");
   const Align side = message.mine ? Align::UpperRight : Align::UpperLeft;
   Factory::Column(row, 2, {}, side).SetExpand(false, false);
@@ -269,5 +275,5 @@ void ChatManager::AddRow(const ChatPhotonManager::Message& message) {
       link.clicked.Listen(Action<>([text = message.text] { Follow(text).Forget(); }));
     });
   }
-  Factory::Text(row, "Time", TextRole::Caption, "", message.Time());
+  Factory::Text(row, "Time", TextRole::Caption, "", time);
 }

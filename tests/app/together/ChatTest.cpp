@@ -56,10 +56,13 @@ TEST(Chat, ARoomTalks) {
   stage.Press(Key::Enter);
   ASSERT_TRUE(until(3));
   mila.Run(0.3);
-  std::vector<std::string> said;
+  std::vector<std::string> said, times;
   for (Label* label : stage.Find("MainSceneUI/Chat/BG/Conversation").AllBelow<Label>(false)) {
     if (label->node().name == "Words") said.push_back(label->layout().text());
+    if (label->node().name == "Time") times.push_back(label->text());
   }
+  EXPECT_FALSE(times.empty());
+  EXPECT_EQ(std::ranges::adjacent_find(times), times.end()) << "each minute is told once";
   EXPECT_EQ(said, (std::vector<std::string>{"Nora\n<b>Hello</b>", "Hi Nora", "come here"}));
   EXPECT_TRUE(chat.messages[1].mine && !chat.messages[0].mine);
   stage.Click("MainSceneUI/Chat/BG/Close");
