@@ -124,8 +124,12 @@ float ActivityFloor::HeadingOf(const Spot& spot) const {
   const Group* group = GroupOf(spot);
   const float heading = group ? group->heading : start_.heading;
   if (!spot.isSign || !IsBesideArea(spot) || entrances_.empty()) return heading;
+  constexpr float Readable = 30, Farthest = 45;  // degrees; turned further, it would stand in the area
   const Vector3 way = Flat(spot) - entrances_.front().place;
-  return Dot(way, Quaternion::Around(Up, heading) * Forward) < 0 ? heading + 180 : heading;
+  const float towards = std::atan2(way.x, way.z) * ToDegrees;
+  const float front = std::abs(WrapDegrees(towards - heading)) > 90 ? heading + 180 : heading;
+  const float aslant = WrapDegrees(towards - front);
+  return front + std::clamp(aslant - std::clamp(aslant, -Readable, Readable), -Farthest, Farthest);
 }
 
 ActivityFloor::Key ActivityFloor::CellOf(Vector3 place) {

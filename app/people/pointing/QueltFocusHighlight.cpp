@@ -29,6 +29,22 @@ struct Sides {
   }
 };
 
+// Whether it has corners where a frame has them. A puddle has none: it gets a line around it.
+bool IsAngular(const Renderer& of) {
+  constexpr float AtCorner = 0.8f;  // of the way from the middle to the sides; the edge of a circle is nearer
+  const Mesh& mesh = *of.mesh();
+  if (!mesh.readable()) return true;
+  const Vector3 middle = mesh.bounds.center(), half = mesh.bounds.size() * 0.5f;
+  const Matrix4& world = of.node().world();
+  const float lengths[] = {world.Direction({half.x, 0, 0}).Length(), world.Direction({0, half.y, 0}).Length(),
+                           world.Direction({0, 0, half.z}).Length()};
+  const int thin = static_cast<int>(std::ranges::min_element(lengths) - lengths);
+  return std::ranges::any_of(mesh.positions, [&](Vector3 place) {
+    const auto isOut = [&](int axis) { return std::abs(place[axis] - middle[axis]) >= AtCorner * half[axis]; };
+    return isOut((thin + 1) % 3) && isOut((thin + 2) % 3);
+  });
+}
+
 // Squares from -1 to 1: in one colour, fading upwards, fading away from the lower left.
 struct Meshes {
   Own<Mesh> full = Of(1, 1, 1), fading = Of(1, 0, 0), fadingCorner = Of(0, 0, 0);
@@ -63,8 +79,9 @@ void QueltFocusHighlight::OnDestroy() {
 }
 
 bool QueltFocusHighlight::Flat(const Renderer& renderer) {
+  if (dynamic_cast<const SpriteRenderer*>(&renderer)) return true;
   Sides sides(renderer);
-  return dynamic_cast<const SpriteRenderer*>(&renderer) || sides.axes[2].Length() <= FlatRatio * sides.axes[0].Length();
+  return sides.axes[2].Length() <= FlatRatio * sides.axes[0].Length() && IsAngular(renderer);
 }
 
 void QueltFocusHighlight::OnLateFrame() {
