@@ -40,7 +40,6 @@ class Planter {
     });
     SeedLesson(files_, "people", LibraryOf(mila));  // only what lies in her library
     for (const Json& space : SeedLesson::Read("spaces")) AddSpace(space["owner"] == "mila" ? mila : jonas, space);
-    AddNews();
   }
 
  private:
@@ -129,14 +128,6 @@ class Planter {
       record["environnementUnity"] = Known("SELECT id FROM worlds WHERE identifier = ?", scene["world"]);
     if (scene.contains("password")) record["Password"] = scene["password"];
     return TextOf(Ask(token, "/scenes/add", record), "id");
-  }
-
-  // Somebody new wants to be Mila's friend. Nobody signs in as her, so nobody is asked about it.
-  void AddNews() {
-    const std::string amira = Register("amira", "Amira", "Haddad");
-    backend_.storage.Write([](Database& database) { database.Run("UPDATE people SET here = 1"); });
-    Ask(amira, "/FriendInvitations/create",
-        {{"to", "mila"}, {"message", "Hello! I am new here. Shall we look around together?"}});
   }
 
   void AddLesson(const std::string& token, const std::string& author, const std::string& scene,

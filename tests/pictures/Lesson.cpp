@@ -76,9 +76,13 @@ PICTURE("lesson") {
   Stand(mila, -4.5, 0, -0.85, 90);
   Show(mila, "09-lie-chosen");
   lesson.GoTo(6);
-  lesson.WaitUntil(14);
+  lesson.WaitUntil(3);
+  Show(mila, "10-truth");
+  lesson.WaitUntil(20);
   Show(mila, "10-call");
   mila.stage.Click("Answer");
+  mila.Run(2);
+  Show(mila, "10-call-answered");
   mila.Until([&] { return !mila.stage.Has("QueltCall"); }, 60);
   lesson.GoTo(7);
   mila.Run(2);
@@ -163,12 +167,17 @@ PICTURE("group-in-the-lesson") {
   lesson.GoTo(3);
   mila.Until([] { return CutscenePlayer::Watching().empty(); }, 60);
   PlanetsLesson::Value("people")->Set(2);
+  PlanetsLesson::Value("lifted")->Set(0);
+  PlanetsLesson::Value("heavy")->Set(1);
+  Stand(mila, 1.1, 0, 1.5, 180);
+  mila.Run(1);
+  Show(mila, "22-holds");
   PlanetsLesson::Value("found")->Set(2);
   Stand(mila, -3, -0.36, 9.6, 0);
   mila.Until([&] { return mila.stage.Has("Reply_h.sun.hours"); }, 40);
   Show(mila, "22-sun");
   lesson.GoTo(6);
-  PlanetsLesson::Value("clock")->Set(13);  // nobody calls
+  PlanetsLesson::Value("clock")->Set(19);  // nobody calls
   PlanetsLesson::Control("Lock").EnterCode("458");
   Stand(mila, 0.8, 0, 1.1, 180);
   mila.Run(3);

@@ -73,13 +73,6 @@ const Node* LooseThingPressed() {
   return isUsed ? nullptr : LooseThingAt(focus.downAt);
 }
 
-// Whoever stands before a thing on the floor looks over it, as does the camera behind them.
-bool LiesBefore(Vector3 feet, const Node& eye, const Bounds& area) {
-  constexpr float Close = 1;  // metres
-  const auto level = [](Vector3 way) { return Vector3{way.x, 0, way.z}; };
-  return level(Nearest(area, feet) - feet).Length() <= Close && Dot(area.center() - feet, level(eye.forward())) >= 0;
-}
-
 }  // namespace
 
 const ItemUnit* QueltItemInput::LookedAt() { return Instance && Instance->about_ ? &*Instance->about_ : nullptr; }
@@ -197,11 +190,11 @@ Takeable QueltItemInput::Best() const {
     if (!QueltInteractable::PointedAt(*thing.node) && !(pointed && pointed->IsBelow(*thing.node))) {
       const float angle = ViewAngle::To(*eye, area.center());
       const bool guided = QueltInteractable::IsWanted(*thing.node);
-      const bool meant =
-          guided || angle <= ViewAngle::Half(*eye, area) + AimAngle || (feet && LiesBefore(*feet, *eye, area));
+      const bool meant = guided || angle <= ViewAngle::Half(*eye, area) + AimAngle ||
+                         (feet && QueltSight::LiesBefore(*feet, *eye, area));
       score = guided ? GuidedScore : std::max(angle - (thing.node == aimed_.node ? Stays : 0), 0.0f);
       if (!meant || score >= least) return;
-      if (!QueltSight::Visible(thing.node.Get(), area)) return;
+      if (!QueltSight::Noticed(thing.node.Get(), area)) return;
     }
     best = thing;
     least = score;

@@ -116,7 +116,7 @@ bool QueltInteractable::Wants() {
     now.nextSight = Clock::RealTime() + SightSeconds * Random::Shared().Between(0.75f, 1.25f);  // not all in one frame
     Bounds area = targetArea ? Bounds() : QueltSight::DrawnArea(&Target());
     targetArea(area);
-    now.inSight = QueltSight::Visible(&Target(), area, sightIgnore.Get());
+    now.inSight = QueltSight::Noticed(&Target(), area, sightIgnore.Get());
   }
   return now.inSight;
 }

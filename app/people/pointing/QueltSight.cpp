@@ -10,8 +10,11 @@
 
 using Quelt::UI::QueltParts;
 
+namespace {
+constexpr float HeadHeight = 1.6f;  // metres
+}
+
 bool QueltSight::Visible(Node* target, const Bounds& area, const Node* ignore) {
-  constexpr float HeadHeight = 1.6f;  // metres
   Node* eye = QueltViewer::Eye();
   if (target && Presence::Of(*target) != Presence::Here) return false;
   if (!target || !eye) return true;
@@ -24,6 +27,28 @@ bool QueltSight::Visible(Node* target, const Bounds& area, const Node* ignore) {
   bool drawn = std::ranges::any_of(QueltParts::Renderers(target),
                                    [](const Renderer* part) { return part->ActiveAndEnabled() && part->mesh(); });
   return !drawn || QueltSightGpu::Seen(target, area, ignore);
+}
+
+bool QueltSight::Noticed(Node* target, const Bounds& area, const Node* ignore) {
+  return Visible(target, area, ignore) || LiesBelowPicture(target, area, ignore);
+}
+
+bool QueltSight::LiesBefore(Vector3 feet, const Node& eye, const Bounds& area) {
+  constexpr float Close = 1;  // metres
+  const auto level = [](Vector3 way) { return Vector3{way.x, 0, way.z}; };
+  const Vector3 nearest = Max(area.min, Min(area.max, feet));
+  return level(nearest - feet).Length() <= Close && Dot(area.center() - feet, level(eye.forward())) >= 0;
+}
+
+// Phones show less of the floor than one reaches.
+bool QueltSight::LiesBelowPicture(Node* target, const Bounds& area, const Node* ignore) {
+  const Camera* camera = QueltViewer::Camera();
+  const PlayerNetworkSetup* me = DeviceManager::IsHeadset() ? nullptr : PlayerNetworkSetup::Instance.Get();
+  if (!target || !camera || !me || Presence::Of(*target) != Presence::Here) return false;
+  const Vector3 feet = me->node().position(), middle = area.center();
+  const Vector3 top = camera->ToScreen({middle.x, area.max.y, middle.z});
+  return top.z > 0 && top.y < camera->Area().y && LiesBefore(feet, camera->node(), area) &&
+         Clear(feet + Up * HeadHeight, target, area, ignore);
 }
 
 Bounds QueltSight::DrawnArea(const Node* target) {

@@ -14,8 +14,15 @@ class QueltSight {
   static inline PerRun<AnyOf<const Node&>> Carried;  // whether it is a part of what the person here carries
 
   static bool Visible(Node* target, const Bounds& area, const Node* ignore = nullptr);
+  // The same, or it lies right before one's feet, below the picture: one reaches it all the same.
+  static bool Noticed(Node* target, const Bounds& area, const Node* ignore = nullptr);
+  // Whoever stands before a thing on the floor looks over it, as does the camera behind them.
+  static bool LiesBefore(Vector3 feet, const Node& eye, const Bounds& area);
   static Bounds DrawnArea(const Node* target);  // around what is seen of it, else around what can be touched
   static bool Clear(Vector3 from, const Node* target, const Bounds& area, const Node* ignore = nullptr);
   static bool Line(Vector3 from, Vector3 to, const Node* target, const Node* ignore = nullptr);
   static bool Passable(const Collider& collider, const Node* target, const Node* ignore = nullptr);
+
+ private:
+  static bool LiesBelowPicture(Node* target, const Bounds& area, const Node* ignore);
 };

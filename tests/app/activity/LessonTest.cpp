@@ -364,7 +364,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_TRUE(Has("b.hand"));
   ASSERT_TRUE(lesson.GoTo(13));
   EXPECT_EQ(QueltScore::Get("e.steps"), 100) << "ten for each thing that she did, or the group while she was there";
-  const std::string session = QueltSessions::Current(), tasks = ResultFigures::Tasks();
+  const std::string session = QueltSessions::Current();
   std::vector<std::pair<std::string, std::string>> reached{{"Points", "100"}, {"Grade", QueltScore::Grade()->words}};
   for (const SkillDef& skill : QueltScore::Setup().skills) {
     const float level = QueltScore::Skill(skill.id);
@@ -381,6 +381,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   };
   EXPECT_TRUE(mila.Until(saysSteps)) << "the figure rises to it";
   mila.Run(1);
+  const std::string tasks = ResultFigures::Tasks();
   mila.stage.Press(Key::Escape);
   EXPECT_TRUE(lesson.BeginAgain()) << "the next class can begin without him";
 
@@ -443,9 +444,9 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
       60))
       << lines();
   // The results know one list of tasks, not one for each card that she has had.
-  EXPECT_TRUE(ResultFigures::Tasks().ends_with(" of 13 done")) << ResultFigures::Tasks();
+  EXPECT_TRUE(ResultFigures::Tasks().ends_with(" of 14 done")) << ResultFigures::Tasks();
   ASSERT_EQ(ResultFigures::Lists().size(), 1u);
-  EXPECT_EQ(ResultFigures::Lists()[0].required, 11);
+  EXPECT_EQ(ResultFigures::Lists()[0].required, 12);
 }
 
 // One of two people can't go on alone: it would leave the other one behind.

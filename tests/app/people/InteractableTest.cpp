@@ -95,6 +95,17 @@ TEST_F(Interactables, OneOfThemHasTheFocus) {
   EXPECT_FALSE(stage.Find("QueltPrompt").shown());
 }
 
+// The floor before one's feet may be below the picture, as on a phone.
+TEST_F(Interactables, WhatLiesAtOnesFeetIsOffered) {
+  QueltInteractable& ball = Thing({0, 0.2f, 0.6f});
+  ASSERT_LT(PixelOf(ball).y, 0);
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &ball);
+  eye.SetLocalPose({0, 1.6f, 1}, Quaternion::Euler({0, 180, 0}), One);  // they look the other way
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), nullptr);
+}
+
 TEST_F(Interactables, WhatLiesOnABenchIsMeantBeforeIt) {
   QueltInteractable& bench = Thing({0, 1, 1.5f});
   bench.node().SetLocalScale({1.8f, 0.4f, 0.4f});
