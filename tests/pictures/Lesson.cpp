@@ -168,9 +168,14 @@ PICTURE("group-in-the-lesson") {
   mila.Until([] { return CutscenePlayer::Watching().empty(); }, 60);
   PlanetsLesson::Value("people")->Set(2);
   PlanetsLesson::Value("lifted")->Set(0);
-  PlanetsLesson::Value("heavy")->Set(1);
-  Stand(mila, 1.1, 0, 1.5, 180);
-  mila.Run(1);
+  Stand(mila, 2.2, 0, 1.5, 180);
+  for (QueltItem* one : std::vector(QueltItem::Present())) {
+    if (one->element().myName == "Large ball" && one->node().position().z > 12.5f) QueltItemRoom::Take(*one, false);
+  }
+  mila.Run(2);
+  Show(mila, "22-shakes");
+  QueltItemRoom::PutDownHand();
+  mila.Run(2);
   Show(mila, "22-holds");
   PlanetsLesson::Value("found")->Set(2);
   Stand(mila, -3, -0.36, 9.6, 0);

@@ -489,8 +489,10 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   QueltItemRoom::Take(**std::ranges::find_if(QueltItem::Present(), isJupiter), false);
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("heavy")->Int() > 0; }, 10));
   EXPECT_TRUE(stays([&] { return !stand("Jupiter"); })) << "it is too heavy for her";
+  Stand(0, 0, 3);
   heStands(model);
   ASSERT_TRUE(mila.Until([&] { return stand("Jupiter"); }, 20));
+  EXPECT_EQ(PlanetsLesson::Value("held")->Int(), 1) << "he holds the stand while she is on her way";
   const auto putHand = [] {
     for (QueltDropSpot* spot : std::vector(QueltDropSpot::Present())) {
       if (QueltBag::Hand() && !spot->Person() && spot->Accepts(*QueltBag::Hand())) spot->PutHand();
