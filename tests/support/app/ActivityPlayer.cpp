@@ -179,6 +179,21 @@ void ActivityPlayer::Go(std::string_view to, std::string_view reads, float near)
   CloseAll();
 }
 
+// In any order: on the way to one, they may pass another.
+void ActivityPlayer::GoToAll(std::map<std::string_view, std::string_view> left) {
+  while (!left.empty()) {
+    const std::string to(left.begin()->first);
+    Walk(to, 0.9f);
+    Check(Until(&InfoCard::IsOpen, 15), "no card at " + to + ": " + Words());
+    const auto read = std::ranges::find_if(left, [&](const auto& one) { return Reads(one.second); });
+    if (read == left.end()) return Check(false, "another card at " + to + ": " + Words());
+    Wait(2);
+    Check(InfoCard::IsOpen(), "no time to read: " + std::string(read->second));
+    CloseAll();
+    left.erase(read);
+  }
+}
+
 // Looks and points at it until its prompt is there and stays, and presses E.
 void ActivityPlayer::Use(std::string_view name) {
   constexpr int Stays = 20;  // frames: while the view still turns, the pointer passes over other things
@@ -418,9 +433,9 @@ void ActivityPlayer::Escape() {
 }
 
 void ActivityPlayer::Safety() {
-  Go("A cable across the way", "Trips and slips");
-  Go("A blocked extinguisher", "A fire is small");
-  Go("A wet floor", "Stay there");
+  GoToAll({{"A cable across the way", "Trips and slips"},
+           {"A blocked extinguisher", "A fire is small"},
+           {"A wet floor", "Stay there"}});
   EnterField();
   AnswerQuiz(false);
   Choose(Quelt::UI::QueltLoc::Get("quiz.end.tryAgain"));  // the last attempt counts

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <source_location>
 
 #include "tests/support/app/OwnSpace.h"
@@ -27,6 +28,7 @@ class ActivityPlayer {
   bool Walk(Vector3 to, float near = 0.5f);
   bool Walk(std::string_view name, float near = 0.5f) { return Walk(Thing(name).node().position(), near); }
   void Go(std::string_view to, std::string_view reads = {}, float near = 1);  // whatever card opens there is read
+  void GoToAll(std::map<std::string_view, std::string_view> left);            // things, and the words on their cards
   void Use(std::string_view name);
   void EnterField();
   void Choose(std::string_view words);
