@@ -118,6 +118,7 @@ void KitWindow::BuildTabs(Node& body) {
   if (!tabs.empty() && !std::ranges::count(tabs, *tabNow, &Tab::id)) *tabNow = tabs.front().id;
   Box& row = CreatorUI::Row(body, "Tabs", 8, 44);
   for (const Tab& tab : tabs) {
+    if (tabs.size() == 1) break;  // nothing to choose
     QueltButton& button = CreatorUI::Button(row, tab.key, ButtonVariant::Ghost, tab.icon, {this, [this, id = tab.id] {
                                                                                              *tabNow = id;
                                                                                              Build();

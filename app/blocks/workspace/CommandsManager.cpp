@@ -378,11 +378,7 @@ std::optional<PageHold> CommandsManager::Hold() {
   if (!open || PageStateLoader::Instance->IsLoading(open->Id))
     return PageHold{.text = QueltLoc::Get("flow.fetching"), .icon = "hourglass_empty"};
   if (open->IsExecuting) {
-    return PageHold{.text = QueltLoc::Get("flow.runs"),
-                    .icon = "play_arrow",
-                    .actionKey = "flow.stop",
-                    .press = {Instance.Get(), &CommandsManager::Stop},
-                    .veils = false};
+    return PageHold{.text = QueltLoc::Get("flow.runs"), .icon = "play_arrow", .veils = false};  // "Stop" is in the bar
   }
   const PageLockManager& locks = *PageLockManager::Instance;
   if (!locks.IsLockedByOther(open->Id)) return std::nullopt;

@@ -136,6 +136,7 @@ void QueltLoadingCover::Quiet(bool hush) {
   if (hush == Now().quieted || !screen || !screen->progress) return;
   Now().quieted = hush;
   screen->progress->node().SetActive(!hush);
+  if (screen->status) screen->status->node().SetActive(!hush);  // half of it would look out below the question
 }
 
 // ---- watching over it

@@ -1,5 +1,8 @@
 #include "app/interface/notices/ClearOfCards.h"
 
+#include <algorithm>
+#include <span>
+
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Rects.h"
@@ -78,7 +81,7 @@ Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
     return WordsInRoom::LieUnder(
         {there.x * screen.x, there.y * screen.y, there.width * screen.x, there.height * screen.y});
   };
-  const auto nearest = [&](int from, int to, const std::optional<Rect>& notOn, bool offWords) {
+  const auto nearest = [&](int from, int to, std::span<const Rect> notOn, bool offWords) {
     std::optional<Vector2> best;
     float least = 1e6f;
     for (int down = from; down <= to; ++down) {
@@ -88,7 +91,8 @@ Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
         const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
         if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
         const Rect around{there.x - Gap / wide, there.y - Gap, there.width + 2 * Gap / wide, there.height + 2 * Gap};
-        if ((notOn && Overlap(there, *notOn)) || (offWords && onWords(there)) || !ShowsRoom(around)) continue;
+        const auto covers = [&](const Rect& one) { return Overlap(there, one); };
+        if (std::ranges::any_of(notOn, covers) || (offWords && onWords(there)) || !ShowsRoom(around)) continue;
         best = by;
         least = way;
       }
@@ -99,7 +103,7 @@ Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
   if (ways.offWords) found = nearest(-ways.up, ways.down, ways.notOn, true);
   if (!found) found = nearest(0, ways.down, ways.notOn, false);
   if (!found) found = nearest(-ways.up, -1, ways.notOn, false);
-  if (!found && ways.notOn) found = nearest(-ways.up, ways.down, {}, false);
+  if (!found && !ways.notOn.empty()) found = nearest(-ways.up, ways.down, {}, false);
   return found.value_or(Vector2());
 }
 

@@ -8,7 +8,7 @@
 namespace Quelt::UI {
 
 namespace {
-constexpr float Quiet = 0.7f, Full = 0.92f;  // white icons can still be read before a light wall
+constexpr float Quiet = 0.88f, Full = 0.96f;  // also small grey words can be read before a light wall
 }
 
 void QuietPlate::Make(Image& plate) {

@@ -6,6 +6,7 @@
 
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WindowGaps.h"
+#include "app/interface/screen/VisualArea.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/scene/Clock.h"
@@ -52,8 +53,11 @@ ToastPlace ToastPlace::On(const Node& window, Box& stack) {
   const Vector2 screen = Screen::Size();
   const float pixels = Canvas::Of(stack.node())->Scale(), growth = stack.node().localScale().x * pixels,
               width = WidthOfWords(stack), widest = WidestToast * growth, high = High * growth;
+  // Small windows may stand beside the middle of the screen.
+  const Node* card = window.Child("Card");
+  const float middle = card ? SeenArea(*card, card->Get<Box>()->rect()).center().x : screen.x / 2;
   float up = FromEdge * pixels;
-  while (up < Highest * pixels && !ScreenPieces::IsFree({(screen.x - widest) / 2, up, widest, high + Step * pixels},
+  while (up < Highest * pixels && !ScreenPieces::IsFree({middle - widest / 2, up, widest, high + Step * pixels},
                                                         nullptr, ScreenRank::Invitation))
     up += Step * pixels;
   // Without a gap for long lines, its words stand on more of them.
@@ -65,7 +69,7 @@ ToastPlace ToastPlace::On(const Node& window, Box& stack) {
     stack.SetSize(0, wide);
     Layout::Rebuild(stack.node());
     const Rect found = gaps.Find(
-        {(screen.x - wide * growth) / 2, up, wide * growth, std::max(Layout::Preferred(stack, 1) * growth, high)});
+        {middle - wide * growth / 2, up, wide * growth, std::max(Layout::Preferred(stack, 1) * growth, high)});
     const bool isFree = gaps.IsFree(found);
     if (!best || isFree) best = {Foot, {(found.center().x - screen.x / 2) / pixels, found.y / pixels}, wide};
     if (isFree) break;

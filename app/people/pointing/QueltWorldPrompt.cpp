@@ -13,6 +13,7 @@
 #include "app/people/moving/QueltTouchFingers.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltTagFacing.h"
+#include "app/people/pointing/LabelSpot.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/StaysForPointer.h"
@@ -48,6 +49,31 @@ std::optional<Rect> OwnBack(const Camera& eye) {
   const float width = Width * (above.y - neck.y);
   return Rect{(above.x - width / 2 - screen.x) / screen.width, (hips.y - screen.y) / screen.height,
               width / screen.width, (above.y - hips.y) / screen.height};
+}
+
+// One's own back, and the heads of others who are near: people and characters.
+std::vector<Rect> People(const Camera& eye) {
+  constexpr float Half = 0.16f, Standing = 1.58f, Nearest = 0.4f, Farthest = 6;  // metres
+  std::vector<Vector3> heads;
+  LabelSpot::People.Get()(heads);
+  for (Vector3& feet : heads) feet = feet + Up * Standing;
+  for (const Ref<PlayerNetworkSetup>& one : *PlayerNetworkSetup::Live) {
+    const bool isOther = one && !(one == PlayerNetworkSetup::Instance.Get());
+    const Animator* body = isOther ? one->node().Get<Animator>() : nullptr;
+    const Node* top = body && body->node().shown() ? QueltHumanoid::HeadTop(body) : nullptr;
+    if (top) heads.push_back(top->position() - Up * Half);
+  }
+  std::vector<Rect> found;
+  if (const std::optional<Rect> back = OwnBack(eye)) found.push_back(*back);
+  const Rect screen = eye.Area();
+  for (const Vector3& head : heads) {
+    const Vector3 seen = eye.ToScreen(head);
+    if (seen.z < Nearest || seen.z > Farthest) continue;
+    const float half = eye.ToScreen(head + eye.node().rotation() * Right * Half).x - seen.x;
+    found.push_back({(seen.x - half - screen.x) / screen.width, (seen.y - half - screen.y) / screen.height,
+                     2 * half / screen.width, 2 * half / screen.height});
+  }
+  return found;
 }
 }  // namespace
 
@@ -190,7 +216,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
   const Box& pill = *node().Child("Pill")->Get<Box>();
   node().Need<ClearOfCards>().Keep(
       pill, camera,
-      {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = OwnBack(camera), .offWords = true});
+      {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = People(camera), .offWords = true});
   const std::optional<Rect> area = node().Need<StaysForPointer>().Keep(pill, camera);
   if (shown_ && area) QueltTagFacing::KeepClear(*area);
 }
