@@ -726,7 +726,7 @@ TEST(EditorInARoom, WhatIsDraggedTogetherHappens) {
   EXPECT_FALSE(Workspace::MayEdit());
   ASSERT_TRUE(mila.Until([] { return CommandsManager::Instance->node().Find("Banner")->shown(); }, 2));
   mila.Run(0.1);
-  stage.Click(CommandsManager::Instance->node().Find("Banner")->Below<Quelt::UI::QueltButton>()->node());
+  stage.Click("Right/Stop");
   EXPECT_TRUE(mila.Until([&] { return stars.Int() == 2 && Workspace::MayEdit(); }, 10));
   const auto offersToRun = [&] { return stage.Has("Toast/Action"); };
   Quelt::UI::QueltLoc::SetLanguage("fr");
