@@ -9,6 +9,7 @@
 #include "app/interface/screen/VisualArea.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Layout.h"
+#include "engine/interface/controls/Control.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
@@ -33,6 +34,19 @@ struct WindowLook {
   ToastPlace found;
 };
 PerRun<WindowLook> lastWindow;  // at a window
+
+// Large windows have one place for them: the row of their buttons, as far left as it is free.
+std::optional<Rect> InFoot(const Node& card, const WindowGaps& gaps, Vector2 size) {
+  constexpr float Air = 20, Step = 4;
+  const Node* foot = card.Child("Footer");
+  if (!foot || !foot->shown() || !foot->Below<Control>()) return {};
+  const Rect row = SeenArea(*foot, foot->Get<Box>()->rect());
+  for (float x = row.x; x + size.x <= row.right(); x += Step) {
+    const Rect there{x, row.center().y - size.y / 2, size.x, size.y};
+    if (gaps.IsFree({x - Air, there.y, size.x + 2 * Air, size.y})) return there;
+  }
+  return {};
+}
 
 }  // namespace
 
@@ -60,19 +74,26 @@ ToastPlace ToastPlace::On(const Node& window, Box& stack) {
   while (up < Highest * pixels && !ScreenPieces::IsFree({middle - widest / 2, up, widest, high + Step * pixels},
                                                         nullptr, ScreenRank::Invitation))
     up += Step * pixels;
-  // Without a gap for long lines, its words stand on more of them.
   const WindowGaps gaps(window);
+  const bool onCard = card && SeenArea(*card, card->Get<Box>()->rect()).y < up + high;
   std::optional<ToastPlace> best;
-  for (const float share : {1.0f, 0.7f, 0.5f}) {
-    const float wide = std::ceil(width * share);
-    if (best && wide < Narrowest) break;
-    stack.SetSize(0, wide);
-    Layout::Rebuild(stack.node());
-    const Rect found = gaps.Find(
-        {middle - wide * growth / 2, up, wide * growth, std::max(Layout::Preferred(stack, 1) * growth, high)});
-    const bool isFree = gaps.IsFree(found);
-    if (!best || isFree) best = {Foot, {(found.center().x - screen.x / 2) / pixels, found.y / pixels}, wide};
-    if (isFree) break;
+  for (const bool inFoot : {true, false}) {
+    if (inFoot && !onCard) continue;
+    // Without a gap for long lines, its words stand on more of them.
+    for (const float share : {1.0f, 0.7f, 0.5f}) {
+      const float wide = std::ceil(width * share);
+      if (share < 1 && wide < Narrowest) break;
+      stack.SetSize(0, wide);
+      Layout::Rebuild(stack.node());
+      const Vector2 size{wide * growth, std::max(Layout::Preferred(stack, 1) * growth, high)};
+      const std::optional<Rect> found =
+          inFoot ? InFoot(*card, gaps, size) : gaps.Find({middle - size.x / 2, up, size.x, size.y});
+      if (!found) continue;
+      const bool isFree = gaps.IsFree(*found);
+      if (!best || isFree) best = {Foot, {(found->center().x - screen.x / 2) / pixels, found->y / pixels}, wide};
+      if (isFree) break;
+    }
+    if (best) break;
   }
   *lastWindow = {now, toasts, *best};
   return lastWindow->found;

@@ -106,6 +106,26 @@ TEST_F(ToastsTest, StandBelowAnOpenWindow) {
   EXPECT_GT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y * 3 / 4);
 }
 
+TEST_F(ToastsTest, StandInTheRowOfButtonsOfALargeWindow) {
+  using Quelt::Creator::CreatorUI;
+  auto window = CreatorUI::MakeModal("Window", "common.done", 1200, 1000, true);
+  Box& hint = CreatorUI::Words(*window->footer, "Everybody here has the changes at once.").box();
+  CreatorUI::Spring(*window->footer);
+  CreatorUI::Button(*window->footer, "common.done", ButtonVariant::Primary, "", {});
+  window->Show(true);
+  for (const bool beside : {true, false}) {
+    hint.node().SetActive(beside);
+    QueltToasts::Show("Saved");
+    stage.Run(0.8);
+    const auto toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners(), row = window->footer->Corners();
+    EXPECT_NEAR(toast[0].y + toast[2].y, row[0].y + row[2].y, 2);
+    if (beside)
+      EXPECT_GT(toast[0].x, hint.Corners()[2].x);
+    else
+      EXPECT_NEAR(toast[0].x, row[0].x, 1);
+  }
+}
+
 TEST_F(ToastsTest, LieOnNoWordsOfAWindow) {
   auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 1200, 1060, true);
   Box& words = QueltUIFactory::Rect(window->canvas->node(), "Words");
