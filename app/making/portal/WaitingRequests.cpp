@@ -67,8 +67,6 @@ void WaitingRequests::Open() {
 
 void WaitingRequests::Fill() {
   for (const Request& request : waiting_) AddRequest(*modal_->body, request);
-  CreatorUI::Spring(*modal_->footer);
-  CreatorUI::Button(*modal_->footer, "common.close", ButtonVariant::Ghost, "", {this, &WaitingRequests::Close});
 }
 
 void WaitingRequests::AddRequest(Node& list, const Request& request) {

@@ -12,6 +12,8 @@ using namespace Quelt::Creator;
 using Factory = Quelt::UI::QueltUIFactory;
 using Quelt::UI::QueltNumbers;
 
+static constexpr float Highest = 610;  // of the window
+
 // ---- the window
 
 void TargetsUIManager::Open() {
@@ -23,10 +25,10 @@ void TargetsUIManager::Open() {
 void TargetsUIManager::closeMenu() { window_ = nullptr; }
 
 void TargetsUIManager::Build() {
-  constexpr float Width = 640, Height = 610;
+  constexpr float Width = 640;
   savedSteps_.clear();
   errorAt_ = -1;
-  window_ = CreatorUI::MakeModal("QueltTargets", "targets.title", Width, Height, false);
+  window_ = CreatorUI::MakeModal("QueltTargets", "targets.title", Width, Highest, false);
   window_->Closing.Listen(this, &TargetsUIManager::AskToClose);
   Node& body = *window_->body;
   form_ = body.Add<UnsavedForm>([this](UnsavedForm& form) {
@@ -49,8 +51,7 @@ void TargetsUIManager::Build() {
   hideErrorMessage();
   Show(Form::None);
   before_ = Written();
-  CreatorUI::Spring(*window_->footer);
-  CreatorUI::Button(*window_->footer, "common.close", ButtonVariant::Ghost, "", {this, &TargetsUIManager::AskToClose});
+  window_->HangInMiddle();
 }
 
 void TargetsUIManager::BuildTarget(Node& body) {
@@ -91,6 +92,7 @@ void TargetsUIManager::Show(Form form) {
   targetUI_->SetActive(form == Form::Target);
   stepsUI_->SetActive(form == Form::Step);
   hideErrorMessage();  // it was about the other one
+  window_->Hug(0, Highest);
 }
 
 void TargetsUIManager::reloadTargets() { myScrollField_->loadAllTargets(); }
@@ -206,6 +208,7 @@ std::optional<float> TargetsUIManager::Minutes(const TextField& field, std::stri
 void TargetsUIManager::showErrorMessage(std::string_view key) {
   errorMessage_->SetText(QueltLoc::Get(key));
   errorMessage_->node().SetActive(true);
+  window_->Hug(0, Highest);
   thisGroup_->SetInteractable(false);
   errorAt_ = Clock::RealTime();
 }
