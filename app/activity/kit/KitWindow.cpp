@@ -116,9 +116,9 @@ void KitWindow::BuildTabs(Node& body) {
   std::vector<Tab> tabs;
   std::ranges::copy_if(all, std::back_inserter(tabs), &Tab::offered);
   if (!tabs.empty() && !std::ranges::count(tabs, *tabNow, &Tab::id)) *tabNow = tabs.front().id;
+  if (tabs.size() == 1) tabs.clear();  // nothing to choose
   Box& row = CreatorUI::Row(body, "Tabs", 8, 44);
   for (const Tab& tab : tabs) {
-    if (tabs.size() == 1) break;  // nothing to choose
     QueltButton& button = CreatorUI::Button(row, tab.key, ButtonVariant::Ghost, tab.icon, {this, [this, id = tab.id] {
                                                                                              *tabNow = id;
                                                                                              Build();

@@ -294,9 +294,12 @@ std::string EventWords::Say(const Json& event, const ScoringSetup& setup, Form f
   const std::string ref = TextOf(event, "ref");
   // Recorded in the language of whoever did it. What is still here is called as the reader knows it; documents are only
   // known here once somebody has opened them.
-  const std::string recorded = TextOf(event, "name"), now = row->nameOf ? row->nameOf(ref) : "";
-  const bool keeps = !recorded.empty() && (now.empty() || row->nameOf == &Document);
-  std::string name = row->nameOf == &Quiz ? QuizName(ref, recorded.empty() ? now : recorded) : keeps ? recorded : now;
+  const std::string now = row->nameOf ? row->nameOf(ref) : "";
+  std::string name = TextOf(event, "name");
+  if (row->nameOf == &Quiz && !name.empty())
+    name = QuizName(ref, name);
+  else if (name.empty() || (!now.empty() && row->nameOf != &Document))
+    name = now;
   if (name.empty()) name = row->nameOf ? System(TextOf(event, "sys")) : ref;  // it is gone, and ids say nothing
   return row->say({data, name, ref, setup, form});
 }

@@ -8,6 +8,7 @@
 #include "app/making/editing/handles/AxisPull.h"
 #include "app/making/editing/handles/GizmoShapes.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/DrawingTools.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/physics/HullLines.h"
 #include "base/LineDistance.h"
@@ -32,10 +33,6 @@ constexpr double Patience = 0.7;  // seconds
 constexpr Color HandleColor{0.13f, 0.83f, 0.93f, 1};
 
 float Dense() { return std::max(1.0f, Screen::Dpi() / 120); }
-std::optional<Vector2> Seen(const Camera& view, Vector3 place) {
-  const Vector3 seen = view.ToScreen(place);
-  return seen.z > 0 ? std::optional(Vector2{seen.x, seen.y}) : std::nullopt;
-}
 
 std::optional<Vector3> OnLevel(const Ray& ray, float height) {
   if (std::abs(ray.direction.y) < 0.02f) return std::nullopt;
@@ -44,7 +41,7 @@ std::optional<Vector3> OnLevel(const Ray& ray, float height) {
 }
 
 float AngleAround(const Camera& view, Vector3 middle, Vector2 point) {
-  const Vector2 way = point - Seen(view, middle).value_or(point);
+  const Vector2 way = point - DrawingTools::OnScreen(view, middle).value_or(point);
   return std::atan2(way.y, way.x) * ToDegrees;
 }
 
@@ -88,14 +85,15 @@ float SeatHandles::ArmAt(Vector3 place, const Camera& view) const {
 SeatHandles::Part SeatHandles::PartUnder(Vector2 point, const Camera& view, const QueltSeat& seat, int place) const {
   const Vector3 middle = seat.PlacePoint(place);
   const float arm = ArmAt(middle, view), reach = (Fingers::Primary() ? ReachTouch : ReachMouse) * Dense();
-  const auto center = Seen(view, middle);
+  const auto center = DrawingTools::OnScreen(view, middle);
   if (arm <= 0 || !center) return Part::None;
   if ((point - *center).Length() < reach * 1.1f) return Part::Middle;
   Part best = Part::None;
   float nearest = reach;
   for (const Part part : {Part::X, Part::Z, Part::Y}) {
     const Vector3 axis = AxisOf(part, seat.PlaceTurn(place));
-    const auto a = Seen(view, middle + axis * (arm * 0.15f)), b = Seen(view, middle + axis * arm);
+    const auto a = DrawingTools::OnScreen(view, middle + axis * (arm * 0.15f)),
+               b = DrawingTools::OnScreen(view, middle + axis * arm);
     if (!a || !b || DistanceToLine(*a, *b, point) >= nearest) continue;
     nearest = DistanceToLine(*a, *b, point);
     best = part;
@@ -105,7 +103,8 @@ SeatHandles::Part SeatHandles::PartUnder(Vector2 point, const Camera& view, cons
   std::optional<Vector2> before;
   for (int i = 0; i <= Samples; ++i) {
     const float angle = 2 * Pi * static_cast<float>(i) / Samples;
-    const auto now = Seen(view, middle + Vector3{std::cos(angle), 0, std::sin(angle)} * (arm * RingShare));
+    const auto now =
+        DrawingTools::OnScreen(view, middle + Vector3{std::cos(angle), 0, std::sin(angle)} * (arm * RingShare));
     if (now && before && DistanceToLine(*before, *now, point) < reach) return Part::Ring;
     if (now) before = now;
   }

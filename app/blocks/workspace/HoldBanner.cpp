@@ -39,7 +39,7 @@ HoldBanner& HoldBanner::Build(Node& workspace) {
   banner.text_ = CreatorUI::Words(card, "", TextRole::BodyStrong);
   banner.text_->SetWrap(false);
   banner.button_ =
-      CreatorUI::Button(card, "flow.stop", ButtonVariant::Primary, {}, {&banner, [&banner] { banner.press_(); }});
+      CreatorUI::Button(card, "flow.lock.ask", ButtonVariant::Primary, {}, {&banner, [&banner] { banner.press_(); }});
   live = banner;
   return banner;
 }

@@ -69,13 +69,14 @@ ToastPlace ToastPlace::On(const Node& window, Box& stack) {
               width = WidthOfWords(stack), widest = WidestToast * growth, high = High * growth;
   // Small windows may stand beside the middle of the screen.
   const Node* card = window.Child("Card");
-  const float middle = card ? SeenArea(*card, card->Get<Box>()->rect()).center().x : screen.x / 2;
+  const Rect area = card ? SeenArea(*card, card->Get<Box>()->rect()) : Rect{0, 0, screen.x, screen.y};
+  const float middle = area.center().x;
   float up = FromEdge * pixels;
   while (up < Highest * pixels && !ScreenPieces::IsFree({middle - widest / 2, up, widest, high + Step * pixels},
                                                         nullptr, ScreenRank::Invitation))
     up += Step * pixels;
   const WindowGaps gaps(window);
-  const bool onCard = card && SeenArea(*card, card->Get<Box>()->rect()).y < up + high;
+  const bool onCard = card && area.y < up + high;
   std::optional<ToastPlace> best;
   for (const bool inFoot : {true, false}) {
     if (inFoot && !onCard) continue;

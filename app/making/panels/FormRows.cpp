@@ -1,5 +1,7 @@
 #include "app/making/panels/FormRows.h"
 
+#include <ranges>
+
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/LanguageRow.h"
@@ -11,6 +13,17 @@ namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
 
+namespace {
+
+// For controls that know their choices by place.
+Action<int> PickFrom(const FormRows::Choices& choices, const Action<const std::string&>& picked) {
+  return Action<int>([choices, picked](int at) {
+    picked(std::string(choices[static_cast<size_t>(at)].first));  // the page may be built anew meanwhile
+  });
+}
+
+}  // namespace
+
 void FormRows::Pick(std::string_view key, const std::vector<std::string>& texts, int chosen,
                     const Action<int>& picked) const {
   CreatorUI::Dropdown(CreatorUI::LabelledRow(page_, key, width_), texts, chosen, picked);
@@ -18,30 +31,20 @@ void FormRows::Pick(std::string_view key, const std::vector<std::string>& texts,
 
 void FormRows::Choose(std::string_view key, const Choices& choices, std::string_view chosen,
                       const Action<const std::string&>& picked) const {
-  std::vector<std::string> values, texts;
-  for (const auto& [value, text] : choices) {
-    values.push_back(value);
-    texts.push_back(text);
-  }
+  const auto texts = std::views::values(choices);
   // A role, for instance, may be gone while its name still counts.
-  Pick(key, texts, CreatorLists::PlaceIn(values, chosen, chosen.empty() ? 0 : -1),
-       Action<int>([values, picked](int at) {
-         picked(std::string(values[static_cast<size_t>(at)]));  // the page may be built anew meanwhile
-       }));
+  const int place = CreatorLists::PlaceIn(std::views::keys(choices), chosen, chosen.empty() ? 0 : -1);
+  Pick(key, std::vector<std::string>(texts.begin(), texts.end()), place, PickFrom(choices, picked));
 }
 
 void FormRows::Buttons(Node& page, std::string_view key, const Choices& keys, std::string_view chosen,
                        const Action<const std::string&>& picked) {
   constexpr size_t MostInARow = 3;
-  std::vector<std::string> values;
-  CreatorUI::Keys texts;
-  for (const auto& [value, text] : keys) {
-    values.push_back(value);
-    texts.push_back(text);
-  }
+  const auto words = std::views::values(keys);
+  const CreatorUI::Keys texts(words.begin(), words.end());
   CreatorUI::Label(page, key, TextRole::BodySmall, ColorRole::TextSecondary);
-  const int place = CreatorLists::PlaceIn(values, chosen);
-  const Action<int> pick([values, picked](int at) { picked(std::string(values[static_cast<size_t>(at)])); });
+  const int place = CreatorLists::PlaceIn(std::views::keys(keys), chosen);
+  const Action<int> pick = PickFrom(keys, picked);
   std::string name(key.substr(key.rfind('.') + 1));
   if (texts.size() > MostInARow)
     CreatorUI::ChoiceGrid(page, std::move(name), texts, place, 2, pick);

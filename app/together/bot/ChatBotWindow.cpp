@@ -5,7 +5,6 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -13,6 +12,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/together/chat/ChatManager.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -157,18 +157,10 @@ void ChatBotWindow::ShowFollowing(bool follows) {
 ChatBotWindow::Line ChatBotWindow::AddLine(const std::string& who, const std::string& words, bool mine) {
   const bool follows = AtEnd();
   if (lines_->node().children().size() >= MostLines) DestroyNow(*lines_->node().children().front());
-  Box& row = Factory::Rect(*lines_, "Line");
-  Factory::Column(row, 2, {}, mine ? Align::UpperRight : Align::UpperLeft).SetExpand(false, false);
-  Image& plate = Factory::Panel(row, "Plate", mine ? ColorRole::AccentSoft : ColorRole::SurfaceRaised, 10);
-  Factory::Column(plate, 0, {10, 10, 6, 7});
-  Label& label = Factory::Text(plate, "Words", TextRole::Body);
-  label.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);  // it counts more than who said it
-  QueltChatWords::Message(&label, who + ":", words);
-  if (QueltChatWords::ReadsRightToLeft(words)) label.SetAlign(AlignX::Right, AlignY::Top);
-  label.SetWrap(true);
-  Factory::Size(label, std::min(std::ceil(label.Preferred().x), LineText));
+  Node& row = Factory::Rect(*lines_, "Line").node();
+  Label& label = ChatManager::FillRow(row, who + ":", words, mine, LineText);
   if (follows) ToEnd();
-  return {row.node(), label, static_cast<int>(Text::Length(who)) + 2};
+  return {row, label, static_cast<int>(Text::Length(who)) + 2};
 }
 
 bool ChatBotWindow::AtEnd() const {

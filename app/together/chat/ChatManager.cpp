@@ -248,6 +248,19 @@ void ChatManager::ShowFrom(size_t first) {
   if (const float over = scroll_->Overflow().y; over > 0) scroll_->SetPosition({0, Clamp01(below / over)});
 }
 
+Label& ChatManager::FillRow(Node& row, std::string_view sender, std::string_view text, bool mine, float widest) {
+  Factory::Column(row, 2, {}, mine ? Align::UpperRight : Align::UpperLeft).SetExpand(false, false);
+  Image& plate = Factory::Panel(row, "Plate", mine ? ColorRole::AccentSoft : ColorRole::SurfaceRaised, 10);
+  Factory::Column(plate, 0, {10, 10, 6, 7});
+  Label& words = Factory::Text(plate, "Words", TextRole::Body);
+  words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);  // it counts more than who said it
+  QueltChatWords::Message(&words, sender, text);
+  if (QueltChatWords::ReadsRightToLeft(text)) words.SetAlign(AlignX::Right, AlignY::Top);
+  words.SetWrap(true);
+  Factory::Size(words, std::min(std::ceil(words.Preferred().x), widest));
+  return words;
+}
+
 // The time stands once below what was said in the same minute.
 void ChatManager::AddRow(const ChatPhotonManager::Message& message) {
   const std::string time = message.Time();
@@ -255,17 +268,8 @@ void ChatManager::AddRow(const ChatPhotonManager::Message& message) {
     Node* said = before.back()->Child("Time");
     if (said && said->Get<Label>()->text() == time) said->SetActive(false);
   }
-  Box& row = Factory::Rect(*rows_, "Message");
-  const Align side = message.mine ? Align::UpperRight : Align::UpperLeft;
-  Factory::Column(row, 2, {}, side).SetExpand(false, false);
-  Image& plate = Factory::Panel(row, "Plate", message.mine ? ColorRole::AccentSoft : ColorRole::SurfaceRaised, 10);
-  Factory::Column(plate, 0, {10, 10, 6, 7});
-  Label& words = Factory::Text(plate, "Words", TextRole::Body);
-  words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);  // it counts more than who said it
-  QueltChatWords::Message(&words, message.mine ? "" : message.sender, message.text);
-  if (QueltChatWords::ReadsRightToLeft(message.text)) words.SetAlign(AlignX::Right, AlignY::Top);
-  words.SetWrap(true);
-  Factory::Size(words, std::min(std::ceil(words.Preferred().x), RowText));
+  Node& row = Factory::Rect(*rows_, "Message").node();
+  Label& words = FillRow(row, message.mine ? "" : message.sender, message.text, message.mine, RowText);
   if (IsLink(message.text)) {
     words.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
     words.SetText("<u>" + words.text() + "</u>");

@@ -20,6 +20,8 @@ class ChatManager final : public Component {
     if (Instance) Instance->OnClickChat(!IsOpen());
   }
   static int Unread() { return ChatPhotonManager::Instance ? ChatPhotonManager::Instance->unread : 0; }
+  // What somebody wrote, on a plate: one's own words at the right. The chat-bot's messages look the same.
+  static Label& FillRow(Node& row, std::string_view sender, std::string_view text, bool mine, float widest);
   void OnClickChat(bool open);
   void OnClickSendMessage();
   void scrollDownDirectly();
