@@ -2,9 +2,9 @@
 #include "app/activity/documents/RevealRules.h"
 #include "app/activity/documents/studio/QueltDocsPanel.h"
 #include "app/activity/kit/KitWindow.h"
-#include "app/interface/focus/EditMode.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/Editing.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
@@ -58,8 +58,7 @@ PICTURE("documents-in-play") {
   mila.stage.Press(Key::Enter);
   Picture::Save(mila, "documents-kit-search", 2);
   KitWindow::Close();
-  bool editing = true;
-  EditMode::editors->Add([&] { return editing; });
+  Editing editing(true);
   QueltEditRail::OpenTool("documents");
   Picture::Save(mila, "documents-panel", 2);
   RevealRules::Set(log, "clue:lamp");

@@ -9,7 +9,6 @@
 #include "app/activity/kit/KitSettingsPanel.h"
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
-#include "app/interface/focus/EditMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -18,6 +17,7 @@
 #include "base/data/Files.h"
 #include "engine/input/Mouse.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/Editing.h"
 #include "tests/support/app/PlanetsLesson.h"
 
 using namespace Quelt::Creator;
@@ -85,8 +85,7 @@ PICTURE("notebook") {
   Files::Write(file, pdf.Result());
   RunCommand({"pdftoppm", "-r", "90", "-png", "-f", "1", "-l", "1", "-singlefile", file, Picture::Path("notebook-pdf")},
              20);
-  bool editing = true;
-  EditMode::editors->Add([&] { return editing; });
+  Editing editing(true);
   KitSettingsPanel::Toggle();
   mila.Run(0.5);
   Picture::Press(mila, "Clue_k.home/Row/Edit");

@@ -12,7 +12,6 @@
 #include "app/blocks/world/triggers/LocalPlayerProbe.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/files/models/QueltPartMerge.h"
-#include "app/interface/focus/EditMode.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltInteractable.h"
@@ -28,6 +27,7 @@
 #include "engine/scene/Screen.h"
 #include "engine/sound/SoundSource.h"
 #include "tests/support/app/Blocks.h"
+#include "tests/support/app/Editing.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/engine/GlbFile.h"
 
@@ -281,8 +281,7 @@ TEST_F(AwayTest, WhatSomebodyHasStaysAwayWhileAnotherBuilds) {
   ASSERT_TRUE(Until(isInArea, 3));
   Net::SetRoomInfo("it.13", std::to_string(Come("lena").actor()));
   ASSERT_TRUE(Until([&] { return !isInArea(); }, 3));
-  bool editing = true;
-  EditMode::editors->Add([&] { return editing; });
+  Editing editing(true);
   EXPECT_FALSE(Until(isInArea, 2));
   editing = false;
 }

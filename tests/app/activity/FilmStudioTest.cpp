@@ -8,11 +8,11 @@
 #include "app/activity/present/studio/PresentPanel.h"
 #include "app/activity/present/studio/PresentWindows.h"
 #include "app/activity/stage/PresentStage.h"
-#include "app/interface/focus/EditMode.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/app/activity/FilmText.h"
+#include "tests/support/app/Editing.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
@@ -64,13 +64,13 @@ TEST(FilmLanes, ACharacterKeepsTheirLane) {
 // ---- in a room. The words "11" carry a film of 12 s.
 
 struct FilmStudioTest : ElementsTest {
-  bool editing = true;
+  Editing editing;
 
   void Open(const std::string& film) {
     Enter();
     Furnish();
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
-    EditMode::editors->Add([this] { return editing; });
+    editing = true;
     RuntimeMadeObject::WithId("11")->SetElementBlob(R"({"cutscene":)" + film + "}");
     ASSERT_EQ(QueltCutscene::Present().size(), 1u);
     CutsceneEditor::Open(Kept());

@@ -5,7 +5,6 @@
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/files/pictures/CreatorSounds.h"
-#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -19,6 +18,7 @@
 #include "engine/render/Renderer.h"
 #include "service/storage/Database.h"
 #include "tests/support/app/Blocks.h"
+#include "tests/support/app/Editing.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/engine/WavFile.h"
 
@@ -29,9 +29,8 @@ namespace {
 
 struct InfoCardsTest : LearnersTest {
   Ref<RuntimeMadeObject> lamp;
-  bool editing = false;
+  Editing editing;
   InfoCardsTest() {
-    EditMode::editors->Add([this] { return editing; });
     QueltInspectorTabs::chosen = [this] { return editing ? lamp.Get() : nullptr; };
   }
   void Open(const char* properties = "") {

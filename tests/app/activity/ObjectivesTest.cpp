@@ -5,7 +5,6 @@
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
-#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltNotices.h"
@@ -20,6 +19,7 @@
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/controls/TextField.h"
+#include "tests/support/app/Editing.h"
 #include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
@@ -110,13 +110,12 @@ struct ObjectivesTest : LearnersTest {
   Ref<Node> me;
   std::string told;  // what counts, in order
   Object listener;   // ends before the room does
-  bool editing = false;
+  Editing editing;
 
   void Open(const std::string& block) {
     Enter();
     Furnish();
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
-    EditMode::editors->Add([this] { return editing; });
     const auto hear = [this](auto& event, const char* what) {
       event->Listen(&listener, [this, what](const QueltObjectives::News& news) {
         told += what + (news.task ? news.task->id : "") + (news.by ? "@" + std::to_string(news.by) : "") + " ";
