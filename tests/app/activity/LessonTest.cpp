@@ -531,11 +531,12 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   ASSERT_TRUE(lesson.Reaches(6));
 
   Stand(lock.x, lock.y, lock.z);
-  PlanetsLesson::Control("Lock").EnterCode("458");
+  for (const char* code : {"485", "458"}) PlanetsLesson::Control("Lock").EnterCode(code);
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("right")->Int() > 0; }, 10));
   EXPECT_TRUE(stays([] { return PlanetsLesson::Part() == 6; })) << "nobody has waved";
+  Stand(away.x, away.y, away.z);  // she looks where he is, and needn't come back to the lock
   ASSERT_EQ(jonas.Ask("use Wave", mila), "used");
-  ASSERT_TRUE(lesson.Reaches(7));
+  ASSERT_TRUE(lesson.Reaches(7)) << "they hear that it is open";
 
   Stand(loft.x, loft.y, loft.z);
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("wentUp")->Int() == 1; }, 10));
