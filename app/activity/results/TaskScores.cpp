@@ -203,7 +203,7 @@ std::string ResultFigures::Tasks() {
 
 // Lists that are called the same are parts of one for those who worked on them.
 std::vector<ResultFigures::List> ResultFigures::Lists() {
-  constexpr size_t Few = 2;  // tasks that the line above says all of
+  constexpr size_t Few = 2;  // tasks that the line above says all of, once they are done
   struct Part {
     List list;
     size_t tasks = 0;
@@ -233,7 +233,7 @@ std::vector<ResultFigures::List> ResultFigures::Lists() {
   }
   std::vector<List> lists;
   for (Part& part : parts) {
-    if (part.list.quizzes.empty() && part.tasks <= Few) continue;
+    if (part.list.quizzes.empty() && part.tasks <= Few && part.list.left.empty()) continue;
     part.list.seconds = static_cast<double>(part.to - part.from) / 1000;
     lists.push_back(std::move(part.list));
   }

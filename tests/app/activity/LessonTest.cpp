@@ -139,7 +139,7 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   PlanetsLesson::Value("clock")->Set(1000);
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   EXPECT_FALSE(KitFinder::AnyOpen()) << "it would hide the results";
-  EXPECT_EQ(std::ranges::count(ResultFigures::Lists().at(0).left, "Find the sun"), 1) << "one sees what one missed";
+  EXPECT_EQ(std::ranges::count(ResultFigures::Lists().back().left, "Find the sun"), 1) << "one sees what one missed";
   mila.Run(1.5);
   mila.stage.Press(Key::Escape);
   ASSERT_TRUE(mila.Until([] { return !ScoreResults::IsOpen(); }, 5));
@@ -443,10 +443,11 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
       },
       60))
       << lines();
-  // The results know one list of tasks, not one for each card that she has had.
+  // The results know one list of tasks, not one for each card that she has had, and what is missing before it.
   EXPECT_TRUE(ResultFigures::Tasks().ends_with(" of 14 done")) << ResultFigures::Tasks();
-  ASSERT_EQ(ResultFigures::Lists().size(), 1u);
-  EXPECT_EQ(ResultFigures::Lists()[0].required, 12);
+  ASSERT_EQ(ResultFigures::Lists().size(), 2u);
+  EXPECT_EQ(ResultFigures::Lists()[0].left, std::vector<std::string>{"Count the planets"});
+  EXPECT_EQ(ResultFigures::Lists()[1].required, 12);
 }
 
 // One of two people can't go on alone: it would leave the other one behind.
@@ -503,7 +504,10 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
 
   EXPECT_TRUE(stays([&] { return !neptuneShines(); })) << "nobody stands by the sun";
   heStands(pea);
+  Stand(pea.x, pea.y, pea.z);
   EXPECT_TRUE(mila.Until(neptuneShines, 20));
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("kept")->Int() > 8; }, 30));
+  EXPECT_FALSE(DialogueHud::IsOpen()) << "Hugo asks who stays by the sun, not who is about to run";
   const auto isNeptune = [](const QueltItem* one) { return one->element().myName == "Blue ball"; };
   QueltItemRoom::Take(**std::ranges::find_if(QueltItem::Present(), isNeptune), false);
   EXPECT_TRUE(lesson.Reaches(4)) << "he can question Hugo while she carries it home";
