@@ -10,6 +10,7 @@
 #include "app/people/pointing/IdPicture.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltWorldClicks.h"
+#include "base/BoxDistance.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 
@@ -93,7 +94,7 @@ Takeable QueltItemHands::NearestThing(bool& left) const {
     const Vector3 at = hand->position();
     Takeable::Each(at, 3, true, [&](const Takeable& thing) {
       const Bounds area = thing.Area();
-      const float away = Distance(Max(area.min, Min(area.max, at)), at);
+      const float away = Distance(NearestIn(area, at), at);
       if (away > least) return;
       best = thing;
       least = away;
@@ -140,7 +141,7 @@ QueltDropSpot* QueltItemHands::SpotNear(const Node& hand) const {
   for (QueltDropSpot* spot : QueltDropSpot::Present()) {
     if (!spot->Shown()) continue;
     const Bounds own = spot->Own();
-    const float away = Distance(Max(own.min, Min(own.max, hand.position())), hand.position());
+    const float away = Distance(NearestIn(own, hand.position()), hand.position());
     if (away > least) continue;
     best = spot;
     least = away;

@@ -24,6 +24,7 @@
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/people/pointing/ViewAngle.h"
 #include "app/space/carrying/QueltFlatGrab.h"
+#include "base/BoxDistance.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
@@ -38,8 +39,6 @@ using UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
 
 namespace {
 constexpr double LookEvery = 0.1;  // seconds
-
-Vector3 Nearest(const Bounds& area, Vector3 to) { return Max(area.min, Min(area.max, to)); }
 
 // Loose items block nobody's way, so other pointers pass through them.
 const Node* LooseThingAt(Vector2 pixel) {
@@ -185,7 +184,7 @@ Takeable QueltItemInput::Best() const {
   float least = std::numeric_limits<float>::max();
   Takeable::Each(chest, FarAway, false, [&](const Takeable& thing) {
     const Bounds area = thing.Area();
-    if (least <= PointedScore || Distance(Nearest(area, chest), chest) > Reach) return;
+    if (least <= PointedScore || Distance(NearestIn(area, chest), chest) > Reach) return;
     float score = PointedScore;
     if (!QueltInteractable::PointedAt(*thing.node) && !(pointed && pointed->IsBelow(*thing.node))) {
       const float angle = ViewAngle::To(*eye, area.center());
@@ -228,7 +227,7 @@ void QueltItemInput::Touch() {
     if (!item->Def() || !item->TakenByTouch()) continue;
     bool near = Distance(item->node().position(), at) < FarAway;
     if (near) {
-      const Vector3 way = Nearest(Takeable{.node = item->node()}.Area(), at) - at;
+      const Vector3 way = NearestIn(Takeable{.node = item->node()}.Area(), at) - at;
       near = std::hypot(way.x, way.z) <= TouchReach && std::abs(way.y) < HighestAside;
     }
     if (!near)
@@ -254,7 +253,7 @@ void QueltItemInput::HearPress() {
     if (pressed->IsBelow(*thing.node)) meant = thing;
   });
   if (!meant) return;
-  if (Distance(Nearest(meant.Area(), chest), chest) > Reach) return QueltToasts::ShowKey("interact.comeCloser");
+  if (Distance(NearestIn(meant.Area(), chest), chest) > Reach) return QueltToasts::ShowKey("interact.comeCloser");
   if (!DeviceManager::IsMobile()) return;
   aimed_ = meant;
   nextBest_ = Clock::RealTime() + LookEvery;

@@ -18,6 +18,7 @@
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/ViewAngle.h"
+#include "base/BoxDistance.h"
 #include "base/PerRoom.h"
 #include "base/Random.h"
 #include "engine/animation/Animator.h"
@@ -160,7 +161,7 @@ void QueltDropSpot::PutIn(const ItemUnit& unit) {
   if (block().arrange == "free" && holder_) {
     if (const auto ahead = QueltItemHold::PlaceAhead(0.5f)) {
       const Vector3 at = holder_->world().Inverse().Point(ahead->place);
-      const Vector3 inside = Max(box_.min, Min(box_.max, at));
+      const Vector3 inside = NearestIn(box_, at);
       entry.at = {inside.x, box_.max.y, inside.z};
     }
   }
@@ -290,7 +291,7 @@ QueltDropSpot* QueltDropSpot::InReach(const Node* tapped) {
     if (!spot->Shown() || spot->IsClosed()) continue;
     if (Distance(place, from) > Reach + Steps + spot->box_.size().Length()) continue;
     const Bounds own = spot->Own();
-    const float away = Distance(Max(own.min, Min(own.max, from)), from);
+    const float away = Distance(NearestIn(own, from), from);
     const bool awaits = away > Reach && away <= Reach + Steps && AwaitsHand(*spot) &&
                         QueltSight::Line(from, own.center(), &spot->node());
     if (away > Reach && !awaits) continue;

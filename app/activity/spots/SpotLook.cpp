@@ -8,6 +8,7 @@
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/Presence.h"
 #include "app/space/nodes/EditBounds.h"
+#include "base/BoxDistance.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Scene.h"
 
@@ -179,7 +180,7 @@ void QueltDropSpot::ShowGhost() {
   if (held && feet && holder_ && Shown() && !Person() && !Full()) {
     const Vector3 from = *feet + Up * Chest;
     const Bounds own = Own();
-    if (Distance(Max(own.min, Min(own.max, from)), from) <= Reach) key = held->type + (Accepts(*held) ? "+" : "-");
+    if (Distance(NearestIn(own, from), from) <= Reach) key = held->type + (Accepts(*held) ? "+" : "-");
   }
   if (std::exchange(ghostKey_, key) != key) {
     if (ghost_) DestroyNow(*ghost_);
@@ -195,7 +196,7 @@ void QueltDropSpot::ShowGhost() {
   if (!ghost_) return;
   const auto ahead = block().arrange == "free" ? QueltItemHold::PlaceAhead(0.5f) : std::nullopt;
   if (!ahead) return ghost_->SetLocalPosition(SlotPlace(FreeSlot(contents_), nullptr));
-  const Vector3 at = Max(box_.min, Min(box_.max, holder_->world().Inverse().Point(ahead->place)));
+  const Vector3 at = NearestIn(box_, holder_->world().Inverse().Point(ahead->place));
   ghost_->SetLocalPosition({at.x, box_.max.y, at.z});
 }
 

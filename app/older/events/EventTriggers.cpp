@@ -10,6 +10,7 @@
 #include "app/older/events/QueltTriggerEventManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
+#include "base/BoxDistance.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -131,7 +132,7 @@ void EventTriggers::Look(Armed& armed, double now) {
   if (inside && body) inside = LocalPlayerProbe::DistanceTo(armed.thing.Get()) <= Near;
   if (inside && !body) {
     const Bounds area = LocalPlayerProbe::AreaOf(*armed.thing);
-    const Vector3 nearest = area.Empty() ? armed.thing->position() : Max(area.min, Min(area.max, from));
+    const Vector3 nearest = area.Empty() ? armed.thing->position() : NearestIn(area, from);
     inside = Distance(nearest, from) <= Near;
   }
   if (std::exchange(armed.inside, inside) == inside) return;

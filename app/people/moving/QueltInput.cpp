@@ -1,6 +1,7 @@
 #include "app/people/moving/QueltInput.h"
 
 #include "app/interface/screen/DeviceManager.h"
+#include "base/BoxDistance.h"
 #include "base/PerRun.h"
 #include "engine/headset/Headset.h"
 #include "engine/headset/HeadsetRig.h"
@@ -102,7 +103,7 @@ bool QueltHandGrips::Near(const Bounds& area, bool& leftHand, float reach) {
     const Node* hand = Hand(left);
     if (!hand || !hand->shown()) continue;
     Vector3 place = hand->position();
-    float distance = Distance(place, Max(area.min, Min(place, area.max)));
+    float distance = Distance(place, NearestIn(area, place));
     if (distance > reach) continue;
     reach = distance;
     leftHand = left;

@@ -22,6 +22,7 @@
 #include "app/space/media/QueltVideoGrow.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "app/space/pictures/ViewImageOnClick.h"
+#include "base/BoxDistance.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
@@ -453,7 +454,7 @@ void QueltFlatGrab::PlacePrompt(const Bounds& box) {
   const float out = span > 0.8f ? std::min(span - 0.45f, 0.2f * away + 0.4f) : (span + width / 2 + 0.08f) * (1 - way);
   Vector3 at = middle + towards * 100;
   at.y = height;
-  at = Max(box.min, Min(box.max, at)) + towards * nearer;
+  at = NearestIn(box, at) + towards * nearer;
   // Seen from above, as on a bench, the label stands above the thing, not over things before it.
   at.y = std::max(height, Lerp(std::min(box.max.y, from.y), from.y, way) + 0.15f * width);
   side_ = QueltGrowPrompt::LabelSide(at + side * out, at - side * out, width, side_);

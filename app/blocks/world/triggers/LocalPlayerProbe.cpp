@@ -6,6 +6,7 @@
 #include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/BoxDistance.h"
 #include "base/PerRun.h"
 #include "engine/headset/HeadsetRig.h"
 #include "engine/physics/Mover.h"
@@ -68,8 +69,6 @@ bool EachCollider(const Node& thing, F visit) {
   return any;
 }
 
-Vector3 Nearest(const Bounds& box, Vector3 point) { return Max(box.min, Min(box.max, point)); }
-
 Vector3 ClosestPoint(const Node& thing, Vector3 point) {
   Vector3 closest;
   float least = INFINITY;
@@ -83,7 +82,7 @@ Vector3 ClosestPoint(const Node& thing, Vector3 point) {
   });
   if (any) return closest;
   const Bounds area = LocalPlayerProbe::AreaOf(thing);
-  return area.Empty() ? thing.position() : Nearest(area, point);
+  return area.Empty() ? thing.position() : NearestIn(area, point);
 }
 
 bool Contains(const Node& thing, Vector3 point) {

@@ -14,6 +14,7 @@
 #include "app/space/nodes/ClickPlate.h"
 #include "app/space/nodes/ElementText.h"
 #include "app/space/nodes/QueltUsable.h"
+#include "base/BoxDistance.h"
 #include "engine/input/Fingers.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
@@ -88,7 +89,7 @@ float WorldPointerListener::ReachMetres() const {
 float WorldPointerListener::DistanceToMe() const {
   Bounds box = Around(node());
   float nearest = std::numeric_limits<float>::max();
-  auto from = [&](Vector3 point) { nearest = std::min(nearest, Distance(point, Max(box.min, Min(point, box.max)))); };
+  auto from = [&](Vector3 point) { nearest = std::min(nearest, Distance(point, NearestIn(box, point))); };
   if (const Node* eye = QueltViewer::Eye()) from(eye->position());
   if (PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get()) from(player->node().position() + Up * 1.1f);
   return nearest;
