@@ -151,6 +151,7 @@ std::string SeedLesson::Filled(const std::string& text) const {
 Json SeedLesson::Whole(const Json& written) const {
   if (written.is_string()) {
     const std::string text = written.get<std::string>();
+    if (text.starts_with("@@")) return text.substr(1);
     if (text.starts_with('@')) return Words(text.substr(1));
     if (text.starts_with('&')) return Whole(PartOf(file_, text.substr(1)));
     if (text.starts_with("file:")) return files_.Keep(text.substr(5));

@@ -9,6 +9,7 @@
 // their own, which several may share.
 //
 //   "@t.sun"       the words of that name, in all languages; "@t.sun/lp" are "t.sun.l" and "t.sun.p" below each other
+//   "@@player"     the text "@player" itself
 //   "$bell"        the id of a document or of a thing in the scene, also inside a text: "char:$hugo"
 //   "number:$pdf"  the same as a number
 //   "&scoring"     another part of the file; "file:bell.wav" is the link of a sample

@@ -232,10 +232,13 @@ TEST_F(EightPlanetsTest, NobodyIsCaughtOnTheWayToTheGarden) {
   const Vector3 terrace{-2.4f, 0, 5.6f};
   struct {
     Vector3 corner, goal;
-  } const ways[]{{{-0.5f, 0, 3.75f}, terrace},         {{-4.35f, 0, 4}, terrace},
-                 {{-5.2f, 0, 4.1f}, terrace},          {{1.2f, Lawn, 9.8f}, {1, 0, 7}},
-                 {{-7.6f, Lawn, 6.2f}, {-4, 0, 6.3f}},  // from the grass beside it, back up on either side
-                 {{7.3f, Lawn, 7.1f}, {5.6f, 0, 7.2f}}};
+  } const ways[]{
+      {{-0.5f, 0, 3.75f}, terrace},          {{-4.35f, 0, 4}, terrace},
+      {{-5.2f, 0, 4.1f}, terrace},           {{1.2f, Lawn, 9.8f}, {1, 0, 7}},
+      {{-7.6f, Lawn, 6.2f}, {-4, 0, 6.3f}},  // from the grass beside it, back up on either side
+      {{7.3f, Lawn, 7.1f}, {5.6f, 0, 7.2f}}, {{-6.8f, Lawn, 4.4f}, {-5.9f, 0, 5.9f}},  // close to the wall of the house
+      {{6.8f, Lawn, 4.4f}, {5.6f, 0, 5.6f}}, {{-6.5f, Lawn, 9.6f}, {-6, 0, 6.5f}},     // and at the corners
+      {{6.3f, Lawn, 9.6f}, {5.6f, 0, 6.9f}}};
   for (const auto& [corner, goal] : ways) {
     Stand(corner.x, corner.y, corner.z);
     mila.stage.Hold(Key::W);
@@ -559,6 +562,47 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   EXPECT_TRUE(stays([&] { return !leverIsThere(); }));
   heStands(model);
   EXPECT_TRUE(mila.Until(leverIsThere, 20));
+
+  ASSERT_TRUE(lesson.GoTo(13));
+  const auto noFilmRuns = [] {
+    PlanetsLesson::Value("clock")->Set(0);
+    return CutscenePlayer::Watching().empty();
+  };
+  ASSERT_TRUE(mila.Until(noFilmRuns, 90));
+  ASSERT_TRUE(lesson.Ask("Reply_n.results"));
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("seen")->Int() == 1; }, 20));
+  EXPECT_TRUE(stays([] { return PlanetsLesson::Part() == 13; })) << "he is still in the garden";
+  ASSERT_TRUE(lesson.Ask("Reply_n.hurry.yes"));
+  EXPECT_TRUE(lesson.Reaches(14)) << "but she can ask a second time";
+}
+
+// He strolls about the terrace.
+TEST_F(EightPlanetsTest, HugoStandsStillForWhoBringsHisTomato) {
+  ASSERT_TRUE(lesson.Enter());
+  ASSERT_TRUE(lesson.GoTo(3));
+  const auto noFilmRuns = [] {
+    PlanetsLesson::Value("clock")->Set(20);
+    return CutscenePlayer::Watching().empty();
+  };
+  ASSERT_TRUE(mila.Until(noFilmRuns, 90));
+  const auto& spots = QueltDropSpot::Present();
+  const auto hugo = std::ranges::find_if(spots, [](const QueltDropSpot* one) { return one->Person() != nullptr; });
+  ASSERT_NE(hugo, spots.end());
+  const auto& items = QueltItem::Present();
+  const auto tomato =
+      std::ranges::find_if(items, [&](const QueltItem* one) { return one->Def() && (*hugo)->Accepts(one->Unit()); });
+  ASSERT_NE(tomato, items.end());
+  const Node& him = (*hugo)->node();
+  Stand(-3, 0, 0);
+  QueltItemRoom::Take(**tomato, false);
+  ASSERT_TRUE(mila.Until([] { return QueltBag::Hand() != nullptr; }, 10));
+  PlayerMovement::Instance()->changeMyPosition(him.position() + Forward * 2);
+  mila.Run(1);
+  const Vector3 before = him.position();
+  mila.Run(30);
+  EXPECT_LT(Distance(him.position(), before), 0.5f);
+  (*hugo)->PutHand();
+  EXPECT_TRUE(mila.Until([] { return Has("b.tomato"); }, 10));
 }
 
 // Whoever walks through one side on the way to the other hasn't chosen yet, and nobody is left out between them.
@@ -580,6 +624,7 @@ TEST_F(EightPlanetsTest, OneMayChangeOnesMindUntilTheEnd) {
   EXPECT_LT(PlanetsLesson::Value("clock")->Int(), 100) << "she only passed";
   stand(sizes);
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("clock")->Int() >= 290; }, 30));
+  EXPECT_GE(PlanetsLesson::Value("clock")->Int(), 297) << "who agree needn't wait as those do who argue";
   stand(between);
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("waits")->Int() > 1; }, 30));
   EXPECT_EQ(PlanetsLesson::Part(), 9) << "everybody waits for her";
