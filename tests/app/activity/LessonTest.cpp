@@ -576,8 +576,8 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   EXPECT_TRUE(lesson.Reaches(14)) << "but she can ask a second time";
 }
 
-// He strolls about the terrace.
-TEST_F(EightPlanetsTest, HugoStandsStillForWhoBringsHisTomato) {
+// Ada says how one comes back in. Hugo strolls about, but stands still for whoever brings him his tomato.
+TEST_F(EightPlanetsTest, HelpsWhoStraysInTheGarden) {
   ASSERT_TRUE(lesson.Enter());
   ASSERT_TRUE(lesson.GoTo(3));
   const auto noFilmRuns = [] {
@@ -585,6 +585,9 @@ TEST_F(EightPlanetsTest, HugoStandsStillForWhoBringsHisTomato) {
     return CutscenePlayer::Watching().empty();
   };
   ASSERT_TRUE(mila.Until(noFilmRuns, 90));
+  Stand(-9, -0.36f, 3);
+  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Value("lost")->Int() == 1; }, 10));
+
   const auto& spots = QueltDropSpot::Present();
   const auto hugo = std::ranges::find_if(spots, [](const QueltDropSpot* one) { return one->Person() != nullptr; });
   ASSERT_NE(hugo, spots.end());
