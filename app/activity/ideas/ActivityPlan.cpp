@@ -5,6 +5,7 @@
 #include "app/activity/ideas/ArrivalView.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/lines/DialogueLibrary.h"
+#include "app/activity/paths/SeenFirst.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
@@ -403,7 +404,9 @@ Task<bool> ActivityPlan::Make(Own<NewActivity> activity, std::string id) {
       own.emplace(name, std::move(made));
     }
   }
-  const Json mine = ReadJson(SceneTemplate::With(WriteJson(plan), own)).OrDefault();
+  Json mine = ReadJson(SceneTemplate::With(WriteJson(plan), own)).OrDefault();
+  const auto first = std::ranges::find_if(mine["things"], [](const Json& thing) { return !thing.contains("kind"); });
+  if (first != mine["things"].end()) (*first)["blocks"][SeenFirst::Kind] = SeenFirst::BlockOfNext();
   AddPieces(*activity, PartOf(mine, "present"));
   PutThings(*activity, mine);
   AddScripts(*activity, mine);

@@ -8,7 +8,7 @@
 namespace Quelt::Creator {
 
 Task<> TurnArrivals() {
-  constexpr float Before = 3, Far = 15, InView = 60;  // metres, degrees
+  constexpr float Before = 3, Far = 15, InView = 35;  // metres, degrees
   const auto start = QueltSceneCheck::Start();        // from where its maker tries it, and sees all of it
   if (!start) co_return;
   const Vector3 middle = start->place + Quaternion::Around(Up, start->heading) * Forward * Before;
@@ -19,8 +19,8 @@ Task<> TurnArrivals() {
     if (!point || !point->block().spawn) continue;
     const Vector3 from = point->Position(), way = middle - from;
     const float yaw = std::atan2(way.x, way.z) * ToDegrees;
-    const bool isBehind = std::abs(WrapDegrees(yaw - point->Yaw())) > InView;
-    if (!isBehind || way.Length() > Far || !FreeFloor::OpenBetween(from, middle)) continue;
+    const bool isUnseen = std::abs(WrapDegrees(yaw - point->Yaw())) > InView;
+    if (!isUnseen || way.Length() > Far || !FreeFloor::OpenBetween(from, middle)) continue;
     turned |=
         co_await (*CreatorEdit::move)(Ref<RuntimeMadeObject>(point->element()), from, Quaternion::Around(Up, yaw));
   }

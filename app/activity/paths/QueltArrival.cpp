@@ -1,7 +1,9 @@
 #include "app/activity/paths/QueltArrival.h"
 
+#include "app/activity/paths/SeenFirst.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/language/ScriptAuthority.h"
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -97,6 +99,7 @@ void QueltArrival::OnStart() {
 void QueltArrival::OnFrame() {
   if (!arrived_) return Wait();
   const double now = Clock::RealTime();
+  if (*UI::QueltLoadingCover::IsShowing) nextReturn_ = now;  // what one is to see may have come only now
   if (!placedForRole_ && now < arrivedAt_ + RoleMoveSeconds && now >= nextRoleTry_) FollowRole();
   if (now >= nextReturn_) KeepReturn();
 }
@@ -142,10 +145,24 @@ void QueltArrival::FollowRole() {
   Arrive(place, true);
 }
 
-// Keeps the place to which the reset button returns.
+// Keeps the place to which the reset button and the next session return.
 void QueltArrival::KeepReturn() {
   nextReturn_ = Clock::RealTime() + 2;
-  if (const Place place = Choose(Person(), ScriptAuthority::LocalActor()); place.point) Arrive(place, false);
+  if (const Place place = Choose(Person(), ScriptAuthority::LocalActor()); place.point)
+    Arrive(place, false);
+  else
+    LookAtNewest();
+}
+
+void QueltArrival::LookAtNewest() {
+  SpawnManager* spawner = SpawnManager::Instance.Get();
+  if (!spawner) return;
+  SpawnManager::Place& start = spawner->spawnPosition;
+  if (!entrance_) entrance_ = start.heading;
+  const float heading = SeenFirst::HeadingFrom(start.position).value_or(*entrance_);
+  if (std::abs(WrapDegrees(heading - start.heading)) < 1) return;
+  start.heading = heading;
+  if (*UI::QueltLoadingCover::IsShowing) PlayerMovement::Stand(node().position(), heading);
 }
 
 }  // namespace Quelt::Creator

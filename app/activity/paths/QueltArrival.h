@@ -24,12 +24,14 @@ class QueltArrival final : public Component {
  private:
   void Wait();
   void SpreadHere();
+  void LookAtNewest();
   void Arrive(const Place& at, bool move);
   void FollowRole();
   void KeepReturn();
   int Person() const;
 
   bool arrived_ = false, placedForRole_ = false;
+  std::optional<float> entrance_;  // how one would look there if there were nothing to do
   double startedAt_ = 0, arrivedAt_ = 0, nextRoleTry_ = 0, nextReturn_ = 0;
 };
 

@@ -8,6 +8,7 @@
 #include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltPointsPanel.h"
+#include "app/activity/paths/SeenFirst.h"
 #include "app/activity/paths/StopsInHand.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/toolbox/ToolboxTiles.h"
@@ -34,6 +35,7 @@ void StartActivityPaths(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<QueltPoint>(QueltPoint::Kind, &QueltPoint::FromOlder);
     QueltRecords::Add<QueltPath>(QueltPath::Kind);
+    QueltRecords::Add<SeenFirst>(SeenFirst::Kind);
     QueltPaths::Boot();
     StopsInHand::Boot();
     QueltMoves::Boot();

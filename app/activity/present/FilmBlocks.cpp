@@ -20,7 +20,7 @@ constexpr const char *Films = "creator.cutscenes", *Film = "film";
 Task<> Play(ScriptRun run, Choice film, std::optional<Choice> audience, std::optional<Choice> wait) {
   const Own<RunningScript> script(ScriptEngine::Entering());
   const bool greets = GreetingTurn::Needs(script.Get(), audience.value_or(Choice()), run);
-  if (greets) co_await GreetingTurn::Come(run);
+  if (greets) co_await GreetingTurn::Come(script, run);
   const float seconds = CutscenePlayer::Play(film, Flow::PlayersOrAll(audience, run));
   if (seconds <= 0) {
     if (!QueltCutscene::Get(film)) Flow::Missing("Play the cutscene", "no such cutscene in this scene.");

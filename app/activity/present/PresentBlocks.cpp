@@ -42,8 +42,9 @@ Task<> ShowCard(ScriptRun run, Choice card, std::optional<Choice> audience, std:
 
 Task<> Narrate(ScriptRun run, Choice line, std::optional<Choice> audience, std::optional<Choice> wait) {
   constexpr float Pause = 0.2f;  // seconds
-  const bool greets = GreetingTurn::Needs(ScriptEngine::Entering(), audience.value_or(Choice()), run);
-  if (greets) co_await GreetingTurn::Come(run);
+  const Own<RunningScript> script(ScriptEngine::Entering());
+  const bool greets = GreetingTurn::Needs(script.Get(), audience.value_or(Choice()), run);
+  if (greets) co_await GreetingTurn::Come(script, run);
   const float seconds = QueltPresent::Narrate(line, Flow::PlayersOrAll(audience, run));
   if (seconds <= 0) Flow::Missing("Narrate", "no such line in this scene.");
   if (greets) GreetingTurn::Keep(run, seconds);

@@ -23,6 +23,7 @@ constexpr double Long = 1, Quick = 0.1, LooksEvery = 0.25;  // seconds
 // a silent line may be done again by another device, so they soon wait for the next answer.
 constexpr double AsksEvery = 0.5, Fresh = 1.5, Trusts = 5;  // seconds
 constexpr uint8_t StillHere = 72;                           // an event to oneself
+constexpr const char* NotBegun = "turn";                    // in place of a kind
 // After a return, news that another device has taken a script over may still be on its way.
 constexpr double Settles = 0.5;
 // What somebody has caused waits for them through a short drop: their own device can show them more than another one.
@@ -222,7 +223,13 @@ void GoOn(const std::string& number, const Standing& left, ExecutableContext& pa
                 .Context = &page};
   const auto kind = kinds->find(left.kind);
   Task<> wait = kind == kinds->end() ? UntilTime(left.until, run.Token) : kind->second(left.id, run.Token);
-  const Own<RunningScript> script = ScriptEngine::GoOn(left.place, std::move(run), noted, std::move(wait));
+  ScriptPlace place = left.place;
+  const Step& waits = page.program->steps[static_cast<size_t>(place.step) - 1];
+  if (left.kind == NotBegun && waits.code == Step::Command) {
+    --place.step;
+    noted = {.number = noted.number};
+  }
+  const Own<RunningScript> script = ScriptEngine::GoOn(place, std::move(run), noted, std::move(wait));
   if (!script->IsOver()) AddToMine(noted.number, *script);
 }
 
@@ -277,6 +284,19 @@ Task<> LastingScripts::Until(Own<RunningScript> script, Cancel cancel, std::stri
     Queue(*script, 0);
   }
   co_await wait(std::move(id), std::move(cancel));
+}
+
+Task<> LastingScripts::BeforeBeginning(Own<RunningScript> script, float seconds, Task<> turn) {
+  if (!script) co_return co_await turn;
+  RunningScript::Noted& noted = script->noted;
+  noted.step = script->Place().step;
+  noted.until = Multiplayer::Client().Seconds() + static_cast<double>(seconds);
+  noted.kind = NotBegun;
+  Queue(*script, 0);
+  co_await turn;
+  noted.until = 0;
+  noted.kind.clear();
+  Queue(*script, 0);
 }
 
 // ---- for the engine

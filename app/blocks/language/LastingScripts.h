@@ -26,6 +26,8 @@ class LastingScripts {
   using Wait = Task<> (*)(std::string id, Cancel cancel);
   static void Register(std::string kind, Wait wait);
   static Task<> Until(Own<RunningScript> script, Cancel cancel, std::string kind, std::string id);
+  // For a block that waits for its turn before it does anything: another device begins it anew, after so many seconds.
+  static Task<> BeforeBeginning(Own<RunningScript> script, float seconds, Task<> turn);
 
   // Something says that this device doesn't know yet which pages run in the room.
   static inline PerRun<AnyOf<>> Behind;

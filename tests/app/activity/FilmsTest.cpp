@@ -13,6 +13,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
@@ -390,6 +391,32 @@ TEST(FilmsTakenOver, AreFollowedByTheRestOfTheScriptOnce) {
     space.Until([] { return false; }, 1);
     EXPECT_EQ(ends(), times);
   }
+}
+
+// Two pages greet whoever comes, each with a film. The device that shows the first dies before the second.
+TEST(FilmsTakenOver, GreetWhoComesThoughTheyStillWaitedForTheirTurn) {
+  OwnSpace space{TP()};
+  CutsceneBlock film = Films::Film();
+  film.length = 10;
+  TP level = Films::Level(film);
+  TPTexte second = level.Textes.back();
+  second.Id = second.randomNumber = "26";
+  level.Textes.push_back(second);
+  space.Save(level);
+  for (const char* id : {"25", "26"}) {
+    const Blocks greets{
+        Block("present_cutscene", {{"cutscene", id}, {"audience", "User who triggered event"}, {"wait", "Skip"}})};
+    ASSERT_TRUE(
+        SpaceScripts::Keep(space, {}, {Script("events_player_joins_leaves", {{"action", "Joins"}}, greets)}, id));
+  }
+  OtherDevice other(space.service.address(), space.scene);
+  ASSERT_EQ(other.Ask("enter", space), "there");
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  ASSERT_TRUE(space.Until([] { return !Films::OnScreen().empty(); }));
+  const std::string first = Films::OnScreen();
+  other.Kill();
+  EXPECT_TRUE(space.Until([&] { return !Films::OnScreen().empty() && Films::OnScreen() != first; }));
 }
 
 // ---- in a headset

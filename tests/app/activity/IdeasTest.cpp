@@ -44,16 +44,14 @@ TEST_F(Ideas, EachComesWithAllThatItsScriptsName) {
   ASSERT_TRUE(space.Enter());
   EXPECT_EQ(QueltRecipes::Offered().size(), 9u);
   for (const QueltRecipes::Idea& idea : QueltRecipes::Offered()) EXPECT_TRUE(Make(idea.id)) << idea.id;
+  std::string scripts;
+  for (const UnifiedBlock& root : Scripts()) scripts += Record::Write(root);
+  EXPECT_EQ(scripts.find("x_"), std::string::npos) << "no id of the plan is left: " << scripts;
   std::vector<Vector3> places;
-  for (const UnifiedBlock& root : Scripts()) {
-    EXPECT_EQ(Record::Write(root).find("x_"), std::string::npos)
-        << "no id of the plan is left: " << Record::Write(root);
-    if (root.Type != "trigger_zone_player") continue;
-    const std::string zone = root.Find("zone")->literal;
-    const RuntimeMadeObject* element = RuntimeMadeObject::WithId(zone);
-    ASSERT_TRUE(element && QueltRecords::Read(*element, "zone")) << zone;
-    for (const Vector3& other : places) EXPECT_GT(Distance(other, element->node().position()), 5);
-    places.push_back(element->node().position());
+  for (const RuntimeMadeObject* zone : QueltRecords::All("zone")) {
+    EXPECT_NE(scripts.find(zone->objectApiID), std::string::npos) << zone->myName;
+    for (const Vector3& other : places) EXPECT_GT(Distance(other, zone->node().position()), 5);
+    places.push_back(zone->node().position());
   }
   EXPECT_EQ(places.size(), 5u);
   EXPECT_EQ(QueltCutscene::Present().size(), 2u);

@@ -8,6 +8,7 @@
 #include "app/activity/ideas/ActivityPlan.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/paths/SeenFirst.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/studio/PresentPanel.h"
@@ -610,6 +611,51 @@ TEST(ReadyQuiz, ShowsNobodyTheBackOfItsSignWhoComesIn) {
   player.Make("quizZone");
   const Node& sign = QueltRecords::All("screen").front()->node();
   EXPECT_GT(Dot(sign.forward(), SpawnManager::Instance->spawnPosition.position - sign.position()), 0);
+}
+
+// Who crosses its area again has just left it, or is on the way elsewhere.
+TEST(ReadyQuiz, OpensAgainForWhoHasLeftItOnlyAfterAWhile) {
+  Player player;
+  player.Enter();
+  player.Make("quizZone");
+  player.Try();
+  player.Begin("quizZone");
+  const auto isOpen = [] { return QueltQuizzes::Playing() != nullptr; };
+  player.EnterField();
+  ASSERT_TRUE(player.Until(isOpen));
+  player.stage.Run(0.5);
+  player.stage.Press(Key::Escape);
+  player.stage.Run(0.5);
+  player.stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  ASSERT_TRUE(player.Until([&] { return !isOpen(); }));
+  player.EnterField();
+  EXPECT_FALSE(player.Until(isOpen, 5));
+  PlayerMovement::Instance()->changeMyPosition(QueltSceneCheck::Start()->place);
+  player.stage.Run(25);
+  player.EnterField();
+  EXPECT_TRUE(player.Until(isOpen));
+}
+
+// Also in the next visit, and if a further one was taken back.
+TEST(ReadyLesson, IsBeforeWhoComesInAndTheOlderOneBesideThem) {
+  Player player(Player::Studio());
+  player.EnterStudio();
+  const auto comesTo = [&](const std::string& name) {
+    ASSERT_TRUE(player.space.GoHome() && player.space.Enter());
+    const Node& person = PlayerMovement::Instance()->node();
+    for (const SpawnManager::Place& place : SpawnManager::Instance->spawnPositions)
+      EXPECT_TRUE(SeenFirst::HeadingFrom(place.position)) << place.position.x << ", " << place.position.z;
+    const Vector3 way = Player::Thing(name).node().position() - person.position();
+    EXPECT_GT(Dot(Vector3{way.x, 0, way.z}.Unit(), person.forward()), 0.95f) << name;
+  };
+  player.Make("quizZone");
+  comesTo("Not so fast!");
+  player.Make("classroom");
+  comesTo("Whiteboard on wheels");
+  player.Make("visit");
+  QueltEditPresenter::Ensure().History().Undo();
+  ASSERT_TRUE(player.space.KeepAll());
+  comesTo("Whiteboard on wheels");
 }
 
 // Wherever in a ready-made space somebody adds an activity, also behind another one: whoever comes in has found nothing

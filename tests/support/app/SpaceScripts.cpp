@@ -7,11 +7,10 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/support/app/OwnSpace.h"
 
-constexpr const char* Name = "Scripts";
-
-bool SpaceScripts::Keep(SpaceVisit& space, const std::vector<std::string>& counts, Blocks roots) {
+bool SpaceScripts::Keep(SpaceVisit& space, const std::vector<std::string>& counts, Blocks roots,
+                        const std::string& name) {
   UnifiedPageDocument page;
-  page.PageId = page.PageName = Name;
+  page.PageId = page.PageName = name;
   page.SceneId = space.scene["Id"].get<std::string>();
   for (const std::string& count : counts) page.Variables.push_back({count, "int", "0"});
   page.Roots = std::move(roots);
@@ -20,7 +19,7 @@ bool SpaceScripts::Keep(SpaceVisit& space, const std::vector<std::string>& count
 }
 
 int SpaceScripts::Count(const std::string& name) {
-  const PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(Name) : nullptr;
+  const PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(Page) : nullptr;
   const Variable* variable = page ? page->VariablesManager->GetVariableByKey(name) : nullptr;
   return variable ? variable->Int() : -1;
 }

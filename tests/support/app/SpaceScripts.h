@@ -8,7 +8,8 @@ class SpaceVisit;
 //   ASSERT_TRUE(SpaceScripts::Keep(space, {"ups"}, {Script("trigger_door", {}, {CountUp("ups")})}));  // at home
 //   space.Until([] { return SpaceScripts::Count("ups") == 1; });
 namespace SpaceScripts {
-bool Keep(SpaceVisit& space, const std::vector<std::string>& counts, Blocks roots);
+constexpr const char* Page = "Scripts";
+bool Keep(SpaceVisit& space, const std::vector<std::string>& counts, Blocks roots, const std::string& page = Page);
 int Count(const std::string& name);  // -1 while the scripts aren't here
 int Copies();                        // that they have made
 }  // namespace SpaceScripts
