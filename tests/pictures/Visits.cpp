@@ -1,3 +1,5 @@
+#include "app/activity/seats/QueltSitting.h"
+#include "app/classroom/props/ChairSystem.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/worlds/practical/SDK_Chimie_Main.h"
@@ -7,6 +9,8 @@
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/engine/HiddenDisplay.h"
+
+using Quelt::Creator::QueltSitting;
 
 namespace {
 
@@ -33,6 +37,30 @@ void Visit(const std::string& name, const std::string& title, const std::vector<
                           Quaternion::Looking(Vector3{from.x - to.x, 0, to.z - from.z}).ToEuler().y);
     Picture::Save(mila, picture + "-" + std::to_string(++number), 2);
   }
+  mila.GoHome();
+}
+
+// On each chair of a ready-made space, looking ahead: people see themselves.
+void SitEverywhere(const std::string& space) {
+  const HiddenDisplay display;
+  Visitor mila;
+  Picture::SetSize({480, 270});
+  if (!mila.EnterReadyMade(space) || !mila.Appear()) return;
+  ChairSystem& chairs = *ChairSystem::Here;
+  std::vector<Pixels> seen;
+  for (int chair = 0; chair < chairs.PlaceCount(); ++chair) {
+    chairs.SitDown(chair);
+    if (!QueltSitting::IsSitting()) continue;  // it stands there only when the room is set in another way
+    mila.Until([] { return QueltSitting::phase() == QueltSitting::Phase::Seated; }, 20);
+    CameraOrbit& view = *CameraOrbit::Current();
+    view.xDeg = chairs.PlaceTurn(chair).ToEuler().y;
+    view.yDeg = *view.initRotY;
+    mila.Run(2);
+    seen.push_back(Frames::Picture());
+    QueltSitting::StandUp();
+    mila.Until([] { return !QueltSitting::IsSitting(); }, 10);
+  }
+  Picture::SaveStrip("sitting-" + Text::Lower(space) + ".png", seen, 4);
   mila.GoHome();
 }
 
@@ -96,3 +124,8 @@ PICTURE("visit-practical") {
   Visit("Practical", "",
         {{{-3.4f, 0, 0.4f}, {0, 0, 2.4f}}, {{2.2f, 0, 0.8f}, {-1, 0, 2.6f}}, {{0, 0, -3}, {-4, 0, 2}}});
 }
+
+PICTURE("sitting-studio") { SitEverywhere("Studio"); }
+PICTURE("sitting-laboratory") { SitEverywhere("Laboratory"); }
+PICTURE("sitting-escape") { SitEverywhere("Escape"); }
+PICTURE("sitting-museum") { SitEverywhere("Museum"); }

@@ -337,7 +337,7 @@ void QueltSitting::OnLateFrame() {
   if (editing && !trying_ && phase_ < Phase::Rise) GetUp();
   if (phase_ == Phase::None) return;  // they were still on their way
   Follow(Clock::Delta());
-  if (phase_ >= Phase::Lower && mover_) KeepView(body().position().y - standSpot_.y);
+  if (phase_ >= Phase::Lower && mover_) KeepView(body().position().y - standSpot_.y, phase_ < Phase::Rise);
 }
 
 void QueltSitting::Follow(float time) {
@@ -485,7 +485,7 @@ void QueltSitting::Finish(bool abruptly) {
     SetBody(true);
     mover_->ClearFall();
     mover_->canStopAnimation = false;
-    KeepView(0);
+    KeepView(0, false);
   }
   phase_ = Phase::None;
   trying_ = false;
@@ -529,8 +529,9 @@ void QueltSitting::Show(int status, float speed) {
 
 // The seat lifts the body, and with it what the camera circles: it would end up among the lamps. So the view stays as
 // high as that of who stands.
-void QueltSitting::KeepView(float lifted) {
+void QueltSitting::KeepView(float lifted, bool sits) {
   const CameraManager* cameras = CameraManager::Instance.Get();
+  if (cameras && !cameras->orbits.empty() && cameras->orbits[0]) cameras->orbits[0]->sits = sits;
   const Ref<Node> look = cameras ? cameras->OriginalTPSObject : nullptr;
   if (std::exchange(look_, look) != look) lifted_ = 0;  // they have changed their clothes
   if (look) look->SetPosition(look->position() + Up * (std::exchange(lifted_, lifted) - lifted));

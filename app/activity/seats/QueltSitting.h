@@ -66,7 +66,7 @@ class QueltSitting final : public Component {
   float Size() const;
   bool Blocked(Vector3 aside = {}) const;
   void SetBody(bool on);
-  void KeepView(float lifted);
+  void KeepView(float lifted, bool sits);
   void Show(int status, float speed = 0);
   Node& body() const;
   bool Wishes() const;  // the person would like to go

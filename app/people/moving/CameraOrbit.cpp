@@ -32,6 +32,9 @@ PerRun<Talker> talker;
 
 PerRun<std::vector<Ref<Node>>> characters;
 
+// How far it stands beside who sits before a wall, and how much room has to be missing behind them for that, in metres.
+constexpr float BesideSitter = 1.4f, MissingBehind = 0.5f;
+
 std::vector<Node*> Others() {
   std::vector<Node*> others;
   for (const Ref<PlayerNetworkSetup>& one : PlayerNetworkSetup::Live.Get()) {
@@ -63,6 +66,32 @@ Vector3 BodyNear(const Node& person, Vector3 eye) {
   constexpr float Tall = 1.6f;
   const Vector3 feet = person.position();
   return feet + Up * std::clamp(eye.y - feet.y, 0.0f, Tall);
+}
+
+// It passes through lamps, but isn't to stand in one. Rather not behind somebody who sits beside them, either.
+float RoomFor(Vector3 eye, Vector3 way) {
+  std::array<Physics::Hit, 16> hits;
+  const size_t count = Physics::SweepBallAll(eye, CameraOrbit::EyeRadius, way, hits, BesideSitter,
+                                             {Physics::Filter::All, Physics::Filter::Pass});
+  float room = BesideSitter;
+  for (const Physics::Hit& hit : std::span(hits).first(count)) {
+    if (hit.distance > 0 && !hit.collider->node().Above<PlayerNetworkSetup>()) room = std::min(room, hit.distance);
+  }
+  constexpr float Near = 1.6f, ForAPerson = 0.3f;  // metres
+  for (const Node* one : Others()) {
+    const Vector3 there = BodyNear(*one, eye) - eye;
+    if (Dot(there, way) > 0 && there.Length() < Near) return room - ForAPerson;
+  }
+  return room;
+}
+
+// Degrees, until they are at the edge of the picture.
+float TurnToSitter(Vector3 eye, float heading) {
+  constexpr float Hips = 0.3f, AtEdge = 33;  // metres behind their feet; degrees from its middle
+  const Node& own = PlayerNetworkSetup::Instance->node();
+  const Vector3 way = own.position() - own.forward() * Hips - eye;
+  const float aside = WrapDegrees(std::atan2(way.x, way.z) * ToDegrees - heading);
+  return std::copysign(std::max(std::abs(aside) - AtEdge, 0.0f), aside);
 }
 
 }  // namespace
@@ -246,9 +275,8 @@ float CameraOrbit::ClearDistance(Vector3 from, Vector3 direction, float wanted, 
 
 // Obstacles that touch the camera from the start, like a low ceiling, don't stop it: a smaller ball still meets them.
 float CameraOrbit::ClearForCamera(Vector3 head, Vector3 direction, float wanted) const {
-  for (float radius : {CameraRadius, EyeRadius})
-    wanted = ClearDistance(head, direction, wanted, radius, SmallestBlocker);
-  return wanted;
+  if (!sits) wanted = ClearDistance(head, direction, wanted, CameraRadius, SmallestBlocker);
+  return ClearDistance(head, direction, wanted, EyeRadius, SmallestBlocker);
 }
 
 // Under a ceiling it stays below. With a wall behind, it comes close and looks down past one's own head.
@@ -256,15 +284,31 @@ float CameraOrbit::Rise(Vector3 eye) {
   constexpr float MoreFromNear = 0.7f, Near = 1.1f, Far = 2;  // metres, but the first
   const auto* own = PlayerNetworkSetup::Instance.Get();
   const float near = own && target->IsBelow(own->node()) ? 1 - Clamp01((current_ - Near) / (Far - Near)) : 0;
-  const float wanted = overHead * Clamp01((current_ - HideOwnBodyUnder) * 3) * (1 + MoreFromNear * near);
+  const float more = sits ? 1 - near : 1 + MoreFromNear * near;  // who sits would be below the picture
+  const float wanted = overHead * Clamp01((current_ - HideOwnBodyUnder) * 3) * more;
   const float room = collisionLayers && wanted > 0 ? ClearForCamera(eye, Up, wanted) : wanted;
   return over_ = std::min(over_ + (wanted - over_) * Clamp01(Clock::Delta() * zoomDampening), room);
+}
+
+// As far as a wall keeps it from seeing who sits from behind. It stays on the side on which there was more room.
+float CameraOrbit::Beside(Vector3 eye, Vector3 right) {
+  constexpr float Least = 0.01f;
+  const auto* own = PlayerNetworkSetup::Instance.Get();
+  if (!own) return beside_ = 0;
+  const bool isCramped = sits && target->IsBelow(own->node());
+  const float missing = isCramped ? Clamp01((std::min(desired_, WholeBodyFrom) - current_) / MissingBehind) : 0;
+  if (missing > 0 && beside_ == 0) beside_ = RoomFor(eye, right) >= RoomFor(eye, -right) ? Least : -Least;
+  const float wanted = std::copysign(missing * BesideSitter, beside_);
+  beside_ += (wanted - beside_) * Clamp01(Clock::Delta() * zoomDampening / 2);
+  if (missing == 0 && std::abs(beside_) < Least) beside_ = 0;
+  return beside_;
 }
 
 // Between walls there is less room for it.
 float CameraOrbit::StepAside(Vector3 eye, Vector3 right) {
   const float whole = Clock::Time() < talker->until ? AsideToSee(talker->face, eye, right) : aside;
-  const float wanted = whole * Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
+  const float behind = whole * Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
+  const float beside = Beside(eye, right), wanted = beside + behind * (1 - std::abs(beside) / BesideSitter);
   aside_ += (wanted - aside_) * Clamp01(Clock::Delta() * zoomDampening / 2);  // calmly, from shoulder to shoulder
   if (collisionLayers && aside_ != 0)
     aside_ = std::copysign(ClearForCamera(eye, aside_ > 0 ? right : -right, std::abs(aside_)), aside_);
@@ -306,7 +350,7 @@ void CameraOrbit::OnLateFrame() {
   Vector3 head = target->position() + Up * targetHeight, ahead = turned * Forward;
   float clear = collisionLayers ? ClearForCamera(head, -ahead, desired_) : desired_;
   bool blocked = clear < desired_;
-  float goal = blocked ? std::max(clear - offsetFromWall, 0.0f) : desired_;
+  float goal = blocked ? std::max(clear - (sits ? 0 : offsetFromWall), 0.0f) : desired_;
   if (blocked && current_ >= goal)
     current_ = goal;
   else
@@ -317,18 +361,23 @@ void CameraOrbit::OnLateFrame() {
   eye = current_ < 0 ? OutOfWalls(eye) : eye + Up * Rise(eye);
   if (aside > 0) eye += turned * Right * StepAside(eye, turned * Right);
   KeepNear(current_ < 0);
+  if (beside_ != 0)
+    turned = Quaternion::Euler({yDeg, xDeg + TurnToSitter(eye, xDeg) * std::abs(beside_) / BesideSitter, 0});
   node().SetRotation(turned);
   node().SetPosition(eye);
   if (!collisionLayers || !view_ || !view_->enabled()) return;
-  if (!ownBodyHidden_ && current_ < HideOwnBodyUnder)
-    HideOwnBody(true);
-  else if (ownBodyHidden_ && current_ >= ShowOwnBodyOver)
-    HideOwnBody(false);
   auto* own = PlayerNetworkSetup::Instance.Get();
+  const float away = own && beside_ != 0 ? Distance(BodyNear(own->node(), eye), eye) : current_;
+  if (!ownBodyHidden_ && away < HideOwnBodyUnder)
+    HideOwnBody(true);
+  else if (ownBodyHidden_ && away >= ShowOwnBodyOver)
+    HideOwnBody(false);
   if (!own || current_ <= 0) return others_->clear();
   const bool looksAtOwn = target->IsBelow(own->node());
-  // Who looks at a thing closely may have the view right behind their own shoulder.
-  OwnBodyFade::At(own->node(), looksAtOwn ? current_ : Distance(BodyNear(own->node(), eye), eye));
+  // Who looks at a thing closely may have the view right behind their own shoulder. From beside, they hide nothing.
+  constexpr float AtTheEdge = 0.4f;  // metres
+  OwnBodyFade::At(own->node(),
+                  looksAtOwn ? away + (beside_ != 0 ? AtTheEdge : 0) : Distance(BodyNear(own->node(), eye), eye));
   HideOthersBefore(eye);
 }
 
@@ -338,8 +387,10 @@ void CameraOrbit::HideOthersBefore(Vector3 eye) {
   constexpr float Share = 0.65f, Middle = 0.9f, Corner = 1.5f;  // of the way to one's own person; a cosine; 1 / cosine
   constexpr float BeforeOwn = 0.5f, AtSide = 1.7f, Shoulders = 0.3f, Slack = 0.2f;  // metres
   constexpr float ShareOfThing = 0.8f, Close = 0.9f;
-  const bool looksAtOwn = target->IsBelow(PlayerNetworkSetup::Instance->node());
-  const float between = looksAtOwn ? std::min(Share * current_, current_ - BeforeOwn)
+  const Node& own = PlayerNetworkSetup::Instance->node();
+  const bool looksAtOwn = target->IsBelow(own);
+  const float ownAway = beside_ != 0 ? Distance(BodyNear(own, eye), eye) : current_;
+  const float between = looksAtOwn ? std::min(Share * ownAway, ownAway - BeforeOwn)
                                    : std::min(current_ + Slack, std::max(ShareOfThing * current_, Close));
   const auto isBefore = [&](const Node& person, float slack) {
     const Vector3 way = BodyNear(person, eye) - eye;

@@ -28,6 +28,7 @@ class CameraOrbit final : public Component {
 
   float overHead = 0;  // how much higher it looks from afar, so that one sees past oneself
   float aside = 0;     // and how far over the right shoulder
+  bool sits = false;   // its person, who can't step away from a wall: it then sees them from beside
   // Called in each frame by who talks with the person here: their face is seen beside one's own head.
   static void KeepInSight(Vector3 face);
   static void AddPerson(Node& person);  // who is no player, but may stand right before it as well
@@ -63,6 +64,7 @@ class CameraOrbit final : public Component {
   float ClearForCamera(Vector3 head, Vector3 direction, float wanted) const;
   float Rise(Vector3 eye);
   float StepAside(Vector3 eye, Vector3 right);
+  float Beside(Vector3 eye, Vector3 right);
   float AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const;
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
@@ -77,6 +79,7 @@ class CameraOrbit final : public Component {
 
   Ref<Camera> view_;
   float desired_ = 5, current_ = 5, over_ = 0, aside_ = 0;
+  float beside_ = 0;  // how far it will stand beside who sits, to the right; below 0: to the left
   std::optional<float> keptNear_;
   uint32_t hiddenLayers_ = 0;
   bool dragFromRoom_ = false, cursorHidden_ = false, ownBodyHidden_ = false;

@@ -8,6 +8,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/arriving/PlayerTemplate.h"
 #include "app/people/arriving/SpawnManager.h"
+#include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -266,6 +267,25 @@ TEST_F(WalkingTest, TheCameraStaysBeforeWalls) {
   Box({0, 1.5f, -0.8f}, {10, 4, 0.2f});
   stage.Frame();
   EXPECT_EQ(orbit->node().Get<Camera>()->layers & Layers::Mask({"LocalAvatarBody"}), 0u);
+}
+
+// They can't step away from it, and look at a board ahead.
+TEST_F(WalkingTest, WhoSitsBeforeAWallSeesThemselvesAndWhatIsAhead) {
+  Box({0, 2, -1.2f}, {10, 4, 0.2f});
+  Box({-0.8f, 2, 0}, {0.2f, 4, 4});  // and another one at their left
+  orbit->sits = true;
+  stage.Run(3);
+  const Camera& camera = *orbit->node().Get<Camera>();
+  EXPECT_NE(camera.layers & Layers::Mask({"LocalAvatarBody"}), 0u);
+  EXPECT_FALSE(OwnBodyFade::Fades(player));
+  for (const Vector3 seen : {Vector3{0, 1.1f, 0}, Vector3{0, 1.5f, 8}}) {
+    const Vector3 at = camera.ToScreen(seen);
+    EXPECT_TRUE(at.z > 0 && at.x > 0 && at.x < Screen::Size().x && at.y > 0 && at.y < Screen::Size().y)
+        << seen.z << " m ahead: " << at.x << ", " << at.y;
+  }
+  orbit->sits = false;
+  stage.Run(3);
+  EXPECT_NEAR(camera.node().rotation().ToEuler().y, orbit->xDeg, 0.1f);
 }
 
 TEST_F(WalkingTest, NobodyStandsRightBeforeTheCamera) {

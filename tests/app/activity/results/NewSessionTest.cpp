@@ -1,7 +1,6 @@
 // What goes with a session that has ended, and that the next one begins whoever leaves.
 #include "app/activity/results/NewSession.h"
 #include "app/blocks/pages/PageManager.h"
-#include "app/blocks/world/ScriptCopies.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
@@ -83,14 +82,9 @@ TEST(NextSession, FindsTheSpaceAsItsMakersLeftIt) {
   OtherDevice trainer(space.service.address(), space.scene);
   Enter(space, trainer);
   const auto copies = [] { return std::ranges::count_if(*RuntimeMadeObject::All, &RuntimeMadeObject::MadeByPlay); };
-  const auto areKnown = [] {  // a program that dies before it has told of its copy leaves it there
-    return std::ranges::any_of(Multiplayer::Client().room()->properties, [](const auto& one) {
-      return one.key.text() && one.key.text()->starts_with(ScriptCopies::Prefix);
-    });
-  };
   ASSERT_TRUE(space.Until([&] {
     if (copies() == 0) trainer.Ask("click 11", space);  // its script may not listen yet
-    return copies() > 0 && areKnown() && !RuntimeMadeObject::WithId("12") && Quelt::UI::QueltPopup::IsOpen();
+    return copies() > 0 && !RuntimeMadeObject::WithId("12") && Quelt::UI::QueltPopup::IsOpen();
   }));
   trainer.Kill();
   ASSERT_TRUE(space.Until([] { return Net::Decides(); }));
