@@ -3,6 +3,8 @@
 #include "app/making/templates/QueltRecipes.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -61,6 +63,12 @@ PICTURE("ideas") {
       QueltRecipes::Close();
       mila.Run(1);
       Picture::Save(mila.stage, "ideas-escape");
+      QueltEditPresenter::Ensure().Session().SetEditing(false);
+      const Vector3 barrier = QueltRecords::All("gate").back()->node().position(),
+                    way = QueltRecords::All("point").back()->node().position() - barrier;
+      PlayerMovement::Stand(barrier - Vector3{way.x, 0, way.z}.Unit() * 2, std::atan2(way.x, way.z) * ToDegrees);
+      Picture::Save(mila, "ideas-escape-out", 2);
+      Picture::Edit(mila);
     }
     QueltRecipes::Close();
     HowItStarts::Open({.titleKey = "start.quiz.title", .name = "Planets"});

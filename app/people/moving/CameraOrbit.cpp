@@ -70,8 +70,9 @@ Vector3 BodyNear(const Node& person, Vector3 eye) {
 
 // It passes through lamps, but isn't to stand in one. Rather not behind somebody who sits beside them, either.
 float RoomFor(Vector3 eye, Vector3 way) {
+  constexpr float Shade = 0.4f;  // metres: of a lamp, above its body
   std::array<Physics::Hit, 16> hits;
-  const size_t count = Physics::SweepBallAll(eye, CameraOrbit::EyeRadius, way, hits, BesideSitter,
+  const size_t count = Physics::SweepBallAll(eye - Up * Shade, CameraOrbit::EyeRadius, way, hits, BesideSitter,
                                              {Physics::Filter::All, Physics::Filter::Pass});
   float room = BesideSitter;
   for (const Physics::Hit& hit : std::span(hits).first(count)) {
@@ -274,9 +275,12 @@ float CameraOrbit::ClearDistance(Vector3 from, Vector3 direction, float wanted, 
 }
 
 // Obstacles that touch the camera from the start, like a low ceiling, don't stop it: a smaller ball still meets them.
+// Right behind who sits, that one is enough.
 float CameraOrbit::ClearForCamera(Vector3 head, Vector3 direction, float wanted) const {
-  if (!sits) wanted = ClearDistance(head, direction, wanted, CameraRadius, SmallestBlocker);
-  return ClearDistance(head, direction, wanted, EyeRadius, SmallestBlocker);
+  constexpr float RightBehind = 1.1f;  // metres
+  const float small = ClearDistance(head, direction, wanted, EyeRadius, SmallestBlocker);
+  const float usual = ClearDistance(head, direction, small, CameraRadius, SmallestBlocker);
+  return sits ? std::max(usual, std::min(small, RightBehind)) : usual;
 }
 
 // Under a ceiling it stays below. With a wall behind, it comes close and looks down past one's own head.
