@@ -208,7 +208,8 @@ void QueltControl::Available(bool& may) {
   // A control that is on already, or a door that is open, refuses them nothing: it shows no prompt.
   may = !use_->comesLast || !block().HasStates() || State() == block().Start();
   if (!may) return;
-  if (use_->comesLast) return use_->SetPrompt("objects.prompt.notForYou", "front_hand");
+  use_->SetHint(use_->comesLast ? "objects.hint.notForYou" : "");
+  if (use_->comesLast) return use_->SetPrompt("objects.prompt.notForYou", "front_hand", {Label()});
   const ControlState* state = block().HasStates() ? block().State(State()) : nullptr;
   const std::string words = state && !state->prompt.Get().empty() ? state->prompt.Get() : Label();
   use_->SetPrompt(block().use.hold > 0 ? "objects.prompt.hold" : "objects.prompt.words",

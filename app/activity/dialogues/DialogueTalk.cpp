@@ -107,6 +107,7 @@ void DialogueTalk::Prompt(QueltCharacter& character) {
     const Ref<QueltCharacter> who(character);
     node->Add<QueltInteractable>([&](QueltInteractable& made) {
       made.icon = "forum";
+      made.about = QueltInteractable::About::Person;
       made.promptKey = "dialogues.talk";
       made.target = character.node();
       made.available = {this, [this, who](bool& may) { may = who && IsAvailable(*who); }};

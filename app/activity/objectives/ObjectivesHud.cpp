@@ -8,6 +8,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/ClockText.h"
+#include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
@@ -65,6 +66,16 @@ Label& TaskLine(Label& label) {
   return label;
 }
 
+// On phones they are as large as headings, but not as heavy.
+Label& Sentences(Label& label) {
+  constexpr float OnPhones = 18;
+  if (DeviceManager::IsMobile()) {
+    label.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+    label.SetSize(OnPhones);
+  }
+  return label.SetTags(false).SetWrap(true);
+}
+
 std::string OpenKey() {
   const Key key = Keyboard::Printing("o");
   return key == Key::None ? "O" : Keyboard::Label(key);
@@ -94,7 +105,7 @@ bool ObjectivesHud::CanBeRead(const QueltObjectives& list) {
 
 bool ObjectivesHud::ShowsHint(const QueltObjectives& list, const TaskDef& task) {
   if (DeviceManager::IsMobile() && QueltObjectives::Pinned() == &list && list.block().IsOneAtATime())
-    return list.View().Current() == &task && !QueltMoveLock::Held();  // below the short card
+    return list.View().Current() == &task && !QueltMoveLock::Held();  // the card opens for it
   if (!CanBeRead(list)) return false;
   return list.block().IsOneAtATime() ? list.View().Current() == &task : std::ranges::count(RowsOf(list), &task) > 0;
 }
@@ -134,9 +145,7 @@ void ObjectivesHud::OnFrame() {
   if (DeviceManager::IsHeadset()) ObjectivesHandCard::Ensure();
   QueltObjectives* list = DeviceManager::IsHeadset() ? nullptr : QueltObjectives::Pinned();
   if (!list) {
-    for (const auto& card : {card_, words_}) {
-      if (card) DestroyNow(card->node());
-    }
+    if (card_) DestroyNow(card_->node());
     shown_ = nullptr;
     return;
   }
@@ -155,6 +164,7 @@ void ObjectivesHud::OnFrame() {
     ObjectivesWindows::Follow();
   }
   Tick(*list);
+  if (DeviceManager::IsMobile()) Unfold(*list, current);
 }
 
 void ObjectivesHud::HearKeys() {
@@ -199,25 +209,25 @@ void ObjectivesHud::Redraw(List& list) {
   fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
   fill.node().SetActive(share > 0);
   AddFoot(card, list);
-  ShowWords(list, current);
 }
 
-// A phone has no room for the whole card. But what a task says is read again and again, or aloud to others: it stays.
-void ObjectivesHud::ShowWords(const List& list, const TaskDef* task) {
-  const bool reads = DeviceManager::IsMobile() && task && list.block().IsOneAtATime();
-  const std::string words = reads ? task->detail.Get() : "";
-  const bool says = !words.empty() || (reads && list.HintSeen(*task) && !task->hint.text.Get().empty());
-  if (words_ && !says) DestroyNow(words_->node());
-  if (!says) return;
-  if (!words_) words_ = ScreenPlaces::Add(UI::ScreenPlace::Left, "TaskWords", 1).FillWidth();
-  CreatorUI::Clear(words_->body());
-  if (!words.empty()) {
-    constexpr float Letters = 19;  // as large as a heading, but not as heavy: these are whole sentences
-    Label& label = CreatorUI::Words(words_->body(), words, TextRole::BodyStrong);
-    label.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
-    label.SetSize(Letters).SetTags(false).SetWrap(true);
+void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
+  constexpr double Shortest = 4, LettersInSecond = 20;
+  const bool hinted = task && list.HintSeen(*task);
+  unfolds_ = ObjectivesNews::OpensCard(list) || unfolds_ || (hinted && !hinted_);
+  hinted_ = hinted;
+  const double now = Clock::RealTime();
+  if (unfolds_ && UI::ScreenNews::CanShow(UI::ScreenNews::Task)) {
+    unfolds_ = false;
+    card_->Open(true);
+    size_t letters = 0;
+    for (const Label* words : card_->body().AllBelow<Label>()) letters += Text::Length(words->text());
+    readBy_ = now + std::max(Shortest, static_cast<double>(letters) / LettersInSecond);
+  } else if (readBy_ > 0) {
+    if (!card_->IsSeen()) readBy_ += RefreshEvery;
+    if (now >= readBy_) card_->Open(false);
+    if (card_->IsShort()) readBy_ = 0;  // also by a press: then the next one opens it for good
   }
-  AddHint(words_->body(), list, *task);
 }
 
 std::string ObjectivesHud::FigureOf(const List& list) {
@@ -273,9 +283,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
   title.SetTags(false).SetWrap(true);
   title.node().name = "Title";
   if (const std::string detail = task.detail.Get(); !detail.empty()) {
-    CreatorUI::Words(column, detail, TextRole::BodySmall, ColorRole::TextSecondary)
-        .SetTags(false)
-        .SetWrap(true)
+    Sentences(CreatorUI::Words(column, detail, TextRole::BodySmall, ColorRole::TextSecondary))
         .SetMaxLines(9)
         .SetOverflow(Overflow::Ellipsis);
   }
@@ -321,9 +329,7 @@ void ObjectivesHud::AddHint(Node& card, const List& list, const TaskDef& task) {
   if (words.empty()) return;
   Box& row = CreatorUI::Row(card, "Hint", 6, -1, Align::UpperLeft);
   CreatorUI::Icon(row, "lightbulb", 18, ColorRole::Warning);
-  Label& label = CreatorUI::Words(row, words, TextRole::BodySmall);
-  label.SetTags(false).SetWrap(true);
-  Factory::FillWidth(label);
+  Factory::FillWidth(Sentences(CreatorUI::Words(row, words, TextRole::BodySmall)));
 }
 
 void ObjectivesHud::AddRows(Node& card, const List& list) {
@@ -425,7 +431,6 @@ void ObjectivesHud::MeasureWay(const List& list, const TaskDef* current) {
 
 void ObjectivesHud::Tick(const List& list) {
   const TaskDef* current = list.View().Current();
-  if (words_) words_->node().SetActive(card_->IsShort());
   if (away_) MeasureWay(list, current);
   if (left_ && current && list.View().Timed(*current).time.limit > 0) {
     const Left left = TimeLeft(list, *current);

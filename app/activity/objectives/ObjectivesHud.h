@@ -5,7 +5,8 @@
 namespace Quelt::Creator {
 
 // The card of the tasks, at the upper left of who plays: what to do now, how far it is and how long there is. Opens the
-// window with the whole list. Headsets have the ObjectivesHandCard instead.
+// window with the whole list. A phone has room for a line of it: the card opens for what is new, until that has been
+// read, and whenever one presses it. Headsets have the ObjectivesHandCard instead.
 class ObjectivesHud final : public Component {
  public:
   static constexpr size_t MostRows = 6;               // of a checklist
@@ -38,13 +39,12 @@ class ObjectivesHud final : public Component {
   static void AddOpen(Node& card, const TaskDef& task);  // what it takes, by a button
   void AddHint(Node& card, const List& list, const TaskDef& task);
   void AddFoot(Node& card, const List& list);
-  void ShowWords(const List& list, const TaskDef* task);
+  void Unfold(const List& list, const TaskDef* task);
   void Tick(const List& list);  // what changes while one walks, in place
   void MeasureWay(const List& list, const TaskDef* current);
   void OpenOthers(const List& list, const Node& button);
 
   Ref<UI::ScreenCard> card_;
-  Ref<UI::ScreenCard> words_;  // on phones, beside the short card
   Ref<QueltObjectives> shown_;
   Ref<Label> away_, left_;
   Ref<Node> awayRow_, leftRow_, facts_;  // the last: the row of both, and of "Skip"
@@ -55,7 +55,8 @@ class ObjectivesHud final : public Component {
   Left leftShown_;
   size_t others_ = 0;
   bool stale_ = true, fresh_ = false, awaits_ = false;
-  double next_ = 0;
+  bool unfolds_ = false, hinted_ = false;
+  double next_ = 0, readBy_ = 0;  // the last: when a card that has opened by itself folds again
 };
 
 }  // namespace Quelt::Creator

@@ -36,7 +36,8 @@ struct News {
   std::optional<Waiting> task;  // the newest: who missed two needs only the last
   double freeSince = -1;
   double forgottenAt = -1e6;
-  std::string fresh;  // "17/task_1", for a while
+  Ref<QueltObjectives> forCard;  // on a phone
+  std::string fresh;             // "17/task_1", for a while
   double freshUntil = 0;
   struct {
     Ref<QueltObjectives> list;
@@ -101,6 +102,11 @@ bool CameTooLate(const QueltObjectives& list, const std::string& task, double si
 }
 
 void Play(const Ref<QueltObjectives>& list, const std::string& task, bool atOnce) {
+  if (DeviceManager::IsMobile()) {
+    news->forCard = list;
+    UI::QueltUISound::Play(UI::QueltUICue::Notify);
+    return MarkFresh(*list, task);
+  }
   news->told = {list, task, Clock::RealTime(), nullptr};
   ScreenNews::Show(
       atOnce ? ScreenNews::TaskNow : ScreenNews::Task, [list, task](Node& plate) { Fill(plate, list, task); },
@@ -169,7 +175,14 @@ bool ObjectivesNews::IsFresh(const QueltObjectives& list, const TaskDef& task) {
   return place && place->list == list.Id() && place->task == task.id;
 }
 
+bool ObjectivesNews::OpensCard(const QueltObjectives& list) {
+  const bool opens = news->forCard == &list;
+  if (opens) news->forCard = nullptr;
+  return opens;
+}
+
 bool ObjectivesNews::Tells(const QueltObjectives& list, const TaskDef& task) {
+  if (DeviceManager::IsMobile()) return false;
   const auto is = [&](const std::string& id) { return id == task.id || id == WholeList; };
   const auto& waiting = news->task;  // once the screen is free, it comes in a moment
   if (waiting && waiting->list == &list && is(waiting->task) && news->freeSince >= 0 && !waiting->IsPatient())

@@ -15,6 +15,7 @@ class ObjectivesNews {
   static bool Holds(const QueltObjectives& list);  // news of it wait, so that its guide waits too
   static bool IsFresh(const QueltObjectives& list, const TaskDef& task);
   static bool Tells(const QueltObjectives& list, const TaskDef& task);  // its banner is on the screen, or about to be
+  static bool OpensCard(const QueltObjectives& list);  // on a phone the card itself is the banner; said once for each
   static void OnFrame();
 };
 

@@ -84,6 +84,7 @@ void QueltSeat::BuildPrompts() {
       use.distance = Reach;
       use.promptKey = "interact.sit";
       use.icon = "chair";
+      use.about = QueltInteractable::About::Seat;
       use.height = PromptHeight;
       use.target = use.sightIgnore = node();
       use.available = {this, [this, place](bool& may) {
@@ -154,6 +155,7 @@ void QueltSeat::OnLateFrame() {
     const bool stands = Mine(static_cast<int>(i));
     if (std::exchange(prompt.stands, stands) == stands) continue;
     prompt.use->SetPrompt(stands ? "interact.stand" : "interact.sit", "chair");
+    prompt.use->about = stands ? QueltInteractable::About::Thing : QueltInteractable::About::Seat;
     PlacePrompts();
   }
   editing_ = editing;

@@ -3,6 +3,7 @@
 #include "app/activity/stage/StageWords.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 
@@ -47,12 +48,12 @@ void Add(Node& column, const char* name, const LocText& words, const StageWords:
 
 void LowerThird(Node& root, const CardDef& card) {
   constexpr float High = 290, HighNarrow = 130;
-  const bool phone = DeviceManager::IsMobile(), low = !phone && root.Get<Box>()->width() < UI::QueltUiScale::Narrow;
-  const float aside = phone ? 157 : 96;  // beside a phone's tools, and above its stick
+  const bool low = !DeviceManager::IsMobile() && root.Get<Box>()->width() < UI::QueltUiScale::Narrow;
   Image& panel = Factory::Rect(root, "Panel").node().Add<Image>();
   panel.pointerTarget = false;
   panel.SetSprite(UI::QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced).SetColor({0.04f, 0.06f, 0.09f, 0.82f});
-  panel.box().SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({aside, low ? HighNarrow : High});
+  panel.box().SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition(
+      {UI::ScreenPlaces::BesideRail(), low ? HighNarrow : High});
   Factory::Row(panel, 24, {0, 36, 0, 0}, Align::MiddleLeft).SetExpand(false, true);
   panel.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Bar(panel, "Accent", Gold, 8, -1);

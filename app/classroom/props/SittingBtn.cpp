@@ -20,6 +20,7 @@ void SittingBtn::OnCreate() {
   spot_ = node().AddChild("SeatPromptSpot");
   prompt_ = node().Add<QueltInteractable>([this](QueltInteractable& use) {
     use.distance = 3;
+    use.about = QueltInteractable::About::Seat;
     use.height = 0;
     use.anchor = spot_;
     use.highlight = false;  // chairs are parts of the building
@@ -93,7 +94,10 @@ void SittingBtn::OnFrame() {
   Find();
   if (!chairTransform) return;
   const bool stands = chairsystem->CurrentChair() >= 0;
-  if (std::exchange(stands_, stands) != stands) prompt_->SetPrompt(stands ? "interact.stand" : "interact.sit", "chair");
+  if (std::exchange(stands_, stands) != stands) {
+    prompt_->SetPrompt(stands ? "interact.stand" : "interact.sit", "chair");
+    prompt_->about = stands ? QueltInteractable::About::Thing : QueltInteractable::About::Seat;
+  }
   const Vector3 chair = chairTransform->position();
   if (!stands) {
     const float above = chairsystem->HasFront(chairSystemActivator) ? 0.65f : 0.1f;  // not over the bench

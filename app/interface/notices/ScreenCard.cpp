@@ -135,9 +135,13 @@ void ScreenCard::OnEnable() {
 }
 
 void ScreenCard::OnPointerClick(PointerEvent&) {
-  if (!short_ || !summary_) return;
-  opened_ = !opened_;
+  if (short_ && summary_) Open(!opened_);
+}
+
+void ScreenCard::Open(bool open) {
+  if (std::exchange(opened_, open) == open) return;
   ShowForm();
+  QueltMotion::FadeIn(&node().Need<Group>());
   if (auto* places = node().Above<ScreenPlaces>()) places->Sort(*this);
 }
 

@@ -19,6 +19,7 @@ class ScreenCard final : public Component, public ClickHandler {
 
   bool IsSeen() const;  // neither hidden nor giving way: what it counts or says may go on
   bool IsShort() const { return short_ && !opened_; }
+  void Open(bool open);  // all of a short one, as a press does
 
   void OnEnable() override;
   void OnPointerClick(PointerEvent&) override;  // opens a short one, and closes it again

@@ -1,7 +1,6 @@
 #include "app/interface/notices/ScreenNews.h"
 
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "base/Only.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"
@@ -23,12 +22,6 @@ constexpr Rule Rules[] = {
     {4, Always, true}, {2.3, Always, false}, {2.3, Always, true}, {4, Always, true}, {3, 5, false}};
 
 bool IsTask(ScreenNews::Kind kind) { return kind == ScreenNews::Task || kind == ScreenNews::TaskNow; }
-
-// On phones one opens the task's card to read it whole: the same news before it would only be in the way.
-bool ReadsTask() {
-  const ScreenCard* task = DeviceManager::IsMobile() ? ScreenPlaces::Task() : nullptr;
-  return task && !task->IsShort();
-}
 
 }  // namespace
 
@@ -52,7 +45,6 @@ void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
 
 void ScreenNews::OnFrame() {
   const double now = Clock::RealTime();
-  if (card_ && now_.kind == Task && ReadsTask()) return Destroy(std::exchange(card_, nullptr)->node());
   if (card_) {
     // Under what has come since, nobody reads it: it goes on afterwards.
     const bool covered = now_.kind != Barred && now_.kind != TaskNow && (Quiet::Now() || (*ScreenPlaces::WindowOpen)());
@@ -66,7 +58,6 @@ void ScreenNews::OnFrame() {
     return;
   }
   std::erase_if(waiting_, [&](const Item& item) {
-    if (item.kind == Task && ReadsTask()) return true;
     return item.holds ? !item.holds() : now - item.since > Rules[item.kind].patience;
   });
   const auto next = std::ranges::find_if(waiting_, [](const Item& item) { return CanShow(item.kind); });
@@ -77,7 +68,7 @@ void ScreenNews::OnFrame() {
 }
 
 void ScreenNews::Begin(Item item) {
-  constexpr double LettersInSecond = 25, ReadAloud = 12;
+  constexpr double LettersInSecond = 25;
   now_ = std::move(item);
   card_ = ScreenPlaces::Add(ScreenPlace::News, "News");
   const Fill fill = now_.fill;
@@ -87,9 +78,7 @@ void ScreenNews::Begin(Item item) {
   const double now = Clock::RealTime(), shortest = now + Rules[now_.kind].seconds;
   // A task that is done isn't announced any longer, nor a way that has opened.
   least_ = IsTask(now_.kind) || now_.kind == Barred ? now : shortest;
-  // On a phone only this says all of a task without a touch, and people read it to each other.
-  const double pace = IsTask(now_.kind) && DeviceManager::IsMobile() ? ReadAloud : LettersInSecond;
-  until_ = std::max(shortest, now + static_cast<double>(letters) / pace);
+  until_ = std::max(shortest, now + static_cast<double>(letters) / LettersInSecond);
 }
 
 void ScreenNews::End() {

@@ -16,7 +16,7 @@ namespace {
 
 Only<ScreenPlaces> thePlaces;
 
-constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16, BarsMiddle = 50;
+constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16, BarsTop = 30, BarsMiddle = 50;
 constexpr size_t MostScores = 3;
 
 // How a place hangs on the screen, and how wide its cards may be. On phones letters are larger.
@@ -194,9 +194,10 @@ void ScreenPlaces::ChooseCards() {
 }
 
 bool ScreenPlaces::HasPanelAtLeft() const {
-  constexpr Rect Usual{96, Top, 300, 200};
-  return !ScreenPieces::IsFree(InPixels(Usual), nullptr, ScreenRank::Panel);
+  return !ScreenPieces::IsFree(InPixels({BesideRail(), Top, 300, 200}), nullptr, ScreenRank::Panel);
 }
+
+float ScreenPlaces::BesideRail() { return QueltPhoneSize::IsPhone() ? 157 : DeviceManager::IsMobile() ? 116 : 96; }
 
 // ---- where the places are
 
@@ -207,14 +208,17 @@ void ScreenPlaces::AskForPlaces() {
   Ask(ScreenPlace::Conversation, {.rank = ScreenRank::Talk,
                                   .spots = {{.corner = {0.5f, 0}, .inwards = {0, foot}, .aside = 300, .up = Far}},
                                   .covers = talk});
-  Ask(ScreenPlace::News,
-      {.rank = ScreenRank::News, .spots = {{.corner = {0.5f, 1}, .inwards = {0, news}, .aside = 400, .down = 300}}});
+  // Between the bars, they cover nothing of the room. On small screens they never come down into the middle of the
+  // view.
+  ScreenPiece told{.rank = ScreenRank::News};
+  if (!phone_ && !now_.floats) told.spots.push_back({.corner = {0.5f, 1}, .inwards = {0, BarsTop}});
+  told.spots.push_back({.corner = {0.5f, 1}, .inwards = {0, news}, .aside = 400, .down = phone_ ? 120.0f : 300.0f});
+  Ask(ScreenPlace::News, std::move(told));
   // Beside panels of the rail, but never far below the bars.
-  const float besideRail = QueltPhoneSize::IsPhone() ? 157 : phone_ ? 116 : 96;
   Ask(ScreenPlace::Left,
       {.rank = ScreenRank::Task,
        .spots = {
-           {.corner = {0, 1}, .inwards = {besideRail, Top}, .aside = narrow_ && !phone_ ? 0 : Far, .down = 180}}});
+           {.corner = {0, 1}, .inwards = {BesideRail(), Top}, .aside = narrow_ && !phone_ ? 0 : Far, .down = 180}}});
   // Below the map. A calculator without its lowest keys is worse than a covered map; beside the card of a lab thing,
   // one can count with what that shows.
   ScreenPiece right{.rank = now_.alone ? ScreenRank::Panel : ScreenRank::Score,
@@ -230,7 +234,7 @@ void ScreenPlaces::AskForPlaces() {
   if (phone_)
     Ask(ScreenPlace::Bag,
         {.rank = ScreenRank::Keys, .spots = {{.corner = {1, 0}, .inwards = {177, bag}}}, .isRound = true});
-  ScreenPieces::Add(BoxOf(ScreenPlace::Scores), {.rank = ScreenRank::Score});
+  ScreenPieces::Add(BoxOf(ScreenPlace::Scores), {.rank = ScreenRank::Standing});  // news stand below them
 }
 
 void ScreenPlaces::Ask(ScreenPlace place, ScreenPiece piece) {

@@ -54,6 +54,7 @@ class ScreenPlaces final : public Component {
     float from, to;
   };
   static Span BetweenBars();  // what the bars at the top leave free in the middle of the screen
+  static float BesideRail();  // from the left edge of the screen to what stands beside the tools
 
   void OnEnable() override;
   void OnDisable() override;

@@ -94,7 +94,7 @@ bool QueltToolTour::InTheWay() const {
 // Left of what stands at the right of the tool's own panel, and beside that panel where it reaches down here. Below an
 // open window it stands at the very edge: further up, an empty library has the button with which it begins.
 void QueltToolTour::OnLateFrame() {
-  constexpr float Gap = 12, Edge = 20, AboveTools = 8, Usual = 150, BesideRail = 160;
+  constexpr float Gap = 12, Edge = 20, AboveTools = 8, Usual = 150;
   if (!node().Get<Canvas>()->enabled()) return;
   const Vector2 screen = node().Get<Box>()->size();
   const float larger = UI::QueltPhoneSize::Of(*node().Get<Canvas>());  // than what it keeps off
@@ -107,7 +107,7 @@ void QueltToolTour::OnLateFrame() {
     if (size.y - at.y + card_->height() + card_->anchoredPosition().y > screen.y)
       most = std::min(most, middle + at.x - size.x);
   }
-  most = std::max(most, (Width - screen.x) / 2 + BesideRail / larger);
+  most = std::max(most, (Width - screen.x) / 2 + UI::ScreenPlaces::BesideRail() / larger);
   const float tools = std::max(Usual, Editing::EditBar::Top() + AboveTools) / larger;
   const float up = UI::QueltHoldsFocus::Current() ? Edge : tools;
   card_->SetAnchoredPosition({most, up});

@@ -11,6 +11,7 @@ struct InteractableFocus {
   int64_t frame = -1;  // of the last decision
   int showing = 0;
   bool blocked = false, elsewhere = false, usePressed = false, handHeld = false;
+  bool hasGoalNear = false;  // a person to talk to, or what a task asks for
   // The last prompt that went, or said something else, though nobody here had used anything.
   struct {
     Ref<QueltInteractable> prompt;

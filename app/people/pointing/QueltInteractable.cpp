@@ -23,7 +23,8 @@ using Quelt::UI::QueltToasts;
 namespace {
 
 constexpr float Never = std::numeric_limits<float>::max();
-constexpr double Reaction = 0.25;  // seconds from reading a prompt to pressing the key
+constexpr float AfterGoals = 1000;  // points: a seat beside what people have come for
+constexpr double Reaction = 0.25;   // seconds from reading a prompt to pressing the key
 
 // Wearers have buttons on their hands. If a keyboard plays the headset, E is a grip.
 bool KeyWentDown() { return !DeviceManager::IsHeadset() && Keyboard::WentDown(Key::E); }
@@ -45,6 +46,14 @@ bool ClickMeansPrompt(const QueltInteractable& thing) {
 bool HandPointsAt(const Node& thing) {
   const Node* met = InteractableFocus::Now->metByHand.Get();
   return met && met->IsBelow(thing);
+}
+
+// Of the player, in metres along the ground.
+float Away(const Node& thing) {
+  const Node* player = PlayerNode();
+  if (!player) return Never;
+  const Vector3 way = player->position() - thing.position();
+  return std::hypot(way.x, way.z);
 }
 
 // In degrees; 0 where one of them has no length.
@@ -83,11 +92,11 @@ bool QueltInteractable::AnyOtherUnder(const Node* root, const QueltInteractable*
 
 // ---- whether it is offered
 
-bool QueltInteractable::Near() const {
-  const Node* player = PlayerNode();
-  if (!player) return false;
-  Vector3 away = player->position() - Anchor().position();
-  return std::hypot(away.x, away.z) <= distance;
+bool QueltInteractable::Near() const { return Away(Anchor()) <= distance; }
+
+bool QueltInteractable::IsBefore() const {
+  constexpr float Step = 0.6f;  // metres
+  return Away(Anchor()) <= Step;
 }
 
 bool QueltInteractable::Allowed() const {
@@ -148,7 +157,8 @@ float QueltInteractable::Score() const {
   bool upright = flatAhead.LengthSquared() < 1e-4f || flatWay.LengthSquared() < 1e-4f;
   float around = upright ? 0 : Between(flatAhead, flatWay);
   float score = way.Length() * 8 + around + 0.3f * std::abs(Between(ahead, way) - around);
-  return IsWanted(node()) || IsWanted(Target()) ? score - 30 : score;
+  if (IsWanted(node()) || IsWanted(Target())) return score - 30;
+  return about == About::Seat && InteractableFocus::Now->hasGoalNear ? score + AfterGoals : score;
 }
 
 // ---- the focus
@@ -201,13 +211,29 @@ bool QueltInteractable::HasJustCome() const {
   return !isSame && Clock::RealTime() <= before.until + Reaction + Clock::RealDelta();
 }
 
+bool QueltInteractable::HasGoalNear() {
+  return std::ranges::any_of(InteractableFocus::Now->awake, [](const QueltInteractable* one) {
+    return one->about != About::Seat && one->Near() &&
+           (one->about == About::Person || IsWanted(one->node()) || IsWanted(one->Target())) &&
+           Presence::Of(one->Target()) == Presence::Here;
+  });
+}
+
+// Not everybody can point at a seat, with a finger for example: who stands a step before it may mean it as well.
+bool QueltInteractable::GivesWay() const {
+  constexpr float OneStep = 0.9f;  // metres
+  return about == About::Seat && InteractableFocus::Now->hasGoalNear && !IsPointedAt() && !IsWanted(Target()) &&
+         Away(Anchor()) > OneStep;
+}
+
 void QueltInteractable::Decide() {
   InteractableFocus& now = InteractableFocus::Now;
   if (std::exchange(now.frame, Clock::Frame()) == Clock::Frame()) return;
   QueltInteractable *best = nullptr, *last = now.focused.Get(), *seen = Focused();
   now.offered.clear();
+  now.hasGoalNear = HasGoalNear();
   for (QueltInteractable* one : now.awake) {
-    if (!one->state_->promptWanted) continue;
+    if (!one->state_->promptWanted || one->GivesWay()) continue;
     if (!best || one->state_->score < best->state_->score) best = one;
     if (!one->comesLast) now.offered.push_back(one->Anchor().position());
   }
@@ -223,7 +249,7 @@ void QueltInteractable::Decide() {
                         });
   if (isTooFar) best = nullptr;
   // It doesn't jump between things that are meant about equally.
-  bool stays = best && last && last->state_->promptWanted && best->state_->score >= 0 &&
+  bool stays = best && last && last->state_->promptWanted && !last->GivesWay() && best->state_->score >= 0 &&
                last->state_->score <= best->state_->score + Stickiness;
   now.focused = Ref<QueltInteractable>(stays ? last : best);
   if (now.focused && now.focused->state_->score >= 0) now.focused = WhatLiesOn(*now.focused);
@@ -255,7 +281,10 @@ void QueltInteractable::OnLateFrame() {
   Decide();
   const InteractableFocus& now = InteractableFocus::Now;
   Show(now.focused == this && !now.blocked && !now.elsewhere);
-  if (state_->showing) state_->prompt->Follow(Anchor(), height);
+  if (state_->showing) {
+    state_->prompt->Follow(Anchor(), height);
+    state_->prompt->SetBrief(about == About::Seat && !IsPointedAt() && !IsBefore());
+  }
   bool byClick = state_->wanted && ByClick();
   Outline(highlight && (state_->showing || (byClick && PointedAt(Target()))) ? &Target() : nullptr);
   if (state_->showing && now.usePressed)

@@ -11,12 +11,15 @@
 class QueltInteractable final : public Component, public PointerTarget, public WorldClickable {
  public:
   enum class Mode : int32_t { Proximity, Aim, Both };  // when it is offered: near, pointed at, either
+  // Who stands beside a person, or what a task asks for, means those rather than a seat, unless they point at it.
+  enum class About : uint8_t { Thing, Person, Seat };
   static constexpr double SightSeconds = 0.1;
   static constexpr float Stickiness = 6;                  // of the focus, in points
   static constexpr float PickReach = 12, ClickSlop = 12;  // metres, pixels
   static constexpr std::string_view UsePrompt = "", UseClick = "click", UseBoth = "both";
 
   Mode mode = Mode::Proximity;
+  About about = About::Thing;
   float distance = 2.2f;  // its reach: metres along the ground that count as near
   std::string promptKey = "interact.use", icon = "touch_app";
   Ref<Node> anchor;                // where the prompt floats; its own node if none is set
@@ -80,6 +83,9 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   Node& Anchor() const { return anchor ? *anchor : node(); }
   bool Aimed() const { return state_->pointerOver || (state_->prompt && state_->prompt->Hovered); }
   bool Near() const;
+  bool IsBefore() const;  // the player stands right before it
+  bool IsPointedAt() const { return state_->score < 0; }
+  bool GivesWay() const;
   bool Allowed() const;
   bool Wants();
   float Score() const;
@@ -90,6 +96,7 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   void Outline(Node* thing);
   Bounds Area() const;
   static Ref<QueltInteractable> WhatLiesOn(QueltInteractable& thing);  // or the thing itself
+  static bool HasGoalNear();
   static void Decide();
   static void ReadClick();
   Live<State> state_;

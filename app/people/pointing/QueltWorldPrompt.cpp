@@ -28,6 +28,7 @@ using Factory = QueltUIFactory;
 namespace {
 constexpr Vector2 Card{360, 96};
 constexpr float PillHeight = 84;
+constexpr Padding Around{18, 26, 12, 12}, AroundIcon{14, 14, 12, 12};
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
 constexpr float Lowest = 0.2f, LowestOnPhones = 0.4f;  // shares of the screen's height; phones have their sticks below
@@ -103,7 +104,7 @@ void QueltWorldPrompt::Build() {
   group_ = node().Add<Group>([](Group& group) { group.SetAlpha(0); });
   node().Add<QueltPaper>();  // it hangs in the house, as names do
   Image& pill = Factory::Panel(node(), "Pill", ColorRole::SurfaceRaised, 500);
-  Factory::Row(pill.node(), 14, {18, 26, 12, 12}).SetExpand(false, false);
+  Factory::Row(pill.node(), 14, Around).SetExpand(false, false);
   Factory::Size(pill, -1, PillHeight);  // its round ends would like more
   ContentFitter& fitter = pill.node().Need<ContentFitter>();
   fitter.SetWidth(ContentFitter::Preferred);
@@ -137,6 +138,15 @@ void QueltWorldPrompt::Set(std::string_view key, std::string_view icon, QueltLoc
 }
 
 void QueltWorldPrompt::SetHint(std::string_view key) { LocalizedText::Say(hint_.Get(), key); }
+
+void QueltWorldPrompt::SetBrief(bool brief) {
+  Node& pill = *node().Child("Pill");
+  if (pill.Child("Words")->active() != brief) return;
+  pill.Child("Words")->SetActive(!brief);
+  pill.Get<RowLayout>()->SetPadding(brief ? AroundIcon : Around);
+  const float width = brief ? PillHeight : -1;
+  pill.Need<LayoutSize>().SetMinWidth(width).SetPreferredWidth(width);
+}
 
 void QueltWorldPrompt::SetShown(bool shown) {
   shown_ = shown;

@@ -439,16 +439,23 @@ TEST_F(ObjectivesTest, AHintThatTheCardShowsIsNoNoticeAsWell) {
   EXPECT_FALSE(stage.Has("QueltToasts/Stack/Toast"));
 }
 
-// Some read it aloud to others. A phone has no room for the whole card.
-TEST_F(ObjectivesTest, OnAPhoneWhatATaskSaysStaysAsLongAsTheTask) {
+// It has no room for the whole card.
+TEST_F(ObjectivesTest, OnAPhoneTheCardOpensForWhatIsNewAndWheneverOnePressesIt) {
   stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-  Open(R"({"tasks":[{"id":"a","detail":{"en":"It lies on a white plate."}},{"id":"b"}]})");
-  After(30);
-  ASSERT_TRUE(stage.Has("TaskWords"));
-  EXPECT_EQ(stage.Shown("TaskWords").Below<Label>()->text(), "It lies on a white plate.");
+  Open(R"({"tasks":[{"id":"a","detail":{"en":"It lies on a white plate."}},{"id":"b","title":{"en":"Second"}}]})");
+  const auto card = [] { return Quelt::UI::ScreenPlaces::Task(); };
+  const auto isOpen = [&] { return card() && !card()->IsShort(); };
+  EXPECT_TRUE(Until(isOpen));
+  EXPECT_TRUE(Until([&] { return !isOpen(); })) << "it has been read";
+  stage.Click(card()->node());
+  After(20);
+  EXPECT_TRUE(isOpen()) << "some read it again, or to others";
+  stage.Click(card()->node());
+  After(1);
+  EXPECT_FALSE(isOpen());
   List().Complete("a");
-  After(10);
-  EXPECT_FALSE(stage.Has("TaskWords"));
+  EXPECT_TRUE(Until(isOpen));
+  EXPECT_FALSE(stage.Has("News/News")) << "the card says it";
 }
 
 TEST_F(ObjectivesTest, ItsMakersSeeAChangeAtOnceInTheSameRow) {

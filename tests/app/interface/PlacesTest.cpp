@@ -86,6 +86,17 @@ TEST_F(PlacesTest, WhatComesForAWhileStandsBesideWhatOneReadsInTheRoom) {
   EXPECT_NEAR(AreaOf(news).center().x, there.x, 1) << "it doesn't follow each turn of the head";
 }
 
+TEST_F(PlacesTest, NewsStandBetweenTheBarsWhereTheyCoverNothingOrElseBelowTheScores) {
+  AddPiece({20, 30, 360, 60});
+  AddPiece({1480, 30, 420, 60});
+  const ScreenCard& news = Add(ScreenPlace::News, "News");
+  stage.Run(0.1);
+  EXPECT_NEAR(AreaOf(news).top(), 1080 - 30, 0.5f);
+  const ScreenCard& score = Add(ScreenPlace::Scores, "Score");
+  stage.Run(0.2);
+  EXPECT_LT(AreaOf(news).top(), AreaOf(score).y);
+}
+
 TEST_F(PlacesTest, OnAPhoneATaskOpensBesideTheChat) {
   stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
   const Box& chat = AddPiece({114, 100, 380, 400});

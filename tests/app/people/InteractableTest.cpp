@@ -128,6 +128,28 @@ TEST_F(Interactables, WhatLiesOnABenchIsMeantBeforeIt) {
   EXPECT_EQ(QueltInteractable::Focused(), &bench);
 }
 
+// Whoever came to talk to Hugo would sit down instead.
+TEST_F(Interactables, NobodyMeansTheChairBesideAPersonUnlessTheyPointAtIt) {
+  stage.MoveMouse({5, 5});
+  QueltInteractable &chair = Thing({0, 1.3f, 1.2f}), &hugo = Thing({1.2f, 1.5f, 1.4f});
+  chair.about = QueltInteractable::About::Seat;
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &chair);
+  EXPECT_FALSE(stage.Find("QueltPrompt/Pill/Words").active()) << "an icon says enough";
+  hugo.about = QueltInteractable::About::Person;
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &hugo);
+  hugo.available = [](bool& may) { may = false; };  // while he speaks
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), nullptr);
+  stage.MoveMouse(PixelOf(chair));
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &chair);
+  const Box &pill = *stage.Shown("QueltPrompt/Pill").Get<Box>(), &words = *pill.node().Child("Words")->Get<Box>();
+  EXPECT_TRUE(words.node().active());
+  EXPECT_GT(pill.width(), words.width());
+}
+
 TEST_F(Interactables, AFocusDoesntJumpBetweenEquals) {
   QueltInteractable& left = Thing({-0.5f, 1.5f, 1.5f});
   stage.Run(0.5);
