@@ -94,9 +94,13 @@ bool QueltInteractable::AnyOtherUnder(const Node* root, const QueltInteractable*
 
 bool QueltInteractable::Near() const { return Away(Anchor()) <= distance; }
 
+// And looks at it, while no guide leads on.
 bool QueltInteractable::IsBefore() const {
-  constexpr float Step = 0.6f;  // metres
-  return Away(Anchor()) <= Step;
+  constexpr float Step = 0.6f, Ahead = 25;  // metres, degrees
+  const Node *eye = QueltViewer::Eye(), *player = PlayerNode();
+  if (!eye || !player || !Wanted->empty() || Away(Anchor()) > Step) return false;
+  const Vector3 view = eye->forward(), way = Anchor().position() - player->position();
+  return Between({view.x, 0, view.z}, {way.x, 0, way.z}) < Ahead;
 }
 
 bool QueltInteractable::Allowed() const {
