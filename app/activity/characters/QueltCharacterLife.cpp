@@ -14,6 +14,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Presence.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/AlongGround.h"
 #include "base/Numbers.h"
 #include "base/PerRoom.h"
 #include "base/Random.h"
@@ -34,7 +35,6 @@ PerRoom<std::map<std::string, std::string, std::less<>>> metHere;  // the same, 
 
 std::string Number(const QueltCharacterLife::Person& person) { return "," + std::to_string(person.actor) + ","; }
 
-float OverGround(Vector3 a, Vector3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
 float YawOf(Vector3 way) { return std::atan2(way.x, way.z) * ToDegrees; }
 
 // Whom it concerns: the room, or the person here alone, who has a copy of their own.
@@ -122,7 +122,7 @@ std::vector<QueltCharacterLife::Person> QueltCharacterLife::People() const {
   return people;
 }
 
-float QueltCharacterLife::Away(const Person& person) const { return OverGround(person.place, node().position()); }
+float QueltCharacterLife::Away(const Person& person) const { return FlatDistance(person.place, node().position()); }
 
 // The nearest person, but not a new one at each step of a crowd.
 void QueltCharacterLife::ChooseLook(const std::vector<Person>& people,
@@ -170,8 +170,8 @@ void QueltCharacterLife::FollowOn(const QueltCharacter::Following& following) {
   if (!target || Clock::Time() < nextFollow_) return;
   nextFollow_ = Clock::Time() + FollowsEvery;
   const Vector3 place = target->position(), here = node().position();
-  const float away = OverGround(place, here);
-  if (away < following.distance + Behind || (followedTo_ && OverGround(*followedTo_, place) < Moved)) return;
+  const float away = FlatDistance(place, here);
+  if (away < following.distance + Behind || (followedTo_ && FlatDistance(*followedTo_, place) < Moved)) return;
   followedTo_ = place;
   const Vector3 back = Vector3{here.x - place.x, 0, here.z - place.z}.Unit();
   const Vector3 spot = QueltMoves::Ground(place + back * following.distance, target);
@@ -202,7 +202,7 @@ void QueltCharacterLife::Stroll(const std::vector<Person>& people) {
   // Nobody has to run after somebody whom they want to ask something.
   const CharacterBehaviour& behaviour = character_->Def()->behaviour;
   if (!behaviour.dialogue.empty() && std::ranges::any_of(people, [&](const Person& person) {
-        return OverGround(person.place, node().position()) <= behaviour.talkRange;
+        return FlatDistance(person.place, node().position()) <= behaviour.talkRange;
       }))
     return;
   std::vector<QueltPoint*> points = QueltPoints::All();
@@ -332,7 +332,7 @@ void QueltCharacterLife::NoteNear() {
   constexpr float Hears = 6;  // metres beyond that
   const std::optional<Vector3> feet = MyFeet();
   const CharacterBehaviour& behaviour = character_->Def()->behaviour;
-  const float away = feet ? OverGround(*feet, node().position()) : 1e9f, reach = std::max(behaviour.talkRange, 1.0f);
+  const float away = feet ? FlatDistance(*feet, node().position()) : 1e9f, reach = std::max(behaviour.talkRange, 1.0f);
   if (away <= reach + Hears) FetchVoices();
   const bool near = away <= reach;
   if (near && !near_) character_->OnPlayerNear(QueltCreatorNet::Me());

@@ -21,6 +21,7 @@
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltFocusHighlight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/EventSystem.h"
@@ -377,8 +378,7 @@ void DialogueHud::WatchDistance() {
   const std::optional<Vector3> feet = MyFeet();
   if (!anchor || !feet) return;
   const Vector3 way = anchor->node().position() - *feet;
-  const float distance = Vector3{way.x, 0, way.z}.Length(),
-              most = std::max(run_->Def->settings.pauseDistance, LeastDistance);
+  const float distance = AlongGround(way).Length(), most = std::max(run_->Def->settings.pauseDistance, LeastDistance);
   if (!paused && distance > most) run_->Pause();
   if (paused && distance <= most - ComesBack) run_->Resume();
 }

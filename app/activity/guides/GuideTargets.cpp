@@ -16,6 +16,7 @@
 #include "app/people/pointing/Presence.h"
 #include "app/space/elements/ElementName.h"
 #include "app/space/nodes/ElementText.h"
+#include "base/AlongGround.h"
 #include "base/Text.h"
 #include "engine/render/Renderer.h"
 
@@ -187,7 +188,7 @@ bool GuideTargets::IsRecord(const RuntimeMadeObject& element) {
 bool GuideTargets::OnOneFloor(Vector3 a, Vector3 b) { return std::abs(a.y - b.y) <= OneFloor; }
 
 float GuideTargets::Away(Vector3 from, Vector3 to) {
-  return OnOneFloor(from, to) ? std::hypot(to.x - from.x, to.z - from.z) : Distance(from, to);
+  return OnOneFloor(from, to) ? FlatDistance(from, to) : Distance(from, to);
 }
 
 }  // namespace Quelt::Creator

@@ -12,6 +12,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/carrying/OnPalm.h"
+#include "base/AlongGround.h"
 #include "engine/animation/Animator.h"
 
 namespace Quelt::Creator {
@@ -29,7 +30,7 @@ struct Held {
 PerRun<std::map<int, Held>> held;  // by actor
 
 Vector3 Facing(const Node* of) {
-  const Vector3 forward = of ? of->forward() : Forward, flat{forward.x, 0, forward.z};
+  const Vector3 forward = of ? of->forward() : Forward, flat = AlongGround(forward);
   return Dot(flat, flat) < 0.01f ? Forward : flat.Unit();
 }
 

@@ -13,6 +13,7 @@
 #include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
+#include "base/AlongGround.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 
@@ -187,7 +188,7 @@ void QueltItemRoom::PutDownHandAt(Vector3 point) {
   if (!QueltBag::Hand()) return;
   const Vector3 toMe = MyFeet().value_or(point) - point;
   const bool apart = std::hypot(toMe.x, toMe.z) > 0.1f;
-  PutDownAt(point, apart ? Quaternion::Looking({toMe.x, 0, toMe.z}).ToEuler().y : 0);
+  PutDownAt(point, apart ? Quaternion::Looking(AlongGround(toMe)).ToEuler().y : 0);
 }
 
 void QueltItemRoom::PutDownAt(Vector3 at, float yaw) {

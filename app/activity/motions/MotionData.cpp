@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "base/AlongGround.h"
 #include "base/Log.h"
 
 namespace Quelt::Creator {
@@ -56,7 +57,7 @@ HumanPose MotionData::At(float seconds, bool inPlace) const {
       Blend(frames[before], frames[std::min(before + 1, frames.size() - 1)], frame - static_cast<float>(before));
   if (inPlace && last > 0) {
     const Vector3 way = frames.back().position - frames.front().position;
-    pose.position -= Vector3{way.x, 0, way.z} * (frame / last);
+    pose.position -= AlongGround(way) * (frame / last);
   }
   return pose;
 }
@@ -106,7 +107,7 @@ std::optional<MotionData> MotionData::Read(std::string_view file) {
 Quaternion MotionData::Flat(Quaternion turn) {
   const Vector3 ahead = turn * Forward;
   if (ahead.x * ahead.x + ahead.z * ahead.z < 0.000001f) return turn;
-  return Quaternion::Looking({ahead.x, 0, ahead.z}).Inverse() * turn;
+  return Quaternion::Looking(AlongGround(ahead)).Inverse() * turn;
 }
 
 bool MotionData::Loops() const {

@@ -1,5 +1,7 @@
 #include "app/activity/paths/PathGeometry.h"
 
+#include "base/AlongGround.h"
+
 namespace Quelt::Creator {
 
 PathLine::Span::Span(std::vector<Vector3> points) : points_(std::move(points)) {
@@ -17,7 +19,7 @@ PathLine::Place PathLine::Span::At(float along) const {
   const auto after = std::upper_bound(along_.begin() + 1, along_.end() - 1, along);
   const auto to = static_cast<size_t>(after - along_.begin()), from = to - 1;
   const float length = along_[to] - along_[from];
-  const Vector3 piece = points_[to] - points_[from], level{piece.x, 0, piece.z};
+  const Vector3 piece = points_[to] - points_[from], level = AlongGround(piece);
   return {points_[from] + piece * (length > 1e-6f ? Clamp01((along - along_[from]) / length) : 0),
           level.LengthSquared() > 1e-8f ? level.Unit() : Forward};
 }

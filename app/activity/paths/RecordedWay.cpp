@@ -1,12 +1,13 @@
 #include "app/activity/paths/RecordedWay.h"
 
-namespace {
+#include "base/AlongGround.h"
 
-Vector3 Level(Vector3 from, Vector3 to) { return Vector3{to.x - from.x, 0, to.z - from.z}.Unit(); }
+namespace {
 
 bool GoesStraight(Vector3 a, Vector3 middle, Vector3 b) {
   constexpr float SameWay = 0.985f, SameHeight = 0.2f;
-  return Dot(Level(a, middle), Level(middle, b)) > SameWay && std::abs(middle.y - (a.y + b.y) / 2) < SameHeight;
+  return Dot(AlongGround(middle - a).Unit(), AlongGround(b - middle).Unit()) > SameWay &&
+         std::abs(middle.y - (a.y + b.y) / 2) < SameHeight;
 }
 
 }  // namespace

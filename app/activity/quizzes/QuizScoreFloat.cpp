@@ -9,6 +9,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -37,8 +38,6 @@ const Node* Feet() {
   const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
   return player ? &player->node() : QueltViewer::Eye();
 }
-
-Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 
 }  // namespace
 
@@ -84,13 +83,13 @@ void QuizScoreFloat::Build(const std::string& words, Tone tone) {
 Node* QuizScoreFloat::Asker() {
   const Node *eye = QueltViewer::Eye(), *feet = Feet();
   if (!eye) return nullptr;
-  const Vector3 ahead = Level(eye->rotation() * Forward);
+  const Vector3 ahead = AlongGround(eye->rotation() * Forward);
   Node* best = nullptr;
   float reach = AskerReach;
   for (const QueltCharacter* character : QueltCharacter::Present()) {
     Node* body = character->Body();
     if (!body || !body->shown()) continue;
-    const Vector3 way = Level(body->position() - feet->position());
+    const Vector3 way = AlongGround(body->position() - feet->position());
     const float distance = way.Length();
     if (distance >= reach) continue;
     if (distance > BesideOne && ahead.Length() > 0.01f && Dot(ahead.Unit(), way.Unit()) < Aside) continue;

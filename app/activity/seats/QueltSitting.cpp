@@ -14,6 +14,7 @@
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/InteractableFocus.h"
+#include "base/AlongGround.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Physics.h"
@@ -36,7 +37,6 @@ const int32_t Status = ParameterId("Status"), MoveSpeed = ParameterId("MoveSpeed
 
 float Smooth(float share) { return SmoothStep(0, 1, share); }
 float Soon(float speed, float time) { return 1 - std::exp(-speed * time); }
-Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 
 }  // namespace
 
@@ -52,11 +52,11 @@ bool QueltSitting::IsPassing(Vector3 seat) {
   const PlayerMovement* me = PlayerMovement::Instance();
   if (!me) return false;
   const bool isLed = std::ranges::any_of(*QueltInteractable::Wanted, [](const auto& one) { return bool(one); });
-  const Vector3 way = Level(seat - me->node().position());
+  const Vector3 way = AlongGround(seat - me->node().position());
   // Nor who stands before a table with something on it, though the seat behind that is higher before their eyes.
   constexpr float Nearer = 0.3f, SameWay = 0.82f;  // metres; the cosine of 35 degrees
   const auto isBefore = [&](Vector3 thing) {
-    const Vector3 there = Level(thing - me->node().position());
+    const Vector3 there = AlongGround(thing - me->node().position());
     return there.Length() < way.Length() - Nearer && Dot(there.Unit(), way.Unit()) > SameWay;
   };
   return me->CurrentMoveSpeed > 0 || (isLed && way.Length() > Beside) ||
@@ -211,7 +211,7 @@ bool QueltSitting::Begin(SeatPlaces& seat, int place) {
   startedAt_ = Clock::RealTime();
   standSpot_ = StandSpot(seat, place);
   route_.clear();
-  if (Level(standSpot_ - standFrom_).Length() <= WalkReach) {
+  if (AlongGround(standSpot_ - standFrom_).Length() <= WalkReach) {
     if (*QueltRouter::Around) route_ = (*QueltRouter::Around)(mover_->node(), standFrom_, standSpot_);
     if (route_.empty()) {
       route_ = AroundSeat(seat, place);
@@ -243,7 +243,7 @@ void QueltSitting::WalkThere() {
 void QueltSitting::GlideTo(Vector3 goal, float secondsPerMetre, float least, float most) {
   glideFrom_ = body().position();
   glideTo_ = goal;
-  glideSeconds_ = std::clamp(secondsPerMetre * Level(goal - glideFrom_).Length() + least - 0.05f, least, most);
+  glideSeconds_ = std::clamp(secondsPerMetre * AlongGround(goal - glideFrom_).Length() + least - 0.05f, least, most);
   route_ = {standSpot_};
   mover_->StopScriptedWalk();
   SetBody(false);
@@ -255,13 +255,14 @@ void QueltSitting::GlideTo(Vector3 goal, float secondsPerMetre, float least, flo
 std::vector<Vector3> QueltSitting::AroundSeat(const SeatPlaces& seat, int place) const {
   const Vector3 point = seat.PlacePoint(place);
   const Quaternion turn = seat.PlaceTurn(place);
-  const Vector3 ahead = turn * Forward, aside = turn * Right, from = Level(body().position() - point);
+  const Vector3 ahead = turn * Forward, aside = turn * Right, from = AlongGround(body().position() - point);
   Bounds drawn;
   if (!UI::QueltParts::DrawnBounds(&seat.Where(), drawn)) drawn = {point - One * 0.3f, point + One * 0.3f};
   const Vector3 half = drawn.size() * 0.5f, middle = drawn.center() - point;
   const auto reach = [&](Vector3 way) { return std::abs(way.x) * half.x + std::abs(way.z) * half.z + Clear; };
-  const float front = Dot(Level(middle), ahead) + reach(ahead), back = Dot(Level(middle), ahead) - reach(ahead);
-  const float along = Dot(from, ahead), across = Dot(from, aside), center = Dot(Level(middle), aside);
+  const float front = Dot(AlongGround(middle), ahead) + reach(ahead),
+              back = Dot(AlongGround(middle), ahead) - reach(ahead);
+  const float along = Dot(from, ahead), across = Dot(from, aside), center = Dot(AlongGround(middle), aside);
   if (along >= front - 0.05f) return {};
   const float side = across >= center ? center + reach(aside) : center - reach(aside);
   const auto floor = [&](float forward) {
@@ -285,7 +286,8 @@ void QueltSitting::OnFrame() {
 
 void QueltSitting::Walk(float time) {
   const bool last = routeAt_ + 1 >= route_.size();
-  const Vector3 here = body().position(), way = routeAt_ < route_.size() ? Level(route_[routeAt_] - here) : Vector3{};
+  const Vector3 here = body().position(),
+                way = routeAt_ < route_.size() ? AlongGround(route_[routeAt_] - here) : Vector3{};
   const float away = way.Length();
   if (!last && away < 0.25f) return void(++routeAt_);
   if (last && away < 0.04f) {
@@ -309,7 +311,7 @@ void QueltSitting::Walk(float time) {
     return;
   }
   float left = away;
-  for (size_t i = routeAt_; i + 1 < route_.size(); ++i) left += Level(route_[i + 1] - route_[i]).Length();
+  for (size_t i = routeAt_; i + 1 < route_.size(); ++i) left += AlongGround(route_[i + 1] - route_[i]).Length();
   float speed = std::clamp(left / 0.6f, 0.35f, 1.0f) * WalkSpeed;
   if (last) speed = std::min(speed, away / std::max(time, 0.0001f));
   mover_->ScriptedWalk(way.Unit(), speed);
@@ -361,7 +363,7 @@ void QueltSitting::Follow(float time) {
 
 void QueltSitting::MoveGliding(float time) {
   const float share = Clamp01(time_ / glideSeconds_);
-  const Vector3 way = Level(glideTo_ - glideFrom_);
+  const Vector3 way = AlongGround(glideTo_ - glideFrom_);
   body().SetPosition(Lerp(glideFrom_, glideTo_, Smooth(share)));
   if (way.LengthSquared() > 0.0001f)
     body().SetRotation(Slerp(body().rotation(), Quaternion::Looking(way), Soon(14, time)));
@@ -372,7 +374,7 @@ void QueltSitting::MoveGliding(float time) {
 void QueltSitting::MoveTurning(float time, Quaternion turn) {
   const float left = Angle(body().rotation(), turn), step = time * TurnSpeed * std::clamp(left / 60, 0.45f, 1.0f);
   body().SetRotation(left <= step ? turn : Slerp(body().rotation(), turn, step / left));
-  body().SetPosition(body().position() + Level(standSpot_ - body().position()) * Soon(10, time));
+  body().SetPosition(body().position() + AlongGround(standSpot_ - body().position()) * Soon(10, time));
   if (left < 40) Lower();
 }
 
@@ -465,7 +467,8 @@ void QueltSitting::MoveStepping(float time, Quaternion turn) {
 
 void QueltSitting::StepBack() {
   constexpr float Near = 2.5f;  // metres
-  const bool near = Level(standFrom_ - body().position()).Length() < Near && !Blocked(standFrom_ - body().position());
+  const bool near =
+      AlongGround(standFrom_ - body().position()).Length() < Near && !Blocked(standFrom_ - body().position());
   if (const std::optional<Vector3> free = near ? standFrom_ : FreeFloor::Near(body().position()))
     mover_->PlaceAt(*free);
   Finish(false);
@@ -507,7 +510,7 @@ Vector3 QueltSitting::HipsLocal() const {
 }
 
 Vector3 QueltSitting::StandSpot(const SeatPlaces& seat, int place) const {
-  const Vector3 away = seat.PlaceTurn(place) * Level(hips_ * Size());
+  const Vector3 away = seat.PlaceTurn(place) * AlongGround(hips_ * Size());
   return FloorBefore(seat, place, seat.PlacePoint(place) - away);
 }
 

@@ -11,6 +11,7 @@
 #include "app/making/panels/DrawingTools.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/physics/HullLines.h"
+#include "base/AlongGround.h"
 #include "base/LineDistance.h"
 #include "base/Numbers.h"
 #include "engine/animation/Animator.h"
@@ -150,8 +151,8 @@ void SeatHandles::Drag(Vector2 point, const Camera& view) {
     const auto ground = OnLevel(ray, held.start.y);
     if (!held.ground) held.ground = ground;
     if (ground) {
-      const Vector3 way = *ground - *held.ground;
-      held.now = held.start + Vector3{way.x, 0, way.z}.Unit() * std::min(Vector3{way.x, 0, way.z}.Length(), Farthest);
+      const Vector3 way = AlongGround(*ground - *held.ground);
+      held.now = held.start + way.Unit() * std::min(way.Length(), Farthest);
     }
   } else {
     const float metres = AlongAxis(ray, held.start, held.axis, held.along) - held.along;

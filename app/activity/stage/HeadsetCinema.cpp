@@ -4,6 +4,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/headset/QueltXRRig.h"
+#include "base/AlongGround.h"
 #include "base/Holders.h"
 #include "engine/scene/Clock.h"
 
@@ -69,7 +70,7 @@ void Darken() {
 void PlaceScreen(bool now) {
   const Camera* eyes = Eyes();
   if (!eyes) return;
-  const Vector3 ahead = eyes->node().forward(), level{ahead.x, 0, ahead.z};
+  const Vector3 ahead = eyes->node().forward(), level = AlongGround(ahead);
   const Quaternion wanted = level.LengthSquared() < 0.01f ? cinema->facing : Quaternion::Looking(level.Unit());
   const float away = Angle(wanted, cinema->facing);
   if (now || Distance(eyes->node().position(), cinema->seat) > Moved) {

@@ -4,6 +4,7 @@
 #include "app/classroom/boards/WhiteboardPen.h"
 #include "app/classroom/boards/WhiteboardShapes.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "base/AlongGround.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -70,7 +71,7 @@ void WhiteboardPenTray::BuildButtons() {
 
 void WhiteboardPenTray::Place() {
   const QueltWhiteboard::Edges edges = board_->Frame();
-  const Vector3 level{edges.facing.x, 0, edges.facing.z};
+  const Vector3 level = AlongGround(edges.facing);
   const Vector3 outward = level.LengthSquared() > 0.0001f ? level.Unit() : edges.facing;
   Vector3 place = edges.corner + edges.across * board_->trayAt + outward * Out;
   Physics::Hit hits[8];

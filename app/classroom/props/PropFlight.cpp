@@ -3,13 +3,14 @@
 #include <cmath>
 
 #include "app/making/panels/CreatorMarkers.h"
+#include "base/AlongGround.h"
 #include "engine/render/LineRenderer.h"
 
 // The angle at which a way through both points comes down as wanted; steeper where that can't reach it.
 Vector3 PropFlight::Solve(Vector3 from, Vector3 to, float entryDegrees, float fastest) {
   constexpr float Flattest = 15, Steepest = 80, Limit = 85, Steeper = 6, Solvable = 0.001f;  // degrees
   constexpr int Tries = 8;
-  const Vector3 way = to - from, flat{way.x, 0, way.z}, towards = flat.Unit();
+  const Vector3 way = to - from, flat = AlongGround(way), towards = flat.Unit();
   const float far = flat.Length(), high = way.y, pull = -Physics::Gravity().y;
   float angle =
       std::clamp(std::atan(2 * high / far + std::tan(entryDegrees * ToRadians)) / ToRadians, Flattest, Steepest);

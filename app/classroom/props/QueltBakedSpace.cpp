@@ -4,6 +4,7 @@
 #include "app/people/players/MyFeet.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/RoomLight.h"
+#include "base/AlongGround.h"
 
 namespace {
 
@@ -22,7 +23,7 @@ Vector3 QueltBakedSpace::PlaceFor(Vector3 feet) const {
   const Node* spawn = Point("Spawn");
   if (!spawn) return feet;
   const Vector3 offset = spawn->position() - node().position();
-  return feet - Vector3{offset.x, 0, offset.z};
+  return feet - AlongGround(offset);
 }
 
 void QueltBakedSpace::Arrive(RuntimeMadeObject& placed) {

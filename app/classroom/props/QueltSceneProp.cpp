@@ -14,6 +14,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/carrying/OnPalm.h"
 #include "app/space/carrying/QueltFlatGrab.h"
+#include "base/AlongGround.h"
 #include "engine/animation/Animator.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Mouse.h"
@@ -36,7 +37,6 @@ Node* Me() {
   return me ? &me->node() : nullptr;
 }
 Quaternion Heading() { return Quaternion::Around(Up, Me()->rotation().ToEuler().y); }
-Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 float Soon(float rate) { return Clamp01(1 - std::exp(-rate * Clock::Delta())); }
 
 bool IsPerson(const Collider& collider) {
@@ -214,7 +214,7 @@ float QueltSceneProp::HoldHeight() const {
   constexpr float Own = 0.8f, Below = 0.52f;  // metres around one's own head; for each metre ahead
   const Node* eye = QueltViewer::Eye();
   const Vector3 from = eye ? eye->position() - Me()->position() : Vector3{};
-  return eye && Level(from).Length() < Own ? std::max(holdLift_, from.y - Below * holdDistance_) : holdLift_;
+  return eye && AlongGround(from).Length() < Own ? std::max(holdLift_, from.y - Below * holdDistance_) : holdLift_;
 }
 
 void QueltSceneProp::Carry() {
@@ -250,7 +250,8 @@ Vector3 QueltSceneProp::AimedThrow(Vector3 from) const {
       {hits, count}, [this](const Collider& one) { return one.node().IsBelow(node()) || IsPerson(one); }, Nearest);
   if (seen) target = seen->point;
   const bool hoop = QueltHoop::Snap(sight, Capture, target);
-  if (Level(target - from).Length() < Short) return (Level(sight.direction).Unit() + Up) * (throwSpeed * 0.5f);
+  if (AlongGround(target - from).Length() < Short)
+    return (AlongGround(sight.direction).Unit() + Up) * (throwSpeed * 0.5f);
   return PropFlight::Solve(from, target, hoop ? hoopEntry : throwLift, maxThrowSpeed);
 }
 
@@ -268,7 +269,7 @@ void QueltSceneProp::Throw() {
   if (aimWithView && !rollFromFloor) return LetGo(AimedThrow(Area().center()), true);
   // The direction of the eyes counts: the avatar may still be turned to where it last walked.
   const Node* eye = QueltViewer::Eye();
-  Vector3 direction = eye ? Level(eye->forward()) : Vector3{};
+  Vector3 direction = eye ? AlongGround(eye->forward()) : Vector3{};
   direction = direction.Length() > 0.01f ? direction.Unit() : Heading() * Forward;
   if (rollFromFloor) node().SetPosition(OnFloorAhead(direction));
   if (aim) direction = aim(node().position(), direction);
@@ -369,7 +370,7 @@ void QueltSceneProp::Push(Vector3 velocity) {
   touchedAt_ = pushedAt_ = now;
   if (view_ && Multiplayer::InRoom() && !view_->IsMine()) view_->view().GiveTo(OwnActor());
   body_->SetKinematic(false);
-  const Vector3 flat = Level(velocity), along = flat.Unit(), moves = body_->velocity();
+  const Vector3 flat = AlongGround(velocity), along = flat.Unit(), moves = body_->velocity();
   if (flat.Length() > Dot(moves, along)) body_->SetVelocity({velocity.x, std::max(velocity.y, moves.y), velocity.z});
 }
 
@@ -379,9 +380,9 @@ void QueltPropPusher::OnCreate() {
   mover->bumped.Listen(this, [mover](const Mover::Bump& bump) {
     constexpr float Harder = 1.35f, Least = 1.6f, Lifts = 0.4f;
     auto* prop = bump.body ? bump.body->node().Get<QueltSceneProp>() : nullptr;
-    const Vector3 way = Level(bump.direction);
+    const Vector3 way = AlongGround(bump.direction);
     if (!prop || !prop->pushable || way.LengthSquared() < 0.0001f) return;
-    prop->Push(way.Unit() * std::max(Harder * Level(mover->velocity()).Length(), Least) + Up * Lifts);
+    prop->Push(way.Unit() * std::max(Harder * AlongGround(mover->velocity()).Length(), Least) + Up * Lifts);
   });
 }
 
@@ -462,7 +463,7 @@ void QueltSceneProp::LookForHome() {
   constexpr float Below = 0.25f, Far = 12, Lost = 20;  // metres
   constexpr double After = 8;                          // seconds
   const Vector3 way = node().position() - home_;
-  const bool strayed = way.y < -Below || Level(way).Length() > Far;
+  const bool strayed = way.y < -Below || AlongGround(way).Length() > Far;
   if (!strayed || Clock::RealTime() - touchedAt_ < 0.5) strayedAt_ = -1;
   if (!strayed) return;
   if (strayedAt_ < 0) strayedAt_ = Clock::RealTime();
@@ -497,7 +498,7 @@ void QueltSceneProp::PlacePrompt() {
   const Bounds area = Area();
   const Vector3 middle = area.center(), half = area.size() / 2;
   const Node* eye = QueltViewer::Eye();
-  const Vector3 flat = eye ? Level(eye->position() - middle) : Vector3{};
+  const Vector3 flat = eye ? AlongGround(eye->position() - middle) : Vector3{};
   const Vector3 towards = flat.Length() < 0.01f ? -Forward : flat.Unit(), side = Cross(towards, Up);
   const float width = QueltWorldPrompt::WidthAt(eye ? Distance(eye->position(), middle) : 3);
   const float out = width / 2 + std::max(half.x, half.z) + 0.08f;

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltThemed.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "base/AlongGround.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/canvas/RayModule.h"
@@ -19,8 +20,6 @@ using Factory = QueltUIFactory;
 namespace Quelt::Tutorial {
 
 namespace {
-
-Vector3 AlongGround(Vector3 way) { return {way.x, 0, way.z}; }
 
 Image& Icon(Node& parent, std::string_view name, ColorRole role) {
   Image& icon = Factory::Rect(parent, "Icon").node().Add<Image>();

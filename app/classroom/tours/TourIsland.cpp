@@ -8,6 +8,7 @@
 #include "app/people/players/MyFeet.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "app/space/surroundings/Surroundings.h"
+#include "base/AlongGround.h"
 #include "engine/bundles/Resources.h"
 #include "engine/device/Texture.h"
 #include "engine/physics/Collider.h"
@@ -52,7 +53,7 @@ void TourIsland::PutPlayerAtStart(bool always) {
   if (!start || !player) return;
   if (QueltXRRig* rig = QueltXRRig::Current.Get()) return rig->TeleportTo(start->position, start->heading);
   const Vector3 way = player->node().position() - start->position;
-  if (always || Vector3{way.x, 0, way.z}.Length() > Near) {
+  if (always || AlongGround(way).Length() > Near) {
     player->changeMyPosition(start->position + Up * Above);
     player->node().SetRotation(Quaternion::Around(Up, start->heading));
   }

@@ -8,18 +8,13 @@
 #include "app/room/InteractionsManager.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/together/chat/ChatPhotonManager.h"
+#include "base/AlongGround.h"
 #include "engine/input/Keyboard.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/sound/Microphone.h"
 
 namespace Quelt::Tutorial {
-
-namespace {
-
-float AlongGround(Vector3 from, Vector3 to) { return Vector3{to.x - from.x, 0, to.z - from.z}.Length(); }
-
-}  // namespace
 
 void TourLearner::Listen() {
   ChatPhotonManager::MessageArrived->Listen(this, &TourLearner::OnMessage);
@@ -38,7 +33,7 @@ double TourLearner::Since() const { return Clock::RealTime() - began_; }
 bool TourLearner::Near(std::string_view anchor, float radius) {
   const auto place = TourIsland::Anchor(anchor);
   const std::optional<Vector3> feet = MyFeet();
-  return place && feet && AlongGround(*feet, place->position) < radius;
+  return place && feet && FlatDistance(*feet, place->position) < radius;
 }
 
 bool TourLearner::OnPodium() {
@@ -78,7 +73,7 @@ void TourLearner::Watch(float seconds) {
   const float fast = (legs->walkSpeed + legs->runSpeed) / 2;
   const bool runs = DeviceManager::IsMobile() ? legs->isRunning : Keyboard::Shift();
   const Vector3 feet = MyFeet().value_or(stood_);
-  if (seconds > 0 && runs && AlongGround(stood_, feet) / seconds > fast) ran_ += seconds;
+  if (seconds > 0 && runs && FlatDistance(stood_, feet) / seconds > fast) ran_ += seconds;
   stood_ = feet;
 }
 
@@ -98,7 +93,7 @@ bool TourLearner::LanternOnStand() {
   const auto stand = TourIsland::Anchor("Stand");
   if (!lantern || !stand || LanternHeld()) return false;
   const Vector3 place = lantern->node().position();
-  return AlongGround(place, stand->position) < Close && place.y - stand->position.y > High;
+  return FlatDistance(place, stand->position) < Close && place.y - stand->position.y > High;
 }
 
 bool TourLearner::LampShown() {

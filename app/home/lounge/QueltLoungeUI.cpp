@@ -1,6 +1,7 @@
 #include "app/home/lounge/QueltLoungeUI.h"
 
 #include "app/interface/kit/QueltSprites.h"
+#include "base/AlongGround.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Layers.h"
 
@@ -76,7 +77,7 @@ Button& QueltLoungeUI::Pill(Node& parent, std::string name, std::string_view tex
 
 void QueltLoungeUI::FaceHead(Node& thing, const Node* head, float yawOnly) {
   if (!head) return;
-  const Vector3 way = head->position() - thing.position(), level{way.x, 0, way.z},
+  const Vector3 way = head->position() - thing.position(), level = AlongGround(way),
                 turned = Lerp(way, level, std::clamp(yawOnly, 0.0f, 1.0f));
   if (turned.LengthSquared() > 0.0001f) thing.SetRotation(Quaternion::Looking(turned));
 }

@@ -8,6 +8,7 @@
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
+#include "base/AlongGround.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Mouse.h"
@@ -46,9 +47,7 @@ LabAim::LabAim() {
 }
 
 // As far as things can be clicked.
-bool LabAim::IsInReach(Vector3 place) const {
-  return std::hypot(place.x - feet_.x, place.z - feet_.z) <= WorldPointerListener::Reach;
-}
+bool LabAim::IsInReach(Vector3 place) const { return FlatDistance(place, feet_) <= WorldPointerListener::Reach; }
 
 float LabAim::AwayFrom(Vector3 place) const {
   constexpr float Never = 1e9f;

@@ -10,6 +10,7 @@
 #include "app/lab/glass/LabStopper.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/carrying/QueltFlatGrab.h"
+#include "base/AlongGround.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Interactables {
@@ -74,13 +75,11 @@ void Seat(LabObject& thing, Vector3 place) {
   resting.Get()[&thing].last = place;
 }
 
-float Level(Vector3 from, Vector3 to) { return std::hypot(from.x - to.x, from.z - to.z); }
-
 bool IsTaken(const Node& place, const LabContainer& except) {
   constexpr float Beside = 0.01f, Above = 0.05f;  // metres
   return std::ranges::any_of(LabContainer::Present(), [&](const LabContainer* other) {
     const Vector3 at = other->node().position(), there = place.position();
-    return other != &except && Level(at, there) < Beside && std::abs(at.y - there.y) < Above;
+    return other != &except && FlatDistance(at, there) < Beside && std::abs(at.y - there.y) < Above;
   });
 }
 
@@ -88,7 +87,7 @@ bool IsTaken(const Node& place, const LabContainer& except) {
 struct Around {
   float level, above, below;
   bool Has(Vector3 place, Vector3 from) const {
-    return Level(place, from) <= level && from.y - place.y <= above && place.y - from.y <= below;
+    return FlatDistance(place, from) <= level && from.y - place.y <= above && place.y - from.y <= below;
   }
 };
 constexpr Around AtRest{LabSlots::Reach, 0.08f, 0.08f}, FromTheHand{LabSlots::Aim, 0.8f, 0.1f};
@@ -104,7 +103,7 @@ const Node* Nearest(const LabContainer& glass, const std::vector<Ref<Node>>& pla
   const Vector3 from = glass.node().position();
   for (const Ref<Node>& place : places) {
     if (!place || !place->shown() || !around.Has(place->position(), from)) continue;
-    const float distance = Level(place->position(), from);
+    const float distance = FlatDistance(place->position(), from);
     if (distance > nearest || IsTaken(*place, glass)) continue;
     best = place.Get();
     nearest = distance;
@@ -154,7 +153,8 @@ struct GlassAhead {
       if (!glass->node().shown() || !fits(*glass)) continue;
       if (away(*glass) < (meant ? away(*meant) : LabAim::Near)) meant = glass;
       const Vector3 mouth = glass->Mouth();
-      if (FromTheHand.Has(mouth, from) && (!below || Level(mouth, from) < Level(below->Mouth(), from))) below = glass;
+      if (FromTheHand.Has(mouth, from) && (!below || FlatDistance(mouth, from) < FlatDistance(below->Mouth(), from)))
+        below = glass;
     }
   }
 };
@@ -222,7 +222,7 @@ bool LabSlots::PutIn(LabObject& thing) {
   Places places = PlacesOf(thing, aim);
   if (!places.meant && places.below) {
     const std::optional<Vector3> bench = aim.OnBench(thing.node());
-    if (!bench || Level(*bench, *places.below) < WellBeside) places.meant = places.below;
+    if (!bench || FlatDistance(*bench, *places.below) < WellBeside) places.meant = places.below;
   }
   if (places.meant) Seat(thing, *places.meant);
   return places.meant.has_value();

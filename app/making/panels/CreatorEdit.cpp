@@ -8,6 +8,7 @@
 #include "app/space/nodes/DrawnSurface.h"
 #include "app/space/nodes/EditBounds.h"
 #include "app/space/surroundings/Surroundings.h"
+#include "base/AlongGround.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
@@ -47,7 +48,7 @@ constexpr float WaistHeight = 1, BeforeWalls = 0.6f;  // metres
 
 // As far on the way to a place as no wall stands between.
 Vector3 Reached(Vector3 from, Vector3 to) {
-  const Vector3 way{to.x - from.x, 0, to.z - from.z};
+  const Vector3 way = AlongGround(to - from);
   const float length = way.Length();
   if (length < 0.01f) return to;
   const CreatorEdit::Surface wall = Nearest({from + Up * WaistHeight, way / length}, length + BeforeWalls);
@@ -59,7 +60,7 @@ Vector3 Reached(Vector3 from, Vector3 to) {
 // Whether a wall or furniture of the surroundings stands between, or around the second place.
 bool IsApart(Vector3 from, Vector3 to) {
   constexpr float KneeHeight = 0.35f, Around = 0.3f;  // metres
-  const Vector3 way{to.x - from.x, 0, to.z - from.z};
+  const Vector3 way = AlongGround(to - from);
   const float length = way.Length();
   if (length < 0.01f) return false;
   const auto bars = [](const Physics::Hit& hit) {
@@ -140,7 +141,7 @@ std::optional<Vector3> CreatorEdit::Looked() {
   if (!camera || !(*flying)()) return {};
   const Surface seen = Meet(camera->Through(Screen::Size() / 2), Sight);
   if (!seen || Distance(seen->point, camera->node().position()) >= FarthestLook) return {};
-  const Vector3 out{seen->normal.x, 0, seen->normal.z};  // of a wall
+  const Vector3 out = AlongGround(seen->normal);  // of a wall
   return Floor(seen->point + out * BeforeWalls);
 }
 

@@ -1,13 +1,10 @@
 #pragma once
-#include <cmath>
 #include <span>
 #include <vector>
 
-#include "base/Math.h"
+#include "base/AlongGround.h"
 
 namespace Quelt::Creator {
-
-inline float FlatDistance(Vector3 one, Vector3 other) { return std::hypot(one.x - other.x, one.z - other.z); }
 
 // What is in a space before an activity comes there, and how people go and look between it.
 struct EarlierThings {

@@ -15,6 +15,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/nodes/EditBounds.h"
+#include "base/AlongGround.h"
 #include "engine/device/Texture.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Scene.h"
@@ -99,7 +100,7 @@ void QueltSpawnGhost::Aim(Vector2 pixel) {
     met = {CreatorEdit::Floor(beside, 0), Up};
   }
   EditPose pose{ray.At(Fallback), stands ? stands->pose.Rotation : Quaternion(), One * scale_};
-  const Vector3 away{ray.direction.x, 0, ray.direction.z};
+  const Vector3 away = AlongGround(ray.direction);
   if (spot_.readable && away.LengthSquared() > 0.0001f) pose.Rotation = Quaternion::Looking(away.Unit());
   spot_.onFloor.reset();
   if (met) {

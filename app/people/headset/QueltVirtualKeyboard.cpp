@@ -5,6 +5,7 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/people/headset/QueltVirtualScreen.h"
+#include "base/AlongGround.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/canvas/KeepsSelection.h"
@@ -35,7 +36,7 @@ float WidthOf(float keys) {
 }
 
 Vector3 Ahead(const Node& head) {
-  const Vector3 ahead = head.forward(), level{ahead.x, 0, ahead.z};
+  const Vector3 ahead = head.forward(), level = AlongGround(ahead);
   return level.Length() < 0.01f ? Forward : level.Unit();
 }
 
@@ -261,7 +262,7 @@ void QueltVirtualKeyboard::Follow() {
     return node().SetLocalPose(Lerp(glideFrom_.position, to.position, way),
                                Slerp(glideFrom_.rotation, to.rotation, way), One * Scale);
   }
-  const Vector3 look = head_->forward(), level{look.x, 0, look.z}, moved = head_->position() - placedFrom_;
+  const Vector3 look = head_->forward(), level = AlongGround(look), moved = head_->position() - placedFrom_;
   const bool turned = level.Length() > 0.01f && Dot(level.Unit(), placedForward_) < std::cos(FollowAngle * ToRadians);
   const bool panelMoved = PanelAbove() && Distance(screen_->Panel()->node().position(), placedPanel_) > 0.3f;
   if (!turned && !panelMoved && std::hypot(moved.x, moved.z) <= FollowMetres) return;

@@ -9,6 +9,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "base/AlongGround.h"
 #include "base/data/Hash.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/input/Input.h"
@@ -47,11 +48,9 @@ constexpr std::string_view Explains = "QueltTooltip";
 
 uint8_t UiLayer() { return static_cast<uint8_t>(Layers::Number("UI")); }
 
-Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
-
 Vector3 AheadOf(const Node& head) {
-  Vector3 ahead = Level(head.forward());
-  if (ahead.Length() < 0.01f) ahead = Level(head.rotation() * Up);
+  Vector3 ahead = AlongGround(head.forward());
+  if (ahead.Length() < 0.01f) ahead = AlongGround(head.rotation() * Up);
   return ahead.Length() < 0.01f ? Forward : ahead.Unit();
 }
 
@@ -336,8 +335,8 @@ void QueltVirtualScreen::Follow() {
                 Lerp(from_.scale, to_.scale, way)});
   }
   if (docked) return Put(Place());
-  const Vector3 offset = panel_->node().position() - head_->position(), away = Level(offset),
-                ahead = Level(head_->forward());
+  const Vector3 offset = panel_->node().position() - head_->position(), away = AlongGround(offset),
+                ahead = AlongGround(head_->forward());
   const float distance = away.Length();
   const bool behind = distance > 0.01f && ahead.Length() > 0.01f && AngleBetween(away, ahead) > FollowAngle;
   const bool fromBehind = distance > 0.01f && Dot(away, panel_->node().forward()) < 0;  // whoever was put elsewhere
@@ -463,8 +462,8 @@ float QueltVirtualScreen::AboveNearer() const {
     if (!card || !card->node().shown()) continue;
     const std::array<Vector3, 4> corners = card->Corners();
     const Vector3 edge = Lerp(corners[1], corners[2], 0.5f) - head_->position();
-    const float away = Level(edge).Length();
-    if (away < 0.05f || AngleBetween(Level(edge), AheadOf(*head_)) > Beside) continue;
+    const float away = AlongGround(edge).Length();
+    if (away < 0.05f || AngleBetween(AlongGround(edge), AheadOf(*head_)) > Beside) continue;
     above = std::max(above, edge.y / away * NoticesAhead + Gap);
   }
   return above;

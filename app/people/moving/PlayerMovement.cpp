@@ -6,6 +6,7 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/QueltMovementKeys.h"
+#include "base/AlongGround.h"
 #include "base/Only.h"
 #include "engine/animation/Animator.h"
 #include "engine/input/Keyboard.h"
@@ -77,7 +78,7 @@ void PlayerMovement::PlaceAt(Vector3 position) {
 
 void PlayerMovement::ScriptedWalk(Vector3 direction, float speed) {
   scriptedWalking_ = true;
-  scriptedDirection_ = {direction.x, 0, direction.z};
+  scriptedDirection_ = AlongGround(direction);
   scriptedSpeed_ = std::max(speed, 0.0f);
 }
 

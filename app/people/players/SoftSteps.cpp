@@ -1,12 +1,13 @@
 #include "app/people/players/SoftSteps.h"
 
+#include "base/AlongGround.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
 
 void SoftSteps::OnLateFrame() {
   constexpr float Highest = 0.4f, Farthest = 1, Steepest = 1.2f, LiftSpeed = 1.5f, Smoothing = 0.1f;
   const float time = Clock::Delta();
-  const Vector3 now = node().position(), way = before_ ? now - *before_ : Vector3{}, side{way.x, 0, way.z};
+  const Vector3 now = node().position(), way = before_ ? now - *before_ : Vector3{}, side = AlongGround(way);
   before_ = now;
   if (time <= 0) return;
   // Ramps and lifts are followed at once: only what goes beyond them is a step.

@@ -9,6 +9,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/RoomTool.h"
 #include "app/room/map/QueltMiniMap.h"
+#include "base/AlongGround.h"
 #include "base/NamedList.h"
 #include "base/PerRun.h"
 #include "engine/input/Controllers.h"
@@ -45,8 +46,6 @@ ButtonVariant VariantOf(const RoomTool& tool) {
 }
 
 float Radius() { return QueltThemes::Current() ? QueltThemes::Current()->metrics.radiusLarge : 16; }
-
-Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 
 float AngleBetween(Vector3 a, Vector3 b) {
   return std::acos(std::clamp(Dot(a.Unit(), b.Unit()), -1.0f, 1.0f)) * ToDegrees;
@@ -424,8 +423,8 @@ void QueltWristMenu::OnTheWrist(bool snap) {
 
 QueltWristMenu::Pose QueltWristMenu::Place() {
   const Node& eye = rig_->Head()->node();
-  Vector3 ahead = Level(eye.forward());
-  if (ahead.Length() < 0.01f) ahead = Level(eye.rotation() * Up);
+  Vector3 ahead = AlongGround(eye.forward());
+  if (ahead.Length() < 0.01f) ahead = AlongGround(eye.rotation() * Up);
   ahead = ahead.Unit();
   const bool page = HasPage();
   const Vector3 place = eye.position() + ahead * (page ? PageAhead : Ahead) - Up * (page ? PageBelow : Below);
@@ -451,9 +450,9 @@ void QueltWristMenu::InFront() {
     return Put({Lerp(glideFrom_.position, to.position, way), Slerp(glideFrom_.rotation, to.rotation, way)});
   }
   const Node& eye = rig_->Head()->node();
-  const Vector3 look = Level(eye.forward()), moved = eye.position() - placedFrom_;
+  const Vector3 look = AlongGround(eye.forward()), moved = eye.position() - placedFrom_;
   if ((look.Length() > 0.01f && AngleBetween(look, placedForward_) > FollowAngle) ||
-      Level(moved).Length() > FollowMetres || std::abs(moved.y) > 0.35f)
+      AlongGround(moved).Length() > FollowMetres || std::abs(moved.y) > 0.35f)
     Glide(0.4f);
 }
 

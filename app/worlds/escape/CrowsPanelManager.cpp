@@ -5,6 +5,7 @@
 #include "app/space/nodes/ElementText.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/escape/LevelManager.h"
+#include "base/AlongGround.h"
 #include "engine/animation/Tween.h"
 #include "engine/physics/Collider.h"
 
@@ -93,7 +94,7 @@ void CrowsPanelManager::Crawl(ObjectReseter& snake, Vector3 to, bool atOnce) {
   const Vector3 way = to - snake.originalPosition;
   const float far = std::max(way.Length() - SnakeDisappearDistance, 0.0f);
   if (atOnce || far <= 0) return snake.node().SetActive(false);
-  const Quaternion ahead = Quaternion::Looking(Vector3{way.x, 0, way.z}) * Quaternion::Around(Up, 90);
+  const Quaternion ahead = Quaternion::Looking(AlongGround(way)) * Quaternion::Around(Up, 90);
   snake.node().SetRotation(ahead);
   snake.GoTo(snake.originalPosition + way.Unit() * far, ahead, far / SnakeMoveSpeed);
   snake.Arrived = {&snake, [&snake] { snake.node().SetActive(false); }};

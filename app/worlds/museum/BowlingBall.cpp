@@ -4,6 +4,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/worlds/museum/PinsManager.h"
+#include "base/AlongGround.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
@@ -46,7 +47,7 @@ Vector3 BowlingBall::Aim(Vector3 from, Vector3 forward) const {
   constexpr float Beside = 0.1f, Least = 0.01f;  // metres
   const std::optional<Vector3> pins = pinsManager ? pinsManager->MiddleOfStanding() : std::nullopt;
   if (!pins) return forward;
-  const Vector3 way{pins->x - from.x, 0, pins->z - from.z}, flat{forward.x, 0, forward.z};
+  const Vector3 way = AlongGround(*pins - from), flat = AlongGround(forward);
   if (way.Length() < Beside || flat.Length() < Least) return forward;
   if (Dot(way.Unit(), flat.Unit()) < std::cos(aimAssistAngle * ToRadians)) return forward;
   return way.Unit() * flat.Length() + Up * forward.y;
@@ -79,7 +80,7 @@ void BowlingBall::OnFrame() {
 void BowlingBall::SlowDown() const {
   constexpr float OnLane = 0.15f, InPit = 12, Stands = 0.001f, Radius = 0.108f;  // metres a second, each second; metres
   const auto less = [](Vector3 way, float by) { return way.Unit() * std::max(way.Length() - by, 0.0f); };
-  const Vector3 velocity = rb_->velocity(), spin = rb_->spin(), level{velocity.x, 0, velocity.z};
+  const Vector3 velocity = rb_->velocity(), spin = rb_->spin(), level = AlongGround(velocity);
   if (level.Length() < Stands && spin.Length() * Radius < Stands) return;
   const float loses = (pit.Contains(node().position()) ? InPit : OnLane) * Clock::Delta();
   rb_->SetVelocity(less(level, loses) + Up * velocity.y);

@@ -3,6 +3,7 @@
 #include "app/classroom/tours/TourTargets.h"
 #include "app/classroom/tours/steps/SharedSteps.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "base/AlongGround.h"
 #include "engine/input/Keyboard.h"
 #include "engine/render/Camera.h"
 
@@ -106,7 +107,7 @@ void AddTools(const SharedBuilding& built, std::vector<TourStep>& steps) {
     const Vector3 place = built->cube->node().position();
     const auto square = TourIsland::Anchor("Square");
     const Vector3 way = square ? place - square->position : Vector3{Close, 0, 0};
-    return Distance(place, built->stood) > Moved && Vector3{way.x, 0, way.z}.Length() < Close;
+    return Distance(place, built->stood) > Moved && AlongGround(way).Length() < Close;
   });
   move.beacon = "Square";
   steps.push_back(std::move(move));

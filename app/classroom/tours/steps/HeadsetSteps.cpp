@@ -5,6 +5,7 @@
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
+#include "base/AlongGround.h"
 
 namespace Quelt::Tutorial {
 
@@ -61,7 +62,7 @@ TourStep Teleporting(const SharedDoing& doing) {
               [doing](float) {
                 constexpr float Leap = 1.2f;  // metres, in one frame
                 const Vector3 feet = MyFeet().value_or(doing->feet), way = feet - doing->feet;
-                if (Vector3{way.x, 0, way.z}.Length() > Leap) doing->teleported = true;
+                if (AlongGround(way).Length() > Leap) doing->teleported = true;
                 doing->feet = feet;
               }};
 }
