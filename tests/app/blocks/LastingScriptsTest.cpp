@@ -98,8 +98,8 @@ TEST_F(LastingScriptsTest, WaitWhileNothingIsHeardFromTheRoom) {
   ASSERT_TRUE(Until([] { return !QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).empty(); }));
   ASSERT_EQ(Here("after"), 0);
   Multiplayer::Client().line()->Freeze(true);
-  std::this_thread::sleep_for(std::chrono::seconds(2));  // the line is given up after ten
-  stage.Run(20);
+  std::this_thread::sleep_for(std::chrono::seconds(2));
+  for (int i = 0; i < 80; ++i) stage.Frame(0.25);  // few, as the line is given up after ten seconds
   EXPECT_EQ(Here("after"), 0);
   Multiplayer::Client().line()->Freeze(false);
   EXPECT_TRUE(Until([] { return Here("after") == 1; }));

@@ -93,7 +93,8 @@ TEST_F(RoomScripts, KeepWhatTheMasterChangedOnADeadLine) {
   ASSERT_TRUE(jonas.Says("yes", "master"));
   jonas.Ask("add page");
   jonas.Ask("add seat");
-  usleep(50000);  // it is told with the next frame there
+  jonas.Ask("value seat");  // a frame later: it is told by then
+  usleep(50000);            // the clocks of two devices differ by less
   Here("seat").Set(5);
   stage.Frame();
   ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));

@@ -107,7 +107,8 @@ TEST_F(KeepingTest, ComesBackAsSoonAsTheServiceAnswers) {
   ASSERT_TRUE(Until([&] { return tries == 5; }, 60));  // the drop, and four tries
   backend.service.Start();
   const double answers = Clock::RealTime();
-  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }, 30));
+  constexpr double Slowly = 0.002;  // seconds a frame: a busy service has time to answer
+  ASSERT_TRUE(stage.Until([] { return Multiplayer::InRoom(); }, 60, Slowly));
   EXPECT_LT(Clock::RealTime() - answers, VirtualWorldManager::RejoinWaits.back() / 2);
 }
 

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "app/home/LocalService.h"
+#include "tests/support/Patience.h"
 
 namespace {
 
@@ -63,7 +64,7 @@ TEST(LocalService, IsStartedAgainWhenItEndsByItself) {
   ASSERT_GT(service, 0);
   ASSERT_EQ(kill(service, SIGKILL), 0);
   bool back = false;
-  for (int i = 0; i < 200 && !back; ++i) {
+  for (Patience patience(10); patience.Lasts() && !back;) {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     back = ServiceIn(folder) != service && Answers(first.address());
   }

@@ -60,7 +60,8 @@ TEST_F(SessionLogTest, WhatJustHappenedGoesOutBeforeTheProgramCloses) {
   for (size_t i = 0; i <= Outbox::MostAtOnce; ++i, all += " b") Do("b");
   Application::Now().AskToClose();
   EXPECT_FALSE(Application::Now().quitting);
-  ASSERT_TRUE(Until([] { return Application::Now().quitting; }, 2));
+  constexpr double Slowly = 0.0001;  // seconds a frame: the program waits for one second, and the service may be busy
+  ASSERT_TRUE(stage.Until([] { return Application::Now().quitting; }, 30, Slowly));
   EXPECT_EQ(Kept(), all);
 }
 

@@ -94,6 +94,11 @@ struct WithoutALine : testing::Test {
     ASSERT_FALSE(Multiplayer::InRoom());
     ASSERT_TRUE(space.Until([] { return Multiplayer::InRoom(); }));
   }
+  // Ben's program has told what it did, and what comes next is later by all clocks.
+  void AMomentLater() {
+    ben->Ask("online");
+    usleep(50'000);
+  }
   static void Silence(bool silent) {
     Multiplayer::Client().line()->Freeze(silent);
     Multiplayer::Client().line()->Mute(silent);
@@ -193,7 +198,7 @@ TEST_P(OnABadLine, WhatWasDoneBeforeTheEndCountsInTheSessionThatIsOver) {
     QueltQuizzes::Playing()->Next();
     ring();
     space.stage.Frame();
-    usleep(50'000);
+    AMomentLater();
     ben->Ask("end");
     for (Patience patience(60); patience.Lasts() && ben->Ask("session") == session;) usleep(10'000);
   });
@@ -288,7 +293,7 @@ TEST_F(WithoutALine, TheLastWordCountsWhoeverIsBackFirst) {
       ASSERT_TRUE(isBen("no"));
       ben->Ask("move " + id + " 3");
       ben->Ask("name " + id + " Theirs");
-      usleep(50'000);
+      AMomentLater();
       space.Move(id, {7, 1, 0});
       space.Element(id).SetPhotonName("Ours");
       if (benIsFirst)
@@ -313,16 +318,15 @@ TEST_F(WithoutALine, TheLastWordCountsWhoeverIsBackFirst) {
 TEST_F(WithoutALine, TheLastWordAboutSwitchesAndZonesCounts) {
   ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
   Meet();
-  const auto wait = [] { usleep(50'000); };
   WhileTheLineIsDown([&] {
     ben->Ask("switch 31 Low");
     ben->Ask("zone 41 off");
-    wait();
+    AMomentLater();
     QueltControl::Get("31")->SetState("High");
     ZoneState::SetOn(QueltZone::Find("41"), true);
     QueltControl::Get("32")->SetState("High");
     ZoneState::SetOn(QueltZone::Find("42"), false);
-    wait();
+    AMomentLater();
     ben->Ask("switch 32 Low");
     ben->Ask("zone 42 on");
   });

@@ -130,13 +130,14 @@ TEST_F(RoomTest, CallsRunOnTheObjectWithTheirExactTypes) {
   EXPECT_THAT(here->log, ElementsAre("at once"));
   here->view->Call(CallTo::Others, "RPC_Fails");
   here->view->Call(CallTo::Others, "RPC_Move", Vector3{3, 0, 0}, 4.0f);  // a float is no int32
+  const double sent = ben.client->Seconds();
   here->view->Call(CallTo::EveryoneInOrder, "RPC_Move", Vector3{3, 0, 0}, 4);
   EXPECT_EQ(1u, here->log.size());
   Settle();
   EXPECT_THAT(here->log, ElementsAre("at once", "moved 3 4"));
   EXPECT_THAT(there->log, ElementsAre("at once", "moved 3 4"));
   EXPECT_EQ(ada.actor(), there->sender);
-  EXPECT_LT(ben.client->Seconds() - static_cast<double>(there->at) / 1000, 2);
+  EXPECT_NEAR(static_cast<double>(there->at) / 1000, sent, 2);
 
   // "Remove, then send" leaves the latest alone for those who come later, whoever sent the one before.
   here->view->Call(CallTo::EveryoneKept, "RPC_SetName", "first");
