@@ -1,5 +1,7 @@
 #include "app/people/pointing/QueltFocusHighlight.h"
 
+#include <map>
+
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/people/pointing/QueltOutlineShell.h"
@@ -45,6 +47,9 @@ bool IsAngular(const Renderer& of) {
   });
 }
 
+// What was found out since the last highlight came, by mesh and its version: a large one takes long to look through.
+PerRun<std::map<std::pair<const Mesh*, uint32_t>, bool>> angular;
+
 // Squares from -1 to 1: in one colour, fading upwards, fading away from the lower left.
 struct Meshes {
   Own<Mesh> full = Of(1, 1, 1), fading = Of(1, 0, 0), fadingCorner = Of(0, 0, 0);
@@ -62,6 +67,7 @@ PerRun<Meshes> meshes;
 }  // namespace
 
 QueltFocusHighlight& QueltFocusHighlight::Show(Node& target) {
+  angular->clear();
   return Scenes::Active().Add("InteractFocus").Add<QueltFocusHighlight>([&](QueltFocusHighlight& made) {
     made.target_ = target;
     made.shownAt_ = Clock::RealTime();
@@ -80,8 +86,11 @@ void QueltFocusHighlight::OnDestroy() {
 
 bool QueltFocusHighlight::Flat(const Renderer& renderer) {
   if (dynamic_cast<const SpriteRenderer*>(&renderer)) return true;
-  Sides sides(renderer);
-  return sides.axes[2].Length() <= FlatRatio * sides.axes[0].Length() && IsAngular(renderer);
+  const Sides sides(renderer);
+  if (sides.axes[2].Length() > FlatRatio * sides.axes[0].Length()) return false;
+  const auto [known, isNew] = angular->try_emplace({renderer.mesh().Get(), renderer.mesh()->version()});
+  if (isNew) known->second = IsAngular(renderer);
+  return known->second;
 }
 
 void QueltFocusHighlight::OnLateFrame() {

@@ -262,7 +262,10 @@ void QueltModelStage::Open(int width, int height) {
   Device::Clear(eye_->background);
 }
 
+bool QueltModelStage::IsSeen() const { return !shownIn || ::IsSeen(*shownIn); }
+
 void QueltModelStage::Render() {
+  if (!IsSeen()) return;
   key_->SetEnabled(true);
   {
     const StudioLight light(*key_);
@@ -288,10 +291,8 @@ float QueltModelStage::Fit(Quaternion turn) const {
   return distance;
 }
 
-bool QueltModelStage::IsSeen() const { return !shownIn || ::IsSeen(*shownIn); }
-
 void QueltModelStage::Draw(float yaw, float pitch, float zoom) {
-  if (!eye_ || !IsSeen()) return;
+  if (!eye_) return;
   const Quaternion turn = Quaternion::Euler({pitch, yaw, 0});
   const float away = std::max(Fit(turn) * Margin * std::clamp(zoom, 0.25f, 4.0f), 0.05f);
   const float reach = std::max(box_.size().Length() / 2, 0.001f);
@@ -304,7 +305,7 @@ void QueltModelStage::Draw(float yaw, float pitch, float zoom) {
 }
 
 void QueltModelStage::DrawFrom(Vector3 position, Quaternion rotation, float field, const Color& background) {
-  if (!eye_ || !IsSeen()) return;
+  if (!eye_) return;
   const Color before = std::exchange(eye_->background, background);
   const float usual = std::exchange(eye_->fieldOfView, field);
   eye_->node().SetPosition(position);
