@@ -53,6 +53,11 @@ bool HoldsTyped(const Node& card) {
   });
 }
 
+// Of a window whose body scrolls: so high that one needn't.
+float HeightWithAllItHolds(const Box& card, const ScrollView& body) {
+  return card.height() - body.node().Get<Box>()->height() + body.content()->height();
+}
+
 // Where a card is larger than the screen, its list shows less at a time: shrunk as a whole, it would take back what
 // larger letters are for. Only a very wide one is shrunk too, as its rows need their width.
 class AsLargeAsTheScreen final : public Component {
@@ -67,20 +72,18 @@ class AsLargeAsTheScreen final : public Component {
     const Vector2 room = screen.node().Get<Box>()->size() - Vector2{2 * FromEdges, 2 * FromEdges};
     sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * narrowest));
     const float shrunk = std::clamp(room.x / card.width(), 0.1f, 1.0f);
-    const float whole = tablet ? WithAllItHolds(card) : 0;
-    sides_[1].Fit(card, 1, std::max(room.y / shrunk, Lowest), whole);
+    sides_[1].Fit(card, 1, std::max(room.y / shrunk, Lowest), tablet ? LeastOnTablets(card) : 0);
   }
 
  private:
   // A window that fills itself with lists and pages takes the shape of the tablet, others are as high as what they
   // hold.
-  static float WithAllItHolds(const Box& card) {
+  static float LeastOnTablets(const Box& card) {
     constexpr float Shape = 0.75f;
     const Node* body = card.node().Child("Body");
     const auto* list = body ? body->Get<ScrollView>() : nullptr;
     if (!list) return 0;
-    if (!list->vertical) return Shape * card.width();
-    return card.height() - list->node().Get<Box>()->height() + list->content()->height();
+    return list->vertical ? HeightWithAllItHolds(card, *list) : Shape * card.width();
   }
   struct Side {
     float wanted = 0, given = 0;
@@ -367,13 +370,12 @@ void CreatorModal::Hug(float least, float most) {
 void CreatorModalHug::OnLateFrame() {
   if (wait < 0 || wait-- > 1) return;
   wait = -1;
-  if (!modal || !modal->body) return;
-  Layout::Rebuild(modal->body->node());
-  constexpr float Spacing = 14, Around = 46 + 2 * Spacing + 8;  // paddings, and a little air
-  float wanted = Around;
-  if (modal->footer->node().Get<LayoutSize>()->ignored()) wanted -= Spacing;
-  for (Box* part : {modal->head.Get(), modal->footer.Get(), modal->body.Get()}) wanted += Layout::Preferred(*part, 1);
+  const ScrollView* body = modal && modal->body ? modal->body->node().Above<ScrollView>() : nullptr;
+  if (!body) return;
+  constexpr float Air = 8;
   Box& card = *modal->card;
+  Layout::Rebuild(card.node());
+  const float wanted = HeightWithAllItHolds(card, *body) + Air;
   const Vector2 size{card.width(), wanted < least ? least : std::min(wanted, most)};
   if (std::abs(card.height() - size.y) < 1) return;
   if (growing_) growing_->Stop();
