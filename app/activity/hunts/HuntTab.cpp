@@ -1,12 +1,12 @@
 #include "app/activity/hunts/HuntTab.h"
 
 #include "app/activity/items/QueltItems.h"
-#include "app/activity/paths/PathTab.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FormRows.h"
+#include "app/making/panels/KeepsName.h"
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/panels/TranslationHint.h"
@@ -37,8 +37,8 @@ void HuntTab::Change(F change) {
 }
 
 void HuntTab::Show(Node& page, QueltHunt& hunt) {
-  PathTab::AddHead(page, hunt.element(), "items.hunt.kind", CreatorUI::C(ColorRole::Accent),
-                   "items.hunt.namePlaceholder", hunt.Name());
+  AddNameHead(page, hunt.element(), "items.hunt.kind", CreatorUI::C(ColorRole::Accent), "items.hunt.namePlaceholder",
+              hunt.Name());
   FormRows::Languages(page, "items.hunt.title", language_,
                       {this, [this](const std::string& code) { language_ = code; }});
   TranslationHint::Add(CreatorUI::Field(page, "items.hunt.title.placeholder", hunt.block().title.In(language_),

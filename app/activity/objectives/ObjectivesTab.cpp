@@ -2,7 +2,6 @@
 
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/objectives/TaskWindow.h"
-#include "app/activity/paths/PathTab.h"
 #include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -11,6 +10,7 @@
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FormRows.h"
+#include "app/making/panels/KeepsName.h"
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "base/Text.h"
@@ -67,8 +67,8 @@ void ObjectivesTab::AddLanguages(Node& page, std::string_view labelKey, const Ac
 // ---- the page
 
 void ObjectivesTab::Show(Node& page, QueltObjectives& list) {
-  PathTab::AddHead(page, list.element(), "objectives.kind", CreatorUI::C(ColorRole::Accent),
-                   "objectives.namePlaceholder", list.Name());
+  AddNameHead(page, list.element(), "objectives.kind", CreatorUI::C(ColorRole::Accent), "objectives.namePlaceholder",
+              list.Name());
   AddLanguages(page, "objectives.title", {this, [this] { QueltInspectorTabs::Rebuild(Id()); }});
   CreatorUI::Field(
       page, "objectives.title.placeholder", list.block().title.In(Language()),
@@ -107,7 +107,6 @@ void ObjectivesTab::AddRow(Node& page, const TaskDef& task, const TaskDef* paren
   const std::string id = task.id;
   const Ref<QueltObjectives> list(feature());
   Box& row = CreatorUI::Card(page, "Task_" + id, ColorRole::SurfaceSunken, 10, 0, 0);
-  DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 8, {parent ? 30.0f : 10.0f, 6, 6, 6});
   Row made{.id = id};
   Label& number = CreatorUI::Words(row, "", TextRole::BodyStrong, ColorRole::TextSecondary);

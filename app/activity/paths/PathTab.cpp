@@ -75,17 +75,6 @@ std::string PathTab::Meta(const StopDef& stop) {
   return words;
 }
 
-void PathTab::AddHead(Node& page, RuntimeMadeObject& object, std::string_view pillKey, Color colour,
-                      std::string_view placeholderKey, const std::string& name) {
-  Box& head = CreatorUI::Row(page, "Head", 8, 40);
-  CreatorUI::Pill(head, QueltLoc::Get(pillKey), colour.WithAlpha(0.16f), colour);
-  TextField& field = CreatorUI::Field(head, placeholderKey, name, {&object, [&object, name](const std::string& typed) {
-                                                                     if (Text::Trim(typed) != name)
-                                                                       QueltRecords::Rename(object, typed);
-                                                                   }});
-  KeepsName(field, [name] { return name; });
-}
-
 void PathTab::AddMotion(Node& page, std::string_view labelKey, const std::optional<std::string>& chosen,
                         const Action<std::optional<std::string>>& pick) {
   if (!*motionField) return;
@@ -142,8 +131,8 @@ void PathTab::ShowRow(Node& page, int stop) {
 
 void PathTab::ShowPath(Node& page) {
   const PathBlock& block = feature()->block();
-  AddHead(page, feature()->element(), "paths.kind.path", CreatorUI::C(ColorRole::Warning, Marked),
-          "paths.path.namePlaceholder", feature()->Name());
+  AddNameHead(page, feature()->element(), "paths.kind.path", CreatorUI::C(ColorRole::Warning, Marked),
+              "paths.path.namePlaceholder", feature()->Name());
   CreatorUI::Field(CreatorUI::LabelledRow(page, "paths.group", 90, "paths.group.tip"), "paths.group.none", block.group,
                    {this, [this](const std::string& typed) {
                       Change([&](PathBlock& changed) { changed.group = Text::Trim(typed); });

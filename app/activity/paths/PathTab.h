@@ -18,10 +18,6 @@ class PathTab final : public FeatureTab<QueltPath> {
   static float WalkTime(const QueltPath& path);     // seconds, with its waits
   static std::string Meta(const StopDef& stop);     // what is special about it
 
-  // The first row of a page of points or paths: what it is, and its name.
-  static void AddHead(Node& page, RuntimeMadeObject& object, std::string_view pillKey, Color colour,
-                      std::string_view placeholderKey, const std::string& name);
-
   // A field in which one chooses a motion, or none: put there by whoever has the motions.
   using MotionField = std::function<void(Node& row, const std::string& chosen, Action<const std::string&> pick)>;
   static inline PerRun<MotionField> motionField;

@@ -4,6 +4,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/KeepsName.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -51,9 +52,9 @@ void PointTab::Change(F change) {
 
 void PointTab::Show(Node& page, QueltPoint& point) {
   const bool spawn = point.block().spawn;
-  PathTab::AddHead(page, point.element(), spawn ? "paths.kind.spawn" : "paths.kind.point",
-                   CreatorUI::C(spawn ? ColorRole::Success : ColorRole::Accent, {0, 1, spawn ? 0.0f : 1.0f, 1}),
-                   "paths.point.namePlaceholder", point.Name());
+  AddNameHead(page, point.element(), spawn ? "paths.kind.spawn" : "paths.kind.point",
+              CreatorUI::C(spawn ? ColorRole::Success : ColorRole::Accent, {0, 1, spawn ? 0.0f : 1.0f, 1}),
+              "paths.point.namePlaceholder", point.Name());
   AddPlace(page);
   AddGroup(page);
   AddUses(page);

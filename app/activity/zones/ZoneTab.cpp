@@ -1,6 +1,5 @@
 #include "app/activity/zones/ZoneTab.h"
 
-#include "app/activity/paths/PathTab.h"
 #include "app/activity/zones/ZoneFloorDrawer.h"
 #include "app/activity/zones/ZoneWindows.h"
 #include "app/interface/cards/QueltCardFeel.h"
@@ -9,6 +8,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/FormRows.h"
+#include "app/making/panels/KeepsName.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -55,8 +55,8 @@ void ZoneTab::ChangeKind(ZoneBlock& block, const char* kind) {
 
 void ZoneTab::Show(Node& page, QueltZone& zone) {
   const ZoneBlock block = zone.block();
-  PathTab::AddHead(page, zone.element(), block.effects.keepOut.on ? "zones.kind.keepOut" : "zones.kind.zone",
-                   zone.Colour(), "zones.namePlaceholder", zone.Name());
+  AddNameHead(page, zone.element(), block.effects.keepOut.on ? "zones.kind.keepOut" : "zones.kind.zone", zone.Colour(),
+              "zones.namePlaceholder", zone.Name());
   CreatorUI::Keys shapes;
   std::vector<std::string> keys;
   for (const char* kind : ZoneShape::All) keys.push_back(std::string("zones.shape.") + kind);
@@ -147,7 +147,6 @@ void ZoneTab::AddEffect(Node& page, std::string_view effect) {
     if (feature()) ZoneWindows::Open(*feature(), name);
   });
   Box& card = CreatorUI::Card(page, "Effect_" + name, ColorRole::SurfaceSunken, 10, 0, 0);
-  DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 8, {12, 16, 6, 6});
   Image& face = *card.node().Get<Image>();
   UI::QueltCardFeel::Press(card, face).clicked.Listen(open);

@@ -1,6 +1,10 @@
 #pragma once
+#include "base/Math.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
+
+class Node;
+class RuntimeMadeObject;
 
 namespace Quelt::Creator {
 
@@ -11,5 +15,9 @@ void KeepsName(TextField& field, F kept) {
     if (Text::IsBlank(typed)) field.SetQuietly(kept());
   }));
 }
+
+// The first row of a page about something in the space: what it is, and its name.
+void AddNameHead(Node& page, RuntimeMadeObject& object, std::string_view kindKey, Color colour,
+                 std::string_view placeholderKey, const std::string& name);
 
 }  // namespace Quelt::Creator
