@@ -4,6 +4,7 @@
 #include "app/activity/players/RoleDesk.h"
 #include "app/activity/results/HostHelp.h"
 #include "app/activity/results/ScoreHud.h"
+#include "app/activity/scoring/AverageOf.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "base/Text.h"
@@ -318,30 +319,19 @@ void HostPeople::UpdateFigures() {
   for (const auto& [actor, row] : all_) ++states[row.state];
   for (size_t i = 0; i < states.size(); ++i) figures_[std::to_string(i)].Say(std::to_string(states[i]));
   const std::vector<RoomPlayer*> people = People();
-  const auto average = [](const auto& all, auto valueOf) {
-    float sum = 0;
-    int count = 0;
-    for (const auto& one : all) {
-      const float value = valueOf(one);
-      if (std::isnan(value)) continue;
-      sum += value;
-      ++count;
-    }
-    return count ? sum / static_cast<float>(count) : std::numeric_limits<float>::quiet_NaN();
-  };
   for (const ScoreDef& score : Score::Setup().scores) {
     const auto figure = figures_.find("score." + score.id);
     if (figure == figures_.end()) continue;
     const auto ofTeam = [&](const TeamDef& team) { return Score::GetTeam(score.id, team.id); };
     const auto ofPerson = [&](const RoomPlayer* player) { return Score::Get(score.id, player); };
     const float value = score.scope == ScoreDef::Room   ? Score::GetRoom(score.id)
-                        : score.scope == ScoreDef::Team ? average(QueltPlayers::Setup().teams, ofTeam)
-                                                        : average(people, ofPerson);
+                        : score.scope == ScoreDef::Team ? AverageOf(QueltPlayers::Setup().teams, ofTeam)
+                                                        : AverageOf(people, ofPerson);
     figure->second.Say(std::isnan(value) ? "-" : ScoreHud::Words(score, value));
   }
   if (const auto skills = figures_.find("skills"); skills != figures_.end())
     skills->second.Say(
-        ScoreHud::Percent(average(people, [](const RoomPlayer* player) { return Score::SkillsAverage(player); })));
+        ScoreHud::Percent(AverageOf(people, [](const RoomPlayer* player) { return Score::SkillsAverage(player); })));
 }
 
 // People who need help come first; all others stay in the order in which they came.

@@ -6,6 +6,7 @@
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/results/SessionExport.h"
+#include "app/activity/scoring/AverageOf.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -201,15 +202,7 @@ std::optional<GradeResult> PastSession::GradeOf(const Player& player) const {
   if (!setup.grade.on) return std::nullopt;
   float value = std::numeric_limits<float>::quiet_NaN();
   if (setup.grade.basis == GradeSetup::OnSkills) {
-    float sum = 0;
-    int count = 0;
-    for (const SkillDef& skill : setup.skills) {
-      const float level = player.SkillOf(skill.id);
-      if (std::isnan(level)) continue;
-      sum += level;
-      ++count;
-    }
-    if (count) value = sum / static_cast<float>(count);
+    value = AverageOf(setup.skills, [&](const SkillDef& skill) { return player.SkillOf(skill.id); });
   } else if (const auto score = player.scores.find(setup.grade.basis); score != player.scores.end()) {
     value = score->second;
   } else {
@@ -479,15 +472,8 @@ void PastSessions::DrawSummary() {
   Box& card = CreatorUI::Card(part, "Skills", ColorRole::SurfaceSunken, 12, 16, 8);
   CreatorUI::Overline(card, "score.past.skills");
   for (const SkillDef& skill : session_->setup.skills) {
-    float sum = 0;
-    int count = 0;
-    for (const PastSession::Player* player : learners) {
-      const float level = player->SkillOf(skill.id);
-      if (std::isnan(level)) continue;
-      sum += level;
-      ++count;
-    }
-    ScoreHud::SkillBar(card, skill, count ? sum / static_cast<float>(count) : std::numeric_limits<float>::quiet_NaN());
+    const auto levelOf = [&](const PastSession::Player* player) { return player->SkillOf(skill.id); };
+    ScoreHud::SkillBar(card, skill, AverageOf(learners, levelOf));
   }
 }
 

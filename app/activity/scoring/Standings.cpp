@@ -1,5 +1,6 @@
 // Grades, places and who sees what: what QueltScore makes of everybody's values.
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/scoring/AverageOf.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/kit/QueltLoc.h"
 
@@ -9,15 +10,7 @@ using Net = QueltCreatorNet;
 using UI::QueltLoc;
 
 float QueltScore::SkillsAverage(Player player) {
-  float sum = 0;
-  int count = 0;
-  for (const SkillDef& skill : Setup().skills) {
-    const float level = Skill(skill.id, player);
-    if (std::isnan(level)) continue;
-    sum += level;
-    ++count;
-  }
-  return count ? sum / static_cast<float>(count) : std::numeric_limits<float>::quiet_NaN();
+  return AverageOf(Setup().skills, [&](const SkillDef& skill) { return Skill(skill.id, player); });
 }
 
 std::optional<GradeResult> QueltScore::Grade(Player player) {
