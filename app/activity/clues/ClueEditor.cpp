@@ -135,10 +135,7 @@ void AddPicture(Node& card, const Shared& open) {
   offer("kit.clue.picture.none", ClueDef::PictureNone);
   if (open->clue.HasChosenPicture()) offer("kit.clue.picture.chosen", open->clue.picture.c_str());
   offer("kit.clue.picture.library", "library");
-  const auto placeNow = [open, values] {
-    const auto now = std::ranges::find(values, open->clue.picture);
-    return now == values.end() ? 0 : static_cast<int>(now - values.begin());
-  };
+  const auto placeNow = [open, values] { return CreatorLists::PlaceIn(values, open->clue.picture); };
   Box& row = CreatorUI::LabelledRow(card, "kit.clue.picture", LabelWidth);
   DropDown& list = CreatorUI::Dropdown(row, names, placeNow(), {});
   list.changed.Listen(Action<int>(&list, [&list, open, values, placeNow](int picked) {

@@ -109,9 +109,8 @@ void ControlTab::Show(Node& page, QueltControl& control) {
   const ControlBlock& block = control.block();
   std::vector<std::string> kinds;
   for (const char* kind : ControlBlock::Kinds) kinds.push_back(std::string("objects.kind.") + kind);
-  const auto kind = std::ranges::find(ControlBlock::Kinds, block.kind);
   CreatorUI::ChoiceGrid(page, "Kind", {kinds.begin(), kinds.end()},
-                        kind == ControlBlock::Kinds.end() ? 0 : static_cast<int>(kind - ControlBlock::Kinds.begin()), 2,
+                        CreatorLists::PlaceIn(ControlBlock::Kinds, block.kind), 2,
                         {this, [this](int at) {
                            const char* chosen = ControlBlock::Kinds[static_cast<size_t>(at)];
                            if (!feature() || feature()->block().kind == chosen) return;

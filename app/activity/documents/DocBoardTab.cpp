@@ -3,6 +3,7 @@
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/screens/ScreenFace.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -115,11 +116,9 @@ void DocBoardTab::Show(Node& page, QueltDocBoard& board) {
 
   std::vector<std::string> sides;
   for (const char* face : Faces) sides.push_back(QueltLoc::Get(std::string("screens.face.") + face));
-  const auto chosen =
-      std::ranges::find(Faces, block.face.value_or(""), [](const char* one) { return std::string(one); });
   CreatorUI::Dropdown(
       CreatorUI::LabelledRow(page, "docs.board.face", Labels), sides,
-      chosen == Faces.end() ? 0 : static_cast<int>(chosen - Faces.begin()),
+      CreatorLists::PlaceIn(Faces, block.face.value_or("")),
       {this, [this](int at) { Edit([&](DocBoardBlock& changed) { changed.face = Faces[static_cast<size_t>(at)]; }); }});
 
   Factory::Divider(page);

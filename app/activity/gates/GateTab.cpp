@@ -144,9 +144,7 @@ void GateTab::Show(Node& page, QueltGate& gate) {
             : std::vector<std::string>{GateBlock::Door, GateBlock::Turnstile};
   std::vector<std::string> keys;
   for (const std::string& kind : kinds) keys.push_back("gates.kind." + kind);
-  const auto chosen = std::ranges::find(kinds, block.kind);
-  CreatorUI::Choice(page, "Kind", {keys.begin(), keys.end()},
-                    chosen == kinds.end() ? 0 : static_cast<int>(chosen - kinds.begin()),
+  CreatorUI::Choice(page, "Kind", {keys.begin(), keys.end()}, CreatorLists::PlaceIn(kinds, block.kind),
                     {this, [this, kinds](int at) {
                        const std::string& kind = kinds[static_cast<size_t>(at)];
                        if (!feature() || feature()->block().kind == kind) return;

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/making/documents/FollowsDocuments.h"
@@ -231,9 +232,8 @@ void ReadyScriptsWindow::Question(Node& parent, const Slot& slot) {
   const std::vector<std::string> choices = Ready::ChoicesOf(*picked_, slot);
   std::vector<std::string> words;
   for (const std::string& choice : choices) words.push_back("ready.choice." + slot.key + "." + choice);
-  const auto chosen = std::ranges::find(choices, value);
   CreatorUI::Choice(column, "Choice", CreatorUI::Keys(words.begin(), words.end()),
-                    chosen == choices.end() ? 0 : static_cast<int>(chosen - choices.begin()),
+                    CreatorLists::PlaceIn(choices, value),
                     {this, [this, &slot, choices](int at) { Answer(slot, choices[static_cast<size_t>(at)]); }});
 }
 

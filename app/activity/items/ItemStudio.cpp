@@ -10,6 +10,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/TranslationHint.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
@@ -191,8 +192,7 @@ void ItemStudio::AddProperty(Node& page, const ItemProperty& property) {
   std::vector<std::string> kinds;
   for (const char* kind : ItemProperty::Kinds)
     kinds.push_back(QueltLoc::Get(std::string("items.properties.kind.") + kind));
-  const auto known = std::ranges::find(ItemProperty::Kinds, property.kind);
-  const int chosen = known == ItemProperty::Kinds.end() ? 0 : static_cast<int>(known - ItemProperty::Kinds.begin());
+  const int chosen = CreatorLists::PlaceIn(ItemProperty::Kinds, property.kind);
   CreatorUI::Dropdown(
       row, kinds, chosen,
       {this,

@@ -12,6 +12,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/people/moving/GoBeside.h"
@@ -145,8 +146,7 @@ void HostHelp::BuildPoints(Node& body) {
     scores_.push_back(score.id);
     names.push_back(score.Name());
   }
-  const auto again = std::ranges::find(scores_, chosen);
-  score_ = again == scores_.end() ? 0 : static_cast<int>(again - scores_.begin());
+  score_ = CreatorLists::PlaceIn(scores_, chosen);
   if (scores_.empty()) return;
   CreatorUI::Label(body, "score.host.help.points", TextRole::BodySmall, ColorRole::TextSecondary);
   Box& row = CreatorUI::Row(body, "Points", 8, 40);

@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
@@ -136,9 +137,8 @@ void AssignEditor::AddChoices(Node& body) {
                          bool refill = false) {
     std::vector<std::string> shown;
     for (const std::string_view value : values) shown.push_back(QueltLoc::Get(words + std::string(value)));
-    const auto now = std::ranges::find(values, std::string_view(rules.*rule));
     choice(
-        key, std::move(shown), now == values.end() ? 0 : static_cast<int>(now - values.begin()),
+        key, std::move(shown), CreatorLists::PlaceIn(values, std::string_view(rules.*rule)),
         [rule, values](AssignRules& to, size_t index) { to.*rule = values[index]; }, refill);
   };
   if (setup.HasRoles()) texts("players.assign.roles", Methods, "players.assign.method.", &AssignRules::roles, true);
@@ -201,8 +201,7 @@ void AssignEditor::AddPreset(Node& rows, const RolePreset& preset) {
       words.push_back(one.Name());
       ids.push_back(one.id);
     }
-    const auto now = std::ranges::find(ids, (preset.*which).value_or(""));
-    CreatorUI::Dropdown(row, words, now == ids.end() ? 0 : static_cast<int>(now - ids.begin()),
+    CreatorUI::Dropdown(row, words, CreatorLists::PlaceIn(ids, (preset.*which).value_or("")),
                         {this,
                          [this, which, ids, user = preset.user](int index) {
                            auto& all = panel_->Setup().assign.preset;

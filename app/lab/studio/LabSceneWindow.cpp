@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/studio/LabStudio.h"
 #include "app/network/hub/ClosesWithRoom.h"
@@ -84,11 +85,10 @@ void LabSceneWindow::Change(F change) {
 
 void LabSceneWindow::AddReadings(Node& page) {
   const auto& all = Readings::All;
-  const auto chosen = std::ranges::find(all, shown_.readings);
   CreatorUI::Label(page, "lab.scene.readings", TextRole::BodyStrong);
   CreatorUI::Choice(
       page, "Readings", {"lab.read.always", "lab.read.instrument", "lab.read.never"},
-      chosen == all.end() ? 0 : static_cast<int>(chosen - all.begin()),
+      Creator::CreatorLists::PlaceIn(all, shown_.readings),
       {this, [this](int place) {
          Change([&](LabSceneSettings& rules) { rules.readings = Readings::All[static_cast<size_t>(place)]; });
        }});

@@ -1,6 +1,7 @@
 #include "app/making/inspector/HullTab.h"
 
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/inspector/HullOutline.h"
 #include "app/making/inspector/StateSwitches.h"
 #include "app/making/panels/ObjectKind.h"
@@ -106,12 +107,10 @@ void HullTab::AddRows() {
     for (std::string_view shape : Shapes) all.push_back(KeyOf("object.hull.", shape));
     return all;
   }();
-  SelectionRows::Choose("object.hullShape", {keys.begin(), keys.end()},
-                        {[](const Thing& thing) {
-                           const auto shape = std::ranges::find(Shapes, Props::ShapeOf(thing.props.hull));
-                           return shape == Shapes.end() ? 0 : static_cast<int>(shape - Shapes.begin());
-                         },
-                         [this](int shape, bool) { Choose(shape); }});
+  SelectionRows::Choose(
+      "object.hullShape", {keys.begin(), keys.end()},
+      {[](const Thing& thing) { return CreatorLists::PlaceIn(Shapes, Props::ShapeOf(thing.props.hull)); },
+       [this](int shape, bool) { Choose(shape); }});
   ::Label& hint = CreatorUI::Hint(page(), "object.hull.hint.asBuilt");
   OnFill([this, &hint, said = std::string()]() mutable {
     const std::string shape = Props::ShapeOf(props().hull);

@@ -3,6 +3,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -137,10 +138,7 @@ const SelectionRows::State& SelectionRows::StateOf(const Thing& thing) {
 }
 
 SelectionRows::Value<int> SelectionRows::OneOf(std::string Props::* field, std::vector<std::string> values) {
-  return {[field, values](const Thing& thing) {
-            const auto found = std::ranges::find(values, thing.props.*field);
-            return found == values.end() ? 0 : static_cast<int>(found - values.begin());
-          },
+  return {[field, values](const Thing& thing) { return CreatorLists::PlaceIn(values, thing.props.*field); },
           [this, field, values](int chosen, bool paced) {
             Change([&](const Thing&, Props& props) { props.*field = values[static_cast<size_t>(chosen)]; }, paced);
           }};

@@ -1,5 +1,6 @@
 #include "app/making/inspector/UseWithRow.h"
 
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/inspector/QueltObjectParts.h"
@@ -15,8 +16,7 @@ constexpr const char* WayWords[]{"use.with.prompt", "use.with.click", "use.with.
 
 // A value other than these three shows as the first, and stays until somebody chooses.
 int WayOf(const RuntimeMadeObject& object) {
-  const auto worn = std::ranges::find(Choices, QueltElementProps::Read(object.CurrentProps()).useWith);
-  return worn == Choices.end() ? 0 : static_cast<int>(worn - Choices.begin());
+  return CreatorLists::PlaceIn(Choices, QueltElementProps::Read(object.CurrentProps()).useWith);
 }
 
 }  // namespace

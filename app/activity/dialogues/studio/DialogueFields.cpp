@@ -65,8 +65,7 @@ void DialogueFields::Moods(Node& parent, DialogueStudio& studio, const DialogueP
   CreatorUI::Label(parent, "dialogues.line.mood", TextRole::BodySmall, ColorRole::TextSecondary);
   std::vector<std::string> keys;
   for (const std::string_view mood : DialogueWording::Moods) keys.push_back("dialogues.mood." + std::string(mood));
-  const auto now = std::ranges::find(DialogueWording::Moods, line ? std::string_view(line->mood) : "");
-  const int chosen = now == DialogueWording::Moods.end() ? 0 : static_cast<int>(now - DialogueWording::Moods.begin());
+  const int chosen = CreatorLists::PlaceIn(DialogueWording::Moods, line ? std::string_view(line->mood) : "");
   CreatorUI::ChoiceGrid(parent, "Moods", {keys.begin(), keys.end()}, chosen, columns,
                         {&studio, [&studio, place](int picked) {
                            studio.Do([&](DialogueDef& open) {
@@ -80,9 +79,8 @@ DropDown& DialogueFields::Choice(Node& parent, std::string_view key, const Optio
                                  const Action<const std::string&>& pick, float width) {
   std::vector<std::string> names;
   for (const std::string_view word : words) names.push_back(QueltLoc::Get(std::string(key) + std::string(word)));
-  const auto now = std::ranges::find(words, chosen);
   return CreatorUI::Dropdown(
-      parent, names, now == words.end() ? 0 : static_cast<int>(now - words.begin()),
+      parent, names, CreatorLists::PlaceIn(words, chosen),
       Action<int>([words, pick](int picked) { pick(std::string(words[static_cast<size_t>(picked)])); }), width);
 }
 

@@ -16,6 +16,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "base/Text.h"
@@ -253,9 +254,8 @@ void DialogueInspector::Choice(Node& page, const DialogueNode& node) {
                     ControlSize::Small, "dialogues.reply.add.tip")
       .SetInteractable(node.replies.size() < DialogueSteps::Most);
   if (ids.size() > 1) {
-    const auto now = std::ranges::find(ids, node.speaker);
     Box& row = CreatorUI::LabelledRow(page, "dialogues.choice.pickedBy", LabelWidth, "dialogues.choice.pickedBy.tip");
-    CreatorUI::Dropdown(row, names, now == ids.end() ? 0 : static_cast<int>(now - ids.begin()),
+    CreatorUI::Dropdown(row, names, CreatorLists::PlaceIn(ids, node.speaker),
                         {this, [this, ids](int picked) {
                            ChangeNode([&](DialogueNode& open) { open.speaker = ids[static_cast<size_t>(picked)]; });
                          }});
@@ -387,10 +387,9 @@ void DialogueInspector::End(Node& page, const DialogueNode& node) {
   CreatorUI::Label(page, "dialogues.end.tone", TextRole::BodySmall, ColorRole::TextSecondary);
   std::vector<std::string> keys;
   for (const std::string_view tone : DialogueWording::Tones) keys.push_back("dialogues.tone." + std::string(tone));
-  const auto now = std::ranges::find(DialogueWording::Tones, std::string_view(node.tone));
   CreatorUI::Choice(
       page, "Tone", {keys.begin(), keys.end()},
-      now == DialogueWording::Tones.end() ? 0 : static_cast<int>(now - DialogueWording::Tones.begin()),
+      CreatorLists::PlaceIn(DialogueWording::Tones, std::string_view(node.tone)),
       {this, [this](int picked) {
          ChangeNode([&](DialogueNode& open) { open.tone = DialogueWording::Tones[static_cast<size_t>(picked)]; });
        }});

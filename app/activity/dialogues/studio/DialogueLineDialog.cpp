@@ -128,19 +128,16 @@ void DialogueLineDialog::Bottom(Node& page, const DialogueLine& line) {
   }
   gazes.emplace_back(DialogueLine::AtNobody);
   for (const std::string& gaze : gazes) names.push_back(GazeOf(gaze));
-  const auto now = std::ranges::find(gazes, line.looksAt);
-  CreatorUI::Dropdown(column("LooksAt", "dialogues.line.looksAt"), names,
-                      now == gazes.end() ? 0 : static_cast<int>(now - gazes.begin()),
+  CreatorUI::Dropdown(column("LooksAt", "dialogues.line.looksAt"), names, CreatorLists::PlaceIn(gazes, line.looksAt),
                       {this, [this, gazes](int picked) {
                          Change([&](DialogueLine& open) { open.looksAt = gazes[static_cast<size_t>(picked)]; });
                        }});
 
   const std::vector<std::string> ways{"", DialogueSettings::AfterVoice, DialogueSettings::OnContinue};
-  const auto way = std::ranges::find(ways, line.advance);
   CreatorUI::Dropdown(column("MovesOn", "dialogues.line.advance"),
                       {QueltLoc::Get("dialogues.line.advance.default"), QueltLoc::Get("dialogues.advance." + ways[1]),
                        QueltLoc::Get("dialogues.advance." + ways[2])},
-                      way == ways.end() ? 0 : static_cast<int>(way - ways.begin()),
+                      CreatorLists::PlaceIn(ways, line.advance),
                       {this, [this, ways](int picked) {
                          Change([&](DialogueLine& open) { open.advance = ways[static_cast<size_t>(picked)]; });
                        }});

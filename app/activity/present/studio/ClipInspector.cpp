@@ -14,6 +14,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "base/Text.h"
@@ -162,9 +163,8 @@ void ClipInspector::Choice(std::string_view key, const Words& words, const std::
   const int columns = words.size() % 3 == 0 && words.size() < 6 ? 3 : 2;
   std::vector<std::string> keys;
   for (const std::string_view word : words) keys.push_back(std::string(prefix) + std::string(word));
-  const auto at = std::ranges::find(words, now);
   CreatorUI::ChoiceGrid(Titled(key), std::string(key.substr(key.rfind('.') + 1)), {keys.begin(), keys.end()},
-                        at == words.end() ? 0 : static_cast<int>(at - words.begin()), columns,
+                        CreatorLists::PlaceIn(words, now), columns,
                         {this, [this, words, set = std::move(set)](int chosen) {
                            Change<C>([&](C& clip) { set(clip, std::string(words[static_cast<size_t>(chosen)])); });
                          }});

@@ -2,6 +2,7 @@
 
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/rating/QuizScale.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -65,14 +66,13 @@ Json RatingScale::CreateDefault(const std::string&) const {
 
 void RatingScale::BuildEditor(Node& parent, QuizEditContext& context) const {
   CreatorUI::Label(parent, "quiz.rating.style", TextRole::BodySmall, ColorRole::TextSecondary);
-  const auto style = std::ranges::find(Styles, TextOf(context.Data(), "style", Numbers));
   auto choose = [&context](int chosen) {
     context.Data()["style"] = Styles[static_cast<size_t>(chosen)];
     context.Changed();
   };
   CreatorUI::Choice(parent, "Style",
                     {"quiz.rating.style.numbers", "quiz.rating.style.stars", "quiz.rating.style.faces"},
-                    style == Styles.end() ? 0 : static_cast<int>(style - Styles.begin()), {&context, choose},
+                    CreatorLists::PlaceIn(Styles, TextOf(context.Data(), "style", Numbers)), {&context, choose},
                     {"numbers", "star", "sentiment_satisfied"});
   CreatorUI::Hint(parent, "quiz.rating.style.hint");
 

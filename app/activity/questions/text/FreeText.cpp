@@ -4,6 +4,7 @@
 #include "app/activity/questions/TypedAnswer.h"
 #include "app/activity/questions/text/KeywordChips.h"
 #include "app/activity/questions/text/KeywordsEditor.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -95,7 +96,6 @@ std::vector<std::string_view> FreeText::Validate(const QuizItem& item) const {
 
 void FreeText::BuildEditor(Node& parent, QuizEditContext& context) const {
   const std::string check = Check(context.item());
-  const auto chosen = std::ranges::find(Checks, check);
   CreatorUI::Label(parent, "quiz.text.check", TextRole::BodySmall, ColorRole::TextSecondary);
   auto choose = [&context](int now) {
     context.Data()["check"] = Checks[static_cast<size_t>(now)];
@@ -105,7 +105,7 @@ void FreeText::BuildEditor(Node& parent, QuizEditContext& context) const {
   CreatorUI::ChoiceGrid(
       parent, "Check",
       {"quiz.text.check.exact", "quiz.text.check.keywords", "quiz.text.check.host", "quiz.text.check.none"},
-      chosen == Checks.end() ? 0 : static_cast<int>(chosen - Checks.begin()), 2, {&context, choose},
+      CreatorLists::PlaceIn(Checks, check), 2, {&context, choose},
       {"quiz.text.check.exact.tip", "quiz.text.check.keywords.tip", "quiz.text.check.host.tip",
        "quiz.text.check.none.tip"});
   if (check == Exact) {
