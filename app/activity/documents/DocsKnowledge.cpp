@@ -25,7 +25,6 @@ Box& KindPill(Node& row, const char* kind) {
 
 Box& LineCard(Node& parent, const char* name, float height, const Padding& padding) {
   Box& card = CreatorUI::Card(parent, name, ColorRole::SurfaceRaised, 10, 0, 0);
-  DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 8, padding);
   Factory::Size(card, -1, -1, 1).SetMinHeight(height);
   return card;

@@ -85,6 +85,7 @@ ColumnLayout& QueltUIFactory::Column(Node& target, float spacing, const Padding&
 }
 
 RowLayout& QueltUIFactory::Row(Node& target, float spacing, const Padding& padding, Align align) {
+  if (auto* column = target.Get<ColumnLayout>()) DestroyNow(*column);  // such as that of a card
   RowLayout& layout = target.Need<RowLayout>();
   layout.SetSpacing(spacing).SetPadding(padding).SetAlign(align).SetControl(true, true).SetExpand(false, false);
   return layout;

@@ -69,7 +69,6 @@ bool LibraryBrowser::Folders() {
 
 void LibraryBrowser::FolderTile(Node& grid, const std::string& name) {
   Box& tile = CreatorUI::Card(grid, "Folder_" + name, ColorRole::SurfaceRaised, 14, 0, 0);
-  DestroyNow(*tile.node().Get<ColumnLayout>());
   Factory::Row(tile, 12, {14, 8, 8, 8});
   CreatorUI::Icon(tile, "folder", 26, ColorRole::TextSecondary);
   Box& words = CreatorUI::Column(tile, "Words", 0);

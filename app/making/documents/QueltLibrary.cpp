@@ -146,7 +146,6 @@ void QueltLibrary::FillNavigation() {
     const bool selected = section->Id() == current_;
     Box& card =
         CreatorUI::Card(*navigation_, "Section_" + std::string(section->Id()), ColorRole::Transparent, 10, 10, 0);
-    DestroyNow(*card.node().Get<ColumnLayout>());
     Factory::Row(card, 10, {12, 12, 8, 8});
     Factory::Size(card, -1, 44, 1);
     CreatorUI::Icon(card, section->Icon(), 20, selected ? ColorRole::Accent : ColorRole::TextSecondary);

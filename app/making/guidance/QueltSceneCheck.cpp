@@ -27,7 +27,6 @@ void Hide() { (*modal)->Show(false); }
 
 void AddCard(Node& body, const QueltSceneCheck::Problem& problem, bool isFault) {
   Box& card = CreatorUI::Card(body, "Problem", ColorRole::SurfaceSunken, 12, 0, 0);
-  DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 12, {12, 10, 8, 8});
   Factory::Size(card, -1, 60, 1).SetPreferredHeight(-1);  // higher where the line wraps
   CreatorUI::Icon(card, problem.icon, 22, isFault ? ColorRole::Warning : ColorRole::TextSecondary).pointerTarget =

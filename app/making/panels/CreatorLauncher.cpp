@@ -189,7 +189,6 @@ void CreatorLauncher::FillGroups(const RoomTools::List& tools) {
 void CreatorLauncher::AddRow(Node& parent, const KeptTool& tool, bool small) {
   Box& row =
       CreatorUI::Card(parent, "Tool_" + tool->id, small ? ColorRole::Surface : ColorRole::SurfaceSunken, 12, 8, 0);
-  DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 10, small ? Padding{6, 8, 4, 4} : Padding{8, 12, 8, 8});
   Factory::Size(row, -1, small ? 44 : 56, 1);
   Image& plate = Factory::Panel(row, "IconPlate", ColorRole::SurfaceRaised, 10);

@@ -139,7 +139,6 @@ void CreatorPanel::FitList(Node& list, Box& content) const {
 void CreatorPanel::AddRow(Node& list, const Entry& entry) {
   constexpr float MostAbout = 170;
   Box& row = CreatorUI::Card(list, "Row", ColorRole::SurfaceSunken, 10, 0, 0);
-  DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 10, {10, 10, 6, 6});
   Factory::Size(row, -1, 38, 1);
   if (entry.colour) CreatorUI::Dot(row, *entry.colour, 10);

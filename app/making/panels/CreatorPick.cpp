@@ -105,7 +105,6 @@ void PickList::Fill(const std::string& typed) {
 void PickList::AddRow(const CreatorPick::Option& option) {
   const bool chosen = option.id == current;
   Box& row = CreatorUI::Card(*list_, "Option", ColorRole::SurfaceRaised, 8, 0, 0);
-  DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 8, {10, 10, 4, 4});
   Factory::Size(row, -1, DeviceManager::IsMobile() ? 48 : 36, 1);
   row.node().Child("Edge")->SetActive(chosen);

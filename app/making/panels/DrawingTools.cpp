@@ -57,7 +57,6 @@ std::optional<size_t> DrawingTools::Under(Vector2 pixel, const std::vector<Vecto
 
 Box& DrawingTools::Bar(::Canvas& canvas) {
   Box& bar = CreatorUI::Card(canvas, "Bar", ColorRole::SurfaceSunken, 14, 0, 0);
-  DestroyNow(*bar.node().Get<ColumnLayout>());
   Factory::Row(bar, 6, {8, 8, 6, 6});
   bar.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   bar.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -96});

@@ -241,7 +241,6 @@ void QueltEventsScenariosUiManager::RefreshEventsList() {
 void QueltEventsScenariosUiManager::AddTaskRow(Node& page, const QueltEventTriggerTimed& task, int number, bool last) {
   const auto event = Events::Find(task.event);
   Box& card = CreatorUI::Card(page, "Task_" + task.id, ColorRole::SurfaceSunken, 10, 0, 0);
-  DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 10, {14, 10, 6, 6});
   Factory::Size(card, -1, TasksListElement::Height, 1);
   Factory::Size(CreatorUI::Words(card, std::to_string(number), TextRole::BodyStrong, ColorRole::TextSecondary), 26, 22);

@@ -37,7 +37,6 @@ void Say(const Ref<Label>& label, std::string_view words) {
 
 TasksListElement& TasksListElement::Build(Node& parent) {
   Box& card = CreatorUI::Card(parent, "Event", ColorRole::SurfaceSunken, 10, 0, 0);
-  DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 10, {14, 10, 6, 6});
   return card.node().Add<TasksListElement>([&](TasksListElement& row) {
     row.number_ = OneLine(CreatorUI::Words(card, "", TextRole::BodyStrong, ColorRole::TextSecondary), 34);

@@ -90,7 +90,6 @@ void MotionsPage::BuildSlot(const Slot& slot) {
   if (old) DestroyNow(*old);
   const std::string& motion = motions().*slot.motion;
   Box& card = CreatorUI::Card(*base_, name, ColorRole::SurfaceRaised, 12, 0, 0);
-  DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 14, {12, 12, 12, 12});
   if (place >= 0) card.node().SetIndex(place);
   card.node().Add<::Button>().clicked.Listen(this, [this, shows = slot.shows] { studio_->stage().ShowBase(shows); });

@@ -100,7 +100,6 @@ void PresentPanel::AddSection(const char* name, const char* add, size_t count, A
 
 Node& PresentPanel::ShowRow(const Row& row) {
   Box& card = CreatorUI::Card(*pieces_, row.name, ColorRole::SurfaceSunken, 10, 0, 0);
-  DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 10, {10, 8, 6, 6});
   Factory::Size(card, -1, 40, 1);
   Factory::Size(CreatorUI::Icon(card, row.icon, 18, ColorRole::TextSecondary), 18, 18, 0);
