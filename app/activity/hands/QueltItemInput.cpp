@@ -148,9 +148,9 @@ void QueltItemInput::OfferHeld(bool& may) {
 
 void QueltItemInput::OfferAimed(bool& may) {
   const double now = Clock::RealTime();
-  if (now >= nextBest_ || !aimed_) {
-    if (now >= nextBest_) aimed_ = Best();
-    if (now >= nextBest_) nextBest_ = now + LookEvery;
+  if (now >= nextBest_) {
+    aimed_ = Best();
+    nextBest_ = now + LookEvery;
   }
   if (!aimed_) return;
   const bool sought = aimed_.item && QueltHunt::IsClickTarget(*aimed_.item);

@@ -175,23 +175,22 @@ void ScoreResults::OnFrame() {
 // ---- the card
 
 void ScoreResults::Make() {
+  if (modal_) return;
   constexpr double Unwanted = 1;  // a click that was meant for the room
-  if (!modal_) {
-    modal_ = CreatorUI::MakeModal("QueltResults", "", DeviceManager::IsMobile() ? 1240.0f : 1160.0f, 0, true,
-                                  CreatorUI::ModalOrder + 3);
-    modal_->InPlay();
-    modal_->Closing.Listen(Action<>(this, [this] {
-      if (Clock::RealTime() - openedAt_ >= Unwanted) Hide();
-    }));
-    Node& footer = *modal_->footer;
-    CreatorUI::Spring(footer);
-    CreatorUI::Button(footer, "score.results.pdf", ButtonVariant::Secondary, "download",
-                      Action<>([] { SavePdf().Forget(); }))
-        .node()
-        .name = "SavePdf";
-    CreatorUI::Button(footer, "score.results.back", ButtonVariant::Primary, "arrow_back",
-                      Action<>(this, &ScoreResults::Hide));
-  }
+  modal_ = CreatorUI::MakeModal("QueltResults", "", DeviceManager::IsMobile() ? 1240.0f : 1160.0f, 0, true,
+                                CreatorUI::ModalOrder + 3);
+  modal_->InPlay();
+  modal_->Closing.Listen(Action<>(this, [this] {
+    if (Clock::RealTime() - openedAt_ >= Unwanted) Hide();
+  }));
+  Node& footer = *modal_->footer;
+  CreatorUI::Spring(footer);
+  CreatorUI::Button(footer, "score.results.pdf", ButtonVariant::Secondary, "download",
+                    Action<>([] { SavePdf().Forget(); }))
+      .node()
+      .name = "SavePdf";
+  CreatorUI::Button(footer, "score.results.back", ButtonVariant::Primary, "arrow_back",
+                    Action<>(this, &ScoreResults::Hide));
 }
 
 void ScoreResults::Open() {
