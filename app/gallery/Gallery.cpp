@@ -8,6 +8,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltEventSystem.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "engine/headset/Headset.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -86,7 +87,7 @@ void Gallery::BuildRail() {
     tab.iconImage->node().SetIndex(0);
     Factory::FillWidth(tab);
     tab.hoverScale = 0;
-    tab.Restyle();
+    QueltButtonGround::Set(tab, QueltButtonGround::Kind::Row);
     tab.clicked.Listen({this, [this, &page] { Open(page.name); }});
     tabs_.push_back(tab);
   }

@@ -26,7 +26,8 @@ using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Width = 760, RowHeight = 44, HighestList = 480;
+constexpr float Width = 880, RowHeight = 44, HighestList = 480;
+constexpr float ActionWidth = 74, Gap = 6;
 PerRun<Own<CreatorModal>> shownPeople;
 
 using QUELT::Notifications::PlayerNotificationManager;
@@ -114,6 +115,15 @@ void AdminstrateRoom::BuildHead() {
   };
   everyone_.global = range("admin.voiceAllGlobal", "campaign", true);
   everyone_.local = range("admin.voiceAllLocal", "volume_up", false);
+  // What the signs in the rows below are for.
+  Box& heads = CreatorUI::Row(*modal_->body, "Heads", Gap, 20);
+  heads.node().Get<RowLayout>()->SetPadding({0, 8, 0, 0});
+  CreatorUI::Spring(heads);
+  for (const char* key : {"admin.head.mute", "admin.head.range", "admin.head.freeze", "admin.head.promote",
+                          "admin.head.teleport", "admin.head.ban"}) {
+    Label& head = CreatorUI::Label(heads, key, Quelt::UI::TextRole::Caption, ColorRole::TextSecondary);
+    Factory::Size(head.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle), ActionWidth, 20, 0);
+  }
   CreatorUI::List people = CreatorUI::Scroll(*modal_->body, "People");
   people.content.node().Get<ColumnLayout>()->SetSpacing(6);
   people_ = people.content.node();
@@ -177,7 +187,7 @@ void AdminstrateRoom::ListPeople() {
 
 void AdminstrateRoom::AddRow(RoomPlayer& person) {
   const Ref<AdminstratedPlayer> who(AdminstratedPlayer::Of(person));
-  Box& row = CreatorUI::Row(*people_, "Person_" + person.nickname, 6, RowHeight);
+  Box& row = CreatorUI::Row(*people_, "Person_" + person.nickname, Gap, RowHeight);
   PlayerFace::Add(row, person, 36);
   Label& name = CreatorUI::Words(row, who ? person.nickname : QueltLoc::Get("admin.joining", {person.nickname}));
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -188,6 +198,7 @@ void AdminstrateRoom::AddRow(RoomPlayer& person) {
     QueltButton& made = CreatorUI::IconButton(row, std::move(id), icon, tip, {this, [who, press] {
                                                                                 if (who) press(*who);
                                                                               }});
+    Factory::Size(made, ActionWidth, -1, 0);
     made.SetSelected(lit);
     made.SetInteractable(who && usable);
   };

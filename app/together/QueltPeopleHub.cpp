@@ -1,6 +1,7 @@
 #include "app/together/QueltPeopleHub.h"
 
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/together/friends/QueltRoomPeople.h"
@@ -108,7 +109,7 @@ void QueltPeopleHub::Build(Tab tab) {
     }));
   }
   CreatorUI::Spring(*modal_->footer);
-  CreatorUI::Button(*modal_->footer, "common.close", ButtonVariant::Ghost, "", Action<>(&QueltPeopleHub::Close));
+  CloseButton(*modal_->footer, Action<>(&QueltPeopleHub::Close));
   QueltFriends::ListChanged->Listen(this, &QueltPeopleHub::MarkDirty);
   QueltFriends::Requests().Changed.Listen(this, &QueltPeopleHub::MarkDirty);
   QueltInvites::List().Changed.Listen(this, &QueltPeopleHub::MarkDirty);

@@ -3,6 +3,7 @@
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/files/pictures/CreatorSounds.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
@@ -142,7 +143,7 @@ void InfoCard::AddFooter() {
         .node()
         .name = "Keep";
   }
-  CreatorUI::Button(footer, "common.close", ButtonVariant::Secondary, "check", {this, &InfoCard::Hide});
+  CloseButton(footer, {this, &InfoCard::Hide});
 }
 
 // ---- the voice

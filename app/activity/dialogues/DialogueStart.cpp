@@ -6,6 +6,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/LibraryReading.h"
 #include "app/making/documents/QueltLibrary.h"
@@ -163,7 +164,7 @@ void DialogueStart::BuildEmpty(Node& body, Node& footer) {
                              }),
                     "add");
   CreatorUI::Spring(footer);
-  CreatorUI::Button(footer, "common.close", ButtonVariant::Ghost, "", {this, [this] { modal_->Show(false); }});
+  CloseButton(footer, {this, [this] { modal_->Show(false); }});
 }
 
 void DialogueStart::AddChoice(Node& row, const std::vector<Entry>& entries, std::string_view current,

@@ -23,8 +23,7 @@ class ReplyButton final : public ::Button {
   bool marked = false;
   void Light() {
     const bool lit = marked || state() == State::Hovered || state() == State::Pressed || state() == State::Selected;
-    CreatorUI::PlainEdge(node());
-    if (lit) ShowChosen(node());
+    ShowChosen(node(), lit);
   }
 
  protected:

@@ -6,6 +6,7 @@
 #include "app/activity/documents/QueltDocs.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/documents/LazyGrid.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "base/Text.h"
@@ -136,6 +137,7 @@ void DocReader::ShowSections() {
                                        {this, [this, page = section.page, top = section.top] { Turn(page, top); }},
                                        ControlSize::Small);
                                    button.node().name = "Section_" + section.id;
+                                   UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Row);
                                    LeftAligned(button, section.title);
                                    StyleSection(section, button);
                                    return *button.node().Get<Box>();

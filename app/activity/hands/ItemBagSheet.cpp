@@ -5,6 +5,7 @@
 #include "app/activity/hands/ItemSlot.h"
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -91,8 +92,7 @@ void ItemBagHud::FillSheet() {
         .SetAlign(AlignX::Center, AlignY::Middle);
   }
   CreatorUI::Spring(*sheet_->footer);
-  CreatorUI::Button(*sheet_->footer, "common.close", ButtonVariant::Secondary, "check",
-                    {this, [this] { sheet_->Show(false); }});
+  CloseButton(*sheet_->footer, {this, [this] { sheet_->Show(false); }});
 }
 
 void ItemBagHud::AddDetails(Node& page) {

@@ -2,6 +2,7 @@
 
 #include "app/activity/items/ItemFrame.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/network/hub/ClosesWithRoom.h"
 
@@ -61,7 +62,7 @@ void ItemLookCloser::Show(const ItemUnit& unit) {
     Factory::Size(shown, 220, 28);
   }
   CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "common.close", ButtonVariant::Secondary, "check", Action<>(&Hide));
+  CloseButton(*modal.footer, Action<>(&Hide));
   modal.Show(true);
   (*Shown)(*def);
 }

@@ -67,8 +67,8 @@ void ItemsSection::AddModels(Node& page) {
     QueltButton& row = CreatorUI::Button(card, "", ButtonVariant::Ghost, "view_in_ar",
                                          {this, [this, model = Ref(model), list = &list.content, card = &card] {
                                             model_ = model;
-                                            for (Node* other : list->node().children()) CreatorUI::PlainEdge(*other);
-                                            ShowChosen(*card);
+                                            for (Node* other : list->node().children())
+                                              ShowChosen(*other, other == &card->node());
                                           }});
     Factory::Size(row, -1, 44, 1);
     row.label->SetText(ElementName::Shown(*model));

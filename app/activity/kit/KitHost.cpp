@@ -9,6 +9,7 @@
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/room/RoomTool.h"
 #include "base/Text.h"
@@ -137,8 +138,8 @@ void KitHost::DrawList() {
   if (readers_.empty()) CreatorUI::Hint(list, "kit.host.nobody");
   for (const auto& [owner, reader] : readers_) {
     if (!CreatorUI::Finds(reader.name, typed)) continue;
-    Box& row = CreatorUI::Card(list, "Person_" + owner,
-                               owner == chosen_ ? ColorRole::AccentSoft : ColorRole::Transparent, 10, 0, 0);
+    Box& row = CreatorUI::Card(list, "Person_" + owner, ColorRole::Transparent, 10, 0, 0);
+    ShowChosen(row, owner == chosen_);
     Factory::Size(row, -1, 62, 1);
     row.node()
         .Add<::Button>([](::Button& button) { button.tinted = false; })

@@ -1,12 +1,12 @@
 #include "app/activity/kit/KitNotebookPage.h"
 
-#include "app/activity/kit/ChipLines.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitPhotos.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/ChipLines.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/lists/QueltLazyList.h"
 #include "base/Text.h"
@@ -223,8 +223,7 @@ void KitNotebookPage::Select(const std::string& key) {
 
 Node& KitNotebookPage::BuildRow(const Entry& entry) {
   const bool selected = entry.key == chosen->selected;
-  Box& card = CreatorUI::Card(list_->content()->node(), "Entry_" + entry.key,
-                              selected ? ColorRole::SurfaceRaised : ColorRole::SurfaceSunken, 10, 0, 0);
+  Box& card = CreatorUI::Card(list_->content()->node(), "Entry_" + entry.key, ColorRole::SurfaceSunken, 10, 0, 0);
   Factory::Size(card, -1, RowHigh, 1);
   if (selected) ShowChosen(card);
   card.node()

@@ -10,6 +10,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -252,7 +253,7 @@ void KitScanner::ShowReading() {
         .node()
         .name = "Keep";
   }
-  CreatorUI::Button(*card_->footer, "common.close", ButtonVariant::Secondary, "check", {this, &KitScanner::Hide});
+  CloseButton(*card_->footer, {this, &KitScanner::Hide});
   turned_ = !QueltPointerMode::IsCursorFree();
   card_->Show(true);
 }

@@ -2,12 +2,12 @@
 
 #include "app/activity/clues/ClueEditor.h"
 #include "app/activity/clues/QueltClues.h"
-#include "app/activity/kit/ChipLines.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/ChipLines.h"
 #include "app/making/panels/NewNumber.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"

@@ -255,33 +255,17 @@ Task<> ObjectivesTab::Delete(Ref<QueltObjectives> list, std::string id) {
 
 void ObjectivesTab::AddSettings(Node& page) {
   Box& more = CreatorUI::Foldout(page, "objectives.settings", "objectives.more");
-  const auto add = [&](const char* name, const auto& words, std::string ObjectiveBlock::* field, bool grid = false) {
-    const std::string key = std::string("objectives.") + name;
-    std::vector<std::string> keys, tips;
-    for (const char* word : words) {
-      keys.push_back(key + "." + word);
-      tips.push_back(keys.back() + ".tip");
-    }
-    CreatorUI::Label(more, key, TextRole::BodySmall, ColorRole::TextSecondary);
-    const auto found = std::ranges::find(words, feature()->block().*field);
-    const int chosen = found == words.end() ? 0 : static_cast<int>(found - words.begin());
-    const Action<int> pick(this, [this, words, field](int at) {
-      Edit([&](ObjectiveBlock& block) { block.*field = words[static_cast<size_t>(at)]; });
-    });
-    std::string title = key.substr(key.find('.') + 1);
-    title[0] = static_cast<char>(title[0] - 'a' + 'A');
-    const CreatorUI::Keys keyViews(keys.begin(), keys.end()), tipViews(tips.begin(), tips.end());
-    if (grid)
-      CreatorUI::ChoiceGrid(more, title, keyViews, chosen, 2, pick, tipViews);
-    else
-      CreatorUI::Choice(more, title, keyViews, chosen, pick, {}, tipViews);
+  const auto add = [&](std::string_view key, const auto& words, std::string ObjectiveBlock::* field) {
+    FormRows::WordButtons(
+        more, key, words, feature()->block().*field,
+        {this, [this, field](const std::string& word) { Edit([&](ObjectiveBlock& block) { block.*field = word; }); }});
   };
-  add("show", ObjectiveBlock::Shows, &ObjectiveBlock::show);
-  add("scope", ObjectiveBlock::Scopes, &ObjectiveBlock::scope, true);
-  add("starts", ObjectiveBlock::Starts, &ObjectiveBlock::starts);
-  add("announce", ObjectiveBlock::Announces, &ObjectiveBlock::announce);
-  add("busy", ObjectiveBlock::Busies, &ObjectiveBlock::busy, true);
-  add("ending", ObjectiveBlock::Endings, &ObjectiveBlock::ending, true);
+  add("objectives.show", ObjectiveBlock::Shows, &ObjectiveBlock::show);
+  add("objectives.scope", ObjectiveBlock::Scopes, &ObjectiveBlock::scope);
+  add("objectives.starts", ObjectiveBlock::Starts, &ObjectiveBlock::starts);
+  add("objectives.announce", ObjectiveBlock::Announces, &ObjectiveBlock::announce);
+  add("objectives.busy", ObjectiveBlock::Busies, &ObjectiveBlock::busy);
+  add("objectives.ending", ObjectiveBlock::Endings, &ObjectiveBlock::ending);
 }
 
 // ---- all lists

@@ -4,6 +4,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/EndMoment.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "engine/scene/Clock.h"
@@ -45,8 +46,7 @@ std::string TimeTaken(const ObjectiveProgress& progress, const std::string& task
 void AddClose(CreatorModal& modal) {
   CreatorUI::Clear(*modal.footer);
   CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "common.close", ButtonVariant::Secondary, "check",
-                    {&modal, [&modal] { modal.RaiseClosing(); }});
+  CloseButton(*modal.footer, {&modal, [&modal] { modal.RaiseClosing(); }});
 }
 
 // It comes by itself: a click that was meant for the room doesn't close it unread.
@@ -111,8 +111,7 @@ void ObjectivesWindows::AddRow(Node& body, QueltObjectives& list, const TaskDef&
   const ObjectiveView& view = list.View();
   const State state = view.StateOf(task);
   const bool isCurrent = &task == view.Current(), isOpen = state == State::Open || state == State::Going;
-  Box& row = CreatorUI::Card(body, "Task_" + task.id, isCurrent ? ColorRole::SurfaceRaised : ColorRole::SurfaceSunken,
-                             12, 0, 0);
+  Box& row = CreatorUI::Card(body, "Task_" + task.id, ColorRole::SurfaceSunken, 12, 0, 0);
   DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 10, {isStep ? 36.0f : 12.0f, 12, 8, 8});
   if (isCurrent) ShowChosen(row);

@@ -5,6 +5,7 @@
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/LeadingField.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/together/AtWork.h"
@@ -22,6 +23,7 @@ using Conditions = TaskConditions;
 namespace {
 
 constexpr float HintFrom = 30, LimitFrom = 60;  // seconds, when one switches it on
+constexpr float KindHeight = 33;
 
 }  // namespace
 
@@ -44,7 +46,7 @@ void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
     FollowsDocuments::On(*window.modal_->body, Action<>(&TaskWindow::Refresh));
   }
   // Another task begins at its title, not where the last one was left.
-  if (Box* content = window.Content()) content->SetAnchoredPosition({});
+  if (auto* view = window.modal_->body->node().Above<ScrollView>()) view->content()->SetAnchoredPosition({});
   window.Fill();
   window.modal_->Show(true);
 }
@@ -84,15 +86,6 @@ void TaskWindow::Change(F change, bool refill) {
   if (refill) Refresh();
 }
 
-Box* TaskWindow::Content() const {
-  const auto* view = modal_->body->node().Above<ScrollView>();
-  return view ? view->content() : nullptr;
-}
-
-float TaskWindow::KindsTop() const {
-  return kinds_ && Content() ? Content()->node().world().Inverse().Point(kinds_->Corners()[1]).y : 0;
-}
-
 void TaskWindow::Fill() { modal_->Refill({this, &TaskWindow::Build}); }
 
 void TaskWindow::Build() {
@@ -121,12 +114,6 @@ void TaskWindow::Build() {
                     {this, [this] { ObjectivesTab::Delete(list_, task_).Forget(); }});
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", Action<>(&TaskWindow::Close));
-
-  // The fields above have more or fewer rows now. The kinds stay below the pointer.
-  if (const std::optional<float> were = std::exchange(kindsWere_, {}); were && Content()) {
-    Layout::Update();
-    Content()->SetAnchoredPosition(Content()->anchoredPosition() + Vector2{0, *were - KindsTop()});
-  }
 }
 
 void TaskWindow::Heading(Node& page, std::string_view key) {
@@ -203,10 +190,6 @@ void TaskWindow::ChangeDone(F change) {
 
 void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
   Heading(page, "objectives.window.done");
-  // Before the many kinds: below them nobody would see that something is still to be chosen.
-  constexpr float TwoRows = 114;
-  Node& fields = CreatorUI::Card(page, "Fields", ColorRole::SurfaceSunken).node();
-  fields.Need<LayoutSize>().SetMinHeight(TwoRows);
   const std::vector<const ITaskCondition*> kinds = Conditions::All();
   std::vector<std::string> labels;
   for (const ITaskCondition* kind : kinds) labels.push_back(kind->LabelKey());
@@ -217,20 +200,25 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
                             {this, [this, kinds](int chosen) {
                                const std::string id(kinds[static_cast<size_t>(chosen)]->Id());
                                if (id == done_.kind) return;  // what somebody has chosen for it stays
-                               kindsWere_ = KindsTop();
                                ChangeDone([&](TaskCondition& done) {
                                  if (done.kind != id) done.extra.reset();
                                  done.kind = id;
                                  Conditions::Get(id).Defaults(done);
                                });
                              }});
-  kinds_ = *buttons.front()->node().Get<Box>();
   for (size_t i = 0; i < buttons.size(); ++i) {
     Image& icon = CreatorUI::Icon(*buttons[i], kinds[i]->Icon(), 18);
     icon.node().SetIndex(0);
     buttons[i]->label->SetAlign(AlignX::Left, AlignY::Middle);
     Factory::FillWidth(*buttons[i]->label);
   }
+  // Close together: the fields that belong to the chosen one are seen below them.
+  Node& grid = *page.Child("Conditions");
+  grid.Get<ColumnLayout>()->SetSpacing(0);
+  if (!DeviceManager::IsMobile()) {
+    for (Node* row : grid.children()) Factory::Size(*row, -1, KindHeight);
+  }
+  Node& fields = CreatorUI::Card(page, "Fields", ColorRole::SurfaceSunken).node();
   done_ = task.done;
   now.BuildFields(fields, done_, {this, [this] { ChangeDone([&](TaskCondition& done) { done = done_; }); }});
 }

@@ -30,8 +30,6 @@ class TaskWindow final : public Component {
   template <class F>
   void ChangeDone(F change);
   void AddCondition(Node& page, const TaskDef& task);
-  Box* Content() const;  // what scrolls
-  float KindsTop() const;
   void AddGuide(Node& page, const TaskDef& task);
   void AddHint(Node& page, const TaskDef& task);
   void AddTime(Node& page, const TaskDef& task);
@@ -41,8 +39,6 @@ class TaskWindow final : public Component {
   Ref<QueltObjectives> list_;
   std::string task_;
   TaskCondition done_;  // as its rows change it
-  Ref<Box> kinds_;
-  std::optional<float> kindsWere_;  // on the page, as somebody pressed one of them
   bool stale_ = false;
 };
 

@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -29,7 +30,6 @@ namespace {
 
 constexpr float WalkSpeed = 1.4f, LeastPace = 0.25f, MostPace = 3, LongestWait = 3600;  // metres a second, seconds
 constexpr Color Marked{1, 0.92f, 0.016f, 1};
-constexpr std::array<const char*, 3> Repeats{PathBlock::Once, PathBlock::Loop, PathBlock::BackAndForth};
 constexpr std::array<const char*, 4> Faces{StopDef::FaceKeep, StopDef::FacePoint, StopDef::FaceTowards,
                                            StopDef::FaceAngle};
 
@@ -138,22 +138,14 @@ void PathTab::ShowPath(Node& page) {
                       Change([&](PathBlock& changed) { changed.group = Text::Trim(typed); });
                     }});
   AddTools(page);
-  CreatorUI::Overline(page, "paths.shape");
-  CreatorUI::Choice(
-      page, "Shape", {"paths.shape.straight", "paths.shape.smooth"}, block.shape != PathBlock::Straight,
-      {this,
-       [this](int chosen) {
-         Change([&](PathBlock& changed) { changed.shape = chosen ? PathBlock::Smooth : PathBlock::Straight; });
-       }},
-      {}, {"paths.shape.straight.tip", "paths.shape.smooth.tip"});
-  CreatorUI::Overline(page, "paths.repeat");
-  CreatorUI::Choice(page, "Repeat", {"paths.repeat.once", "paths.repeat.loop", "paths.repeat.pingpong"},
-                    CreatorLists::PlaceIn(Repeats, block.repeat),
-                    {this,
-                     [this](int chosen) {
-                       Change([&](PathBlock& changed) { changed.repeat = Repeats[static_cast<size_t>(chosen)]; });
-                     }},
-                    {}, {"paths.repeat.once.tip", "paths.repeat.loop.tip", "paths.repeat.pingpong.tip"});
+  const auto choose = [&](std::string_view key, std::initializer_list<std::string_view> words,
+                          std::string PathBlock::* field) {
+    FormRows::WordButtons(page, key, words, block.*field, {this, [this, field](const std::string& word) {
+                                                             Change([&](PathBlock& changed) { changed.*field = word; });
+                                                           }});
+  };
+  choose("paths.shape", {PathBlock::Straight, PathBlock::Smooth}, &PathBlock::shape);
+  choose("paths.repeat", {PathBlock::Once, PathBlock::Loop, PathBlock::BackAndForth}, &PathBlock::repeat);
   AddFacts(page);
   AddStops(page);
   AddTry(page);

@@ -33,7 +33,7 @@ std::vector<QuizRuns::Score> Ranked(const std::string& run) {
 void DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, bool mine) {
   constexpr std::array<Color, 3> Medals{Color{0.984f, 0.749f, 0.141f, 1}, Color{0.796f, 0.835f, 0.882f, 1},
                                         Color{0.851f, 0.584f, 0.388f, 1}};
-  Box& card = CreatorUI::Card(list, "Rank", mine ? ColorRole::SurfaceRaised : ColorRole::SurfaceSunken, 10, 0, 0);
+  Box& card = CreatorUI::Card(list, "Rank", ColorRole::SurfaceSunken, 10, 0, 0);
   Factory::Size(card, -1, RowHeight, 1);
   if (mine) ShowChosen(card);
   Box& row = CreatorUI::Row(card, "Row", 14, RowHeight);

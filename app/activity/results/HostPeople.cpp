@@ -7,6 +7,7 @@
 #include "app/activity/scoring/AverageOf.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/panels/CardGround.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Layout.h"
@@ -348,9 +349,10 @@ void HostPeople::Sort() {
 // ---- who is chosen
 
 void HostPeople::Mark(Row& row, bool chosen) const {
-  row.node->Get<UI::QueltThemedImage>()->SetRole(chosen                             ? ColorRole::AccentSoft
-                                                 : row.state == HostWork::NeedsHelp ? ColorRole::SurfaceRaised
-                                                                                    : ColorRole::Background);
+  ShowChosen(*row.node, false);
+  row.node->Get<UI::QueltThemedImage>()->SetRole(row.state == HostWork::NeedsHelp ? ColorRole::SurfaceRaised
+                                                                                  : ColorRole::Background);
+  ShowChosen(*row.node, chosen);
 }
 
 void HostPeople::Choose(int32_t actor) {

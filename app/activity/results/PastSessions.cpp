@@ -10,6 +10,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/network/hub/HubRoom.h"
@@ -396,9 +397,8 @@ void PastSessions::DrawList() {
       continue;
     }
     any = true;
-    const bool chosen = one.id == chosen_;
-    Box& card = CreatorUI::Card(list, "Session_" + one.id, chosen ? ColorRole::AccentSoft : ColorRole::SurfaceSunken,
-                                10, 12, 2);
+    Box& card = CreatorUI::Card(list, "Session_" + one.id, ColorRole::SurfaceSunken, 10, 12, 2);
+    ShowChosen(card, one.id == chosen_);
     CreatorUI::Words(card, UI::QueltDates::DayTime(Dates::FromSeconds(one.opened)), TextRole::BodyStrong)
         .SetWrap(false);
     ::Label& about = CreatorUI::Words(card, About(one), TextRole::Caption, ColorRole::TextSecondary);
@@ -509,8 +509,8 @@ void PastSessions::DrawPlayers() {
   }
   if (session_->players.empty()) CreatorUI::Hint(part, "score.past.noPlayers");
   for (const PastSession::Player& player : session_->players) {
-    Box& row = ScoreHud::RowCard(part, "Player_" + std::to_string(player.user),
-                                 player.user == player_ ? ColorRole::AccentSoft : ColorRole::SurfaceSunken, 10, 42);
+    Box& row = ScoreHud::RowCard(part, "Player_" + std::to_string(player.user), ColorRole::SurfaceSunken, 10, 42);
+    ShowChosen(row, player.user == player_);
     Box& who = CreatorUI::Row(row, "Who", 8, 42);
     Factory::Size(who, 10, -1, 1.2f).SetMinWidth(0);
     // Its beginning is read in any case.

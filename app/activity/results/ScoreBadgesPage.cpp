@@ -3,6 +3,7 @@
 #include "app/activity/results/ScoreSetupPanel.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 
 namespace Quelt::Creator {
@@ -60,10 +61,8 @@ void ScoreSetupPanel::BuildBadges(Node& body) {
   else if (!draft_->Badge(openBadge_))
     openBadge_ = draft_->badges[0].id;
   for (const BadgeDef& badge : draft_->badges) {
-    const bool open = badge.id == openBadge_;
-    Box& card = ScoreHud::RowCard(list, "Badge_" + badge.id, open ? ColorRole::SurfaceRaised : ColorRole::SurfaceSunken,
-                                  14, 76, 14);
-    if (open) CreatorUI::Loose(Factory::Outline(card, "Edge", ColorRole::Accent, 14, 2));
+    Box& card = ScoreHud::RowCard(list, "Badge_" + badge.id, ColorRole::SurfaceSunken, 14, 76, 14);
+    ShowChosen(card, badge.id == openBadge_);
     ScoreHud::BadgeIcon(card, badge, 52, true);
     Box& words = CreatorUI::Column(card, "Words", 3);
     Factory::Size(words, 10, -1, 1);

@@ -11,6 +11,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/ClosesWithRoom.h"
@@ -263,7 +264,7 @@ void ScoreHud::Open() {
     ClosesWithRoom(*card);
     card->Closing.Listen(Action<>(&ScoreHud::Close));
     CreatorUI::Spring(*card->footer);
-    CreatorUI::Button(*card->footer, "common.close", ButtonVariant::Secondary, "check", Action<>(&ScoreHud::Close));
+    CloseButton(*card->footer, Action<>(&ScoreHud::Close));
   }
   instance_->FillCard();
   card->Show(true);

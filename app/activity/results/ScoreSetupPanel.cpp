@@ -6,6 +6,7 @@
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -104,8 +105,8 @@ Box& ScoreSetupPanel::Section(Node& row, std::string_view key) {
 }
 
 Box& ScoreSetupPanel::Line(Node& parent, const std::string& name, bool open, const Action<>& press) {
-  Box& card = ScoreHud::RowCard(parent, name, open ? ColorRole::Surface : ColorRole::SurfaceSunken, 10, 44);
-  if (open) CreatorUI::Loose(Factory::Outline(card, "Edge", ColorRole::Accent, 10, 2));
+  Box& card = ScoreHud::RowCard(parent, name, ColorRole::SurfaceSunken, 10, 44);
+  ShowChosen(card, open);
   auto& button = card.node().Add<Button>();
   button.clicked.Listen(press);
   return card;

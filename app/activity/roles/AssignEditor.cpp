@@ -113,7 +113,7 @@ void AssignEditor::Fill() {
 void AssignEditor::ModeCard(Node& grid, const char* key, bool used, const Action<>& press) {
   Box& card = CreatorUI::Card(grid, key, ColorRole::SurfaceSunken, 12, 14, 4);
   if (used) ShowChosen(card);
-  CreatorUI::Label(card, key, TextRole::BodyStrong, used ? ColorRole::Accent : ColorRole::TextPrimary);
+  CreatorUI::Label(card, key, TextRole::BodyStrong);
   CreatorUI::Hint(card, std::string(key) + ".hint");
   auto& button = card.node().Add<Button>();
   button.clicked.Listen(press);

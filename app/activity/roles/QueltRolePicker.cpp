@@ -288,10 +288,7 @@ void QueltRolePicker::Refresh() {
       figure.Move("anim:wave");
     else
       figure.Rest();
-    if (role_ == card.role)
-      ShowChosen(*card.node);
-    else
-      CreatorUI::PlainEdge(*card.node);
+    ShowChosen(*card.node, role_ == card.role);
   }
   RefreshConfirm();
 }

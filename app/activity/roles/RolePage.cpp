@@ -192,11 +192,13 @@ void Panel::BuildAccessories(Node& page) {
   Box& grid = CreatorUI::Grid(page, "Accessories", {148, 96}, 10);
   for (const Accessory& accessory : QueltAccessories::All()) {
     const bool worn = std::ranges::count(Role()->outfit.accessories, accessory.id);
-    const ColorRole tone = worn ? ColorRole::Accent : ColorRole::TextSecondary;
     Box& card = CreatorUI::Card(grid, "Acc_" + accessory.id, ColorRole::SurfaceSunken, 12, 12, 6);
     card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
-    CreatorUI::Icon(card, accessory.icon, 32, tone).pointerTarget = false;
-    CreatorUI::Label(card, accessory.nameKey, TextRole::Caption, tone).SetAlign(AlignX::Center, AlignY::Middle);
+    CreatorUI::Icon(card, accessory.icon, 32, worn ? ColorRole::Accent : ColorRole::TextSecondary).pointerTarget =
+        false;
+    CreatorUI::Label(card, accessory.nameKey, TextRole::Caption,
+                     worn ? ColorRole::TextPrimary : ColorRole::TextSecondary)
+        .SetAlign(AlignX::Center, AlignY::Middle);
     if (worn) ShowChosen(card);
     auto& button = card.node().Add<Button>();
     button.clicked.Listen(Action<>(this, [this, id = accessory.id] {

@@ -1,6 +1,7 @@
 #include "app/activity/roles/RoleRows.h"
 
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/interface/panels/ChipLines.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -20,10 +21,11 @@ RoleRows::Things RoleRows::Sorted(Things things) {
 }
 
 void RoleRows::Chips(Node& section, QueltPlayerSetupPanel& panel, const Things& things, ListOf list) {
-  Box& chips = CreatorUI::Grid(section, "Chips", {220, 34}, 8);
+  constexpr float Wide = 600;
+  ChipLines chips(CreatorUI::Column(section, "Chips", 6), Wide);
   for (const CreatorLists::Option& thing : things) {
     const bool has = std::ranges::count(list(*panel.Role()), thing.id) > 0;
-    QueltButton& chip = CreatorLists::Chip(chips, thing, has);
+    QueltButton& chip = chips.Add(thing.id, thing.words, has, {});
     chip.clicked.Listen(Action<>(&panel, [&panel, &chip, list, id = thing.id] {
       if (!panel.Role()) return;
       std::vector<std::string>& chosen = list(*panel.Role());

@@ -237,10 +237,7 @@ void SeatTab::Restyle() {
   for (size_t i = 0; i < cards_.size(); ++i) {
     if (!cards_[i].card || !feature()) continue;
     const bool chosen = static_cast<int>(i) == feature()->highlight;
-    if (chosen)
-      ShowChosen(*cards_[i].card);
-    else
-      CreatorUI::PlainEdge(*cards_[i].card);
+    ShowChosen(*cards_[i].card, chosen);
     if (cards_[i].more) cards_[i].more->SetActive(chosen);
   }
 }

@@ -10,6 +10,7 @@
 #include "app/blocks/world/PutBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -210,9 +211,9 @@ Node& PagesBar::AddPage(Node& list, PageData& page, bool indented) {
   bool open = PageManager::Instance->CurrentPage == &page;
   Box& place = Factory::Rect(list, "Page (" + page.Name + ")");
   Factory::Size(place, -1, RowHeight() + Gap, 1);
-  Image& row = Factory::Panel(place, "Row", open ? ColorRole::AccentSoft : ColorRole::SurfaceRaised, 7.5f);
+  Image& row = Factory::Panel(place, "Row", ColorRole::SurfaceRaised, 7.5f);
+  Quelt::Creator::ShowChosen(row.node(), open);
   row.box().Fill(indented ? 16.0f : 0.0f, Gap, 0, 0);
-  if (open) CreatorUI::Edge(row, T::Accent(), 1);
   Factory::Row(row, 10, {12, 12, 0, 0});
   CreatorUI::Icon(row, "article", 20, open ? ColorRole::Accent : ColorRole::TextSecondary);
   Label& name = CreatorUI::Words(row, page.Name, TextRole::BodyStrong);

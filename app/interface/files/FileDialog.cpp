@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Only.h"
@@ -117,7 +118,7 @@ void FileDialog::BuildPlaces(Node& parent) {
     button.iconImage->node().SetIndex(0);
     button.hoverScale = 0;
     Factory::FillWidth(button);
-    button.Restyle();
+    QueltButtonGround::Set(button, QueltButtonGround::Kind::Row);
     button.clicked.Listen({this, [this, path = place.path] { Show(path); }});
     placeButtons_.push_back(button);
   }

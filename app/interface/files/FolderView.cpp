@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
 
@@ -52,6 +53,7 @@ class FolderRow final : public Component, public ClickHandler {
     DestroyNow(*node.Get<ContentFitter>());
     button.hoverScale = 0;
     button.forKeys = false;
+    QueltButtonGround::Set(button, QueltButtonGround::Kind::Row);
     node.Get<RowLayout>()->SetPadding({12, 12, 0, 0}).SetAlign(Align::MiddleLeft);
     Box& box = node.Need<Box>();
     box.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({-14, FolderView::RowHeight - 4});

@@ -91,10 +91,7 @@ void ShareGround(Box& row, const std::vector<QueltButton*>& buttons) {
   plate.SetSprite(UI::QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced);
   row.node().Add<UI::QueltThemedImage>(
       [&](UI::QueltThemedImage& themed) { themed.role = sunken ? ColorRole::Surface : ColorRole::SurfaceSunken; });
-  for (QueltButton* button : buttons) {
-    button->node().Add<UI::QueltButtonGround>();
-    button->Restyle();
-  }
+  for (QueltButton* button : buttons) UI::QueltButtonGround::Set(*button, UI::QueltButtonGround::Kind::Shared);
 }
 
 // What a slider's value is called, beside it.
@@ -280,6 +277,9 @@ void CreatorUI::Multiline(TextField& field) {
 TextField& CreatorUI::SearchBox(Node& parent, const Action<const std::string&>& changed, float width) {
   Box& row = Row(parent, "Search", 0, 38);
   TextField& field = Field(row, "list.search", "", {}, width);
+  constexpr char32_t Glass = 0xE8B6;
+  Node& inside = *field.node().Child("Row");
+  Factory::Size(Factory::Icon(inside, "Leading", Glass, 20, ColorRole::TextMuted), 22).node().SetIndex(0);
   if (changed) field.changed.Listen(changed);
   return field;
 }

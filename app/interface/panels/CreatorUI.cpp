@@ -1,5 +1,6 @@
 #include "app/interface/panels/CreatorUI.h"
 
+#include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
@@ -10,6 +11,7 @@
 #include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -167,14 +169,19 @@ void CreatorUI::PlainEdge(Node& card) {
 }
 
 void ShowChosen(Node& card, bool chosen) {
-  if (!chosen) return CreatorUI::PlainEdge(card);
-  Node* edge = card.Child("Edge");
-  if (!edge) return;
-  edge->Get<QueltThemedImage>()->SetEnabled(false);
-  edge->Get<Image>()
-      ->SetSprite(card.Get<Image>()->sprite())
-      .SetFillsCenter(true)
-      .SetColor(CreatorUI::C(ColorRole::AccentSoft));
+  auto& own = *card.Get<QueltThemedImage>();
+  if (own.enabled() != chosen) return;  // it shows that already
+  own.SetEnabled(!chosen);
+  Image& face = *card.Get<Image>();
+  const UI::QueltTheme* theme = UI::QueltPaper::ThemeAt(card);
+  if (!chosen)
+    own.Apply();
+  else if (theme)
+    face.SetColor(UI::ChosenGround(*theme));
+  auto* feel = card.Get<UI::QueltCardFeel>();
+  if (!feel || !feel->hasRest) return;
+  Tween::StopAll(face);
+  feel->rest = face.color();
 }
 
 // ---- texts

@@ -24,7 +24,7 @@ struct StaysInView final : Component {
 
 }  // namespace
 
-SideScroll& SideScroll::Build(Node& parent, std::string name, float height, float spacing) {
+SideScroll& SideScroll::Build(Node& parent, std::string name, float height, float spacing, ColorRole ground) {
   Box& box = Factory::Rect(parent, std::move(name));
   Factory::Size(box, -1, height, 1).SetMinWidth(0).SetPreferredWidth(0);
   box.node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
@@ -45,7 +45,7 @@ SideScroll& SideScroll::Build(Node& parent, std::string name, float height, floa
     Box& edge = Factory::Rect(box, right ? "FadeRight" : "FadeLeft");
     const auto side = static_cast<float>(right);
     edge.SetAnchors({side, 0}, {side, 1}).SetPivot({side, 0.5f}).SetSizeDelta({28, 0}).SetAnchoredPosition({});
-    const Color surface = CreatorUI::C(ColorRole::Surface), clear = CreatorUI::Alpha(surface, 0);
+    const Color surface = CreatorUI::C(ground), clear = CreatorUI::Alpha(surface, 0);
     made.fades_[right] = edge.node().Add<Gradient>([&](Gradient& fade) {
       fade.pointerTarget = false;
       fade.SetFrom(right ? clear : surface, false);

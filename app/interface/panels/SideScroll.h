@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/kit/QueltTheme.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Image.h"
 
@@ -7,7 +8,8 @@ namespace Quelt::Creator {
 // A row of buttons that scrolls sideways where it is too long, and fades where it goes on.
 class SideScroll final : public Component {
  public:
-  static SideScroll& Build(Node& parent, std::string name, float height, float spacing);
+  static SideScroll& Build(Node& parent, std::string name, float height, float spacing,
+                           UI::ColorRole ground = UI::ColorRole::Surface);
   Box& content() const { return *content_; }
   void Show(Box& item);
   void OnLateFrame() override;

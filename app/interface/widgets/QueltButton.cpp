@@ -100,17 +100,30 @@ void QueltButton::Restyle() {
   if (!theme) return;
   using Ground = QueltButtonGround::Kind;
   const bool secondary = variant == ButtonVariant::Secondary;
-  const auto* ground = secondary ? node().Get<QueltButtonGround>() : nullptr;
-  const bool plain = secondary && ((ground && ground->kind == Ground::Shared) || (!interactable() && !label));
+  const auto* ground = node().Get<QueltButtonGround>();
+  const bool isRow = ground && ground->kind == Ground::Row;
+  const bool plain = secondary && (isRow || (ground && ground->kind == Ground::Shared) || (!interactable() && !label));
   QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
                                                            interactable(), pointerInside_ && interactable(), selected_);
-  if (ground && ground->kind == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
+  if (secondary && ground && ground->kind == Ground::Field && interactable())
+    colours.fill = theme->palette.surfaceSunken;
   if (selected_) colours.edge.a *= ChosenEdge;
+  if (selected_ && isRow) colours = {ChosenGround(*theme), theme->palette.textPrimary, Clear};
   if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>()) {
     colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);
     colours.content = theme->palette.accent;
   }
   Paint(colours, background.Get(), outline.Get(), {label.Get(), icon.Get(), iconImage.Get()});
+}
+
+void QueltButtonGround::Set(QueltButton& button, Kind kind) {
+  button.node().Need<QueltButtonGround>().kind = kind;
+  button.Restyle();
+}
+
+Color ChosenGround(const QueltTheme& theme) {
+  const Color& tint = theme.palette.accentSoft;
+  return Lerp(theme.palette.surfaceRaised, tint.WithAlpha(1), tint.a);
 }
 
 void QueltButton::OnEnable() {

@@ -3,12 +3,19 @@
 
 namespace Quelt::UI {
 
-// How a button lies on its ground that is neither coloured nor chosen: on a plate that it shares with other choices, or
-// sunken, as the fields are that open a list. Without this it has a plate of its own.
+class QueltTheme;
+class QueltButton;
+
+// How a button lies on its ground that is neither coloured nor chosen: on a plate that it shares with other choices,
+// sunken, as the fields are that open a list, or as a row of a list. Without this it has a plate of its own.
 class QueltButtonGround final : public Component {
  public:
-  enum class Kind : uint8_t { Shared, Field } kind = Kind::Shared;
+  enum class Kind : uint8_t { Shared, Field, Row } kind = Kind::Shared;
+  static void Set(QueltButton& button, Kind kind);
 };
+
+// On this lies what is chosen in a list or among cards, whatever those beside it look like.
+Color ChosenGround(const QueltTheme& theme);
 
 // For a panel that stands beside the room all the time. Several main buttons meet there, and none of them is the next
 // step: they are plain plates with coloured words.

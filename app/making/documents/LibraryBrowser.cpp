@@ -5,6 +5,7 @@
 #include "app/interface/kit/LocText.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/PageRefill.h"
 #include "app/making/documents/QueltOrganizer.h"
@@ -397,7 +398,7 @@ Task<> LibraryBrowser::ShowUsage(std::string kind, std::string id, std::string n
   modal->Closing.Listen(close);
   CreatorUI::Hint(*modal->body, "common.loading");
   CreatorUI::Spring(*modal->footer);
-  CreatorUI::Button(*modal->footer, "common.close", ButtonVariant::Secondary, "", close);
+  CloseButton(*modal->footer, close);
   modal->Show(true);
   const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Insist("Library/usage/" + kind + "/" + id);
   if (*open != modal) co_return;

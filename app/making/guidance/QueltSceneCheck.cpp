@@ -4,6 +4,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLauncher.h"
@@ -75,7 +76,7 @@ static void Fill() {
   if (!others.empty()) CreatorUI::Overline(*window.body, "check.others");
   for (const QueltSceneCheck::Problem& other : others) AddCard(*window.body, other, false);
   CreatorUI::Spring(*window.footer);
-  CreatorUI::Button(*window.footer, "common.close", ButtonVariant::Ghost, "", Action<>(&Hide));
+  CloseButton(*window.footer, Action<>(&Hide));
   CreatorUI::Button(*window.footer, "check.try", faults.empty() ? ButtonVariant::Primary : ButtonVariant::Secondary,
                     "play_arrow", Action<>([] {
                       Hide();

@@ -215,7 +215,7 @@ void CreatorLauncher::AddRow(Node& parent, const KeptTool& tool, bool small) {
     Factory::Size(figure, 20, 24, 0);
   }
   const bool open = tool->IsLit();
-  row.node().Child("Edge")->SetActive(!small || open);
+  row.node().Child("Edge")->SetActive(!small);
   if (open) ShowChosen(row);
 
   Image& face = *row.node().Get<Image>();

@@ -107,7 +107,7 @@ void PickList::AddRow(const CreatorPick::Option& option) {
   Box& row = CreatorUI::Card(*list_, "Option", ColorRole::SurfaceRaised, 8, 0, 0);
   Factory::Row(row, 8, {10, 10, 4, 4});
   Factory::Size(row, -1, DeviceManager::IsMobile() ? 48 : 36, 1);
-  row.node().Child("Edge")->SetActive(chosen);
+  row.node().Child("Edge")->SetActive(false);
   if (chosen) ShowChosen(row);
   if (plain) {
     AddLines(row, option);
@@ -192,7 +192,7 @@ QueltButton& CreatorPick::Field(Node& parent, Options options, std::string curre
   letters.Apply();
   Factory::Size(button, -1, 38);
   button.node().Get<RowLayout>()->SetPadding({14, 14, 0, 0});
-  button.node().Add<UI::QueltButtonGround>().kind = UI::QueltButtonGround::Kind::Field;
+  UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Field);
   button.Restyle();
   CreatorUI::Icon(button, "expand_more", 20, ColorRole::TextMuted);
   struct State {

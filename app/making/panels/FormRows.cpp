@@ -39,14 +39,16 @@ void FormRows::Choose(std::string_view key, const Choices& choices, std::string_
 
 void FormRows::Buttons(Node& page, std::string_view key, const Choices& keys, std::string_view chosen,
                        const Action<const std::string&>& picked) {
-  constexpr size_t MostInARow = 3;
+  constexpr size_t MostInARow = 3, MostLetters = 30;  // in the narrow panel beside the room
   const auto words = std::views::values(keys);
   const CreatorUI::Keys texts(words.begin(), words.end());
   CreatorUI::Label(page, key, TextRole::BodySmall, ColorRole::TextSecondary);
   const int place = CreatorLists::PlaceIn(std::views::keys(keys), chosen);
   const Action<int> pick = PickFrom(keys, picked);
   std::string name(key.substr(key.rfind('.') + 1));
-  if (texts.size() > MostInARow)
+  size_t letters = 0;
+  for (const std::string_view text : texts) letters += Text::Length(QueltLoc::Get(text));
+  if (texts.size() > MostInARow || letters > MostLetters)
     CreatorUI::ChoiceGrid(page, std::move(name), texts, place, 2, pick);
   else
     CreatorUI::Choice(page, std::move(name), texts, place, pick);

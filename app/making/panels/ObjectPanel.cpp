@@ -1,7 +1,6 @@
 #include "app/making/panels/ObjectPanel.h"
 
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
@@ -28,7 +27,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr std::string_view Roles = "roles", Replace = "replace";
-constexpr float ChipHeight = 30, ChipGap = 6, Foot = 14;
+constexpr float TabHeight = 34, TabGap = 4, Inset = 3, Foot = 14;
 constexpr double SoonSeconds = 1.5;
 constexpr Padding TabPadding{6, 6, 0, 0};  // four long words of any language side by side
 
@@ -52,11 +51,18 @@ void ObjectPanel::Build() {
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   card_ = card;
   BuildHead(card);
-  Box& body = CreatorUI::Column(card, "ModifyUI", 8, {14, 14, 0, Foot});
-  SideScroll& strip = SideScroll::Build(body, "Panels", StripHeight, 4);
+  Box& body = CreatorUI::Column(card, "ModifyUI", 2, {14, 14, 0, Foot});
+  Image& ground = Factory::Panel(body, "TabGround", ColorRole::SurfaceSunken, 12);  // of both rows of tabs
+  ground.pointerTarget = false;
+  CreatorUI::Loose(ground);
+  ground.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1});
+  tabGround_ = ground.box();
+  SideScroll& strip = SideScroll::Build(body, "Panels", StripHeight, TabGap, ColorRole::SurfaceSunken);
   strip_ = strip.content();
-  Box& parts = CreatorUI::Row(body, "PartsRow", ChipGap, ChipHeight);
-  chips_ = SideScroll::Build(parts, "Scroll", ChipHeight, ChipGap).content();
+  strip_->node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, 0});
+  Box& parts = CreatorUI::Row(body, "PartsRow", TabGap, TabHeight + Inset);
+  parts.node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, Inset});
+  chips_ = SideScroll::Build(parts, "Scroll", TabHeight, TabGap, ColorRole::SurfaceSunken).content();
   partsRow_ = parts;
   Box& note = CreatorUI::Row(body, "LockedNote", 8, 30);
   CreatorUI::Icon(note, "lock", 16, ColorRole::Warning);
@@ -64,7 +70,7 @@ void ObjectPanel::Build() {
   note.node().SetActive(false);
   lockedNote_ = note.node();
   CreatorUI::List list = CreatorUI::Scroll(body, "Pages");
-  list.view.node().Get<Box>();
+  list.content.node().Get<ColumnLayout>()->SetPadding({0, 0, 8, 8});
   scroll_ = list.view;
   pages_ = list.content;
 }
@@ -137,7 +143,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
     button.node().name = "Tab_" + id;
     Factory::FillWidth(button);
     button.node().Get<RowLayout>()->SetPadding(TabPadding);
-    Factory::Size(button, -1, StripHeight);
+    Factory::Size(button, -1, TabHeight);
     page->button = button;
   }
   if (auto* lock = page->button->node().Get<UI::QueltPressLock>()) lock->cooldown = 0;  // one looks to and fro
@@ -150,11 +156,10 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
 }
 
 QueltButton& ObjectPanel::AddChip(Node& parent, const std::string& id, std::string_view icon) {
-  QueltButton& chip = CreatorUI::Button(parent, "", ButtonVariant::Secondary, icon, {}, ControlSize::Small);
+  QueltButton& chip = CreatorUI::Button(parent, "", ButtonVariant::Ghost, icon, {}, ControlSize::Small);
   chip.node().name = "Chip_" + id;
   chip.node().Get<RowLayout>()->SetPadding({10, 12, 0, 0});
-  chip.node().Get<Image>()->SetSprite(UI::QueltSprites::Rounded(15));
-  Factory::Size(chip, -1, ChipHeight);
+  Factory::Size(chip, -1, TabHeight);
   return chip;
 }
 
@@ -344,8 +349,6 @@ void ObjectPanel::ShowStrip() {
   }
   const bool alone = tabs.size() == 1;
   for (QueltButton* tab : tabs) {
-    if (const auto look = alone ? ButtonVariant::Secondary : ButtonVariant::Ghost; tab->variant != look)
-      tab->SetVariant(look);
     Factory::Size(*tab, -1, -1, alone ? 0 : 1);
     tab->node().Need<RowLayout>().SetPadding(alone ? Padding{12, 12, 0, 0} : TabPadding);
   }
@@ -364,7 +367,7 @@ void ObjectPanel::SortChips() {
     page->button->node().SetIndex(index++);
     const std::string words = QueltObjectRoles::ChipOf(*page->role, *object_);
     if (page->button->label->text() != words) page->button->label->SetText(words);
-    wide += Layout::Preferred(*page->button->node().Get<Box>(), 0) + ChipGap;
+    wide += Layout::Preferred(*page->button->node().Get<Box>(), 0) + TabGap;
   }
   Page* more = Find(Roles);
   const bool offers = more && more->applies;
@@ -378,7 +381,10 @@ void ObjectPanel::SortChips() {
     more->button->node().Get<ContentFitter>()->SetWidth(first ? ContentFitter::Free : ContentFitter::Preferred);
     Factory::Size(*more->button, -1, -1, first);
   }
-  partsRow_->node().SetActive(offers || !chips.empty());
+  const bool hasParts = offers || !chips.empty();
+  partsRow_->node().SetActive(hasParts);
+  constexpr float Margin = 14;
+  tabGround_->SetOffsetMin({Margin, -StripHeight - (hasParts ? 2 + TabHeight + Inset : 0)}).SetOffsetMax({-Margin, 0});
 }
 
 // As high as the page, as far as the screen has room for it.

@@ -61,7 +61,7 @@ class ObjectPanel final : public Component {
   void BeginRename(bool begins);
 
   Ref<Canvas> canvas_;
-  Ref<Box> card_, pages_, strip_, chips_, partsRow_;
+  Ref<Box> card_, pages_, tabGround_, strip_, chips_, partsRow_;
   Ref<Node> lockedNote_;
   Ref<Label> title_;
   Ref<TextField> name_;

@@ -1,6 +1,7 @@
 #include "app/making/portal/QueltApprovalSheet.h"
 
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/making/portal/ApprovalParts.h"
 #include "base/Text.h"
 #include "base/words/Graphemes.h"
@@ -97,7 +98,7 @@ void QueltApprovalSheet::Fill() {
     sendButton_ =
         CreatorUI::Button(footer, "approval.send", ButtonVariant::Primary, "send", {this, &QueltApprovalSheet::Send});
   } else {
-    CreatorUI::Button(footer, "common.close", ButtonVariant::Secondary, "", close);
+    Creator::CloseButton(footer, close);
   }
   Typed(draft_);
   if (loading_) Say(status_, QueltLoc::Get("approval.loading"));

@@ -3,6 +3,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/home/lists/spaces/TPSLoader.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/making/portal/ApprovalParts.h"
 #include "app/making/portal/MySceneLister.h"
 #include "app/making/portal/MyTpLister.h"
@@ -188,7 +189,7 @@ void QueltVisibilitySheet::DrawFooter() {
     CreatorUI::Button(footer, "common.back", ButtonVariant::Ghost, "arrow_back", {this, &QueltVisibilitySheet::Back});
   CreatorUI::Spring(footer);
   const Action<> close(&QueltVisibilitySheet::Close);
-  if (!Editable()) return (void)CreatorUI::Button(footer, "common.close", ButtonVariant::Secondary, "", close);
+  if (!Editable()) return (void)Creator::CloseButton(footer, close);
   CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", close);
   saveButton_ =
       CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, &QueltVisibilitySheet::Save});

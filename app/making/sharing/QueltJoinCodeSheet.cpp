@@ -3,6 +3,7 @@
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/making/sharing/QueltSceneCode.h"
@@ -61,7 +62,7 @@ void QueltJoinCodeSheet::Open() {
   status.SetWrap(true).node().SetActive(false);
   sheet->status_ = status;
   CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "common.close", ButtonVariant::Ghost, "", Action<>(&QueltJoinCodeSheet::Close));
+  CloseButton(*modal.footer, Action<>(&QueltJoinCodeSheet::Close));
   sheet->openButton_ = CreatorUI::Button(*modal.footer, "code.open", ButtonVariant::Primary, "arrow_forward",
                                          {sheet.Get(), &QueltJoinCodeSheet::Submit});
   sheet->RefreshButton();

@@ -5,6 +5,7 @@
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/making/sharing/QueltSceneDetails.h"
 #include "app/making/sharing/SceneAccess.h"
@@ -35,7 +36,7 @@ void QueltShareSheet::Open(const ShareTarget& target) {
                                          {sheet.Get(), &QueltShareSheet::ShowScenes});
   sheet->backButton_->node().SetActive(false);
   CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "common.close", ButtonVariant::Ghost, "", Action<>(&QueltShareSheet::Close));
+  CloseButton(*modal.footer, Action<>(&QueltShareSheet::Close));
   modal.Show(true);
   if (target.kind == ShareKind::SpaceTp)
     sheet->LoadScenes().Forget();

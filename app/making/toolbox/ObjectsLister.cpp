@@ -3,6 +3,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditActions.h"
@@ -190,8 +191,7 @@ void ObjectsLister::FillRow(Node& cell, size_t item) {
   view.mark->SetText(QueltObjectKinds::Glyph(row.kind));
   view.mark->SetColor(colour);
   view.disc->SetColor(Lerp(theme->palette.surfaceSunken, colour, 0.2f));
-  auto* themed = view.plate->node().Get<Quelt::UI::QueltThemedImage>();
-  themed->SetRole(row.object && row.object == chosen_.Get() ? ColorRole::AccentSoft : ColorRole::Surface);
+  ShowChosen(view.plate->node(), row.object && row.object == chosen_.Get());
   auto* clips = row.object ? row.object->node().Get<ModelClips>() : nullptr;
   view.play->node().SetActive(clips && clips->Any());
   if (clips) view.play->ShowPicture(clips->Playing() ? "stop" : "play_arrow");

@@ -2,6 +2,7 @@
 
 #include "app/backend/session/SceneData.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/together/friends/QueltRoomPeople.h"
 #include "app/together/friends/QueltSocialRunner.h"
@@ -69,7 +70,7 @@ void QueltInviteSendSheet::Build() {
   recent_ = CreatorUI::Column(recent, "List", 6).node();
 
   CreatorUI::Spring(*modal_->footer);
-  CreatorUI::Button(*modal_->footer, "common.close", ButtonVariant::Ghost, "", Action<>(&QueltInviteSendSheet::Close));
+  CloseButton(*modal_->footer, Action<>(&QueltInviteSendSheet::Close));
   button_ = CreatorUI::Button(*modal_->footer, "invites.send.button", ButtonVariant::Primary, "person_add",
                               {this, &QueltInviteSendSheet::Submit});
   QueltInvites::List().Changed.Listen(this, &QueltInviteSendSheet::Fill);

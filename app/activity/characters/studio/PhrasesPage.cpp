@@ -7,6 +7,7 @@
 #include "app/activity/voices/VoiceWave.h"
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
@@ -110,8 +111,7 @@ void PhrasesPage::Select(const std::string& phrase) {
   if (studio_->document().selected == phrase) return ShowChosen();
   studio_->document().EndTyping();
   studio_->document().selected = phrase;
-  for (const Row& row : rows_)
-    row.plate->SetColor(row.phrase == phrase ? CreatorUI::C(ColorRole::AccentSoft) : Color{0, 0, 0, 0});
+  for (const Row& row : rows_) Creator::ShowChosen(row.plate->node(), row.phrase == phrase);
   BuildPhrase();
   ShowChosen();
 }
@@ -144,8 +144,8 @@ void PhrasesPage::BuildList() {
 
 void PhrasesPage::AddRow(const CharacterPhrase& phrase) {
   const bool chosen = phrase.id == studio_->document().selected;
-  Image& plate = Factory::Panel(studio_->window().list(), "Phrase_" + phrase.id, ColorRole::AccentSoft, 8);
-  if (!chosen) plate.SetColor({0, 0, 0, 0});
+  Image& plate = Factory::Panel(studio_->window().list(), "Phrase_" + phrase.id, ColorRole::Transparent, 8);
+  Creator::ShowChosen(plate.node(), chosen);
   Factory::Column(plate, 0, {10, 10, 8, 8});
   Factory::Size(plate, -1, 62);
   plate.node()

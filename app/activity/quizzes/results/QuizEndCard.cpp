@@ -10,6 +10,7 @@
 #include "app/activity/quizzes/QuizVerdict.h"
 #include "app/activity/roles/EndMoment.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -58,9 +59,23 @@ std::string Sentence(const QuizAttempt& attempt, const QuizResult& result) {
                                                                       : "quiz.end.well");
 }
 
+// Of one that was ended early, only what was asked counts: "20 / 60" beside two right answers of two would puzzle.
+QuizResult ResultOf(const QuizAttempt& attempt) {
+  QuizResult result = attempt.Result();
+  if (!attempt.Stopped) return result;
+  std::set<std::string> asked;
+  result.total = 0;
+  for (const QuizAnswer& answer : attempt.answers) {
+    const QuizItem* item = attempt.def->Item(answer.q);
+    if (item && attempt.IsGraded(*item) && asked.insert(answer.q).second) result.total += item->points;
+  }
+  result.SetScore(result.score);
+  return result;
+}
+
 void DrawResult(CreatorModal& modal, const QuizAttempt& attempt) {
   const QuizDef& quiz = *attempt.def;
-  const QuizResult result = attempt.Result();
+  const QuizResult result = ResultOf(attempt);
   EndMoment& end = EndMoment::On(modal, EndMoment::Title::Names);
   const bool failed = attempt.Stopped || result.Verdict() == QuizResult::Mark::NotPassed;
   const bool comes = std::exchange(*greetedAttempt, attempt.id) != attempt.id || !modal.IsShown();
@@ -173,7 +188,7 @@ bool QuizEndCard::Floats(const QuizAttempt& attempt) {
 }
 
 void QuizEndCard::FloatAndClose(const QuizAttempt& attempt) {
-  const QuizResult result = attempt.Result();
+  const QuizResult result = ResultOf(attempt);
   if (attempt.def->IsGraded() && (!attempt.Stopped || result.asked > 0)) {
     using Tone = QuizScoreFloat::Tone;
     const QuizResult::Mark mark = result.Verdict();
@@ -208,11 +223,11 @@ void QuizEndCard::Draw(CreatorModal& modal, const QuizAttempt& attempt, const st
         .node()
         .name = "TryAgain";
   }
-  CreatorUI::Button(footer, goesOn ? "quiz.end.continue" : "common.close",
-                    goesOn ? ButtonVariant::Primary : ButtonVariant::Secondary, goesOn ? "arrow_forward" : "check",
-                    Action<>(&QuizPlayer::Close))
-      .node()
-      .name = "Next";
+  const Action<> close(&QuizPlayer::Close);
+  QueltButton& next =
+      goesOn ? CreatorUI::Button(footer, "quiz.end.continue", ButtonVariant::Primary, "arrow_forward", close)
+             : CloseButton(footer, close);
+  next.node().name = "Next";
 }
 
 }  // namespace Quelt::Creator

@@ -13,6 +13,8 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CloseButton.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -176,7 +178,7 @@ void QuizResults::DrawFooter(bool canExport) {
                       ControlSize::Medium, "quiz.results.export.tip");
   }
   CreatorUI::Spring(footer);
-  CreatorUI::Button(footer, "common.close", ButtonVariant::Secondary, "check", {this, [this] { modal_->Show(false); }});
+  CloseButton(footer, {this, [this] { modal_->Show(false); }});
 }
 
 void QuizResults::DrawFilters(Node& body) {
@@ -300,6 +302,7 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
                                              }},
                                             ControlSize::Medium, share >= 0 ? "quiz.results.share.tip" : "");
     button.SetSelected(chosen);
+    UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Row);
     Node& node = button.node();
     node.name = "Q_" + row.item->id;
     Factory::FillWidth(button);
@@ -319,9 +322,7 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
                               : share < 0  ? QueltLoc::Plural("quiz.results.answers", row.answers, {row.answers})
                                            : QueltNumbers::Percent(share);
     ::Label& value = CreatorUI::Words(node, words, TextRole::BodyStrong,
-                                      chosen                       ? ColorRole::Accent
-                                      : share >= 0 && share < 0.5f ? ColorRole::Danger
-                                                                   : ColorRole::TextSecondary);
+                                      share >= 0 && share < 0.5f ? ColorRole::Danger : ColorRole::TextSecondary);
     Factory::Size(value.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), 110, 22, 0);
   }
 }
@@ -441,7 +442,7 @@ void QuizResults::ShowAttempt(const Attempt& attempt) {
   }
   for (const Happened* answer : attempt.answers) DrawAnswer(body, attempt, *answer);
   CreatorUI::Spring(footer);
-  CreatorUI::Button(footer, "common.close", ButtonVariant::Secondary, "check", {this, [this] { detail_ = nullptr; }});
+  CloseButton(footer, {this, [this] { detail_ = nullptr; }});
   detail_->Show(true);
 }
 

@@ -6,6 +6,7 @@
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/activity/quizzes/studio/QuizVoices.h"
 #include "app/interface/focus/QueltTabKey.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -258,7 +259,8 @@ Label& Line(Node& row, std::string_view words, TextRole role, ColorRole colour) 
 }
 
 void Mark(Box& row) {
-  Image& plate = Factory::Panel(row, "Chosen", ColorRole::AccentSoft, 10);
+  Image& plate = Factory::Panel(row, "Chosen", ColorRole::Transparent, 10);
+  Creator::ShowChosen(plate.node());
   plate.pointerTarget = false;
   CreatorUI::Loose(plate);
   Factory::Stretch(plate.box());

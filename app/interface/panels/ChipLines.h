@@ -3,7 +3,7 @@
 
 namespace Quelt::Creator {
 
-// Small buttons with which one narrows a list: in lines, as many beside one another as fit.
+// Small buttons for what one narrows a list with, or chooses some of: in lines, as many beside one another as fit.
 class ChipLines {
  public:
   ChipLines(Box& column, float width) : column_(column), width_(width) {}

@@ -1,4 +1,4 @@
-#include "app/activity/kit/ChipLines.h"
+#include "app/interface/panels/ChipLines.h"
 
 namespace Quelt::Creator {
 
