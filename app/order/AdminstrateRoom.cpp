@@ -26,7 +26,7 @@ using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Width = 880, RowHeight = 44, HighestList = 480;
+constexpr float Width = 920, RowHeight = 44, HighestList = 480;
 constexpr float ActionWidth = 74, Gap = 6;
 PerRun<Own<CreatorModal>> shownPeople;
 

@@ -4,6 +4,7 @@
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/DocRecording.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -48,6 +49,7 @@ void DocReader::BuildTools() {
                                         }},
                                        DeviceManager::IsMobile() ? 200 : 260);
   CreatorUI::FieldBoxOf(search).name = "Search";
+  ShowItSearches(search);
   searchField_ = search;
   ::Label& matches = CreatorUI::Words(tools, "", TextRole::Caption, ColorRole::TextSecondary);
   matches.SetWrap(false).SetAlign(AlignX::Left, AlignY::Middle);

@@ -14,6 +14,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/ChipLines.h"
+#include "app/interface/panels/LeadingField.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/documents/LazyGrid.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -82,6 +83,7 @@ void KitDocuments::OnCreate() {
                                         }},
                                        -1, false, 44);
   CreatorUI::FieldBoxOf(search).name = "Search";
+  ShowItSearches(search);
   const CreatorUI::List list = CreatorUI::Scroll(node(), "Docs");
   Factory::Size(list.view, -1, -1, 1, 1);
   list.content.node().Get<ColumnLayout>()->SetSpacing(10).SetPadding({0, 16, 4, 12});
@@ -292,7 +294,7 @@ static void BuildRoleRow(Node& section, QueltPlayerSetupPanel& panel) {
   for (const DocDef& document : QueltDocs::Library().Here()) {
     if (document.IsKnowledge()) bases.push_back({document.id, document.Name()});
   }
-  CreatorUI::Label(section, "docs.role.kbs");
+  CreatorUI::Label(section, "docs.role.kbs", TextRole::BodyStrong);
   if (bases.empty()) return (void)CreatorUI::Hint(section, "docs.role.kbs.none");
   CreatorLinks::ToTool(section, "docs.role.kbs.hint", "documents", "docs.panel.title");
   RoleRows::Chips(section, panel, RoleRows::Sorted(std::move(bases)),

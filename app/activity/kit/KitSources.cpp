@@ -120,7 +120,7 @@ void RefreshCards() {
 // ---- with which clues a role begins
 
 void BuildStart(Node& section, QueltPlayerSetupPanel& panel) {
-  CreatorUI::Label(section, "kit.role.clues");
+  CreatorUI::Label(section, "kit.role.clues", TextRole::BodyStrong);
   const std::vector<SceneClue> clues = QueltClues::All(QueltClues::Editing);
   if (clues.empty()) {
     CreatorUI::Hint(section, "kit.role.clues.none");

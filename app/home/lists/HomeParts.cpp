@@ -213,15 +213,13 @@ Card BuildCard(Node& parent, std::string name, float wordsHeight) {
       .SetPivot({0, 1})
       .SetOffsetMin({16, wordsHeight - 14 - height})
       .SetOffsetMax({-16, wordsHeight - 14});
-  Image& edge = Factory::Outline(node, "Edge", ColorRole::Accent, 12, 2);
-  edge.node().SetActive(false);
 
   node.Add<Button>([&](Button& button) {
     button.target = plate;
     button.tinted = false;
   });
   QueltCardFeel::On(node, &plate, nullptr);
-  return {node, picture.cover, picture.placeholder, edge, title};
+  return {node, picture.cover, picture.placeholder, title};
 }
 
 Label& IconLine(Node& parent, std::string name, std::string_view icon, float bottom) {

@@ -26,12 +26,11 @@ void FadeOut(ScrollView& list, float height);
 // The message in the place of the cards while there are none.
 ListMessage& BuildMessage(Node& parent, std::function<ListMessage::State()> now, Action<> loadAgain);
 
-// A card with its frame for a picture, and an edge that is lit while it is the chosen one.
+// A card with its frame for a picture.
 struct Card {
   Node& node;
   Image& cover;
   Node& placeholder;
-  Image& edge;
   Label& title;
 };
 Card BuildCard(Node& parent, std::string name, float wordsHeight);  // its name has two lines, if there is room

@@ -3,6 +3,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/interface/cards/QueltLoadQueue.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/QueltViewport.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
@@ -67,7 +68,7 @@ void QueltSpaceCardArt::OnLateFrame() {
   filled_ ? Fit() : Apply();
   auto* identifier = node().Get<QueltSpaceIdentifier>();
   QueltSpaceManager* manager = identifier ? identifier->myManager.Get() : nullptr;
-  if (identifier && edge) edge->SetActive(manager && manager->previewedSpace == identifier->myScene);
+  if (identifier) Creator::ShowChosen(node(), manager && manager->previewedSpace == identifier->myScene);
   if (!filled_ || !manager || !cover) return;  // looks whether it comes near
   if (Box* frame = cover->node().parent()->Get<Box>()) frame->resized.Listen(this, &QueltSpaceCardArt::Wake);
   manager->PreviewChanged.Listen(this, &QueltSpaceCardArt::Wake);

@@ -9,7 +9,6 @@ class QueltSpaceCardArt final : public Component {
  public:
   Ref<Image> cover;
   Ref<Node> placeholder;
-  Ref<Node> edge;  // lit while the screen shows its space
 
   void Apply();
   void OnEnable() override;

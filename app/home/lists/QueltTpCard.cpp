@@ -9,6 +9,7 @@
 #include "app/interface/cards/QueltLoadQueue.h"
 #include "app/interface/cards/QueltPeopleBadge.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/QueltViewport.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "engine/scene/Clock.h"
@@ -43,7 +44,7 @@ void QueltCoverCard::OnLateFrame() {
   }
   KeepCover();
   TPSLoader* loader = Loader();
-  if (loader && edge) edge->SetActive(loader->chosen() == &node());
+  if (loader) Creator::ShowChosen(node(), loader->chosen() == &node());  // the details tell about it
   if (Waits()) return;
   if (cover) cover->pictured.Listen(this, &QueltCoverCard::Wake);
   if (Box* frame = Frame()) frame->resized.Listen(this, &QueltCoverCard::Wake);

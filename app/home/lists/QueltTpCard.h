@@ -13,7 +13,6 @@ class QueltCoverCard : public Component {
   Ref<Image> cover;
   Ref<Node> coverLoading;  // shown while there is no picture
   Ref<Label> title;
-  Ref<Node> edge;  // lit while the details tell about it
 
   void OnEnable() override;
   void OnLateFrame() override;

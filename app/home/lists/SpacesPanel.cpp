@@ -38,7 +38,6 @@ Node& BuildSceneCard(Node& shelf) {
     face.cover = card.cover;
     face.coverLoading = card.placeholder;
     face.title = card.title;
-    face.edge = card.edge.node();
   });
   return card.node;
 }
@@ -65,7 +64,6 @@ Node& BuildSpaceCard(Node& shelf, Node& sceneCard) {
     face.title = card.title;
     face.owner = owner;
     face.opening = veil.node();
-    face.edge = card.edge.node();
   });
   return card.node;
 }

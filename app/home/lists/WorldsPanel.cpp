@@ -35,7 +35,6 @@ QueltSpaceIdentifier& BuildWorldCard(Node& shelf) {
   card.node.Add<QueltSpaceCardArt>([&](QueltSpaceCardArt& art) {
     art.cover = card.cover;
     art.placeholder = card.placeholder;
-    art.edge = card.edge.node();
   });
   return identifier;
 }

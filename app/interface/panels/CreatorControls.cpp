@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -277,9 +278,7 @@ void CreatorUI::Multiline(TextField& field) {
 TextField& CreatorUI::SearchBox(Node& parent, const Action<const std::string&>& changed, float width) {
   Box& row = Row(parent, "Search", 0, 38);
   TextField& field = Field(row, "list.search", "", {}, width);
-  constexpr char32_t Glass = 0xE8B6;
-  Node& inside = *field.node().Child("Row");
-  Factory::Size(Factory::Icon(inside, "Leading", Glass, 20, ColorRole::TextMuted), 22).node().SetIndex(0);
+  ShowItSearches(field);
   if (changed) field.changed.Listen(changed);
   return field;
 }

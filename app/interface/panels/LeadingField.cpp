@@ -1,6 +1,6 @@
 #include "app/interface/panels/LeadingField.h"
 
-#include "app/interface/kit/QueltThemed.h"
+#include "app/interface/kit/QueltUIFactory.h"
 
 namespace Quelt::Creator {
 
@@ -10,6 +10,12 @@ void LeadWith(TextField& field, UI::TextRole role) {
     themed.role = role;
     themed.Apply();
   }
+}
+
+void ShowItSearches(TextField& field) {
+  constexpr char32_t Glass = 0xEF7A;
+  Label& sign = UI::QueltUIFactory::Icon(*field.node().Child("Row"), "Leading", Glass, 20, UI::ColorRole::TextMuted);
+  UI::QueltUIFactory::Size(sign, 22).node().SetIndex(0);
 }
 
 }  // namespace Quelt::Creator

@@ -6,5 +6,7 @@ namespace Quelt::Creator {
 
 // Gives a field larger letters: what a page is about stands out from its settings.
 void LeadWith(TextField& field, UI::TextRole role);
+// Puts a magnifying glass before its words.
+void ShowItSearches(TextField& field);
 
 }  // namespace Quelt::Creator

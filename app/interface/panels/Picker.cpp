@@ -3,6 +3,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -114,6 +115,7 @@ void Picker::Build() {
       .SetOffsetMin({Pad, -Pad - SearchHeight})
       .SetOffsetMax({-Pad, -Pad});
   search.root.node().Child("Label")->SetActive(false);
+  ShowItSearches(search.input);
   Factory::Size(search.input, -1, SearchHeight);
   search_ = search.input;
   search.input.changed.Listen(this, &Picker::Filter);

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CloseButton.h"
+#include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/PageRefill.h"
 #include "app/making/documents/QueltOrganizer.h"
@@ -183,6 +184,7 @@ void LibraryBrowser::Bar(Node& page) {
   }
   CreatorUI::Spring(bar);
   TextField& search = CreatorUI::Field(bar, "list.search", search_, {}, 250);
+  ShowItSearches(search);
   search.changed.Listen(this, &LibraryBrowser::Search);
   searchField_ = search;
   if (!setup_.subs.empty()) {

@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "app/backend/records/Spaces.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/making/portal/PortalForm.h"
 
 // One of the surroundings that a new scene can begin with, or none.
@@ -9,11 +10,11 @@ class SceneEnvironementSelection final : public Component {
  public:
   Ref<Label> title;
   Ref<Image> imageBackground;
-  Ref<Node> selected, placeholder;  // the latter stands where there is no picture
-  std::string id;                   // empty: none
+  Ref<Node> placeholder;  // stands where there is no picture
+  std::string id;         // empty: none
 
   void Init(const std::string& identifier, const std::string& name, const std::string& picture);
-  void SetSelectedVisual(bool on) { selected->SetActive(on); }
+  void SetSelectedVisual(bool on) { Quelt::Creator::ShowChosen(node(), on); }
 };
 
 // The form in which one makes a scene in a space of one's own, or changes it.

@@ -185,7 +185,6 @@ MySceneCreator& BuildSceneForm(Node& panel, Node& patterns) {
   form.prefabEnvironement = card.node.Add<SceneEnvironementSelection>([&](SceneEnvironementSelection& entry) {
     entry.title = card.title;
     entry.imageBackground = card.cover;
-    entry.selected = card.edge.node();
     entry.placeholder = card.placeholder;
   });
   Box& block = CreatorUI::Column(*fields, "Environments", 8);

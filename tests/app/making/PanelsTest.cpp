@@ -3,10 +3,12 @@
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/making/panels/CreatorPick.h"
 #include "app/making/panels/TranslationHint.h"
@@ -91,6 +93,23 @@ TEST_F(PanelsTest, ACardHasALineOnlyWhereItsColourDoesNotPartItFromItsGround) {
   EXPECT_EQ(inner.Child("Edge")->Get<Image>()->color(), CreatorUI::C(ColorRole::Accent));
   CreatorUI::PlainEdge(inner);
   EXPECT_EQ(inner.Child("Edge")->Get<Image>()->color().a, 0);
+}
+
+TEST_F(PanelsTest, WhatIsChosenLooksTheSameWhateverItLiesAmong) {
+  const auto face = [](Node& node) { return node.Get<Image>()->color(); };
+  Node& sunken = CreatorUI::Card(card, "Sunken", ColorRole::SurfaceSunken).node();
+  Node& clear = CreatorUI::Card(card, "Clear", ColorRole::Transparent).node();
+  QueltButton& row = CreatorUI::Button(card, "Row", ButtonVariant::Ghost, "", {});
+  Quelt::UI::QueltButtonGround::Set(row, Quelt::UI::QueltButtonGround::Kind::Row);
+  const Color before = face(sunken);
+  ShowChosen(sunken);
+  ShowChosen(clear);
+  row.SetSelected(true);
+  EXPECT_NE(face(sunken), before);
+  EXPECT_EQ(face(sunken), face(clear));
+  EXPECT_EQ(face(sunken), face(row.node()));
+  ShowChosen(sunken, false);
+  EXPECT_EQ(face(sunken), before);
 }
 
 TEST_F(PanelsTest, AListFillsAlsoWhileItIsOpen) {

@@ -377,6 +377,19 @@ TEST_F(QuizRoomTest, OffersNoOtherTryOnceItIsOver) {
   EXPECT_EQ(QueltQuizzes::Playing()->attempt, 1);
 }
 
+TEST_F(QuizRoomTest, WhereItEndsEarlyOnlyWhatWasAskedCounts) {
+  Open();
+  const QuizRunState run = Launch();
+  ASSERT_TRUE(Playing(run));
+  QueltQuizzes::Playing()->Answer("a");
+  QueltQuizzes::Stop(run.run);
+  const auto says = [&](std::string_view words) {
+    return std::ranges::any_of(stage.Find("QueltQuizCard").AllBelow<Label>(),
+                               [&](const Label* label) { return label->text() == words; });
+  };
+  EXPECT_TRUE(Until([&] { return says("10 / 10"); }, 5)) << "of two questions that are worth 10 points each";
+}
+
 TEST_F(QuizRoomTest, WhoTakesItOnceMoreHoldsNobodyUp) {
   Open();
   QuizDef def = Draft(0);
