@@ -114,6 +114,15 @@ void TaskWindow::Build() {
                     {this, [this] { ObjectivesTab::Delete(list_, task_).Forget(); }});
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", Action<>(&TaskWindow::Close));
+  if (std::exchange(pickedKind_, false)) ShowFields(*page.node().Child("Fields")->Get<Box>());
+}
+
+// On a small screen, what is to be chosen next may lie below what one sees.
+void TaskWindow::ShowFields(Box& fields) {
+  constexpr float Seen = 40;
+  Layout::Update();
+  auto& view = *modal_->body->node().Above<ScrollView>();
+  if (fields.Corners()[1].y < view.node().Get<Box>()->Corners()[0].y + Seen) view.Show(fields, 12);
 }
 
 void TaskWindow::Heading(Node& page, std::string_view key) {
@@ -200,6 +209,7 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
                             {this, [this, kinds](int chosen) {
                                const std::string id(kinds[static_cast<size_t>(chosen)]->Id());
                                if (id == done_.kind) return;  // what somebody has chosen for it stays
+                               pickedKind_ = true;
                                ChangeDone([&](TaskCondition& done) {
                                  if (done.kind != id) done.extra.reset();
                                  done.kind = id;

@@ -25,6 +25,7 @@ class TaskWindow final : public Component {
   void Change(F change, bool refill = true);
   void Fill();
   void Build();
+  void ShowFields(Box& fields);
   void Heading(Node& page, std::string_view key);
   void AddWords(Node& page, const TaskDef& task);
   template <class F>
@@ -39,7 +40,7 @@ class TaskWindow final : public Component {
   Ref<QueltObjectives> list_;
   std::string task_;
   TaskCondition done_;  // as its rows change it
-  bool stale_ = false;
+  bool stale_ = false, pickedKind_ = false;
 };
 
 }  // namespace Quelt::Creator

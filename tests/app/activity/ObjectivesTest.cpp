@@ -19,6 +19,7 @@
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/Editing.h"
 #include "tests/support/app/LearnersTest.h"
 
@@ -512,6 +513,18 @@ TEST_F(ObjectivesTest, TheKindsOfATaskStayBelowThePointer) {
     stage.Run(0.3);
     EXPECT_NEAR(top(), before, 1) << kind;
   }
+}
+
+TEST_F(ObjectivesTest, OnASmallScreenOneSeesWhatIsToBeChosenNextForATask) {
+  Screen::Set({1280, 480});
+  Open(R"({"tasks":[{"id":"a"}]})");
+  editing = true;
+  TaskWindow::Open(List(), "a");
+  stage.Run(0.5);
+  stage.Click(*stage.Shown("Conditions").Find("Choice2"));
+  stage.Run(0.3);
+  const Box& fields = *stage.Shown("Fields").Get<Box>();
+  EXPECT_GE(fields.Corners()[1].y - 40, stage.Shown("QueltObjectiveTask/Card/Footer").Get<Box>()->Corners()[1].y);
 }
 
 // A task with steps is done with them: it has no condition or hint of its own.
