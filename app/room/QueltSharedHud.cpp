@@ -43,8 +43,8 @@ bool QueltSharedHud::IsFolded(const KeptTool& tool) {
 float QueltSharedHud::Growth() { return QueltUiScale::PhoneBars(); }
 
 float QueltSharedHud::PanelGrowth(float width) {
-  constexpr float OnPhones = 418;
-  return Growth() > 1 ? OnPhones / width : 1;
+  constexpr float OnPhones = 464, OnTablets = 418;
+  return Growth() > 1 ? (QueltPhoneSize::IsPhone() ? OnPhones : OnTablets) / width : 1;
 }
 
 Vector2 QueltSharedHud::Corner(float top) {

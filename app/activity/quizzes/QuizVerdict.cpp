@@ -3,6 +3,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/text/FreeText.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "base/Text.h"
 
@@ -16,6 +17,9 @@ namespace {
 
 enum class Look { Right, Partly, Wrong, None };
 constexpr float LeastShare = 0.001f;  // of an answer, to be right in part
+
+// Why an answer is right or wrong is what one learns from it: on a phone it is as large as the answers.
+TextRole Why(TextRole elsewhere) { return UI::QueltPhoneSize::IsPhone() ? TextRole::Subheading : elsewhere; }
 
 void Line(Node& parent, std::string_view words, TextRole role, ColorRole colour) {
   if (!words.empty()) CreatorUI::Words(parent, words, role, colour).SetTags(false).SetWrap(true);
@@ -55,7 +59,7 @@ void Draw(Node& parent, const Banner& banner) {
   if (!banner.rightWords.empty()) {
     Line(card, QueltLoc::Get("quiz.play.rightAnswer", {banner.rightWords}), TextRole::BodyStrong, ColorRole::Success);
   }
-  Line(card, banner.line, TextRole::BodyStrong, ColorRole::TextPrimary);
+  Line(card, banner.line, Why(TextRole::BodyStrong), ColorRole::TextPrimary);
   Line(card, banner.small, TextRole::BodySmall, ColorRole::TextSecondary);
   UI::QueltPop::On(card.node(), 0.05f);
 }
@@ -63,7 +67,7 @@ void Draw(Node& parent, const Banner& banner) {
 void DrawPending(Node& parent, std::string_view icon, std::string_view title, std::string_view line) {
   Box& card = Tinted(parent, "Feedback", CreatorUI::C(ColorRole::Accent), 0.12f, 0.5f);
   Head(card, icon, title, ColorRole::Accent);
-  Line(card, line, TextRole::Body, ColorRole::TextPrimary);
+  Line(card, line, Why(TextRole::Body), ColorRole::TextPrimary);
 }
 
 void DrawTip(Node& parent, const QuizItem& item, const std::string& language) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltCardBack.h"
@@ -9,6 +10,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/RoomNotice.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/ToastPlace.h"
@@ -43,6 +45,59 @@ Look LookOf(ToastKind kind) {
     case ToastKind::Warning: return {ColorRole::Warning, "warning", QueltUICue::Warning};
     case ToastKind::Error: return {ColorRole::Danger, "error", QueltUICue::Error};
     default: return {ColorRole::Info, "info", QueltUICue::Notify};
+  }
+}
+
+size_t OpenWindows() {
+  const QueltHoldsFocus* top = QueltHoldsFocus::Current();
+  return top ? static_cast<size_t>(top->Place()) + 1 : 0;
+}
+
+// On each notice. Where a window has opened since, it would look like a part of that: it waits until the window has
+// closed, unless it is too old by then. What went wrong is said at once, or nobody would know what it speaks of.
+class WaitsBehindWindows final : public Component {
+ public:
+  bool isPlain = false;  // it only says that something is done, or has happened
+  bool isUrgent = false;
+  bool ofRoom = false;
+  double patience = 0;  // seconds
+
+  void Look(size_t windows) {
+    constexpr double OneAct = 0.5;  // seconds: what opens with it belongs to it
+    const double now = Clock::RealTime();
+    if (began_ < 0) began_ = now;
+    if (ofRoom)
+      fewest_ = 0;
+    else
+      fewest_ = now - began_ < OneAct ? windows : std::min(fewest_, windows);
+    const bool waits = !isUrgent && windows > fewest_;
+    if (waits == node().active()) {
+      node().SetActive(!waits);
+      since_ = now;
+    }
+    if (waits && now - since_ > patience) Destroy(node());
+  }
+
+ private:
+  size_t fewest_ = 0;  // windows that were open since it came
+  double began_ = -1, since_ = 0;
+};
+
+void Leave(QueltToastItem& toast) {
+  if (toast.node().active())
+    toast.Dismiss();
+  else
+    Destroy(toast.node());
+}
+
+// A window has room for one: what is new answers what was done last. Only what went wrong, or offers something, stays
+// beside it for its time.
+void LeaveNewest(const std::vector<Ref<QueltToastItem>>& toasts) {
+  int newer = 0;
+  for (const auto& toast : std::views::reverse(toasts)) {
+    if (!toast || !toast->node().active()) continue;
+    if (newer >= (toast->node().Get<WaitsBehindWindows>()->isPlain ? 1 : 2)) toast->Dismiss();
+    ++newer;
   }
 }
 
@@ -85,14 +140,14 @@ void QueltToasts::ShowAction(std::string_view message, std::string_view icon, st
 void QueltToasts::Dismiss(std::string_view message) {
   if (!theToasts.Get()) return;
   for (const auto& toast : theToasts->live_) {
-    if (toast && toast->message == message) toast->Dismiss();
+    if (toast && toast->message == message) Leave(*toast);
   }
 }
 
 void QueltToasts::DismissAll() {
   if (!theToasts.Get()) return;
   for (const auto& toast : theToasts->live_) {
-    if (toast) toast->Dismiss();
+    if (toast) Leave(*toast);
   }
 }
 
@@ -117,6 +172,9 @@ void QueltToasts::Place() {
       window = &holder->node();
     else if (const Node* page = ToastPlace::Page->Get(); page && page->shown())
       window = page;
+  }
+  for (const auto& toast : live_) {
+    if (toast) toast->node().Get<WaitsBehindWindows>()->Look(window ? OpenWindows() : 0);
   }
   if (!DeviceManager::IsHeadset()) {
     const Canvas* of = window ? Canvas::Of(*window) : nullptr;
@@ -143,11 +201,8 @@ void QueltToasts::Place() {
     if (live_.size() > 1 && live_[0] && ScreenPieces::Waits(*stack_)) live_[0]->Dismiss();
     return;
   }
-  constexpr size_t OnWindows = 2;
+  if (window) LeaveNewest(live_);
   const ToastPlace place = window ? ToastPlace::On(*window, *stack_) : ToastPlace::Floating();
-  for (size_t i = 0; window && i + OnWindows < live_.size(); ++i) {
-    if (live_[i]) live_[i]->Dismiss();
-  }
   const bool turned = stack_->pivot() != place.from;
   if (std::exchange(corner_, place.at) == place.at && stack_->width() == place.width && !turned) return;
   stack_->SetAnchors(place.from).SetPivot(place.from).SetSize(0, place.width).SetAnchoredPosition(place.at);
@@ -170,7 +225,16 @@ void QueltToasts::Raise(const Wanted& wanted) {
   QueltToastItem& made = toasts.Build(wanted);
   made.message = wanted.message;
   toasts.live_.push_back(made);
-  if (!wanted.quiet) QueltUISound::Play(LookOf(wanted.kind).cue);
+  auto& waits = made.node().Add<WaitsBehindWindows>([&](WaitsBehindWindows& one) {
+    constexpr double News = 10, Offer = 60;  // seconds
+    // An offer to try again has no kind of its own, only its sign.
+    one.isUrgent = wanted.kind > ToastKind::Success || wanted.icon == "error" || wanted.icon == "warning";
+    one.isPlain = !one.isUrgent && !wanted.press;
+    one.ofRoom = RoomNotice::Now();
+    one.patience = wanted.press ? Offer : News;
+  });
+  if (toasts.node().Get<Canvas>()->kind() != Canvas::Kind::World) waits.Look(OpenWindows());
+  if (!wanted.quiet && made.node().active()) QueltUISound::Play(LookOf(wanted.kind).cue);
 }
 
 QueltToastItem& QueltToasts::Build(const Wanted& wanted) {

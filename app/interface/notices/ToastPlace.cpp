@@ -35,15 +35,16 @@ struct WindowLook {
 };
 PerRun<WindowLook> lastWindow;  // at a window
 
-// Large windows have one place for them: the row of their buttons, as far left as it is free.
-std::optional<Rect> InFoot(const Node& card, const WindowGaps& gaps, Vector2 size) {
-  constexpr float Air = 20, Step = 4;
-  const Node* foot = card.Child("Footer");
-  if (!foot || !foot->shown() || !foot->Below<Control>()) return {};
-  const Rect row = SeenArea(*foot, foot->Get<Box>()->rect());
-  for (float x = row.x; x + size.x <= row.right(); x += Step) {
+// Large windows have one place for them: beside the title, as far right as it is free. In the row of their buttons they
+// would look like one of these.
+std::optional<Rect> BesideTitle(const Node& card, const WindowGaps& gaps, Vector2 size) {
+  constexpr float Aside = 20, Below = 8, Step = 4;
+  const Node* head = card.Child("Head");
+  if (!head || !head->shown()) return {};
+  const Rect row = SeenArea(*head, head->Get<Box>()->rect());
+  for (float x = row.right() - size.x; x >= row.x; x -= Step) {
     const Rect there{x, row.center().y - size.y / 2, size.x, size.y};
-    if (gaps.IsFree({x - Air, there.y, size.x + 2 * Air, size.y})) return there;
+    if (gaps.IsFree({x - Aside, there.y - Below, size.x + 2 * Aside, size.y + Below})) return there;
   }
   return {};
 }
@@ -60,7 +61,7 @@ ToastPlace ToastPlace::On(const Node& window, Box& stack) {
   constexpr float High = 56, Step = 12, Highest = 400, Narrowest = 180;
   constexpr double Every = 0.3;  // seconds
   constexpr Vector2 Foot{0.5f, 0};
-  const size_t toasts = stack.node().children().size();
+  const auto toasts = static_cast<size_t>(std::ranges::count_if(stack.node().children(), &Node::active));
   if (toasts == 0) return {Foot, {0, FromEdge}, WidestToast};
   const double now = Clock::RealTime();
   if (now >= lastWindow->at && now < lastWindow->at + Every && lastWindow->toasts == toasts) return lastWindow->found;
@@ -78,8 +79,8 @@ ToastPlace ToastPlace::On(const Node& window, Box& stack) {
   const WindowGaps gaps(window);
   const bool onCard = card && area.y < up + high;
   std::optional<ToastPlace> best;
-  for (const bool inFoot : {true, false}) {
-    if (inFoot && !onCard) continue;
+  for (const bool atTitle : {true, false}) {
+    if (atTitle && !onCard) continue;
     // Without a gap for long lines, its words stand on more of them.
     for (const float share : {1.0f, 0.7f, 0.5f}) {
       const float wide = std::ceil(width * share);
@@ -88,7 +89,7 @@ ToastPlace ToastPlace::On(const Node& window, Box& stack) {
       Layout::Rebuild(stack.node());
       const Vector2 size{wide * growth, std::max(Layout::Preferred(stack, 1) * growth, high)};
       const std::optional<Rect> found =
-          inFoot ? InFoot(*card, gaps, size) : gaps.Find({middle - size.x / 2, up, size.x, size.y});
+          atTitle ? BesideTitle(*card, gaps, size) : gaps.Find({middle - size.x / 2, up, size.x, size.y});
       if (!found) continue;
       const bool isFree = gaps.IsFree(*found);
       if (!best || isFree) best = {Foot, {(found->center().x - screen.x / 2) / pixels, found->y / pixels}, wide};

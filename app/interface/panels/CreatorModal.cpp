@@ -28,7 +28,8 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float FromEdges = 16;  // of the screen
+constexpr float FromEdges = 16;    // of the screen
+constexpr float Narrowest = 0.8f;  // on phones and tablets, a high window may give up the rest of its width
 
 PerRun<std::vector<Ref<CreatorModal>>> all;
 
@@ -65,12 +66,11 @@ class AsLargeAsTheScreen final : public Component {
   void OnLateFrame() override {
     constexpr float Lowest = 320;
     const bool tablet = UI::QueltPhoneSize::IsTablet();
-    const float narrowest = tablet ? 0.8f : 0.9f;  // what it holds has room below there
     Box& card = *node().Get<Box>();
     const ::Canvas& screen = ::Canvas::Of(node())->Root();
     if (screen.kind() == ::Canvas::Kind::World) return;  // lent to the wrist, it has all the room it needs
     const Vector2 room = screen.node().Get<Box>()->size() - Vector2{2 * FromEdges, 2 * FromEdges};
-    sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * narrowest));
+    sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * Narrowest));
     const float shrunk = std::clamp(room.x / card.width(), 0.1f, 1.0f);
     sides_[1].Fit(card, 1, std::max(room.y / shrunk, Lowest), tablet ? LeastOnTablets(card) : 0);
   }
@@ -209,7 +209,7 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
                                        bool dismissOnScrim, int order) {
   Own<CreatorModal> modal = OnCanvas(std::move(name), order);
   ::Canvas& canvas = *modal->canvas;
-  UI::QueltPhoneSize::On(canvas, {width, 0});
+  UI::QueltPhoneSize::On(canvas, {height > 0 && UI::QueltPhoneSize::IsPhone() ? width * Narrowest : width, 0});
   Image& veil = UI::QueltDialogFrame::Veil(canvas, "Scrim");
   ::Button& scrim = veil.node().Add<::Button>([&](::Button& made) { made.tinted = made.forKeys = false; });
   if (dismissOnScrim)
@@ -398,8 +398,13 @@ void CreatorModal::FillWindow() {
   }
   if (auto* fitter = body->node().Get<ContentFitter>()) DestroyNow(*fitter);
   Factory::Stretch(*body);
+  // It can't show less at a time. But no phone has room for a very high one: that gives way in any case, and its
+  // letters can be as large as elsewhere.
+  constexpr float MostOnPhones = 710, Lowest = 560;
+  const Vector2 whole = card->size();
+  const bool givesWay = whole.y > MostOnPhones && UI::QueltPhoneSize::IsPhone();
   if (auto* size = canvas->node().Get<UI::QueltPhoneSize>())
-    size->SetCard(card->size());  // it can't show less at a time
+    size->SetCard(givesWay ? Vector2{whole.x * Narrowest, Lowest} : whole);
 }
 
 }  // namespace Quelt::Creator

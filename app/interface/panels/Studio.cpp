@@ -28,15 +28,18 @@ using UI::QueltHoldsFocus;
 namespace {
 
 constexpr float StripSide = 22;
-constexpr float BarHeight = 64, ListWidth = 300, PhoneSide = 37.5f, PhoneHeight = 675;
+constexpr float BarHeight = 64, ListWidth = 300, PhoneSide = 37.5f, PhoneHeight = 610;
 constexpr float TabletWidth = 1200;  // they are higher for their width, and have room for the whole bar
-constexpr float RoomForDetails = 1400, RoomForList = 1000;  // below, they come with what is chosen, or when asked for
+constexpr float RoomForList = 1000;  // below, it comes when asked for
 // The least widths in a small window, so that no part covers another.
 constexpr float ListLeast = 240, DetailsLeast = 300, StageUsual = 560, StageLeast = 360;
 constexpr float LeastBesidePortrait = 640;  // whoever makes a body has to see it
 
 // The margin that a phone's rim and the fingers at it need.
 float SideMargin() { return UI::QueltPhoneSize::IsPhone() ? PhoneSide : 12; }
+
+// Below this width, they come with what is chosen.
+float RoomForDetails() { return UI::QueltPhoneSize::IsPhone() ? 1300 : 1400; }
 
 struct DeedLook {
   std::string_view name, icon, key;
@@ -345,7 +348,7 @@ void Studio::Work() {
     const bool usable = !offer.usable || offer.usable();
     if (offer.button->interactable() != usable) offer.button->SetInteractable(usable);
   }
-  FitBar(window_->card->width() >= RoomForDetails);
+  FitBar(window_->card->width() >= RoomForDetails());
   const QueltHoldsFocus* own = window_->canvas->node().Get<QueltHoldsFocus>();
   if (QueltHoldsFocus::Current() == own) ReadKeys();
 }
@@ -479,7 +482,7 @@ void Studio::Fit() {
   const float width = window_->card->width(), side = UI::QueltPhoneSize::IsPhone() ? PhoneSide : 0;
   const bool listFits = width >= RoomForList || !listShown_;
   const float besides = (listPanel_ && listShown_ && listFits ? ListWidth : 0) + setup_.detailsWidth;
-  const bool roomy = width >= RoomForDetails || (portrait_ && width - besides >= LeastBesidePortrait);
+  const bool roomy = width >= RoomForDetails() || (portrait_ && width - besides >= LeastBesidePortrait);
   if (detailsPanel_) {  // what comes first needs its distance from the bar
     auto& details = *detailsPanel_->node().Get<ColumnLayout>();
     details.SetPadding({16, std::max(SideMargin(), 16.0f), chosen_ ? 0.0f : 16.0f, 14});

@@ -108,7 +108,8 @@ void ZoomBoard::Fit(float least) {
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
   constexpr float Around = 60;
-  if (DeviceManager::IsMobile()) least = 1;  // fingers need it in full size
+  constexpr float OnPhones = 0.9f;                                                             // all is larger there
+  if (DeviceManager::IsMobile()) least = Quelt::UI::QueltPhoneSize::IsPhone() ? OnPhones : 1;  // for fingers
   zoom_ = all.width <= 0
               ? 1
               : std::clamp(std::min({(size.x - 2 * Around) / all.width, (size.y - 2 * Around) / all.height, 1.0f}),

@@ -7,8 +7,10 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/room/RoomTool.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -76,7 +78,13 @@ void CreatorLauncher::Build(std::string_view titleKey) {
   Factory::Size(CreatorUI::Label(head, titleKey, TextRole::Subheading), -1, 28, 1);
   CreatorUI::IconButton(head, "CloseTools", "close", "common.close", {this, &CreatorLauncher::Hide},
                         DeviceManager::IsMobile() ? ControlSize::Medium : ControlSize::Small, ButtonVariant::Ghost);
-  list_ = CreatorUI::Column(card, "Tools", 6);
+  if (DeviceManager::IsMobile()) {  // larger letters there, and it scrolls
+    UI::QueltPhoneSize::On(*node().Get<Canvas>(), {TwoOnPhone, 0});
+    list_ = CreatorUI::Scroll(card, "Tools").content;
+    list_->node().Get<ColumnLayout>()->SetSpacing(6);
+  } else {
+    list_ = CreatorUI::Column(card, "Tools", 6);
+  }
   Box& foot = CreatorUI::Row(card, "Foot", 8, 36);
   Label& about = CreatorUI::Words(foot, "", TextRole::Caption, ColorRole::TextSecondary);
   about.SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -172,7 +180,8 @@ void CreatorLauncher::FillGroups(const RoomTools::List& tools) {
       if (!group.empty()) Factory::Size(CreatorUI::Overline(column, group), -1, 24);
       rows = &column.node();
       if (two) {
-        Box& grid = CreatorUI::Grid(column, "Rows", {(width - 36 - 8) / 2, 56}, 8);
+        const float bar = DeviceManager::IsMobile() ? 12 : 0;  // of the list that scrolls
+        Box& grid = CreatorUI::Grid(column, "Rows", {(width - 36 - 8 - bar) / 2, 56}, 8);
         grid.node().Get<GridLayout>()->SetColumns(2).SetSpacing({8, 6});
         rows = &grid.node();
       }
@@ -250,6 +259,12 @@ void CreatorLauncher::Place() {
   if (!at) return;
   Layout::Rebuild(*card_);
   const Rect room = screen.rect();
+  if (auto* view = list_->node().Above<ScrollView>()) {
+    const Box& shown = *view->node().Get<Box>();
+    const float around = card_->height() - shown.height();
+    Factory::Size(*view, -1, std::min(Layout::Preferred(*list_, 1), room.height - 2 * CardMargin - around), 1);
+    Layout::Rebuild(*card_);
+  }
   const bool right = side_ == Side::Right;
   const float scale = std::min((room.height - 2 * CardMargin) / std::max(card_->height(), 1.0f), 1.0f);
   card_->node().SetLocalScale(One * scale);

@@ -1,6 +1,7 @@
 #include "app/making/saving/QueltSceneChip.h"
 
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/RoomNotice.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
@@ -84,6 +85,7 @@ void QueltSceneChip::AddToBar() {
 void QueltSceneChip::SayUnsaved() {
   const int count = CountNow();
   if (count == 0 || !Multiplayer::Client().room() || SceneSaver::BlocksSaving() || IsSaving()) return;
+  const Quelt::UI::RoomNotice ofRoom;
   QueltToasts::ShowAction(
       count == 1 ? QueltLoc::Get("scene.changes.one") : QueltLoc::Get("scene.changes.many", {count}), "save",
       QueltLoc::Get("scene.changes.save"), Action<>(&QueltSceneChangesPanel::SaveShortcut));

@@ -77,7 +77,7 @@ void SceneSaver::OnFrame() {
   if (!saving_) SaveNow(true).Forget();
 }
 
-Task<bool> SceneSaver::SaveNow(bool automatically) {
+Task<bool> SceneSaver::Save(bool automatically, bool isPart) {
   if (BlocksSaving()) {
     if (!automatically) QueltTutorialSession::SayNothingSaved();
     co_return false;
@@ -90,6 +90,7 @@ Task<bool> SceneSaver::SaveNow(bool automatically) {
   QueltSceneLook::Flush();  // what was just changed belongs to it
   auto job = std::make_shared<SaveJob>();
   job->automatically = automatically;
+  job->isPart = isPart;
   try {
     co_await Save(job);
   } catch (...) {
@@ -106,7 +107,7 @@ Task<bool> SceneSaver::SaveNow(bool automatically) {
 
 Task<bool> SceneSaver::SaveLatest() {
   while (saving_) co_await NextFrame();
-  co_return !Ended() && co_await SaveNow();
+  co_return !Ended() && co_await Save(false, true);
 }
 
 Task<bool> SceneSaver::LoadSaved() {
@@ -329,6 +330,7 @@ void SceneSaver::Say(const SaveJob& job) {
           left == 1 ? QueltLoc::Get("scene.changes.one") : QueltLoc::Get("scene.changes.many", {left}), "save",
           QueltLoc::Get("scene.changes.save"), {this, [this] { SaveNow().Forget(); }});
     }
+    if (job.isPart) return;
     return QueltToasts::ShowKey(job.automatically ? "tools.autoSaved" : "tools.saveDone", ToastKind::Success);
   }
   const std::string why =

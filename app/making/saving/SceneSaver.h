@@ -19,8 +19,9 @@ class SceneSaver final : public Component {
 
   bool isSaving() const { return saving_; }
   // Whether all of it is saved. The person reads what came of it.
-  Task<bool> SaveNow(bool automatically = false);
-  Task<bool> SaveLatest();  // also what came after a save began that still runs
+  Task<bool> SaveNow(bool automatically = false) { return Save(automatically, false); }
+  // For what says itself that it is done: only a failure is told. Also what came after a save began that still runs.
+  Task<bool> SaveLatest();
 
   // For everybody in the room: what isn't saved goes, and what others have saved elsewhere comes. It can be undone.
   Task<bool> LoadSaved();
@@ -39,6 +40,7 @@ class SceneSaver final : public Component {
   void OnFrame() override;
 
  private:
+  Task<bool> Save(bool automatically, bool isPart);
   Task<> Save(std::shared_ptr<SaveJob> job);
   static Task<> TakeTurn();  // among those in the room who save
   static void GiveTurn();

@@ -282,7 +282,7 @@ Task<bool> QueltSceneTemplates::Place(std::shared_ptr<const SceneTemplate> scene
   }
   const bool whole = placed.empty() || placed.back();
   while (SceneSaver::Instance && SceneSaver::Instance->isSaving()) co_await NextFrame();  // without what is new
-  if (whole && SceneSaver::Instance && co_await SceneSaver::Instance->SaveNow()) {
+  if (whole && SceneSaver::Instance && co_await SceneSaver::Instance->SaveLatest()) {
     oneEntry.Add(Make<NewScripts>(WritePages(*scene, name)));
     co_return true;
   }

@@ -3,6 +3,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/RoomNotice.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
@@ -69,8 +70,10 @@ void PlayerNetworkSetup::OnSpawned(NetView& view) {
 
 void PlayerNetworkSetup::OnLeft(RoomPlayer& player) {
   if (!(owner_ == &player)) return;
-  if (!mine && !player.nickname.empty() && !Quiet::Now())  // not in the middle of a film
+  if (!mine && !player.nickname.empty() && !Quiet::Now()) {  // not in the middle of a film
+    const Quelt::UI::RoomNotice ofRoom;
     QueltToasts::ShowIcon(QueltLoc::Get("world.left", {player.nickname}), "person_remove", ToastKind::Info, 3.5f);
+  }
   Go();
 }
 

@@ -3,6 +3,7 @@
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/RoomNotice.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/players/QueltMaterialize.h"
 #include "app/people/players/QueltTagFacing.h"
@@ -125,5 +126,6 @@ void QueltPlayerReveal::Greet() {
   RoomPlayer* owner = OwnerOf(view_.Get());
   if (!owner || owner->local || std::exchange(greeted_, true) || owner->nickname.empty()) return;
   if (Quiet::Now()) return;  // not in the middle of a film
+  const Quelt::UI::RoomNotice ofRoom;
   QueltToasts::ShowIcon(QueltLoc::Get("world.joined", {owner->nickname}), "person_add", ToastKind::Info, 3.5f);
 }

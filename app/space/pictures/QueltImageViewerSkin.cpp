@@ -1,7 +1,7 @@
 #include "app/space/pictures/QueltImageViewerSkin.h"
 
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -139,7 +139,7 @@ void QueltImageViewerSkin::Apply(Viewer* viewer) {
   scrim.node().SetIndex(0);
   Box& card = Factory::Rect(*root, std::string(CardName));
   card.node().Add<QueltViewerFit>([](QueltViewerFit& fit) {
-    if (QueltPhoneSize::Growth() > 1) fit.widthShare = fit.heightShare = 0.97f;  // it was opened to be seen large
+    if (DeviceManager::IsMobile()) fit.widthShare = fit.heightShare = 0.97f;  // it was opened to be seen large
   });
   scrim.node()
       .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })

@@ -117,7 +117,8 @@ TEST_F(DialogsTest, WindowsAreLargerUnderFingersWhereTheyHaveRoom) {
   };
   for (const Case& one :
        {Case{DeviceManager::MOBILE, {1600, 720}, 600, 1.3f}, Case{DeviceManager::MOBILE, {1280, 960}, 600, 1.15f},
-        Case{DeviceManager::MOBILE, {1600, 720}, 1630, 1}, Case{DeviceManager::PC, {1600, 720}, 600, 1}}) {
+        Case{DeviceManager::MOBILE, {1600, 720}, 1560, 1.29f},  // its lists give up some of their width
+        Case{DeviceManager::MOBILE, {1600, 720}, 2100, 1}, Case{DeviceManager::PC, {1600, 720}, 600, 1}}) {
     device.myDevice = one.device;
     Screen::Set(one.screen);
     const Own<Quelt::Creator::CreatorModal> modal = CreatorUI::MakeModal("Window", "common.confirm", one.width, 400);

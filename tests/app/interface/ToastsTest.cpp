@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/RoomNotice.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -95,9 +96,10 @@ TEST_F(ToastsTest, StandBelowAnOpenWindow) {
   constexpr int Above = 30200;  // all others, such as the settings
   auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 700, 400, true, Above);
   window->Show(true);
-  for (const char* text : {"One", "Two", "Three"}) QueltToasts::Show(text);
+  for (const char* text : {"One", "Two"}) QueltToasts::Show(text);
   stage.Run(0.8);
-  EXPECT_EQ(Count(), 2u);
+  EXPECT_EQ(Count(), 1u);
+  EXPECT_EQ(Text(0), "Two");
   EXPECT_GT(stage.Find("QueltToasts").Get<Canvas>()->order(), Above) << "they hide behind it";
   EXPECT_LT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y / 4);
   window->Show(false);
@@ -106,24 +108,56 @@ TEST_F(ToastsTest, StandBelowAnOpenWindow) {
   EXPECT_GT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y * 3 / 4);
 }
 
-TEST_F(ToastsTest, StandInTheRowOfButtonsOfALargeWindow) {
+TEST_F(ToastsTest, StandBesideTheTitleOfALargeWindow) {
   using Quelt::Creator::CreatorUI;
   auto window = CreatorUI::MakeModal("Window", "common.done", 1200, 1000, true);
-  Box& hint = CreatorUI::Words(*window->footer, "Everybody here has the changes at once.").box();
-  CreatorUI::Spring(*window->footer);
   CreatorUI::Button(*window->footer, "common.done", ButtonVariant::Primary, "", {});
   window->Show(true);
-  for (const bool beside : {true, false}) {
-    hint.node().SetActive(beside);
-    QueltToasts::Show("Saved");
-    stage.Run(0.8);
-    const auto toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners(), row = window->footer->Corners();
-    EXPECT_NEAR(toast[0].y + toast[2].y, row[0].y + row[2].y, 2);
-    if (beside)
-      EXPECT_GT(toast[0].x, hint.Corners()[2].x);
-    else
-      EXPECT_NEAR(toast[0].x, row[0].x, 1);
+  QueltToasts::Show("Saved");
+  stage.Run(0.8);
+  const auto toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners(), row = window->head->Corners();
+  EXPECT_NEAR(toast[0].y + toast[2].y, row[0].y + row[2].y, 2);
+  EXPECT_LT(toast[2].x, window->close->node().Get<Box>()->Corners()[0].x);
+  EXPECT_GT(toast[0].x, (row[0].x + row[2].x) / 2) << "near it, as in a room";
+}
+
+TEST_F(ToastsTest, WaitBehindAWindowThatTheyDoNotConcern) {
+  auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 700, 400, true);
+  QueltToasts::Success("The zone is there");
+  stage.Run(1);
+  QueltToasts::Error("Not saved");
+  stage.Run(1);
+  window->Show(true);
+  stage.Run(0.3);
+  ASSERT_EQ(Count(), 1u);
+  EXPECT_EQ(Text(0), "Not saved") << "later, nobody would know what it speaks of";
+  QueltToasts::DismissAll();
+  stage.Run(0.5);
+
+  for (const bool isNews : {true, false}) {
+    {
+      const RoomNotice ofRoom;
+      QueltToasts::Show("Ann has joined");
+    }
+    QueltToasts::Show("Copied", ToastKind::Info, 1);
+    stage.Run(isNews ? 4 : 30);
+    EXPECT_EQ(Count(), 0u);
+    window->Show(false);
+    stage.Run(0.3);
+    EXPECT_EQ(Count(), isNews ? 1u : 0u);
+    QueltToasts::DismissAll();
+    stage.Run(0.5);
+    window->Show(true);
   }
+}
+
+TEST_F(ToastsTest, BelongToTheWindowThatTheSameDeedOpens) {
+  auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 700, 400, true);
+  QueltToasts::Success("Made. Give it a name.");
+  stage.Run(0.1);
+  window->Show(true);
+  stage.Run(1);
+  EXPECT_EQ(Count(), 1u);
 }
 
 TEST_F(ToastsTest, LieOnNoWordsOfAWindow) {
