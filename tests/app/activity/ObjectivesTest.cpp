@@ -494,7 +494,7 @@ TEST_F(ObjectivesTest, ItsMakersChooseWhatATaskWaitsFor) {
   stage.Click(*title->viewport()->node().parent());
   title->SelectAll();
   stage.Type("Ring the bell");
-  stage.Click(*stage.Shown("Conditions").Find("Choice0"));
+  stage.ClickAt(Stage::Aim(*stage.Shown("Conditions").Find("Choice0")));
   stage.Run(0.3);
   EXPECT_EQ(task().title.Get("en"), "Ring the bell");
   EXPECT_NE(task().done.kind, "use");
@@ -509,7 +509,7 @@ TEST_F(ObjectivesTest, TheKindsOfATaskStayBelowThePointer) {
   for (const char* kind : {"Choice4", "Choice7", "Choice2", "Choice4", "Choice0"}) {
     const auto top = [&] { return stage.Shown("Conditions").Find(kind)->Get<Box>()->Corners()[1].y; };
     const float before = top();
-    stage.Click(*stage.Shown("Conditions").Find(kind));
+    stage.ClickAt(Stage::Aim(*stage.Shown("Conditions").Find(kind)));
     stage.Run(0.3);
     EXPECT_NEAR(top(), before, 1) << kind;
   }
