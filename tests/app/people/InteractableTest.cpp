@@ -135,7 +135,7 @@ TEST_F(Interactables, NobodyMeansTheChairBesideAPersonUnlessTheyPointAtIt) {
   chair.about = QueltInteractable::About::Seat;
   stage.Run(0.5);
   EXPECT_EQ(QueltInteractable::Focused(), &chair);
-  EXPECT_FALSE(stage.Find("QueltPrompt/Pill/Words").active()) << "an icon says enough";
+  EXPECT_FALSE(chair.PromptTransform()->Child("Pill/Words")->active()) << "an icon says enough";
   hugo.about = QueltInteractable::About::Person;
   stage.Run(0.5);
   EXPECT_EQ(QueltInteractable::Focused(), &hugo);
@@ -145,7 +145,8 @@ TEST_F(Interactables, NobodyMeansTheChairBesideAPersonUnlessTheyPointAtIt) {
   stage.MoveMouse(PixelOf(chair));
   stage.Run(0.5);
   EXPECT_EQ(QueltInteractable::Focused(), &chair);
-  const Box &pill = *stage.Shown("QueltPrompt/Pill").Get<Box>(), &words = *pill.node().Child("Words")->Get<Box>();
+  const Box &pill = *chair.PromptTransform()->Child("Pill")->Get<Box>(),
+            &words = *pill.node().Child("Words")->Get<Box>();
   EXPECT_TRUE(words.node().active());
   EXPECT_GT(pill.width(), words.width());
 }
