@@ -9,7 +9,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
+
+#include "base/data/Files.h"
 
 namespace {
 
@@ -248,8 +249,6 @@ std::vector<uint8_t> Pixels::EncodeJpeg(int quality) const {
 }
 
 bool Pixels::SavePng(const std::string& path) const {
-  std::vector<uint8_t> bytes = EncodePng();
-  std::ofstream file(path, std::ios::binary);
-  file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
-  return !bytes.empty() && file.flush().good();
+  const std::vector<uint8_t> bytes = EncodePng();
+  return !bytes.empty() && Files::Write(path, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
