@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/GoesOnPlacing.h"
@@ -59,7 +60,7 @@ void QueltSpawnDock::Build() {
   card_ = card;
   const bool phone = DeviceManager::IsMobile();
   if (phone) {
-    pictureHeight_ = PhonePictureHeight;
+    pictureHeight_ = Quelt::UI::QueltPhoneSize::IsPhone() ? PhonePictureHeight : TabletPictureHeight;
     BuildPhoneHead(card);
   } else {
     BuildHead(card);
