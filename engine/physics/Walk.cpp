@@ -1,8 +1,8 @@
 #include "engine/physics/Walk.h"
 
-namespace {
+#include "base/AlongGround.h"
 
-Vector3 Flat(Vector3 v) { return {v.x, 0, v.z}; }
+namespace {
 
 // Hollow meshes stop nobody who comes from behind.
 bool FromBehind(const Solid& solid, Vector3 normal) {
@@ -29,7 +29,7 @@ void Walk::Move(std::span<const Obstacle> obstacles, Vector3 way) {
     Stop stop;
     Advance({0, way.y, 0}, stop);
   }
-  Vector3 side = Flat(way), start = center;
+  Vector3 side = AlongGround(way), start = center;
   float climbed = 0;
   bool walking = side.LengthSquared() > 1e-10f;
   if (walking) {
@@ -109,7 +109,7 @@ bool Walk::Advance(Vector3 way, Stop& stop, bool noted) {
 
 // Whether the edge that was met belongs to a level surface, like that of a step.
 bool Walk::FlatOnTop(const Stop& stop) const {
-  Vector3 inward = -Flat(stop.normal).Unit();
+  Vector3 inward = -AlongGround(stop.normal).Unit();
   Ray down{stop.point + inward * 0.01f + Up * 0.03f, -Up};
   float length = 0.06f;
   bool flat = false;
@@ -143,7 +143,7 @@ float Walk::Slide(Vector3 side, bool& blocked) {
       continue;
     }
     blocked = true;
-    Vector3 wall = Flat(stop.normal).Unit();
+    Vector3 wall = AlongGround(stop.normal).Unit();
     if (wall == Vector3{}) break;  // a ceiling over a ramp
     float into = Dot(side, wall);
     if (into < 0) side -= wall * into;

@@ -14,6 +14,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/AlongGround.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -267,10 +268,7 @@ void QueltCharacter::HearFinished(Node& thing, const std::string& path, bool) {
   auto* character = thing.Get<QueltCharacter>();
   if (!character) return;
   if (!path.empty()) return character->OnPathFinished(path);
-  const auto away = [&](const QueltPoint* point) {
-    const Vector3 way = point->Position() - thing.position();
-    return std::hypot(way.x, way.z);
-  };
+  const auto away = [&](const QueltPoint* point) { return FlatDistance(point->Position(), thing.position()); };
   const std::vector<QueltPoint*> points = QueltPoints::All();
   const auto nearest = std::ranges::min_element(points, {}, away);
   if (nearest != points.end() && away(*nearest) <= Near) character->OnArrived(**nearest);

@@ -7,6 +7,7 @@
 #include "app/blocks/language/EventCommand.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "base/AlongGround.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
@@ -32,9 +33,8 @@ class CharacterNearTrigger final : public EventCommand {
       const QueltCharacter* character = QueltCharacter::Get(character_);
       const Node* body = MyBody();
       if (!character || !body || EditMode::IsOn()) continue;
-      const Vector3 way = body->position() - character->node().position();
-      const bool near = character->Shown() &&
-                        std::hypot(way.x, way.z) <= (distance_ ? std::max(distance_->GetValue(), Nearest) : Usual);
+      const float reach = distance_ ? std::max(distance_->GetValue(), Nearest) : Usual;
+      const bool near = character->Shown() && FlatDistance(body->position(), character->node().position()) <= reach;
       if (near && !wasNear) FireAsync(TriggerScope::Local).Forget();
       wasNear = near;
     }

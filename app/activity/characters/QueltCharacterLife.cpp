@@ -173,7 +173,7 @@ void QueltCharacterLife::FollowOn(const QueltCharacter::Following& following) {
   const float away = FlatDistance(place, here);
   if (away < following.distance + Behind || (followedTo_ && FlatDistance(*followedTo_, place) < Moved)) return;
   followedTo_ = place;
-  const Vector3 back = Vector3{here.x - place.x, 0, here.z - place.z}.Unit();
+  const Vector3 back = AlongGround(here - place).Unit();
   const Vector3 spot = QueltMoves::Ground(place + back * following.distance, target);
   const Hearers hearers(*character_);
   QueltMoves::GoTo(node(), spot, {.pace = away > Runs ? character_->RunPace() : 1, .face = YawOf(-back)},
@@ -228,7 +228,7 @@ bool QueltCharacterLife::WaitsForPeople(const std::vector<Person>& people) {
   const Vector3 forward = node().rotation() * Forward;
   const Person* blocks = nullptr;
   for (const Person& person : people) {
-    const Vector3 way = Vector3{person.place.x - node().position().x, 0, person.place.z - node().position().z};
+    const Vector3 way = AlongGround(person.place - node().position());
     if (way.Length() < InTheWay && Dot(way.Unit(), forward) > Ahead) blocks = &person;
   }
   const MoveState& move = *mover->Current();

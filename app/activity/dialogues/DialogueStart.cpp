@@ -174,9 +174,7 @@ void DialogueStart::AddChoice(Node& row, const std::vector<Entry>& entries, std:
     words.push_back(entry.words);
     values.push_back(entry.value);
   }
-  const auto found = std::ranges::find(values, current);
-  const int chosen =
-      found == values.end() ? static_cast<int>(values.size()) - 1 : static_cast<int>(found - values.begin());
+  const int chosen = CreatorLists::PlaceIn(values, current, static_cast<int>(values.size()) - 1);
   CreatorUI::Dropdown(row, words, chosen,
                       Action<int>([values, pick](int index) { pick(values[static_cast<size_t>(index)]); }), 250);
 }

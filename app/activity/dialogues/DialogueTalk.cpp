@@ -13,6 +13,7 @@
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "base/AlongGround.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -25,8 +26,6 @@ namespace {
 
 constexpr double ScanEvery = 2, QuietAfterTalk = 2, WordsStay = 0.6;  // seconds
 constexpr float SpeechReaches = 6, LeastRange = 1, LeastRadius = 2;   // metres
-
-float Apart(Vector3 a, Vector3 b) { return Distance({a.x, 0, a.z}, {b.x, 0, b.z}); }
 
 bool IsPausedWith(const DialogueRun* run, const QueltCharacter& character) {
   return run && run->State() == Phase::Paused && run->Anchor() == &character;
@@ -141,7 +140,8 @@ bool DialogueTalk::SpeakingNear(const QueltCharacter& character) {
   return std::ranges::any_of(QueltCharacter::Present(), [&](const QueltCharacter* one) {
     const bool speaks =
         one->SpeakingUntil + WordsStay > now || (one->Body() && QueltSpeechBubble::IsOver(*one->Body()));
-    return speaks && (one == &character || Apart(one->node().position(), character.node().position()) <= SpeechReaches);
+    return speaks &&
+           (one == &character || FlatDistance(one->node().position(), character.node().position()) <= SpeechReaches);
   });
 }
 
@@ -199,7 +199,7 @@ std::vector<int32_t> DialogueTalk::PeopleNear(const QueltCharacter& character, f
     const PlayerNetworkSetup* avatar = player == Net::Me() ? nullptr : AvatarOf(player);
     if (!avatar || SharedRuns::IsBusy(player->actor) || !Net::Info(player, QueltCharacter::TalkingKey).empty())
       continue;
-    if (Apart(avatar->node().position(), character.node().position()) <= radius) people.push_back(player->actor);
+    if (FlatDistance(avatar->node().position(), character.node().position()) <= radius) people.push_back(player->actor);
   }
   return people;
 }

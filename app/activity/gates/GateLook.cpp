@@ -9,6 +9,7 @@
 #include "app/space/looks/DrawnCopy.h"
 #include "app/space/models/MovingPart.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
+#include "base/AlongGround.h"
 #include "base/PerRun.h"
 #include "engine/models/Model.h"
 
@@ -231,7 +232,7 @@ void GateLook::Open(float share) {
     return;
   }
   if (in || out) turn = Quaternion::Around(Up, SwingsBy * eased * (in == left ? 1.0f : -1.0f));
-  const Vector3 hinge = Vector3{middle.x, 0, middle.z} + along * (length / 2 * (left ? -1.0f : 1.0f));
+  const Vector3 hinge = AlongGround(middle) + along * (length / 2 * (left ? -1.0f : 1.0f));
   for (const Part& part : rest_) {
     if (!part.node) continue;
     part.node->SetLocalPose(hinge + turn * (part.position - hinge) + slide, turn * part.rotation,

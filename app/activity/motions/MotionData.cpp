@@ -123,9 +123,7 @@ bool MotionData::Loops() const {
 }
 
 float MotionData::Travel() const {
-  if (frames.empty()) return 0;
-  const Vector3 way = frames.back().position - frames.front().position;
-  return std::hypot(way.x, way.z);
+  return frames.empty() ? 0 : FlatDistance(frames.front().position, frames.back().position);
 }
 
 }  // namespace Quelt::Creator

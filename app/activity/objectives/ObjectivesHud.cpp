@@ -105,7 +105,7 @@ bool ObjectivesHud::CanBeRead(const QueltObjectives& list) {
 
 bool ObjectivesHud::ShowsHint(const QueltObjectives& list, const TaskDef& task) {
   if (DeviceManager::IsMobile() && QueltObjectives::Pinned() == &list && list.block().IsOneAtATime())
-    return list.View().Current() == &task && !QueltMoveLock::Held();  // the card opens for it
+    return list.View().Current() == &task;  // the card opens for it, once nothing covers it
   if (!CanBeRead(list)) return false;
   return list.block().IsOneAtATime() ? list.View().Current() == &task : std::ranges::count(RowsOf(list), &task) > 0;
 }
@@ -213,7 +213,7 @@ void ObjectivesHud::Redraw(List& list) {
 
 void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
   constexpr double Shortest = 4, LettersInSecond = 20;
-  const bool hinted = task && list.HintSeen(*task);
+  const bool hinted = task && list.block().IsOneAtATime() && list.HintSeen(*task);  // else a notice says it
   unfolds_ = ObjectivesNews::OpensCard(list) || unfolds_ || (hinted && !hinted_);
   hinted_ = hinted;
   const double now = Clock::RealTime();

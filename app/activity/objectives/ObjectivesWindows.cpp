@@ -112,7 +112,6 @@ void ObjectivesWindows::AddRow(Node& body, QueltObjectives& list, const TaskDef&
   const State state = view.StateOf(task);
   const bool isCurrent = &task == view.Current(), isOpen = state == State::Open || state == State::Going;
   Box& row = CreatorUI::Card(body, "Task_" + task.id, ColorRole::SurfaceSunken, 12, 0, 0);
-  DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 10, {isStep ? 36.0f : 12.0f, 12, 8, 8});
   if (isCurrent) ShowChosen(row);
   const Mark mark = isCurrent ? Mark{"flag", ColorRole::Accent} : MarkOf(state);

@@ -114,7 +114,8 @@ void TaskWindow::Build() {
                     {this, [this] { ObjectivesTab::Delete(list_, task_).Forget(); }});
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", Action<>(&TaskWindow::Close));
-  if (std::exchange(pickedKind_, false)) ShowFields(*page.node().Child("Fields")->Get<Box>());
+  Node* fields = page.node().Child("Fields");  // none if a colleague has given the task steps meanwhile
+  if (std::exchange(pickedKind_, false) && fields) ShowFields(*fields->Get<Box>());
 }
 
 // On a small screen, what is to be chosen next may lie below what one sees.

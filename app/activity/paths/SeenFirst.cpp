@@ -3,6 +3,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/AlongGround.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 
@@ -39,8 +40,7 @@ std::optional<float> SeenFirst::HeadingFrom(Vector3 feet) {
   constexpr float Far = 20, Near = 0.5f;  // metres
   const SeenFirst* newest = Newest();
   if (!newest) return std::nullopt;
-  Vector3 way = newest->node().position() - feet;
-  way.y = 0;
+  const Vector3 way = AlongGround(newest->node().position() - feet);
   if (way.Length() < Near || way.Length() > Far || IsWallBetween(feet, way)) return std::nullopt;
   return std::atan2(way.x, way.z) * ToDegrees;
 }

@@ -154,9 +154,8 @@ void AssignEditor::AddChoices(Node& body) {
   for (const int seconds : TimeOuts)
     waits.push_back(seconds ? QueltLoc::Get("players.assign.timeout.after", {seconds})
                             : QueltLoc::Get("players.assign.timeout.never"));
-  const auto now = std::ranges::find(TimeOuts, rules.timeout);
   choice(
-      "players.assign.timeout", std::move(waits), now == TimeOuts.end() ? 1 : static_cast<int>(now - TimeOuts.begin()),
+      "players.assign.timeout", std::move(waits), CreatorLists::PlaceIn(TimeOuts, rules.timeout, 1),
       [](AssignRules& to, size_t index) { to.timeout = TimeOuts[index]; }, false);
   if (std::ranges::any_of(setup.roles, [](const RoleDef& role) { return role.limit.Any(); }))
     CreatorUI::Hint(body, "players.assign.full");

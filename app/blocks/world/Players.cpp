@@ -13,6 +13,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
+#include "base/AlongGround.h"
 #include "base/Text.h"
 
 using Quelt::UI::Answer;
@@ -49,10 +50,8 @@ Vector3 StandingPlace(const Node& thing, Vector3 from) {
   if (!box) return thing.position();
   Vector3 center = box->center(), half = box->size() * 0.5f;
   if (half.y * 2 < 0.5f) return {center.x, box->max.y + 0.05f, center.z};
-  Vector3 away = from - center;
-  away.y = 0;
-  if (Dot(away, away) < 0.01f) away = -thing.forward();
-  away.y = 0;
+  Vector3 away = AlongGround(from - center);
+  if (Dot(away, away) < 0.01f) away = AlongGround(-thing.forward());
   return Vector3{center.x, box->min.y + 0.05f, center.z} + away.Unit() * (std::max(half.x, half.z) + 0.8f);
 }
 

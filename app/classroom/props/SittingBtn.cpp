@@ -8,6 +8,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/ViewAngle.h"
 #include "app/space/carrying/QueltFlatGrab.h"
+#include "base/AlongGround.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -76,7 +77,7 @@ void SittingBtn::Find() {
     for (int i = 0; i < system->PlaceCount(); ++i) {
       if (system->PlaceKey(i) != i) continue;
       const Vector3 way = system->PlacePoint(i) - from;
-      const float away = Vector3{way.x, 0, way.z}.Length();
+      const float away = AlongGround(way).Length();
       if (away >= least || std::abs(way.y) > 1.2f || system->Taken(i)) continue;
       least = away;
       nearest = i;
@@ -105,8 +106,7 @@ void SittingBtn::OnFrame() {
   }
   // For the person on the seat, the button is at their right hand.
   const Node* eye = QueltViewer::Eye();
-  const Vector3 way = eye ? chair - eye->position() : chairTransform->forward();
-  const Vector3 flat{way.x, 0, way.z},
-      side = flat.Length() < 0.01f ? chairTransform->rotation() * Right : Cross(Up, flat.Unit());
+  const Vector3 flat = AlongGround(eye ? chair - eye->position() : chairTransform->forward()),
+                side = flat.Length() < 0.01f ? chairTransform->rotation() * Right : Cross(Up, flat.Unit());
   spot_->SetPosition(chair + side * 0.85f + Up * 0.5f);
 }

@@ -66,10 +66,7 @@ class WaitsBehindWindows final : public Component {
     constexpr double OneAct = 0.5;  // seconds: what opens with it belongs to it
     const double now = Clock::RealTime();
     if (began_ < 0) began_ = now;
-    if (ofRoom)
-      fewest_ = 0;
-    else
-      fewest_ = now - began_ < OneAct ? windows : std::min(fewest_, windows);
+    if (!ofRoom) fewest_ = now - began_ < OneAct ? windows : std::min(fewest_, windows);
     const bool waits = !isUrgent && windows > fewest_;
     if (waits == node().active()) {
       node().SetActive(!waits);
@@ -79,7 +76,7 @@ class WaitsBehindWindows final : public Component {
   }
 
  private:
-  size_t fewest_ = 0;  // windows that were open since it came
+  size_t fewest_ = 0;  // windows that were open since it came; none, if it speaks of the room
   double began_ = -1, since_ = 0;
 };
 

@@ -108,8 +108,9 @@ void ZoomBoard::Fit(float least) {
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
   constexpr float Around = 60;
-  constexpr float OnPhones = 0.9f;                                                             // all is larger there
-  if (DeviceManager::IsMobile()) least = Quelt::UI::QueltPhoneSize::IsPhone() ? OnPhones : 1;  // for fingers
+  constexpr float OnPhones = 0.9f;  // all is larger there
+  // Fingers need it in full size.
+  if (DeviceManager::IsMobile()) least = Quelt::UI::QueltPhoneSize::IsPhone() ? OnPhones : 1;
   zoom_ = all.width <= 0
               ? 1
               : std::clamp(std::min({(size.x - 2 * Around) / all.width, (size.y - 2 * Around) / all.height, 1.0f}),

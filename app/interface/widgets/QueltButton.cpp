@@ -100,13 +100,13 @@ void QueltButton::Restyle() {
   if (!theme) return;
   using Ground = QueltButtonGround::Kind;
   const bool secondary = variant == ButtonVariant::Secondary;
-  const auto* ground = node().Get<QueltButtonGround>();
-  const bool isRow = ground && ground->kind == Ground::Row;
-  const bool plain = secondary && (isRow || (ground && ground->kind == Ground::Shared) || (!interactable() && !label));
+  const auto* given = node().Get<QueltButtonGround>();
+  const std::optional<Ground> ground = given ? std::optional(given->kind) : std::nullopt;
+  const bool isRow = ground == Ground::Row;
+  const bool plain = secondary && (isRow || ground == Ground::Shared || (!interactable() && !label));
   QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
                                                            interactable(), pointerInside_ && interactable(), selected_);
-  if (secondary && ground && ground->kind == Ground::Field && interactable())
-    colours.fill = theme->palette.surfaceSunken;
+  if (secondary && ground == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
   if (selected_) colours.edge.a *= ChosenEdge;
   if (selected_ && isRow) colours = {ChosenGround(*theme), theme->palette.textPrimary, Clear};
   if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>()) {

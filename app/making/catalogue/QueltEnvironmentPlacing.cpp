@@ -9,6 +9,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/AlongGround.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -33,8 +34,7 @@ Task<Ref<RuntimeMadeObject>> QueltEnvironmentPlacing::Place(ToolBoxBTN tile) {
   auto heading = [](Vector3 way) { return std::atan2(way.x, way.z) * ToDegrees; };
   // In quarter turns: walls stay in line with what stands there already.
   const Quaternion turn = Quaternion::Around(Up, std::nearbyint((heading(ahead) - heading(arrival.forward)) / 90) * 90);
-  const Vector3 origin =
-      player->node().position() - turn * Vector3{arrival.position.x, 0, arrival.position.z} + Up * Lift;
+  const Vector3 origin = player->node().position() - turn * AlongGround(arrival.position) + Up * Lift;
   Ref<RuntimeMadeObject> placed = co_await TileSpawner::SpawnGameObject(
       std::move(tile), {.pose = Quelt::Editing::EditPose{origin, turn, One}, .size = QueltSpawnSizing::KeepSize});
   if (!placed) co_return placed;

@@ -107,7 +107,6 @@ void QueltLibrary::BuildWindow() {
   modal_->FillWindow();
   modal_->footer->node().SetActive(false);
   Node& body = modal_->body->node();
-  DestroyNow(*body.Get<ColumnLayout>());
   Factory::Row(body, 24, {}, Align::UpperLeft).SetExpand(false, true);
   navigation_ = CreatorUI::Column(body, "Sections", 6);
   Factory::Size(*navigation_, phone ? 180 : 230, -1, 0, 1);

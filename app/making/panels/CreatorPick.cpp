@@ -193,7 +193,6 @@ QueltButton& CreatorPick::Field(Node& parent, Options options, std::string curre
   Factory::Size(button, -1, 38);
   button.node().Get<RowLayout>()->SetPadding({14, 14, 0, 0});
   UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Field);
-  button.Restyle();
   CreatorUI::Icon(button, "expand_more", 20, ColorRole::TextMuted);
   struct State {
     Options options;

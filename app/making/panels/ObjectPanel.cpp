@@ -27,7 +27,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr std::string_view Roles = "roles", Replace = "replace";
-constexpr float TabHeight = 34, TabGap = 4, Inset = 3, Foot = 14;
+constexpr float TabHeight = 34, TabGap = 4, Inset = 3, BelowTabs = 2, BodySide = 14, Foot = 14;
 constexpr double SoonSeconds = 1.5;
 constexpr Padding TabPadding{6, 6, 0, 0};  // four long words of any language side by side
 
@@ -51,7 +51,7 @@ void ObjectPanel::Build() {
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   card_ = card;
   BuildHead(card);
-  Box& body = CreatorUI::Column(card, "ModifyUI", 2, {14, 14, 0, Foot});
+  Box& body = CreatorUI::Column(card, "ModifyUI", BelowTabs, {BodySide, BodySide, 0, Foot});
   Image& ground = Factory::Panel(body, "TabGround", ColorRole::SurfaceSunken, 12);  // of both rows of tabs
   ground.pointerTarget = false;
   CreatorUI::Loose(ground);
@@ -383,8 +383,8 @@ void ObjectPanel::SortChips() {
   }
   const bool hasParts = offers || !chips.empty();
   partsRow_->node().SetActive(hasParts);
-  constexpr float Margin = 14;
-  tabGround_->SetOffsetMin({Margin, -StripHeight - (hasParts ? 2 + TabHeight + Inset : 0)}).SetOffsetMax({-Margin, 0});
+  const float below = hasParts ? BelowTabs + TabHeight + Inset : 0;
+  tabGround_->SetOffsetMin({BodySide, -StripHeight - below}).SetOffsetMax({-BodySide, 0});
 }
 
 // As high as the page, as far as the screen has room for it.

@@ -36,7 +36,7 @@ float WidthOf(float keys) {
 }
 
 Vector3 Ahead(const Node& head) {
-  const Vector3 ahead = head.forward(), level = AlongGround(ahead);
+  const Vector3 level = AlongGround(head.forward());
   return level.Length() < 0.01f ? Forward : level.Unit();
 }
 
@@ -262,10 +262,10 @@ void QueltVirtualKeyboard::Follow() {
     return node().SetLocalPose(Lerp(glideFrom_.position, to.position, way),
                                Slerp(glideFrom_.rotation, to.rotation, way), One * Scale);
   }
-  const Vector3 look = head_->forward(), level = AlongGround(look), moved = head_->position() - placedFrom_;
+  const Vector3 level = AlongGround(head_->forward());
   const bool turned = level.Length() > 0.01f && Dot(level.Unit(), placedForward_) < std::cos(FollowAngle * ToRadians);
   const bool panelMoved = PanelAbove() && Distance(screen_->Panel()->node().position(), placedPanel_) > 0.3f;
-  if (!turned && !panelMoved && std::hypot(moved.x, moved.z) <= FollowMetres) return;
+  if (!turned && !panelMoved && FlatDistance(head_->position(), placedFrom_) <= FollowMetres) return;
   glideFrom_ = {node().position(), node().rotation()};
   glideEnds_ = now + GlideSeconds;
 }

@@ -6,6 +6,7 @@
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
+#include "base/AlongGround.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Node.h"
@@ -36,7 +37,7 @@ Vector3 LabelSpot::Beside(const Bounds& thing, const Node* prompt) {
   const Node* eye = QueltViewer::Eye();
   const Vector3 middle = thing.center(), half = thing.size() / 2;
   const Vector3 from = eye ? eye->position() : middle - Forward * 3;
-  const Vector3 flat{from.x - middle.x, 0, from.z - middle.z};
+  const Vector3 flat = AlongGround(from - middle);
   const Vector3 towards = flat.LengthSquared() <= 0.0001f ? -Forward : flat.Unit(), right = Cross(towards, Up);
   const float along = std::abs(towards.x) * half.x + std::abs(towards.z) * half.z + Ahead;
   float width = QueltWorldPrompt::WidthAt(Distance(from, middle));

@@ -11,6 +11,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/people/pointing/StaysForPointer.h"
+#include "base/AlongGround.h"
 #include "base/Random.h"
 #include "engine/input/Controllers.h"
 #include "engine/input/Fingers.h"
@@ -51,9 +52,12 @@ bool HandPointsAt(const Node& thing) {
 // Of the player, in metres along the ground.
 float Away(const Node& thing) {
   const Node* player = PlayerNode();
-  if (!player) return Never;
-  const Vector3 way = player->position() - thing.position();
-  return std::hypot(way.x, way.z);
+  return player ? FlatDistance(player->position(), thing.position()) : Never;
+}
+
+// A guide leads there.
+bool IsGoal(const QueltInteractable& one) {
+  return QueltInteractable::IsWanted(one.node()) || QueltInteractable::IsWanted(one.Target());
 }
 
 // In degrees; 0 where one of them has no length.
@@ -99,8 +103,7 @@ bool QueltInteractable::IsBefore() const {
   constexpr float Step = 0.6f, Ahead = 25;  // metres, degrees
   const Node *eye = QueltViewer::Eye(), *player = PlayerNode();
   if (!eye || !player || !Wanted->empty() || Away(Anchor()) > Step) return false;
-  const Vector3 view = eye->forward(), way = Anchor().position() - player->position();
-  return Between({view.x, 0, view.z}, {way.x, 0, way.z}) < Ahead;
+  return Between(AlongGround(eye->forward()), AlongGround(Anchor().position() - player->position())) < Ahead;
 }
 
 bool QueltInteractable::Allowed() const {
@@ -127,9 +130,7 @@ bool QueltInteractable::Wants() {
   }
   if (Clock::RealTime() >= now.nextSight) {
     now.nextSight = Clock::RealTime() + SightSeconds * Random::Shared().Between(0.75f, 1.25f);  // not all in one frame
-    Bounds area = targetArea ? Bounds() : QueltSight::DrawnArea(&Target());
-    targetArea(area);
-    now.inSight = QueltSight::Noticed(&Target(), area, sightIgnore.Get());
+    now.inSight = QueltSight::Noticed(&Target(), Area(), sightIgnore.Get());
   }
   return now.inSight;
 }
@@ -157,11 +158,11 @@ float QueltInteractable::Score() const {
     Vector3 head = player->position() + Up * 1.55f;
     if (Distance(head, from) > 0.8f) from = head;  // seen from behind, it is the person who is near things
   }
-  Vector3 way = place - from, flatAhead{ahead.x, 0, ahead.z}, flatWay{way.x, 0, way.z};
+  Vector3 way = place - from, flatAhead = AlongGround(ahead), flatWay = AlongGround(way);
   bool upright = flatAhead.LengthSquared() < 1e-4f || flatWay.LengthSquared() < 1e-4f;
   float around = upright ? 0 : Between(flatAhead, flatWay);
   float score = way.Length() * 8 + around + 0.3f * std::abs(Between(ahead, way) - around);
-  if (IsWanted(node()) || IsWanted(Target())) return score - 30;
+  if (IsGoal(*this)) return score - 30;
   return about == About::Seat && InteractableFocus::Now->hasGoalNear ? score + AfterGoals : score;
 }
 
@@ -217,8 +218,7 @@ bool QueltInteractable::HasJustCome() const {
 
 bool QueltInteractable::HasGoalNear() {
   return std::ranges::any_of(InteractableFocus::Now->awake, [](const QueltInteractable* one) {
-    return one->about != About::Seat && one->Near() &&
-           (one->about == About::Person || IsWanted(one->node()) || IsWanted(one->Target())) &&
+    return one->about != About::Seat && one->Near() && (one->about == About::Person || IsGoal(*one)) &&
            Presence::Of(one->Target()) == Presence::Here;
   });
 }
@@ -226,7 +226,7 @@ bool QueltInteractable::HasGoalNear() {
 // Not everybody can point at a seat, with a finger for example: who stands a step before it may mean it as well.
 bool QueltInteractable::GivesWay() const {
   constexpr float OneStep = 0.9f;  // metres
-  return about == About::Seat && InteractableFocus::Now->hasGoalNear && !IsPointedAt() && !IsWanted(Target()) &&
+  return about == About::Seat && InteractableFocus::Now->hasGoalNear && !IsPointedAt() && !IsGoal(*this) &&
          Away(Anchor()) > OneStep;
 }
 
@@ -244,12 +244,10 @@ void QueltInteractable::Decide() {
   // What a hand points at is meant, though one may have to come a step closer: then nothing else is offered. A hand at
   // rest also points at things across the room, which mean nothing.
   constexpr float Step = 1;  // metres
-  const Node* player = PlayerNode();
-  const bool isTooFar = player && now.metByHand && (!best || best->state_->score > -1) &&
+  const bool isTooFar = now.metByHand && (!best || best->state_->score > -1) &&
                         std::ranges::any_of(now.awake, [&](QueltInteractable* one) {
-                          const Vector3 away = player->position() - one->Anchor().position();
                           return HandPointsAt(one->Target()) && one->mode != Mode::Aim && one->ByPrompt() &&
-                                 !one->Near() && std::hypot(away.x, away.z) <= one->distance + Step && one->Allowed();
+                                 !one->Near() && Away(one->Anchor()) <= one->distance + Step && one->Allowed();
                         });
   if (isTooFar) best = nullptr;
   // It doesn't jump between things that are meant about equally.

@@ -6,6 +6,7 @@
 #include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
 #include "base/BoxDistance.h"
 #include "engine/physics/Physics.h"
 
@@ -36,9 +37,8 @@ bool QueltSight::Noticed(Node* target, const Bounds& area, const Node* ignore) {
 
 bool QueltSight::LiesBefore(Vector3 feet, const Node& eye, const Bounds& area) {
   constexpr float Close = 1;  // metres
-  const auto level = [](Vector3 way) { return Vector3{way.x, 0, way.z}; };
   const Vector3 nearest = NearestIn(area, feet);
-  return level(nearest - feet).Length() <= Close && Dot(area.center() - feet, level(eye.forward())) >= 0;
+  return FlatDistance(feet, nearest) <= Close && Dot(area.center() - feet, AlongGround(eye.forward())) >= 0;
 }
 
 // Phones show less of the floor than one reaches.

@@ -22,6 +22,7 @@
 #include "app/space/media/QueltVideoGrow.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "app/space/pictures/ViewImageOnClick.h"
+#include "base/AlongGround.h"
 #include "base/BoxDistance.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Keyboard.h"
@@ -443,7 +444,7 @@ void QueltFlatGrab::PlacePrompt(const Bounds& box) {
   const Vector3 middle = box.center(), half = box.size() / 2, from = eye ? eye->position() : middle - Forward * 3;
   const float base = Me() ? Me()->position().y : box.min.y;
   const float height = std::max(std::min(box.max.y, from.y) + 0.2f, base + 0.5f);
-  const Vector3 flat{from.x - middle.x, 0, from.z - middle.z};
+  const Vector3 flat = AlongGround(from - middle);
   const Vector3 towards = flat.LengthSquared() <= 1e-4f ? -Forward : flat.Unit(), side = Cross(towards, Up);
   const float away = flat.Length(), width = QueltWorldPrompt::WidthAt(Distance(from, middle));
   const float span = std::abs(side.x) * half.x + std::abs(side.z) * half.z;

@@ -3,6 +3,7 @@
 #include "app/activity/characters/DialogueRow.h"
 #include "app/activity/characters/studio/PhrasesPage.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "base/Numbers.h"
 #include "engine/interface/controls/DropDown.h"
 
@@ -137,10 +138,9 @@ void BehaviourPage::BuildBarks() {
   if (sets.empty()) {
     CreatorUI::Hint(*barks_, "characters.idle.barks.noPhrases");
   } else {
-    const auto now = std::ranges::find(sets, barks.set);
     CreatorUI::Dropdown(
         CreatorUI::LabelledRow(*barks_, "characters.idle.barks.set", LabelWidth), sets,
-        now == sets.end() ? -1 : static_cast<int>(now - sets.begin()),
+        CreatorLists::PlaceIn(sets, barks.set, -1),
         {this, [this, sets](int picked) {
            Do([&](CharacterBehaviour& open) { open.idle.barks.set = sets[static_cast<size_t>(picked)]; });
          }});

@@ -4,6 +4,7 @@
 #include "app/activity/present/studio/PresentWindows.h"
 #include "app/activity/stage/PresentStage.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
@@ -86,9 +87,8 @@ void CardWindow::Fill() {
     keys.push_back("present.card.style." + std::string(style));
     tips.push_back(keys.back() + ".tip");
   }
-  const auto style = std::ranges::find(CardDef::Styles, card->style);
-  const int chosen = style == CardDef::Styles.end() ? -1 : static_cast<int>(style - CardDef::Styles.begin());
-  CreatorUI::Choice(settings, "Style", {keys.begin(), keys.end()}, chosen,
+  CreatorUI::Choice(settings, "Style", {keys.begin(), keys.end()},
+                    CreatorLists::PlaceIn(CardDef::Styles, card->style, -1),
                     {this,
                      [this](int picked) {
                        Change([&](CardDef& open) { open.style = CardDef::Styles[static_cast<size_t>(picked)]; });

@@ -4,6 +4,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 
@@ -53,9 +54,8 @@ float WorldClickPrompt::Distance() const {
 bool WorldClickPrompt::Close() const {
   const Node* player = Player();
   if (!player) return true;
-  Vector3 way = node().position() - player->position();
-  way.y = 0;
-  return way.Length() <= Distance() + 4 + (hasArea_ ? area_.size().Length() / 2 : 0);
+  return FlatDistance(node().position(), player->position()) <=
+         Distance() + 4 + (hasArea_ ? area_.size().Length() / 2 : 0);
 }
 
 void WorldClickPrompt::Area(Bounds& area) {
@@ -82,10 +82,8 @@ void WorldClickPrompt::Place() {
   Area(area);
   Vector3 center = area.center(), half = area.size() * 0.5f;
   const Node *eye = QueltViewer::Eye(), *player = Player();
-  Vector3 towards = eye ? eye->position() - center : Vector3();
-  towards.y = 0;
-  if (towards.Length() < 0.01f) towards = -node().forward();
-  towards.y = 0;
+  Vector3 towards = AlongGround(eye ? eye->position() - center : Vector3());
+  if (towards.Length() < 0.01f) towards = AlongGround(-node().forward());
   towards = towards.Unit();
   float floor = player ? player->position().y : area.min.y, eyes = eye ? eye->position().y : floor + 1.6f;
   float least = floor + 0.5f, top = area.max.y + std::max(0.12f, 0.35f - 2 * half.y);

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cmath>
 
+#include "base/AlongGround.h"
 #include "engine/physics/Physics.h"
 
 namespace {
@@ -33,8 +34,7 @@ void LegFinder::Work(double milliseconds) {
     if (std::exchange(spot.closed, true)) continue;
     const Vector3 floor = spot.floor;
     const float cost = spot.cost;
-    if (std::hypot(floor.x - goal_.x, floor.z - goal_.z) <= Cell * 1.5f && std::abs(floor.y - goal_.y) <= 0.7f)
-      return Walk(at);
+    if (FlatDistance(floor, goal_) <= Cell * 1.5f && std::abs(floor.y - goal_.y) <= 0.7f) return Walk(at);
     if (++expanded_ > Most) break;
     for (float x : {-Cell, 0.0f, Cell}) {
       for (float z : {-Cell, 0.0f, Cell}) {
