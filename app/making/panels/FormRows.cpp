@@ -46,6 +46,7 @@ void FormRows::Buttons(Node& page, std::string_view key, const Choices& keys, st
   const int place = CreatorLists::PlaceIn(std::views::keys(keys), chosen);
   const Action<int> pick = PickFrom(keys, picked);
   std::string name(key.substr(key.rfind('.') + 1));
+  name.front() = static_cast<char>(std::toupper(name.front()));
   size_t letters = 0;
   for (const std::string_view text : texts) letters += Text::Length(QueltLoc::Get(text));
   if (texts.size() > MostInARow || letters > MostLetters)
