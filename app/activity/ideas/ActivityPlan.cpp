@@ -405,8 +405,12 @@ Task<bool> ActivityPlan::Make(Own<NewActivity> activity, std::string id) {
     }
   }
   Json mine = ReadJson(SceneTemplate::With(WriteJson(plan), own)).OrDefault();
-  const auto first = std::ranges::find_if(mine["things"], [](const Json& thing) { return !thing.contains("kind"); });
-  if (first != mine["things"].end()) (*first)["blocks"][SeenFirst::Kind] = SeenFirst::BlockOfNext();
+  // Its middle is what people see who come in.
+  const auto fromMiddle = [](const Json& thing) {
+    return thing.contains("kind") ? 1e9f : std::abs(Two(thing, "at").x);
+  };
+  const auto middle = std::ranges::min_element(mine["things"], {}, fromMiddle);
+  if (middle != mine["things"].end()) (*middle)["blocks"][SeenFirst::Kind] = SeenFirst::BlockOfNext();
   AddPieces(*activity, PartOf(mine, "present"));
   PutThings(*activity, mine);
   AddScripts(*activity, mine);
