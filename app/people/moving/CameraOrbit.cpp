@@ -294,15 +294,17 @@ float CameraOrbit::Rise(Vector3 eye) {
   return over_ = std::min(over_ + (wanted - over_) * Clamp01(Clock::Delta() * zoomDampening), room);
 }
 
-// As far as a wall keeps it from seeing who sits from behind. It stays on the side on which there was more room.
+// As far as a wall keeps it from seeing who sits from behind. It stays on its side until the other has clearly more
+// room.
 float CameraOrbit::Beside(Vector3 eye, Vector3 right) {
-  constexpr float Least = 0.01f;
+  constexpr float Least = 0.01f, ClearlyMore = 0.6f;  // metres
   const auto* own = PlayerNetworkSetup::Instance.Get();
   if (!own) return beside_ = 0;
   const bool isCramped = sits && target->IsBelow(own->node());
   const float missing = isCramped ? Clamp01((std::min(desired_, WholeBodyFrom) - current_) / MissingBehind) : 0;
-  if (missing > 0 && beside_ == 0) beside_ = RoomFor(eye, right) >= RoomFor(eye, -right) ? Least : -Least;
-  const float wanted = std::copysign(missing * BesideSitter, beside_);
+  const float favour = beside_ == 0 ? 0 : std::copysign(ClearlyMore, beside_);
+  const bool isAtRight = missing == 0 || RoomFor(eye, right) + favour >= RoomFor(eye, -right);
+  const float wanted = (isAtRight ? missing : -missing) * BesideSitter;
   beside_ += (wanted - beside_) * Clamp01(Clock::Delta() * zoomDampening / 2);
   if (missing == 0 && std::abs(beside_) < Least) beside_ = 0;
   return beside_;
