@@ -271,17 +271,21 @@ TEST_F(WalkingTest, TheCameraStaysBeforeWalls) {
 
 // They can't step away from it, and look at a board ahead.
 TEST_F(WalkingTest, WhoSitsBeforeAWallSeesThemselvesAndWhatIsAhead) {
+  constexpr float Beside = 0.5f;
   Box({0, 2, -1.2f}, {10, 4, 0.2f});
-  Box({-0.8f, 2, 0}, {0.2f, 4, 4});  // and another one at their left
   orbit->sits = true;
-  stage.Run(3);
   const Camera& camera = *orbit->node().Get<Camera>();
-  EXPECT_NE(camera.layers & Layers::Mask({"LocalAvatarBody"}), 0u);
-  EXPECT_FALSE(OwnBodyFade::Fades(player));
-  for (const Vector3 seen : {Vector3{0, 1.1f, 0}, Vector3{0, 1.5f, 8}}) {
-    const Vector3 at = camera.ToScreen(seen);
-    EXPECT_TRUE(at.z > 0 && at.x > 0 && at.x < Screen::Size().x && at.y > 0 && at.y < Screen::Size().y)
-        << seen.z << " m ahead: " << at.x << ", " << at.y;
+  for (const float side : {-1.0f, 1.0f}) {  // as in a corner, and in the opposite one
+    Collider& wall = Box({side * Beside, 2, 0}, {0.2f, 4, 4});
+    stage.Run(4);
+    EXPECT_NE(camera.layers & Layers::Mask({"LocalAvatarBody"}), 0u);
+    EXPECT_FALSE(OwnBodyFade::Fades(player));
+    for (const Vector3 seen : {Vector3{0, 1.1f, 0}, Vector3{0, 1.5f, 8}}) {
+      const Vector3 at = camera.ToScreen(seen);
+      EXPECT_TRUE(at.z > 0 && at.x > 0 && at.x < Screen::Size().x && at.y > 0 && at.y < Screen::Size().y)
+          << seen.z << " m ahead: " << at.x << ", " << at.y;
+    }
+    DestroyNow(wall.node());
   }
   orbit->sits = false;
   stage.Run(3);
