@@ -52,8 +52,8 @@ PICTURE("lesson") {
   struct {
     const char *english, *french, *name;
     double x, y, z;
-  } balls[] = {{"Red ball", "Boule rouge", "04-mars", -2.2, -0.36, 9.3},
-               {"Large ball", "Grosse boule", "05-jupiter", -3.8, -0.36, 11.6},
+  } balls[] = {{"Dark red ball", "Boule rouge sombre", "04-mars", -2.2, -0.36, 9.3},
+               {"Large brown ball", "Grosse boule brune", "05-jupiter", -3.8, -0.36, 11.6},
                {"Blue ball", "Boule bleue", "06-neptune", -4.2, -0.36, 31.5}};
   for (auto& ball : balls) {
     Stand(mila, ball.x, ball.y, ball.z, 0);
@@ -170,7 +170,7 @@ PICTURE("group-in-the-lesson") {
   PlanetsLesson::Value("lifted")->Set(0);
   Stand(mila, 2.2, 0, 1.5, 180);
   for (QueltItem* one : std::vector(QueltItem::Present())) {
-    if (one->element().myName == "Large ball" && one->node().position().z > 12.5f) QueltItemRoom::Take(*one, false);
+    if (PlanetsLesson::IsNamed(one->element().myName, "Large brown ball")) QueltItemRoom::Take(*one, false);
   }
   mila.Run(2);
   Show(mila, "22-shakes");
@@ -222,7 +222,7 @@ PICTURE("films-of-the-lesson") {
     PlanetsLesson::Control("Lever").Pressed();
     lesson.Reaches(12);
     if (!sizes) watch("sky", {0.1, 3, 4});
-    lesson.WaitUntil(15);
+    lesson.WaitUntil(18);
     if (sizes)
       watch("size", {1, 4, 4, 5, 6});
     else

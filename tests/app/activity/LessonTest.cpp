@@ -100,7 +100,7 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
       EXPECT_FALSE(OwnBodyFade::Fades(me)) << "the film shows her all the same";
     }
     if (part == 12) {  // night falls, and all go to see the garden
-      ASSERT_TRUE(lesson.WaitUntil(15));
+      ASSERT_TRUE(lesson.WaitUntil(18));
       ASSERT_TRUE(mila.Until([] { return !CutscenePlayer::Watching().empty(); }, 10));
       const auto isOver = [] {
         PlanetsLesson::Value("clock")->Set(22);  // the lesson waits, however slow the film is
@@ -296,7 +296,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   mila.Run(0.5);
   mila.stage.Press(Key::Escape);
   ASSERT_TRUE(lesson.Reaches(3, 40));
-  ASSERT_TRUE(lesson.CarryHome("Red ball"));
+  ASSERT_TRUE(lesson.CarryHome("Dark red ball"));
   EXPECT_TRUE(mila.Until([] { return Task() == "t.jupiter"; }, 10));
 
   jonas.Kill();
@@ -305,7 +305,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   const int second = PlanetsLesson::Value("clock")->Int();
   EXPECT_EQ(PlanetsLesson::Part(), 3);
   ASSERT_TRUE(lesson.WaitUntil(second + 3)) << "the clock runs on";
-  ASSERT_TRUE(lesson.CarryHome("Large ball"));
+  ASSERT_TRUE(lesson.CarryHome("Large brown ball"));
   Stand(-3, -0.36f, 33.1f);
   EXPECT_TRUE(mila.Until([] { return Has("b.far"); }, 10));
   ASSERT_TRUE(lesson.CarryHome("Blue ball"));
@@ -328,6 +328,8 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   };
   EXPECT_TRUE(mila.Until(rings, 40)) << "her phone rings, and she lets it";
   PlanetsLesson::Control("Lock").EnterCode("458");
+  ASSERT_TRUE(mila.Until([] { return Task() == "t.wave"; }, 10)) << "the lock has what it wants";
+  PlanetsLesson::Control("Glass eye").Pressed();
   ASSERT_TRUE(lesson.Reaches(7));
   EXPECT_EQ(QueltScore::Skill("e.reason"), 100) << "a wrong code costs nothing";
   const auto leadsUpTheStairs = [] {
@@ -447,10 +449,10 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
       60))
       << lines();
   // The results know one list of tasks, not one for each card that she has had, and what is missing before it.
-  EXPECT_TRUE(ResultFigures::Tasks().ends_with(" of 14 done")) << ResultFigures::Tasks();
+  EXPECT_TRUE(ResultFigures::Tasks().ends_with(" of 15 done")) << ResultFigures::Tasks();
   ASSERT_EQ(ResultFigures::Lists().size(), 2u);
   EXPECT_EQ(ResultFigures::Lists()[0].left, std::vector<std::string>{"Count the planets"});
-  EXPECT_EQ(ResultFigures::Lists()[1].required, 12);
+  EXPECT_EQ(ResultFigures::Lists()[1].required, 13);
 }
 
 // One of two people can't go on alone: it would leave the other one behind.
@@ -487,9 +489,7 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
 
   heStands(away);
   Stand(model.x, model.y, model.z);
-  const auto isJupiter = [](const QueltItem* one) {
-    return one->element().myName == "Large ball" && one->node().position().z > 12.5f;  // the melon lies before it
-  };
+  const auto isJupiter = [](const QueltItem* one) { return one->element().myName == "Large brown ball"; };
   QueltItemRoom::Take(**std::ranges::find_if(QueltItem::Present(), isJupiter), false);
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("heavy")->Int() > 0; }, 10));
   EXPECT_TRUE(stays([&] { return !stand("Jupiter"); })) << "it is too heavy for her";
@@ -503,7 +503,7 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
     }
   };
   putHand();
-  ASSERT_TRUE(lesson.CarryHome("Red ball"));
+  ASSERT_TRUE(lesson.CarryHome("Dark red ball"));
 
   EXPECT_TRUE(stays([&] { return !neptuneShines(); })) << "nobody stands by the sun";
   heStands(pea);

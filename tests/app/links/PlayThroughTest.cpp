@@ -20,9 +20,9 @@ using namespace Quelt::Mcp;
 
 namespace {
 
-std::string IdOf(std::string_view name, std::string_view except = {}) {
+std::string IdOf(std::string_view name) {
   for (const RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
-    if (element->myName == name && element->objectApiID != except) return element->objectApiID;
+    if (element->myName == name) return element->objectApiID;
   }
   return "none";
 }
@@ -60,7 +60,8 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
   Visitor jonas("jonas");
   const QueltCharacter* ada = MeetAda(jonas);
   ASSERT_TRUE(ada);
-  const std::string mars = IdOf("Red ball"), stand = SpotOf("Mars"), other = SpotOf("Jupiter"), plate = IdOf("Plate");
+  const std::string mars = IdOf("Dark red ball"), stand = SpotOf("Mars"), other = SpotOf("Jupiter"),
+                    plate = IdOf("Plate");
   const std::string bell = IdOf("Bell");
   const Vector3 before = ada->node().position() + ada->node().rotation() * Forward * 1.5f;
 
@@ -94,7 +95,7 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
   EXPECT_EQ(answer["final"]["lists"][0]["done"], Json({"t.bell", "t.count"})) << "it counts";
 
   // The hand is free again, and Ada's note lies open.
-  const std::string large = IdOf("Large ball"), tomato = IdOf("Red ball", mars), note = DocReader::Showing();
+  const std::string large = IdOf("Large brown ball"), tomato = IdOf("Bright red ball"), note = DocReader::Showing();
   const Json more = Play(jonas, {{{"do", "read"}, {"doc", note}, {"secs", 60}},
                                  {{"do", "take"}, {"id", large}},
                                  {{"do", "take"}, {"id", tomato}},

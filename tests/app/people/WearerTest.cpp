@@ -226,7 +226,7 @@ void WearerTest::PlayTheFirstLesson() {
     hand.grip = 0;
     EXPECT_TRUE(mila.Until([&] { return !(*stand)->Items().empty(); }, 5)) << ball;
   };
-  bringHome("Red ball", "Mars");
+  bringHome("Dark red ball", "Mars");
   PlanetsLesson lesson{mila};
   ASSERT_TRUE(lesson.GoTo(3));
   PlanetsLesson::Value("found")->Set(2);  // Neptune shines once Jupiter is home, too

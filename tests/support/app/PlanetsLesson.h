@@ -48,15 +48,22 @@ struct PlanetsLesson {
     visitor.stage.Click("players.briefing.start");
     return visitor.Until([] { return !Quelt::Creator::QueltBriefingCard::IsOpen(); }, 10);
   }
+  // In either language.
+  static bool IsNamed(std::string_view shown, std::string_view english) {
+    static const Json words = ReadJson(Assets::Read("lessons/eight-planets.words.json").value_or("")).OrDefault();
+    return IsCalled(shown, english) || std::ranges::any_of(words, [&](const Json& one) {
+             return TextOf(one, "en") == english && TextOf(one, "fr") == shown;
+           });
+  }
   static Quelt::Creator::QueltControl& Control(const char* name) {
     const auto& present = Quelt::Creator::QueltControl::Present();
-    return **std::ranges::find_if(present, [&](auto* one) { return IsCalled(one->element().myName, name); });
+    return **std::ranges::find_if(present, [&](auto* one) { return IsNamed(one->element().myName, name); });
   }
 
   static void TalkTo(std::string_view name) {
     using namespace Quelt::Creator;
     for (QueltCharacter* one : std::vector(QueltCharacter::Present())) {
-      if (IsCalled(one->element().myName, name)) (*DialogueTalk::TalkedTo)(*one);
+      if (IsNamed(one->element().myName, name)) (*DialogueTalk::TalkedTo)(*one);
     }
   }
 
