@@ -221,7 +221,7 @@ PICTURE("films-of-the-lesson") {
     Stand(mila, 0.6, 0, 1, 210);
     PlanetsLesson::Control("Lever").Pressed();
     lesson.Reaches(12);
-    if (!sizes) watch("sky", {0.1, 3, 4});
+    if (!sizes) watch("sky", {0.1, 3, 4, 4});
     lesson.WaitUntil(18);
     if (sizes)
       watch("size", {1, 4, 4, 5, 6});

@@ -392,7 +392,8 @@ void DialogueHud::ShowPause() {
   if (!anchor) return QueltStandingNotice::Lower(PauseNotice);
   if (!light_) light_ = QueltFocusHighlight::Show(anchor->node());
   const auto say = [name = anchor->Name()] {
-    return QueltStandingNotice::Words{QueltLoc::Get("dialogues.play.paused", {name}), ""};
+    return QueltStandingNotice::Words{QueltLoc::Get("dialogues.play.paused", {name}),
+                                      QueltLoc::Get("dialogues.play.paused.back")};
   };
   QueltStandingNotice::Raise(PauseNotice, WalkerIcon, say, ColorRole::Accent);
 }

@@ -5,6 +5,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/players/AvatarOf.h"
@@ -110,6 +111,7 @@ void QueltItemHold::OnLateFrame() {
   }
   const PlayerNetworkSetup* avatar = AvatarOf(mine ? Net::Me() : player.Get());
   if (!avatar) return;
+  HideWith(*avatar);
   const Vector3 facing = Facing(avatar->model() ? avatar->model() : &avatar->node());
   const Vector3 right = Cross(Up, facing);
   const Vector3 place =
@@ -121,6 +123,18 @@ void QueltItemHold::OnLateFrame() {
   const float apart = both ? std::min(ItemVisuals::HalfWidth(type, WidestHeld), WidestHands) : 0;
   OnPalm::Carry(*body, false, place + right * apart, facing);
   if (both) OnPalm::Carry(*body, true, place - right * apart, facing);
+}
+
+// Somebody who stands before the view isn't seen, and what they carry would float there alone. Through one's own eyes,
+// one sees what one holds.
+void QueltItemHold::HideWith(const PlayerNetworkSetup& holder) {
+  const bool mine = !player || player == Net::Me();
+  const auto* body = holder.model() ? holder.model()->Below<Renderer>() : nullptr;
+  const bool unseen = mine ? OwnBodyFade::Fades(holder.node()) : body && body->hiddenByOthers();
+  if (unseen != hidden_->empty()) return;
+  hidden_->clear();
+  if (!unseen) return;
+  for (Renderer* part : node().AllBelow<Renderer>()) hidden_->emplace_back(*part);
 }
 
 // A full hand takes nothing else, and no menu opens on it when they turn the item over.

@@ -1,6 +1,9 @@
 #pragma once
 #include "app/activity/items/QueltItemRoom.h"
+#include "engine/render/Renderer.h"
 #include "rooms/RoomPlayer.h"
+
+class PlayerNetworkSetup;
 
 namespace Quelt::Creator {
 
@@ -35,6 +38,8 @@ class QueltItemHold final : public Component {
 
  private:
   void FillHands(bool both);
+  void HideWith(const PlayerNetworkSetup& holder);
+  Live<std::vector<Renderer::Hide>> hidden_;
 };
 
 }  // namespace Quelt::Creator

@@ -97,6 +97,10 @@ void QueltGrowPrompt::Place() {
   Vector3 base = center + toViewer * std::clamp(0.35f + 0.12f * across, 0.35f, 1.5f);
   base.y = height;
   side_ = LabelSide(base + side * offset, base - side * offset, label, side_);
+  if (!anchor_) {  // a thing that is shaped anew, as when a session begins again, loses what hung on it
+    anchor_ = node().AddChild("GrowPromptAnchor");
+    if (use_) use_->anchor = anchor_;
+  }
   anchor_->SetPosition(base + side * (offset * side_));
 }
 
