@@ -2,14 +2,16 @@
 
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltTopBar.h"
 
 using namespace Quelt::UI;
 
 namespace {
-constexpr float ForFingers = 1.3f;  // phones have it so large, if there is room
-}
+// Phones and tablets have it so large if there is room, but words come first, down to what a finger needs.
+constexpr float ForFingers = 1.3f, OnPhones = 1.1f, OnTablets = 0.95f;
+}  // namespace
 
 void QueltHomeFit::OnLateFrame() {
   if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
@@ -20,8 +22,9 @@ void QueltHomeFit::OnLateFrame() {
                   canvas->Root().node().Get<Box>()->width() + QueltTopBar::Inset.x - Gap - (*row)->anchoredPosition().x,
               needs = Layout::Preferred(**row, 0) + Layout::Preferred(*node().Get<Box>(), 0);
   const float full = DeviceManager::IsMobile() ? ForFingers : 1;
-  const float left = ShareAmongWords(room / full - needs);
-  Scale(left < 0 ? std::max(room / (room / full - left), Smallest) : full);
+  const float least = QueltPhoneSize::IsPhone() ? OnPhones : DeviceManager::IsMobile() ? OnTablets : 1;
+  const float used = room / least - ShareAmongWords(room / least - needs);
+  Scale(std::clamp(room / std::max(used, 1.0f), Smallest, full));
 }
 
 float QueltHomeFit::ShareAmongWords(float free) {

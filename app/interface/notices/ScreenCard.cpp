@@ -28,7 +28,6 @@ Node& Plate(Node& parent, std::string name, float radius, bool isQuiet = false) 
     QuietPlate::Make(plate);
     return plate.node();
   }
-  plate.node().Get<QueltThemedImage>()->opacity = 0.92f;
   Factory::Size(Factory::Outline(plate, "Edge", ColorRole::Border, radius)).SetIgnored(true);
   return plate.node();
 }

@@ -81,15 +81,10 @@ Node& BarEnd(Node& bar, std::string name, float side) {
 
 using Parts = std::vector<Node*>;
 
-// What parts take of their rows: all of them, or those that are shown.
-float WidthOf(const Parts& parts, bool shownOnly) {
-  float width = 0;
-  for (const Node* part : parts) {
-    if (shownOnly && !part->active()) continue;
-    const auto* label = part->Get<Label>();  // its box is as wide as when it was last shown
-    width += (label ? label->Preferred().x : part->Get<Box>()->width()) + part->parent()->Get<RowLayout>()->spacing();
-  }
-  return width;
+// What a part takes of its row while it is shown.
+float WidthOf(const Node& part) {
+  const auto* label = part.Get<Label>();  // its box is as wide as when it was last shown
+  return (label ? label->Preferred().x : part.Get<Box>()->width()) + part.parent()->Get<RowLayout>()->spacing();
 }
 
 }  // namespace
@@ -348,7 +343,7 @@ void Studio::Work() {
     const bool usable = !offer.usable || offer.usable();
     if (offer.button->interactable() != usable) offer.button->SetInteractable(usable);
   }
-  FitBar(window_->card->width() >= RoomForDetails());
+  FitBar();
   const QueltHoldsFocus* own = window_->canvas->node().Get<QueltHoldsFocus>();
   if (QueltHoldsFocus::Current() == own) ReadKeys();
 }
@@ -512,12 +507,13 @@ void Studio::Fit() {
   column(listPanel_, 0, list, below, listShown_ && (listFits || listOpen_));
   column(detailsPanel_, 1, details, top, roomy || chosen_);
   if (lists_) lists_->node().SetActive(!listFits);
-  FitBar(roomy);
+  FitBar();
 }
 
 // Where the bar has no room for all, first the tabs lose their icons, then the buttons and signs beside them their
-// words. If that isn't enough, a long name ends earlier. Tabs keep their words: nobody knows their icons.
-void Studio::FitBar(bool roomy) {
+// words, the most needed last. If that isn't enough, a long name ends earlier. Tabs keep their words: nobody knows
+// their icons.
+void Studio::FitBar() {
   constexpr float Between = 16, ShortestName = 100;
   static Parts words, icons;  // their room serves the next frame
   words.clear();
@@ -525,9 +521,9 @@ void Studio::FitBar(bool roomy) {
   const auto add = [](Parts& to, const Component* part) {
     if (part && part->node().parent()->active()) to.push_back(&part->node());
   };
-  for (size_t i : {Preview, Start}) add(words, offers_[i].button->label.Get());
+  for (size_t i : {Start, Preview}) add(words, offers_[i].button->label.Get());
+  for (const Ref<StudioChip>& chip : {toDo_, saved_}) add(words, chip->words.Get());
   if (const Node* back = left_->Child("Back")) add(words, back->Get<QueltButton>()->label.Get());
-  for (const Ref<StudioChip>& chip : {saved_, toDo_}) add(words, chip->words.Get());
   for (const Tab& tab : allTabs_) add(icons, tab.button->iconImage.Get());
   Layout::Update();
   const Box& left = *left_->Get<Box>();
@@ -536,11 +532,17 @@ void Studio::FitBar(bool roomy) {
   const float whole = name_->Preferred().x;
   const auto room = [&] { return bar_->width() - leftEnd() + name_->box().width() - whole - rightEnd(); };
 
-  const float free = room() + WidthOf(words, true) - tabs_->width() + WidthOf(icons, true);  // without any of them
-  const float allWords = WidthOf(words, false), allIcons = WidthOf(icons, false);
-  const bool hasWords = roomy && allWords <= free, hasIcons = allIcons + (hasWords ? allWords : 0) <= free;
-  for (Node* part : words) part->SetActive(hasWords);
-  for (Node* part : icons) part->SetActive(hasIcons);
+  float free = room() - tabs_->width(), allIcons = 0;
+  for (const Parts* parts : {&words, &icons}) {
+    for (const Node* part : *parts) free += part->active() ? WidthOf(*part) : 0;
+  }
+  for (Node* part : words) {
+    const float width = WidthOf(*part);
+    part->SetActive(width <= free);
+    if (width <= free) free -= width;
+  }
+  for (const Node* part : icons) allIcons += WidthOf(*part);
+  for (Node* part : icons) part->SetActive(allIcons <= free);
   Layout::Update();
 
   const float fits = std::clamp(whole + room() - tabs_->width(), std::min(ShortestName, whole), whole);

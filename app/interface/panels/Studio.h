@@ -80,7 +80,7 @@ class Studio final : public Object {
   void Rename();
   void Escape();
   void Fit();  // to the window
-  void FitBar(bool roomy);
+  void FitBar();
   void Work();  // each frame
   void ReadKeys();
   void FocusNextColumn();

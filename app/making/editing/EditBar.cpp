@@ -27,14 +27,14 @@ bool AnyChosen() { return QueltEditPresenter::Ensure().Session().SelectionCount(
 
 Label& WordsOf(Node& chip, Vector2 size) {
   Label& words = Factory::Text(chip, "Words", TextRole::Caption, "", "", Align::MiddleCenter);
-  constexpr float Low = 80, SmallLetters = 12.5f, OnPhones = 14;
+  constexpr float Low = 80, SmallLetters = 12.5f;
   auto& themed = *words.node().Get<QueltThemedText>();
   themed.manageColor = false;  // the chip paints it
   if (size.y < Low) {
     themed.keepAuthoredSize = true;
-    words.SetSize(DeviceManager::IsMobile() ? OnPhones : SmallLetters);
+    words.SetSize(SmallLetters);
   }
-  words.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, size.y / 8}).SetSize({size.x - 4, 18});
+  words.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, size.y / 8}).SetSize({size.x - 4, 20});
   words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   words.pointerTarget = false;
   return words;
@@ -52,6 +52,21 @@ Label& BadgeOf(Node& chip, float size) {
   Factory::Stretch(count.box());
   disc.node().SetActive(false);
   return count;
+}
+
+// On small screens, all words are as large as the longest has room for.
+void FitLetters(const Node& bar, float room) {
+  constexpr float Smallest = 11, Largest = 16;
+  float longest = 0;  // in letters as high as a unit
+  const auto each = [&bar](const auto& tell) {
+    for (const Node* node : bar.children()) {
+      const EditChip* chip = node->active() ? node->Get<EditChip>() : nullptr;
+      if (chip && chip->words) tell(*chip->words);
+    }
+  };
+  each([&](const Label& words) { longest = std::max(longest, words.Preferred().x / words.format().size); });
+  const float size = std::clamp(std::floor(2 * room / std::max(longest, 1.0f)) / 2, Smallest, Largest);
+  each([size](Label& words) { words.SetSize(size); });
 }
 
 // The rail at the left ends above the bar: with larger letters, it would reach under it.
@@ -135,7 +150,16 @@ std::optional<EditBar::Form> EditBar::WithWords() const {
   constexpr Form Full{22, 120, {96, 88}, 32, 8, 18, true}, Narrow{22, 120, {84, 88}, 32, 5, 14, true},
       Low{22, 80, {70, 64}, 25, 2, 10, true}, Phone{14, 90, {88, 76}, 32, 4, 11, true};
   const auto fits = [this](const Form& form) { return WidthOf(form) <= width_ * Share; };
-  if (DeviceManager::IsMobile()) return fits(Phone) ? std::optional(Phone) : std::nullopt;
+  if (DeviceManager::IsMobile()) {
+    if (fits(Phone)) return Phone;
+    // On tablets, chips are as wide as there is room, if that is enough for their words.
+    constexpr float Least = 60;
+    Form tablet{14, 90, {0, 76}, 30, 2, 11, true};
+    const float between = WidthOf(tablet);
+    tablet.chip.x = 1;
+    tablet.chip.x = std::floor((width_ * Share - between) / std::max(WidthOf(tablet) - between, 1.0f));
+    return folds_ && tablet.chip.x >= Least ? std::optional(tablet) : std::nullopt;
+  }
   for (const Form& form : {Full, Narrow}) {
     if (width_ >= QueltUiScale::Narrow && fits(form)) return form;
   }
@@ -236,6 +260,7 @@ void EditBar::Look() {
     chip.Repaint();  // also where its state changed while it was hidden
     if (tool->badge) chip.ShowCount(tool->badge());
   }
+  if (DeviceManager::IsMobile()) FitLetters(plate_->node(), form_->chip.x - 4);
 }
 
 }  // namespace Quelt::Editing

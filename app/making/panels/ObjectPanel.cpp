@@ -27,9 +27,13 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr std::string_view Roles = "roles", Replace = "replace";
-constexpr float TabHeight = 34, TabGap = 4, Inset = 3, BelowTabs = 2, BodySide = 14, Foot = 14;
+constexpr float TabGap = 4, Inset = 3, BelowTabs = 2, BodySide = 14, Foot = 14;
 constexpr double SoonSeconds = 1.5;
 constexpr Padding TabPadding{6, 6, 0, 0};  // four long words of any language side by side
+
+// Two rows of them lie close together: fingers need higher ones.
+float TabHeight() { return DeviceManager::IsMobile() ? 44 : 34; }
+float StripHeight() { return TabHeight() + 2 * Inset; }
 
 }  // namespace
 
@@ -57,12 +61,12 @@ void ObjectPanel::Build() {
   CreatorUI::Loose(ground);
   ground.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1});
   tabGround_ = ground.box();
-  SideScroll& strip = SideScroll::Build(body, "Panels", StripHeight, TabGap, ColorRole::SurfaceSunken);
+  SideScroll& strip = SideScroll::Build(body, "Panels", StripHeight(), TabGap, ColorRole::SurfaceSunken);
   strip_ = strip.content();
   strip_->node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, 0});
-  Box& parts = CreatorUI::Row(body, "PartsRow", TabGap, TabHeight + Inset);
+  Box& parts = CreatorUI::Row(body, "PartsRow", TabGap, TabHeight() + Inset);
   parts.node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, Inset});
-  chips_ = SideScroll::Build(parts, "Scroll", TabHeight, TabGap, ColorRole::SurfaceSunken).content();
+  chips_ = SideScroll::Build(parts, "Scroll", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
   partsRow_ = parts;
   Box& note = CreatorUI::Row(body, "LockedNote", 8, 30);
   CreatorUI::Icon(note, "lock", 16, ColorRole::Warning);
@@ -143,7 +147,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
     button.node().name = "Tab_" + id;
     Factory::FillWidth(button);
     button.node().Get<RowLayout>()->SetPadding(TabPadding);
-    Factory::Size(button, -1, TabHeight);
+    Factory::Size(button, -1, TabHeight());
     page->button = button;
   }
   if (auto* lock = page->button->node().Get<UI::QueltPressLock>()) lock->cooldown = 0;  // one looks to and fro
@@ -159,7 +163,7 @@ QueltButton& ObjectPanel::AddChip(Node& parent, const std::string& id, std::stri
   QueltButton& chip = CreatorUI::Button(parent, "", ButtonVariant::Ghost, icon, {}, ControlSize::Small);
   chip.node().name = "Chip_" + id;
   chip.node().Get<RowLayout>()->SetPadding({10, 12, 0, 0});
-  Factory::Size(chip, -1, TabHeight);
+  Factory::Size(chip, -1, TabHeight());
   return chip;
 }
 
@@ -383,8 +387,8 @@ void ObjectPanel::SortChips() {
   }
   const bool hasParts = offers || !chips.empty();
   partsRow_->node().SetActive(hasParts);
-  const float below = hasParts ? BelowTabs + TabHeight + Inset : 0;
-  tabGround_->SetOffsetMin({BodySide, -StripHeight - below}).SetOffsetMax({-BodySide, 0});
+  const float below = hasParts ? BelowTabs + TabHeight() + Inset : 0;
+  tabGround_->SetOffsetMin({BodySide, -StripHeight() - below}).SetOffsetMax({-BodySide, 0});
 }
 
 // As high as the page, as far as the screen has room for it.

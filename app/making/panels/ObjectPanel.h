@@ -13,7 +13,7 @@ struct ObjectRole;
 // Shows the chosen thing: its name, which can be changed there, its tabs, the chips of its roles, and the open page.
 class ObjectPanel final : public Component {
  public:
-  static constexpr float Width = 380, HeadHeight = 58, StripHeight = 40;
+  static constexpr float Width = 380, HeadHeight = 58;
   static constexpr double Every = 0.25;  // seconds
   static float Growth() { return UI::QueltSharedHud::PanelGrowth(Width); }
   static inline Only<ObjectPanel> Instance;

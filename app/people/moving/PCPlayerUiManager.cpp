@@ -85,11 +85,11 @@ void PCPlayerUiManager::BuildScreen() {
   // The left one moves aside where a narrow panel reaches down to it. Beside a wide one it would cover the player's own
   // avatar, so it hides.
   constexpr float Furthest = 480;
-  const auto place = [](Box& control, Vector2 corner, Vector2 middle, float aside, ScreenRank rank) {
+  const auto place = [](Box& control, Vector2 corner, Vector2 middle, float aside, ScreenRank rank, float up = 0) {
     const Vector2 half = control.size() / 2;
     const auto* stick = control.node().Get<FixedJoystick>();
     ScreenPieces::Add(control, {.rank = rank,
-                                .spots = {{.corner = corner, .inwards = middle - half, .aside = aside}},
+                                .spots = {{.corner = corner, .inwards = middle - half, .aside = aside, .up = up}},
                                 .isRound = corner.x > 0,
                                 .isHeld = [stick] { return stick && stick->isSelected; }});
   };
@@ -97,14 +97,14 @@ void PCPlayerUiManager::BuildScreen() {
   place(*rotationan->node().Get<Box>(), {1, 0}, {Side, Bottom}, 0, ScreenRank::Stick);
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
     Image& plate = Disc(screen, std::move(name), ColorRole::BorderStrong, ButtonSize, 0.55f);
-    place(plate.box(), {1, 0}, at, 0, ScreenRank::Keys);  // what is said may lie there
+    place(plate.box(), {1, 0}, at, 160, ScreenRank::Keys, 480);  // above what is said, where that reaches them
     Disc(plate.node(), "Image", ColorRole::Background, ButtonSize - 12, PlateOpacity).pointerTarget = false;
     Factory::Stretch(Factory::Icon(plate.node(), "Icon", glyph, 48, ColorRole::TextPrimary).box());
     plate.node().Add<Button>([&](Button& made) { made.tinted = false; }).clicked.Listen(this, press);
     return plate.node();
   };
-  jumpBtn = button("Jump", JumpGlyph, {473, 125}, &PCPlayerUiManager::onClickJump);
   runbtn = button("Run", RunGlyph, {438, 315}, &PCPlayerUiManager::onClickRun);
+  jumpBtn = button("Jump", JumpGlyph, {473, 125}, &PCPlayerUiManager::onClickJump);
   BuildLeavePanel(screen);
   if (PlayerMovement* player = PlayerMovement::Instance()) {
     player->positionJoystick = movean;

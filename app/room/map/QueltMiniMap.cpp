@@ -41,6 +41,13 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
   return disc;
 }
 
+// A finger presses a button around it as well.
+void ReachBeyond(Node& button, Vector2 lower, Vector2 upper) {
+  Box& area = Factory::Rect(button, "Around");
+  area.SetAnchors({0, 0}, {1, 1}).SetOffsetMin(lower * -1.0f).SetOffsetMax(upper);
+  area.node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
+}
+
 }  // namespace
 
 // ---- what it is made of
@@ -115,6 +122,14 @@ void QueltMiniMap::BuildControls() {
   button("ZoomIn", 0xE145, "map.zoomIn", &QueltMiniMap::ZoomIn);
   button("ZoomOut", 0xE15B, "map.zoomOut", &QueltMiniMap::ZoomOut);
   fold_ = button("Fold", 0xE8F5, "map.hide", &QueltMiniMap::Fold);
+  if (!DeviceManager::IsMobile()) return;
+  constexpr float Aside = 22, Below = 18, Above = 12;  // as far as the disc, and as what may stand beside the map
+  const auto reach = [&bar](const char* name, float left, float right) {
+    ReachBeyond(*bar.node().Child(name), {left, Below}, {right, Above});
+  };
+  reach("ZoomIn", Aside, 1);
+  reach("ZoomOut", 1, 1);
+  reach("Fold", 1, Aside);
 }
 
 // ---- what one does with it

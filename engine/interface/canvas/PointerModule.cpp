@@ -60,22 +60,42 @@ struct Row {
 };
 PerRun<std::map<std::pair<const PointerModule*, int>, Row>> pressedRows;  // by pointer
 
-// A finger is wider than a small button. A touch close beside one, on the card that holds the button, is meant for it;
-// a touch between two buttons is meant for neither.
+float FromMiddle(const Node& node, Vector2 at, const View* view) {
+  const Box* box = node.Get<Box>();
+  const auto point = box ? box->PointAt(at, view) : std::nullopt;
+  return point ? (*point - box->rect().center()).Length() : 0;
+}
+
+// A finger is wider than a small button. A touch close beside one, on the card that holds it, is meant for the nearest;
+// right between two, it is meant for neither. Cards that can be pressed themselves keep what is nearer to their middle.
 Hit Touched(Vector2 at) {
-  constexpr float Reach = 0.02f;  // of the screen's height
-  constexpr int Ways = 8;
-  Hit hit = Hits::First(at), beside;
-  if (!hit || Events::Find<ClickHandler>(hit.node.Get())) return hit;
-  for (int i = 0; i < Ways; ++i) {
-    const float angle = 2 * Pi * static_cast<float>(i) / Ways;
-    Hit near = Hits::First(at + Vector2{std::cos(angle), std::sin(angle)} * (Reach * Screen::Size().y));
-    const Node* button = Events::Find<ClickHandler>(near.node.Get());
-    if (!button || !button->IsBelow(*hit.node)) continue;
-    if (beside && Events::Find<ClickHandler>(beside.node.Get()) != button) return hit;
-    beside = std::move(near);
+  constexpr float Reach = 0.026f;  // of the screen's height: on a phone, buttons of 3 mm are pressed like those of 7
+  constexpr int Ways = 8, Rings = 3;
+  Hit hit = Hits::First(at);
+  if (!hit) return hit;
+  const Node *own = Events::Find<ClickHandler>(hit.node.Get()), *pressed = Events::Find<DownHandler>(hit.node.Get());
+  if (own && pressed && pressed != own && pressed->IsBelow(*own)) return hit;  // a slider in a row
+  const Node& card = own ? *own : *hit.node;
+  for (int ring = Rings; ring > 0; --ring) {
+    const float reach = Reach * Screen::Size().y * static_cast<float>(ring) / Rings;
+    const Node* button = nullptr;
+    bool several = false;
+    Hit beside;
+    for (int i = 0; i < Ways; ++i) {
+      const float angle = 2 * Pi * static_cast<float>(i) / Ways;
+      Hit near = Hits::First(at + Vector2{std::cos(angle), std::sin(angle)} * reach);
+      const Node* found = Events::Find<ClickHandler>(near.node.Get());
+      if (!found || found == own || found == button || !found->IsBelow(card)) continue;
+      if (own && FromMiddle(*found, at, near.view()) >= FromMiddle(card, at, near.view())) continue;
+      several = button;
+      if (several) break;
+      button = found;
+      beside = std::move(near);
+    }
+    if (!button) return hit;
+    if (!several) return beside;
   }
-  return beside ? beside : hit;
+  return hit;
 }
 
 }  // namespace

@@ -76,6 +76,19 @@ TEST_F(StudioTest, WhatWorksWithoutIsListedButNotCounted) {
   EXPECT_FALSE(stage.Find("Left/ToDo").shown());
 }
 
+TEST_F(StudioTest, ASmallWindowKeepsTheWordsOfTheBarWhereThereIsRoom) {
+  Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Larger);
+  Open({1280, 720});
+  studio->Let(Studio::Preview, Action<>([] {}));
+  studio->SetSaved(Studio::Saved);
+  stage.Run(0.2);
+  for (const char* part : {"Right/Preview", "Left/Saved", "Left/Back"})
+    EXPECT_TRUE(stage.Find(part).Below<Label>(false)) << part;
+  for (int i = 0; i < 6; ++i) studio->AddTab("Tab" + std::to_string(i), "list", "studio.preview", {});
+  stage.Run(0.2);
+  EXPECT_FALSE(stage.Find("Left/Saved").Below<Label>(false)) << "words go before tabs lie on them";
+}
+
 TEST_F(StudioTest, ALongNameLeavesTheBarToTheRest) {
   Open({1280, 720});
   for (const char* tab : {"List", "Map"}) studio->AddTab(tab, "list", "common.close", {});

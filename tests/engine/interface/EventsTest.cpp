@@ -209,6 +209,8 @@ TEST_F(EventsTest, AFingerCloseBesideAButtonPressesItButNoneOfTwo) {
   card.Add<Pressed>();
   stage.Run(1);  // a double click isn't meant for what appears under it
   EXPECT_EQ(touch({440, 505}), "Card down, Card up, Card click");
+  Add(card, "Star", {170, 170}, {30, 30}).Add<Pressed>();
+  EXPECT_EQ(touch({645, 670}), "Star down, Star up, Star click") << "a small button in the corner of a card";
 }
 
 TEST_F(EventsTest, WhatGoesAwayDuringAPressHearsNothing) {
