@@ -90,7 +90,7 @@ void PCPlayerUiManager::BuildScreen() {
     const auto* stick = control.node().Get<FixedJoystick>();
     ScreenPieces::Add(control, {.rank = rank,
                                 .spots = {{.corner = corner, .inwards = middle - half, .aside = aside, .up = up}},
-                                .isRound = corner.x > 0,
+                                .isRound = stick && corner.x > 0,
                                 .isHeld = [stick] { return stick && stick->isSelected; }});
   };
   place(*movean->node().Get<Box>(), {0, 0}, {Side, Bottom}, Furthest, ScreenRank::Stick);

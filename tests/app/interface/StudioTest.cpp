@@ -84,7 +84,7 @@ TEST_F(StudioTest, ASmallWindowKeepsTheWordsOfTheBarWhereThereIsRoom) {
   stage.Run(0.2);
   for (const char* part : {"Right/Preview", "Left/Saved", "Left/Back"})
     EXPECT_TRUE(stage.Find(part).Below<Label>(false)) << part;
-  for (int i = 0; i < 6; ++i) studio->AddTab("Tab" + std::to_string(i), "list", "studio.preview", {});
+  for (int i = 0; i < 9; ++i) studio->AddTab("Tab" + std::to_string(i), "list", "studio.preview", {});
   stage.Run(0.2);
   EXPECT_FALSE(stage.Find("Left/Saved").Below<Label>(false)) << "words go before tabs lie on them";
 }
