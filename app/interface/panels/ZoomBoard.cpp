@@ -2,15 +2,43 @@
 
 #include <cmath>
 
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/panels/DotGrid.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "base/Rects.h"
+#include "engine/input/Fingers.h"
+#include "engine/input/Mouse.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::Creator;
+
+namespace {
+
+constexpr double Calm = 0.3;  // seconds: a second click still meets what the first one did
+
+bool IsPressed() {
+  const Mouse* mouse = Mouse::Current();
+  return !Fingers::All().empty() || (mouse && mouse->Held());
+}
+
+Rect Both(const Rect& a, const Rect& b) {
+  const float x = std::min(a.x, b.x), y = std::min(a.y, b.y);
+  return {x, y, std::max(a.right(), b.right()) - x, std::max(a.top(), b.top()) - y};
+}
+
+bool Fits(const Rect& part, const Rect& free) { return part.width <= free.width && part.height <= free.height; }
+
+// By how much a part has to move to lie within. Of one that is too large, the beginning does.
+Vector2 WayInto(const Rect& free, const Rect& part) {
+  return {std::max(std::min(free.right() - part.right(), 0.0f), free.x - part.x),
+          std::min(std::max(free.y - part.y, 0.0f), free.top() - part.top())};
+}
+
+}  // namespace
 
 ZoomBoard& ZoomBoard::Build(Node& parent, std::string name) {
   Node& node = parent.AddChild(std::move(name));
@@ -89,9 +117,15 @@ void ZoomBoard::ZoomBy(float factor) {
   Glide(factor, {middle.x, middle.y});
 }
 
-// Some of it always stays in sight.
-void ZoomBoard::Pan(Vector2 units) {
-  Vector2 at = content->anchoredPosition() + units;
+void ZoomBoard::Pan(Vector2 units) { MoveTo(InSight(content->anchoredPosition() + units)); }
+
+void ZoomBoard::MoveTo(Vector2 place) {
+  content->SetAnchoredPosition(place);
+  changed();
+}
+
+// Some of it always stays there.
+Vector2 ZoomBoard::InSight(Vector2 at) const {
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
   constexpr float Least = 120;
@@ -99,12 +133,12 @@ void ZoomBoard::Pan(Vector2 units) {
     at.x = std::clamp(at.x, Least - all.right() * zoom_, size.x - Least - all.x * zoom_);
     at.y = std::clamp(at.y, Least - size.y - all.top() * zoom_, -Least - all.y * zoom_);
   }
-  content->SetAnchoredPosition(at);
-  changed();
+  return at;
 }
 
 void ZoomBoard::Fit(float least) {
   wantedZoom_ = 0;
+  Stay();
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
   constexpr float Around = 60;
@@ -123,15 +157,68 @@ void ZoomBoard::Fit(float least) {
   changed();
 }
 
+void ZoomBoard::OnResized() {
+  const Vector2 before = std::exchange(size_, viewport().size());
+  if (size_.x < before.x || size_.y < before.y) ShowChosen();
+  changed();
+}
+
+// ---- the chosen card
+
+void ZoomBoard::ShowChosen() {
+  wantedPlace_.reset();
+  showAt_ = Clock::RealTime() + Calm;
+}
+
+void ZoomBoard::Stay() {
+  wantedPlace_.reset();
+  showAt_ = 0;
+}
+
+void ZoomBoard::FindChosen() {
+  constexpr float Around = 14;
+  const Cards now = cards ? cards() : Cards();
+  if (now.chosen.empty()) return Stay();
+  const Rect seen = Seen();
+  const float around = Around / zoom_, below = std::max(Around, foot) / zoom_;
+  const Rect free{seen.x + around, seen.y + below, seen.width - 2 * around, seen.height - around - below};
+  Rect wanted = now.chosen[0];
+  const auto take = [&](const Rect& card) {
+    if (const Rect both = Both(wanted, card); Fits(both, free)) wanted = both;
+  };
+  std::ranges::for_each(now.chosen, take);
+  // Where there is room, the edge cuts none of the others either.
+  const Vector2 way = WayInto(free, wanted);
+  for (const Rect& card : now.all) {
+    const Rect part = Common({card.x + way.x, card.y + way.y, card.width, card.height}, seen);
+    if (part.width > 0 && part.height > 0 && (part.width < card.width - 1 || part.height < card.height - 1)) take(card);
+  }
+  wantedPlace_ = InSight(content->anchoredPosition() + WayInto(free, wanted) * zoom_);
+}
+
+void ZoomBoard::GlideToChosen(float step) {
+  if (showAt_ <= 0) return;
+  if (IsPressed()) return ShowChosen();
+  if (Clock::RealTime() < showAt_) return;
+  if (!wantedPlace_) FindChosen();
+  if (!wantedPlace_) return;
+  const Vector2 at = content->anchoredPosition(), way = *wantedPlace_ - at;
+  const bool there = way.Length() < 0.5f || Quelt::UI::QueltMotion::Reduced();
+  MoveTo(there ? *wantedPlace_ : at + way * step);
+  if (there) Stay();
+}
+
 void ZoomBoard::OnFrame() {
+  const float step = 1 - std::exp(-14 * Clock::RealDelta());
+  GlideToChosen(step);
   if (wantedZoom_ <= 0) return;
-  float step = 1 - std::exp(-14 * Clock::RealDelta());
   bool there = std::abs(wantedZoom_ / zoom_ - 1) < 0.004f;
   float zoom = there ? std::exchange(wantedZoom_, 0) : Lerp(zoom_, wantedZoom_, step);
   ZoomTo(zoom, zoomPixel_);
 }
 
 void ZoomBoard::OnDragBegin(PointerEvent& event) {
+  Stay();
   grabbed();
   if (event.kind == PointerEvent::Touch) fingers_.push_back({event.id, event.position});
 }
@@ -158,6 +245,7 @@ void ZoomBoard::OnDrag(PointerEvent& event) {
 }
 
 void ZoomBoard::Glide(float factor, Vector2 pixel) {
+  Stay();
   wantedZoom_ = std::clamp((wantedZoom_ > 0 ? wantedZoom_ : zoom_) * factor, minZoom, maxZoom);
   zoomPixel_ = pixel;
 }

@@ -21,15 +21,24 @@ class ZoomBoard final : public Component,
   float minZoom = 0.25f, maxZoom = 2;
   Ref<Box> content;              // what lies on it hangs there, from the upper left corner
   std::function<Rect()> bounds;  // of all that lies on it
-  Event<> changed;               // something else is in view
-  Event<> grabbed;               // a drag of the surface begins
+  struct Cards {
+    std::vector<Rect> chosen;  // the one that somebody works on, and what follows it
+    std::vector<Rect> all;
+  };
+  std::function<Cards()> cards;
+  float foot = 0;   // what always stands over its lower edge
+  Event<> changed;  // something else is in view
+  Event<> grabbed;  // a drag of the surface begins
 
   float zoom() const { return zoom_; }
-  void ZoomTo(float zoom, Vector2 pixel);               // what is seen there stays there
-  void ZoomBy(float factor);                            // around the middle
-  void Glide(float factor, Vector2 pixel);              // zooms smoothly
-  void Fit(float least = 0.4f);                         // all of it, or its beginning; never smaller than that
-  void Pan(Vector2 units);                              // of the canvas
+  void ZoomTo(float zoom, Vector2 pixel);   // what is seen there stays there
+  void ZoomBy(float factor);                // around the middle
+  void Glide(float factor, Vector2 pixel);  // zooms smoothly
+  void Fit(float least = 0.4f);             // all of it, or its beginning; never smaller than that
+  void Pan(Vector2 units);                  // of the canvas
+  // Moves the chosen card and what follows it into sight, so far as they fit: for when another is chosen. It does so by
+  // itself once there is less to see. It waits while somebody presses, and whoever drags the surface has their way.
+  void ShowChosen();
   Rect Seen() const;                                    // what of the surface is in view
   Vector2 PlaceOf(Vector3 world) const;                 // on the surface
   std::optional<Vector2> PlaceAt(Vector2 pixel) const;  // none beside it
@@ -37,13 +46,22 @@ class ZoomBoard final : public Component,
   Box& viewport() const { return node().Need<Box>(); }
 
   void OnFrame() override;
-  void OnResized() override { changed(); }
+  void OnResized() override;
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
   void OnPointerScroll(PointerEvent& event) override;
 
  private:
+  Vector2 InSight(Vector2 place) const;
+  void MoveTo(Vector2 place);
+  void FindChosen();
+  void GlideToChosen(float step);
+  void Stay();
+
+  double showAt_ = 0;                   // 0: the chosen card needn't be looked for
+  std::optional<Vector2> wantedPlace_;  // of the content
+  Vector2 size_;
   float zoom_ = 1, wantedZoom_ = 0;  // 0: it doesn't glide
   Vector2 zoomPixel_;
   struct Finger {

@@ -11,6 +11,7 @@
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Screen.h"
 #include "engine/sound/Microphone.h"
 #include "tests/support/app/SignedIn.h"
 
@@ -283,6 +284,29 @@ TEST_F(DialogueStudioTest, AClickOnACardWhileOneTypesSelectsIt) {
   stage->Click("Node_n2");
   EXPECT_EQ(studio->selected(), "n2");
   EXPECT_EQ(Words("n1"), "Good morning");
+}
+
+TEST_F(DialogueStudioTest, TheChosenStepAndTheNextStandFreeBesideTheDetails) {
+  Screen::Set({1280, 720});
+  studio->Select("");
+  std::string line, next;
+  studio->Do([&](DialogueDef& dialogue) {
+    DialogueSteps steps(dialogue);
+    line = steps.Add("line", Vector2{1060, 240}, "", {});
+    next = steps.Add("line", Vector2{1400, 240}, "", {});
+    steps.Link(line, "", next);
+  });
+  stage->Run(1);
+  const auto right = [this](const std::string& name) { return stage->Find(name).Get<Box>()->Corners()[2].x; };
+  const float before = right("Node_" + next);
+  stage->Click("Node_" + line);
+  stage->HoldMouse(true);
+  stage->Run(1);
+  EXPECT_EQ(right("Node_" + next), before) << "nothing moves away from whoever presses again, or drags";
+  stage->HoldMouse(false);
+  stage->Run(1.5);
+  EXPECT_GT(before, right("QueltDialogueStudio/Card/Stage"));
+  EXPECT_LT(right("Node_" + next), right("QueltDialogueStudio/Card/Stage"));
 }
 
 TEST_F(DialogueStudioTest, ItsNameIsWrittenInTheLanguageOfItsWords) {

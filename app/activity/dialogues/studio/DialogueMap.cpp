@@ -93,6 +93,8 @@ DialogueMap::DialogueMap(DialogueStudio& studio) : studio_(studio) {
   ZoomBoard& board = ZoomBoard::Build(studio.window().stage(), "Map");
   board_ = board;
   board.bounds = [this] { return Bounds(); };
+  board.cards = [this] { return Cards(); };
+  board.foot = 80;  // the dock
   board.node().Add<DialogueGround>([this](DialogueGround& ground) { ground.map = this; });
   Box& links = Factory::Rect(*board.content, "Links");
   links.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({1, 1}).SetAnchoredPosition({});
@@ -152,6 +154,8 @@ void DialogueMap::Show(bool on) {
 void DialogueMap::Follow() {
   stale_ = true;
   if (!board_->node().active()) return;
+  if (chosen_ != studio_->selected()) ShowChosen();
+  chosen_ = studio_->selected();
   const DialogueDef& dialogue = studio_->dialogue();
   looks_.clear();
   places_.clear();
@@ -195,6 +199,26 @@ const DialogueCardLook& DialogueMap::LookOf(const DialogueNode& node) {
                                : known->second;
 }
 
+Rect DialogueMap::AreaOf(const DialogueNode& node) {
+  const DialogueCardLook& look = LookOf(node);
+  const Vector2 place = PlaceOf(node.id);
+  return {place.x, -place.y - look.Height(), look.Width(), look.Height()};
+}
+
+ZoomBoard::Cards DialogueMap::Cards() {
+  const DialogueDef& dialogue = studio_->dialogue();
+  ZoomBoard::Cards now;
+  const auto choose = [&](const std::string& step) {
+    if (const DialogueNode* node = dialogue.Node(step)) now.chosen.push_back(AreaOf(*node));
+  };
+  choose(studio_->selected());
+  for (const DialogueLink& link : dialogue.links) {
+    if (link.from == studio_->selected()) choose(link.to);
+  }
+  for (const DialogueNode& node : dialogue.nodes) now.all.push_back(AreaOf(node));
+  return now;
+}
+
 Rect DialogueMap::Bounds() {
   Vector2 from = PlaceOf(DialogueDef::StartMarker) - Vector2{0, 18}, to = from + Vector2{72, 36};
   for (const DialogueNode& node : studio_->dialogue().nodes) {
@@ -220,17 +244,7 @@ std::string DialogueMap::StepAt(Vector2 place) {
 void DialogueMap::Fit() {
   Layout::Update();
   board_->Fit(Readable);
-}
-
-void DialogueMap::Reveal(const std::string& step) {
-  const DialogueNode* node = studio_->dialogue().Node(step);
-  if (!node) return;
-  Layout::Update();
-  const Rect seen = board_->Seen();
-  const DialogueCardLook& look = LookOf(*node);
-  const Vector2 middle = Flipped(PlaceOf(step) + Vector2{look.Width(), look.Height()} * 0.5f);
-  const Rect inner{seen.x + 100, seen.y + 100, seen.width - 200, seen.height - 200};
-  if (!inner.Contains(middle)) board_->Pan((seen.center() - middle) * board_->zoom());
+  ShowChosen();
 }
 
 // ---- building only what is seen
@@ -312,7 +326,6 @@ void DialogueMap::Add(const std::string& type, std::optional<Vector2> place) {
     added = steps.Add(type, place, studio_->selected(), middle);
   });
   studio_->Select(added);
-  Reveal(added);
 }
 
 void DialogueMap::Remove() {
@@ -325,7 +338,6 @@ void DialogueMap::Double() {
   std::string copy;
   studio_->Do([&](DialogueDef& dialogue) { copy = DialogueSteps(dialogue).Double(studio_->selected()); });
   studio_->Select(copy);
-  Reveal(copy);
 }
 
 void DialogueMap::Move(const std::string& step, Vector2 place) {
@@ -404,7 +416,6 @@ void DialogueMap::OfferSteps(const std::string& step, const std::string& port, V
                                if (place) steps.Put(added, *place - Vector2{0, DialogueCardLook::EntryY});
                              });
                              studio_->Select(added);
-                             Reveal(added);
                            }}});
 }
 

@@ -15,7 +15,7 @@ class DialogueMap final : public Object {
   explicit DialogueMap(DialogueStudio& studio);
   void Show(bool on);
   void Fit();  // what is written stays readable
-  void Reveal(const std::string& step);
+  void ShowChosen() { board_->ShowChosen(); }
   void Add(const std::string& type, std::optional<Vector2> place = {});
   void Remove();  // the selected step
   void Double();
@@ -40,6 +40,8 @@ class DialogueMap final : public Object {
   void DrawLinks();
   Vector2 PlaceOf(const std::string& step) const;
   const DialogueCardLook& LookOf(const DialogueNode& node);
+  Rect AreaOf(const DialogueNode& node);
+  ZoomBoard::Cards Cards();
   Rect Bounds();
   std::string StepAt(Vector2 place);
   void Link(const std::string& from, const std::string& port, const std::string& to);
@@ -52,6 +54,7 @@ class DialogueMap final : public Object {
   std::unordered_map<std::string, DialogueCardLook> looks_;
   std::unordered_map<std::string, Vector2> places_;
   std::optional<QueltCurves::Curve> pulled_;
+  std::string chosen_;
   bool stale_ = true, complete_ = false;
   Rect drawn_;  // what of the surface has its cards and links
 };

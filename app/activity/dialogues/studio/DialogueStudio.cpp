@@ -86,9 +86,7 @@ void DialogueStudio::ShowTab(bool map) {
 
 void DialogueStudio::Hide(bool hidden) {
   window_->Show(!hidden);
-  if (hidden || !map_) return;
-  map_->Fit();
-  map_->Reveal(selected());  // one goes on where one was
+  if (!hidden && map_) map_->Fit();
 }
 
 void DialogueStudio::Close() {
@@ -155,7 +153,7 @@ void DialogueStudio::SetLanguage(const std::string& code) {
 void DialogueStudio::ShowInMap(const std::string& step) {
   window_->OpenTab(Map);
   Select(step);
-  map_->Reveal(step);
+  map_->ShowChosen();
 }
 
 void DialogueStudio::OpenSettings() { dialog_ = Make<DialogueSettingsDialog>(*this); }

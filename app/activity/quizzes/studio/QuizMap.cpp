@@ -70,6 +70,13 @@ class QuizMapGround final : public Component, public ClickHandler {
   }
 };
 
+// On the board.
+Rect AreaOf(const Box& card) {
+  const Vector2 at = card.anchoredPosition();
+  const float up = card.pivot().y < 1 ? card.height() / 2 : 0;
+  return {at.x, at.y + up - card.height(), card.width(), card.height()};
+}
+
 Image& Port(Box& card, const char* name, ColorRole tone, float side, float size) {
   Image& dot = CreatorUI::Dot(card, CreatorUI::C(tone), size);
   dot.node().name = name;
@@ -97,13 +104,14 @@ QuizMap::QuizMap(QuizStudio& studio) : studio_(studio) {
     ::Bounds all;
     for (const auto& [id, card] : cards_) {
       if (!card.box) continue;
-      const Vector2 at = card.box->anchoredPosition();
-      const float up = card.box->pivot().y < 1 ? card.box->height() / 2 : 0;
-      all.Add(Vector3{at.x, at.y + up, 0});
-      all.Add(Vector3{at.x + card.box->width(), at.y + up - card.box->height(), 0});
+      const Rect area = AreaOf(*card.box);
+      all.Add(Vector3{area.x, area.y, 0});
+      all.Add(Vector3{area.right(), area.top(), 0});
     }
     return all.Empty() ? Rect{} : Rect{all.min.x, all.min.y, all.size().x, all.size().y};
   };
+  board.cards = [this] { return Cards(); };
+  board.foot = 44;  // the hint
   board.node().Add<QuizMapGround>([this](QuizMapGround& ground) { ground.map = this; });
   Box& links = Factory::Rect(*board.content, "Links");
   links.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({1, 1}).SetAnchoredPosition({});
@@ -151,7 +159,10 @@ void QuizMap::Fit() {
 void QuizMap::Work() {
   if (!std::exchange(stale_, false)) return;
   Follow();
-  if (std::exchange(fits_, false)) Fit();
+  const bool fits = std::exchange(fits_, false);
+  if (fits) Fit();
+  if (fits || chosen_ != studio_->selected()) board_->ShowChosen();
+  chosen_ = studio_->selected();
 }
 
 // ---- what lies on it
@@ -276,6 +287,27 @@ Box* QuizMap::BoxOf(const std::string& id) const {
   return card == cards_.end() ? nullptr : card->second.box.Get();
 }
 
+ZoomBoard::Cards QuizMap::Cards() const {
+  const QuizDef& quiz = studio_->quiz();
+  ZoomBoard::Cards now;
+  const auto choose = [&](const std::string& id) {
+    if (const Box* box = BoxOf(id)) now.chosen.push_back(AreaOf(*box));
+  };
+  std::string at = studio_->selected();
+  if (const std::optional<size_t> link = studio_->Link()) {
+    choose(quiz.links[*link].from.value_or(""));
+    at = quiz.links[*link].to.value_or("");
+  }
+  if (!BoxOf(at)) return now;
+  choose(at);
+  for (const size_t link : QuizFlow::LinksFrom(quiz, at)) choose(quiz.links[link].to.value_or(""));
+  const std::vector<const QuizItem*> order = QuizFlow::Order(quiz);
+  const auto here = std::ranges::find_if(order, [&](const QuizItem* item) { return item->id == at; });
+  if (here != order.end() && here + 1 != order.end()) choose((*(here + 1))->id);
+  for (const auto& [id, card] : cards_) now.all.push_back(AreaOf(*card.box));
+  return now;
+}
+
 Vector2 QuizMap::Out(const std::string& id) const {
   const Box& box = *BoxOf(id);
   return box.anchoredPosition() + Vector2{box.width(), box.pivot().y < 1 ? 0 : -PortDown};
@@ -375,10 +407,8 @@ void QuizMap::DrawLinks() {
 
 std::string QuizMap::At(Vector2 place) const {
   for (const auto& [id, card] : cards_) {
-    const Vector2 at = card.box->anchoredPosition();
-    const float up = card.box->pivot().y < 1 ? card.box->height() / 2 : 0;
-    if (Rect{at.x - 12, at.y + up - card.box->height(), card.box->width() + 12, card.box->height()}.Contains(place))
-      return id;
+    const Rect area = AreaOf(*card.box);
+    if (Rect{area.x - 12, area.y, area.width + 12, area.height}.Contains(place)) return id;
   }
   return {};
 }

@@ -49,6 +49,7 @@ class QuizMap final : public Object {
   void DrawLinks();
   void Link(const std::string& from, const std::string& to);
   Box* BoxOf(const std::string& id) const;
+  ZoomBoard::Cards Cards() const;
   Vector2 Out(const std::string& id) const;  // where links leave and arrive; up is positive
   Vector2 In(const std::string& id) const;
   std::string At(Vector2 place) const;
@@ -61,6 +62,7 @@ class QuizMap final : public Object {
   std::map<std::string, Card> cards_;
   std::vector<Chip> chips_;
   std::optional<QueltCurves::Curve> pulled_;
+  std::string chosen_;
   bool stale_ = true, fits_ = true;
 };
 
