@@ -74,6 +74,12 @@ CoachLayout::Place CoachLayout::Card(Vector2 size, const std::optional<Rect>& ho
   return place;
 }
 
+bool CoachLayout::Covers(float width, const Rect& hole) const {
+  constexpr float Rim = 24;  // where nothing stands
+  const Rect free = Grown(screen, -Margin);
+  return free.x + width + Gap > hole.x && free.right() - width < hole.right() - Rim;
+}
+
 float CoachLayout::BesideLight(const Rect& card, const Rect& light, float now) const {
   constexpr float Step = 110;
   const float middle = screen.center().x, half = card.width / 2, first = screen.x + tools + half,

@@ -319,6 +319,7 @@ void QueltCoach::PlaceCard(bool now) {
     layout.top += QueltStandingNotice::Reach() / QueltPhoneSize::Of(*node().Get<Canvas>());
   std::optional<Rect> hole;
   if (hole_) hole = CoachLayout::Grown(holeGoal_, HolePadding);
+  FitWidth(layout, hole);
   std::vector<Rect> avoid;
   for (const Ref<Box>& panel : avoid_) {
     if (const auto area = AreaOf({panel})) avoid.push_back(*area);
@@ -335,6 +336,19 @@ void QueltCoach::PlaceCard(bool now) {
   const Vector2 at = card_->anchoredPosition();
   if (at != cardGoal_) card_->SetAnchoredPosition(now ? cardGoal_ : Nearer(at, cardGoal_));
   PlaceCaret(place.caret, hole.value_or(Rect{}));
+}
+
+// Beside a window that leaves little room, on tablets, it is narrower: people still use what stands there.
+void QueltCoach::FitWidth(const CoachLayout& layout, const std::optional<Rect>& hole) {
+  constexpr float Narrow = 300;
+  if (hero_) return;
+  const bool narrow = placement_ == CoachPlacement::Side && hole && layout.Covers(PlainWidth(), *hole);
+  const float width = narrow ? Narrow : PlainWidth();
+  if (card_->width() == width) return;
+  card_->SetSize(0, width);
+  ShowPart(*icon_, !narrow);
+  ShowPart(*counter_, !narrow && current_->total > 0);
+  Layout::Rebuild(*card_);
 }
 
 void QueltCoach::PlaceCaret(CoachLayout::Edge side, const Rect& hole) {

@@ -80,6 +80,7 @@ class QueltCoach final : public Component {
   void UpdateHole(float step);
   CoachLayout LayoutHere() const;
   void PlaceCard(bool now);
+  void FitWidth(const CoachLayout& layout, const std::optional<Rect>& hole);
   bool StandsOverRoom() const;
   void AskForPlace(Vector2 fromTop, bool now);
   void LeavePlace();

@@ -9,6 +9,7 @@
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/guidance/QueltToolTour.h"
 #include "app/settings/QueltSettingsPanel.h"
@@ -136,6 +137,20 @@ TEST_F(CoachTest, OnlyWhatAStepIsAboutCanBeClicked) {
   stage.Run(1);
   ClickAll();
   EXPECT_EQ(other, 3);
+}
+
+TEST_F(CoachTest, OnATabletACardLeavesTheSettingsBesideItFree) {
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  Screen::Set({1280, 960});
+  stage.Run(0.1);
+  one.SetAnchoredPosition({0, -200}).SetSize({680, 170});
+  coach.Show({.lineId = "tut_home_14_tours", .showSkipStep = true, .step = 14, .total = 16}, {&one}, false, false,
+             CoachPlacement::Side);
+  stage.Run(1);
+  EXPECT_GE(coach.Card().Corners()[0].x, one.Corners()[2].x - 20);
+  coach.Show({.lineId = "tut_home_14_tours", .showSkipStep = true, .step = 15, .total = 16}, {&two});
+  stage.Run(1);
+  EXPECT_TRUE(stage.Find("QueltCoach/Root/Card/Header/Counter").shown()) << "it is as wide as usual again";
 }
 
 TEST_F(CoachTest, EscapeAsksToLeaveOnlyWhenNothingElseUsedIt) {
