@@ -33,6 +33,32 @@ struct Sitters final : Component {
   }
 };
 
+bool AddZone(Visitor& who) {
+  who.Run(1);
+  who.stage.Click("ToolRail/Creator_tools");
+  who.Run(0.5);
+  who.stage.Click("Tool_zones");
+  who.Run(0.5);
+  who.stage.Click("zones.panel.add");
+  return who.Until([] { return !QueltZone::Present().empty(); }, 5);
+}
+
+// They end their editing, and walk into the zone.
+void Greet(Visitor& who) {
+  QueltRecords::Change(*QueltZone::Present()[0], [](ZoneBlock& block) {
+    block.shown = ZoneBlock::OnFloor;
+    block.effects.message.on = block.effects.voice.on = true;
+    block.effects.voice.group = 2;
+    block.effects.message.title.Set("en", "The workshop");
+    block.effects.message.line.Set("en", "Here we build the model.");
+    block.effects.message.show = MessageEffect::Always;
+  });
+  who.stage.Click("ToolRail/Edit");
+  who.Run(0.6);
+  PlayerMovement::Instance()->changeMyPosition(QueltZone::Present()[0]->node().position());
+  who.Run(0.4);
+}
+
 }  // namespace
 
 // A creator places a zone and a barrier; then somebody comes in.
@@ -42,13 +68,7 @@ PICTURE("zones") {
   if (!mila.EnterStudio()) return;
   mila.Appear();
   Picture::Edit(mila);
-  mila.Run(1);
-  mila.stage.Click("ToolRail/Creator_tools");
-  mila.Run(0.5);
-  mila.stage.Click("Tool_zones");
-  mila.Run(0.5);
-  mila.stage.Click("zones.panel.add");
-  mila.Until([] { return !QueltZone::Present().empty(); }, 5);
+  AddZone(mila);
   mila.Run(2);
   Picture::Save(mila, "zones-handles");
   Picture::Press(mila, "Effect_message");
@@ -62,32 +82,26 @@ PICTURE("zones") {
   Picture::Save(mila, "zones-barrier-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
   if (QueltZone::Present().empty()) return;
-  QueltRecords::Change(*QueltZone::Present()[0], [](ZoneBlock& block) {
-    block.shown = ZoneBlock::OnFloor;
-    block.effects.message.on = block.effects.voice.on = true;
-    block.effects.voice.group = 2;
-    block.effects.message.title.Set("en", "The workshop");
-    block.effects.message.line.Set("en", "Here we build the model.");
-    block.effects.message.show = MessageEffect::Always;
-  });
-  mila.stage.Click("ToolRail/Edit");
-  mila.Run(0.6);
-  PlayerMovement::Instance()->changeMyPosition(QueltZone::Present()[0]->node().position());
-  mila.Run(0.4);
+  Greet(mila);
   Picture::Save(mila, "zones-greeting");
   PlayerMovement::Instance()->changeMyPosition(QueltZone::Present()[0]->node().position() + Vector3{0, 0, 30});
   mila.Run(4);
-  Picture::OnDevice(mila.stage, true);
-  PlayerMovement::Instance()->changeMyPosition(QueltZone::Present()[0]->node().position());
-  mila.Run(0.4);
-  Picture::Save(mila, "zones-greeting-phone");
-  Picture::OnDevice(mila.stage, false);
-  Picture::SetSize({1920, 1080});
   if (Picture::InFrench())
     QueltZoneHud::Blocked("Escalier", "Fermé. Là-haut, quelqu’un fredonne.");
   else
     QueltZoneHud::Blocked("Stairs", "Locked. Somebody is humming up there.");
   Picture::Save(mila, "zones-barred");
+}
+
+PICTURE("zones-phone") {
+  Visitor mila;
+  Picture::OnDevice(mila.stage, true);
+  if (!mila.EnterStudio()) return;
+  mila.Appear();
+  Picture::Edit(mila);
+  if (!AddZone(mila)) return;
+  Greet(mila);
+  Picture::Save(mila, "zones-greeting-phone");
 }
 
 // Jonas finds the store locked; with the key from the snack bar it opens.

@@ -148,7 +148,7 @@ EditBar::Form EditBar::Fitting() {
 
 std::optional<EditBar::Form> EditBar::WithWords() const {
   constexpr Form Full{22, 120, {96, 88}, 32, 8, 18, true}, Narrow{22, 120, {84, 88}, 32, 5, 14, true},
-      Low{22, 80, {70, 64}, 25, 2, 10, true}, Phone{14, 90, {88, 76}, 32, 4, 11, true};
+      Low{22, 80, {70, 64}, 25, 2, 10, true}, Phone{14, 90, {94, 76}, 32, 4, 11, true};
   const auto fits = [this](const Form& form) { return WidthOf(form) <= width_ * Share; };
   if (DeviceManager::IsMobile()) {
     if (fits(Phone)) return Phone;
