@@ -34,17 +34,15 @@ std::string Written(const Color& colour) { return QueltElementProps::Written(col
 // ---- what both have
 
 void QueltSceneLookPanel::Build(Node& card) {
-  Box& tabs = CreatorUI::Row(card, "Tabs", 8, 40);
-  tabs.node().Get<RowLayout>()->SetExpand(true, false);
-  const auto tab = [&](const char* id, std::string_view key, std::string_view icon, bool own) {
-    QueltButton& button = CreatorUI::Button(tabs, key, ButtonVariant::Secondary, icon, Action<>([id, own] {
-                                              if (!own) QueltEditRail::OpenTool(id);
-                                            }));
-    Factory::FillWidth(button);
-    button.SetSelected(own);
-  };
-  tab("ground", "look.ground", "landscape", IsGround());
-  tab("atmosphere", "look.atmosphere", "wb_twilight", !IsGround());
+  const int own = IsGround() ? 0 : 1;
+  const auto tabs =
+      CreatorUI::Choice(card, "Tabs", {"look.ground", "look.atmosphere"}, own, Action<int>([own](int tab) {
+                          if (tab != own) QueltEditRail::OpenTool(tab ? "atmosphere" : "ground");
+                        }),
+                        {"landscape", "wb_twilight"});
+  OnFill([tabs, own] {  // when one comes back
+    for (int i = 0; i < std::ssize(tabs); ++i) tabs[static_cast<size_t>(i)]->SetSelected(i == own);
+  });
   CreatorUI::List body = CreatorUI::Scroll(card, "Body");
   view_ = body.view.node();
   page_ = body.content;
