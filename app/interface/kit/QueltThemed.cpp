@@ -1,5 +1,6 @@
 #include "app/interface/kit/QueltThemed.h"
 
+#include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "base/Numbers.h"
@@ -18,7 +19,10 @@ void QueltThemedText::Apply() {
   format.bold = style.bold;
   format.italic = format.underlined = format.struck = format.upperCase = false;
   label->SetFormat(format);
-  if (manageColor) label->SetColor(theme->Resolve(colorOverride != ColorRole::None ? colorOverride : style.color));
+  if (!manageColor) return;
+  ColorRole ink = colorOverride != ColorRole::None ? colorOverride : style.color;
+  if (ink == ColorRole::TextMuted && QueltLitGround::IsBelow(node())) ink = ColorRole::TextSecondary;
+  label->SetColor(theme->Resolve(ink));
 }
 
 void QueltThemedText::SetColor(ColorRole color) {

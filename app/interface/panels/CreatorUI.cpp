@@ -3,6 +3,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -178,6 +179,7 @@ void ShowChosen(Node& card, bool chosen) {
     own.Apply();
   else if (theme)
     face.SetColor(UI::ChosenGround(*theme));
+  UI::QueltLitGround::Set(card, chosen);
   auto* feel = card.Get<UI::QueltCardFeel>();
   if (!feel || !feel->hasRest) return;
   Tween::StopAll(face);

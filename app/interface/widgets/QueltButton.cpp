@@ -1,6 +1,7 @@
 #include "app/interface/widgets/QueltButton.h"
 
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -108,6 +109,7 @@ void QueltButton::Restyle() {
                                                            interactable(), pointerInside_ && interactable(), selected_);
   if (secondary && ground == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
   if (selected_) colours.edge.a *= ChosenEdge;
+  if (isRow) QueltLitGround::Set(node(), selected_);
   if (selected_ && isRow) colours = {ChosenGround(*theme), theme->palette.textPrimary, Clear};
   if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>()) {
     colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);

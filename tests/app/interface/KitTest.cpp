@@ -4,6 +4,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltEventSystem.h"
 #include "app/interface/screen/QueltScreen.h"
@@ -98,6 +99,23 @@ TEST_F(KitTest, ThemedPiecesFollowTheTheme) {
   EXPECT_EQ(label.color(), light->palette.textMuted);
   EXPECT_EQ(QueltTheme::Hex("#22D3EE2E").a, 46 / 255.0f);
   EXPECT_EQ(QueltTheme::Hex("#12"), QueltTheme::Hex("magenta"));
+}
+
+TEST_F(KitTest, SmallPrintCanBeReadOnWhatIsChosen) {
+  Image& card = Factory::Panel(root, "Card", ColorRole::SurfaceRaised, 10);
+  const Label& first = Factory::Text(card, "First", TextRole::Caption, "", "10 points");
+  const Color usual = first.color();
+  Quelt::Creator::ShowChosen(card.node());
+  const Label& later = Factory::Text(card, "Later", TextRole::Caption, "", "No limit");
+  const auto light = [](const Color& colour) {
+    const auto part = [](float share) {
+      return share <= 0.04045f ? share / 12.92f : std::pow((share + 0.055f) / 1.055f, 2.4f);
+    };
+    return 0.2126f * part(colour.r) + 0.7152f * part(colour.g) + 0.0722f * part(colour.b) + 0.05f;
+  };
+  for (const Label* words : {&first, &later}) EXPECT_GE(light(words->color()) / light(card.color()), 4.5f);
+  Quelt::Creator::ShowChosen(card.node(), false);
+  EXPECT_EQ(first.color(), usual);
 }
 
 TEST(Sprites, AreSharedByWhatTheyShow) {
