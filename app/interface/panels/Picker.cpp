@@ -1,12 +1,10 @@
 #include "app/interface/panels/Picker.h"
 
-#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/panels/LeadingField.h"
+#include "app/interface/panels/ListPopup.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/lists/QueltLazyList.h"
 #include "base/Only.h"
 #include "base/Text.h"
@@ -21,8 +19,9 @@ using Factory = QueltUIFactory;
 namespace Quelt::Creator {
 
 namespace {
-constexpr float Width = 480, Pad = 8, SearchHeight = 40, High = 60, Low = 44, Title = 34, MostHeight = 520, Margin = 12,
-                Gap = 6, Thumb = 44;
+constexpr float Pad = ListPopup::Pad, SearchHeight = ListPopup::SearchHeight, Margin = ListPopup::Margin,
+                Gap = ListPopup::Gap;
+constexpr float Width = 480, High = 60, Low = 44, Title = 34, MostHeight = 520, Thumb = 44;
 constexpr size_t AtOnce = 24;          // rows that are built together
 constexpr double BeforePlaying = 0.2;  // seconds: who only passes by hears nothing
 Only<Picker> open;
@@ -53,12 +52,7 @@ void Picker::Close() {
 void Picker::Open(Box& field, Setup setup) {
   Canvas* canvas = Canvas::Of(field.node());
   if (!canvas) return;
-  const Box& root = *canvas->Root().node().Get<Box>();
-  const Matrix4 toRoot = root.node().world().Inverse();
-  const auto corners = field.Corners();
-  const Vector3 low = toRoot.Point(corners[0]), high = toRoot.Point(corners[2]);
-  const Rect all = root.rect();
-  Begin(field.node(), {low.x - all.x, low.y - all.y, high.x - low.x, high.y - low.y}, std::move(setup));
+  Begin(field.node(), ListPopup::AreaOf(field, canvas->Root().node().Need<Box>()), std::move(setup));
 }
 
 void Picker::OpenAt(Node& on, Vector2 pixel, Setup setup) {
@@ -72,10 +66,7 @@ void Picker::Begin(Node& on, Rect around, Setup setup) {
   Close();
   Canvas* canvas = Canvas::Of(on);
   if (!canvas) return;
-  Node& node = canvas->Root().node().AddHiddenChild("Picker");
-  node.Add<Box>().Fill();
-  node.Add<Canvas>();
-  node.Add<PointerTester>();
+  Node& node = ListPopup::AddLayer(*canvas, "Picker");
   Picker& picker = node.Add<Picker>();
   picker.setup_ = std::move(setup);
   picker.field_ = on;
@@ -101,24 +92,11 @@ size_t Picker::Find(std::string_view id) const {
 }
 
 void Picker::Build() {
-  Box& blocker = Factory::Rect(node(), "Blocker");
-  Factory::Stretch(blocker);
-  blocker.node().Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
-  blocker.node().Add<QueltBackdropDismiss>().dismissed.Listen(Action<>(&Picker::Close));
-  Box& panel = Factory::Rect(node(), "Panel");
-  panel.SetAnchors({0, 1}).SetPivot({0, 1});
-  AddCardBack(panel.node(), ColorRole::SurfaceRaised, 12, QueltLift::Menu);
+  const Action<> close(&Picker::Close);
+  Box& panel = ListPopup::AddPanel(node(), close);
   panel_ = panel;
-  QueltFieldRefs search = Factory::Field(panel.node(), "Search", "", setup_->searchKey);
-  search.root.SetAnchors({0, 1}, {1, 1})
-      .SetPivot({0.5f, 1})
-      .SetOffsetMin({Pad, -Pad - SearchHeight})
-      .SetOffsetMax({-Pad, -Pad});
-  search.root.node().Child("Label")->SetActive(false);
-  ShowItSearches(search.input);
-  Factory::Size(search.input, -1, SearchHeight);
-  search_ = search.input;
-  search.input.changed.Listen(this, &Picker::Filter);
+  search_ = ListPopup::AddSearch(panel, setup_->searchKey);
+  search_->changed.Listen(this, &Picker::Filter);
   list_ = Factory::ScrollView(panel.node(), "List");
   const float below = setup_->last ? Low + Gap : 0;
   list_->node().Get<Box>()->Fill(Pad, Pad + below, Pad, Pad + SearchHeight + Gap);
@@ -127,11 +105,7 @@ void Picker::Build() {
   empty_ = CreatorUI::Hint(panel.node(), "browse.nothingFound").node();
   empty_->Need<Box>().Fill(2 * Pad, Pad + below, 2 * Pad, 2 * Pad + SearchHeight + Gap);
   if (setup_->last) AddLast();
-  node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& holds) {
-    holds.escape = Action<>(&Picker::Close);
-    holds.first = search_.Get();
-  });
-  node().SetActive(true);
+  ListPopup::HoldFocus(node(), close, search_);
 }
 
 void Picker::AddLast() {
@@ -265,10 +239,7 @@ void Picker::Place(Rect around) {
       std::clamp(rows, 3 * Low, MostHeight) + 2 * Pad + SearchHeight + Gap + (setup_->last ? Low + Gap : 0);
   const bool under = below >= std::min(whole, 320.0f) || below >= above;
   const float height = std::min(whole, std::max(under ? below : above, 200.0f));
-  const float x = std::clamp(around.x, Margin, std::max(all.width - wholeWidth - Margin, Margin));
-  float y = under ? all.height - around.y + Gap : all.height - around.top() - Gap - height;
-  y = std::clamp(y, Margin, std::max(all.height - height - Margin, Margin));
-  panel_->SetAnchoredPosition({x, -y}).SetSize({width, height});
+  ListPopup::Place(*panel_, around, under, {width, height}, wholeWidth);
   if (!beside) return;
   Box& card = Factory::Rect(panel_->node(), "Beside");
   card.SetAnchors({1, 1}).SetPivot({0, 1}).SetAnchoredPosition({Gap, 0}).SetSize({BesideWidth, BesideWidth * 1.4f});

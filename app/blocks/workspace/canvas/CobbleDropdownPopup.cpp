@@ -1,24 +1,23 @@
 #include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
 
 #include "app/blocks/workspace/look/CobbleTheme.h"
-#include "app/interface/focus/QueltHoldsFocus.h"
-#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/panels/ListPopup.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Only.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/Canvas.h"
 
 using namespace Quelt::UI;
+using Quelt::Creator::ListPopup;
 using Factory = QueltUIFactory;
 using T = CobbleTheme;
 
 namespace {
-constexpr float RowHeight = 42.9f, Between = 1.25f, Pad = 8, MostHeight = 357.5f, SearchHeight = 44, Margin = 8,
-                Gap = 5;
+constexpr float RowHeight = 42.9f, Between = 1.25f, MostHeight = 357.5f;
+constexpr float Pad = ListPopup::Pad, SearchHeight = ListPopup::SearchHeight, Gap = ListPopup::Gap;
 Only<CobbleDropdownPopup> open;
 }  // namespace
 
@@ -37,10 +36,7 @@ void CobbleDropdownPopup::Open(Box& field, std::vector<std::string> options, int
   Close();
   Canvas* canvas = Canvas::Of(field.node());
   if (again || (options.empty() && hint.empty()) || !canvas) return;
-  Node& node = canvas->Root().node().AddHiddenChild("CobbleDropdownPopup");
-  node.Add<Box>().Fill();
-  node.Add<Canvas>();
-  node.Add<PointerTester>();
+  Node& node = ListPopup::AddLayer(*canvas, "CobbleDropdownPopup");
   CobbleDropdownPopup& popup = node.Add<CobbleDropdownPopup>();
   popup.options_ = std::move(options);
   popup.selected_ = popup.highlighted_ = selected;
@@ -52,22 +48,12 @@ void CobbleDropdownPopup::Open(Box& field, std::vector<std::string> options, int
 }
 
 void CobbleDropdownPopup::Build(Box& field, std::string_view hint, bool searches) {
-  Box& blocker = Factory::Rect(node(), "Blocker");
-  Factory::Stretch(blocker);
-  blocker.node().Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
-  blocker.node().Add<QueltBackdropDismiss>().dismissed.Listen(Action<>(&CobbleDropdownPopup::Close));
-  Box& panel = Factory::Rect(node(), "Panel");
-  panel.SetAnchors({0, 1}).SetPivot({0, 1});
-  AddCardBack(panel.node(), ColorRole::SurfaceRaised, 10, QueltLift::Menu);
+  const Action<> close(&CobbleDropdownPopup::Close);
+  Box& panel = ListPopup::AddPanel(node(), close);
   panel_ = panel;
   if (searches) {
-    QueltFieldRefs search = Factory::Field(panel.node(), "Search", "", "list.search");
-    search.root.SetAnchors({0, 1}, {1, 1})
-        .SetPivot({0.5f, 1})
-        .SetOffsetMin({Pad, -Pad - SearchHeight})
-        .SetOffsetMax({-Pad, -Pad});
-    search_ = search.input;
-    search.input.changed.Listen(this, &CobbleDropdownPopup::Filter);
+    search_ = ListPopup::AddSearch(panel, "list.search");
+    search_->changed.Listen(this, &CobbleDropdownPopup::Filter);
   }
   list_ = Factory::ScrollView(panel.node(), "List");
   list_->node().Get<Box>()->Fill(Pad, Pad, Pad, searches ? Pad + SearchHeight + Gap : Pad);
@@ -80,11 +66,7 @@ void CobbleDropdownPopup::Build(Box& field, std::string_view hint, bool searches
     hint_->SetColor(T::P().textSecondary);
     hint_->pointerTarget = false;
   }
-  node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& holds) {
-    holds.escape = Action<>(&CobbleDropdownPopup::Close);
-    if (search_) holds.first = search_.Get();
-  });
-  node().SetActive(true);
+  ListPopup::HoldFocus(node(), close, search_);
   PutNear(field, searches);
   Layout::Update();
   Highlight(selected_);
@@ -115,19 +97,11 @@ void CobbleDropdownPopup::AddRow(Node& list, size_t index) {
 }
 
 void CobbleDropdownPopup::PutNear(Box& field, bool searches) {
-  Box& root = *node().Get<Box>();
   float widest = 0;
   for (const Row& row : rows_) widest = std::max(widest, row.label->Preferred().x);
-  auto corners = field.Corners();
-  Matrix4 toRoot = root.node().world().Inverse();
-  Rect all = root.rect();
-  auto inRoot = [&](Vector3 point) {  // from the upper left corner of the screen, downwards
-    Vector3 at = toRoot.Point(point);
-    return Vector2{at.x - all.x, all.top() - at.y};
-  };
-  Vector2 low = inRoot(corners[0]), high = inRoot(corners[2]);
+  const Rect around = ListPopup::AreaOf(field, node().Need<Box>());
   const float least = hint_ ? 360.0f : 225.0f;
-  float width = std::clamp(widest + 32.5f + 10 + 2 * Pad + 14, std::max(high.x - low.x, least), 525.0f);
+  float width = std::clamp(widest + 32.5f + 10 + 2 * Pad + 14, std::max(around.width, least), 525.0f);
   float rows = std::min(static_cast<float>(rows_.size()) * (RowHeight + Between), MostHeight);
   float height = rows + 2 * Pad + (searches ? SearchHeight + Gap : 0);
   if (hint_) {
@@ -137,10 +111,8 @@ void CobbleDropdownPopup::PutNear(Box& field, bool searches) {
     list_->node().Get<Box>()->SetOffsetMin({Pad, Pad + high});
     height += high;
   }
-  float x = std::clamp(low.x, Margin, std::max(all.width - width - Margin, Margin));
-  float y = low.y + Gap + height <= all.height - Margin ? low.y + Gap : high.y - Gap - height;
-  y = std::clamp(y, Margin, std::max(all.height - height - Margin, Margin));
-  panel_->SetAnchoredPosition({x, -y}).SetSize({width, height});
+  const bool under = around.y - Gap - height >= ListPopup::Margin;
+  ListPopup::Place(*panel_, around, under, {width, height}, width);
 }
 
 void CobbleDropdownPopup::Pick(int index) {

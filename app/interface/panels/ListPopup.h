@@ -1,0 +1,25 @@
+#pragma once
+#include "base/Action.h"
+#include "engine/interface/canvas/Box.h"
+
+class Canvas;
+class TextField;
+
+namespace Quelt::Creator {
+
+// What lists that open at a field have in common: a card over everything else on the canvas. A press beside it and
+// Escape close it, and most have a field to search in above the list.
+class ListPopup {
+ public:
+  static constexpr float Pad = 8, SearchHeight = 44, Gap = 5, Margin = 8;  // the gap is also that below the search
+
+  static Node& AddLayer(::Canvas& canvas, std::string name);  // hidden until it is filled
+  static Box& AddPanel(Node& layer, const Action<>& close);
+  static TextField& AddSearch(Box& panel, std::string_view key);
+  static void HoldFocus(Node& layer, const Action<>& close, const Ref<TextField>& search);
+  static Rect AreaOf(const Box& field, const Box& layer);  // from the lower left corner
+  // Below the field, or above it. `width` is that of all that opens there.
+  static void Place(Box& panel, const Rect& field, bool under, Vector2 size, float width);
+};
+
+}  // namespace Quelt::Creator
