@@ -8,6 +8,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/ClockText.h"
+#include "app/interface/notices/ReadingTime.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -212,7 +213,7 @@ void ObjectivesHud::Redraw(List& list) {
 }
 
 void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
-  constexpr double Shortest = 4, LettersInSecond = 20;
+  constexpr double Shortest = 4;                                                    // seconds
   const bool hinted = task && list.block().IsOneAtATime() && list.HintSeen(*task);  // else a notice says it
   unfolds_ = ObjectivesNews::OpensCard(list) || unfolds_ || (hinted && !hinted_);
   hinted_ = hinted;
@@ -220,9 +221,7 @@ void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
   if (unfolds_ && UI::ScreenNews::CanShow(UI::ScreenNews::Task)) {
     unfolds_ = false;
     card_->Open(true);
-    size_t letters = 0;
-    for (const Label* words : card_->body().AllBelow<Label>()) letters += Text::Length(words->text());
-    readBy_ = now + std::max(Shortest, static_cast<double>(letters) / LettersInSecond);
+    readBy_ = now + std::max(Shortest, UI::ReadingTime(card_->body()));
   } else if (readBy_ > 0) {
     if (!card_->IsSeen()) readBy_ += RefreshEvery;
     if (now >= readBy_) card_->Open(false);

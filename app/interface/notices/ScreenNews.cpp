@@ -1,8 +1,8 @@
 #include "app/interface/notices/ScreenNews.h"
 
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/ReadingTime.h"
 #include "base/Only.h"
-#include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -68,17 +68,14 @@ void ScreenNews::OnFrame() {
 }
 
 void ScreenNews::Begin(Item item) {
-  constexpr double LettersInSecond = 25;
   now_ = std::move(item);
   card_ = ScreenPlaces::Add(ScreenPlace::News, "News");
   const Fill fill = now_.fill;
   fill(card_->body());
-  size_t letters = 0;
-  for (const Label* words : card_->body().AllBelow<Label>()) letters += Text::Length(words->text());
   const double now = Clock::RealTime(), shortest = now + Rules[now_.kind].seconds;
   // A task that is done isn't announced any longer, nor a way that has opened.
   least_ = IsTask(now_.kind) || now_.kind == Barred ? now : shortest;
-  until_ = std::max(shortest, now + static_cast<double>(letters) / LettersInSecond);
+  until_ = std::max(shortest, now + ReadingTime(card_->body()));
 }
 
 void ScreenNews::End() {
