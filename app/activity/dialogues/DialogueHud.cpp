@@ -460,10 +460,7 @@ void DialogueHud::PlacePanels() {
   constexpr float Away = 1.3f, Below = 0.3f, Moved = 0.5f, TurnedAway = 50, Aside = 22;  // metres, degrees
   const Node* eye = QueltViewer::Eye();
   if (!eye) return;
-  const Vector3 from = eye->position();
-  Vector3 gaze = eye->forward();
-  gaze.y = 0;
-  gaze = gaze.Length() < 0.1f ? Forward : gaze.Unit();
+  const Vector3 from = eye->position(), gaze = HeadingOf(eye->rotation());
   const bool offers = replies_->shown(), comes = !std::exchange(offers_, offers);
   if (!offers || comes || Dot(gaze, ahead_) < std::cos(TurnedAway * ToRadians) || Distance(from, seenFrom_) > Moved) {
     ahead_ = gaze;

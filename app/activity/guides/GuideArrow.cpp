@@ -13,6 +13,7 @@
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/room/wrist/QueltWristMenu.h"
+#include "base/AlongGround.h"
 #include "base/Rects.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -189,10 +190,7 @@ void GuideArrow::PointFromChest(const Aim& aim, float fade) {
       CreatorMarkers::Part(*chest_, Mesh::Box(), {side * 0.045f, 0, -0.03f}, Quaternion::Around(Up, -45 * side), Bar,
                            colour_.WithAlpha(0.9f));
   }
-  Vector3 ahead = eye->forward();
-  ahead.y = 0;
-  ahead = ahead.LengthSquared() < 0.001f ? Forward : ahead.Unit();
-  const Vector3 place = eye->position() + ahead * Ahead - Up * Below, way = aim.place - place;
+  const Vector3 place = eye->position() + HeadingOf(eye->rotation()) * Ahead - Up * Below, way = aim.place - place;
   chest_->SetPosition(place);
   if (way.x * way.x + way.z * way.z > 0.001f)
     chest_->SetRotation(Quaternion::Around(Up, std::atan2(way.x, way.z) * 180 / Pi));

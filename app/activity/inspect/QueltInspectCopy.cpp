@@ -8,6 +8,7 @@
 #include "app/space/elements/ElementReach.h"
 #include "app/space/looks/CanvasCopies.h"
 #include "app/space/looks/DrawnCopy.h"
+#include "base/AlongGround.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -61,9 +62,7 @@ bool QueltInspectCopy::Offer(QueltInspect& thing, bool trying) {
   constexpr float Ahead = 0.45f, Below = 0.15f, Above = 0.08f;  // metres
   made->trying_ = trying;
   const Node* head = Head();
-  Vector3 way = head ? head->forward() : Forward;
-  way.y = 0;
-  way = way.Length() < 0.1f ? Forward : way.Unit();
+  const Vector3 way = head ? HeadingOf(head->rotation()) : Forward;
   made->floatAt_ = made->stoodAt_ + way * (made->Half() + Ahead) - Up * Below;
   made->prompt_ = QueltWorldPrompt::Create(made->node(), made->Half() + Above, "inspect.vr.grab", "back_hand",
                                            "inspect.vr.grab.hint");

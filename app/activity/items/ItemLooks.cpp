@@ -30,10 +30,7 @@ struct Held {
 };
 PerRun<std::map<int, Held>> held;  // by actor
 
-Vector3 Facing(const Node* of) {
-  const Vector3 forward = of ? of->forward() : Forward, flat = AlongGround(forward);
-  return Dot(flat, flat) < 0.01f ? Forward : flat.Unit();
-}
+Vector3 Facing(const Node* of) { return of ? HeadingOf(of->rotation()) : Forward; }
 
 void Show(int actor, RoomPlayer* player, std::string_view type) {
   Held& now = (*held)[actor];

@@ -19,9 +19,9 @@ PathLine::Place PathLine::Span::At(float along) const {
   const auto after = std::upper_bound(along_.begin() + 1, along_.end() - 1, along);
   const auto to = static_cast<size_t>(after - along_.begin()), from = to - 1;
   const float length = along_[to] - along_[from];
-  const Vector3 piece = points_[to] - points_[from], level = AlongGround(piece);
+  const Vector3 piece = points_[to] - points_[from];
   return {points_[from] + piece * (length > 1e-6f ? Clamp01((along - along_[from]) / length) : 0),
-          level.LengthSquared() > 1e-8f ? level.Unit() : Forward};
+          HeadingOf(piece.Unit())};
 }
 
 void PathLine::Straight(std::span<const Vector3> stops, size_t from, bool, std::vector<Vector3>& points) {

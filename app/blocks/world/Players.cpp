@@ -50,9 +50,8 @@ Vector3 StandingPlace(const Node& thing, Vector3 from) {
   if (!box) return thing.position();
   Vector3 center = box->center(), half = box->size() * 0.5f;
   if (half.y * 2 < 0.5f) return {center.x, box->max.y + 0.05f, center.z};
-  Vector3 away = AlongGround(from - center);
-  if (Dot(away, away) < 0.01f) away = AlongGround(-thing.forward());
-  return Vector3{center.x, box->min.y + 0.05f, center.z} + away.Unit() * (std::max(half.x, half.z) + 0.8f);
+  const Vector3 away = HeadingOf(from - center, HeadingOf(-thing.forward()));
+  return Vector3{center.x, box->min.y + 0.05f, center.z} + away * (std::max(half.x, half.z) + 0.8f);
 }
 
 void Teleport(ScriptRun run, Choice audience, Choice target) {

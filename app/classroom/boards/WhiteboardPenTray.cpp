@@ -71,8 +71,7 @@ void WhiteboardPenTray::BuildButtons() {
 
 void WhiteboardPenTray::Place() {
   const QueltWhiteboard::Edges edges = board_->Frame();
-  const Vector3 level = AlongGround(edges.facing);
-  const Vector3 outward = level.LengthSquared() > 0.0001f ? level.Unit() : edges.facing;
+  const Vector3 outward = HeadingOf(edges.facing, edges.facing);
   Vector3 place = edges.corner + edges.across * board_->trayAt + outward * Out;
   Physics::Hit hits[8];
   const size_t count = Physics::CastAll({place + outward * 0.25f + Up * 0.3f, -Up}, hits, 4,

@@ -269,8 +269,7 @@ void QueltSceneProp::Throw() {
   if (aimWithView && !rollFromFloor) return LetGo(AimedThrow(Area().center()), true);
   // The direction of the eyes counts: the avatar may still be turned to where it last walked.
   const Node* eye = QueltViewer::Eye();
-  Vector3 direction = eye ? AlongGround(eye->forward()) : Vector3{};
-  direction = direction.Length() > 0.01f ? direction.Unit() : Heading() * Forward;
+  Vector3 direction = eye ? HeadingOf(eye->rotation()) : Heading() * Forward;
   if (rollFromFloor) node().SetPosition(OnFloorAhead(direction));
   if (aim) direction = aim(node().position(), direction);
   LetGo(direction * throwForward + Up * throwUp, true);
@@ -498,8 +497,7 @@ void QueltSceneProp::PlacePrompt() {
   const Bounds area = Area();
   const Vector3 middle = area.center(), half = area.size() / 2;
   const Node* eye = QueltViewer::Eye();
-  const Vector3 flat = eye ? AlongGround(eye->position() - middle) : Vector3{};
-  const Vector3 towards = flat.Length() < 0.01f ? -Forward : flat.Unit(), side = Cross(towards, Up);
+  const Vector3 towards = eye ? HeadingOf(eye->position() - middle, -Forward) : -Forward, side = Cross(towards, Up);
   const float width = QueltWorldPrompt::WidthAt(eye ? Distance(eye->position(), middle) : 3);
   const float out = width / 2 + std::max(half.x, half.z) + 0.08f;
   const bool low = heldHere_ && rollFromFloor;  // with the view at the eyes, above it would be far away

@@ -149,14 +149,12 @@ std::optional<Vector3> QueltTourCardVR::Wanted(Vector3 eyes, Vector3 heading, Ve
 }
 
 void QueltTourCardVR::Place(bool snap) {
-  constexpr float Rate = 4, There = 0.03f, Level = 0.1f;
+  constexpr float Rate = 4, There = 0.03f;
   const Camera* view = Camera::Main();
   if (!view) return;
   const Node& eyes = view->node();
-  Vector3 heading = AlongGround(eyes.rotation() * Forward);
-  if (heading.Length() < Level) heading = AlongGround(eyes.rotation() * Up);  // they look at their feet
-  heading = heading.Length() > 1e-5f ? heading.Unit() : Vector3();
-  const std::optional<Vector3> wanted = Wanted(eyes.position(), heading, node().position(), following_ || snap);
+  const std::optional<Vector3> wanted =
+      Wanted(eyes.position(), HeadingOf(eyes.rotation()), node().position(), following_ || snap);
   if (wanted) {
     const float share = snap ? 1 : Clamp01(1 - std::exp(-Rate * Clock::RealDelta()));
     node().SetPosition(Lerp(node().position(), *wanted, share));

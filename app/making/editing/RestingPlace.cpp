@@ -6,6 +6,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/models/MovingPart.h"
 #include "app/space/nodes/EditBounds.h"
+#include "base/AlongGround.h"
 
 namespace Quelt::Editing {
 
@@ -25,10 +26,7 @@ bool IsFloor(const CreatorEdit::Met& met) { return met.normal.y > Level; }
 bool IsCeiling(Vector3 normal) { return normal.y < -Level; }
 bool IsSide(const CreatorEdit::Met& met) { return std::abs(met.normal.y) <= Level; }
 
-Vector3 Sideways(Vector3 way) {
-  way.y = 0;
-  return way.Length() > 0.001f ? way.Unit() : Vector3{};
-}
+Vector3 Sideways(Vector3 way) { return HeadingOf(way, {}); }
 
 Bounds AreaOf(const EditPose& pose, const Bounds& box) {
   return box.Transformed(Matrix4::Pose(pose.Position, pose.Rotation, One));

@@ -7,6 +7,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
+#include "base/AlongGround.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
@@ -74,10 +75,7 @@ std::optional<Vector3> RoomAround(Vector3 start, const RestingPlace::Thing& thin
   constexpr float Rim = 0.1f, Above = 0.3f, Level = 0.05f, Lift = 0.02f, Small = 0.7f;  // metres
   constexpr int Rows = 3;
   const Vector3 size = thing.box.size(), eye = QueltViewer::Eye()->position();
-  Vector3 away = start - eye;
-  away.y = 0;
-  away = away.LengthSquared() > 0.01f ? away.Unit() : Forward;
-  const Vector3 side = Cross(Up, away);
+  const Vector3 away = HeadingOf(start - eye), side = Cross(Up, away);
   const float step = std::max(size.x, size.z) + Rim;
   for (int row = 0; row < Rows; ++row) {
     for (const float aside : {0, -1, 1, -2, 2}) {

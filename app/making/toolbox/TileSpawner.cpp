@@ -18,6 +18,7 @@
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/media/QueltPdfLibrary.h"
+#include "base/AlongGround.h"
 #include "engine/physics/Physics.h"
 
 using Quelt::Creator::CreatorEdit, Quelt::Editing::RestingPlace;
@@ -27,11 +28,6 @@ namespace {
 
 constexpr float Ahead = 3, Above = 1, Raised = 2.5f, BelowCeiling = 0.3f;  // metres
 constexpr float PictureScale = 0.1f;
-
-Vector3 Flat(Vector3 direction) {
-  direction.y = 0;
-  return direction.LengthSquared() > 0.0001f ? direction.Unit() : Vector3{};
-}
 
 // High up, but in the same room, and where one sees it.
 Vector3 Overhead(Vector3 from, const Camera& eye) {
@@ -82,14 +78,13 @@ TileSpawner::EditPose TileSpawner::UsualPose(ToolBoxBTN::mytype type) {
   const Camera* camera = QueltViewer::Camera();
   if (!camera) return {};
   const Node* eye = &camera->node();
-  const Vector3 before = eye->position() + eye->forward() * Ahead, away = Flat(eye->forward());
+  const Vector3 before = eye->position() + eye->forward() * Ahead, away = HeadingOf(eye->rotation());
   if (type == ToolBoxBTN::myspawnpoint) {
     const auto* person = PlayerNetworkSetup::Instance.Get();
-    const Vector3 towards = away == Vector3{} ? Forward : away;
-    const Vector3 ahead = (person ? person->node().position() : eye->position()) + towards * 2;
-    return {Apart(ahead, eye->rotation() * Right), Quaternion::Looking(towards), One};
+    const Vector3 ahead = (person ? person->node().position() : eye->position()) + away * 2;
+    return {Apart(ahead, eye->rotation() * Right), Quaternion::Looking(away), One};
   }
-  if (IsFlat(type)) return {before, away == Vector3{} ? Quaternion() : Quaternion::Looking(away), One};
+  if (IsFlat(type)) return {before, Quaternion::Looking(away), One};
   const Vector3 above = before + eye->rotation() * Up * Above;
   const bool high = type == ToolBoxBTN::myaudio || type == ToolBoxBTN::mylight;
   return {high ? Apart(Overhead(above, *camera), eye->rotation() * Right) : above, {}, One};

@@ -35,11 +35,6 @@ float WidthOf(float keys) {
   return std::max(Board::KeySize, Board::KeySize * keys + Board::Gap * (keys - 1));
 }
 
-Vector3 Ahead(const Node& head) {
-  const Vector3 level = AlongGround(head.forward());
-  return level.Length() < 0.01f ? Forward : level.Unit();
-}
-
 void Prepare(QueltButton& key, float keysWide) {
   key.forKeys = false;
   if (auto* lock = key.node().Get<QueltPressLock>()) lock->cooldown = 0;  // keys are struck in quick succession
@@ -244,7 +239,7 @@ bool QueltVirtualKeyboard::PanelAbove() const {
 
 QueltVirtualKeyboard::Pose QueltVirtualKeyboard::Place() {
   if (!head_) return {node().position(), node().rotation()};
-  const Vector3 ahead = Ahead(*head_), eye = head_->position();
+  const Vector3 ahead = HeadingOf(head_->rotation()), eye = head_->position();
   placedFrom_ = eye;
   placedForward_ = ahead;
   placedPanel_ = PanelAbove() ? screen_->Panel()->node().position() : Vector3{};
@@ -262,8 +257,7 @@ void QueltVirtualKeyboard::Follow() {
     return node().SetLocalPose(Lerp(glideFrom_.position, to.position, way),
                                Slerp(glideFrom_.rotation, to.rotation, way), One * Scale);
   }
-  const Vector3 level = AlongGround(head_->forward());
-  const bool turned = level.Length() > 0.01f && Dot(level.Unit(), placedForward_) < std::cos(FollowAngle * ToRadians);
+  const bool turned = Dot(HeadingOf(head_->rotation()), placedForward_) < std::cos(FollowAngle * ToRadians);
   const bool panelMoved = PanelAbove() && Distance(screen_->Panel()->node().position(), placedPanel_) > 0.3f;
   if (!turned && !panelMoved && FlatDistance(head_->position(), placedFrom_) <= FollowMetres) return;
   glideFrom_ = {node().position(), node().rotation()};

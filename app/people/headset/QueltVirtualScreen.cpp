@@ -48,12 +48,6 @@ constexpr std::string_view Explains = "QueltTooltip";
 
 uint8_t UiLayer() { return static_cast<uint8_t>(Layers::Number("UI")); }
 
-Vector3 AheadOf(const Node& head) {
-  Vector3 ahead = AlongGround(head.forward());
-  if (ahead.Length() < 0.01f) ahead = AlongGround(head.rotation() * Up);
-  return ahead.Length() < 0.01f ? Forward : ahead.Unit();
-}
-
 float AngleBetween(Vector3 a, Vector3 b) {
   return std::acos(std::clamp(Dot(a.Unit(), b.Unit()), -1.0f, 1.0f)) * ToDegrees;
 }
@@ -298,7 +292,7 @@ QueltVirtualScreen::Pose QueltVirtualScreen::Place() const {
     return {dock_->position() - dock_->forward() * 0.015f,
             Quaternion::Looking(dock_->forward(), dock_->rotation() * Up), dockWidth_ / PixelWidth};
   }
-  const Vector3 ahead = AheadOf(*head_);
+  const Vector3 ahead = HeadingOf(head_->rotation());
   return {head_->position() + ahead * Distance - Up * Lower, Quaternion::Looking(ahead), MetresPerPixel};
 }
 
@@ -463,7 +457,7 @@ float QueltVirtualScreen::AboveNearer() const {
     const std::array<Vector3, 4> corners = card->Corners();
     const Vector3 edge = Lerp(corners[1], corners[2], 0.5f) - head_->position();
     const float away = AlongGround(edge).Length();
-    if (away < 0.05f || AngleBetween(AlongGround(edge), AheadOf(*head_)) > Beside) continue;
+    if (away < 0.05f || AngleBetween(AlongGround(edge), HeadingOf(head_->rotation())) > Beside) continue;
     above = std::max(above, edge.y / away * NoticesAhead + Gap);
   }
   return above;
@@ -490,7 +484,7 @@ void QueltVirtualScreen::PlaceNotices() {
     const Floating& like = *std::ranges::find(Notices, canvas->node().name, &Floating::name);
     const float usual = ScreenPlaces::Talking() || (*ScreenPlaces::ToldInRoom)() ? like.inTalk : like.above,
                 above = std::max(usual, nearer + Depth(*canvas));
-    const Vector3 ahead = AheadOf(*head_), place = head_->position() + ahead * NoticesAhead + Up * above;
+    const Vector3 ahead = HeadingOf(head_->rotation()), place = head_->position() + ahead * NoticesAhead + Up * above;
     const Quaternion turn = Quaternion::Looking(ahead);
     float follows = 1 - std::exp(-6 * Clock::RealDelta());
     if (!std::exchange(notice.inWorld, true)) {

@@ -37,8 +37,7 @@ Vector3 LabelSpot::Beside(const Bounds& thing, const Node* prompt) {
   const Node* eye = QueltViewer::Eye();
   const Vector3 middle = thing.center(), half = thing.size() / 2;
   const Vector3 from = eye ? eye->position() : middle - Forward * 3;
-  const Vector3 flat = AlongGround(from - middle);
-  const Vector3 towards = flat.LengthSquared() <= 0.0001f ? -Forward : flat.Unit(), right = Cross(towards, Up);
+  const Vector3 towards = HeadingOf(from - middle, -Forward), right = Cross(towards, Up);
   const float along = std::abs(towards.x) * half.x + std::abs(towards.z) * half.z + Ahead;
   float width = QueltWorldPrompt::WidthAt(Distance(from, middle));
   if (const Node* pill = prompt ? prompt->Child("Pill") : nullptr)  // its words are shorter than the longest

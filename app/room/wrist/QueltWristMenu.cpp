@@ -423,9 +423,7 @@ void QueltWristMenu::OnTheWrist(bool snap) {
 
 QueltWristMenu::Pose QueltWristMenu::Place() {
   const Node& eye = rig_->Head()->node();
-  Vector3 ahead = AlongGround(eye.forward());
-  if (ahead.Length() < 0.01f) ahead = AlongGround(eye.rotation() * Up);
-  ahead = ahead.Unit();
+  const Vector3 ahead = HeadingOf(eye.rotation());
   const bool page = HasPage();
   const Vector3 place = eye.position() + ahead * (page ? PageAhead : Ahead) - Up * (page ? PageBelow : Below);
   placedFrom_ = eye.position();

@@ -445,7 +445,7 @@ void QueltFlatGrab::PlacePrompt(const Bounds& box) {
   const float base = Me() ? Me()->position().y : box.min.y;
   const float height = std::max(std::min(box.max.y, from.y) + 0.2f, base + 0.5f);
   const Vector3 flat = AlongGround(from - middle);
-  const Vector3 towards = flat.LengthSquared() <= 1e-4f ? -Forward : flat.Unit(), side = Cross(towards, Up);
+  const Vector3 towards = HeadingOf(flat, -Forward), side = Cross(towards, Up);
   const float away = flat.Length(), width = QueltWorldPrompt::WidthAt(Distance(from, middle));
   const float span = std::abs(side.x) * half.x + std::abs(side.z) * half.z;
   // The label of a thing right before the eyes stands behind it: nearer, it would fill the screen.

@@ -82,9 +82,7 @@ void WorldClickPrompt::Place() {
   Area(area);
   Vector3 center = area.center(), half = area.size() * 0.5f;
   const Node *eye = QueltViewer::Eye(), *player = Player();
-  Vector3 towards = AlongGround(eye ? eye->position() - center : Vector3());
-  if (towards.Length() < 0.01f) towards = AlongGround(-node().forward());
-  towards = towards.Unit();
+  const Vector3 towards = HeadingOf(eye ? eye->position() - center : Vector3(), HeadingOf(-node().forward()));
   float floor = player ? player->position().y : area.min.y, eyes = eye ? eye->position().y : floor + 1.6f;
   float least = floor + 0.5f, top = area.max.y + std::max(0.12f, 0.35f - 2 * half.y);
   float height = top < least ? least : std::min(top, std::max(least, eyes + 0.3f));
