@@ -3,6 +3,7 @@
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/values/VariablesManager.h"
 #include "app/blocks/workspace/CommandsManager.h"
+#include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
 #include "app/blocks/workspace/names/MessageCreatorPanel.h"
 #include "app/blocks/workspace/names/VariableCreatorPanel.h"
 #include "app/blocks/workspace/picking/ObjectPickerMode.h"
@@ -97,6 +98,9 @@ PICTURE("blocks") {
   for (int i = 1; i <= 5; ++i) stage.MoveMouse(Lerp(from, to, static_cast<float>(i) / 5));
   writer.Save("-drag");
   stage.HoldMouse(false);
+  Workspace::Instance->stacks()[0]->blocks.front()->Input("target")->field->Press();
+  writer.Save("-list");
+  CobbleDropdownPopup::Close();
   writer.Show("globe");
   writer.Save("-running");
 }
