@@ -210,7 +210,7 @@ void AdminstrateRoom::AddRow(RoomPlayer& person) {
          [](Who& one) { one.Tell(Who::Mute, !one.isMuted()); });
   button("Range", "campaign", global ? "admin.voiceLocal" : "admin.voiceGlobal", global, true,
          [](Who& one) { SetPlayerRange(one, !one.isGlobalVoice); });
-  button("Freeze", "pan_tool", frozen ? "admin.unfreeze" : "admin.freeze", frozen, true,
+  button("Freeze", "pause_circle", frozen ? "admin.unfreeze" : "admin.freeze", frozen, true,
          [](Who& one) { one.Tell(Who::Freeze, !one.isFrozen()); });
   button("Promote", "shield",
          both ? (promoted ? "admin.demoteBoth" : "admin.promoteBoth") : (promoted ? "admin.demote" : "admin.promote"),

@@ -40,7 +40,7 @@ Routine RaiseHand::Wave() {
 void RaiseHand::AddTools() {
   RoomTools::Add({.id = "RaiseHand",
                   .group = RoomTool::Group::Rail,
-                  .icon = "front_hand",
+                  .icon = "emoji_people",
                   .label = "hand.raise.tip",
                   .press =
                       [] {
@@ -51,7 +51,7 @@ void RaiseHand::AddTools() {
                   .wrist = {.label = "wrist.hand"}});
   for (const bool allow : {false, true}) {
     RoomTools::Add({.id = allow ? "AllowHands" : "NoHands",
-                    .icon = allow ? "front_hand" : "block",
+                    .icon = allow ? "emoji_people" : "block",
                     .label = allow ? "hand.allow" : "hand.forbid",
                     .press =
                         [allow] {

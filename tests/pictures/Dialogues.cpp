@@ -78,6 +78,7 @@ void Draw(const std::string& name, Vector2 size, bool phone) {
   Picture::Save(stage, "dialogue-script-" + name);
   stage.Press(Key::Escape);  // the text was being written
   if (phone) return;
+  EventSystem::Current()->Select(nullptr);  // the mouse opens the settings
   studio->OpenSettings();
   stage.Run(0.8);
   Picture::Save(stage, "dialogue-settings");

@@ -86,7 +86,7 @@ void KitDocuments::OnCreate() {
   ShowItSearches(search);
   const CreatorUI::List list = CreatorUI::Scroll(node(), "Docs");
   Factory::Size(list.view, -1, -1, 1, 1);
-  list.content.node().Get<ColumnLayout>()->SetSpacing(10).SetPadding({0, 16, 4, 12});
+  list.content.node().Get<ColumnLayout>()->SetSpacing(10).SetPadding({0, 0, 4, 12});
   view_ = list.view;
   results_ = list.content;
   Refresh();

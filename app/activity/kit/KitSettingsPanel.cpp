@@ -136,7 +136,7 @@ void KitSettingsPanel::BuildCategories(Node& page) {
   Box& head = CreatorUI::Row(page, "CategoriesHead", 8, 32);
   CreatorUI::Overline(head, "kit.settings.categories");
   CreatorUI::Spring(head);
-  CreatorUI::Button(head, "kit.settings.addCategory", ButtonVariant::Ghost, "add",
+  CreatorUI::Button(head, "kit.settings.addCategory", ButtonVariant::Link, "add",
                     {this, &KitSettingsPanel::AddCategory}, ControlSize::Small, "kit.settings.addCategory.tip");
   constexpr float Wide = 1020;
   Box& column = CreatorUI::Column(page, "Categories", 8);
@@ -209,7 +209,7 @@ void KitSettingsPanel::BuildClues(Node& page) {
   Box& head = CreatorUI::Row(page, "CluesHead", 8, 32);
   CreatorUI::Overline(head, "kit.settings.clues");
   CreatorUI::Spring(head);
-  CreatorUI::Button(head, "kit.settings.addClue", ButtonVariant::Ghost, "add", {this, &KitSettingsPanel::AddClue},
+  CreatorUI::Button(head, "kit.settings.addClue", ButtonVariant::Link, "add", {this, &KitSettingsPanel::AddClue},
                     ControlSize::Small, "kit.settings.addClue.tip");
   CreatorUI::Hint(page, "kit.settings.clues.hint").SetWrap(true);
   const std::vector<ClueDef> clues = draft_->clues;

@@ -117,6 +117,11 @@ void KitWindow::BuildTabs(Node& body) {
   std::ranges::copy_if(all, std::back_inserter(tabs), &Tab::offered);
   if (!tabs.empty() && !std::ranges::count(tabs, *tabNow, &Tab::id)) *tabNow = tabs.front().id;
   if (tabs.size() == 1) tabs.clear();  // nothing to choose
+  const std::array tools{KitSettings::Camera, KitSettings::Scanner, KitSettings::Calculator};
+  Node& head = modal_->head->node();
+  if (Node* key = head.Child("ClosingKey")) DestroyNow(*key);
+  if (tabs.empty() && std::ranges::none_of(tools, [](const char* tool) { return QueltKit::HasTool(tool); }))
+    return AddClosingKey(head, 1);
   Box& row = CreatorUI::Row(body, "Tabs", 8, 44);
   for (const Tab& tab : tabs) {
     QueltButton& button = CreatorUI::Button(row, tab.key, ButtonVariant::Ghost, tab.icon, {this, [this, id = tab.id] {
@@ -127,13 +132,19 @@ void KitWindow::BuildTabs(Node& body) {
     button.SetSelected(*tabNow == tab.id);
   }
   CreatorUI::Spring(row);
-  for (const char* tool : {KitSettings::Camera, KitSettings::Scanner, KitSettings::Calculator}) {
+  for (const char* tool : tools) {
     if (QueltKit::HasTool(tool)) BuildTool(row, tool);
   }
+  AddClosingKey(row, INT32_MAX);
+}
+
+void KitWindow::AddClosingKey(Node& row, int place) {
   if (DeviceManager::IsMobile() || DeviceManager::IsHeadset()) return;
   Label& key = CreatorUI::Words(row, QueltLoc::Get("kit.closeKey", {KitParts::KeyName()}), TextRole::Caption,
                                 ColorRole::TextMuted);
   Factory::Size(key.SetWrap(false), -1, 22);
+  key.node().name = "ClosingKey";
+  key.node().SetIndex(place);
 }
 
 void KitWindow::BuildTool(Node& row, const std::string& tool) {
@@ -190,7 +201,7 @@ void KitWindow::BuildNotes(Node& page) {
       "NewNote";
   const CreatorUI::List list = CreatorUI::Scroll(page, "Notes");
   Factory::Size(list.view, -1, -1, 1, 1);
-  list.content.node().Get<ColumnLayout>()->SetSpacing(10).SetPadding({0, 16, 0, 12});
+  list.content.node().Get<ColumnLayout>()->SetSpacing(10).SetPadding({0, 0, 0, 12});
   notes_ = list.content.node();
   std::vector<NoteText> notes;
   std::ranges::copy_if(QueltKit::Book().notes, std::back_inserter(notes), [&](const NoteText& note) {

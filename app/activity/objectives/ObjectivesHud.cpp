@@ -381,8 +381,9 @@ void ObjectivesHud::AddFoot(Node& card, const List& list) {
   constexpr float Beyond = 8;  // its icon begins below the words of the task, its ground reaches further
   all.node().Need<RowLayout>().SetPadding({Beyond, Beyond, 0, 0});
   foot.node().Need<RowLayout>().SetPadding({-Beyond, 0, 0, 0});
-  all.label->SetText(DeviceManager::IsDesktop() ? QueltLoc::Get("objectives.hud.list.key", {OpenKey()})
-                                                : QueltLoc::Get("objectives.hud.list"));
+  const bool saysKey = DeviceManager::IsDesktop() && others_ == 0;  // there is no room for it beside the other lists
+  all.label->SetText(saysKey ? QueltLoc::Get("objectives.hud.list.key", {OpenKey()})
+                             : QueltLoc::Get("objectives.hud.list"));
   if (others_ == 0) return;
   CreatorUI::Spring(foot);
   const int count = static_cast<int>(others_);

@@ -4,6 +4,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/RowTools.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/TranslationHint.h"
@@ -182,8 +183,8 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
     }
   }
   auto add = [&context, key = rows.key, most = rows.most] { AddWord(context, key, most); };
-  QueltButton& more =
-      CreatorUI::Button(parent, rows.addKey, ButtonVariant::Secondary, "add", {&context, add}, ControlSize::Small);
+  QueltButton& more = UI::AddsOne(
+      CreatorUI::Button(parent, rows.addKey, ButtonVariant::Secondary, "add", {&context, add}, ControlSize::Small));
   Factory::FillWidth(more);
   more.SetInteractable(words.size() < rows.most);
 

@@ -356,10 +356,13 @@ void QuizHost::DrawControls(Node& body, const QuizRunState& run) {
   row.node().Get<RowLayout>()->SetExpand(true, false);
   const bool open = run.phase == QuizRunState::Question;
   const auto advance = [id = run.run](const char* to) { return Action<>([id, to] { QueltQuizzes::Advance(id, to); }); };
-  CreatorUI::Button(row, "quiz.host.reveal", ButtonVariant::Secondary, "visibility", advance(QuizRunState::Reveal))
-      .SetInteractable(open);
-  AddNext(row, run, advance(open ? QuizDesk::Next : ""));
-  CreatorUI::Button(row, "quiz.host.end", ButtonVariant::Ghost, "flag", Action<>([id = run.run] { AskEnd(id); }));
+  QueltButton& reveal =
+      CreatorUI::Button(row, "quiz.host.reveal", ButtonVariant::Secondary, "visibility", advance(QuizRunState::Reveal));
+  reveal.SetInteractable(open);
+  QueltButton& next = AddNext(row, run, advance(open ? QuizDesk::Next : ""));
+  QueltButton& end =
+      CreatorUI::Button(row, "quiz.host.end", ButtonVariant::Ghost, "flag", Action<>([id = run.run] { AskEnd(id); }));
+  for (QueltButton* button : {&reveal, &next, &end}) Factory::FillWidth(*button);
 }
 
 void QuizHost::DrawPeople(Node& body, const QuizRunState& run) {

@@ -4,6 +4,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -99,7 +100,7 @@ void ReactionEditor::DrawScores(Node& body, const QuizWord& word) {
     Put([&](QuizWord& one) { one.effects[id] = FirstAmount; });
     Draw();
   };
-  CreatorUI::Button(body, "quiz.reaction.addScore", ButtonVariant::Secondary, "add", {this, add})
+  UI::AddsOne(CreatorUI::Button(body, "quiz.reaction.addScore", ButtonVariant::Secondary, "add", {this, add}))
       .SetInteractable(free != scores.end());
   CreatorUI::Hint(body, scores.size() > 1 ? "quiz.reaction.scores.hint" : "quiz.reaction.scores.none");
 }

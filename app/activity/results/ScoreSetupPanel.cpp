@@ -89,7 +89,7 @@ void ScoreSetupPanel::Fill() {
 // ---- what all pages are made of
 
 void ScoreSetupPanel::Head(Node& body, std::string_view addKey, const Action<>& add) {
-  Box& head = CreatorUI::Row(body, "PageHead", 10, 40);
+  Box& head = CreatorUI::Row(body, "PageHead", 10);
   CreatorUI::Button(head, "score.setup.back", ButtonVariant::Ghost, "arrow_back", {this, [this] { Go(Page::Setup); }})
       .node()
       .name = "Back";

@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/DeleteQuestion.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/KeepsName.h"
 #include "app/making/panels/NewNumber.h"
@@ -35,8 +36,8 @@ void Head(Node& body, std::string_view key, std::string_view addKey, const Actio
   CreatorUI::Overline(head, key);
   CreatorUI::Spring(head);
   if (!addKey.empty())
-    CreatorUI::Button(head, addKey, ButtonVariant::Secondary, "add", add, ControlSize::Small,
-                      std::string(addKey) + ".tip");
+    UI::AddsOne(CreatorUI::Button(head, addKey, ButtonVariant::Secondary, "add", add, ControlSize::Small,
+                                  std::string(addKey) + ".tip"));
 }
 
 void Pressed(Box& card, const char* tip, const Action<>& press) {

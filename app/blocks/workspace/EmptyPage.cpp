@@ -11,7 +11,7 @@ EmptyPage& EmptyPage::Build(Workspace& workspace) {
   Box& box = Factory::Rect(workspace.node(), "EmptyPage");
   box.SetAnchors({0.5f, 0.5f}).SetSize({520, 190});
   Factory::Column(box, 10).SetAlign(Align::MiddleCenter).SetExpand(false, false);
-  Quelt::Creator::LitStage::Sign(box, "extension");
+  Quelt::Creator::LitStage::Sign(box, "bolt");
   for (auto [key, role] : {std::pair("flow.empty.title", TextRole::Subheading), {"flow.empty.line", TextRole::Body}}) {
     Label& label = CreatorUI::Label(box, key, role, ColorRole::TextSecondary);
     label.SetAlign(AlignX::Center, AlignY::Middle);

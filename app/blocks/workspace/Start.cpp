@@ -29,7 +29,7 @@ void StartBlocksWorkspace(Start& start) {
     ScriptLights::Boot();
     RoomTools::Add({.id = "Events",
                     .group = RoomTool::Group::Rail,
-                    .icon = "extension",
+                    .icon = "bolt",
                     .tip = "flow.open.tip",
                     .press = &CommandsManager::Toggle,
                     .shown = &CommandsManager::MayOpen,

@@ -12,6 +12,7 @@
 #include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -123,6 +124,7 @@ void CreatorUI::Spring(Node& parent) { Factory::Size(Factory::Rect(parent, "Spri
 CreatorUI::List CreatorUI::Scroll(Node& parent, std::string name) {
   ScrollView& view = Factory::ScrollView(parent, std::move(name));
   view.SetVerticalBar(view.verticalBar(), ScrollView::Bars::WhenNeededBeside, 10);  // it touches no words
+  view.node().Add<UI::BarInMargin>();
   Box& content = *view.content();
   Factory::Column(content, 14, {0, 0, 0, 8});
   return {view, content};
@@ -254,6 +256,7 @@ QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant
   QueltButton& button = Factory::Button(parent, key.empty() ? "Button" : std::string(key), key, variant, size,
                                         icon.empty() ? 0 : Placeholder);
   button.ShowPicture(icon);
+  if (variant == ButtonVariant::Ghost || variant == ButtonVariant::Link) button.node().Add<UI::WordsInLine>();
   if (onClick) button.clicked.Listen(onClick);
   if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(key) != key)
     UI::QueltTooltipTarget::Explain(&button, tipKey);

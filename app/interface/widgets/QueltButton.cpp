@@ -108,6 +108,8 @@ void QueltButton::Restyle() {
   QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
                                                            interactable(), pointerInside_ && interactable(), selected_);
   if (secondary && ground == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
+  if (ground == Ground::Adds && interactable())
+    colours.content = pointerInside_ ? theme->palette.accentHover : theme->palette.accent;
   if (selected_) colours.edge.a *= ChosenEdge;
   if (isRow) QueltLitGround::Set(node(), selected_);
   if (selected_ && isRow) colours = {ChosenGround(*theme), theme->palette.textPrimary, Clear};
@@ -121,6 +123,11 @@ void QueltButton::Restyle() {
 void QueltButtonGround::Set(QueltButton& button, Kind kind) {
   button.node().Need<QueltButtonGround>().kind = kind;
   button.Restyle();
+}
+
+QueltButton& AddsOne(QueltButton& button) {
+  QueltButtonGround::Set(button, QueltButtonGround::Kind::Adds);
+  return button;
 }
 
 Color ChosenGround(const QueltTheme& theme) {

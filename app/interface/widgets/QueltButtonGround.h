@@ -7,12 +7,16 @@ class QueltTheme;
 class QueltButton;
 
 // How a button lies on its ground that is neither coloured nor chosen: on a plate that it shares with other choices,
-// sunken, as the fields are that open a list, or as a row of a list. Without this it has a plate of its own.
+// sunken, as the fields are that open a list, or as a row of a list. Without this it has a plate of its own. One that
+// adds to a list has coloured words, wherever it stands.
 class QueltButtonGround final : public Component {
  public:
-  enum class Kind : uint8_t { Shared, Field, Row } kind = Kind::Shared;
+  enum class Kind : uint8_t { Shared, Field, Row, Adds } kind = Kind::Shared;
   static void Set(QueltButton& button, Kind kind);
 };
+
+// The button that adds one more to a list: `AddsOne(CreatorUI::Button(...))`.
+QueltButton& AddsOne(QueltButton& button);
 
 // On this lies what is chosen in a list or among cards, whatever those beside it look like.
 Color ChosenGround(const QueltTheme& theme);

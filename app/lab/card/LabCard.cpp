@@ -115,6 +115,7 @@ void LabCard::Build() {
   content_ = list.content;
   shown_ = LabCardPage::Of(*lab_);
   Fill();
+  HugContent();
   if (headset)
     Place(true);
   else
@@ -150,11 +151,20 @@ Node& LabCard::BuildOnScreen() {
     const bool editing = EditMode::IsOn();
     const float aside = editing ? std::max(Margin, RightEdge::Taken() + 12) : Margin,
                 below = editing ? Editing::EditBar::Top() + RightEdge::AboveTools : 40;
-    sheet.SetAnchors({1, 0}, {1, 1}).SetPivot({1, 0.5f}).SetSizeDelta({460, -Above - below});
-    sheet.SetAnchoredPosition({-aside, (below - Above) / 2});
+    sheet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({460, 100}).SetAnchoredPosition({-aside, -Above});
+    sheet_ = sheet;
+    mostHigh_ = -Above - below;
   }
   UI::ScreenPieces::Add(sheet, {.covers = true});
   return sheet.node();
+}
+
+// As high as what it holds, as far as there is room.
+void LabCard::HugContent() {
+  if (!sheet_) return;
+  const float room = canvas_->node().Get<Box>()->height() + mostHigh_;
+  const float high = std::clamp(Layout::Preferred(*content_, 1) + 2 * Margin, 100.0f, std::max(room, 100.0f));
+  if (std::abs(sheet_->height() - high) > 0.5f) sheet_->SetSize(1, high);
 }
 
 // Beside the object, at the viewer's left and a little nearer to them.
@@ -195,6 +205,7 @@ void LabCard::OnLateFrame() {
   if (!open_ || !lab_) return;
   if (DeviceManager::IsHeadset()) Place(false);
   if (stale_ || Clock::RealTime() >= nextLook_) KeepUp();
+  HugContent();
 }
 
 bool LabCard::WentAway() const {

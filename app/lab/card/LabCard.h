@@ -51,6 +51,7 @@ class LabCard final : public Component {
   void Turn(const Json& value);
   void TurnAlong(const Json& value);
   void Place(bool atOnce);
+  void HugContent();
 
   struct Followed {
     Ref<Label> label;
@@ -59,10 +60,11 @@ class LabCard final : public Component {
   static inline Only<LabCard> instance_;
   Ref<LabObject> lab_;
   Ref<Canvas> canvas_;
-  Ref<Box> content_;
+  Ref<Box> content_, sheet_;  // the sheet: of the card on a desktop
   std::vector<Followed> followed_;
   LabCardPage shown_;
   bool open_ = false, stale_ = false;
+  float mostHigh_ = 0;      // beside the screen's height
   bool forMakers_ = false;  // opened while somebody edits: it has its place between their tools
   double nextLook_ = 0, nextLock_ = 0, nextTurn_ = 0;
 };

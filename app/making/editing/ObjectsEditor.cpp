@@ -122,7 +122,7 @@ void ObjectsEditor::AddChips() {
                   .label = "edit.focus",
                   .press = [] { Session().Focus(); },
                   .shown = &EditBar::ForThings});
-  RoomTools::Add(ViewChip("ViewTool", "pan_tool", "edit.view", &DeviceManager::IsDesktop));  // phones have the next one
+  RoomTools::Add(ViewChip("ViewTool", "flight", "edit.view", &DeviceManager::IsDesktop));  // phones have the next one
   RoomTools::Add(ViewChip("RotateCamera", "cameraswitch", "edit.orbit", [] { return !DeviceManager::IsDesktop(); }));
   RoomTools::Add(ToolChip("MoveTool", "open_with", "edit.move", EditTool::Move, "feedback.axisMove"));
   RoomTools::Add(ToolChip("RotateTool", "rotate_right", "edit.turn", EditTool::Rotate, "feedback.axisRotate"));

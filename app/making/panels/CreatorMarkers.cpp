@@ -2,8 +2,12 @@
 
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/pointing/CreatorBillboard.h"
+#include "engine/interface/graphics/OverWorld.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -17,6 +21,40 @@ class PaperGround final : public TextChanger {
     const std::string beside = "\u2002";  // the letters don't touch its edges
     return words.empty() ? words : "<mark=#FFFAF0E6>" + beside + UI::QueltChatWords::Plain(words) + beside + "</mark>";
   }
+};
+
+// Half a name can't be read. One that something hides in part is drawn before that, and one that lies half behind a bar
+// or a panel isn't drawn at all. Behind a wall it stays hidden.
+class WholeOrNot final : public Component {
+ public:
+  void OnLateFrame() override {
+    constexpr double Every = 0.2;  // seconds
+    const Camera* eye = Camera::Main();
+    if (!eye || Clock::RealTime() < nextLook_) return;
+    nextLook_ = Clock::RealTime() + Every;
+    ElementText& text = *node().Get<ElementText>();
+    const Vector2 half = text.label->Preferred(text.label->box().width()) / 2;
+    const auto corner = [&](float x, float y) { return node().world().Point({x * half.x, y * half.y, 0}); };
+    if (!DeviceManager::IsHeadset()) text.SetVisible(IsClear(*eye, corner(-1, -1), corner(1, 1)));
+    const std::array places{corner(-0.9f, 0), corner(-0.45f, 0), corner(0, 0), corner(0.45f, 0), corner(0.9f, 0)};
+    OverWorld::Set(node(), std::ranges::any_of(places, [&](Vector3 place) { return Sees(*eye, place); }));
+  }
+
+ private:
+  static bool IsClear(const Camera& eye, Vector3 low, Vector3 high) {
+    const Rect screen = eye.Area();
+    const Vector3 from = eye.ToScreen(low), to = eye.ToScreen(high);
+    if (from.z <= 0 || to.z <= 0) return true;
+    return UI::ClearOfCards::ShowsRoom({(from.x - screen.x) / screen.width, (from.y - screen.y) / screen.height,
+                                        (to.x - from.x) / screen.width, (to.y - from.y) / screen.height});
+  }
+  static bool Sees(const Camera& eye, Vector3 place) {
+    constexpr float Before = 0.05f;  // metres
+    const Vector3 from = eye.node().position(), way = place - from;
+    Physics::Hit hit;
+    return !Physics::Cast({from, way}, hit, way.Length() - Before, {Physics::Filter::Usual, Physics::Filter::Pass});
+  }
+  double nextLook_ = 0;
 };
 
 }  // namespace
@@ -79,6 +117,7 @@ ElementText& CreatorMarkers::Name(Node& parent, std::string_view words, Vector3 
   name.node().Above<CreatorBillboard>()->fullFrom = 3.8f * size;
   name.SetColor(Ink);
   name.label->SetTags(true).SetChanger(Make<PaperGround>());
+  name.node().Add<WholeOrNot>();
   return name;
 }
 

@@ -36,8 +36,8 @@ void QueltMySceneSheet::Build() {
     Factory::FillWidth(button);
     button.clicked.Listen({this, [this, together] { Join(together); }});
   };
-  way("Together", "browse.together", ButtonVariant::Primary, 0xF233, true);
   way("Solo", "browse.solo", ButtonVariant::Secondary, 0xF0D3, false);
+  way("Together", "browse.together", ButtonVariant::Primary, 0xF233, true);
   sheet.close.clicked.Listen(this, &QueltMySceneSheet::Hide);
   if (const Node* create = node().Child("Head/levels.create")) create_ = create->Get<QueltButton>();
   sheet.node.SetActive(false);

@@ -18,6 +18,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -246,12 +247,14 @@ void DialogueInspector::Choice(Node& page, const DialogueNode& node) {
   CreatorUI::Overline(page, "dialogues.choice.answers");
   if (!node.Reply(openReply_)) openReply_.clear();  // of another choice
   for (const DialogueReply& reply : node.replies) Reply(page, node, reply);
-  CreatorUI::Button(page, "dialogues.reply.add", ButtonVariant::Ghost, "add",
-                    {this,
-                     [this, step = node.id] {
-                       studio_->Do([&](DialogueDef& dialogue) { openReply_ = DialogueSteps(dialogue).AddReply(step); });
-                     }},
-                    ControlSize::Small, "dialogues.reply.add.tip")
+  UI::AddsOne(CreatorUI::Button(page, "dialogues.reply.add", ButtonVariant::Ghost, "add",
+                                {this,
+                                 [this, step = node.id] {
+                                   studio_->Do([&](DialogueDef& dialogue) {
+                                     openReply_ = DialogueSteps(dialogue).AddReply(step);
+                                   });
+                                 }},
+                                ControlSize::Small, "dialogues.reply.add.tip"))
       .SetInteractable(node.replies.size() < DialogueSteps::Most);
   if (ids.size() > 1) {
     Box& row = CreatorUI::LabelledRow(page, "dialogues.choice.pickedBy", LabelWidth, "dialogues.choice.pickedBy.tip");
@@ -358,15 +361,16 @@ void DialogueInspector::Random(Node& page, const DialogueNode& node) {
     DialogueFields::Words(card, *studio_, place, studio_->language(), 56);
     studio_->voices().Pills(card, place.Key(), studio_->dialogue().languages);
   }
-  CreatorUI::Button(page, "characters.phrases.addVariant", ButtonVariant::Secondary, "add",
-                    {this,
-                     [this] {
-                       ChangeNode([](DialogueNode& open) {
-                         const std::string speaker = open.variants.empty() ? "" : open.variants.back().speaker;
-                         open.variants.emplace_back().speaker = speaker;
-                       });
-                     }},
-                    ControlSize::Small);
+  UI::AddsOne(CreatorUI::Button(page, "characters.phrases.addVariant", ButtonVariant::Secondary, "add",
+                                {this,
+                                 [this] {
+                                   ChangeNode([](DialogueNode& open) {
+                                     const std::string speaker =
+                                         open.variants.empty() ? "" : open.variants.back().speaker;
+                                     open.variants.emplace_back().speaker = speaker;
+                                   });
+                                 }},
+                                ControlSize::Small));
 }
 
 // ---- an end

@@ -59,13 +59,14 @@ void DialogueLineDialog::Fill() {
   const std::vector<std::string> languages = studio_->dialogue().languages;
   std::vector<std::string> names;
   for (const std::string& code : languages) names.push_back("characters.lang." + code);
-  const std::vector<QueltButton*> tabs =
-      CreatorUI::Choice(page, "Languages", {names.begin(), names.end()}, CreatorLists::PlaceIn(languages, language_),
-                        {this, [this, languages](int picked) {
-                           language_ = languages[static_cast<size_t>(picked)];
-                           Build();
-                         }});
+  const std::vector<QueltButton*> tabs = CreatorUI::Choice(
+      CreatorUI::Row(page, "Texts", 0, 38), "Languages", {names.begin(), names.end()},
+      CreatorLists::PlaceIn(languages, language_), {this, [this, languages](int picked) {
+                                                      language_ = languages[static_cast<size_t>(picked)];
+                                                      Build();
+                                                    }});
   for (size_t i = 0; i < tabs.size(); ++i) tabs[i]->node().name = "Lang_" + languages[i];
+  if (!tabs.empty()) Factory::Size(*tabs[0]->node().parent(), -1, -1, 0);
   LeadWith(DialogueFields::Words(page, *studio_, place_, language_, 76), TextRole::Subheading);
   CreatorUI::Label(page, "dialogues.line.voice", TextRole::BodySmall, ColorRole::TextSecondary);
   for (const std::string& code : studio_->dialogue().languages) Voice(page, *line, code);

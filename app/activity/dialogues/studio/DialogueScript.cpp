@@ -82,7 +82,7 @@ void DialogueScript::Follow() {
       place.shown = std::exchange(before[old->second].shown, nullptr);
       if (place.shown) place.shown->Show(place.row);
     } else if (const LocText* text = place.row.HasText() ? place.row.place.Text(studio_->dialogue()) : nullptr) {
-      const float width = Width - DialogueScriptRow::SpeakerWidth - DialogueScriptRow::ToolsWidth -
+      const float width = width_ - DialogueScriptRow::SpeakerWidth - DialogueScriptRow::ToolsWidth -
                           static_cast<float>(place.row.depth) * DialogueScriptRow::Indent;
       const auto lines =
           std::floor(static_cast<float>(text->Get(studio_->language()).size()) / (width * LettersInUnit));
@@ -135,7 +135,7 @@ void DialogueScript::Arrange(size_t from) {
 void DialogueScript::Build(Place& place) {
   place.shown = DialogueScriptRow::Build(*content_, *this, place.row);
   Box& box = *place.shown->node().Get<Box>();
-  box.Place(0, 0, Width);
+  box.Place(0, 0, width_);
   box.Place(1, place.top, place.height);
 }
 
@@ -151,7 +151,25 @@ void DialogueScript::Measure(Place& place) {
   if (above) view_->content()->SetAnchoredPosition(content.anchoredPosition() + Vector2{0, grown});
 }
 
+// In small windows, the lines are as wide as what there is.
+void DialogueScript::FitWidth() {
+  constexpr float Narrowest = 480;
+  if (view_->viewport()->width() < 1) Layout::Update();
+  const float room = view_->viewport()->width() - view_->content()->node().Get<ColumnLayout>()->padding().Along(0);
+  const float width = std::clamp(room, Narrowest, Width);
+  if (std::abs(width - std::exchange(width_, width)) < 0.5f) return;
+  Factory::Size(*content_, width_);
+  for (Place& place : places_) {
+    if (place.shown) place.shown->node().Get<Box>()->Place(0, 0, width_);
+  }
+  Layout::Update();
+  for (Place& place : places_) {
+    if (place.shown) Measure(place);
+  }
+}
+
 void DialogueScript::Work() {
+  FitWidth();
   if (auto what = std::exchange(later_, nullptr)) what();
   Focus(std::exchange(refocus_, {}));
   const float top = view_->content()->anchoredPosition().y - 20, height = view_->viewport()->height();

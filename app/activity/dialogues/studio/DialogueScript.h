@@ -11,7 +11,7 @@ class DialogueStudio;
 // only those that it changes.
 class DialogueScript final : public Object {
  public:
-  static constexpr float Width = 1010, Gap = 5;
+  static constexpr float Width = 1010, Gap = 5;  // as wide at most
   explicit DialogueScript(DialogueStudio& studio);
   void Show(bool on);
   DialogueStudio& studio() const { return *studio_; }
@@ -47,6 +47,7 @@ class DialogueScript final : public Object {
   void Build(Place& place);
   void BuildFirst();
   void Measure(Place& place);
+  void FitWidth();
   Place* Find(const std::string& key);
   std::string FocusedKey() const;
   std::vector<std::string> SpeakersAbove(const std::string& key) const;
@@ -58,6 +59,7 @@ class DialogueScript final : public Object {
   Ref<DialogueStudio> studio_;
   Ref<ScrollView> view_;
   Ref<Box> ground_, content_, first_;
+  float width_ = Width;
   std::vector<Place> places_;
   std::unordered_map<std::string, size_t> index_;
   std::function<void()> later_;

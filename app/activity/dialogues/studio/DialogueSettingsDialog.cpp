@@ -9,6 +9,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -99,8 +100,8 @@ void DialogueSettingsDialog::Speakers(Node& card) {
   for (const DialogueSpeaker& speaker : studio_->dialogue().speakers) Speaker(card, speaker);
   Box& add = CreatorUI::Grid(card, "Add", {160, 34}, 6);
   for (const char* kind : {DialogueSpeaker::Character, DialogueSpeaker::Narrator, DialogueSpeaker::PlayerRole}) {
-    CreatorUI::Button(add, std::string("dialogues.speaker.add.") + kind, ButtonVariant::Secondary, "add",
-                      {this, [this, kind] { AddSpeaker(kind); }}, ControlSize::Small);
+    UI::AddsOne(CreatorUI::Button(add, std::string("dialogues.speaker.add.") + kind, ButtonVariant::Secondary, "add",
+                                  {this, [this, kind] { AddSpeaker(kind); }}, ControlSize::Small));
   }
   CreatorUI::Hint(card, "dialogues.speakers.hint");
 }

@@ -1,5 +1,6 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/sliders/SliderSet.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -94,7 +95,8 @@ void AddSlider(Node& parent, QuizEditContext& context, const SliderSet::Slider& 
       if (one.steps.size() < SliderSet::MostStops) one.steps.emplace_back();
     });
   };
-  CreatorUI::Button(card, "quiz.sliders.addStop", ButtonVariant::Ghost, "add", {&context, add}, ControlSize::Small)
+  UI::AddsOne(
+      CreatorUI::Button(card, "quiz.sliders.addStop", ButtonVariant::Ghost, "add", {&context, add}, ControlSize::Small))
       .SetInteractable(slider.steps.size() < SliderSet::MostStops);
 }
 
@@ -146,8 +148,8 @@ void SliderSet::BuildEditor(Node& parent, QuizEditContext& context) const {
     context.Changed();
     context.Refresh();
   };
-  QueltButton& more = CreatorUI::Button(parent, "quiz.sliders.add", ButtonVariant::Secondary, "add", {&context, add},
-                                        ControlSize::Small);
+  QueltButton& more = UI::AddsOne(CreatorUI::Button(parent, "quiz.sliders.add", ButtonVariant::Secondary, "add",
+                                                    {&context, add}, ControlSize::Small));
   Factory::FillWidth(more);
   more.SetInteractable(sliders.size() < MostSliders);
   auto live = [&context](bool on) {

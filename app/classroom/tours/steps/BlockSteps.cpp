@@ -59,7 +59,7 @@ TourStep::Boxes WayToSecond() {
 
 void SharedSteps::AddBlocks(std::vector<TourStep>& steps) {
   steps.push_back({.line = "tut_pc_29_events",
-                   .icon = "extension",
+                   .icon = "bolt",
                    .hud = [] { return TourTargets::Ui({"ToolRail/Events"}); },
                    .guard = true,
                    .done = &CommandsManager::EditorShown,

@@ -33,7 +33,8 @@ void FadeWhereItGoesOn(const ScrollView& list, float above, float below) {
   const auto outside = [](float hidden) { return std::clamp(hidden, 0.0f, Soft) - Soft; };
   const bool any = above > 0.5f || below > 0.5f;
   clip->SetSoftness(any ? Soft : 0);
-  clip->SetPadding(any ? ClipBox::Margins{-Soft, outside(below), -Soft, outside(above)} : ClipBox::Margins{});
+  clip->SetPadding(any ? ClipBox::Margins{-Soft, outside(below), -Soft, outside(above)}
+                       : ClipBox::Margins{-Soft, 0, -Soft, 0});
 }
 void MoveTo(const ScrollView& list, float place) {
   Box& content = *list.content();

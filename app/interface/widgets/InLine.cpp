@@ -1,0 +1,141 @@
+#include "app/interface/widgets/InLine.h"
+
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/LayoutGroup.h"
+#include "engine/interface/graphics/Masks.h"
+#include "engine/scene/Loop.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+constexpr float Near = 0.5f;
+
+bool TakesPart(const Node& node) {
+  const auto* size = node.Get<LayoutSize>();
+  return node.active() && node.Get<Box>() && node.name != "Spring" && !(size && size->enabled() && size->ignored());
+}
+
+// As its parent sees it.
+Rect AreaIn(const Rect& area, const Node& node) {
+  const Vector3 at = node.localPosition(), scale = node.localScale();
+  return {at.x + area.x * scale.x, at.y + area.y * scale.y, area.width * scale.x, area.height * scale.y};
+}
+
+bool IsGround(const Node& node) {
+  const auto* image = node.Get<Image>();
+  return image && image->enabled() && image->color().a > 0.03f;
+}
+
+}  // namespace
+
+void InLine::OnEnable() {
+  if (!settled_) Loop::Now().beforeCanvases.Listen(this, &InLine::Look);
+}
+
+void InLine::OnDisable() { Loop::Now().beforeCanvases.Stop(this); }
+
+void InLine::Look() {
+  Layout::Update();
+  const Box* box = node().Get<Box>();
+  if (!box || box->width() < 1) return;
+  settled_ = true;
+  Loop::Now().beforeCanvases.Stop(this);
+  Settle();
+}
+
+float InLine::RoomAt(Side side) const {
+  float room = 40;
+  Rect own = node().Get<Box>()->rect();
+  for (const Node* at = &node(); const Node* around = at->parent(); at = around) {
+    const Box* box = around->Get<Box>();
+    if (!box) break;
+    own = AreaIn(own, *at);
+    for (const Node* beside : around->children()) {
+      if (beside == at || !TakesPart(*beside)) continue;
+      const Rect area = AreaIn(beside->Get<Box>()->rect(), *beside);
+      if (area.width < 1 || area.y >= own.top() || area.top() <= own.y) continue;
+      const float gap = side == Left ? own.x - area.right() : area.x - own.right();
+      if (gap >= -Near) room = std::min(room, gap);
+    }
+    if (IsGround(*around))
+      return std::min(room, side == Left ? own.x - box->rect().x : box->rect().right() - own.right());
+    if (around->Get<Canvas>()) break;
+  }
+  return room;
+}
+
+// ---- buttons
+
+bool WordsInLine::Reaches(Side side) const {
+  const Node& row = *node().parent();
+  const Rect own = AreaIn(node().Get<Box>()->rect(), node()), all = row.Get<Box>()->rect();
+  const Padding& margin = row.Get<LineLayout>()->padding();
+  return std::abs(side == Left ? own.x - all.x - margin.left : all.right() - own.right() - margin.right) < Near;
+}
+
+bool WordsInLine::IsOneOfSeveral() const {
+  if (!node().parent()->Get<RowLayout>()) return false;
+  const auto bare = [](const Node* other) {
+    const auto* button = other->active() ? other->Get<QueltButton>() : nullptr;
+    return button && button->label && (button->variant == ButtonVariant::Ghost || button->selected());
+  };
+  return std::ranges::count_if(node().parent()->children(), bare) > 1;
+}
+
+void WordsInLine::Settle() {
+  constexpr float Least = 12, Air = 4;
+  QueltButton& button = *node().Get<QueltButton>();
+  auto* inside = node().Get<RowLayout>();
+  const auto* fitter = node().Get<ContentFitter>();
+  const bool bare = button.variant == ButtonVariant::Ghost || button.variant == ButtonVariant::Link;
+  const Node* row = node().parent();
+  if (!bare || button.selected() || !inside || !fitter || fitter->width() != ContentFitter::Preferred || !row ||
+      !row->Get<LineLayout>() || IsOneOfSeveral())
+    return;
+  Padding padding = inside->padding();
+  if (padding.left != padding.right || padding.left <= Least) return;  // somebody has seen to it
+  const bool left = Reaches(Left);
+  if (left == Reaches(Right)) return;  // it has the row to itself, or stands in its middle
+  const float room = RoomAt(left ? Left : Right);
+  if (room < Least) return;
+  const float out = std::min(padding.left, room - Air);
+  (left ? padding.left : padding.right) = 0;
+  inside->SetPadding(padding);
+
+  Image& ground = QueltUIFactory::Panel(node(), "Ground", ColorRole::None, 0);
+  ground.node().SetIndex(0);
+  ground.node().Get<QueltThemedImage>()->SetEnabled(false);
+  QueltUIFactory::Size(ground).SetIgnored(true);
+  if (button.background) {
+    ground.SetSprite(button.background->sprite());
+    button.background->SetColor({0, 0, 0, 0});
+  }
+  for (Box* part : {&ground.box(), button.outline ? &button.outline->box() : nullptr}) {
+    if (part) part->Fill(left ? -out : 0, 0, left ? 0 : -out, 0);
+  }
+  button.background = ground;
+  button.Restyle();
+}
+
+// ---- lists
+
+void BarInMargin::Settle() {
+  constexpr float Least = 13, Air = 1, Most = 18;
+  auto* list = node().Get<ScrollView>();
+  auto* clip = node().Get<ClipBox>();
+  Scrollbar* bar = list ? list->verticalBar() : nullptr;
+  const float room = RoomAt(Right);
+  if (!bar || !clip || room < Least) return;
+  const float out = std::min(Most, room - Air);
+  clip->SetPadding({-std::clamp(RoomAt(Left) - Air, 2.0f, Most), 0, -out, 0});
+  for (Node* part : {&bar->node(), node().Child("MoreBelow")}) {
+    if (!part) continue;
+    Box& box = *part->Get<Box>();
+    box.SetAnchoredPosition({out, box.anchoredPosition().y});
+  }
+  list->SetVerticalBar(bar, ScrollView::Bars::WhenNeeded, 0);
+  list->viewport()->SetOffsetMax({0, list->viewport()->offsetMax().y});
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,41 @@
+#pragma once
+#include "app/interface/widgets/QueltButton.h"
+#include "engine/interface/controls/ScrollView.h"
+
+namespace Quelt::UI {
+
+// Brings edges into line once a part is laid out, before it is seen for the first time.
+class InLine : public Component {
+ public:
+  void OnEnable() override;
+  void OnDisable() override;
+
+ protected:
+  virtual void Settle() = 0;
+  enum Side : uint8_t { Left, Right };
+  // How far it is to the edge of the card, or to what stands beside it.
+  float RoomAt(Side side) const;
+
+ private:
+  void Look();
+  bool settled_ = false;
+};
+
+// A button without a frame has a margin that nobody sees. Where it begins or ends a row, its words stand in line with
+// what is above and below, and only the ground that it gets under the pointer reaches further.
+class WordsInLine final : public InLine {
+ protected:
+  void Settle() override;
+
+ private:
+  bool Reaches(Side side) const;  // the edge of its row
+  bool IsOneOfSeveral() const;    // tabs and the like keep their grounds apart
+};
+
+// The scroll bar of a list lies in the margin of its card, if there is one: what scrolls is as wide as what doesn't.
+class BarInMargin final : public InLine {
+ protected:
+  void Settle() override;
+};
+
+}  // namespace Quelt::UI
