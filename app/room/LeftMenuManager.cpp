@@ -54,7 +54,7 @@ void LeftMenuManager::AddTools() {
 }
 
 LeftMenuManager& LeftMenuManager::Build(Node& rail) {
-  constexpr char32_t WaveGlyph = 0xE766, ToolsGlyph = 0xE574;
+  constexpr char32_t WaveGlyph = 0xE766, ToolsGlyph = 0xE5D3;
   LeftMenuManager& menu = rail.Add<LeftMenuManager>();
   Factory::IconButton(rail, "Animations", WaveGlyph, "scene.reactions.tip")
       .clicked.Listen(&menu, &LeftMenuManager::OnClickAnimations);
