@@ -82,11 +82,15 @@ TEST_F(StudioTest, ASmallWindowKeepsTheWordsOfTheBarWhereThereIsRoom) {
   studio->Let(Studio::Preview, Action<>([] {}));
   studio->SetSaved(Studio::Saved);
   stage.Run(0.2);
-  for (const char* part : {"Right/Preview", "Left/Saved", "Left/Back"})
-    EXPECT_TRUE(stage.Find(part).Below<Label>(false)) << part;
+  const auto withWords = [&] {
+    return std::ranges::count_if(std::array{"Right/Preview", "Left/Saved", "Left/Back"},
+                                 [&](const char* part) { return stage.Find(part).Below<Label>(false) != nullptr; });
+  };
+  EXPECT_EQ(withWords(), 3);
   for (int i = 0; i < 9; ++i) studio->AddTab("Tab" + std::to_string(i), "list", "studio.preview", {});
   stage.Run(0.2);
-  EXPECT_FALSE(stage.Find("Left/Saved").Below<Label>(false)) << "words go before tabs lie on them";
+  EXPECT_LT(withWords(), 3);
+  EXPECT_LE(stage.Find("Bar/Left").Get<Box>()->Corners()[2].x, stage.Find("Bar/Tabs").Get<Box>()->Corners()[0].x);
 }
 
 TEST_F(StudioTest, ALongNameLeavesTheBarToTheRest) {
