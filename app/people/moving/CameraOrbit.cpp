@@ -391,7 +391,7 @@ void CameraOrbit::OnLateFrame() {
 // compared with one's own person. Before a small thing, even an arm would hide it.
 void CameraOrbit::HideOthersBefore(Vector3 eye) {
   constexpr float Share = 0.65f, Middle = 0.9f, Corner = 1.5f;  // of the way to one's own person; a cosine; 1 / cosine
-  constexpr float BeforeOwn = 0.5f, AtSide = 1.7f, Shoulders = 0.3f, Slack = 0.2f;  // metres
+  constexpr float BeforeOwn = 0.5f, AtSide = 1.7f, Shoulders = 0.3f, Slack = 0.2f, Inside = 0.35f;  // metres
   constexpr float ShareOfThing = 0.8f, Close = 0.9f;
   const Node& own = PlayerNetworkSetup::Instance->node();
   const bool looksAtOwn = target->IsBelow(own);
@@ -402,7 +402,7 @@ void CameraOrbit::HideOthersBefore(Vector3 eye) {
     const Vector3 way = BodyNear(person, eye) - eye;
     const float away = way.Length(), deep = Dot(way, node().forward());
     const float reach = (deep > Middle * away ? between : std::min(between, AtSide)) + slack;
-    return deep > -Shoulders && deep < reach && away < Corner * reach;
+    return away < Inside + slack || (deep > -Shoulders && deep < reach && away < Corner * reach);
   };
   std::erase_if(*others_, [](const Hidden& one) { return !one.person; });
   for (Node* one : Others()) {

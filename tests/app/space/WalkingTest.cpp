@@ -307,6 +307,14 @@ TEST_F(WalkingTest, NobodyStandsRightBeforeTheCamera) {
   EXPECT_TRUE(hidden(2.5f));
   EXPECT_TRUE(hidden(1.6f)) << "twice as large as who plays here";
   EXPECT_FALSE(hidden(5));
+  orbit->SetDesiredDistance(0.5f);
+  stage.Run(2);
+  const Vector3 eye = orbit->node().position();
+  other.SetPosition({eye.x + 0.2f, 0, eye.z});
+  stage.Frame();
+  EXPECT_TRUE(body.hiddenByOthers()) << "it stands in their head";
+  orbit->SetDesiredDistance(3);
+  stage.Run(2);
   hidden(2.5f);
   orbit->SetEnabled(false);
   EXPECT_FALSE(body.hiddenByOthers());
