@@ -410,7 +410,8 @@ Task<bool> ActivityPlan::Make(Own<NewActivity> activity, std::string id) {
     return thing.contains("kind") ? 1e9f : std::abs(Two(thing, "at").x);
   };
   const auto middle = std::ranges::min_element(mine["things"], {}, fromMiddle);
-  if (middle != mine["things"].end()) (*middle)["blocks"][SeenFirst::Kind] = SeenFirst::BlockOfNext();
+  if (middle != mine["things"].end() && !middle->contains("kind"))
+    (*middle)["blocks"][SeenFirst::Kind] = SeenFirst::BlockOfNext();
   AddPieces(*activity, PartOf(mine, "present"));
   PutThings(*activity, mine);
   AddScripts(*activity, mine);

@@ -9,6 +9,7 @@
 #include "app/interface/widgets/QueltEffects.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -128,15 +129,9 @@ bool GaugeView::Place() {
   if (const float alpha = seen ? 1.0f : 0.0f; fade_->alpha() != alpha) fade_->SetAlpha(alpha);
   if (!seen) return false;
   const Node* eye = QueltViewer::Eye();
-  const auto flatRight = [](const Node& from) {
-    Vector3 right = from.rotation() * Vector3{1, 0, 0};
-    right.y = 0;
-    return right;
-  };
-  Vector3 side = eye ? flatRight(*eye) : Vector3{};
-  if (side.Length() < 0.01f) side = flatRight(over_->node());
+  const Vector3 side = Cross(Up, HeadingOf((eye ? *eye : over_->node()).rotation()));
   const float height = over_->Def() ? over_->Def()->body.heightM : Usual;
-  node().SetPosition(over_->node().position() + Up * (height - Below) + side.Unit() * Beside);
+  node().SetPosition(over_->node().position() + Up * (height - Below) + side * Beside);
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include "app/activity/stage/PresentStage.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/graphics/OverWorld.h"
 #include "engine/physics/Physics.h"
@@ -15,13 +16,6 @@ namespace {
 constexpr Vector2 Size{1920, 1080};
 constexpr float VeilAway = 0.25f, VeilWidth = 2;  // metres
 constexpr uint32_t Walls = 1u | 1u << 8 | 1u << 30;
-
-// Straight ahead, whether one looks up or down.
-Vector3 Ahead(const Node& eye) {
-  Vector3 way = eye.forward();
-  way.y = 0;
-  return way.LengthSquared() < 0.01f ? Forward : way / way.Length();
-}
 
 }  // namespace
 
@@ -76,7 +70,7 @@ void PresentStage::Follow(float step) {
     placed_ = false;  // back in the room it is where it belongs at once
     return;
   }
-  const Vector3 way = Ahead(*eye);
+  const Vector3 way = HeadingOf(eye->rotation());
   float away = FollowAway;
   Physics::Hit wall;
   if (Physics::SweepBall(from, Body, way, wall, FollowAway, {Walls, Physics::Filter::Pass}))

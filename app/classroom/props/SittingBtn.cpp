@@ -106,7 +106,6 @@ void SittingBtn::OnFrame() {
   }
   // For the person on the seat, the button is at their right hand.
   const Node* eye = QueltViewer::Eye();
-  const Vector3 flat = AlongGround(eye ? chair - eye->position() : chairTransform->forward()),
-                side = flat.Length() < 0.01f ? chairTransform->rotation() * Right : Cross(Up, flat.Unit());
-  spot_->SetPosition(chair + side * 0.85f + Up * 0.5f);
+  const Vector3 ahead = HeadingOf(eye ? chair - eye->position() : Vector3{}, HeadingOf(chairTransform->rotation()));
+  spot_->SetPosition(chair + Cross(Up, ahead) * 0.85f + Up * 0.5f);
 }

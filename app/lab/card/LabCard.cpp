@@ -25,6 +25,7 @@
 #include "app/making/panels/ObjectPanel.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -153,7 +154,7 @@ Node& LabCard::BuildOnScreen() {
                 below = editing ? Editing::EditBar::Top() + RightEdge::AboveTools : 40;
     sheet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({460, 100}).SetAnchoredPosition({-aside, -Above});
     sheet_ = sheet;
-    mostHigh_ = -Above - below;
+    besideSheet_ = Above + below;
   }
   UI::ScreenPieces::Add(sheet, {.covers = true});
   return sheet.node();
@@ -162,7 +163,7 @@ Node& LabCard::BuildOnScreen() {
 // As high as what it holds, as far as there is room.
 void LabCard::HugContent() {
   if (!sheet_) return;
-  const float room = canvas_->node().Get<Box>()->height() + mostHigh_;
+  const float room = canvas_->node().Get<Box>()->height() - besideSheet_;
   const float high = std::clamp(Layout::Preferred(*content_, 1) + 2 * Margin, 100.0f, std::max(room, 100.0f));
   if (std::abs(sheet_->height() - high) > 0.5f) sheet_->SetSize(1, high);
 }
@@ -174,10 +175,7 @@ void LabCard::Place(bool atOnce) {
   canvas_->SetCamera(eye);
   const Bounds area = LabParts::BoundsOf(lab_->node());
   const Vector3 centre = area.center(), from = eye->node().position();
-  Vector3 towards = from - centre;
-  towards.y = 0;
-  if (towards.LengthSquared() < 0.0001f) towards = -eye->node().forward();
-  towards = towards.Unit();
+  const Vector3 towards = HeadingOf(from - centre, -HeadingOf(eye->node().rotation()));
   const float aside = (area.size() / 2).Length() + 0.32f;
   Vector3 to = centre + Cross(Up, towards) * aside + towards * 0.15f;
   to.y = std::max(area.max.y + 0.05f, from.y - 0.25f);

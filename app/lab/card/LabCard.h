@@ -64,7 +64,7 @@ class LabCard final : public Component {
   std::vector<Followed> followed_;
   LabCardPage shown_;
   bool open_ = false, stale_ = false;
-  float mostHigh_ = 0;      // beside the screen's height
+  float besideSheet_ = 0;   // what stays free above and below it
   bool forMakers_ = false;  // opened while somebody edits: it has its place between their tools
   double nextLook_ = 0, nextLock_ = 0, nextTurn_ = 0;
 };

@@ -1,5 +1,6 @@
 #include "app/lab/core/LabParts.h"
 
+#include "base/AlongGround.h"
 #include "engine/render/Renderer.h"
 
 namespace Quelt::Interactables {
@@ -44,11 +45,7 @@ Bounds LabParts::BoundsOf(const Node& root) {
   return bounds;
 }
 
-Quaternion LabParts::Upright(const Node& thing) {
-  Vector3 ahead = thing.forward();
-  ahead.y = 0;
-  return ahead.LengthSquared() > 1e-6f ? Quaternion::Looking(ahead, Up) : Quaternion();
-}
+Quaternion LabParts::Upright(const Node& thing) { return Quaternion::Looking(HeadingOf(thing.forward())); }
 
 Vector3 LabParts::Size(const Node& node) {
   const Mesh* mesh = MeshOf(node);

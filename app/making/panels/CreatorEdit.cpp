@@ -86,9 +86,8 @@ CreatorEdit::Spot CreatorEdit::Here() {
   Camera* camera = Camera::Main();
   const bool walks = player && !(*flying)();
   const Vector3 at = walks ? player->node().position() : camera ? camera->node().position() : Vector3{};
-  Vector3 ahead = camera ? camera->node().forward() : Forward;
-  ahead.y = 0;
-  float heading = ahead.LengthSquared() > 0.0001f ? std::atan2(ahead.x, ahead.z) * 180 / Pi : 0;
+  const Vector3 ahead = camera ? HeadingOf(camera->node().rotation()) : Forward;
+  const float heading = std::atan2(ahead.x, ahead.z) * 180 / Pi;
   return {Floor(at), heading < 0 ? heading + 360 : heading};
 }
 

@@ -18,6 +18,7 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
+#include "base/AlongGround.h"
 #include "base/Numbers.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
@@ -108,9 +109,8 @@ void QueltTopView::Choose() {
   } else if (Physics::Hit hit;
              Physics::Cast(view_->Through(Middle()), hit, Sight, {.triggers = Physics::Filter::Pass})) {
     middle = hit.point;
-  } else if (Vector3 ahead = eye.forward(); ahead.x * ahead.x + ahead.z * ahead.z > 0.001f) {
-    ahead.y = 0;
-    middle += ahead.Unit() * Ahead;
+  } else {
+    middle += HeadingOf(eye.forward(), {}) * Ahead;
   }
   const PlayerMovement* person = PlayerMovement::Instance();
   floor_ = CreatorEdit::Floor(person ? person->node().position() : middle).y;

@@ -2,6 +2,7 @@
 
 #include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "base/AlongGround.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
@@ -47,10 +48,7 @@ Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Co
   const std::vector<Renderer*> renderers = model->AllBelow<Renderer>();
   if (std::ranges::none_of(renderers, [](const Renderer* one) { return one->ActiveAndEnabled(); })) return nullptr;
 
-  Vector3 facing = player->node().rotation() * Forward;
-  facing.y = 0;
-  if (facing.LengthSquared() < 1e-4f) facing = Forward;  // lying on their back
-  facing = facing.Unit();
+  const Vector3 facing = HeadingOf(player->node().forward());
   const float above = Distance(QueltHumanoid::HeadTop(animator)->position(), head->position());
   const float larger = std::max(above / Usual, 1.0f);  // than a usual head: all of it is in the picture
   const Vector3 face = head->position() + Up * Raised * larger, eye = face + (facing * Away + Up * Higher) * larger;

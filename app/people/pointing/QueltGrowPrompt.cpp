@@ -4,6 +4,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
 #include "engine/scene/Clock.h"
 
 namespace {
@@ -32,11 +33,9 @@ bool QueltGrowPrompt::Open() {
 }
 
 void QueltGrowPrompt::OnStart() {
-  anchor_ = node().AddChild("GrowPromptAnchor");
   use_ = node().Add<QueltInteractable>([&](QueltInteractable& made) {
     made.promptKey = "interact.enlarge";
     made.icon = "fullscreen";
-    made.anchor = anchor_;
     made.height = 0;
     made.target = node();
     made.targetArea = {this, [this](Bounds& area) { area = Area(); }};
@@ -78,11 +77,8 @@ void QueltGrowPrompt::Place() {
   Bounds area = Area();
   Vector3 center = area.center(), half = area.size() * 0.5f, back = -node().forward();
   const Node *eye = QueltViewer::Eye(), *player = Player();
-  Vector3 viewer = eye ? eye->position() : center + back * 3, toViewer = viewer - center;
-  toViewer.y = 0;
-  float across = toViewer.Length(), away = eye ? Distance(viewer, center) : 3;
-  if (across < 0.01f) toViewer = back;
-  toViewer = toViewer.Unit();
+  Vector3 viewer = eye ? eye->position() : center + back * 3, toViewer = HeadingOf(viewer - center, back);
+  float across = FlatDistance(center, viewer), away = eye ? Distance(viewer, center) : 3;
   Vector3 side{-toViewer.z, 0, toViewer.x};
 
   // Over the edge of what is large, beside what is small.

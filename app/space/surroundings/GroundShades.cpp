@@ -5,6 +5,7 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/pointing/Presence.h"
+#include "base/AlongGround.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
@@ -110,9 +111,7 @@ std::optional<GroundShades::Spot> GroundShades::Measure(Thing& thing) {
 // A tree stands on its trunk, a chair on its legs.
 std::optional<GroundShades::Spot> GroundShades::SoleOf(const Node& node,
                                                        const std::vector<const MeshRenderer*>& parts) {
-  Vector3 ahead = node.forward();
-  ahead.y = 0;
-  const Quaternion turn = ahead.Length() > 0.1f ? Quaternion::Looking(ahead.Unit()) : Quaternion();
+  const Quaternion turn = Quaternion::Looking(HeadingOf(node.forward()));
   const Matrix4 frame = Matrix4::Pose(node.position(), turn), into = frame.Inverse();
   const auto each = [&](auto see) {
     for (const MeshRenderer* part : parts) {

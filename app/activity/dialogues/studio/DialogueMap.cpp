@@ -220,23 +220,20 @@ ZoomBoard::Cards DialogueMap::Cards() {
 }
 
 Rect DialogueMap::Bounds() {
-  Vector2 from = PlaceOf(DialogueDef::StartMarker) - Vector2{0, 18}, to = from + Vector2{72, 36};
+  Vector2 from = Flipped(PlaceOf(DialogueDef::StartMarker)) - Vector2{0, 18}, to = from + Vector2{72, 36};
   for (const DialogueNode& node : studio_->dialogue().nodes) {
-    const DialogueCardLook& look = LookOf(node);
-    const Vector2 place = PlaceOf(node.id);
-    from = {std::min(from.x, place.x), std::min(from.y, place.y)};
-    to = {std::max(to.x, place.x + look.Width()), std::max(to.y, place.y + look.Height())};
+    const Rect area = AreaOf(node);
+    from = {std::min(from.x, area.x), std::min(from.y, area.y)};
+    to = {std::max(to.x, area.right()), std::max(to.y, area.top())};
   }
-  return {from.x, -to.y, to.x - from.x, to.y - from.y};
+  return {from.x, from.y, to.x - from.x, to.y - from.y};
 }
 
 std::string DialogueMap::StepAt(Vector2 place) {
   const std::vector<DialogueNode>& nodes = studio_->dialogue().nodes;
   for (auto node = nodes.rbegin(); node != nodes.rend(); ++node) {
-    const Vector2 within = place - PlaceOf(node->id);
-    if (within.x < -12 || within.y < 0) continue;
-    const DialogueCardLook& look = LookOf(*node);
-    if (within.x <= look.Width() && within.y <= look.Height()) return node->id;
+    const Rect area = AreaOf(*node);
+    if (Rect{area.x - 12, area.y, area.width + 12, area.height}.Contains(place)) return node->id;
   }
   return {};
 }
@@ -373,7 +370,7 @@ void DialogueMap::Let(const DialoguePort& port, const PointerEvent& event) {
   DrawLinks();
   const auto place = board_->PlaceAt(event.position);
   if (!place) return;
-  const std::string target = StepAt(Flipped(*place));
+  const std::string target = StepAt(*place);
   if (!target.empty()) return Link(port.step, port.port, target);
   const bool leads = port.step == DialogueDef::StartMarker || !studio_->dialogue().Next(port.step, port.port).empty();
   if (leads) return Link(port.step, port.port, {});
