@@ -74,6 +74,11 @@ CoachLayout::Place CoachLayout::Card(Vector2 size, const std::optional<Rect>& ho
   return place;
 }
 
+float CoachLayout::RoomBeside(const Rect& hole) const {
+  const Rect free = Grown(screen, -Margin);
+  return std::max(hole.x - free.x, free.right() - hole.right()) - Gap;
+}
+
 bool CoachLayout::Covers(float width, const Rect& hole) const {
   constexpr float Rim = 24;  // where nothing stands
   const Rect free = Grown(screen, -Margin);

@@ -28,6 +28,7 @@ struct CoachLayout {
 
   // `hole`: what the card speaks of, with the space around it. `avoid`: panels that it must not cover.
   Place Card(Vector2 size, const std::optional<Rect>& hole, CoachPlacement where, std::span<const Rect> avoid) const;
+  float RoomBeside(const Rect& hole) const;  // the wider side
   // A card this wide has no room beside the hole, and would lie over what stands above or below it.
   bool Covers(float width, const Rect& hole) const;
   // The place of a card at the top, so that people see the light to which they walk: in the middle, or left or right of

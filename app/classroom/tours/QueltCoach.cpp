@@ -343,7 +343,7 @@ void QueltCoach::FitWidth(const CoachLayout& layout, const std::optional<Rect>& 
   constexpr float Narrow = 300;
   if (hero_) return;
   const bool narrow = placement_ == CoachPlacement::Side && hole && layout.Covers(PlainWidth(), *hole);
-  const float width = narrow ? Narrow : PlainWidth();
+  const float width = narrow ? std::max(Narrow, layout.RoomBeside(*hole)) : PlainWidth();
   if (card_->width() == width) return;
   card_->SetSize(0, width);
   ShowPart(*icon_, !narrow);
