@@ -297,7 +297,7 @@ float CameraOrbit::Rise(Vector3 eye) {
 // As far as a wall keeps it from seeing who sits from behind. It stays on its side until the other has clearly more
 // room.
 float CameraOrbit::Beside(Vector3 eye, Vector3 right) {
-  constexpr float Least = 0.01f, ClearlyMore = 0.6f;  // metres
+  constexpr float Least = 0.01f, ClearlyMore = 0.25f;  // metres
   const auto* own = PlayerNetworkSetup::Instance.Get();
   if (!own) return beside_ = 0;
   const bool isCramped = sits && target->IsBelow(own->node());
