@@ -52,11 +52,10 @@ void DrawStatus(Node& card, const QuizAttempt& attempt, const QuizResult& result
 std::string Sentence(const QuizAttempt& attempt, const QuizResult& result) {
   constexpr int Half = 50;
   const QuizResult::Mark mark = result.Verdict();
-  const bool begun = attempt.Stopped || mark == QuizResult::Mark::NotPassed || mark == QuizResult::Mark::Waiting ||
-                     (mark == QuizResult::Mark::None && result.percent < Half);
-  return QueltLoc::Get(begun                                          ? "quiz.end.begun"
-                       : result.right == result.asked && result.asked ? "quiz.end.allRight"
-                                                                      : "quiz.end.well");
+  const bool allRight = result.right == result.asked && result.asked;
+  const bool begun = (attempt.Stopped && !allRight) || mark == QuizResult::Mark::NotPassed ||
+                     mark == QuizResult::Mark::Waiting || (mark == QuizResult::Mark::None && result.percent < Half);
+  return QueltLoc::Get(begun ? "quiz.end.begun" : allRight ? "quiz.end.allRight" : "quiz.end.well");
 }
 
 // Of one that was ended early, only what was asked counts: "20 / 60" beside two right answers of two would puzzle.
