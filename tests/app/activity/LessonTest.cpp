@@ -57,6 +57,14 @@ struct EightPlanetsTest : testing::Test {
     PlayerMovement::Instance()->changeMyPosition({-x, y, z});
     mila.Run(0.5);
   }
+  // The lesson waits meanwhile, however slow the film is: films keep to the clock on the wall.
+  bool FilmEnds(int clock = 0) {
+    const auto isOver = [clock] {
+      PlanetsLesson::Value("clock")->Set(clock);
+      return CutscenePlayer::Watching().empty();
+    };
+    return mila.Until(isOver, 900);
+  }
   // The task of now, as the card has it.
   static std::string Task() {
     const QueltObjectives* list = QueltObjectives::Pinned();
@@ -79,17 +87,13 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   for (int part = 1; part < PlanetsLesson::Parts; ++part) {
     ASSERT_TRUE(lesson.GoTo(part)) << "stands at " << PlanetsLesson::Part();
     const Node& me = PlayerMovement::Instance()->node();
-    const auto noFilmRuns = [] {
-      PlanetsLesson::Value("clock")->Set(0);
-      return CutscenePlayer::Watching().empty();
-    };
     if (part == 1) {  // she rang at the far wall, and is asked how many planets hang up there
       const Vector3 seesThem{3.3f, 0, 1.5f};
       const auto isThere = [&] { return Distance(me.position(), seesThem) < 0.5f; };
       ASSERT_TRUE(mila.Until(isThere, 15)) << me.position().x << ", " << me.position().z;
     }
     if (part == 7) {  // with her back to the wall, and the camera right behind her
-      ASSERT_TRUE(mila.Until(noFilmRuns, 90)) << "the film of the beginning has its own camera";
+      ASSERT_TRUE(FilmEnds()) << "the film of the beginning has its own camera";
       Stand(-5.7f, 0, 1.5f);
       CameraOrbit::Current()->xDeg = -90;
       ASSERT_TRUE(mila.Until([&] { return OwnBodyFade::Fades(me); }, 10));
@@ -102,15 +106,11 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
     if (part == 12) {  // night falls, and all go to see the garden
       ASSERT_TRUE(lesson.WaitUntil(18));
       ASSERT_TRUE(mila.Until([] { return !CutscenePlayer::Watching().empty(); }, 10));
-      const auto isOver = [] {
-        PlanetsLesson::Value("clock")->Set(22);  // the lesson waits, however slow the film is
-        return CutscenePlayer::Watching().empty();
-      };
-      ASSERT_TRUE(mila.Until(isOver, 90));
+      ASSERT_TRUE(FilmEnds(22));
     }
     if (part == 9) {
       // Who is alone decides in ten seconds. They look at the other side, and come back to their own.
-      ASSERT_TRUE(mila.Until(noFilmRuns, 90)) << "a zone tells nothing of those who still watch it";
+      ASSERT_TRUE(FilmEnds()) << "a zone tells nothing of those who still watch it";
       Stand(0, 0, 0.5f);                 // between both sides
       ASSERT_TRUE(lesson.WaitUntil(3));  // before, one only happens to stand there
       Stand(-3.4f, 0, 2.5f);
@@ -162,11 +162,7 @@ TEST_F(EightPlanetsTest, WhoEntersAloneGetsTheirResultsAndThenAQuietHome) {
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Part() >= 0; }) && lesson.TakeRole("r.owl"));
   ASSERT_TRUE(lesson.GoTo(13));
   // She needn't wait for them.
-  const auto isOver = [] {
-    PlanetsLesson::Value("clock")->Set(0);
-    return CutscenePlayer::Watching().empty();
-  };
-  ASSERT_TRUE(mila.Until(isOver, 90));
+  ASSERT_TRUE(FilmEnds());
   ASSERT_TRUE(lesson.Ask("Reply_n.results"));
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   mila.Run(0.5);
@@ -564,11 +560,7 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   EXPECT_TRUE(mila.Until(leverIsThere, 20));
 
   ASSERT_TRUE(lesson.GoTo(13));
-  const auto noFilmRuns = [] {
-    PlanetsLesson::Value("clock")->Set(0);
-    return CutscenePlayer::Watching().empty();
-  };
-  ASSERT_TRUE(mila.Until(noFilmRuns, 90));
+  ASSERT_TRUE(FilmEnds());
   ASSERT_TRUE(lesson.Ask("Reply_n.results"));
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("seen")->Int() == 1; }, 20));
   EXPECT_TRUE(stays([] { return PlanetsLesson::Part() == 13; })) << "he is still in the garden";
@@ -580,11 +572,7 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
 TEST_F(EightPlanetsTest, HelpsWhoStraysInTheGarden) {
   ASSERT_TRUE(lesson.Enter());
   ASSERT_TRUE(lesson.GoTo(3));
-  const auto noFilmRuns = [] {
-    PlanetsLesson::Value("clock")->Set(20);
-    return CutscenePlayer::Watching().empty();
-  };
-  ASSERT_TRUE(mila.Until(noFilmRuns, 90));
+  ASSERT_TRUE(FilmEnds(20));
   Stand(-9, -0.36f, 3);
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Value("lost")->Int() == 1; }, 10));
 
@@ -612,11 +600,7 @@ TEST_F(EightPlanetsTest, HelpsWhoStraysInTheGarden) {
 TEST_F(EightPlanetsTest, OneMayChangeOnesMindUntilTheEnd) {
   ASSERT_TRUE(lesson.Enter());
   ASSERT_TRUE(lesson.GoTo(9));
-  const auto isOver = [] {
-    PlanetsLesson::Value("clock")->Set(0);
-    return CutscenePlayer::Watching().empty();
-  };
-  ASSERT_TRUE(mila.Until(isOver, 90));
+  ASSERT_TRUE(FilmEnds());
   const Vector3 between{0, 0, 0.5f}, distances{-3.4f, 0, 2.5f}, sizes{3.4f, 0, 2.5f};
   const auto stand = [&](Vector3 at) { Stand(at.x, at.y, at.z); };
   stand(between);
@@ -659,11 +643,7 @@ TEST_F(EightPlanetsTest, NobodyWaitsForWhoOnlyWatches) {
 struct EightPlanetsVisitors : EightPlanetsTest {
   bool Begin(int people) {
     if (!lesson.Enter() || !lesson.GoTo(10) || !lesson.WaitUntil(12)) return false;
-    const auto isOver = [] {  // nobody asks during a film, and films keep to the clock on the wall
-      PlanetsLesson::Value("clock")->Set(20);
-      return CutscenePlayer::Watching().empty();
-    };
-    if (!mila.Until(isOver, 900)) return false;
+    if (!FilmEnds(20)) return false;
     PlanetsLesson::Value("people")->Set(people);
     return true;
   }
