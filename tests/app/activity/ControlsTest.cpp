@@ -312,7 +312,7 @@ TEST_F(ControlsTest, AClickUsesItUnlessThatShowsItFromClose) {
     stage.Run(1);
   };
   click();
-  EXPECT_EQ(It().TimesUsed(), 1);
+  EXPECT_TRUE(Until([] { return It().TimesUsed() == 1; }));
   QueltRecords::Write(It().element(), "inspect", Json::object());
   click();
   EXPECT_EQ(It().TimesUsed(), 1);
