@@ -139,16 +139,16 @@ Vector2 ZoomBoard::InSight(Vector2 at) const {
 void ZoomBoard::Fit(float least) {
   wantedZoom_ = 0;
   Stay();
+  fitted_ = least;
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
   constexpr float Around = 60;
-  constexpr float OnPhones = 0.9f;  // all is larger there
-  // Fingers need it in full size.
-  if (DeviceManager::IsMobile()) least = Quelt::UI::QueltPhoneSize::IsPhone() ? OnPhones : 1;
-  zoom_ = all.width <= 0
-              ? 1
-              : std::clamp(std::min({(size.x - 2 * Around) / all.width, (size.y - 2 * Around) / all.height, 1.0f}),
-                           least, 1.0f);
+  constexpr float OnPhones = 0.9f, OnTablets = 0.75f;  // fingers need it nearly in full size
+  if (DeviceManager::IsMobile()) least = std::max(least, Quelt::UI::QueltPhoneSize::IsPhone() ? OnPhones : OnTablets);
+  zoom_ = all.width <= 0 ? 1
+                         : std::clamp(std::min({(size.x - 2 * Around) / all.width,
+                                                (size.y - Around - std::max(Around, foot)) / all.height, 1.0f}),
+                                      least, 1.0f);
   content->node().SetLocalScale(One * zoom_);
   // A board larger than its view shows its beginning.
   Vector2 room = size - Vector2{all.width, all.height} * zoom_;
@@ -159,6 +159,7 @@ void ZoomBoard::Fit(float least) {
 
 void ZoomBoard::OnResized() {
   const Vector2 before = std::exchange(size_, viewport().size());
+  if (fitted_ && cards) Fit(*fitted_);
   if (size_.x < before.x || size_.y < before.y) ShowChosen();
   changed();
 }
@@ -187,6 +188,12 @@ void ZoomBoard::FindChosen() {
     if (const Rect both = Both(wanted, card); Fits(both, free)) wanted = both;
   };
   std::ranges::for_each(now.chosen, take);
+  if (fitted_ && bounds) {  // nobody has moved it yet: all of it stays in sight, or else its beginning
+    const Rect all = bounds();
+    take(all);
+    take({all.x, wanted.y, 0, wanted.height});
+    take({wanted.x, all.top(), wanted.width, 0});
+  }
   // Where there is room, the edge cuts none of the others either.
   const Vector2 way = WayInto(free, wanted);
   for (const Rect& card : now.all) {
@@ -219,6 +226,7 @@ void ZoomBoard::OnFrame() {
 
 void ZoomBoard::OnDragBegin(PointerEvent& event) {
   Stay();
+  fitted_.reset();
   grabbed();
   if (event.kind == PointerEvent::Touch) fingers_.push_back({event.id, event.position});
 }
@@ -246,6 +254,7 @@ void ZoomBoard::OnDrag(PointerEvent& event) {
 
 void ZoomBoard::Glide(float factor, Vector2 pixel) {
   Stay();
+  fitted_.reset();
   wantedZoom_ = std::clamp((wantedZoom_ > 0 ? wantedZoom_ : zoom_) * factor, minZoom, maxZoom);
   zoomPixel_ = pixel;
 }

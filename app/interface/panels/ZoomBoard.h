@@ -34,8 +34,9 @@ class ZoomBoard final : public Component,
   void ZoomTo(float zoom, Vector2 pixel);   // what is seen there stays there
   void ZoomBy(float factor);                // around the middle
   void Glide(float factor, Vector2 pixel);  // zooms smoothly
-  void Fit(float least = 0.4f);             // all of it, or its beginning; never smaller than that
-  void Pan(Vector2 units);                  // of the canvas
+  // All of it, or its beginning; never smaller than that. A board with cards stays so until somebody moves it.
+  void Fit(float least = 0.4f);
+  void Pan(Vector2 units);  // of the canvas
   // Moves the chosen card and what follows it into sight, so far as they fit: for when another is chosen. It does so by
   // itself once there is less to see. It waits while somebody presses, and whoever drags the surface has their way.
   void ShowChosen();
@@ -59,6 +60,7 @@ class ZoomBoard final : public Component,
   void GlideToChosen(float step);
   void Stay();
 
+  std::optional<float> fitted_;         // how small it may be; none once somebody has moved it
   double showAt_ = 0;                   // 0: the chosen card needn't be looked for
   std::optional<Vector2> wantedPlace_;  // of the content
   Vector2 size_;

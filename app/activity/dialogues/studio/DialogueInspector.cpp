@@ -33,6 +33,27 @@ namespace {
 constexpr float LabelWidth = 90, ReplyLabel = 78;
 constexpr DialogueFields::Options Offered() { return {DialogueReply::Always, DialogueReply::FirstTime}; }
 
+// On a field of several lines.
+class AsHighAsWords final : public Component, public SizeHandler {
+ public:
+  static constexpr float Least = 44, Most = 120;
+  void OnEnable() override {
+    node().Get<TextField>()->changed.Listen(Action<const std::string&>(this, [this](const std::string&) { Fit(); }));
+  }
+  void OnDisable() override { node().Get<TextField>()->changed.Stop(this); }
+  void OnResized() override { Fit(); }
+
+ private:
+  void Fit() {
+    constexpr float Beside = 28, Around = 22;  // between the words and the field's edges
+    const TextField& field = *node().Get<TextField>();
+    const float width = node().Get<Box>()->width() - Beside;
+    if (width <= 0) return;
+    const float height = std::clamp(std::ceil(field.label()->Preferred(width).y) + Around, Least, Most);
+    if (height != node().Get<LayoutSize>()->height().preferred) Factory::Size(field, -1, height);
+  }
+};
+
 }  // namespace
 
 DialogueInspector::DialogueInspector(DialogueStudio& studio) : studio_(studio) {
@@ -280,7 +301,8 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
   Label& letter = CreatorUI::Words(top, reply.id, TextRole::BodyStrong);
   DialogueKinds::Tint(letter, DialogueKinds::Of(DialogueNode::Choice).colour);
   Factory::Size(letter, 18, 38, 0);
-  TextField& words = DialogueFields::Words(top, *studio_, place, studio_->language(), 66);
+  TextField& words = DialogueFields::Words(top, *studio_, place, studio_->language(), AsHighAsWords::Least);
+  words.node().Add<AsHighAsWords>();
   CreatorUI::FieldBoxOf(words).Get<UI::QueltField>()->ShowEdgeOnlyInUse();
   CreatorUI::IconButton(
       top, "Remove", "close", "dialogues.reply.remove.tip",

@@ -19,7 +19,7 @@ namespace {
 constexpr Color Plain{0.333f, 0.412f, 0.490f, 1}, Chosen{0.133f, 0.827f, 0.933f, 1}, Yes{0.204f, 0.827f, 0.600f, 1},
     No{0.984f, 0.749f, 0.141f, 1};
 constexpr double MostInFrame = 0.003;  // seconds, for new cards
-constexpr float Readable = 1;          // zoom
+constexpr float Readable = 0.75f;      // zoom
 
 Color ColourOf(std::string_view port) {
   return port.empty() ? Plain : port == DialogueNode::Yes ? Yes : port == DialogueNode::No ? No : Chosen;

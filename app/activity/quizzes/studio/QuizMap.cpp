@@ -153,7 +153,8 @@ void QuizMap::Show(bool on) {
 
 void QuizMap::Fit() {
   Layout::Update();
-  board_->Fit(1);  // the questions are what one came for
+  constexpr float Readable = 0.75f;
+  board_->Fit(Readable);
 }
 
 void QuizMap::Work() {

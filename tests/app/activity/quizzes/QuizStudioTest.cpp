@@ -5,6 +5,8 @@
 #include "app/activity/quizzes/studio/QuizParts.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
 #include "app/interface/panels/Picker.h"
+#include "app/interface/screen/VisualArea.h"
+#include "base/Rects.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -13,6 +15,8 @@
 using namespace Quelt::Creator;
 
 namespace {
+
+float Size(const Rect& area) { return area.width * area.height; }
 
 // "q1/s1 p1/s2(q3,q9)": items with their sections; of pools, what they draw from.
 QuizDef Quiz(std::initializer_list<const char*> sections, std::string_view items) {
@@ -260,6 +264,20 @@ TEST_F(QuizStudioTest, ASearchedRowIsDraggedToWhereItIsDropped) {
   stage->Drag(stage->Reach(stage->Shown("Item_q4")), stage->Reach(stage->Shown("Item_q2")) + up);
   stage->Run(0.3);
   EXPECT_EQ(Outline(quiz()), "[s1] q1=1 q4=2 q2=3 q3=4");
+}
+
+TEST_F(QuizStudioTest, TheMapOpensWhole) {
+  Open(Quiz({"s1", "s2"}, "q1/s1 q2/s1 q3/s2 q4/s2 q5/s2 q6/s2"));
+  studio->Select("q5");
+  studio->window().OpenTab(QuizStudio::Map);
+  stage->Run(1.5);
+  const auto area = [](std::string_view name) {
+    Node& node = *Scenes::Find(name);
+    return PixelArea(node, node.Get<Box>()->rect());
+  };
+  const Rect map = area("Map");
+  for (const char* card : {"Node_start", "Node_q1", "Node_q6", "Node_end"})
+    EXPECT_EQ(Size(Common(area(card), map)), Size(area(card))) << card;
 }
 
 // Another device adds a question and a link while somebody drags a card.
