@@ -1,5 +1,6 @@
 #include "app/together/QueltPeopleHub.h"
 
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -378,7 +379,8 @@ void QueltPeopleHub::RefreshAddButton() {
 void QueltPeopleHub::SayAdded(const SocialResult& result, const std::string& name) {
   if (!addStatus_) return SocialViews::Toast(result, ToastKind::Success);
   const bool theirs = result.reason == "alreadyPending" && result.asked;
-  addRow_->SetActive(!result.words.empty());
+  if (result.IsAboutName()) UI::QueltField::Refuse(*addField_, result.words);
+  addRow_->SetActive(!result.words.empty() && !result.IsAboutName());
   addStatus_->SetText(result.words);
   CreatorUI::Tone(*addStatus_, result.ok ? ColorRole::Success : theirs ? ColorRole::TextPrimary : ColorRole::Danger);
   CreatorUI::Clear(*addAction_);

@@ -3,6 +3,7 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
@@ -371,6 +372,7 @@ void ControlTab::AddKeypad(Node& page) {
   TextField& field = CreatorUI::Field(row, "objects.keypad.code.placeholder", code_, {});
   field.SetContent(TextField::Content::Password);
   field.changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) { code_ = typed; }));
+  codeField_ = field;
   CreatorUI::Button(row, "objects.keypad.setCode", ButtonVariant::Secondary, "check", {this, &ControlTab::SetCode},
                     ControlSize::Small, "objects.keypad.setCode.tip");
   AddList(page, "objects.keypad.opens", Labels,
@@ -385,8 +387,10 @@ void ControlTab::AddKeypad(Node& page) {
 void ControlTab::SetCode() {
   const std::string code = Text::Trim(code_);
   const auto length = static_cast<int>(Text::Length(code));
-  if (code.empty() || length > KeypadRules::LongestCode)
+  if (code.empty() || length > KeypadRules::LongestCode) {
+    if (codeField_) UI::QueltField::Refuse(*codeField_);
     return QueltToasts::ShowKey("objects.keypad.codeLength", ToastKind::Warning);
+  }
   code_.clear();
   Edit(
       [&](ControlBlock& now) {

@@ -35,6 +35,7 @@ class ControlTab final : public FeatureTab<QueltControl> {
   void EditState(size_t row, F change, bool rebuild = false);
   ControlState* StateIn(ControlBlock& block, size_t row) const;  // none: somebody has removed it
 
+  Ref<TextField> codeField_;
   std::string language_, code_, codeFor_;  // a code that is being typed, and for whom
   std::vector<std::string> states_;        // the name of each row's state, as it is by now
 };

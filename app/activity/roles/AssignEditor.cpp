@@ -5,6 +5,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
@@ -226,8 +227,10 @@ void AssignEditor::AddPreset(Node& rows, const RolePreset& preset) {
 
 void AssignEditor::AddPerson() {
   const std::string typed = address_ ? Text::Trim(address_->text()) : "";
-  if (typed.find('@') == std::string::npos)
+  if (typed.find('@') == std::string::npos) {
+    if (address_) UI::QueltField::Refuse(*address_);
     return QueltToasts::ShowKey("players.assign.emailInvalid", ToastKind::Warning);
+  }
   Resolve({{typed, "", ""}}).Forget();
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/activity/characters/FaceExpression.h"
 #include "app/activity/talkers/NPC_Creator.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -224,6 +225,10 @@ Task<bool> NPC_UI_Manager::Save() {
   error_->SetText(wrong);
   if (!wrong.empty()) {
     ShowLooks(false);
+    if (Text::Length(data.npc_Name) < ShortestName) UI::QueltField::Refuse(*name_);
+    for (const Message& one : messages_) {
+      if (Text::Length(Text::Trim(one.text->text())) < ShortestMessage) UI::QueltField::Refuse(*one.text);
+    }
     co_return false;
   }
   modal_ = nullptr;  // this object stays until the character stands there; its window goes at once

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 
 namespace Quelt::UI {
 
@@ -12,8 +13,32 @@ void QueltField::SetValue(std::string_view value) {
 
 void QueltField::SetErrorText(std::string_view message) {
   if (!errorLabel) return;
+  if (!message.empty()) StandBelowRow();
   errorLabel->SetText(message);
   errorLabel->node().SetActive(!message.empty());
+}
+
+// A row has one height. What is wrong with a field in it stands below it, where that field begins.
+void QueltField::StandBelowRow() {
+  Node *row = node().parent(), *column = row ? row->parent() : nullptr;
+  if (!column || !row->Get<RowLayout>() || !column->Get<ColumnLayout>()) return;
+  const LayoutSize* size = row->Get<LayoutSize>();
+  if (!size || size->height().preferred < 0) return;
+  Node& words = errorLabel->node();
+  if (words.parent() == &node()) {
+    words.SetParent(column, Keep::Local);
+    words.SetIndex(row->index() + 1);
+  }
+  const float left = row->world().Inverse().Point(node().Get<Box>()->Corners()[0]).x - row->Get<Box>()->rect().x;
+  errorLabel->SetMargins({.left = left});
+}
+
+void QueltField::OnDestroy() {
+  if (errorLabel && errorLabel->node().parent() != &node()) Destroy(errorLabel->node());
+}
+
+void QueltField::Refuse(const TextField& input, std::string_view why) {
+  if (auto* field = input.node().Above<QueltField>()) field->ShowError(why);
 }
 
 void QueltField::ShowError(std::string_view message) {

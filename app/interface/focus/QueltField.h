@@ -19,6 +19,8 @@ class QueltField final : public Component {
   void ShowError(std::string_view message);
   void ShowErrorKey(std::string_view key);
   void ClearError();
+  // For a form that knows only what people type into. Without words, the edge alone says that something is wrong.
+  static void Refuse(const TextField& input, std::string_view why = {});
   void Focus();
   // In lists, where each row is a card already, the words stand there as on paper.
   void ShowEdgeOnlyInUse();
@@ -27,12 +29,14 @@ class QueltField final : public Component {
 
   void OnEnable() override;
   void OnDisable() override;
+  void OnDestroy() override;
 
  private:
   void HearSelect(const std::string&) { Repaint(true); }
   void HearDeselect(const std::string&) { Repaint(); }
   void HearEdit(const std::string&);
   void SetErrorText(std::string_view message);
+  void StandBelowRow();
   bool hasError_ = false, isPlain_ = false;
 };
 

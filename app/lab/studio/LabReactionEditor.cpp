@@ -137,7 +137,7 @@ Task<bool> LabReactionEditor::Save() {
     co_return false;
   }
   if (Text::IsBlank(draft.name.Get())) {
-    QueltToasts::ShowKey("lab.studio.needName", ToastKind::Warning);
+    LabStudio::AskForName(node());
     co_return false;
   }
   if (std::exchange(saving_, true)) co_return false;

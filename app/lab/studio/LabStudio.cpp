@@ -1,5 +1,6 @@
 #include "app/lab/studio/LabStudio.h"
 
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/studio/LabLibrary.h"
@@ -154,6 +155,13 @@ void LabStudio::Names(Node& parent, LocText& name) {
         .node()
         .name = key;
   }
+}
+
+void LabStudio::AskForName(Node& form) {
+  for (const TextField* field : form.AllBelow<TextField>()) {
+    if (field->node().name.starts_with("lab.studio.name")) UI::QueltField::Refuse(*field);
+  }
+  UI::QueltToasts::ShowKey("lab.studio.needName", UI::ToastKind::Warning);
 }
 
 }  // namespace Quelt::Interactables

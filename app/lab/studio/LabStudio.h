@@ -19,6 +19,7 @@ class LabStudio final : public Component {
   static void EditReaction(const ReactionDef& reaction);
 
   static void Names(Node& parent, Creator::LocText& name);  // in both languages; it must outlive the fields
+  static void AskForName(Node& form);                       // none of these fields has one
   static constexpr float LabelWidth = 190;
 
  private:

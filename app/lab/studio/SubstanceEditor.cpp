@@ -1,6 +1,5 @@
 #include "app/lab/studio/SubstanceEditor.h"
 
-#include "app/interface/notices/QueltToasts.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/studio/LabLibrary.h"
 #include "app/lab/studio/LabStudio.h"
@@ -11,7 +10,6 @@
 namespace Quelt::Interactables {
 
 using namespace Creator;
-using UI::QueltToasts, UI::ToastKind;
 
 void SubstanceEditor::Fill(Node& footer) {
   LabStudio::Names(node(), draft.name);
@@ -82,7 +80,7 @@ void SubstanceEditor::FillHazards() {
 
 Task<bool> SubstanceEditor::Save() {
   if (Text::IsBlank(draft.name.Get())) {
-    QueltToasts::ShowKey("lab.studio.needName", ToastKind::Warning);
+    LabStudio::AskForName(node());
     co_return false;
   }
   if (std::exchange(saving_, true)) co_return false;

@@ -1,3 +1,4 @@
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/templates/QueltRecipes.h"
@@ -56,7 +57,7 @@ Task<> SaveTemplateSheet::Send() {
   const std::string name = Text::Trim(name_->text());
   if (name.empty()) {
     name_->StartTyping();
-    co_return UI::QueltToasts::ShowKey("templates.save.noName", UI::ToastKind::Warning);
+    co_return UI::QueltField::Refuse(*name_, QueltLoc::Get("templates.save.noName"));
   }
   const Ref<SaveTemplateSheet> self(this);
   button_->SetInteractable(false);

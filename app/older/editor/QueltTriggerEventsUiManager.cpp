@@ -1,5 +1,6 @@
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
 
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -154,13 +155,14 @@ void QueltTriggerEventsUiManager::ShowFields() {
   Node& page = node();
   CreatorUI::Clear(page);
   constexpr float Caption = 110;
-  const auto field = [&](const char* key, std::string QueltEventTrigger::* text) {
+  const auto field = [&](const char* key, std::string QueltEventTrigger::* text) -> TextField& {
     TextField& typed =
         CreatorUI::Field(CreatorUI::LabelledRow(page, key, Caption), "", UI::QueltDefaultNames::Show(draft_.*text), {});
     typed.changed.Listen(this, [this, text](const std::string& now) { draft_.*text = now; });
+    return typed;
   };
-  field("events.older.name", &QueltEventTrigger::eventName);
-  field("events.older.description", &QueltEventTrigger::description);
+  name_ = field("events.older.name", &QueltEventTrigger::eventName);
+  description_ = field("events.older.description", &QueltEventTrigger::description);
   groups_ = CreatorUI::LabelledRow(page, "events.older.group", Caption).node();
   ShowGroups();
   CreatorPick::Options things;
@@ -291,6 +293,8 @@ bool QueltTriggerEventsUiManager::CheckFields() {
     problem = Problem(draft_.targetObjects[i]);
   if (problem.empty()) return true;
   if (problem == "events.older.error.gone") ShowSteps();  // with what there is now
+  if (problem == "events.older.error.name") UI::QueltField::Refuse(*name_);
+  if (problem.ends_with("Description")) UI::QueltField::Refuse(*description_);
   SetError(problem);
   return false;
 }

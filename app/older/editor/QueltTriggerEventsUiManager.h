@@ -60,6 +60,7 @@ class QueltTriggerEventsUiManager final : public Component {
   bool isUpdate_ = false;
   std::optional<bool> waits_;  // behind the tasks, with `isUpdate_`
   Ref<Node> groups_, steps_;
+  Ref<TextField> name_, description_;
   Ref<Label> errorLabel_;
   Ref<QueltButton> addEventBtn_;
   double errorAt_ = -1;  // below 0: none is shown

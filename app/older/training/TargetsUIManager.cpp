@@ -1,5 +1,6 @@
 #include "app/older/training/TargetsUIManager.h"
 
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/network/UnsavedForm.h"
@@ -167,8 +168,9 @@ void TargetsUIManager::onClickDiscardStep() {
 }
 
 void TargetsUIManager::onClickSaveStep() {
-  if (stepTitle_->text().empty()) return showErrorMessage("targets.error.stepTitle");
-  if (stepDescription_->text().empty()) return showErrorMessage("targets.error.stepDescription");
+  if (stepTitle_->text().empty()) return showErrorMessage("targets.error.stepTitle", stepTitle_.Get());
+  if (stepDescription_->text().empty())
+    return showErrorMessage("targets.error.stepDescription", stepDescription_.Get());
   const std::optional<float> minutes = Minutes(*stepEstimatedTime_, "targets.error.stepTime");
   if (!minutes) return;
   savedSteps_.push_back(
@@ -182,11 +184,11 @@ void TargetsUIManager::onClickSaveTarget() {
   const TargetsCreator* store = TargetsCreator::Instance.Get();
   if (!store) return;
   const std::string& title = targetTitle_->text();
-  if (title.empty()) return showErrorMessage("targets.error.title");
+  if (title.empty()) return showErrorMessage("targets.error.title", targetTitle_.Get());
   const std::optional<float> minutes = Minutes(*targetTime_, "targets.error.time");
   if (!minutes) return;
   if (savedSteps_.empty()) return showErrorMessage("targets.error.noSteps");
-  if (store->DoesTargetExist(title)) return showErrorMessage("targets.error.exists");
+  if (store->DoesTargetExist(title)) return showErrorMessage("targets.error.exists", targetTitle_.Get());
   if (!store->SaveTarget(TargetsCreator::makeTarget(title, *minutes, savedSteps_)))
     return showErrorMessage("targets.error.notSaved");
   closeMenu();
@@ -195,9 +197,9 @@ void TargetsUIManager::onClickSaveTarget() {
 std::optional<float> TargetsUIManager::Minutes(const TextField& field, std::string_view missingKey) {
   float minutes = 0;
   if (field.text().empty())
-    showErrorMessage(missingKey);
+    showErrorMessage(missingKey, &field);
   else if (!QueltNumbers::TryParse(field.text(), minutes))
-    showErrorMessage("targets.error.number");
+    showErrorMessage("targets.error.number", &field);
   else
     return minutes;
   return {};
@@ -205,7 +207,8 @@ std::optional<float> TargetsUIManager::Minutes(const TextField& field, std::stri
 
 // ---- what is wrong with it
 
-void TargetsUIManager::showErrorMessage(std::string_view key) {
+void TargetsUIManager::showErrorMessage(std::string_view key, const TextField* about) {
+  if (about) Quelt::UI::QueltField::Refuse(*about);
   errorMessage_->SetText(QueltLoc::Get(key));
   errorMessage_->node().SetActive(true);
   window_->Hug(0, Highest);

@@ -73,6 +73,11 @@ SocialResult SocialResult::Failure(const std::string& reason, int retryAfter, st
   return result;
 }
 
+bool SocialResult::IsAboutName() const {
+  constexpr std::string_view Reasons[]{"empty", "self", "alreadyFriends", "ambiguous", "not_found", "invalid"};
+  return !ok && std::ranges::find(Reasons, reason) != std::end(Reasons);
+}
+
 // ---- the list
 
 AskedList::AskedList(Kind kind) : kind_(std::move(kind)) {

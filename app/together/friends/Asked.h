@@ -37,6 +37,7 @@ struct SocialResult {
   static SocialResult Success(std::string_view key, const std::string& name, Asked asked = {});
   static SocialResult Failure(const std::string& reason, int retryAfter = 0, std::string name = {},
                               bool aboutFriends = false);
+  bool IsAboutName() const;  // another name may help
 };
 
 // Notes what was done or heard since a read began: that is newer than the read's reply.

@@ -1,6 +1,7 @@
 #include "app/together/invites/QueltInviteSendSheet.h"
 
 #include "app/backend/session/SceneData.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -90,8 +91,12 @@ void QueltInviteSendSheet::RefreshButton() {
   UI::LocalizedText::Say(button_->label.Get(), sending_ ? "invites.send.sending" : "invites.send.button");
 }
 
-void QueltInviteSendSheet::Say(const SocialResult& result) {
+void QueltInviteSendSheet::Say(const SocialResult& result, bool typed) {
   if (open->Get() != this) return SocialViews::Toast(result, UI::ToastKind::Success);
+  if (typed && result.IsAboutName()) {
+    status_->node().SetActive(false);
+    return UI::QueltField::Refuse(*to_, result.words);
+  }
   status_->node().SetActive(!result.words.empty());
   status_->SetText(result.words);
   CreatorUI::Tone(*status_, result.ok ? ColorRole::Success : ColorRole::Danger);
@@ -103,7 +108,7 @@ Task<> QueltInviteSendSheet::Send() {
   RefreshButton();
   const std::string to = to_->text(), message = message_->text();
   const SocialResult result = co_await QueltInvites::Instance->Send(to, message);
-  Say(result);
+  Say(result, true);
   if (open->Get() != this) co_return;
   sending_ = false;
   if (result.ok && to_->text() == to) {  // else it is the next one already

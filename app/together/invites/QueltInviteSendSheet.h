@@ -21,7 +21,7 @@ class QueltInviteSendSheet final : public Object {
   Task<> Invite(Social::Friend whom);
   Task<> Cancel(SceneInvitation invitation);
   void RefreshButton();
-  void Say(const SocialResult& result);
+  void Say(const SocialResult& result, bool typed = false);
   void Fill();
   void FillFriends();
   void FillRecent();

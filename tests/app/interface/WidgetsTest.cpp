@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltContextMenu.h"
@@ -291,6 +293,28 @@ TEST_F(WidgetsTest, TabGoesThroughTheFieldsThatCanBeUsed) {
   stage.Press(Key::LeftShift, Key::Tab);
   stage.Run(0.05);
   EXPECT_TRUE(stage.Find("A").AllBelow<TextField>()[0]->typing());
+}
+
+TEST_F(WidgetsTest, AFieldSaysBelowItselfWhatIsWrongAlsoInARow) {
+  Box& row = Factory::Rect(root, "Row");
+  Factory::Row(row, 12);
+  Factory::Size(row, 900, 40);
+  Factory::Size(Factory::Text(row, "Caption", TextRole::Body, "common.confirm"), 200);
+  QueltFieldRefs built = Factory::Field(row, "Field", "");
+  Factory::Size(built.root, 400);
+  Label& next = Factory::Text(root, "Next", TextRole::Body, "common.confirm");
+  stage.Run(0.1);
+  QueltField::Refuse(built.input, "This name is taken.");
+  stage.Run(0.1);
+  const auto area = [](const Box& box) { return PixelArea(box.node(), box.rect()); };
+  const Rect field = area(*built.input.node().Get<Box>()), words = area(built.error.box());
+  EXPECT_LE(words.top(), field.y);
+  EXPECT_GE(words.y, area(next.box()).top());
+  EXPECT_NEAR(words.x + built.error.margins().left, field.x, 1);
+  EXPECT_EQ(built.field.outline->color(), QueltThemes::Current()->palette.danger);
+  stage.TypeInto("Row/Field/Box", "Ada");
+  EXPECT_FALSE(built.field.HasError());
+  EXPECT_FALSE(built.error.node().shown());
 }
 
 TEST_F(WidgetsTest, AMenuOpensItsSubMenuAndDoesOneThing) {

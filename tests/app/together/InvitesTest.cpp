@@ -2,6 +2,7 @@
 
 #include "app/backend/client/QueltRealtime.h"
 #include "app/backend/session/UserData.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/widgets/QueltTopBar.h"
@@ -60,6 +61,7 @@ TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
     auto says = [&](std::string_view key) { return Says(stage.Find("QueltInviteSend"), QueltLoc::Get(key)); };
     invite("mila");
     EXPECT_TRUE(says("invites.error.self"));
+    EXPECT_TRUE(stage.Find("QueltInviteSend/Card/Body/To/Field").Get<QueltField>()->HasError());
     stage.Press(Key::Escape);
     mila.Run(0.5);
     stage.Click("TopBar/Invite");
