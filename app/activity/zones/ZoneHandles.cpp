@@ -6,6 +6,7 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/handles/AxisPull.h"
@@ -27,6 +28,16 @@ constexpr Color HandleLight{0.95f, 0.97f, 1, 0.95f}, Yellow{1, 0.92f, 0.016f, 1}
 }  // namespace
 
 void ZoneHandles::Boot() { Scenes::Kept().Add("QueltZoneHandles").Add<ZoneHandles>(); }
+
+void ZoneHandles::OnEnable() {
+  Editing::EditPointerClaims::Add(this);
+  UI::WordsInRoom::HandlesAsked->Listen(this, &ZoneHandles::TellPlaces);
+}
+
+void ZoneHandles::OnDisable() {
+  Editing::EditPointerClaims::Remove(this);
+  UI::WordsInRoom::HandlesAsked->Stop(this);
+}
 
 // ---- what they do
 
@@ -121,6 +132,14 @@ void ZoneHandles::Place() {
     if (held_ && held_->handle == i) place += held_->out * held_->metres;
     const float size = view ? std::clamp(0.125f * Distance(view->node().position(), place), 0.6f, 3.0f) : 0.75f;
     marks_[i]->SetLocalPose(place, zone_->Turn(), One * size);
+  }
+}
+
+void ZoneHandles::TellPlaces(std::vector<Rect>& places) {
+  const Camera* view = Camera::Main();
+  for (const Ref<Node>& mark : marks_) {
+    const Vector3 at = mark && view ? view->ToScreen(mark->position()) : Vector3();
+    if (at.z > 0) places.push_back({at.x - PickPixels, at.y - PickPixels, 2 * PickPixels, 2 * PickPixels});
   }
 }
 

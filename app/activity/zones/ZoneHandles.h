@@ -18,8 +18,8 @@ class ZoneHandles final : public Component, public Editing::IEditPointerClaim {
   static float Resize(ZoneShape& shape, const Handle& handle, float metres);
 
   static void Boot();
-  void OnEnable() override { Editing::EditPointerClaims::Add(this); }
-  void OnDisable() override { Editing::EditPointerClaims::Remove(this); }
+  void OnEnable() override;
+  void OnDisable() override;
   void OnLateFrame() override;
   bool TryPress(Vector2 point, const Camera& view) override;
   void Drag(Vector2 point, const Camera& view) override;
@@ -28,6 +28,7 @@ class ZoneHandles final : public Component, public Editing::IEditPointerClaim {
  private:
   void Build(QueltZone* zone);
   void Place();
+  void TellPlaces(std::vector<Rect>& places);
   float Pulled(Vector2 point, const Camera& view) const;
   static Task<> Keep(Ref<QueltZone> zone, ZoneShape shape, Vector3 place);
   static std::string Words(const ZoneShape& shape);

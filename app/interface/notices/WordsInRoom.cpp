@@ -9,21 +9,27 @@ namespace {
 
 struct Seen {
   double nextLook = 0;
-  std::vector<Rect> areas;
+  std::vector<Rect> areas, handles;
 };
 PerRun<Seen> seen;
 
-}  // namespace
-
-const std::vector<Rect>& WordsInRoom::Now() {
+const Seen& Look() {
   constexpr double Every = 0.2;  // seconds
   if (const double now = Clock::RealTime(); now >= seen->nextLook) {
     seen->nextLook = now + Every;
     seen->areas.clear();
-    (*Asked)(seen->areas);
+    seen->handles.clear();
+    (*WordsInRoom::HandlesAsked)(seen->handles);
+    seen->areas = seen->handles;
+    (*WordsInRoom::Asked)(seen->areas);
   }
-  return seen->areas;
+  return *seen;
 }
+
+}  // namespace
+
+const std::vector<Rect>& WordsInRoom::Now() { return Look().areas; }
+const std::vector<Rect>& WordsInRoom::Handles() { return Look().handles; }
 
 bool WordsInRoom::LieUnder(const Rect& area) {
   return std::ranges::any_of(Now(), [&](const Rect& words) { return Overlap(words, area); });

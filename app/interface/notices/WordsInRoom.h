@@ -14,6 +14,9 @@ class WordsInRoom {
   static const std::vector<Rect>& Now();   // in pixels; looked up a few times a second
   static bool LieUnder(const Rect& area);  // in pixels, too
   static inline PerRun<Event<std::vector<Rect>&>> Asked;
+  // The handles of what somebody changes: notices and the names of things keep off these, too.
+  static const std::vector<Rect>& Handles();
+  static inline PerRun<Event<std::vector<Rect>&>> HandlesAsked;
 };
 
 }  // namespace Quelt::UI

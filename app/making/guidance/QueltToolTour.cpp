@@ -5,6 +5,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/making/editing/EditBar.h"
@@ -64,6 +65,7 @@ void QueltToolTour::Build() {
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent).WithAlpha(0.45f), 1);
   card_ = card;
+  UI::ScreenPieces::Add(card, {.rank = UI::ScreenRank::Invitation});  // notices keep off it
   Box& head = CreatorUI::Row(card, "Head", 8, 28);
   title_ = CreatorUI::Words(head, "", TextRole::BodyStrong);
   Factory::Size(*title_, -1, 26, 1);

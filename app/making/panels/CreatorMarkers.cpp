@@ -3,8 +3,10 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/pointing/CreatorBillboard.h"
+#include "base/Rects.h"
 #include "engine/interface/graphics/OverWorld.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
@@ -55,6 +57,44 @@ class WholeOrNot final : public Component {
     return !Physics::Cast({from, way}, hit, way.Length() - Before, {Physics::Filter::Usual, Physics::Filter::Pass});
   }
   double nextLook_ = 0;
+};
+
+// Where an arrow or another handle would lie on it, a name stands above that.
+class AboveHandles final : public Component {
+ public:
+  void OnLateFrame() override {
+    constexpr double Every = 0.2;  // seconds
+    const Camera* eye = Camera::Main();
+    if (!eye || Clock::RealTime() < nextLook_) return;
+    nextLook_ = Clock::RealTime() + Every;
+    const std::vector<Rect>& handles = UI::WordsInRoom::Handles();
+    if (handles.empty() && lift_ == 0) return;
+    const float unit =
+        eye->ToScreen(node().parent()->world().Point(Up)).y - eye->ToScreen(node().parent()->position()).y;
+    lift_ = unit > 0 ? Way(*eye, unit * lift_, handles) / unit : 0;
+    node().SetLocalPosition(Up * lift_);
+  }
+
+ private:
+  // In pixels.
+  float Way(const Camera& eye, float now, const std::vector<Rect>& handles) const {
+    constexpr float Gap = 0.006f, Farthest = 0.3f;  // of the picture's height
+    const ElementText& text = *node().Get<ElementText>();
+    const Vector2 half = text.label->Preferred(text.label->box().width()) / 2;
+    const Vector3 from = eye.ToScreen(node().world().Point({-half.x, -half.y, 0})),
+                  to = eye.ToScreen(node().world().Point({half.x, half.y, 0}));
+    if (from.z <= 0 || to.z <= 0) return 0;
+    const float high = eye.Area().height, low = from.y - now;
+    Rect name{from.x, low, to.x - from.x, to.y - from.y};
+    for (size_t tries = 0; tries < handles.size(); ++tries) {
+      const auto lies = std::ranges::find_if(handles, [&](const Rect& one) { return Overlap(one, name); });
+      if (lies == handles.end()) break;
+      name.y = lies->top() + Gap * high;
+    }
+    return name.y - low > Farthest * high ? 0 : name.y - low;
+  }
+  double nextLook_ = 0;
+  float lift_ = 0;  // metres, but for what the billboard shrinks
 };
 
 }  // namespace
@@ -117,6 +157,7 @@ ElementText& CreatorMarkers::Name(Node& parent, std::string_view words, Vector3 
   name.node().Above<CreatorBillboard>()->fullFrom = 3.8f * size;
   name.SetColor(Ink);
   name.label->SetTags(true).SetChanger(Make<PaperGround>());
+  name.node().Add<AboveHandles>();
   name.node().Add<WholeOrNot>();
   return name;
 }

@@ -1,5 +1,6 @@
 #include "app/making/editing/handles/EditGizmoView.h"
 
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/handles/GizmoShapes.h"
 #include "app/space/nodes/EditBounds.h"
@@ -216,6 +217,25 @@ void EditGizmoView::Place() {
 }
 
 // ---- where they are on the screen
+
+void EditGizmoView::OnEnable() { UI::WordsInRoom::HandlesAsked->Listen(this, &EditGizmoView::TellPlaces); }
+void EditGizmoView::OnDisable() { UI::WordsInRoom::HandlesAsked->Stop(this); }
+
+// What one pulls at. Rings go round the thing, and leave no room beside them.
+void EditGizmoView::TellPlaces(std::vector<Rect>& places) {
+  constexpr int Pieces = 4;      // of an arm that stands aslant
+  constexpr float Half = 0.07f;  // of an arm
+  if (!target_ || !view_ || !EditToolResolution::DrawsArms(Shown()) || Shown() == EditTool::Select) return;
+  const GizmoHitPolicy::Points points = ReadPoints();
+  for (size_t i = 0; i < 3; ++i) {
+    const Vector2 way = points.Tips[i] - points.Centre;
+    const float half = Half * ScreenPixels / 2 * Reach() * view_->Area().height / 1080;
+    for (int piece = 0; piece <= Pieces && std::isfinite(way.x); ++piece) {
+      const Vector2 at = points.Centre + way * Lerp(from_[i], 1.0f, static_cast<float>(piece) / Pieces);
+      places.push_back({at.x - half, at.y - half, 2 * half, 2 * half});
+    }
+  }
+}
 
 Vector2 EditGizmoView::PointOf(Vector3 world) const {
   const Vector3 point = view_ ? view_->ToScreen(world) : Vector3{};

@@ -31,6 +31,8 @@ class EditGizmoView final : public Component {
   // Half the height that these pixels have at this distance.
   static float WorldRadius(float distance, float fieldOfView, float pixels, float screenHeight = 1080);
 
+  void OnEnable() override;
+  void OnDisable() override;
   void OnLateFrame() override { Place(); }
 
  private:
@@ -46,6 +48,7 @@ class EditGizmoView final : public Component {
   void Repaint();
   void Place();
   void Measure();
+  void TellPlaces(std::vector<Rect>& places);
   void PlaceArms(Vector3 origin, float size);
   EditTool Shown() const { return pivotMode_ ? EditTool::Move : tool_; }
   // The thing itself can be taken instead. What has no shape has a ball.
