@@ -154,7 +154,10 @@ void QueltPlayerSetupPanel::BuildOverview(Node& body) {
   if (setup.HasTeams()) {
     Box& grid = CreatorUI::Grid(body, "Teams", {488, 74}, 14);
     for (const TeamDef& team : setup.teams) TeamCard(grid, team);
-    CreatorUI::Hint(CreatorUI::Card(grid, "Note", ColorRole::Surface), "players.setup.teamsNote");
+    Box& note = CreatorUI::Card(grid, "Note", ColorRole::Surface);
+    note.node().Child("Edge")->SetActive(false);  // it would look like an empty field
+    note.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft);
+    CreatorUI::Hint(note, "players.setup.teamsNote");
   } else {
     Box& card = CreatorUI::Card(body, "NoTeams");
     CreatorUI::Label(card, "players.setup.noTeams", TextRole::BodyStrong);

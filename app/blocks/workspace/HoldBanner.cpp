@@ -6,7 +6,6 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "engine/scene/Clock.h"
 
@@ -27,8 +26,8 @@ HoldBanner& HoldBanner::Build(Node& workspace) {
   veil.box().Fill();
   banner.veil_ = veil.node();
   Node& card = node.AddHiddenChild("Banner");
-  float edge = DeviceManager::IsMobile() ? 0 : 1;  // notices take the upper one of a phone
-  card.Add<Box>().SetAnchors({0.5f, edge}).SetPivot({0.5f, edge}).SetAnchoredPosition({0, 20 - 40 * edge});
+  // Pages begin at the upper edge.
+  card.Add<Box>().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 20});
   ScreenPieces::Add(*card.Get<Box>());
   AddCardBack(card, ColorRole::SurfaceRaised, 10, QueltLift::Menu);
   Factory::Row(card, 14, {22, 10, 0, 0});
@@ -61,6 +60,8 @@ void HoldBanner::OnFrame() {
   shown_ = shown;
   text_->SetText(hold->text);
   QueltIconSprites::Set(icon_.Get(), hold->icon);
-  button_->node().SetActive(!hold->actionKey.empty());
+  const bool asks = !hold->actionKey.empty();
+  button_->node().SetActive(asks);
+  card_->Get<RowLayout>()->SetPadding({22, asks ? 10.0f : 22.0f, 0, 0});  // a button stands nearer to the edge
   if (!hold->actionKey.empty()) button_->label->SetText(QueltLoc::Get(hold->actionKey));
 }

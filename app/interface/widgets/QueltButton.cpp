@@ -38,7 +38,7 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
   if (!usable) {
     // A grey plate would stand out more than the buttons beside it that can be used. Coloured ones do turn grey.
     const bool coloured = variant == V::Primary || variant == V::Danger || variant == V::Success;
-    if (selected && !coloured && variant != V::Link) return {p.accentSoft, p.textSecondary, Clear};  // still the choice
+    if (selected && !coloured && variant != V::Link) return {p.accentSoft, p.accent, Clear};  // still the choice
     return {coloured ? p.disabled : Clear, p.textMuted, variant == V::Secondary ? p.border : Clear};
   }
   auto tinted = [&](const Color& color) { return hovered ? Lerp(color, {1, 1, 1, 1}, 0.12f) : color; };
