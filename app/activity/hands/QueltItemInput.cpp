@@ -129,7 +129,8 @@ void QueltItemInput::OfferHeld(bool& may) {
   if (QueltItemHands::On()) return;
   putInto_ = QueltDropSpot::InReach();
   prompt_->comesLast = !putInto_;
-  prompt_->SetHint("");
+  const auto def = QueltBag::Hand()->Def();
+  prompt_->SetHint(DeviceManager::IsMobile() && !putInto_ && def && def->lookCloser ? "items.hint.putOrLook" : "");
   if (putInto_) {
     prompt_->target = putInto_->node();
     Say(putInto_->Person() ? Offer::GiveTo : Offer::PutOn, putInto_->ShownName());
@@ -300,6 +301,24 @@ bool QueltItemInput::PutWhereTapped() {
   return true;
 }
 
+// Phones have no key for it.
+bool QueltItemInput::LookWhereTapped() {
+  constexpr float Finger = 0.03f;  // of the picture's height
+  const InteractableFocus& focus = InteractableFocus::Now;
+  const Camera* eye = QueltViewer::Camera();
+  Node* held = ItemLooks::HeldBy(QueltItemRoom::MyActor());
+  const bool hasActed = actedAt_ == Clock::Frame() - 1;  // the same tap
+  if (!held || !eye || hasActed || focus.clickFrame != Clock::Frame() - 1 || !DeviceManager::IsMobile() || !Free())
+    return false;
+  const Bounds area = Takeable{.node = *held}.Area();
+  const Vector3 middle = eye->ToScreen(area.center()),
+                side = eye->ToScreen(area.center() + eye->node().rotation() * Right * (area.size().Length() / 4));
+  const float reach = side.x - middle.x + Finger * eye->Area().height;
+  if (middle.z <= 0 || (Vector2{middle.x, middle.y} - focus.downAt).Length() > reach) return false;
+  ItemLookCloser::Show(*QueltBag::Hand());
+  return true;
+}
+
 // A press on the place where it belongs shall not seem to be lost, either.
 void QueltItemInput::HearPressOnPlace() {
   const ItemUnit* held = QueltBag::Hand();
@@ -321,7 +340,7 @@ void QueltItemInput::OnFrame() {
   Keys();
   if (!QueltBag::Hand())
     HearPress();
-  else if (!PutWhereTapped())
+  else if (!LookWhereTapped() && !PutWhereTapped())
     HearPressOnPlace();
   SpotLabel::Prompted = Ref<Node>(putInto_ && prompt_->IsShowing() ? &putInto_->node() : nullptr);
 }

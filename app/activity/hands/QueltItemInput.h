@@ -34,6 +34,7 @@ class QueltItemInput final : public Component {
   Takeable Best() const;
   void Touch();
   void Keys();
+  bool LookWhereTapped();
   bool PutWhereTapped();
   void HearPress();
   void HearPressOnPlace();

@@ -232,8 +232,9 @@ void ScreenPlaces::AskForPlaces() {
   constexpr float AboveStick = 24, AboveRun = 246;
   const float bag = std::max(QueltPhoneSize::UnderThumbs(size_).y + AboveStick, AboveRun);
   if (phone_)
-    Ask(ScreenPlace::Bag,
-        {.rank = ScreenRank::Keys, .spots = {{.corner = {1, 0}, .inwards = {177, bag}}}, .isRound = true});
+    Ask(ScreenPlace::Bag, {.rank = ScreenRank::Keys,
+                           .spots = {{.corner = {1, 0}, .inwards = {177, bag}, .aside = 400, .up = 200}},
+                           .isRound = true});
   ScreenPieces::Add(BoxOf(ScreenPlace::Scores), {.rank = ScreenRank::Standing});  // news stand below them
 }
 

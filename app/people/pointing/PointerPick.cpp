@@ -51,14 +51,25 @@ Node* QueltInteractable::Under(Vector2 pixel) {
   const std::span hits =
       std::span(all).first(Physics::CastAll(ray, all, PickReach, {Physics::Filter::Usual, Physics::Filter::Count}));
   std::ranges::sort(hits, {}, &Physics::Hit::distance);
-  const Physics::Hit* nearest = nullptr;
+  const Physics::Hit *nearest = nullptr, *person = nullptr;
   for (const Physics::Hit& hit : hits) {
     if (!Counts(*hit.collider)) continue;
+    if (!nearest && hit.collider->node().Above<PlayerNetworkSetup>()) {
+      if (!person) person = &hit;
+      continue;
+    }
     const bool isWithin = nearest && nearest->collider->bounds().Contains(hit.point) &&
                           !hit.collider->node().IsBelow(nearest->collider->node());
     if (nearest && (!isWithin || IsDrawnBefore(*nearest, ray, hit.distance))) break;
     nearest = &hit;
   }
+  // The bodies of other players are larger than they look: what one can use behind them is meant, unless they are.
+  const auto isOffered = [](const Physics::Hit* at) {
+    return at && std::ranges::any_of(InteractableFocus::Now->awake, [&](const QueltInteractable* one) {
+             return (one->state_->wanted || one->ByClick()) && at->collider->node().IsBelow(one->Target());
+           });
+  };
+  if (person && (isOffered(person) || !isOffered(nearest))) nearest = person;
   return nearest ? &nearest->collider->node() : nullptr;
 }
 

@@ -501,6 +501,19 @@ TEST_F(ItemsRoomTest, OnAPhoneAThingGoesToThePlaceThatOneTaps) {
   EXPECT_TRUE(Until([&] { return aside.Count() == 1; }, 5));
 }
 
+TEST_F(ItemsRoomTest, OnAPhoneOneLooksCloserAtTheThingInTheHand) {
+  Open();
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  ASSERT_TRUE(QueltBag::Hold({.type = type}));
+  const auto held = [] { return ItemLooks::HeldBy(QueltItemRoom::MyActor()); };
+  ASSERT_TRUE(Until([&] { return held() && QueltItemInput::Offered() == QueltItemInput::Offer::PutDown; }, 5));
+  held()->SetPosition({0.3f, 1.2f, 1.2f});
+  const Vector3 pixel = Camera::Main()->ToScreen(held()->position());
+  stage.Tap(Vector2{pixel.x, pixel.y});
+  EXPECT_TRUE(Until([&] { return stage.Has("QueltItemCloser"); }, 5));
+  EXPECT_TRUE(QueltBag::Hand()) << "it isn't put down";
+}
+
 TEST_F(ItemsRoomTest, OnAPhoneATapTakesAThingOrSaysThatItIsTooFar) {
   Open();
   stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
