@@ -17,6 +17,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/moving/GoBeside.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltFocusHighlight.h"
@@ -396,6 +397,10 @@ void DialogueHud::ShowPause() {
                                       QueltLoc::Get("dialogues.play.paused.back")};
   };
   QueltStandingNotice::Raise(PauseNotice, WalkerIcon, say, ColorRole::Accent);
+  QueltStandingNotice::Press(PauseNotice, {this, [this] {
+                                             const QueltCharacter* waits = run_ ? run_->Anchor() : nullptr;
+                                             if (waits) GoBeside(waits->node());
+                                           }});
 }
 
 // ---- what the person does

@@ -155,11 +155,12 @@ void DocReader::StyleSection(const DocSection& section, UI::QueltButton& button)
 void DocReader::ShowProgress() {
   keep_->node().SetActive(bool(*Keep) && !previewing_);
   const int share = previewing_ ? 0 : QueltDocs::ReadShare(reference_);
-  const std::string said = QueltLoc::Get("docs.reader.read", {static_cast<int64_t>(share)});
+  const std::string said = share > 0 ? QueltLoc::Get("docs.reader.read", {static_cast<int64_t>(share)}) : "";
   readLabel_->SetText(said);
   readFill_->SetAnchors({0, 0}, {static_cast<float>(share) / 100, 1}).Fill();
   readFill_->node().SetActive(share > 0);
-  modal_->Kicker(QueltLoc::Get(view_->isPdf ? "docs.kind.pdf" : "docs.kind.sheet") + "  ·  " + said);
+  modal_->Kicker(QueltLoc::Get(view_->isPdf ? "docs.kind.pdf" : "docs.kind.sheet") +
+                 (said.empty() ? "" : "  ·  " + said));
 }
 
 void DocReader::ShowMatches() {

@@ -2,6 +2,7 @@
 
 #include "app/activity/zones/Polygon.h"
 #include "app/activity/zones/QueltZone.h"
+#include "app/activity/zones/QueltZonePresence.h"
 #include "app/activity/zones/ZoneState.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -35,6 +36,7 @@ ZoneDrawing::Look ZoneDrawing::Wanted() const {
     const std::string& shown = zone_.block().shown;
     if (shown == ZoneBlock::Hidden || !ZoneState::IsOn(&zone_)) return look;
     look.shown = shown == ZoneBlock::OnFloor ? ZoneBlock::OnFloor : ZoneBlock::Outlined;
+    look.standsInIt = QueltZonePresence::AmIn(&zone_);
   }
   look.colour = zone_.Colour();
   return look;
@@ -93,7 +95,9 @@ void ZoneDrawing::DrawForMakers(const Look& look) {
 
 void ZoneDrawing::DrawForPlayers(const Look& look) {
   const bool floor = look.shown == ZoneBlock::OnFloor;
-  if (floor) DrawFilled("ZoneFloor", AboveFloor, AboveFloor, look.colour.WithAlpha(0.14f));
+  // The nearest side may lie below the picture: the floor says whether one stands inside.
+  if (floor || look.standsInIt)
+    DrawFilled("ZoneFloor", AboveFloor, AboveFloor, look.colour.WithAlpha(look.standsInIt ? 0.28f : 0.14f));
   DrawLoop(AboveFloor, look.colour.WithAlpha(floor ? 0.6f : 0.8f));
 }
 

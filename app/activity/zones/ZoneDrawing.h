@@ -16,7 +16,7 @@ class ZoneDrawing final : public Object {
 
  private:
   struct Look {
-    bool editing = false, selected = false;
+    bool editing = false, selected = false, standsInIt = false;  // the last: who plays here
     Color colour;
     std::string_view shown;
     bool operator==(const Look&) const = default;

@@ -11,6 +11,7 @@
 #include "base/Numbers.h"
 #include "base/Only.h"
 #include "base/Text.h"
+#include "engine/interface/controls/Control.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
@@ -150,6 +151,17 @@ void QueltStandingNotice::Lower(std::string_view key) {
   }
   notice.ShowEdge(notice.signs_.contains(Frozen));
   if (notice.signs_.empty()) notice.node().SetActive(false);
+}
+
+void QueltStandingNotice::Press(std::string_view key, Action<> press) {
+  QueltStandingNotice& notice = Ensure();
+  const auto found = notice.signs_.find(key);
+  if (found == notice.signs_.end() || !found->second.pill) return;
+  Node& pill = found->second.pill->node();
+  if (pill.Get<Button>()) return;
+  notice.group_->SetBlocksHits(true);  // nothing else of them meets the pointer
+  pill.Get<Image>()->pointerTarget = true;
+  pill.Add<Button>([](Button& button) { button.tinted = false; }).clicked.Listen(std::move(press));
 }
 
 // As wide as the widest of them: something may stand beside them.

@@ -25,6 +25,7 @@ class QueltStandingNotice final : public Component {
   };
   static void Raise(std::string_view key, char32_t glyph, std::function<Words()> say, ColorRole tint = ColorRole::Info,
                     bool edge = false);
+  static void Press(std::string_view key, Action<> press);    // what a click or a tap on it does
   static void Progress(std::string_view key, float through);  // 0 to 1; below 0 takes its line away
   static void Lower(std::string_view key);
   static float Reach();  // how much room they take below the bars
