@@ -149,6 +149,9 @@ void QueltStandingNotice::Lower(std::string_view key) {
     }
     notice.signs_.erase(found);
   }
+  notice.group_->SetBlocksHits(std::ranges::any_of(notice.signs_, [](const auto& one) {
+    return one.second.pill && one.second.pill->node().template Get<Button>();
+  }));
   notice.ShowEdge(notice.signs_.contains(Frozen));
   if (notice.signs_.empty()) notice.node().SetActive(false);
 }

@@ -128,7 +128,8 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   Stand(7);
   ASSERT_TRUE(Reaches(Phase::Paused));
   EXPECT_FALSE(DialogueBubble::IsOver(Ada()));
-  Stand(1.5f);
+  space.stage.Run(0.5);
+  space.stage.Click("QueltStandingNotice/Signs/Sign");  // she waits, and it brings one back
   ASSERT_TRUE(Reaches(Phase::Choosing));
   run.Pick("a");
   ASSERT_TRUE(Reaches(Phase::Ended));

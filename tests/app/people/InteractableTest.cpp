@@ -273,6 +273,23 @@ TEST_F(Interactables, FingersAndHandsHaveTheirOwnWays) {
   EXPECT_EQ(stage.Find("QueltPrompt/Pill/Words/Hint").Get<Label>()->text(), QueltLoc::Get("interact.hint.headset"));
 }
 
+// Bodies are wider than they look.
+TEST_F(Interactables, ATapReachesWhatLooksOutBehindSomebody) {
+  Play(DeviceManager::MOBILE);
+  QueltInteractable& thing = Thing({0, 1.5f, 1.5f}, "both");
+  Node& somebody = stage.Add("Somebody");
+  somebody.SetPosition({0, 0, 0.8f});
+  somebody.Add<PlayerNetworkSetup>();
+  somebody.Add<Collider>().SetCapsule(Up * 0.9f, 0.3f, 1.8f);
+  stage.Run(0.5);
+  const Vector2 pixel = PixelOf(thing);
+  stage.Tap(pixel);
+  stage.Frame();
+  EXPECT_EQ(used, 1);
+  DestroyNow(thing.node());
+  EXPECT_EQ(QueltInteractable::Under(pixel), &somebody);
+}
+
 TEST_F(Interactables, APromptCanBePressed) {
   Thing({0, 1.2f, 1.5f});
   stage.Run(0.5);
