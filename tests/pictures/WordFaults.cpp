@@ -13,6 +13,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/DotGrid.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -32,12 +33,12 @@ namespace {
 // Languages are called as they call themselves, and a file that the first space brings along, or that somebody has
 // added, keeps its name.
 constexpr std::array<std::string_view, 4> SameEverywhere{"English", "Français", "Welcome", "Plan"};
-constexpr float SmallestOnPhones = 12.9f / 720, Drawn = 7.0f / 720;  // letters, of the screen's height
+constexpr float Drawn = 7.0f / 720;  // letters that nobody reads: a small picture of a page
 
 // A tablet's screen is more than twice as high as a phone's, and its letters with it.
 float SmallestHere() {
-  const Vector2 screen = Screen::Size();
-  return screen.x > 1.6f * screen.y ? SmallestOnPhones : SmallestOnPhones / 2;
+  using Quelt::UI::QueltPhoneSize;
+  return QueltPhoneSize::LeastLetters * (QueltPhoneSize::IsPhone() ? 0.995f : 0.5f);
 }
 
 float Size(const Rect& area) { return area.width * area.height; }
@@ -193,7 +194,6 @@ class Finder {
     const bool cut = label.layout().cut();
     if (!flat) return (cut ? cut_ : whole_).push_back(label.text());
     std::string faults;
-    // Nobody reads a small picture of a page.
     const float height =
         label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y) / Screen::Size().y;
     if (DeviceManager::IsMobile() && height < SmallestHere() && height > Drawn && !IsDrawnSmall(label))

@@ -3,7 +3,7 @@
 #include <array>
 #include <map>
 
-#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Numbers.h"
 #include "base/PerRun.h"
 #include "base/Text.h"
@@ -20,7 +20,7 @@ int Digit(char letter) {
 
 struct ThemeState {
   Own<QueltTheme> current;
-  std::array<Own<QueltTheme>, 2> builtIn;  // for most devices, and for phones
+  std::array<Own<QueltTheme>, 3> builtIn;  // for most devices, tablets and phones
   Event<> changed;
 };
 PerRun<ThemeState> themeState;
@@ -112,11 +112,12 @@ float QueltTheme::Height(ControlSize size) const {
 }
 
 // The built-in look: the default tokens, but for what makes small texts easy to read and cards stand out without a
-// line around them. On a phone, small letters are larger still: the default ones would be less than a millimetre high.
+// line around them. On a phone, nothing is smaller than `QueltPhoneSize::LeastLetters`, so weight and colour tell more
+// of what comes first than size does.
 QueltTheme* QueltThemes::Current() {
   if (themeState->current) return themeState->current.Get();
-  const bool phone = DeviceManager::IsMobile();
-  Own<QueltTheme>& theme = themeState->builtIn[phone];
+  const bool phone = QueltPhoneSize::IsPhone(), tablet = QueltPhoneSize::IsTablet();
+  Own<QueltTheme>& theme = themeState->builtIn[phone ? 2 : tablet ? 1 : 0];
   if (!theme) {
     theme = Make<QueltTheme>();
     QueltTheme::Typography& letters = theme->typography;
@@ -125,11 +126,18 @@ QueltTheme* QueltThemes::Current() {
     letters.semiBold = Font::Named("Inter SemiBold");
     letters.bold = Font::Named("Inter Bold");
     letters.icons = Font::Named("Icons");
-    letters.bodySmall = phone ? 15.5f : 15;
-    letters.caption = phone ? 15 : 13.5f;
-    letters.overline = phone ? 15 : 12.5f;  // capitals are as high as the small letters of the others
-    if (phone) letters.overlineTracking = 6;
-    if (phone) letters.title = 26;  // what a window shows needs the room
+    letters.bodySmall = tablet ? 15.5f : 15;
+    letters.caption = tablet ? 15 : 13.5f;
+    letters.overline = tablet ? 15 : 12.5f;  // capitals are as high as the small letters of the others
+    if (tablet || phone) letters.overlineTracking = 6;
+    if (tablet) letters.title = 26;  // what a window shows needs the room
+    if (phone) {
+      letters.caption = letters.overline = letters.bodySmall = QueltPhoneSize::Letters(0);
+      letters.body = 22;
+      letters.subheading = 24;
+      letters.heading = 26;
+      letters.title = 28;
+    }
     theme->palette.textMuted = QueltTheme::Hex("#A0B3C3");
     theme->palette.surfaceSunken = QueltTheme::Hex("#161E28");
     theme->palette.accentSoft =

@@ -30,6 +30,11 @@ float QueltPhoneSize::Growth() {
 bool QueltPhoneSize::IsPhone() { return DeviceManager::IsMobile() && Shape() > Tablet; }
 bool QueltPhoneSize::IsTablet() { return DeviceManager::IsMobile() && !IsPhone(); }
 
+float QueltPhoneSize::Letters(float size) {
+  constexpr float InUnits = 21;  // where the interface has the size that phones begin with
+  return IsPhone() ? std::max(size, InUnits) : size;
+}
+
 Vector2 QueltPhoneSize::UnderThumbs(Vector2 screen) {
   constexpr Vector2 InDesign{374, 322};
   return InDesign * std::min(screen.x / Design.x, screen.y / Design.y);

@@ -10,7 +10,10 @@ namespace Quelt::UI {
 class QueltPhoneSize final : public Component, public SizeHandler {
  public:
   static constexpr float OnTablets = 1.15f, Largest = 1.3f;
-  Vector2 card;  // what has to find room, 0 for sides that give way
+  // Letters of phones, of the screen's height. 11 points, as phones count them: smaller ones aren't read, but guessed.
+  static constexpr float LeastLetters = 20.0f / 720;
+  static float Letters(float size);  // on any canvas: this size, or what a phone needs at least
+  Vector2 card;                      // what has to find room, 0 for sides that give way
 
   static void On(Canvas& canvas, Vector2 card = {});
   static float Growth();                  // of a plate on any other canvas
