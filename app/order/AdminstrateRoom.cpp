@@ -6,6 +6,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/GoBeside.h"
 #include "app/people/players/PlayerFace.h"
@@ -19,6 +20,7 @@
 
 using namespace Quelt::Creator;
 using Quelt::UI::Answer;
+using Quelt::UI::QueltPhoneSize;
 using Quelt::UI::QueltPopup;
 using Quelt::UI::QueltToasts;
 using Quelt::UI::ToastKind;
@@ -27,7 +29,17 @@ using Factory = Quelt::UI::QueltUIFactory;
 namespace {
 
 constexpr float Width = 920, RowHeight = 44, HighestList = 480;
-constexpr float ActionWidth = 74, Gap = 6;
+constexpr float Gap = 6;
+
+float ActionWidth() { return QueltPhoneSize::IsPhone() ? 88 : 74; }
+
+// Names and what is done to people stand side by side: on phones, that leaves little room for each word.
+void AsSmallAsCanBe(Label& words) {
+  if (!QueltPhoneSize::IsPhone()) return;
+  words.node().Get<Quelt::UI::QueltThemedText>()->keepAuthoredSize = true;
+  words.SetSize(QueltPhoneSize::Letters(0, QueltPhoneSize::Of(Canvas::Of(words.node())->Root())));
+}
+
 PerRun<Own<CreatorModal>> shownPeople;
 
 using QUELT::Notifications::PlayerNotificationManager;
@@ -116,13 +128,14 @@ void AdminstrateRoom::BuildHead() {
   everyone_.global = range("admin.voiceAllGlobal", "campaign", true);
   everyone_.local = range("admin.voiceAllLocal", "volume_up", false);
   // What the signs in the rows below are for.
-  Box& heads = CreatorUI::Row(*modal_->body, "Heads", Gap, 20);
+  Box& heads = CreatorUI::Row(*modal_->body, "Heads", Gap, 22);
   heads.node().Get<RowLayout>()->SetPadding({0, 8, 0, 0});
   CreatorUI::Spring(heads);
   for (const char* key : {"admin.head.mute", "admin.head.range", "admin.head.freeze", "admin.head.promote",
                           "admin.head.teleport", "admin.head.ban"}) {
     Label& head = CreatorUI::Label(heads, key, Quelt::UI::TextRole::Caption, ColorRole::TextSecondary);
-    Factory::Size(head.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle), ActionWidth, 20, 0);
+    AsSmallAsCanBe(head);
+    Factory::Size(head.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle), ActionWidth(), 22, 0);
   }
   CreatorUI::List people = CreatorUI::Scroll(*modal_->body, "People");
   people.content.node().Get<ColumnLayout>()->SetSpacing(6);
@@ -190,15 +203,18 @@ void AdminstrateRoom::AddRow(RoomPlayer& person) {
   Box& row = CreatorUI::Row(*people_, "Person_" + person.nickname, Gap, RowHeight);
   PlayerFace::Add(row, person, 36);
   Label& name = CreatorUI::Words(row, who ? person.nickname : QueltLoc::Get("admin.joining", {person.nickname}));
-  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Factory::Size(name, -1, 26, 1).SetMinWidth(0);
+  AsSmallAsCanBe(name);
+  const bool phone = QueltPhoneSize::IsPhone();  // there, a long name takes two lines
+  name.SetWrap(phone).SetMaxLines(phone ? 2 : 0).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(name, phone ? 0 : -1, phone ? RowHeight : 26, 1).SetMinWidth(0);
+  name.SetAlign(AlignX::Left, AlignY::Middle);
   if (person.local) CreatorUI::Words(row, QueltLoc::Get("admin.you"), TextRole::Caption, ColorRole::TextMuted);
   const auto button = [&](std::string id, std::string_view icon, std::string_view tip, bool lit, bool usable,
                           void (*press)(AdminstratedPlayer&)) {
     QueltButton& made = CreatorUI::IconButton(row, std::move(id), icon, tip, {this, [who, press] {
                                                                                 if (who) press(*who);
                                                                               }});
-    Factory::Size(made, ActionWidth, -1, 0);
+    Factory::Size(made, ActionWidth(), -1, 0);
     made.SetSelected(lit);
     made.SetInteractable(who && usable);
   };

@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -88,6 +89,7 @@ QueltReactionWheel& QueltReactionWheel::Build(Node& parent, const std::vector<In
     root.Add<PointerTester>();
   }
   QueltReactionWheel& wheel = root.Add<QueltReactionWheel>();
+  if (QueltPhoneSize::IsPhone()) wheel.radius = 230;  // wider, it would be shrunk, and its words with it
   const float size = 2 * wheel.radius + wheel.spoke;
   root.Need<Box>().SetSize({size, size});
   // A click beside it closes it.

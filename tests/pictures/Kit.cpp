@@ -30,7 +30,7 @@ void Save(const std::string& name) {
 
 Node& Ground(Stage& stage, Vector2 size) {
   Picture::SetSize(size);
-  Node& root = stage.Add("Kit");
+  Node& root = stage.Add("Samples");
   root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
   root.Add<PointerTester>();
   Image& ground = Factory::Panel(root, "Ground", ColorRole::Background, 0);

@@ -17,6 +17,8 @@
 #include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltButtonGround.h"
+#include "app/people/players/QueltTagFacing.h"
+#include "app/people/pointing/QueltWorldPrompt.h"
 #include "base/Rects.h"
 #include "base/Text.h"
 #include "base/data/Files.h"
@@ -25,6 +27,7 @@
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
 
@@ -98,6 +101,21 @@ bool KeepsLanguage(const Label& label) {
   const auto* field = label.node().Above<TextField>();
   return (field && field->label() == &label) || label.node().Above<Quelt::UI::QueltToastItem>() ||
          SheetAround(label.node());
+}
+
+// In the room: prompts and names are as large on the screen from everywhere, within some metres.
+bool KeepsItsSize(const Label& label) {
+  constexpr float Far = 8;
+  const Camera* eye = Camera::Main();
+  return eye && (label.node().Above<QueltWorldPrompt>() || label.node().Above<QueltTagFacing>()) &&
+         Distance(eye->node().position(), label.node().position()) < Far;
+}
+
+// Of letters in the room, as a share of the screen's height; a large one for what is behind one's back.
+float SeenSize(const Label& label) {
+  const Vector3 from = label.node().position(), up = label.node().world().Direction({0, label.layout().size(), 0});
+  const Vector3 low = Camera::Main()->ToScreen(from), high = Camera::Main()->ToScreen(from + up);
+  return low.z <= 0 ? 1 : std::hypot(high.x - low.x, high.y - low.y) / Screen::Size().y;
 }
 
 // While a sheet is written, its whole page is a picture of it: what one taps there can be read beside it. So is the
@@ -192,7 +210,11 @@ class Finder {
       Say("other language", label.text());
     if (onlyLanguage) return;
     const bool cut = label.layout().cut();
-    if (!flat) return (cut ? cut_ : whole_).push_back(label.text());
+    if (!flat) {
+      if (DeviceManager::IsMobile() && KeepsItsSize(label) && SeenSize(label) < SmallestHere())
+        Say("small", label.text());
+      return (cut ? cut_ : whole_).push_back(label.text());
+    }
     std::string faults;
     const float height =
         label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y) / Screen::Size().y;
@@ -232,7 +254,7 @@ namespace {
 
 // A window has one next step: whoever sees two has to choose before they have read anything.
 std::string MainButtons(const Canvas& canvas) {
-  if (canvas.node().name == "Kit") return {};  // samples of all buttons
+  if (canvas.node().name == "Samples") return {};  // samples of all buttons
   std::string names;
   int count = 0;
   for (const auto* button : canvas.node().AllBelow<Quelt::UI::QueltButton>(false)) {
@@ -247,7 +269,7 @@ std::string MainButtons(const Canvas& canvas) {
 }  // namespace
 
 std::string WordFaults() {
-  if (Scenes::Find("Gallery") || Scenes::Find("Kit/Ground")) return {};  // samples of every piece, in every state
+  if (Scenes::Find("Gallery") || Scenes::Find("Samples/Ground")) return {};  // samples of every piece, in every state
   Finder finder;
   for (Canvas* canvas : Canvas::Sorted()) {
     finder.Look(*canvas);

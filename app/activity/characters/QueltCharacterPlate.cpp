@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Scene.h"
@@ -27,7 +28,8 @@ void QueltCharacterPlate::Build() {
     canvas.SetKind(Canvas::Kind::World);
     canvas.textSharpness = 14;
   });
-  node().SetLocalScale(One * Unit);
+  constexpr float OnPhones = 1.45f;  // as large as the names of players there
+  node().SetLocalScale(One * (Unit * (UI::QueltPhoneSize::IsPhone() ? OnPhones : 1)));
   node().Need<Box>().SetSize({40, 10});
   const auto image = [&](const char* name, Color colour, float sharpness) {
     Image& made = Factory::Rect(node(), name).node().Add<Image>([](Image& one) { one.pointerTarget = false; });

@@ -5,6 +5,7 @@
 #include "app/activity/documents/DocsSection.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Log.h"
 #include "base/Only.h"
 #include "base/Text.h"
@@ -97,7 +98,7 @@ Task<> FirstPages::Draw(Wanted next) {
 Label& Line(Node& parent, std::string_view words, TextRole role, ColorRole colour, float height) {
   Label& label = CreatorUI::Words(parent, words, role, colour);
   label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).pointerTarget = false;
-  Factory::Size(label, 10, height, 1).SetMinWidth(10);
+  Factory::Size(label, 10, std::max(height, label.Preferred().y), 1).SetMinWidth(10);  // phones have larger letters
   return label;
 }
 
@@ -117,7 +118,7 @@ Box& Plate(Node& parent, const char* name, float radius, const Action<>& open) {
 
 void ReadLine(Node& words, const std::string& reference) {
   const int share = QueltDocs::ReadShare(reference);
-  Box& row = CreatorUI::Row(words, "Read", 8, 16);
+  Box& row = CreatorUI::Row(words, "Read", 8, UI::QueltPhoneSize::IsPhone() ? 24 : 16);
   Image& track = Factory::Panel(row, "Track", ColorRole::SurfaceSunken, 3);
   Factory::Size(track, 10, 5, 1, 0);
   if (share > 0) {
@@ -133,12 +134,14 @@ void ReadLine(Node& words, const std::string& reference) {
 
 }  // namespace
 
+Vector2 DocCards::Cell() { return UI::QueltPhoneSize::IsPhone() ? Vector2{440, 150} : Vector2{268, 128}; }
+
 bool DocCards::SameWords(std::string_view one, std::string_view other) {
   return Text::EqualIgnoringCase(Text::Trim(one), Text::Trim(other));
 }
 
 void DocCards::Heading(Node& parent, std::string_view title, int count, std::string_view icon) {
-  Box& row = CreatorUI::Row(parent, "Base", 12, 46);
+  Box& row = CreatorUI::Row(parent, "Base", 12, UI::QueltPhoneSize::IsPhone() ? 56 : 46);
   Image& mark = Factory::Panel(row, "Mark", ColorRole::AccentSoft, 12);
   Factory::Size(mark, 40, 40, 0, 0);
   Image& sign = CreatorUI::Icon(mark, icon, 22, ColorRole::Accent);
@@ -173,7 +176,7 @@ Box& DocCards::Card(Node& place, const std::string& reference, bool fresh, const
   Factory::Column(frame, 0);
   Box& words = CreatorUI::Column(card, "Words", 4);
   Factory::Size(words, 10, -1, 1, 1).SetMinWidth(10);
-  Box& tags = CreatorUI::Row(words, "Tags", 6, 20);
+  Box& tags = CreatorUI::Row(words, "Tags", 6, UI::QueltPhoneSize::IsPhone() ? 26 : 20);
   const char* kind = DocRef::IsPdf(reference) ? "pdf" : "sheet";
   const Color colour = DocsSection::KindColour(kind);
   CreatorUI::Pill(tags, Text::Upper(QueltLoc::Get(std::string("docs.kind.") + kind)), colour.WithAlpha(0.18f), colour,

@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 // Pressed, they open in the reader.
 class DocCards {
  public:
-  static constexpr Vector2 Cell{268, 128};
+  static Vector2 Cell();
   static void Heading(Node& parent, std::string_view title, int count, std::string_view icon);
   // Fills its place. A fresh one has just become readable.
   static Box& Card(Node& place, const std::string& reference, bool fresh, const std::string& chapter);

@@ -102,7 +102,7 @@ void DocReader::BuildFooter() {
   CreatorUI::Spring(footer);
   ::Label& read = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
   read.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
-  Factory::Size(read, 90, 22, 0);
+  Factory::Size(read, DeviceManager::IsMobile() ? 110 : 90, 22, 0);
   readLabel_ = read;
   Image& bar = Factory::Panel(footer, "ReadBar", ColorRole::SurfaceSunken, 4);
   Factory::Size(bar, 140, 8, 0);
@@ -167,7 +167,6 @@ void DocReader::ShowMatches() {
   const bool searches = Text::Length(search_) >= ShortestSearch;
   beforeMatch_->node().SetActive(searches);
   nextMatch_->node().SetActive(searches);
-  Factory::Size(*matchLabel_, search_.empty() ? 0 : 150, 22, 0);
   std::string said;
   if (matches_.empty()) {
     if (!search_.empty() && hasWords_) said = QueltLoc::Get("docs.reader.noMatch");
@@ -178,6 +177,7 @@ void DocReader::ShowMatches() {
         QueltLoc::Get("docs.reader.pageShort", {static_cast<int64_t>(page_), static_cast<int64_t>(view_->PageCount())});
   }
   matchLabel_->SetText(said);
+  Factory::Size(*matchLabel_, search_.empty() ? 0 : std::max(150.0f, matchLabel_->Preferred().x), 22, 0);
 }
 
 }  // namespace Quelt::Creator

@@ -192,7 +192,7 @@ void KitDocuments::Cards(const Shelf& shelf) {
   const bool given = shelf.name.empty();
   DocCards::Heading(*results_, given ? QueltLoc::Get("docs.kit.given") : shelf.name,
                     static_cast<int>(shelf.documents.size()), given ? "description" : "auto_stories");
-  LazyGrid::Build(*results_, "Cards", *view_, DocCards::Cell, Gap, shelf.documents.size(),
+  LazyGrid::Build(*results_, "Cards", *view_, DocCards::Cell(), Gap, shelf.documents.size(),
                   [documents = shelf.documents, given](Node& place, size_t item) -> Box& {
                     const Listed& one = documents[item];
                     return DocCards::Card(place, one.reference, IsFresh(one.reference), given ? "" : one.chapter);

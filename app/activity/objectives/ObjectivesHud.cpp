@@ -12,6 +12,7 @@
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/people/players/MyFeet.h"
 #include "engine/input/Keyboard.h"
@@ -67,12 +68,12 @@ Label& TaskLine(Label& label) {
   return label;
 }
 
-// On phones they are as large as headings, but not as heavy.
+// On tablets they are as large as headings, but not as heavy. On phones all words are.
 Label& Sentences(Label& label) {
-  constexpr float OnPhones = 18;
-  if (DeviceManager::IsMobile()) {
+  constexpr float OnTablets = 18;
+  if (UI::QueltPhoneSize::IsTablet()) {
     label.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
-    label.SetSize(OnPhones);
+    label.SetSize(OnTablets);
   }
   return label.SetTags(false).SetWrap(true);
 }

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 
 namespace Quelt::Creator {
 
@@ -40,7 +41,9 @@ QuizLook::State QuizLook::From(std::optional<bool> mark, bool chosen) {
   return chosen ? Selected : Rest;
 }
 
-void QuizLook::Words(Label& label, float size) { label.SetSize(size).SetWrap(true).SetOverflow(Overflow::Show); }
+void QuizLook::Words(Label& label, float size) {
+  label.SetSize(UI::QueltPhoneSize::Letters(size)).SetWrap(true).SetOverflow(Overflow::Show);
+}
 
 // ---- the mark
 
@@ -113,13 +116,17 @@ void QuizAnswersFit::OnEnable() {
   Wake();
 }
 
+void QuizAnswersFit::SetMost(float height) {
+  if (std::abs(std::exchange(most_, height) - height) > 0.5f) Wake();
+}
+
 void QuizAnswersFit::OnLateFrame() {
   Rest();
   auto* column = list_ && list_->content() ? list_->content()->node().Get<ColumnLayout>() : nullptr;
   if (!column) return;
   Layout::Update();  // new answers have no width yet: each would be as high as if it folded after every word
   Padding padding = column->padding();
-  const float cap = QuizLook::AnswersCap();
+  const float cap = std::min(QuizLook::AnswersCap(), most_);
   const float bare = Layout::Preferred(*list_->content(), 1) - padding.bottom;
   const bool scrolls = cap < bare + Plain + 8;
   const float bottom = scrolls ? Clear : Plain, right = scrolls ? QuizLook::ListMargin : 0;  // beside the bar

@@ -46,12 +46,14 @@ class QuizAnswersFit final : public Component {
  public:
   static constexpr float Plain = 8, Clear = 46;  // room below the last answer; more where the list fades out
   static QuizAnswersFit& On(ScrollView& list);
+  void SetMost(float height);  // where there is less room than usual
   void OnEnable() override;
   void OnLateFrame() override;
 
  private:
   Ref<ScrollView> list_;
   float height_ = 0;  // the last one it gave
+  float most_ = QuizLook::AnswersCap();
 };
 
 }  // namespace Quelt::Creator

@@ -450,11 +450,29 @@ void QuizQuestionView::KeepHeight() {
   body.node().Need<LayoutSize>().SetMinHeight(std::min(std::max(body.height(), Usual), most));
 }
 
+// On phones, a full card shows fewer answers at a time: shrunk as a whole, its letters would be too small to read.
+void QuizQuestionView::FitAnswers() {
+  constexpr float Margin = 40, Least = 150;
+  if (!DeviceManager::IsMobile() || !answers_ || std::exchange(arranged_, Layout::Arranged()) == Layout::Arranged())
+    return;
+  auto* list = answers_->Above<ScrollView>();
+  const Box &card = *modal_->card, &body = *modal_->body, &view = *list->node().Get<Box>();
+  const float others = card.height() - body.height() + body.node().Get<ColumnLayout>()->Wants(1).preferred;
+  const float room = modal_->canvas->node().Get<Box>()->height() - Margin - (others - view.height());
+  QuizAnswersFit::On(*list).SetMost(std::max(room, Least));
+  if (!context_->reveal || list->content()->height() <= view.height()) return;
+  for (const auto* mark : answers_->AllBelow<QuizLookMark>()) {  // what somebody chose is what they look for
+    if (mark->state() == QuizLook::Right || mark->state() == QuizLook::Wrong)
+      return list->Show(*mark->node().Get<Box>(), 8);
+  }
+}
+
 // ---- in each frame
 
 void QuizQuestionView::Tick() {
   if (!question_ || !attempt_) return;
   KeepHeight();
+  FitAnswers();
   if (answers_) scrolled_ = answers_->Get<Box>()->anchoredPosition();
   RestButtons();
   for (const Ref<Node>& bar : {frame_, actions_}) {

@@ -42,6 +42,7 @@ class QuizQuestionView final : public Object {
   void RedoWrong();
   void FitHeight();
   void KeepHeight();
+  void FitAnswers();
   bool Marking() const;
   void LoadNextPicture() const;
 
@@ -55,6 +56,7 @@ class QuizQuestionView final : public Object {
   Ref<Node> answers_, frame_, actions_, picture_, clockIcon_, dotRow_;
   std::vector<Ref<Image>> dots_;  // one for each person
   Vector2 scrolled_;              // where the answers stand in a long list
+  uint32_t arranged_ = 0;         // when it was last looked whether they have room
   double typedFrom_ = 0;
   int seconds_ = -2;  // that the clock shows
   int frames_ = 0;    // for which the question has been shown

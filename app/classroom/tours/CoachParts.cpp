@@ -171,7 +171,7 @@ void QueltCoach::BuildHeader() {
   eyebrow_ = Factory::Text(header, "Eyebrow", TextRole::Overline, "", "", Align::MiddleLeft);
   eyebrow_->node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
   eyebrow_->SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  eyebrow_->node().Need<LocalizedText>().upperCase = true;
+  eyebrow_->node().Need<LocalizedText>().upperCase = !QueltPhoneSize::IsPhone();  // capitals would be cut there
   Factory::Size(*eyebrow_, 0, 22, 1);
   counter_ = Factory::Text(header, "Counter", TextRole::Caption, "", "", Align::MiddleRight);
   counter_->SetWrap(false);

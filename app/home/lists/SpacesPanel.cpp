@@ -12,6 +12,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -87,7 +88,8 @@ void BuildHead(Node& panel, TPSLoader& list, Node& spaces, Node& scenes) {
   list.searchField = search;
   search.changed.Listen(&list, &TPSLoader::OnUpdateSearchField);
   DropDown& order = Factory::Dropdown(head, "Order");
-  Factory::Size(order.node(), 212, HeadHeight).SetMinWidth(164);
+  const float words = QueltPhoneSize::IsPhone() ? 30 : 0;  // which are larger there
+  Factory::Size(order.node(), 212 + words, HeadHeight).SetMinWidth(164 + words);
   order.node().Add<QueltLocalizedChoices>([](QueltLocalizedChoices& choices) {
     choices.keys = {"browse.order.default", "browse.order.az", "browse.order.za"};
   });

@@ -239,7 +239,7 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   QueltTheme* theme = QueltThemes::Current();
   auto color = [&](ColorRole role, Color plain) { return theme ? theme->Resolve(role) : plain; };
   Color accent = color(look.color, {1, 1, 1, 1});
-  float small = theme ? theme->typography.bodySmall : 14;
+  float small = (theme ? theme->typography.bodySmall : 14) * QueltPhoneSize::ShareOfLetters(stack_->node());
 
   Box& box = QueltUIFactory::Rect(stack_->node(), "Toast");
   box.SetPivot({0, 0.5f});

@@ -127,7 +127,11 @@ void ScreenPlaces::MoveTasks() {
 
 void ScreenPlaces::Sort(ScreenCard& card) {
   Node& host = HostOf(card).node();
-  if (card.node().parent() != &host) card.node().SetParent(&host, Keep::Local);
+  if (card.node().parent() != &host) {
+    card.node().SetParent(&host, Keep::Local);
+    if (phone_)  // the new place may be larger than the last one
+      for (QueltThemedText* words : card.node().AllBelow<QueltThemedText>()) words->Apply();
+  }
   const auto before = [&](const ScreenCard& other) {
     return std::pair(other.place_, other.rank_) <= std::pair(card.place_, card.rank_);
   };

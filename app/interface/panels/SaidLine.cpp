@@ -3,10 +3,12 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
+using UI::QueltPhoneSize;
 
 namespace {
 
@@ -25,6 +27,7 @@ SaidLine& SaidLine::On(Node& plate, float letters) {
   plate.Get<Image>()->SetColor(Paper);
   if (Node* edge = plate.Child("Edge")) edge->SetActive(false);
   SaidLine& line = plate.Add<SaidLine>();
+  const float growth = QueltPhoneSize::OfPlates(plate);
   Box& row = CreatorUI::Row(plate, "Said", 12, -1, Align::UpperLeft);
   line.face_ = FaceDisc::Add(row, FaceSize);
 
@@ -35,10 +38,10 @@ SaidLine& SaidLine::On(Node& plate, float letters) {
   line.who_->SetUpperCase(true)
       .SetWrap(false)
       .SetOverflow(Overflow::Ellipsis)
-      .SetSize(DeviceManager::IsMobile() ? 16 : 14);
+      .SetSize(QueltPhoneSize::Letters(DeviceManager::IsMobile() ? 16 : 14, growth));
   line.words_ = Factory::Text(column, "Words", TextRole::Body);
   Write(*line.words_, Ink);
-  line.words_->SetWrap(true).SetSize(letters);
+  line.words_->SetWrap(true).SetSize(QueltPhoneSize::Letters(letters, growth));
   return line;
 }
 

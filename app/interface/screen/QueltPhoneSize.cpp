@@ -30,9 +30,23 @@ float QueltPhoneSize::Growth() {
 bool QueltPhoneSize::IsPhone() { return DeviceManager::IsMobile() && Shape() > Tablet; }
 bool QueltPhoneSize::IsTablet() { return DeviceManager::IsMobile() && !IsPhone(); }
 
-float QueltPhoneSize::Letters(float size) {
+float QueltPhoneSize::Letters(float size, float growth) {
   constexpr float InUnits = 21;  // where the interface has the size that phones begin with
-  return IsPhone() ? std::max(size, InUnits) : size;
+  return IsPhone() ? std::max(size, InUnits / growth) : size;
+}
+
+float QueltPhoneSize::ShareOfLetters(const Node& on) {
+  constexpr float Enough = 1.1f;
+  return IsPhone() ? std::min(Enough / OfPlates(on), 1.0f) : 1;
+}
+
+float QueltPhoneSize::OfPlates(const Node& on) {
+  const Canvas* canvas = Canvas::Of(on);
+  if (!canvas) return 1;
+  const Node& root = canvas->Root().node();
+  float growth = 1;
+  for (const Node* at = &on; at && at != &root; at = at->parent()) growth *= at->localScale().x;
+  return std::max(growth, 1.0f);
 }
 
 Vector2 QueltPhoneSize::UnderThumbs(Vector2 screen) {

@@ -12,12 +12,16 @@ class QueltPhoneSize final : public Component, public SizeHandler {
   static constexpr float OnTablets = 1.15f, Largest = 1.3f;
   // Letters of phones, of the screen's height. 11 points, as phones count them: smaller ones aren't read, but guessed.
   static constexpr float LeastLetters = 20.0f / 720;
-  static float Letters(float size);  // on any canvas: this size, or what a phone needs at least
-  Vector2 card;                      // what has to find room, 0 for sides that give way
+  // This size, or what a phone needs at least, where things are drawn larger by `growth`.
+  static float Letters(float size, float growth = 1);
+  // On phones, letters grow with the plate that they stand on only so far: it's for fingers that it is larger.
+  static float ShareOfLetters(const Node& on);
+  Vector2 card;  // what has to find room, 0 for sides that give way
 
   static void On(Canvas& canvas, Vector2 card = {});
   static float Growth();                  // of a plate on any other canvas
   static float Of(const Canvas& canvas);  // how much larger things are there than on others
+  static float OfPlates(const Node& on);  // how much larger it is drawn than its canvas, 1 at least
   // Corners of phones are round, hands lie on their sides, and what is a share of their height is small. Of tablets,
   // nothing of that is true, and they have room below.
   static bool IsPhone();

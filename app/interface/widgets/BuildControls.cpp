@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
@@ -87,9 +88,9 @@ QueltButton& QueltUIFactory::Button(Node& parent, std::string name, std::string_
   label.SetWrap(false).SetOverflow(Overflow::Ellipsis);  // never over its icon
   auto& themed = *label.node().Get<QueltThemedText>();
   themed.manageColor = false;
-  if (size == ControlSize::Small) {  // semi-bold letters look larger than the regular ones beside them
+  if (size == ControlSize::Small && !QueltPhoneSize::IsPhone()) {  // there, all buttons have letters of one size
     themed.keepAuthoredSize = true;
-    label.SetSize(DeviceManager::IsMobile() ? font : font - 1);
+    label.SetSize(DeviceManager::IsMobile() ? font : font - 1);  // semi-bold ones look larger than those beside them
   }
   Size(root, -1, height);
   QueltButton& button = root.Add<QueltButton>([&](QueltButton& made) {

@@ -28,7 +28,7 @@ using Factory = QueltUIFactory;
 namespace {
 constexpr Vector2 Card{360, 96};
 constexpr float PillHeight = 84;
-constexpr Padding Around{18, 26, 12, 12}, AroundIcon{14, 14, 12, 12};
+constexpr Padding Around{18, 26, 12, 12}, AroundOnPhones{18, 26, 8, 8}, AroundIcon{14, 14, 12, 12};
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
 constexpr float Lowest = 0.2f, LowestOnPhones = 0.4f;  // shares of the screen's height; phones have their sticks below
@@ -78,6 +78,10 @@ std::vector<Rect> People(const Camera& eye) {
 }
 }  // namespace
 
+namespace {
+const Padding& AroundWords() { return QueltPhoneSize::IsPhone() ? AroundOnPhones : Around; }
+}  // namespace
+
 QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::string_view key, std::string_view icon,
                                            std::string_view hintKey) {
   Node& node = Scenes::Active().Add("QueltPrompt");
@@ -104,7 +108,7 @@ void QueltWorldPrompt::Build() {
   group_ = node().Add<Group>([](Group& group) { group.SetAlpha(0); });
   node().Add<QueltPaper>();  // it hangs in the house, as names do
   Image& pill = Factory::Panel(node(), "Pill", ColorRole::SurfaceRaised, 500);
-  Factory::Row(pill.node(), 14, Around).SetExpand(false, false);
+  Factory::Row(pill.node(), 14, AroundWords()).SetExpand(false, false);
   Factory::Size(pill, -1, PillHeight);  // its round ends would like more
   ContentFitter& fitter = pill.node().Need<ContentFitter>();
   fitter.SetWidth(ContentFitter::Preferred);
@@ -127,7 +131,7 @@ void QueltWorldPrompt::Build() {
     return label;
   };
   label_ = text("Label", TextRole::BodyStrong, 30);
-  hint_ = text("Hint", TextRole::Caption, 20);
+  hint_ = text("Hint", TextRole::Caption, QueltPhoneSize::IsPhone() ? 27 : 20);  // phones have small screens
   hint_->node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
   QueltOnTop::Apply(&node());
 }
@@ -143,7 +147,7 @@ void QueltWorldPrompt::SetBrief(bool brief) {
   Node& pill = *node().Child("Pill");
   if (pill.Child("Words")->active() != brief) return;
   pill.Child("Words")->SetActive(!brief);
-  pill.Get<RowLayout>()->SetPadding(brief ? AroundIcon : Around);
+  pill.Get<RowLayout>()->SetPadding(brief ? AroundIcon : AroundWords());
   const float width = brief ? PillHeight : -1;
   pill.Need<LayoutSize>().SetMinWidth(width).SetPreferredWidth(width);
 }

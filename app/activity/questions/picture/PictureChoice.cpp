@@ -4,6 +4,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
 #include "app/files/pictures/CreatorPicture.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 
 namespace Quelt::Creator {
@@ -56,7 +57,12 @@ QueltButton& AddTile(Node& grid, int letter, const QuizWord& word, const std::st
   ::Label& words = *button.label;
   words.node().SetParent(&strip.node(), Keep::Local);
   if (auto* themed = words.node().Get<UI::QueltThemedText>()) themed->keepAuthoredSize = true;
-  words.SetTags(false).SetText(caption).SetSize(16).SetWrap(true).SetMaxLines(2).SetOverflow(Overflow::Ellipsis);
+  words.SetTags(false)
+      .SetText(caption)
+      .SetSize(UI::QueltPhoneSize::Letters(16))
+      .SetWrap(true)
+      .SetMaxLines(2)
+      .SetOverflow(Overflow::Ellipsis);
   words.SetAlign(AlignX::Left, AlignY::Middle);
   Factory::Size(words, 10, -1, 1);
   node.Add<QuizLookMark>([](QuizLookMark& mark) { mark.corner = mark.cornerLeft = true; });

@@ -3,6 +3,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -26,7 +27,7 @@ void ShowShare(QueltButton& button, float share, bool mine, const std::string& l
   const std::string words = QueltLoc::GetIn(language, "quiz.play.share", {Numbers::RoundToInt(share * 100)});
   ::Label& label =
       CreatorUI::Words(button, words, TextRole::BodyStrong, mine ? ColorRole::Accent : ColorRole::TextSecondary);
-  label.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle).SetSize(18);
+  label.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle).SetSize(UI::QueltPhoneSize::Letters(18));
   Factory::Size(label, 64, -1, 0);
   const int last = static_cast<int>(button.node().children().size()) - 1;
   if (Node* icon = button.node().Child("StateIcon")) icon->SetIndex(last);

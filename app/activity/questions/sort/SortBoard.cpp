@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Text.h"
 
@@ -185,7 +186,7 @@ void SortBoard::BuildGroup(Node& row, size_t index, float width) {
                                                                QuizLook::Set(*heads_[id], QuizLook::Rest);
                                                                Place(id);
                                                              }}});
-  head.label->SetTags(true).SetBold(true).SetSize(17);
+  head.label->SetTags(true).SetBold(true).SetSize(UI::QueltPhoneSize::Letters(17));
   heads_[id] = head;
   if (context_->reveal) {
     head.node().Need<::Group>().SetAlpha(1);
@@ -295,7 +296,8 @@ void SortBoard::Refresh() {
   const auto left = static_cast<int>(deck_.size());
   if (deckCard_) {
     const QuizWord* next = deck_.empty() ? nullptr : Card(deck_[0]);
-    next_->SetText(next ? Say(*next) : QueltLoc::GetIn(language, "quiz.sort.allSorted")).SetSize(next ? 23 : 18);
+    next_->SetText(next ? Say(*next) : QueltLoc::GetIn(language, "quiz.sort.allSorted"))
+        .SetSize(next ? 23 : UI::QueltPhoneSize::Letters(18));
     left_->SetText(next ? QueltLoc::GetIn(language, "quiz.play.cardsLeft", {left}) + "  ·  " +
                               QueltLoc::GetIn(language, "quiz.sort.where")
                         : std::string());
