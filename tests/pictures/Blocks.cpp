@@ -176,7 +176,7 @@ void DrawTools(Vector2 screen, bool phone, const std::string& name) {
   QueltLoc::SetLanguage(phone ? "fr" : "en");
   writer.mila.Run(0.2);
   stage.Click("WorkspaceMinimap/ToggleButton/Map");
-  stage.Click("Category (Variables)");
+  Picture::Press(writer.mila, "Category (Variables)");
   writer.Save(name);
   VariableCreatorPanel::OpenForPage();
   writer.Save(name + "-variable");

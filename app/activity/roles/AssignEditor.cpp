@@ -10,6 +10,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
@@ -90,7 +91,7 @@ void AssignEditor::Fill() {
     return;
   }
   CreatorUI::Hint(body, "players.assign.intro");
-  Box& modes = CreatorUI::Grid(body, "Modes", {262, 92}, 12);
+  Box& modes = CreatorUI::Grid(body, "Modes", {262, UI::QueltPhoneSize::IsPhone() ? 122.0f : 92}, 12);
   const auto mode = [&](const char* key, std::string_view method) {
     ModeCard(modes, key, Uses(method), {this, [this, method] {
                                           PlayersSetup& to = panel_->Setup();

@@ -430,7 +430,7 @@ float BlockPalette::AddPill(Node& body, const Button& button, const Color& color
   plus.box().SetAnchors({0, 0.5f}).SetPivot({0, 0.5f}).SetAnchoredPosition({12, 0});
   Label& label = pill.node().AddChild("Label").Add<Label>();
   label.SetText(QueltLoc::Get(button.labelKey))
-      .SetSize(15.1f)
+      .SetSize(T::FontField)
       .SetBold(true)
       .SetWrap(false)
       .SetAlign(AlignX::Left, AlignY::Middle);

@@ -27,6 +27,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -118,12 +119,14 @@ void CommandsManager::OnStart() {
   PageLockManager::Instance->Lost.Listen(this, &CommandsManager::HearLoss);
 }
 
-// One unit is a pixel at 1920 × 1080, and grows with the window.
+// One unit is a pixel at 1920 × 1080, and grows with the window. On phones it is so large that all words can be read.
 void CommandsManager::Scale() {
+  constexpr float PhoneHeight = 565, TabletHeight = 675;
   if (screen_ == Screen::Size()) return;
   screen_ = Screen::Size();
-  float factor = DeviceManager::IsMobile() ? std::min(screen_.y / 675, screen_.x / 1200)
-                                           : std::max(std::min(screen_.x / 1920, screen_.y / 1080), 0.8f);
+  float factor = DeviceManager::IsMobile()
+                     ? std::min(screen_.y / (QueltPhoneSize::IsPhone() ? PhoneHeight : TabletHeight), screen_.x / 1200)
+                     : std::max(std::min(screen_.x / 1920, screen_.y / 1080), 0.8f);
   canvas_->SetScaler({.scaling = Canvas::Scaling::Pixels, .factor = factor});
   canvas_->Fit();
   if (PagesBar::Instance && PagesBar::Instance->node().shown()) PagesBar::Instance->Arrange();
@@ -134,6 +137,7 @@ void CommandsManager::Build() {
   canvas_ = root.Add<Canvas>([](Canvas& canvas) { canvas.SetOrder(AboveTheBars); });
   root.Add<PointerTester>();
   root.Add<QueltHoldsFocus>();
+  root.Add<QueltWorkLetters>();
   screen_ = {};
   Scale();
   Node& edit = root.AddChild("EditUI");

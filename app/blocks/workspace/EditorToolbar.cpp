@@ -71,7 +71,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   Factory::Row(mark, 5.25f, {10, 10, 0, 0}, Align::MiddleCenter);
   Factory::Size(mark, -1, 34.1f);
   toolbar.tick_ = QueltIconSprites::Make(mark.node(), "Tick", "check", 17.5f, T::P().success);
-  toolbar.saved_ = Words(mark, "State", T::FontSmall, T::P().success);
+  toolbar.saved_ = Words(mark, "State", T::FontSmall(), T::P().success);
 
   Box& page = RowAt(bar, "PageName", 0, side + BlockPalette::Width() + 20, 8);
   toolbar.name_ = Words(page, "Name", 19, T::TextPrimary());

@@ -217,7 +217,7 @@ Node& PagesBar::AddPage(Node& list, PageData& page, bool indented) {
   Factory::Row(row, 10, {12, 12, 0, 0});
   CreatorUI::Icon(row, "article", 20, open ? ColorRole::Accent : ColorRole::TextSecondary);
   Label& name = CreatorUI::Words(row, page.Name, TextRole::BodyStrong);
-  name.SetSize(T::FontSmall).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  name.SetSize(T::FontSmall()).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, -1, 1);
   StateDot(row, page.IsExecuting);
   CreatorUI::MoreMenu(row, [this, id = page.Id] { return Menu(id); }, "flow.page.tip", ControlSize::Small);
@@ -238,7 +238,7 @@ Node& PagesBar::AddGroup(Node& list, const Row& group) {
   CreatorUI::Icon(row, folded ? "chevron_right" : "expand_more", 20);
   std::string title = group.group.empty() ? QueltLoc::Get("flow.ungrouped") : group.group;
   Label& name = CreatorUI::Words(row, "(" + std::to_string(group.count) + ")    " + title, TextRole::BodyStrong);
-  name.SetSize(T::FontSmall).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  name.SetSize(T::FontSmall()).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, -1, 1);
   CreatorUI::IconButton(row, group.runs ? "Stop" : "Execute", group.runs ? "stop" : "play_arrow",
                         group.runs ? "flow.group.stop.tip" : "flow.group.run.tip",

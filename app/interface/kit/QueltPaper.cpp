@@ -1,5 +1,6 @@
 #include "app/interface/kit/QueltPaper.h"
 
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "base/PerRun.h"
 #include "engine/scene/Node.h"
 
@@ -43,7 +44,7 @@ QueltTheme::Palette Ink() {
 }  // namespace
 
 QueltTheme* QueltPaper::ThemeAt(const Node& node) {
-  QueltTheme* current = QueltThemes::Current();
+  QueltTheme* current = QueltWorkLetters::ThemeAt(node);
   if (!sheets->any || !current) return current;
   const auto* paper = node.Above<QueltPaper>();
   if (!paper || !paper->enabled()) return current;

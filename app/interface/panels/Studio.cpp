@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFairSize.h"
@@ -131,6 +132,7 @@ Own<Studio> Studio::Make(std::string name, const Setup& setup) {
   studio->setup_ = setup;
   studio->window_ = CreatorUI::MakeWindow(std::move(name));
   ::Canvas& canvas = *studio->window_->canvas;
+  canvas.node().Add<UI::QueltWorkLetters>();
   if (!DeviceManager::IsMobile()) canvas.node().Add<UI::QueltFairSize>();
   studio->window_->Closing.Listen(studio.Get(), [studio = studio.Get()] { studio->Closing(); });
   canvas.node().Get<QueltHoldsFocus>()->escape = {studio.Get(), &Studio::Escape};

@@ -2,6 +2,7 @@
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -43,7 +44,7 @@ Image& Shape(Node& node, const Own<Sprite>& sprite) {
 
 // A label that the theme does not repaint, in the small text of lists.
 Label& PlainText(Box& box) {
-  QueltTheme* theme = QueltThemes::Current();
+  QueltTheme* theme = QueltWorkLetters::ThemeAt(box.node());
   Label& label = box.node().Add<Label>([](Label& made) { made.pointerTarget = false; });
   if (theme && theme->typography.regular) label.SetFont(*theme->typography.regular);
   label.SetSize(theme ? theme->typography.bodySmall : 14).SetAlign(AlignX::Left, AlignY::Middle);
@@ -68,7 +69,7 @@ void QueltUIFactory::FillWidth(Node& widget, float flexible) {
 
 QueltButton& QueltUIFactory::Button(Node& parent, std::string name, std::string_view key, ButtonVariant variant,
                                     ControlSize size, char32_t glyph) {
-  float radius = MediumRadius(), height = HeightOf(size), font = FontSizeFor(QueltThemes::Current(), size);
+  float radius = MediumRadius(), height = HeightOf(size), font = FontSizeFor(QueltWorkLetters::ThemeAt(parent), size);
   Box& box = Rect(parent, std::move(name));
   box.SetSize({180, height});
   Node& root = box.node();

@@ -6,6 +6,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/catalogue/CatalogueNotice.h"
 #include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/QueltMediaCard.h"
@@ -96,7 +97,7 @@ void QueltLibraryPage::BuildBody() {
   if (family_) {
     CreatorUI::List list = CreatorUI::Scroll(body, "Categories");
     Factory::Column(*list.content.node().Get<Box>(), 4, {10, 10, 10, 10});
-    Factory::Size(list.view, DeviceManager::IsMobile() ? 270 : RailWidth, -1, 0, 1);
+    Factory::Size(list.view, DeviceManager::IsMobile() ? (QueltPhoneSize::IsPhone() ? 300 : 270) : RailWidth, -1, 0, 1);
     Image& tray = Cards::Fill(list.view, "Tray", theme.palette.surfaceSunken, theme.metrics.radiusLarge, 1);
     Factory::Stretch(tray.box());
     tray.node().SetIndex(0);

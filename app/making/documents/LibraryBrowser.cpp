@@ -9,6 +9,7 @@
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/PageRefill.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -25,6 +26,7 @@ namespace {
 
 constexpr float AfterTyping = 0.14f, Gap = 14;  // seconds, pixels
 constexpr int UsageOrder = 29005;
+constexpr float LeastCard = 300;  // on phones, for names in their letters
 
 }  // namespace
 
@@ -83,6 +85,7 @@ std::vector<LibraryBrowser::Item> LibraryBrowser::Shown() const {
 // ---- the page
 
 void LibraryBrowser::Build(Node& page) {
+  if (UI::QueltPhoneSize::IsPhone()) setup_.cell.x = std::max(setup_.cell.x, LeastCard);
   Box& head = CreatorUI::Row(page, "Head", 12, 48);
   Factory::Size(CreatorUI::Label(head, setup_.titleKey, TextRole::Title), -1, 48, 1);
   if (setup_.head) setup_.head(head);
@@ -177,13 +180,14 @@ void LibraryBrowser::ScopeTab(Node& bar, Scope scope) {
 }
 
 void LibraryBrowser::Bar(Node& page) {
+  const bool phone = UI::QueltPhoneSize::IsPhone();
   Box& bar = CreatorUI::Row(page, "Bar", 8, 40);
   if (Scoped()) {
     ScopeTab(bar, Scope::Here);
     ScopeTab(bar, Scope::Other);
   }
   CreatorUI::Spring(bar);
-  TextField& search = CreatorUI::Field(bar, "list.search", search_, {}, 250);
+  TextField& search = CreatorUI::Field(bar, "list.search", search_, {}, phone ? 220 : 250);
   ShowItSearches(search);
   search.changed.Listen(this, &LibraryBrowser::Search);
   searchField_ = search;
@@ -208,7 +212,7 @@ void LibraryBrowser::Bar(Node& page) {
          sort_ = static_cast<Sort>(entry);
          Redraw(true);
        }},
-      210);
+      phone ? 236 : 210);
   QueltButton& favourites = CreatorUI::IconButton(bar, "Favourites", favouritesOnly_ ? "star_fill" : "star",
                                                   "list.favourites.tip", {this, [this] {
                                                                             favouritesOnly_ = !favouritesOnly_;

@@ -4,6 +4,7 @@
 
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/documents/DocumentKinds.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -109,7 +110,7 @@ void QueltLibrary::BuildWindow() {
   Node& body = modal_->body->node();
   Factory::Row(body, 24, {}, Align::UpperLeft).SetExpand(false, true);
   navigation_ = CreatorUI::Column(body, "Sections", 6);
-  Factory::Size(*navigation_, phone ? 180 : 230, -1, 0, 1);
+  Factory::Size(*navigation_, UI::QueltPhoneSize::IsPhone() ? 214 : phone ? 180 : 230, -1, 0, 1);
   page_ = CreatorUI::Column(body, "Page", 16);
   Factory::Size(*page_, 10, -1, 1, 1);
 }

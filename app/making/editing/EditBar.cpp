@@ -5,6 +5,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -34,7 +35,7 @@ Label& WordsOf(Node& chip, Vector2 size) {
     themed.keepAuthoredSize = true;
     words.SetSize(SmallLetters);
   }
-  words.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, size.y / 8}).SetSize({size.x - 4, 20});
+  words.box().SetAnchors({0.5f, 0}).SetAnchoredPosition({0, size.y / 8 + 10}).SetSize({size.x - 2, 28});
   words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   words.pointerTarget = false;
   return words;
@@ -54,19 +55,39 @@ Label& BadgeOf(Node& chip, float size) {
   return count;
 }
 
-// On small screens, all words are as large as the longest has room for.
-void FitLetters(const Node& bar, float room) {
-  constexpr float Smallest = 11, Largest = 16;
-  float longest = 0;  // in letters as high as a unit
+// On small screens, long words have wider chips than short ones where all of them can be larger that way.
+void FitLetters(const Node& bar, float chip) {
+  constexpr float Smallest = 11, Around = 4, Narrowest = 60;
+  const float largest = QueltPhoneSize::IsPhone() ? 21 : 16;
   const auto each = [&bar](const auto& tell) {
     for (const Node* node : bar.children()) {
-      const EditChip* chip = node->active() ? node->Get<EditChip>() : nullptr;
-      if (chip && chip->words) tell(*chip->words);
+      const EditChip* one = node->active() ? node->Get<EditChip>() : nullptr;
+      if (one && one->words) tell(*one->words);
     }
   };
-  each([&](const Label& words) { longest = std::max(longest, words.Preferred().x / words.format().size); });
-  const float size = std::clamp(std::floor(2 * room / std::max(longest, 1.0f)) / 2, Smallest, Largest);
-  each([size](Label& words) { words.SetSize(size); });
+  float longest = 0, count = 0;
+  const auto width = [](const Label& words, float size) {
+    return words.Preferred().x / words.format().size * size + Around;
+  };
+  each([&](const Label& words) {
+    longest = std::max(longest, width(words, largest));
+    ++count;
+  });
+  const float least = longest <= chip ? chip : std::min(Narrowest, chip);
+  const auto all = [&](float size) {
+    float sum = 0;
+    each([&](const Label& words) { sum += std::max(width(words, size), least); });
+    return sum;
+  };
+  float size = largest;
+  while (size > Smallest && all(size) > count * chip + 0.5f) size -= 0.5f;
+  const float spare = std::max(count * chip - all(size), 0.0f) / std::max(count, 1.0f);
+  each([&](Label& words) {
+    const float wide = std::floor(std::max(width(words, size), least) + spare);
+    words.SetSize(size);
+    words.box().SetSize(0, wide - 2);
+    Factory::Size(*words.node().parent(), wide);
+  });
 }
 
 // The rail at the left ends above the bar: with larger letters, it would reach under it.
@@ -152,13 +173,14 @@ std::optional<EditBar::Form> EditBar::WithWords() const {
   const auto fits = [this](const Form& form) { return WidthOf(form) <= width_ * Share; };
   if (DeviceManager::IsMobile()) {
     if (fits(Phone)) return Phone;
-    // On tablets, chips are as wide as there is room, if that is enough for their words.
+    // Otherwise chips are as wide as there is room, if that is enough for their words.
     constexpr float Least = 60;
-    Form tablet{14, 90, {0, 76}, 30, 2, 11, true};
-    const float between = WidthOf(tablet);
-    tablet.chip.x = 1;
-    tablet.chip.x = std::floor((width_ * Share - between) / std::max(WidthOf(tablet) - between, 1.0f));
-    return folds_ && tablet.chip.x >= Least ? std::optional(tablet) : std::nullopt;
+    Form tight{14, 90, {0, 76}, 30, 2, 11, true};
+    if (QueltPhoneSize::IsPhone()) tight.between = 1, tight.margin = 8;  // letters are larger there
+    const float between = WidthOf(tight);
+    tight.chip.x = 1;
+    tight.chip.x = std::floor((width_ * Share - between) / std::max(WidthOf(tight) - between, 1.0f));
+    return folds_ && tight.chip.x >= Least ? std::optional(tight) : std::nullopt;
   }
   for (const Form& form : {Full, Narrow}) {
     if (width_ >= QueltUiScale::Narrow && fits(form)) return form;
@@ -260,7 +282,7 @@ void EditBar::Look() {
     chip.Repaint();  // also where its state changed while it was hidden
     if (tool->badge) chip.ShowCount(tool->badge());
   }
-  if (DeviceManager::IsMobile()) FitLetters(plate_->node(), form_->chip.x - 4);
+  if (DeviceManager::IsMobile()) FitLetters(plate_->node(), form_->chip.x);
 }
 
 }  // namespace Quelt::Editing

@@ -4,6 +4,7 @@
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/library/MediaLibrary.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -165,7 +166,8 @@ void CreatorMediaPicker::Fill() {
 }
 
 void CreatorMediaPicker::AddPictures(Node& list) {
-  Box& grid = CreatorUI::Grid(list, "Grid", {156, 142}, 10);
+  const bool phone = UI::QueltPhoneSize::IsPhone();
+  Box& grid = CreatorUI::Grid(list, "Grid", phone ? Vector2{200, 164} : Vector2{156, 142}, 10);
   for (const File& file : files_) {
     QueltButton& cell = CreatorUI::Button(grid, "", ButtonVariant::Secondary, "",
                                           {this, [this, file] { Choose(file.link, file.name); }}, ControlSize::Large);
@@ -176,7 +178,7 @@ void CreatorMediaPicker::AddPictures(Node& list) {
     frame.SetAnchors({0, 0}, {1, 1}).SetAnchoredPosition({0, 12}).SetSizeDelta({-16, -40});
     CreatorPicture::Show(frame, file.link, {.icon = 28, .longest = 320});
     Label& name = *cell.label;
-    name.SetText(file.name).SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetSize(13);
+    name.SetText(file.name).SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetSize(phone ? 17 : 13);
     CreatorUI::Loose(name);
     name.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 6}).SetSizeDelta({-16, 24});
     shown_.emplace_back(file.name, cell.node());

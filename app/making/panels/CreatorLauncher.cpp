@@ -3,6 +3,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -21,7 +22,7 @@ using UI::QueltMotion;
 namespace {
 constexpr int LauncherOrder = 2550;
 constexpr float ColumnWidth = 240, ColumnGap = 14, CardMargin = 16, OneWidth = 400, TwoWidth = 784;
-constexpr float TwoOnPhone = 920;  // with their larger letters
+constexpr float TwoOnPhone = 1020;  // with their larger letters
 constexpr double Every = 0.25;     // seconds
 
 // Tools for makers stand below headings.
@@ -56,6 +57,7 @@ CreatorLauncher& CreatorLauncher::Make(std::string name, std::string_view titleK
 
 void CreatorLauncher::Build(std::string_view titleKey) {
   group_ = node().Add<Group>();
+  node().Add<UI::QueltWorkLetters>();
   node().Add<UI::QueltHoldsFocus>([&](UI::QueltHoldsFocus& focus) {
     focus.SetEnabled(false);
     focus.escape = {this, &CreatorLauncher::Hide};

@@ -2,10 +2,12 @@
 
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -22,9 +24,10 @@ using Factory = UI::QueltUIFactory;
 void CreatorPanel::Begin(std::string name, std::string titleKey) {
   Canvas& canvas = CreatorUI::Canvas(std::move(name));
   canvas.SetEnabled(false);
+  canvas.node().Add<UI::QueltWorkLetters>();
   canvas_ = canvas;
   Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 16, 14, 10);
-  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({Width(), 100});
+  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({WidthHere(), 100});
   card_ = card;
   card.node().Add<UI::QueltCalmPanel>();
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
@@ -70,6 +73,11 @@ void CreatorPanel::OnFrame() {
   if (Clock::RealTime() >= nextLook_) Fill();
 }
 
+// All are as wide as one another on phones: with more units, letters would be smaller.
+float CreatorPanel::WidthHere() const {
+  return UI::QueltPhoneSize::IsPhone() ? std::min(Width(), ObjectPanel::Width) : Width();
+}
+
 float CreatorPanel::Below() {
   constexpr float Air = 12;
   return (*toolsTop ? (*toolsTop)() : 0) + Air;
@@ -78,7 +86,7 @@ float CreatorPanel::Below() {
 void CreatorPanel::Place() {
   constexpr float Top = 100, Gap = 12;
   const float over = *taken ? (*taken)() : 0;
-  card_->node().SetLocalScale(One * UI::QueltSharedHud::PanelGrowth(Width()));
+  card_->node().SetLocalScale(One * UI::QueltSharedHud::PanelGrowth(WidthHere()));
   card_->SetAnchoredPosition({over > 0 ? -over - Gap : -UI::QueltSharedHud::Corner(0).x, -Top});
   // A phone has room for one panel: that of the thing that is selected.
   const bool room = !DeviceManager::IsMobile() || !QueltInspectorTabs::Selected();

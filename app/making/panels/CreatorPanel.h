@@ -52,6 +52,7 @@ class CreatorPanel : public Component {
  private:
   void Fill();
   void Place();
+  float WidthHere() const;
   static inline PerRun<Ref<CreatorPanel>> newest_;  // they open one at a time
   Ref<Canvas> canvas_;
   Ref<Box> card_, list_;

@@ -1,9 +1,11 @@
 #include "app/making/panels/DrawingTools.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/ObjectPanel.h"
 #include "engine/render/Camera.h"
 
 namespace Quelt::Creator {
@@ -16,14 +18,21 @@ class BetweenPanels final : public Component {
  public:
   float width = 0;
   void OnLateFrame() override {
-    constexpr float Chosen = 488, Toolbox = 338;  // with some air
+    constexpr float Air = 12, Chosen = 488, Toolbox = 338;  // with some air
     const ::Canvas* canvas = ::Canvas::Of(node());
     Box& box = *node().Get<Box>();
     const float all = canvas->Root().node().Get<Box>()->width();
     if (all < 1 || box.width() < 1) return;
-    const bool narrow = all < UI::QueltUiScale::Narrow && !DeviceManager::IsMobile();
-    const float room = narrow ? all - Chosen - Toolbox : all;
-    box.SetAnchoredPosition({narrow ? (Chosen - Toolbox) / 2 : 0, box.anchoredPosition().y});
+    float left = 0, right = 0;
+    if (DeviceManager::IsMobile()) {  // the one panel stands at the right
+      left = UI::ScreenPlaces::BesideRail();
+      right = ObjectPanel::Width * ObjectPanel::Growth() + UI::QueltSharedHud::Corner(0).x + Air;
+    } else if (all < UI::QueltUiScale::Narrow) {
+      left = Chosen;
+      right = Toolbox;
+    }
+    const float room = all - left - right;
+    box.SetAnchoredPosition({(left - right) / 2, box.anchoredPosition().y});
     if (width > 0)
       box.SetSize(0, std::min(width, room));
     else

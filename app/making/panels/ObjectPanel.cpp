@@ -1,6 +1,7 @@
 #include "app/making/panels/ObjectPanel.h"
 
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
@@ -47,6 +48,7 @@ ObjectPanel& ObjectPanel::Make() {
 
 void ObjectPanel::Build() {
   canvas_ = node().Get<Canvas>();
+  node().Add<UI::QueltWorkLetters>();
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 0, 0);
   UI::ScreenPieces::Add(card);

@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -34,6 +35,8 @@ namespace {
 
 constexpr double Every = 0.25;  // seconds
 constexpr float LeastList = 120;
+
+float RowHeight() { return QueltPhoneSize::IsPhone() ? 72 : 58; }  // of two lines
 
 QueltSceneChanges& Changes() { return QueltSceneChanges::Ensure(); }
 bool Saving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
@@ -214,7 +217,8 @@ void QueltSceneChangesPanel::Build() {
 void QueltSceneChangesPanel::Hear() { stale_ = true; }
 
 void QueltSceneChangesPanel::Fill() {
-  constexpr float Row = 62, Most = 345;
+  constexpr float Most = 345;
+  const float row = RowHeight() + 4;
   CreatorUI::Clear(*list_);
   const std::vector<Entry>& entries = Changes().Entries();
   size_t rows = std::min(entries.size(), MostRows);
@@ -227,7 +231,7 @@ void QueltSceneChangesPanel::Fill() {
     ++rows;
   }
   empty_->SetActive(entries.empty());
-  listHeight_ = rows ? std::min(static_cast<float>(rows) * Row + 4, Most) : LeastList;
+  listHeight_ = rows ? std::min(static_cast<float>(rows) * row + 4, Most) : LeastList;
   Factory::Size(*scroll_, -1, listHeight_, 1);
   ShowStatus();
 }
@@ -236,7 +240,7 @@ void QueltSceneChangesPanel::AddRow(const Entry& entry) {
   const Look look = LookOf(entry.Kind);
   Image& row = Factory::Panel(*list_, "Row", ColorRole::SurfaceRaised, 10);
   Factory::Row(row, 12, {12, 6, 8, 8});
-  Factory::Size(row, -1, 58, 1);
+  Factory::Size(row, -1, RowHeight(), 1);
   Factory::Size(CreatorUI::Icon(row, look.icon, 22, look.colour), 22, 22, 0);
   Box& words = CreatorUI::Column(row, "Words", 2);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);

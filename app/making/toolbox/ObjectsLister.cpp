@@ -2,6 +2,7 @@
 
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/questions/DeleteQuestion.h"
@@ -47,6 +48,7 @@ void ObjectsLister::Toggle() { Make().Open(!IsOpen()); }
 void ObjectsLister::Build() {
   canvas_ = node().Get<Canvas>();
   canvas_->SetEnabled(false);
+  node().Add<Quelt::UI::QueltWorkLetters>();
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 14, 10);
   card_ = card;
   Box& head = CreatorUI::Row(card, "Head", 4, 40);

@@ -5,6 +5,7 @@
 #include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -56,6 +57,7 @@ void QueltSpawnDock::Toggle() { Make().Open(!IsOpen()); }
 void QueltSpawnDock::Build() {
   canvas_ = node().Get<Canvas>();
   canvas_->SetEnabled(false);
+  node().Add<Quelt::UI::QueltWorkLetters>();
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 10, 8);
   card_ = card;
   const bool phone = DeviceManager::IsMobile();

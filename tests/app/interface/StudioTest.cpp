@@ -2,6 +2,8 @@
 
 #include "app/Start.h"
 #include "app/interface/panels/Studio.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
@@ -106,6 +108,21 @@ TEST_F(StudioTest, ALongNameLeavesTheBarToTheRest) {
     EXPECT_TRUE(stage.Find("Bar/Tabs/Tab_Map/Label").shown()) << "nobody knows a tab by its icon";
   }
   EXPECT_GT(edge("Bar/Left/Name", 2) - edge("Bar/Left/Name", 0), 30);
+}
+
+TEST_F(StudioTest, OnAPhoneAllOfItCanBeRead) {
+  using Quelt::UI::QueltPhoneSize;
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  Open({1600, 720});
+  studio->SetToDo({{"2 steps lead nowhere", {}, false, 2}});
+  CreatorUI::Hint(studio->details(), "studio.rename");
+  CreatorUI::Dropdown(studio->details(), {"Mars"}, 0, {});
+  CreatorUI::Button(studio->details(), "common.ok", ButtonVariant::Secondary, "", {}, Quelt::UI::ControlSize::Small);
+  stage.Run(0.1);
+  for (const Label* words : stage.Find("Studio").AllBelow<Label>(false)) {
+    const float height = words->layout().size() * words->node().world().Direction({0, 1, 0}).y;
+    EXPECT_GE(height, 0.99f * QueltPhoneSize::LeastLetters * Screen::Size().y) << words->text();
+  }
 }
 
 }  // namespace

@@ -1,5 +1,9 @@
 // What was changed of elements can be taken back, whoever changed it and in whatever way.
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/EditGroupMove.h"
@@ -269,6 +273,31 @@ TEST_F(RecorderTest, AFeatureHasAChipThatFitsIntoEveryWindow) {
   stage.Click("SceneState");
   EXPECT_EQ(presses, 2);
   Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Normal);
+}
+
+TEST_F(RecorderTest, OnAPhoneTheWordsOfAllToolsCanBeRead) {
+  using Quelt::UI::QueltPhoneSize;
+  Screen::Set({1600, 720});
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  ScenePermissionService::Instance().allowForMobile = true;
+  UserData::Instance->isAdmin = true;
+  Open();
+  ObjectsEditor::Build(stage.Add("Tools"));
+  QueltEditPresenter::Ensure().Session().Select(QueltEditTarget::Find("12"), Clock::RealTime());
+  for (const char* language : {"en", "fr"}) {
+    Quelt::UI::QueltLoc::SetLanguage(language);
+    stage.Run(0.6);
+    const auto chips = stage.Find("ToolsPanel").AllBelow<EditChip>(false);
+    EXPECT_GT(chips.size(), 12u);
+    for (const EditChip* chip : chips) {
+      ASSERT_TRUE(chip->words);
+      const Label& words = *chip->words;
+      const float height = words.layout().size() * words.node().world().Direction({0, 1, 0}).y;
+      EXPECT_GE(height, 0.99f * QueltPhoneSize::LeastLetters * Screen::Size().y) << words.text();
+      EXPECT_FALSE(words.layout().cut()) << words.text();
+    }
+  }
+  Quelt::UI::QueltLoc::SetLanguage("en");
 }
 
 }  // namespace

@@ -316,7 +316,7 @@ void DialogueScriptRow::Step() {
                                ? DialogueWording::Describe(studio.dialogue(), step->condition)
                            : type == DialogueNode::Action ? DialogueWording::Describe(studio.dialogue(), step->actions)
                                                           : QueltLoc::Get("dialogues.node.question.soon");
-  DialogueKinds::Tint(Words(node(), text, Left() + 36, -60), DialogueKinds::Of(type).colour).SetSize(TextSize - 1);
+  DialogueKinds::Tint(Words(node(), text, Left() + 36, -60), DialogueKinds::Of(type).colour).SetSize(TextSize);
   QueltButton& more = CreatorUI::IconButton(node(), "More", "more_vert", "dialogues.script.more.tip",
                                             {this, [this] { script_->OpenMenu(*row_, *more_); }}, ControlSize::Small,
                                             ButtonVariant::Ghost);

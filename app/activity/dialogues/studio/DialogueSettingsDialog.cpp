@@ -6,6 +6,7 @@
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/activity/lines/DialoguePages.h"
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
@@ -36,6 +37,7 @@ bool Speaks(const DialogueDef& dialogue, const std::string& speaker) {
 
 DialogueSettingsDialog::DialogueSettingsDialog(DialogueStudio& studio) : studio_(studio) {
   modal_ = CreatorUI::MakeModal("QueltDialogueSettings", "dialogues.settings.title", 1100, 680, true, SettingsOrder);
+  modal_->canvas->node().Add<UI::QueltWorkLetters>();
   modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
   Build();
   modal_->Show(true);

@@ -17,7 +17,7 @@ using SharedWords = std::unordered_map<std::string, BlockWord::Shared>;
 float FontSize(BlockWord::Style style) {
   return style == BlockWord::OnBlock   ? CobbleTheme::FontBlock
          : style == BlockWord::InField ? CobbleTheme::FontField
-                                       : CobbleTheme::FontSmall;
+                                       : CobbleTheme::FontSmall();
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "app/blocks/workspace/look/CobbleTheme.h"
 
+#include "app/interface/screen/QueltPhoneSize.h"
+
 using Quelt::UI::QueltTheme;
 
 const QueltTheme::Palette& CobbleTheme::P() {
@@ -7,6 +9,8 @@ const QueltTheme::Palette& CobbleTheme::P() {
   const QueltTheme* theme = Quelt::UI::QueltThemes::Current();
   return theme ? theme->palette : fallback;
 }
+
+float CobbleTheme::FontSmall() { return Quelt::UI::QueltPhoneSize::IsPhone() ? FontField : 14.375f; }
 
 Color CobbleTheme::Mix(const Color& a, const Color& b, float t) { return Lerp(a, b, Clamp01(t)).WithAlpha(a.a); }
 

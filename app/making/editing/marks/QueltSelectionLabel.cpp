@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -18,7 +19,8 @@ QueltSelectionLabel& QueltSelectionLabel::Build(Node& screen) {
   Image& marker = Factory::Panel(plate, "Marker", ColorRole::Accent, 3);
   marker.pointerTarget = false;
   Factory::Size(marker, 5, 26, 0, 0);
-  Label& words = Factory::Text(plate, "Words", TextRole::Subheading, "", "", Align::MiddleLeft);
+  const TextRole role = QueltPhoneSize::IsPhone() ? TextRole::Heading : TextRole::Subheading;
+  Label& words = Factory::Text(plate, "Words", role, "", "", Align::MiddleLeft);
   words.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   words.node().Need<LayoutSize>().SetMinWidth(0);
   words.pointerTarget = false;

@@ -1,0 +1,37 @@
+#include "app/interface/kit/QueltWorkLetters.h"
+
+#include "app/interface/kit/QueltThemed.h"
+#include "app/interface/screen/QueltPhoneSize.h"
+#include "base/PerRun.h"
+#include "engine/scene/Node.h"
+
+namespace Quelt::UI {
+
+namespace {
+PerRun<Own<QueltTheme>> forWork;
+}
+
+QueltTheme* QueltWorkLetters::ThemeAt(const Node& node) {
+  QueltTheme* current = QueltThemes::Current();
+  if (!current || !QueltPhoneSize::IsPhone() || !node.Above<QueltWorkLetters>()) return current;
+  Own<QueltTheme>& theme = *forWork;
+  if (!theme) theme = Make<QueltTheme>();
+  theme->palette = current->palette;
+  theme->metrics = current->metrics;
+  theme->motion = current->motion;
+  theme->typography = current->typography;
+  QueltTheme::Typography& letters = theme->typography;
+  letters.caption = letters.overline = letters.bodySmall = 17;
+  letters.body = 17.5f;
+  letters.subheading = 20;
+  letters.heading = 23;
+  letters.title = 26;
+  return theme.Get();
+}
+
+void QueltWorkLetters::OnEnable() {
+  if (!QueltPhoneSize::IsPhone()) return;
+  for (QueltThemedText* text : node().AllBelow<QueltThemedText>()) text->Apply();
+}
+
+}  // namespace Quelt::UI
