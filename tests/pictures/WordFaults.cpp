@@ -30,6 +30,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
+#include "tests/pictures/SmallBlocks.h"
 
 namespace {
 
@@ -271,6 +272,7 @@ std::string MainButtons(const Canvas& canvas) {
 std::string WordFaults() {
   if (Scenes::Find("Gallery") || Scenes::Find("Samples/Ground")) return {};  // samples of every piece, in every state
   Finder finder;
+  finder.found = SmallBlocks();
   for (Canvas* canvas : Canvas::Sorted()) {
     finder.Look(*canvas);
     if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled()) finder.found += MainButtons(*canvas);
