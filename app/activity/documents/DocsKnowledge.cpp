@@ -1,4 +1,5 @@
 #include "app/activity/documents/DocsSection.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -14,7 +15,8 @@ namespace {
 
 constexpr std::array<const char*, 2> Scopes{"all", "titles"};
 constexpr int PickerOrder = 29006;
-constexpr float ChapterWidth = 270, NarrowestChapter = 220, WidestChapter = 360;
+constexpr float ChapterWidth = 270, WidestChapter = 360;
+float NarrowestChapter() { return UI::QueltPhoneSize::IsPhone() ? 330 : 220; }  // then they scroll
 
 const char* KindOfReference(std::string_view reference) { return DocRef::IsPdf(reference) ? "pdf" : "sheet"; }
 
@@ -78,7 +80,7 @@ void DocsSection::KnowledgeStudio(Node& page) {
   const float over = Layout::Preferred(row, 0) - view.node().Need<Box>().width();
   if (over != 0 && !editing_->chapters.empty()) {
     const float width = std::clamp(ChapterWidth - std::ceil(over / static_cast<float>(editing_->chapters.size())),
-                                   NarrowestChapter, WidestChapter);
+                                   NarrowestChapter(), WidestChapter);
     for (size_t i = 0; i < editing_->chapters.size(); ++i)
       Factory::Size(*row.node().Child("Chapter" + std::to_string(i)), width, -1, 0);
     Layout::Rebuild(row);

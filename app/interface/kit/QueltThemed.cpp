@@ -3,7 +3,7 @@
 #include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
-#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "base/Numbers.h"
 
 namespace Quelt::UI {
@@ -15,7 +15,7 @@ void QueltThemedText::Apply() {
   QueltTheme::TextStyle style = theme->Resolve(role);
   TextFormat format = label->format();
   if (style.font) format.font = style.font;
-  if (!keepAuthoredSize) format.size = style.size * QueltPhoneSize::ShareOfLetters(node());
+  if (!keepAuthoredSize) format.size = style.size * QueltWorkLetters::ShareAt(node());
   format.letterSpacing = style.tracking;
   format.bold = style.bold;
   format.italic = format.underlined = format.struck = format.upperCase = false;

@@ -29,6 +29,10 @@ QueltTheme* QueltWorkLetters::ThemeAt(const Node& node) {
   return theme.Get();
 }
 
+float QueltWorkLetters::ShareAt(const Node& node) {
+  return QueltPhoneSize::IsPhone() && !node.Above<QueltWorkLetters>() ? QueltPhoneSize::ShareOfLetters(node) : 1;
+}
+
 void QueltWorkLetters::OnEnable() {
   if (!QueltPhoneSize::IsPhone()) return;
   for (QueltThemedText* text : node().AllBelow<QueltThemedText>()) text->Apply();

@@ -9,7 +9,9 @@ namespace Quelt::UI {
 class QueltWorkLetters final : public Component {
  public:
   static QueltTheme* ThemeAt(const Node& node);  // the current one, with these letters if it lies on such a card
-  void OnEnable() override;                      // also for what lies there already
+  // How much of their size letters have on a plate that is enlarged: here all, as they are small already.
+  static float ShareAt(const Node& node);
+  void OnEnable() override;  // also for what lies there already
 };
 
 }  // namespace Quelt::UI

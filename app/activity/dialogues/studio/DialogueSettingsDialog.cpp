@@ -151,9 +151,9 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
                             [change](const std::string& picked) {
                               change([&](DialogueSpeaker& open) { open.defaultCharacter = picked; });
                             }},
-                           150);
+                           170);
   } else if (speaker.kind == DialogueSpeaker::Player) {
-    Factory::Size(Factory::Rect(row, "NoKind"), 150, 20, 0);  // its name says it already
+    Factory::Size(Factory::Rect(row, "NoKind"), 170, 20, 0);  // its name says it already
   } else {
     Factory::Size(
         CreatorUI::Label(row, "dialogues.speaker." + speaker.kind, TextRole::Caption, ColorRole::TextSecondary), 150,
