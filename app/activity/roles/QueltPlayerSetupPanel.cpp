@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/DeleteQuestion.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/KeepsName.h"
@@ -374,8 +375,8 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
   ShowWhatCounts(CreatorUI::Field(
       CreatorUI::LabelledRow(body, "players.team.max", 130, "players.team.max.tip"), "players.team.maxNone",
       PlacesShown(team->max),
-      {this, [change](const std::string& typed) { change([&](TeamDef& to) { to.max = PlacesIn(typed); }); }}, 120,
-      true));
+      {this, [change](const std::string& typed) { change([&](TeamDef& to) { to.max = PlacesIn(typed); }); }},
+      UI::QueltPhoneSize::IsPhone() ? 150 : 120, true));
   CreatorUI::Button(*team_->footer, "players.team.delete", ButtonVariant::Ghost, "delete",
                     {this, [this, id] { DeleteTeam(id).Forget(); }});
   CreatorUI::Spring(*team_->footer);

@@ -12,6 +12,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/questions/DeleteQuestion.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -150,8 +151,8 @@ void Panel::BuildLook(Node& page) {
     CreatorUI::Label(places, key, TextRole::BodySmall, ColorRole::TextSecondary);
     ShowWhatCounts(CreatorUI::Field(
         places, "players.role.places.any", PlacesShown(value),
-        {this, Sets(*this, [limit](RoleDef& to, const std::string& typed) { to.limit.*limit = PlacesIn(typed); })}, 120,
-        true));
+        {this, Sets(*this, [limit](RoleDef& to, const std::string& typed) { to.limit.*limit = PlacesIn(typed); })},
+        UI::QueltPhoneSize::IsPhone() ? 150 : 120, true));
   };
   field("players.role.places.room", role.limit.room, &RoleLimit::room);
   if (draft_->HasTeams()) field("players.role.places.perTeam", role.limit.perTeam, &RoleLimit::perTeam);
